@@ -41,7 +41,7 @@ const FLOORS = [
   ['layers', 'arrangement', 'selecting', 'typography', 'taskbar'],
   ['color', 'output'],
   ['automation', 'libraries', 'collab', 'generative'],
-  ['install.ts', 'record-checks.ts', 'main.ts'],
+  ['install.ts', 'install-first.ts', 'install-later.ts', 'record-checks.ts', 'main.ts'],
 ];
 const ENGINES = 3;
 const FEATURES = 7;

@@ -1,16 +1,17 @@
 import { expect, test } from 'vitest';
 import { INSTALLERS } from './install';
 
-/** The features whose place matters; those that don't exist yet leave a gap, and others may stand anywhere. */
+/** The features whose place matters, first those that are there from the start; those that don't exist yet leave a gap. */
 const ORDER = `
-  installTools installLayers installHome installPreferences installIO installFiles installForeignFormats installGeometryFeatures installPaintPanels
-  installArrangeFeatures installTaskbar installReshapeTools installRepeat installInterlace installPerspective installBrushes
+  installTools installLayers installHome installPreferences installIO installFiles installGeometryFeatures installPaintPanels
+  installArrangeFeatures installTaskbar installReshapeTools installViewAndWindow installColorManagement installType
+  installPanelPack installSelectCommands installLayerCommands installCornerWidgets installShapeWidgets
+  installCustomToolbars installDrawModes installToolSettingsSection installShortcutSets
+  installForeignFormats installRepeat installInterlace installPerspective installBrushes
   installImageTrace installVectorEffects installThreeD installPixelEffects installEnvelopes installPatterns
-  installSlices installViewAndWindow installColorManagement initColorManagement installType
-  installPaintRegions installSymbols installLibraries installScripts installVariables
-  installSvgInteractivity installPanelPack installSelectCommands installAssetExport installLayerCommands installMesh installGraphs installFlare
-  installDimensions installCornerWidgets installGenerative installPhotoTools installShapeWidgets
-  installCustomToolbars installDrawModes installToolSettingsSection installCollaboration installShortcutSets
+  installSlices installPaintRegions installSymbols installLibraries installScripts installVariables
+  installSvgInteractivity installAssetExport installMesh installGraphs installFlare
+  installDimensions installGenerative installPhotoTools installCollaboration
 `
   .trim()
   .split(/\s+/);

@@ -18,7 +18,8 @@ export function artworkModule<T>(fetch: () => Promise<T>): Late<T> {
 
 /** Resolves when every kind of artwork can be drawn. */
 export async function artworkReady(): Promise<void> {
-  await Promise.all([...missing].map(late => late()));
+  // One may bring others.
+  while (missing.size) await Promise.all([...missing].map(late => late()));
 }
 
 /**

@@ -28,10 +28,8 @@ const SECTIONS = Object.entries(PREFERENCE_SECTION_NAMES).map(
 export function installPreferences(app: App): void {
   const aboutSlices = ({ id }: Command) => id.endsWith('.slices');
   app.commands.register([PREFERENCES, ...SECTIONS.filter(each => !aboutSlices(each))]);
-  app.on('started', () => {
-    if (hasSlices(app)) app.commands.register(SECTIONS.filter(aboutSlices));
-    applyPreferencesToPage(app);
-  });
+  app.on('started', () => applyPreferencesToPage(app));
+  app.on('complete', () => hasSlices(app) && app.commands.register(SECTIONS.filter(aboutSlices)));
   app.on('active-editor', editor => editor && applyPreferencesToEditor(app, editor));
   tellUnwritten(app);
 }

@@ -65,7 +65,7 @@ export function installSymbols(app: App): void {
   recolorPickedParts(app);
   followEditors(app);
   app.on('chrome', () => labelIsolationBar(app));
-  app.on('started', () => installSliceGuides(app));
+  app.on('complete', () => installSliceGuides(app));
   acceptDroppedArtwork(app);
 }
 

@@ -1,4 +1,5 @@
 import { Emitter } from '../../base/emitter';
+import type { Late } from '../../base/load-once';
 import { type CreateOptions, Document } from '../../core/document/document';
 import type { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
@@ -45,6 +46,8 @@ import { type NoticeAction, showToast } from './toasts';
 export interface AppEvents {
   /** The window is built; panel commands are registered on it. */
   started: undefined;
+  /** All features are installed; those that an empty document doesn't need come after the first frame. */
+  complete: undefined;
   /** Start-up is over. */
   ready: undefined;
   'active-editor': Editor | null;
@@ -165,6 +168,8 @@ export class App extends Emitter<AppEvents> {
   cirrane: CloudSdk | null = null;
   /** Normalised shortcuts of the tools. */
   toolKeys = new Map<string, string>();
+  /** Brings the features that come after the first frame; absent where there are none. */
+  later?: Late<unknown>;
   /** How many documents were named by the program. */
   untitled = 0;
   private readonly undos: (() => void)[] = [];
@@ -187,12 +192,22 @@ export class App extends Emitter<AppEvents> {
     registerCoreCommands(this);
   }
 
+  get isComplete(): boolean {
+    return !this.later || !!this.later.value;
+  }
+
+  /** Does what needs all features: at once, but for the first moments of the page. */
+  whenComplete(action: () => unknown): void {
+    if (this.isComplete) action();
+    else void this.commands.attempt(this.later!).then(action);
+  }
+
   /** Stores the class under its id; a later one with the same id takes its place. */
   registerTool(tool: ToolClass): void {
     this.toolClasses.set(tool.id, tool);
   }
 
-  /** Docks the panel at start; one registered later is not docked. */
+  /** Docks the panel. */
   registerPanel(panel: PanelClass): void {
     this.panelClasses.push(panel);
   }
@@ -238,6 +253,7 @@ export class App extends Emitter<AppEvents> {
     this.root.setAttribute('aria-busy', 'false');
     this.refreshChrome();
     this.emit('started');
+    if (!this.later) this.emit('complete');
   }
 
   setUser(user: CloudUser | null, picture: string | null): void {
@@ -271,7 +287,8 @@ export class App extends Emitter<AppEvents> {
 
   /** The canvas's own menu, at a point of the window, with what a feature has to say about that place above it. */
   showContextMenu(x: number, y: number, first: readonly MenuSpec[] = []): void {
-    contextMenu(this, [...first, ...CANVAS_CONTEXT_MENU], x, y, 'Canvas context menu');
+    const entries = [...first, ...CANVAS_CONTEXT_MENU];
+    this.whenComplete(() => contextMenu(this, entries, x, y, 'Canvas context menu'));
   }
 
   /** A menu below the element that opened it. */

@@ -1,6 +1,6 @@
 import { PointerInput } from '../../core/editor/pointer-input';
 import { menuBar } from '../commands/menu-bar';
-import { MENUBAR } from '../commands/menu-bar-table';
+import { MENUBAR, type Menu } from '../commands/menu-bar-table';
 import { menuItems } from '../commands/menu-items';
 import { popupMenu } from '../commands/popup-menu';
 import { buildElement } from '../ui/build-element';
@@ -83,9 +83,7 @@ export function buildChrome(app: App): void {
 }
 
 function buildTopBar(app: App): HTMLElement {
-  // A menu that no feature has put anything into has no place in the bar.
-  const filled = MENUBAR.filter(({ submenu }) => menuItems(app, submenu).length > 0);
-  app.menubar = menuBar(app, filled);
+  app.menubar = buildMenuBar(app);
   app.titleEl = buildElement('h1.app-title', 'Tessary');
   app.accountEl = buildElement('div.account');
   app.themeBtn = iconButton('monitor', 'Theme', () => openThemeMenu(app));
@@ -95,7 +93,7 @@ function buildTopBar(app: App): HTMLElement {
     {
       type: 'button',
       'aria-haspopup': 'menu',
-      onclick: () => app.showMenuAt(menuButton, [...MENUBAR], 'Menu'),
+      onclick: () => app.whenComplete(() => app.showMenuAt(menuButton, [...MENUBAR], 'Menu')),
     },
     icon('ellipsis-vertical', 16),
     'Menu',
@@ -111,6 +109,20 @@ function buildTopBar(app: App): HTMLElement {
     app.titleEl,
     buildElement('div.topbar-right', undo, app.themeBtn, app.accountEl),
   );
+}
+
+/** A menu that no feature has put anything into has no place in the bar; before all are there that isn't known. */
+function buildMenuBar(app: App): HTMLElement {
+  const isFilled = ({ submenu }: Menu) => !app.isComplete || menuItems(app, submenu).length > 0;
+  return menuBar(app, MENUBAR.filter(isFilled));
+}
+
+/** Takes out the menus that have stayed empty. */
+export function refreshMenuBar(app: App): void {
+  if (MENUBAR.every(({ submenu }) => menuItems(app, submenu).length > 0)) return;
+  const { menubar } = app;
+  app.menubar = buildMenuBar(app);
+  menubar.replaceWith(app.menubar);
 }
 
 function openThemeMenu(app: App): void {

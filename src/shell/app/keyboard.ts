@@ -7,6 +7,7 @@ import { closePopover } from '../ui/popover';
 import { isSliderKey } from '../ui/slider-keys';
 import { topDialog } from '../ui/top-dialog';
 import type { App } from './app';
+import { heldKeys } from './held-keys';
 import { keepFocusPlace } from './keep-focus';
 import { keepShortcutsFromBrowser } from './keep-shortcuts';
 import { returnKeysToCanvas } from './return-keys';
@@ -42,8 +43,20 @@ let arrowPresses = 0;
 export function installKeyboard(app: App): void {
   indexToolShortcuts(app);
   const untilEnd = { signal: app.ended };
-  document.addEventListener('keydown', event => app.root.isConnected && onKeyDown(app, event), untilEnd);
-  document.addEventListener('keyup', event => app.root.isConnected && onKeyUp(app, event), untilEnd);
+  const held = heldKeys(app);
+  const press = (event: KeyboardEvent): void => {
+    if (!app.root.isConnected || event.defaultPrevented || topDialog()) return;
+    const isSettled = held.any ? belongsToTarget(event) : onKeyDown(app, event);
+    // Tab leads from one control to the next.
+    if (!isSettled && !app.isComplete && event.key !== 'Tab') held.hold(event);
+  };
+  const release = (event: KeyboardEvent): void => {
+    if (!app.root.isConnected) return;
+    if (held.any) held.hold(event);
+    else onKeyUp(app, event);
+  };
+  document.addEventListener('keydown', press, untilEnd);
+  document.addEventListener('keyup', release, untilEnd);
   followCanvasFocus(app.canvasHost);
   returnKeysToCanvas(app);
   keepShortcutsFromBrowser(app);
@@ -76,23 +89,26 @@ export function indexToolShortcuts(app: App): void {
 }
 
 /** Each step answers whether the key is settled, and the first that does ends the matter. */
-function onKeyDown(app: App, event: KeyboardEvent): void {
-  if (event.defaultPrevented || topDialog()) return;
+function onKeyDown(app: App, event: KeyboardEvent): boolean {
   if (event.key === 'Escape' && closePopover()) {
     event.preventDefault();
-    return;
+    return true;
   }
   if (app.editor?.textEdit && app.tool?.onKeyDown(event)) {
     event.preventDefault();
-    return;
+    return true;
   }
-  if (belongsToTarget(event)) return;
-  if (runShortcut(app, event) || !app.editor) return;
-  if (offerToTools(app, event)) return;
-  if (holdSpace(app, event) || holdMod(app, event)) return;
-  if (event.metaKey || event.ctrlKey) return;
-  if (nudge(app, event) || leave(app, event) || hidePanels(app, event) || changePaint(app, event)) return;
-  chooseTool(app, event);
+  if (belongsToTarget(event) || runShortcut(app, event)) return true;
+  if (!app.editor) return false;
+  if (offerToTools(app, event) || holdSpace(app, event) || holdMod(app, event)) return true;
+  if (event.metaKey || event.ctrlKey) return false;
+  return (
+    nudge(app, event) ||
+    leave(app, event) ||
+    hidePanels(app, event) ||
+    changePaint(app, event) ||
+    chooseTool(app, event)
+  );
 }
 
 /** Fields keep all keys, sliders and radio buttons those that move them, and other controls those that press them. */
@@ -194,15 +210,16 @@ function changePaint(app: App, event: KeyboardEvent): boolean {
   return true;
 }
 
-function chooseTool(app: App, event: KeyboardEvent): void {
+function chooseTool(app: App, event: KeyboardEvent): boolean {
   const keys = [event.altKey && 'alt', event.shiftKey && 'shift', keyFromEvent(event)]
     .filter(Boolean)
     .join('+');
   const id = app.toolKeys.get(keys);
-  if (!id) return;
+  if (!id) return false;
   event.preventDefault();
   // The other hand is often quicker than the one that draws.
   app.input.afterPress(() => app.setTool(id));
+  return true;
 }
 
 function onKeyUp(app: App, event: KeyboardEvent): void {

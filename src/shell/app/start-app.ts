@@ -1,6 +1,7 @@
 import type { Preferences } from '../../core/document/preferences';
 import { App } from './app';
 import type { CloudSdk, CloudUser } from './cloud-sdk';
+import { installAfterFirstFrame } from './later-features';
 import { adaptToOfflineHost } from './offline-host';
 
 const SDK_TIMEOUT = 5000;
@@ -10,12 +11,14 @@ export interface StartOptions {
   prefs: Preferences;
   /** Installs all features in their order. */
   install(app: App): unknown;
+  /** Installs those that an empty document doesn't need, after the first frame. */
+  installLater?(app: App): unknown;
   /** Milliseconds to wait for the cloud desktop's object, where the page doesn't have it yet. */
   sdkTimeout?: number;
 }
 
 /** Turns the page into the running editor. */
-export async function startApp({ prefs, install, sdkTimeout }: StartOptions): Promise<App> {
+export async function startApp({ prefs, install, installLater, sdkTimeout }: StartOptions): Promise<App> {
   const sdk = await waitForCloudSdk(sdkTimeout);
   const env = sdk?.env || 'web';
   const signedIn = sdk && (env === 'app' || sdk.auth.isSignedIn());
@@ -33,6 +36,7 @@ export async function startApp({ prefs, install, sdkTimeout }: StartOptions): Pr
   app.cirrane = sdk;
   await install(app);
   if (sdk?.offline) adaptToOfflineHost(app);
+  if (installLater) installAfterFirstFrame(app, installLater);
   app.start();
   const refreshColors = (): void => {
     for (const view of app.views.values()) view.refreshColors();

@@ -15,5 +15,7 @@ export function installShortcutSets(app: App): void {
     shortcut: undefined,
     defaultShortcut: undefined,
   }));
-  app.on('started', () => applyShortcutOverrides(app, activeShortcutOverrides(app.prefs)));
+  const apply = () => applyShortcutOverrides(app, activeShortcutOverrides(app.prefs));
+  app.on('started', apply);
+  app.on('complete', apply);
 }

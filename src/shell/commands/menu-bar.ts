@@ -40,7 +40,9 @@ export function menuBar(app: App, menus: readonly Menu[]): HTMLElement {
   const neighbour = (index: number, direction: number) =>
     (index + direction + buttons.length) % buttons.length;
 
-  const show = (index: number, focus: Focus) => {
+  const show = (index: number, focus: Focus) => app.whenComplete(() => showNow(index, focus));
+
+  const showNow = (index: number, focus: Focus) => {
     open?.handle.close('switch');
     const button = buttons[index]!;
     const { left, bottom } = button.getBoundingClientRect();

@@ -33,8 +33,10 @@ export interface Dock {
   readonly panels: ReadonlyMap<string, Panel>;
   readonly flyoutId: string | null;
   register(panelClass: PanelClass): Panel;
-  /** Shows the stored tab; called once all panels are registered. */
+  /** Shows the stored tab; called once the panels of the start are registered. */
   start(): void;
+  /** Docks panels that came later where they would be if they had been there from the start. */
+  add(panelClasses: readonly PanelClass[]): void;
   showTab(id: string): void;
   /** Shows a tab, or opens the panel in the flyout. */
   openPanel(id: string, options?: { focus?: boolean }): void;

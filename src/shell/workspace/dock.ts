@@ -25,6 +25,9 @@ export function createDock(app: App): Dock {
   const tabs = new Map<string, HTMLButtonElement>();
   let active: string = app.prefs.get('dockTab');
   let flyoutId: string | null = null;
+  /** What was asked for last, with panels that are still to come. */
+  let wished: Partial<DockLayout> | null = null;
+  let wishedTab: string | null = active;
 
   const tabList = buildElement('div.dock-tabs', {
     role: 'tablist',
@@ -87,11 +90,16 @@ export function createDock(app: App): Dock {
     tabMenu.refresh();
   };
 
+  const choose = (id: string): void => {
+    wishedTab = null;
+    showTab(id);
+  };
+
   const addTab = (id: string): void => {
     const { el } = panels.get(id)!;
     const tab = buildElement(
       `button#tab-${id}.dock-tab`,
-      { type: 'button', role: 'tab', 'aria-controls': `tabpanel-${id}`, onclick: () => showTab(id) },
+      { type: 'button', role: 'tab', 'aria-controls': `tabpanel-${id}`, onclick: () => choose(id) },
       titleOf(panels.get(id)!),
     );
     el.id = `tabpanel-${id}`;
@@ -129,7 +137,7 @@ export function createDock(app: App): Dock {
       // On a phone it lies over the tabs.
       if (isCompactWindow()) closeFlyout();
       app.setDockOpen(true);
-      showTab(id);
+      choose(id);
       return;
     }
     closeFlyout();
@@ -160,6 +168,12 @@ export function createDock(app: App): Dock {
   };
 
   const setLayout = (layout: Partial<DockLayout>): void => {
+    wished = layout;
+    wishedTab = layout.active ?? wishedTab;
+    arrange(layout);
+  };
+
+  const arrange = (layout: Partial<DockLayout>): void => {
     closeFlyout();
     const known = (ids: readonly string[] = []): string[] => [...new Set(ids)].filter(id => panels.has(id));
     const docked = known(layout.dock);
@@ -168,6 +182,15 @@ export function createDock(app: App): Dock {
     for (const id of docked) addTab(id);
     strip.setIds(known(layout.strip).filter(id => !tabs.has(id)));
     showTab([layout.active, active].find(id => id && tabs.has(id)) ?? docked[0]!);
+  };
+
+  const add = (panelClasses: readonly PanelClass[]): void => {
+    const inFlyout = flyoutId;
+    const tab = wishedTab ?? active;
+    for (const each of panelClasses) register(each);
+    if (wished) arrange({ ...wished, active: tab });
+    else if (tab !== active) showTab(tab);
+    if (inFlyout && !tabs.has(inFlyout)) openPanel(inFlyout, { focus: false });
   };
 
   const update = followInTime(app, LIVE_UPDATE, () => {
@@ -186,6 +209,7 @@ export function createDock(app: App): Dock {
       return flyoutId;
     },
     register,
+    add,
     start: () => showTab(tabs.has(active) ? active : ([...tabs.keys()][0] ?? '')),
     showTab,
     openPanel,

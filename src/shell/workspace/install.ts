@@ -76,7 +76,7 @@ export function installCustomToolbars(app: App): void {
   const open = openCustomToolbars(app);
   app.customToolbars = open;
   // Features installed later bring further tools.
-  app.on('started', open.sync);
+  app.on('complete', open.sync);
 }
 
 function toolbarsMenu(app: App): MenuSpec[] {

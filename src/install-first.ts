@@ -1,0 +1,62 @@
+import { installArrangeFeatures } from './arrangement/install';
+import { artworkModule } from './base/artwork-modules';
+import { installColorManagement, installPastePolicy } from './color/management/install';
+import { installFiles } from './files/install';
+import { installGeometryFeatures, installReshapeTools } from './geometry/install';
+import { installIO } from './io/install';
+import { installLayerCommands, installLayers } from './layers/install';
+import { installPaintPanels } from './paint/install';
+import { installPreferences } from './preferences/install';
+import { installSelectCommands } from './selecting/install';
+import type { App } from './shell/app/app';
+import { installHome } from './shell/app/install';
+import { installShortcutSets } from './shell/commands/install';
+import { installPanelPack } from './shell/panels/install';
+import { installCustomToolbars, installViewAndWindow } from './shell/workspace/install';
+import { installTaskbar } from './taskbar/install';
+import { installTools } from './tools/install';
+import { installDrawModes } from './tools/modes/install';
+import { installToolSettingsSection } from './tools/options/install';
+import { installCornerWidgets, installShapeWidgets } from './tools/widgets/install';
+import { installType } from './type/install';
+
+/** Nothing comes in from outside before all features can look at it. */
+artworkModule(async () => (await import('./record-checks')).registerRecordChecks());
+
+/** Registers one feature's commands, tools, panels and hooks. What it answers is waited for before the window is built. */
+export type Installer = (app: App) => unknown;
+
+/**
+ * The features that the window is built with, in their order: files, and all that a new document is drawn in with. What
+ * an empty document can do without belongs to `install-later.ts`.
+ */
+export const FIRST_INSTALLERS: readonly Installer[] = [
+  installTools,
+  installLayers,
+  installHome,
+  installPreferences,
+  installPastePolicy,
+  installIO,
+  installFiles,
+  installGeometryFeatures,
+  installPaintPanels,
+  installArrangeFeatures,
+  installTaskbar,
+  installReshapeTools,
+  installViewAndWindow,
+  installColorManagement,
+  installType,
+  installPanelPack,
+  installSelectCommands,
+  installLayerCommands,
+  installCornerWidgets,
+  installShapeWidgets,
+  installCustomToolbars,
+  installDrawModes,
+  installToolSettingsSection,
+  installShortcutSets,
+];
+
+export function installFirst(app: App): Promise<unknown> {
+  return Promise.allSettled(FIRST_INSTALLERS.map(install => install(app)));
+}

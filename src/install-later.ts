@@ -1,0 +1,49 @@
+import { installBrushes } from './brushes/install';
+import { installVectorEffects } from './effects/install';
+import { installAppearance } from './effects/install-appearance';
+import type { Installer } from './install-first';
+import { installForeignFormats } from './io/foreign/install';
+import { installObjectsOnPath } from './live/along-path/install';
+import { installBlends } from './live/blend/install';
+import { installEnvelopes } from './live/envelope/install';
+import { installInterlace } from './live/interlace/install';
+import { installMesh } from './live/mesh-tools/install';
+import { installPaintRegions } from './live/regions/install';
+import { installRepeat } from './live/repeat/install';
+import { installAssetExport } from './output/assets/install';
+import { installOutputCommands } from './output/output-commands';
+import { installOutputPresets } from './output/presets/install';
+import { installSlices } from './output/web/slices/install';
+import { installPatterns } from './paint/patterns/install';
+import type { App } from './shell/app/app';
+import { installSymbols } from './symbols/install';
+import { installTypography } from './typography/install';
+
+/**
+ * The features that an empty document doesn't need, in their order. They are installed after the first frame, so that
+ * nobody waits for them; what their installers hold doesn't count for the start script.
+ */
+export const LATER_INSTALLERS: readonly Installer[] = [
+  installForeignFormats,
+  installAppearance,
+  installBlends,
+  installRepeat,
+  installObjectsOnPath,
+  installInterlace,
+  installBrushes,
+  installVectorEffects,
+  installEnvelopes,
+  installPatterns,
+  installOutputCommands,
+  installOutputPresets,
+  installSlices,
+  installTypography,
+  installPaintRegions,
+  installSymbols,
+  installAssetExport,
+  installMesh,
+];
+
+export function installLater(app: App): Promise<unknown> {
+  return Promise.allSettled(LATER_INSTALLERS.map(install => install(app)));
+}
