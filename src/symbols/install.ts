@@ -11,9 +11,11 @@ import type { App } from '../shell/app/app';
 import { eachEditor } from '../shell/app/each-editor';
 import type { MenuSpec } from '../shell/commands/menu-types';
 import { lazyPanel } from '../shell/panels/lazy-panel';
+import { type ObjectKind, objectKinds } from '../shell/panels/object-kinds';
 import { extraSections, lateSection } from '../shell/panels/properties-section';
 import { paintStyleHooks } from '../tools/operations/paint-style-hooks';
 import { instancePartHook } from '../tools/selection/direct-selection-hooks';
+import { doubleClickHandlers } from '../tools/selection/double-click-handlers';
 import { acceptDroppedArtwork } from './drop-artwork';
 import {
   keepEditedSymbols,
@@ -61,6 +63,14 @@ export function installSymbols(app: App): void {
       build: lateSection(async () => (await import('./symbol-section')).symbolSection),
     }),
   );
+  app.own(
+    plug(objectKinds, INSTANCES),
+    plug(doubleClickHandlers, ({ target }) => {
+      if (!isInstance(target) || !app.commands.isEnabled('symbol.edit', { id: target.id })) return false;
+      void app.commands.run('symbol.edit', { id: target.id });
+      return true;
+    }),
+  );
   installSymbolism(app);
   recolorPickedParts(app);
   followEditors(app);
@@ -68,6 +78,18 @@ export function installSymbols(app: App): void {
   app.on('complete', () => installSliceGuides(app));
   acceptDroppedArtwork(app);
 }
+
+const INSTANCES: ObjectKind = {
+  is: isInstance,
+  bar: ({ cmdButton, paints, lock }) => [
+    cmdButton('symbol.edit', 'Edit Symbol'),
+    cmdButton('symbol.breakLink', 'Break Link'),
+    cmdButton('symbol.reset', 'Reset'),
+    paints(),
+    lock(),
+  ],
+  actions: { 'symbol.edit': 'Edit Symbol', 'symbol.breakLink': 'Break Link' },
+};
 
 /** The built-in libraries and those of the user, which the Symbols panel takes symbols from. */
 function symbolLibraryMenu(app: App): MenuSpec[] {

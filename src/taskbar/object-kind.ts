@@ -1,20 +1,9 @@
 import type { Node } from '../core/document/node';
 import type { Editor } from '../core/editor/editor';
+import { type ObjectKind, objectKindOf } from '../shell/panels/object-kinds';
 
-/** What the task bar offers its buttons for. */
-export type ObjectKind =
-  | 'none'
-  | 'multiple'
-  | 'blend'
-  | 'live'
-  | 'clip'
-  | 'group'
-  | 'text'
-  | 'shape'
-  | 'path'
-  | 'image'
-  | 'symbol'
-  | 'other';
+/** What the task bar offers its buttons for, where no feature has its own for the selected object. */
+export type PlainKind = 'none' | 'multiple' | 'live' | 'clip' | 'group' | 'shape' | 'path' | 'other';
 
 /** The one selected object, without those inside it. */
 export function singleObject(editor: Editor | null): Node | undefined {
@@ -22,32 +11,17 @@ export function singleObject(editor: Editor | null): Node | undefined {
   return id && !other ? editor!.doc.get(id) : undefined;
 }
 
-export function objectKind(editor: Editor | null): ObjectKind {
+/** A kind that a feature has registered, or a plain one. */
+export function selectedKind(editor: Editor | null): ObjectKind | PlainKind {
   if (!editor?.hasSelection()) return 'none';
   const node = singleObject(editor);
-  return node ? kindOf(node) : 'multiple';
+  return node ? (objectKindOf(node) ?? plainKindOf(node)) : 'multiple';
 }
 
-function kindOf(node: Node): ObjectKind {
-  switch (node.type as string) {
-    case 'group':
-      return kindOfGroup(node);
-    case 'text':
-    case 'image':
-      return node.type as ObjectKind;
-    case 'path':
-      return 'shape' in node && node.shape ? 'shape' : 'path';
-    case 'compound':
-      return 'path';
-    case 'instance':
-      return 'symbol';
-    default:
-      return 'other';
-  }
-}
-
-function kindOfGroup(group: Node): ObjectKind {
-  if ('blend' in group && group.blend) return 'blend';
-  if (group.live) return 'live';
-  return 'clip' in group && group.clip ? 'clip' : 'group';
+function plainKindOf(node: Node): PlainKind {
+  if (node.type === 'path') return node.shape ? 'shape' : 'path';
+  if (node.type === 'compound') return 'path';
+  if (node.type !== 'group') return 'other';
+  if (node.live) return 'live';
+  return node.clip ? 'clip' : 'group';
 }

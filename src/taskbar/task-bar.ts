@@ -2,17 +2,17 @@ import { clamp } from '../base/numbers';
 import { transformRectBounds } from '../core/bounds/rects';
 import type { Editor } from '../core/editor/editor';
 import type { Point, Rect } from '../core/geometry/types';
-import { liveGeneratorOf } from '../core/live/live-kinds';
 import type { App } from '../shell/app/app';
 import type { MenuSpec } from '../shell/commands/menu-types';
+import { barButtonMakers } from '../shell/panels/bar-buttons';
+import { objectKinds } from '../shell/panels/object-kinds';
 import { appendChildren, buildElement } from '../shell/ui/build-element';
 import { followPointer } from '../shell/ui/follow-pointer';
 import { scrollAcross } from '../shell/ui/scroll-across';
 import { iconButton } from '../shell/ui/small-controls';
 import { setTabStop, stepFocus } from '../shell/ui/tab-stop';
-import { barButtonMakers, taskbarExtras } from './bar-buttons';
 import { type BarContent, barContent } from './bar-content';
-import { objectKind, singleObject } from './object-kind';
+import { selectedKind } from './object-kind';
 import './task-bar.css';
 
 /** How long after a press on the canvas, or after the last change of the view, the bar stays away. */
@@ -156,14 +156,11 @@ export class TaskBar {
   /** Makes the controls anew when another kind of object is selected. */
   private build(editor: Editor): void {
     const { app, el, grip, list, hasFocus } = this;
-    const kind = objectKind(editor);
-    const node = singleObject(editor);
+    const kind = selectedKind(editor);
+    const commands = ['pathfinder.unite', 'type.createOutlines', 'object.expand'];
     const key = [
-      kind,
-      kind === 'live' ? liveGeneratorOf(node)?.key : kind === 'other' && node?.type,
-      !!app.commands.get('pathfinder.unite'),
-      !!app.commands.get('type.createOutlines'),
-      taskbarExtras.size,
+      typeof kind === 'string' ? kind : objectKinds.indexOf(kind),
+      ...commands.map(id => !!app.commands.get(id)),
     ].join();
     if (key === this.key) return;
     this.key = key;

@@ -2,8 +2,10 @@ import { plug, wrap } from '../base/plug';
 import { copyHooks } from '../core/document/copy-subtrees';
 import { deletionHooks } from '../core/document/deletion-hooks';
 import type { App } from '../shell/app/app';
+import { objectKinds } from '../shell/panels/object-kinds';
 import { canvasWidgets } from '../tools/selection/canvas-widgets';
 import { directSelectionPlugins } from '../tools/selection/direct-selection-hooks';
+import { doubleClickHandlers } from '../tools/selection/double-click-handlers';
 import { installTypeMetrics } from './attributes/type-metrics';
 import { docOfNode } from './attributes/type-targets';
 import { TextEngineHooks } from './engine/hooks';
@@ -12,6 +14,7 @@ import { hyphenateOnDemand } from './hyphenate-on-demand';
 import { healThreads, threadCopies } from './stories/edit-threads';
 import { portPlugin, portWidget } from './stories/press-ports';
 import { installStoryHook } from './stories/story-hook';
+import { textObjects } from './text-objects';
 import { textWrapsFor } from './wrap/text-wraps';
 
 export { paintTypeOverlay } from './overlay/type-overlay';
@@ -31,5 +34,12 @@ export function installWithText(app: App): void {
     plug(copyHooks, threadCopies),
     plug(canvasWidgets, portWidget(app)),
     plug(directSelectionPlugins, portPlugin(app)),
+    plug(objectKinds, textObjects(app)),
+    plug(doubleClickHandlers, ({ hit, event }) => {
+      if (hit.type !== 'text') return false;
+      app.setTool('type');
+      app.tool?.editText?.(hit.id, event);
+      return true;
+    }),
   );
 }

@@ -2,6 +2,7 @@ import { loadOnce } from '../../base/load-once';
 import { plug } from '../../base/plug';
 import type { App } from '../../shell/app/app';
 import { hasEditor } from '../../shell/commands/conditions';
+import { type ObjectKind, objectKinds } from '../../shell/panels/object-kinds';
 import { exportFormats } from '../exporters';
 import { withImportProgress } from '../import-progress';
 import { placeHandlers, rasterDecoders } from '../importers';
@@ -14,6 +15,17 @@ const placing = loadOnce(() => import('./place-image'));
 const nodes = loadOnce(() => import('./image-node'));
 const opening = loadOnce(() => import('./open-image'));
 const decoding = loadOnce(() => import('./decode-beside-page'));
+
+const PICTURES: ObjectKind = {
+  is: node => node.type === 'image',
+  bar: ({ cmdButton, lock }) => [
+    cmdButton('trace.make', 'Trace Image'),
+    cmdButton('object.cropImage', 'Crop Image'),
+    cmdButton('image.embed', 'Embed'),
+    lock(),
+  ],
+  actions: { 'object.cropImage': 'Crop Image', 'trace.make': 'Trace Image', 'image.embed': 'Embed' },
+};
 
 /** Opens and places pictures, also those that browsers don't show, and writes TIFF files. */
 export function installForeignFormats(app: App): void {
@@ -47,6 +59,7 @@ export function installForeignFormats(app: App): void {
       return withImportProgress(app, 'Reading image', onProgress => decodeBesidePage(bytes, onProgress));
     }),
   );
+  app.own(plug(objectKinds, PICTURES));
   exportFormats.set('tiff', tiffFormat);
   app.commands.register({
     id: 'file.place',

@@ -9,8 +9,10 @@ import { overlayPainters } from '../../core/render/canvas-hooks';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor } from '../../shell/commands/conditions';
+import { objectKinds } from '../../shell/panels/object-kinds';
 import { extraSections, lateSection } from '../../shell/panels/properties-section';
 import { canvasWidgets } from '../../tools/selection/canvas-widgets';
+import { liveObjects } from '../live-objects';
 import { selectedLiveGroups, singleLiveGroup } from '../selected-live-groups';
 import { isGuide, isOnPath } from './on-path-options';
 
@@ -36,6 +38,7 @@ export function installObjectsOnPath(app: App): void {
     () => app.editor?.emit('overlay'),
   );
   app.own(
+    plug(objectKinds, liveObjects(isOnPath, 'objectsOnPath.release')),
     plug(copyHooks, { links: [], detach: () => [], relink: relinkGuide }),
     plug(overlayPainters, (...painting) => handle.value?.drawOffsetHandle(app, ...painting)),
     plug(canvasWidgets, { hit: (editor, event) => handle.value?.offsetHandleAt(app, editor, event) }),

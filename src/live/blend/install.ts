@@ -13,6 +13,7 @@ import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { minTopSelection, onEditor } from '../../shell/commands/conditions';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
+import { type ObjectKind, objectKinds } from '../../shell/panels/object-kinds';
 import { addIcons, type IconDrawing } from '../../shell/ui/icons';
 import { lazyTool } from '../../tools/base/lazy-tool';
 import { isBlend } from './blend-options';
@@ -33,7 +34,7 @@ export function installBlends(app: App): void {
     release: (doc, node) => now(artwork)?.repaintSpines(doc, node),
     expand: (doc, node) => now(artwork)?.expandBlendGroup(doc, node.id) ?? null,
   });
-  app.own(plug(transformHooks, moveSpineStyle));
+  app.own(plug(transformHooks, moveSpineStyle), plug(objectKinds, BLENDS));
   app.registerTool(
     lazyTool(
       {
@@ -54,6 +55,15 @@ export function installBlends(app: App): void {
   );
   app.commands.register(COMMANDS);
 }
+
+const BLENDS: ObjectKind = {
+  is: isBlend,
+  bar: ({ cmdButton }) => [
+    cmdButton('blend.options', 'Blend Options'),
+    cmdButton('blend.expand', 'Expand'),
+    cmdButton('blend.release', 'Release'),
+  ],
+};
 
 /** The paint that a spine gets back follows it. */
 function moveSpineStyle(node: Node, matrix: Matrix, options: TransformOptions): NodePatch | null {

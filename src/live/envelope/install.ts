@@ -6,6 +6,7 @@ import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor } from '../../shell/commands/conditions';
 import { isolationCandidate } from '../../shell/commands/isolation-commands';
+import { type ObjectKind, objectKinds } from '../../shell/panels/object-kinds';
 import { extraSections, lateSection } from '../../shell/panels/properties-section';
 import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';
 import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';
@@ -45,6 +46,7 @@ export function installEnvelopes(app: App): void {
     if (app.toolId === 'selection' && app.editor) editing.value?.envelopes.forget(app.editor);
   });
   app.own(
+    plug(objectKinds, ENVELOPES),
     plug(overlayPainters, (context, editor) => {
       if (editor.selection.size || editor.hover) now(editing)?.drawEnvelopeOverlay(context, editor);
     }),
@@ -56,7 +58,7 @@ export function installEnvelopes(app: App): void {
       meshToolPlugins,
       lateHook(() => now(editing)?.envelopeMeshTool),
     ),
-    plug(doubleClickHandlers, (_, target) => {
+    plug(doubleClickHandlers, ({ target }) => {
       if (!isEnvelope(target) || isEditingEnvelopeContents(target) || app.editor?.doc.isLocked(target.id))
         return false;
       app.editor?.select([target.id]);
@@ -71,6 +73,17 @@ export function installEnvelopes(app: App): void {
     }),
   );
 }
+
+const ENVELOPES: ObjectKind = {
+  is: isEnvelope,
+  bar: ({ cmdButton, paints, lock }) => [
+    cmdButton('envelope.editContents'),
+    cmdButton('object.expand', 'Expand'),
+    cmdButton('envelope.release', 'Release'),
+    paints(),
+    lock(),
+  ],
+};
 
 const canDistort = ({ editor }: App) => distortableSelection(editor).length > 0;
 const hasEnvelopes = ({ editor }: App) => selectedEnvelopes(editor).length > 0;

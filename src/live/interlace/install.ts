@@ -7,9 +7,11 @@ import { registerLiveKind } from '../../core/live/live-kinds';
 import { overlayPainters } from '../../core/render/canvas-hooks';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
+import { objectKinds } from '../../shell/panels/object-kinds';
 import { addIcons } from '../../shell/ui/icons';
 import { lazyTool } from '../../tools/base/lazy-tool';
 import { LIVE_ICONS } from '../live-icons';
+import { liveObjects } from '../live-objects';
 import { selectedLiveGroups } from '../selected-live-groups';
 import { type InterlaceRecord, isInterlace } from './interlace-records';
 
@@ -44,6 +46,7 @@ export function installInterlace(app: App): void {
     () => app.editor?.emit('overlay'),
   );
   app.own(
+    plug(objectKinds, liveObjects(isInterlace, 'interlace.release')),
     plug(copyHooks, { links: [], detach: () => [], relink: relinkZones }),
     plug(overlayPainters, (...painting) => overlay.value?.drawSelectedZones(...painting)),
   );

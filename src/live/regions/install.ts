@@ -7,11 +7,13 @@ import { type KeptPaints, keptPaints } from '../../paint/model/node-paints';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor, onEditor } from '../../shell/commands/conditions';
+import { objectKinds } from '../../shell/panels/object-kinds';
 import { extraSections, lateSection } from '../../shell/panels/properties-section';
 import { addIcons } from '../../shell/ui/icons';
 import { lazyTool } from '../../tools/base/lazy-tool';
 import { paintStyleHooks } from '../../tools/operations/paint-style-hooks';
 import { LIVE_ICONS } from '../live-icons';
+import { liveObjects } from '../live-objects';
 import { selectedLiveGroups, singleLiveGroup } from '../selected-live-groups';
 import { isPaintableSource, isPaintRegions, type PaintRegionsRecord } from './region-records';
 import './cursors.css';
@@ -47,6 +49,7 @@ export function installPaintRegions(app: App): void {
       (app.editor?.regionSelection && editing.value?.clearRegionPaint(app.editor)) || run(app, argument),
   }));
   app.own(
+    plug(objectKinds, liveObjects(isPaintRegions, 'paintRegions.release')),
     plug(keptPaints, REGION_PAINTS),
     plug(overlayPainters, (...painting) => editing.value?.drawRegionOverlay(...painting)),
     plug(extraSections, {

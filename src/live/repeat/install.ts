@@ -8,10 +8,12 @@ import { overlayPainters } from '../../core/render/canvas-hooks';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor, hasSelectedObjects, onEditor } from '../../shell/commands/conditions';
+import { objectKinds } from '../../shell/panels/object-kinds';
 import { extraSections, lateSection } from '../../shell/panels/properties-section';
 import { addIcons } from '../../shell/ui/icons';
 import { canvasWidgets } from '../../tools/selection/canvas-widgets';
 import { LIVE_ICONS } from '../live-icons';
+import { liveObjects } from '../live-objects';
 import { selectedLiveGroups, singleLiveGroup } from '../selected-live-groups';
 import { isRepeat, type RepeatMode } from './repeat-options';
 
@@ -38,6 +40,7 @@ export function installRepeat(app: App): void {
     () => app.editor?.emit('overlay'),
   );
   app.own(
+    plug(objectKinds, liveObjects(isRepeat, 'repeat.release')),
     plug(overlayPainters, (...painting) => overlay.value?.paintRepeatOverlay(app, ...painting)),
     plug(canvasWidgets, { hit: (editor, event) => overlay.value?.repeatHandleAt(app, editor, event) }),
     plug(extraSections, {

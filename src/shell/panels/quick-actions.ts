@@ -5,6 +5,7 @@ import type { App } from '../app/app';
 import type { MenuSpec } from '../commands/menu-types';
 import { buildElement } from '../ui/build-element';
 import { icon } from '../ui/icons';
+import { objectKindOf } from './object-kinds';
 
 const ARRANGE_MENU: MenuSpec[] = [
   'object.bringToFront',
@@ -48,12 +49,7 @@ function actionsFor(app: App, editor: Editor): Action[] {
     [has('plain group'), 'object.ungroup', 'Ungroup'],
     [has('plain group'), 'object.isolate', 'Isolate Group'],
     [has('clip group'), 'object.clipRelease', 'Release Clipping Mask'],
-    [only('text'), 'type.createOutlines', 'Create Outlines'],
-    [only('image'), 'object.cropImage', 'Crop Image'],
-    [only('image'), 'trace.make', 'Trace Image'],
-    [only('image'), 'image.embed', 'Embed'],
-    [only('instance'), 'symbol.edit', 'Edit Symbol'],
-    [only('instance'), 'symbol.breakLink', 'Break Link'],
+    ...ownActions(editor),
     [has('path', 'shape', 'compound'), 'path.offset', 'Offset Path'],
     [editor.selection.size === 1 && has('shape'), 'shape.expand', 'Expand Shape'],
     [!only('image'), 'color.recolor', 'Recolor'],
@@ -66,6 +62,19 @@ function actionsFor(app: App, editor: Editor): Action[] {
     if (id === 'arrange') return [[id, id]];
     return commands.isEnabled(id) ? [[id, label ?? commands.label(id)]] : [];
   });
+}
+
+/** What the feature offers whose objects alone are selected. */
+function ownActions(editor: Editor): [applies: boolean, command: string, label: string][] {
+  const kinds = editor.summarize(
+    'objectKinds',
+    'all',
+    nodes => new Set(nodes.map(objectKindOf)),
+    parts => new Set(parts.flatMap(kinds => [...kinds])),
+  );
+  const [kind] = kinds;
+  const actions = (kinds.size === 1 && kind?.actions) || {};
+  return Object.entries(actions).map(([command, label]) => [true, command, label]);
 }
 
 /** What there is among the selected nodes, as far as the actions tell it apart. */

@@ -1,8 +1,14 @@
 import type { Node } from '../../core/document/node';
-import type { Tool } from '../base/tool';
+import type { ToolEvent } from '../../core/editor/tool-event';
 
-/** Answers whether it took a double click of the Selection tool; `hit` is the node under the pointer. */
-export type DoubleClickHandler = (tool: Tool, target: Node, hit: Node) => boolean | undefined;
+/** A double click of the Selection tool on an object. */
+export interface DoubleClick {
+  /** What a click selects there. */
+  target: Node;
+  /** The node under the pointer, which may be deep inside the target. */
+  hit: Node;
+  event: ToolEvent;
+}
 
-/** Asked in order before a double click isolates what it hit. */
-export const doubleClickHandlers: DoubleClickHandler[] = [];
+/** Asked in order before a double click isolates what it hit; the first that answers true has taken it. */
+export const doubleClickHandlers: ((click: DoubleClick) => boolean | undefined)[] = [];

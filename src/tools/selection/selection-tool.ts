@@ -149,21 +149,11 @@ export class SelectionTool extends GestureTool {
       if (editor.isolation) void app.commands.run('object.exitIsolation');
       return;
     }
-    if (hit.type === 'text') {
-      app.setTool('type');
-      app.tool?.editText?.(hit.id, event);
-      return;
-    }
-    const argument = { id: target.id };
-    if ((target.type as string) === 'instance' && app.commands.isEnabled('symbol.edit', argument)) {
-      void app.commands.run('symbol.edit', argument);
-      return;
-    }
-    if (doubleClickHandlers.some(handle => handle(this, target, hit))) return;
+    if (doubleClickHandlers.some(handle => handle({ target, hit, event }))) return;
     const enters =
       target.id !== editor.isolation && target.type !== 'layer' && !editor.doc.isLocked(target.id);
     if (!enters || !editor.prefs.get('doubleClickToIsolate')) return;
-    void app.commands.run('object.isolate', argument);
+    void app.commands.run('object.isolate', { id: target.id });
     // Something else can be reached under the pointer now.
     if (event.pointerType !== 'touch') this.onHover(event);
   }

@@ -1,8 +1,8 @@
-import type { App } from '../shell/app/app';
-import type { MenuSpec } from '../shell/commands/menu-types';
-import { buildElement, type ElementChild } from '../shell/ui/build-element';
-import { icon } from '../shell/ui/icons';
-import type { ObjectKind } from './object-kind';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../app/app';
+import type { MenuSpec } from '../commands/menu-types';
+import { buildElement, type ElementChild } from '../ui/build-element';
+import { icon } from '../ui/icons';
 
 export interface BarButtonOptions {
   /** False shows only the icon; the label is the name and the tooltip then. */
@@ -34,10 +34,14 @@ export interface BarButtonMakers {
   ): HTMLButtonElement;
 }
 
-/** Adds a feature's buttons for a kind of selection, after those of the bar itself. */
-export type TaskbarExtra = (kind: ObjectKind, make: BarButtonMakers) => ElementChild;
-
-export const taskbarExtras = new Set<TaskbarExtra>();
+/** What the task bar is built with for the selected object. */
+export interface BarControls extends BarButtonMakers {
+  /** Fill and stroke. */
+  paints(): ElementChild;
+  lock(): ElementChild;
+  /** Shows a control of the feature's own, and has it follow the selection. */
+  field(control: { el: HTMLElement; refresh(editor: Editor): void }): ElementChild;
+}
 
 export function barButtonMakers(app: App): BarButtonMakers {
   const button: BarButtonMakers['button'] = (label, iconName, action, { text = true, menu } = {}) => {
