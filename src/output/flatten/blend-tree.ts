@@ -3,7 +3,7 @@ import { commonRect } from '../../core/bounds/rects';
 import { isPathOrCompound } from '../../core/document/appearance';
 import type { DocumentView } from '../../core/document/document-view';
 import type { BlendMode, GroupNode, Node } from '../../core/document/node';
-import type { Paint } from '../../core/document/paint-types';
+import type { ColorFields, Paint, SolidPaint } from '../../core/document/paint-types';
 import { roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Rect, Subpath } from '../../core/geometry/types';
 import { isLiveNode } from '../../core/live/live-kinds';
@@ -15,6 +15,7 @@ import type { GeomShape } from '../../geometry/engine/geometry-codec';
 import type { TextOutlines } from '../../io/text-outlines';
 import { hexToRgb } from '../../paint/model/color';
 import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
+import { mixInks } from '../../paint/model/mix-inks';
 import { type Color, compositeColor, type Rgb } from './composite-color';
 
 /** A group that is put together by itself before it is laid over what lies beneath. */
@@ -27,6 +28,8 @@ interface BlendLayer {
 export interface FlatShape extends GeomShape {
   /** Its colour; where that isn't the same everywhere, the kind of paint that only a picture can show. */
   paint: Color | 'gradient' | 'other';
+  /** The colour with its inks, where it is simply laid over what lies beneath. */
+  solid?: SolidPaint;
   /** The paint as it is, where it hides all that lies beneath. */
   opaque?: Paint;
   mode: BlendMode;
@@ -59,10 +62,11 @@ export function buildBlendTree(
     const add = (subpaths: readonly Subpath[], paint: Paint | null | undefined, evenodd = false): void => {
       const isInvisible = !paint || (paint.type === 'solid' && paint.opacity === 0);
       if (isInvisible || !subpaths.length) return;
-      const hides =
-        own.opacity === 1 && [over, ...over.layers].every(isPlainLayer) && opaquePaint(doc, node, paint);
+      const isPlain = [over, ...over.layers].every(isPlainLayer);
+      const hides = own.opacity === 1 && isPlain && opaquePaint(doc, node, paint);
       shapes.push({
         ...{ subpaths, filled: true, evenodd, paint: flatPaint(paint, own.opacity), ...over },
+        ...(isPlain && paint.type === 'solid' && { solid: paint }),
         ...(hides && { opaque: hides }),
       });
     };
@@ -107,6 +111,17 @@ export function visibleCover(shapes: readonly FlatShape[], cover: readonly numbe
       sorted.findLastIndex(index => shapes[index].opaque),
     ),
   );
+}
+
+/** The inks where just these shapes overlap; null where they don't simply lie over each other, or name none. */
+export function regionInks(shapes: readonly FlatShape[], cover: readonly number[]): SolidPaint | null {
+  let mixed: ColorFields = { color: '#ffffff' };
+  for (const index of cover) {
+    const { solid, paint } = shapes[index];
+    if (!solid) return null;
+    mixed = mixInks(mixed, solid, (paint as Color).alpha);
+  }
+  return mixed.cmyk || mixed.swatchId ? { type: 'solid', ...mixed } : null;
 }
 
 /** The colour on white where just these shapes overlap, given by their places in the list. */

@@ -30,7 +30,7 @@ import { runGeometry } from '../../geometry/engine/run-geometry';
 import type { TextOutlines } from '../../io/text-outlines';
 import { colorKey } from '../../paint/model/chosen-color';
 import { rgbToHex } from '../../paint/model/color';
-import { buildBlendTree, type FlatShape, regionColor, visibleCover } from './blend-tree';
+import { buildBlendTree, type FlatShape, regionColor, regionInks, visibleCover } from './blend-tree';
 import type { Rgb } from './composite-color';
 import { strokeAreas, strokedPaths, strokesKeptAsVector } from './flat-strokes';
 import { hasTransparency } from './has-transparency';
@@ -162,7 +162,9 @@ async function piecesOf(
   };
   const fills = new Map<string, Paint>();
   for (const face of simple) {
-    const fill = ownPaint(face) ?? { type: 'solid', color: hexOf(regionColor(shapes, seen.get(face)!)) };
+    const cover = seen.get(face)!;
+    const fill = ownPaint(face) ??
+      regionInks(shapes, cover) ?? { type: 'solid', color: hexOf(regionColor(shapes, cover)) };
     const key = fill.type === 'solid' && !fill.swatchId ? colorKey(fill) : JSON.stringify(fill);
     fills.set(key, fill);
     addTo(key, face.subpaths);

@@ -1,7 +1,7 @@
 import { lerp } from '../../base/numbers';
 import type { Cmyk, ColorFields, GradientStop, SolidPaint } from '../../core/document/paint-types';
 import { colorOfInks } from './chosen-color';
-import { mixColors } from './color';
+import { colorConverter, mixColors } from './color';
 import { stopsAround } from './gradient';
 
 /**
@@ -10,8 +10,9 @@ import { stopsAround } from './gradient';
  */
 export function mixInks(a: ColorFields, b: ColorFields, t: number, color?: string): ColorFields {
   const [fromInks, toInks] = [a, b].map(inksOf);
-  // Along the hue wheel lie colours that neither side's inks can give.
-  const areMixed = !color && (a.cmyk || b.cmyk) && fromInks && toInks;
+  // Plain black is black ink alone on a press. Along the hue wheel lie colours that neither side's inks can give.
+  const hasInks = a.cmyk || b.cmyk || colorConverter.isForPress?.();
+  const areMixed = !color && hasInks && fromInks && toInks;
   const mixed = color ?? mixColors(a.color, b.color, t);
   const printed = areMixed ? colorOfInks(inksBetween(fromInks, toInks, t)) : { color: mixed };
   const swatchId = a.swatchId ?? b.swatchId;
