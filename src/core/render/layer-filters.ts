@@ -41,7 +41,10 @@ export function drawShadowOnly(
   offscreenLayerPool.release(small);
 }
 
-/** The picture lies left of the surface, and its shadow is thrown back to the given place. */
+/**
+ * The picture lies left of the surface, and its shadow is thrown back to the given place. In most blend modes the browser
+ * takes a layer as large as the surface for it, unless it knows that all else stays as it is.
+ */
 function throwShadow(
   context: CanvasRenderingContext2D,
   image: HTMLCanvasElement,
@@ -53,7 +56,16 @@ function throwShadow(
   height: number,
 ): void {
   const aside = Math.ceil(width + Math.abs(x) + 3 * blur + 64);
+  const margin = Math.ceil(1.5 * blur) + 2;
   context.save();
+  context.beginPath();
+  context.rect(
+    Math.floor(x) - margin,
+    Math.floor(y) - margin,
+    Math.ceil(width) + 2 * margin + 1,
+    Math.ceil(height) + 2 * margin + 1,
+  );
+  context.clip();
   context.shadowColor = color;
   context.shadowBlur = blur;
   context.shadowOffsetX = aside;
