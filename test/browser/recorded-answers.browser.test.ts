@@ -115,6 +115,7 @@ async function play(
   dialogHooks.open = async dialog => {
     titles.push(dialog.title);
     if (dialog.fields) return recordedAnswer(dialog, answer(dialog));
+    // Messages are confirmed.
     return WORKPLACES.includes(dialog.title) ? undefined : true;
   };
   await app.commands.run(id);

@@ -9,6 +9,7 @@ import { swatchById, updateSwatch } from '../../paint/model/swatches';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { paintSwatch } from '../../shell/ui/paint-swatch';
+import { answerFields, oneOf } from '../../shell/ui/recorded-answer';
 import { pressCmykOf } from '../icc/press-inks';
 import { PRESS_MODELS, PROCESS_INK_NAMES, PROCESS_INKS, type ProcessInk } from '../icc/press-models';
 import { documentCmykSetting } from '../management/document-profiles';
@@ -76,6 +77,11 @@ export async function openSpotColorsDialog(app: App): Promise<boolean> {
   const settings = (await app.dialogs.open({
     title: 'Spot Colors',
     className: 'spot-colors',
+    fields: answerFields(read(), {
+      definition: { label: 'Process builds of spot inks', ...oneOf('lab', 'cmyk') },
+      inks: { label: 'Spot inks', accepts: Array.isArray },
+    }),
+    describes: true,
     body: buildElement(
       'div.spot-colors-body',
       buildElement('h3', { id: `${name}-title` }, 'Process builds of spot inks'),
