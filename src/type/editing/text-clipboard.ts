@@ -1,7 +1,14 @@
+import { type Needs, needsOf, takeOver } from '../../core/document/definitions';
 import type { TextNode } from '../../core/document/node';
-import type { ResolvedStyle } from '../../core/document/text-types';
+import type { ParaAttrs, ResolvedStyle } from '../../core/document/text-types';
 import { CLIPBOARD_MARKER, clipboardStore, isNewestCopy } from '../../tools/operations/clipboard-hooks';
-import { replacedRange } from '../engine/paragraphs';
+import {
+  paraAttrsAt,
+  paragraphIndexAt,
+  paragraphRanges,
+  replacedRange,
+  styleParaRange,
+} from '../engine/paragraphs';
 import { replaceText, styleCharRange, type TextPatch } from '../engine/restyle-text';
 import { styledRanges } from '../engine/styled-ranges';
 import type { TypeSession } from './type-session';
@@ -10,6 +17,10 @@ import type { TypeSession } from './type-session';
 interface RichClip {
   text: string;
   segs: { len: number; style: ResolvedStyle }[];
+  /** One for each paragraph of which something was copied. */
+  paras: ParaAttrs[];
+  /** The inks and styles that all of these name. */
+  needs: Needs;
 }
 
 let lastRichClip: RichClip | null = null;
@@ -20,13 +31,15 @@ export function rememberRichClip(session: TypeSession): void {
   clipboardStore.isAhead = false;
 }
 
-function richClipOf({ node, range, selectedText }: TypeSession): RichClip | null {
+function richClipOf({ doc, node, range, selectedText }: TypeSession): RichClip | null {
   if (!node || !selectedText) return null;
   const segs = styledRanges(node).flatMap(({ start, end, style }) => {
     const len = Math.min(end, range.end) - Math.max(start, range.start);
     return len > 0 ? [{ len, style }] : [];
   });
-  return { text: selectedText, segs };
+  const first = paragraphIndexAt(node.text, range.start);
+  const paras = paragraphRanges(selectedText).map((_, k) => paraAttrsAt(node, first + k));
+  return { text: selectedText, segs, paras, needs: needsOf(doc, { segs, paras }) };
 }
 
 /** The look of a text from the clipboard, if it is what the program copied last. */
@@ -43,21 +56,39 @@ export function pasteText(session: TypeSession, text: string, { plain = false } 
     return;
   }
   const range = replacedRange(node.text, session.range, text);
-  if (!session.edit('Paste', richPastePatch(node, range.start, range.end, clip))) return;
+  const paste = () => {
+    const { doc, id } = session;
+    doc.update(id, richPastePatch(node, range.start, range.end, takeOver(doc, clip.needs, clip)));
+  };
+  if (!session.change('Paste', paste)) return;
   session.endBurst();
   session.collapseTo(range.start + clip.text.length);
   session.sync();
 }
 
-function richPastePatch(node: TextNode, start: number, end: number, { text, segs }: RichClip): TextPatch {
+function richPastePatch(
+  node: TextNode,
+  start: number,
+  end: number,
+  { text, segs, paras }: RichClip,
+): TextPatch {
   let pasted = { ...node, ...replaceText(node, start, end, text, segs[0].style) } as TextNode;
   let at = start;
   for (const { len, style } of segs) {
     pasted = { ...pasted, runs: styleCharRange(pasted, at, at + len, style) };
     at += len;
   }
-  const { runs, paras, char, fill, stroke, strokeWidth } = pasted;
-  return { text: pasted.text, runs, paras, char, fill, stroke, strokeWidth };
+  // Whole paragraphs stay what they were; one that begins or goes on with other text is that text's.
+  const at0 = paragraphIndexAt(pasted.text, start);
+  const { [at0]: first, [at0 + paras.length - 1]: last } = paragraphRanges(pasted.text);
+  const endsThere = last.end === start + text.length;
+  for (const [k, attrs] of paras.entries()) {
+    const begins = k > 0 || first.start === start;
+    const ends = k < paras.length - 1 || (endsThere && !text.endsWith('\n'));
+    if (begins && ends) pasted = { ...pasted, ...styleParaRange(pasted, at0 + k, at0 + k, attrs) };
+  }
+  const { runs, para, char, fill, stroke, strokeWidth } = pasted;
+  return { text: pasted.text, runs, paras: pasted.paras, para, char, fill, stroke, strokeWidth };
 }
 
 /** Copies the range to the system's clipboard, and once that has worked cuts it, if the same text still stands there. */

@@ -168,8 +168,13 @@ export class TypeSession {
   edit(label: string, patch: TextPatch, coalesce: string | null = null): boolean {
     const { node } = this;
     if (node && !changesText(node, patch)) return true;
+    return this.change(label, () => this.doc.update(this.id, patch), coalesce);
+  }
+
+  /** The same for a change that isn't the text's alone. */
+  change(label: string, change: () => unknown, coalesce: string | null = null): boolean {
     try {
-      changeInStep(this.doc, label, coalesce, () => this.doc.update(this.id, patch));
+      changeInStep(this.doc, label, coalesce, change);
       return true;
     } catch (error) {
       if (!isExpectedError(error)) throw error;
