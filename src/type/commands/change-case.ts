@@ -1,6 +1,6 @@
 import type { App } from '../../shell/app/app';
 import { activeTypeSession, selectedStoryHeads } from '../attributes/type-targets';
-import { convertCase } from '../engine/words';
+import { convertCase, wordRangeAt } from '../engine/words';
 
 const CASE_NAMES = {
   upper: 'UPPERCASE',
@@ -11,14 +11,14 @@ const CASE_NAMES = {
 
 export type LetterCase = keyof typeof CASE_NAMES;
 
-/** Changes the case of the selected characters, or of whole texts. */
+/** Changes the case of the selected characters, of the word at a caret, or of whole texts. */
 export function changeCase(app: App, mode: LetterCase): void {
   const label = `Change Case to ${CASE_NAMES[mode]}`;
   const session = activeTypeSession(app);
   if (session) {
     const { node, range } = session;
     if (!node) return;
-    const { start, end } = range.end > range.start ? range : { start: 0, end: node.text.length };
+    const { start, end } = range.end > range.start ? range : wordRangeAt(node.text, range.start);
     const changed = convertCase(node.text.slice(start, end), mode);
     session.edit(label, { text: node.text.slice(0, start) + changed + node.text.slice(end) });
     session.changed();

@@ -2,6 +2,7 @@ import type { NodePatch, TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
 import { selectedTextNodes } from '../attributes/type-targets';
+import { LINE_BREAK } from '../engine/characters';
 import { layoutText } from '../engine/layout';
 import { paraAttrsAt } from '../engine/paragraphs';
 import { replaceText } from '../engine/restyle-text';
@@ -64,17 +65,20 @@ function idsOfSelected(editor: Editor, fits: (text: TextNode) => boolean): strin
     .map(({ id }) => id);
 }
 
-/** The same lines without a frame: text that it couldn't show goes, and each wrapped line becomes a paragraph. */
+/** The same lines without a frame. What it had no room for follows in further ones, as wide as it was. */
 function areaToPointPatch(node: TextNode): NodePatch {
-  const { lines, visibleEnd, ascent } = layoutText(node);
+  const { lines: shown, visibleEnd, ascent } = layoutText(node);
+  const hidden =
+    visibleEnd < node.text.length ? layoutText({ ...node, areaPath: undefined, height: 1e6 }) : null;
+  const lines = [...shown, ...(hidden?.lines.filter(({ start }) => start >= visibleEnd) ?? [])];
   const replaced = (text: TextNode, ...range: [start: number, end: number, insert: string]) =>
     ({ ...text, ...replaceText(text, ...range) }) as TextNode;
-  let text = visibleEnd < node.text.length ? replaced(node, visibleEnd, node.text.length, '') : node;
+  let text = node;
   for (let k = lines.length - 1; k > 0; k--) {
     const { start } = lines[k];
-    if (start > visibleEnd || node.text[start - 1] === '\n') continue;
+    if (node.text[start - 1] === '\n' || node.text[start - 1] === LINE_BREAK) continue;
     const { contentEnd, hyphen } = lines[k - 1];
-    text = replaced(text, contentEnd, start, hyphen ? '-\n' : '\n');
+    text = replaced(text, contentEnd, start, hyphen ? `-${LINE_BREAK}` : LINE_BREAK);
   }
   const align = node.para.align ?? 'left';
   const centered = align === 'center' || align === 'justify-center';

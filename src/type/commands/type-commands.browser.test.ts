@@ -59,11 +59,12 @@ describe('selected texts', () => {
     const para = { ...PARA_DEFAULTS, align: 'right' as const };
     await select(area('aaaaaaaa bbbbbbbb cccccccc', 60, 32, { para }));
     await run('type.convertToPoint');
-    expect(at('a')).toMatchObject({ kind: 'point', text: 'aaaaaaaa\nbbbbbbbb ', x: 80, width: 0 });
+    const text = 'aaaaaaaa\u2028bbbbbbbb\u2028cccccccc';
+    expect(at('a')).toMatchObject({ kind: 'point', text, x: 80, width: 0 });
     const { w } = layoutText(at('a')).bounds;
     await run('type.convertToArea');
     expect(at('a')).toMatchObject({ kind: 'area', width: w + 1 });
-    expect(layoutText(at('a')).lines).toHaveLength(2);
+    expect(layoutText(at('a')).lines).toHaveLength(3);
   });
 
   test('find room for their indents in a frame, and stay where they are', async () => {

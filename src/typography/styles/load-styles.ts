@@ -1,3 +1,5 @@
+import { type Needs, needsOf, takeOver } from '../../core/document/definitions';
+import type { Document } from '../../core/document/document';
 import { newId } from '../../core/document/ids';
 import type { TextStyle } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
@@ -14,18 +16,27 @@ import {
 
 /**
  * Takes over the styles of another document, all but its Normal one. Those that have a namesake here redefine it, and
- * text that wears it follows.
+ * text that wears it follows. With the document itself as `source` its inks come along.
  */
 export function loadStylesFrom(
   app: App,
   kind: StyleKind,
   other: StyleLists,
+  source?: Document,
 ): { added: number; replaced: number } | null {
   const doc = app.editor?.doc;
   if (!doc) return null;
-  const incoming = other[kind].filter(({ id }) => id !== NORMAL);
-  if (!incoming.length) return { added: 0, replaced: 0 };
+  const given = other[kind].filter(({ id }) => id !== NORMAL);
+  if (!given.length) return { added: 0, replaced: 0 };
+  const { charStyles: _c, paraStyles: _p, ...needs } = source ? needsOf(source, given) : ({} as Needs);
+  const counts = doc.transact(`Load ${STYLE_KINDS[kind].title}`, () =>
+    addStyles(doc, kind, takeOver(doc, needs, given)),
+  );
+  tellSession(app);
+  return counts;
+}
 
+function addStyles(doc: Document, kind: StyleKind, incoming: readonly TextStyle[]) {
   const lists = documentStyles(doc);
   const known = new Map(
     lists[kind].filter(({ id }) => id !== NORMAL).map(style => [style.name.toLowerCase(), style]),
@@ -44,11 +55,8 @@ export function loadStylesFrom(
   const replaced = list.filter(style => taken.delete(style.id)).length;
   const added = taken.size;
   const newLists = { ...lists, [kind]: withoutCircles([...list, ...taken.values()], kind) };
-  doc.transact(`Load ${STYLE_KINDS[kind].title}`, () => {
-    storeStyles(doc, newLists);
-    restyleDocument(doc, lists, newLists);
-  });
-  tellSession(app);
+  storeStyles(doc, newLists);
+  restyleDocument(doc, lists, newLists);
   return { added, replaced };
 }
 

@@ -54,7 +54,11 @@ export function findMatches(
   { matchCase, wholeWord }: MatchOptions,
 ): TextRange[] {
   if (!wanted) return [];
-  const literal = wanted.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
+  // Quotes are found however they are written: most people type the straight ones.
+  const literal = wanted
+    .replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')
+    .replace(/['\u2018\u2019]/g, "['\u2018\u2019]")
+    .replace(/["\u201c\u201d\u201e]/g, '["\u201c\u201d\u201e]');
   const word = String.raw`[\p{L}\p{Nd}_]`;
   const pattern = wholeWord ? `(?<!${word})${literal}(?!${word})` : literal;
   return Array.from(text.matchAll(new RegExp(pattern, matchCase ? 'gu' : 'giu')), ({ 0: found, index }) => ({

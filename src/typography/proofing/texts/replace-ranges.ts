@@ -37,8 +37,9 @@ export function replaceRanges(node: TextNode, replacements: readonly RangeReplac
  * Puts a text in the place of another that means the same: letters that stay keep their looks, such as a large initial,
  * and new ones look like those whose place they take.
  */
-export function replaceWord(node: TextNode, { start, end }: TextRange, insert: string): RangeReplacement {
+export function replaceWord(node: TextNode, { start, end }: TextRange, given: string): RangeReplacement {
   const word = node.text.slice(start, end);
+  const insert = typographic(node.text, word) ? given.replace(/(?<=\p{L})'(?=\p{L})/gu, '\u2019') : given;
   const most = Math.min(word.length, insert.length);
   let before = 0;
   while (before < most && word[before] === insert[before]) before++;
@@ -51,6 +52,10 @@ export function replaceWord(node: TextNode, { start, end }: TextRange, insert: s
   const { altGlyph: _, ...overrides } = runOverridesAt(node, from === to && before ? from - 1 : from);
   return { start: from, end: to, insert: insert.slice(before, insert.length - after), overrides };
 }
+
+/** Whether apostrophes in the place of a word are curly: as in the word, else as in the rest of the text. */
+const typographic = (text: string, word: string): boolean =>
+  word.includes('\u2019') || !(word.includes("'") || text.includes("'"));
 
 const isInCharacter = (text: string, at: number): boolean =>
   /[\udc00-\udfff]/.test(text[at] ?? '') && /[\ud800-\udbff]/.test(text[at - 1] ?? '');

@@ -1,3 +1,4 @@
+import type { Document } from '../../../core/document/document';
 import { declarePreferences } from '../../../core/document/preferences';
 import type { TextStyle } from '../../../core/document/text-types';
 import { pickWithInput } from '../../../files/pick-files';
@@ -246,16 +247,16 @@ abstract class StylesPanel extends Panel {
     const others = this.app.editors.filter(({ doc }) => doc !== this.editor?.doc);
     const open = others.map(({ doc, name }) => ({
       label: name || doc.root.name || 'Untitled',
-      run: () => this.loadFrom(documentStyles(doc), name || 'the document'),
+      run: () => this.loadFrom(doc, name || 'the document'),
     }));
     const file = { label: 'From a File...', run: () => this.loadFromFile() };
     return open.length ? [...open, '-', file] : [file];
   }
 
-  private loadFrom(lists: StyleLists, source: string): void {
+  private loadFrom(doc: Document, source: string): void {
     const { app, kind } = this;
     const { title } = STYLE_KINDS[kind];
-    const loaded = loadStylesFrom(app, kind, lists);
+    const loaded = loadStylesFrom(app, kind, documentStyles(doc), doc);
     if (!loaded) return;
     const { added, replaced } = loaded;
     const parts = [added && `${added} added`, replaced && `${replaced} redefined`].filter(Boolean).join(', ');
@@ -273,7 +274,7 @@ abstract class StylesPanel extends Panel {
     try {
       const { parseDocument } = await import('../../../files/format/read-document');
       const { doc } = await parseDocument(file);
-      this.loadFrom(documentStyles(doc), file.name);
+      this.loadFrom(doc, file.name);
     } catch (error) {
       const { message } = error as Error;
       this.app.notify(message || 'The file could not be read.', { error: true });
