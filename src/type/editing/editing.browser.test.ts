@@ -128,7 +128,7 @@ describe('keys', () => {
   test.each([
     ['{ArrowLeft}', 'one two|', 'one tw|o'],
     ['{Control>}{ArrowLeft}{/Control}', 'one two|', 'one |two'],
-    ['{Control>}{Backspace}{/Control}', 'one two|', '|'],
+    ['{Control>}{Backspace}{/Control}', 'one two|', 'one |'],
     ['{Alt>}{Backspace}{/Alt}', 'one two|', 'one |'],
     ['{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}', 'one two|', 'one t|wo]'],
     ['{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}{ArrowLeft}', 'one two|', 'one t|wo'],
@@ -155,7 +155,7 @@ describe('keys', () => {
     await userEvent.keyboard('{ArrowDown}{Home}');
     expect(session.caret).toBe(second.start);
     await userEvent.keyboard('{Control>}{Backspace}{/Control}');
-    expect(node().text).toHaveLength(36);
+    expect(node().text).toHaveLength(32);
     expect(third.start).toBeGreaterThan(second.start);
   });
 

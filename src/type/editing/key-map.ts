@@ -65,6 +65,7 @@ const SESSION_KEYS: Readonly<Record<string, (session: TypeSession) => void>> = {
   'mod+a': session => session.selectAll(),
   'mod+z': session => session.undo(),
   'mod+shift+z': session => session.undo(true),
+  'mod+shift+v': session => void session.clipboardPaste({ plain: true }),
 };
 const CLIPBOARD_KEYS: Readonly<Record<string, (session: TypeSession) => unknown>> = {
   'mod+c': session => session.clipboardCopy(),
@@ -150,7 +151,7 @@ function moveOrEdit(session: TypeSession, event: KeyboardEvent, actions: KeyActi
       session.move(text.length, extend);
       return true;
     case 'Backspace':
-      session.deleteBackward(alt ? 'word' : mod ? 'line' : 'char');
+      session.deleteBackward(mod && IS_MAC ? 'line' : alt || mod ? 'word' : 'char');
       return true;
     case 'Delete':
       session.deleteForward(alt || mod ? 'word' : 'char');
@@ -178,11 +179,15 @@ function paragraphEdge(text: string, caret: number, direction: 1 | -1): number {
   return caret > start ? start : (paragraphs[index - 1]?.start ?? 0);
 }
 
-/** Commands keep their keys; characters typed beside the field go into the text all the same. */
+/** Commands that paste, arrange, lock or select objects: their keys rest, or the text would be gone while one writes. */
+const FOR_OBJECTS =
+  /^(object|path|layer|blend|envelope|effect|paintRegions|symbol)\.|^edit\.paste(Front|Back|InPlace|All)$|^select\.(?!none)|^view\.(make|release)Guides$/;
+
+/** Other commands keep their keys; characters typed beside the field go into the text all the same. */
 function passOn(session: TypeSession, event: KeyboardEvent, inField: boolean): boolean {
   if (IS_MAC ? event.metaKey : event.ctrlKey) {
     const command = session.app.commands.match(event);
-    if (command) void session.app.commands.run(command);
+    if (command && !FOR_OBJECTS.test(command)) void session.app.commands.run(command);
     return !!command;
   }
   return !inField && !event.ctrlKey && !event.metaKey && typeCharacter(session, event);
