@@ -54,7 +54,9 @@ export function drawSeparationsPreview(app: App, context: CanvasRenderingContext
   if (!isHasty && plates.drawings > drawnBefore) plates.areSlow = performance.now() - started > SLOW_MS;
   context.setTransform(...deviceMatrix(editor));
   context.beginPath();
-  for (const { x, y, w, h } of doc.artboards) context.rect(x, y, w, h);
+  const { left, top, right, bottom } = doc.root.bleed;
+  for (const { x, y, w, h } of doc.artboards)
+    context.rect(x - left, y - top, w + left + right, h + top + bottom);
   context.clip();
   context.resetTransform();
   context.drawImage(picture, 0, 0, canvas.width, canvas.height);

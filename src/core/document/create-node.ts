@@ -126,10 +126,11 @@ export function createImage(
   };
 }
 
-/** The style that the node carries itself, with its appearance stack when it has one. */
+/** The style that the node carries itself, with its appearance stack when it has one, and which inks overprint. */
 export function styleOf(node: Node): Partial<StyleFields> & { appearance?: AppearanceItem[] } {
   const style: Record<string, unknown> = {};
   for (const key of STYLE_KEYS) if (node[key] !== undefined) style[key] = node[key];
+  for (const key of ['overprintFill', 'overprintStroke'] as const) if (node[key]) style[key] = true;
   if (node.appearance?.length) style.appearance = node.appearance;
   return style;
 }

@@ -1,14 +1,16 @@
 import type { Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { App } from '../../shell/app/app';
-import { applyStyleToSelection } from '../../tools/operations/apply-paint';
+import { applyStyleToNode, applyStyleToSelection } from '../../tools/operations/apply-paint';
 import { focusedPaint, shownPaintColor } from '../focus/focused-paint';
 import { MIXED } from '../model/paint';
 import { addSwatch, colorSwatchName, paintFromSwatch, swatchById } from '../model/swatches';
+import { convertPaintColorMode } from '../recolor/convert-color-mode';
+import { selectedColorTargets } from '../recolor/recolor-nodes';
 
 /**
  * Makes a swatch of the focused paint and answers its id. It is named and set up in a dialog, unless it is wanted
- * `direct`. A global colour is given to the selection at once, so that it follows the new swatch.
+ * `direct`. A global colour is given at once to what has a paint there, so that it follows the new swatch.
  */
 export async function newSwatchDialog(app: App, { direct = false } = {}): Promise<string | null> {
   const { editor } = app;
@@ -18,14 +20,21 @@ export async function newSwatchDialog(app: App, { direct = false } = {}): Promis
     paint && paint !== MIXED ? paint : { type: 'solid', ...shownPaintColor(editor, key, paint) };
   // As a swatch that is linked to nothing gives it.
   const own = paintFromSwatch({ id: '', name: '', paint: shown })!;
-  const proposal = { name: nameFor(own), paint: own };
+  const isInk = editor.doc.root.colorMode === 'CMYK' && own.type === 'solid';
+  const proposed = isInk ? convertPaintColorMode(own, 'cmyk') : own;
+  const proposal = { name: nameFor(proposed), paint: proposed, ...(isInk && { mode: 'cmyk' as const }) };
   const swatch = direct ? proposal : await askForOptions(app, proposal);
   if (!swatch || app.editor !== editor) return null;
   return editor.doc.transact('New Swatch', () => {
     const id = addSwatch(editor.doc, swatch);
     const added = swatchById(editor.doc, id)!;
-    if (added.global && added.paint.type === 'solid')
-      applyStyleToSelection(editor, { [key]: paintFromSwatch(added) }, 'New Swatch');
+    const style = { [key]: paintFromSwatch(added) };
+    if (!added.global || added.paint.type !== 'solid') return id;
+    const painted = selectedColorTargets(editor).filter(node => node[key]);
+    for (const node of painted) applyStyleToNode(editor.doc, node, style);
+    // Regions and parts of symbols are painted in a way of their own, and so is new artwork.
+    if (!painted.length && (paint || !editor.selection.size))
+      applyStyleToSelection(editor, style, 'New Swatch');
     return id;
   });
 }

@@ -1,6 +1,6 @@
 import type { Editor } from '../../core/editor/editor';
 import { MIXED } from '../../paint/model/paint';
-import { commonStyleValue } from '../../tools/operations/apply-paint';
+import { commonStyleValue, takesPaint } from '../../tools/operations/apply-paint';
 import type { App } from '../app/app';
 import { buildElement, type ElementChild } from '../ui/build-element';
 import { icon } from '../ui/icons';
@@ -38,6 +38,7 @@ export function appearanceProperties(app: App): { el: HTMLElement; refresh(edito
       fill.refresh(editor);
       stroke.refresh(editor);
       weight.setUnit(app.prefs.get('strokeUnits'));
+      weight.input.disabled = !takesPaint(editor);
       weight.set(commonStyleValue(editor, 'strokeWidth') ?? 0);
       const value = commonStyleValue(editor, 'opacity');
       opacity.set(value === MIXED ? value : (value ?? 1) * 100);

@@ -1,7 +1,7 @@
 import type { Editor } from '../../core/editor/editor';
 import { BLEND_MODES } from '../../core/render/blend-modes';
 import { MIXED } from '../../paint/model/paint';
-import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
+import { applyStyleToSelection, commonStyleValue, takesPaint } from '../../tools/operations/apply-paint';
 import type { StylePatch } from '../../tools/operations/paint-style-hooks';
 import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
@@ -31,7 +31,8 @@ export function paintButton(
   return {
     button,
     refresh(editor) {
-      const paint = commonStyleValue(editor, which);
+      button.disabled = !takesPaint(editor);
+      const paint = button.disabled ? null : commonStyleValue(editor, which);
       updatePaintSwatch(swatch, paint === MIXED ? null : paint, paint === MIXED);
     },
   };

@@ -1,7 +1,7 @@
 import type { Mixed } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { MIXED } from '../../paint/model/paint';
-import { commonStyleValue } from '../../tools/operations/apply-paint';
+import { commonStyleValue, takesPaint } from '../../tools/operations/apply-paint';
 import type { App } from '../app/app';
 import { selectionKindLabel } from '../panels/node-kind-name';
 import { blendModeField, opacityField, paintButton, strokeWeightField } from '../panels/style-controls';
@@ -135,6 +135,7 @@ export function createControlBar(app: App): ControlBar {
     if (!editor) return;
     fill.refresh(editor);
     stroke.refresh(editor);
+    weight.input.disabled = !takesPaint(editor);
     weight.set(commonStyleValue(editor, 'strokeWidth') ?? 1);
     if (selected) {
       const common = commonBlending(editor);

@@ -134,6 +134,15 @@ function textPatch(node: TextNode, patch: StylePatch): NodePatch {
   return result;
 }
 
+/** Whether the paint controls change what is selected, or new artwork: symbols and pictures have no fill to change. */
+export function takesPaint(editor: Editor): boolean {
+  return (
+    !editor.selection.size ||
+    targetLists(editor).some(({ targets }) => targets.length) ||
+    paintStyleHooks.commonStyle?.(editor, 'fill') !== undefined
+  );
+}
+
 /** The value that the selection has in common, `MIXED` when it differs; without a selection that of new artwork. */
 export function commonStyleValue<K extends keyof StyleFields>(
   editor: Editor,

@@ -55,5 +55,7 @@ export function outlineStyle(
     miterLimit,
     dash: dash.map(length => length * scale),
     dashOffset: dashOffset * scale,
+    ...(node.overprintFill && { overprintFill: true }),
+    ...(node.overprintStroke && { overprintStroke: true }),
   };
 }
