@@ -1,3 +1,4 @@
+import { isEqual } from '../../base/equal';
 import type { Effect, NodePatch, StyleFields } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { applyStyleToSelection, commonStyleValue, FIRST_COLORS } from '../../tools/operations/apply-paint';
@@ -60,7 +61,7 @@ export function reduceToBasic(editor: Editor): void {
 
 export function removeRow(editor: Editor, { kind, item, effect }: AppearanceRow): string | null {
   if (effect !== null) {
-    changeEffects(editor, item, 'Delete Effect', effects => effects.toSpliced(effect, 1));
+    changeEffect(editor, item, effect, 'Delete Effect', effects => effects.toSpliced(effect, 1));
     return rowOfItem(item);
   }
   if (kind !== 'fill' && kind !== 'stroke') return null;
@@ -71,7 +72,7 @@ export function removeRow(editor: Editor, { kind, item, effect }: AppearanceRow)
 
 export function duplicateRow(editor: Editor, { item, effect }: AppearanceRow): string | null {
   if (effect === null) return duplicateAppearanceItem(editor, item!) ? rowOfItem(item! + 1) : rowOfItem(item);
-  changeEffects(editor, item, 'Duplicate Effect', effects =>
+  changeEffect(editor, item, effect, 'Duplicate Effect', effects =>
     effects.toSpliced(effect + 1, 0, { ...effects[effect] }),
   );
   return rowOfEffect(item, effect + 1);
@@ -83,7 +84,7 @@ export function toggleRow(editor: Editor, { item, effect, hidden }: AppearanceRo
     toggleAppearanceItem(editor, item!);
     return;
   }
-  changeEffects(editor, item, hidden ? 'Show Effect' : 'Hide Effect', effects => {
+  changeEffect(editor, item, effect, hidden ? 'Show Effect' : 'Hide Effect', effects => {
     const { hidden: _, ...shown } = effects[effect];
     return effects.with(effect, (hidden ? shown : { ...shown, hidden: true }) as Effect);
   });
@@ -93,7 +94,7 @@ export function toggleRow(editor: Editor, { item, effect, hidden }: AppearanceRo
 export function moveRow(editor: Editor, { item, effect }: AppearanceRow, to: number): string | null {
   if (effect === null) return moveAppearanceItem(editor, item!, to) ? rowOfItem(to) : null;
   let moved = false;
-  changeEffects(editor, item, 'Reorder Effects', effects => {
+  changeEffect(editor, item, effect, 'Reorder Effects', effects => {
     moved = to >= 0 && to < effects.length && to !== effect;
     return moved ? effects.toSpliced(effect, 1).toSpliced(to, 0, effects[effect]) : [...effects];
   });
@@ -102,6 +103,21 @@ export function moveRow(editor: Editor, { item, effect }: AppearanceRow, to: num
 
 function rowOfEffect(item: number | null, effect: number): string {
   return item === null ? `effect:${effect}` : `item:${item}:effect:${effect}`;
+}
+
+/** Changes something about one effect, where an object has that very effect at its place. */
+function changeEffect(
+  editor: Editor,
+  item: number | null,
+  at: number,
+  label: string,
+  change: (effects: readonly Effect[]) => Effect[],
+): void {
+  const [owner] = item === null ? effectTargets(editor) : appearanceOwners(editor);
+  const meant = owner && effectsAt(owner, item)[at];
+  changeEffects(editor, item, label, effects =>
+    meant && !isEqual(effects[at], meant) ? [...effects] : change(effects),
+  );
 }
 
 /** Changes the effects of an item of the selected objects, or of the objects as a whole. */

@@ -111,6 +111,29 @@ describe('what is done with a line', () => {
     expect(editor.doc.get('a')!.appearance![0].effects).toEqual([blur]);
   });
 
+  it('leaves objects alone whose fill lacks the effect', () => {
+    const fill = (...own: Node['effects'] & object) => [
+      { type: 'fill' as const, base: true, effects: own },
+      { type: 'stroke' as const, base: true },
+    ];
+    open(['a', 'b'], path('a', { appearance: fill(blur, shadow) }), path('b', { appearance: fill(shadow) }));
+    const second = () => row('item:0:effect:1', 0);
+    toggleRow(editor, second());
+    duplicateRow(editor, second());
+    moveRow(editor, second(), 0);
+    removeRow(editor, row('item:0:effect:0', 0));
+    expect(editor.doc.get('b')!.appearance![0].effects).toEqual([shadow]);
+  });
+
+  it('keeps how a compound shape combines its members', () => {
+    const mode = { type: 'pathfinder', kind: 'minusFront' };
+    for (const change of [clearAppearance, reduceToBasic]) {
+      open(['g'], createGroup([], { id: 'g', compoundShape: true, effects: [mode, blur] }));
+      change(editor);
+      expect(editor.doc.get('g')!.effects).toEqual([mode]);
+    }
+  });
+
   it('copies, moves and removes fills and strokes', () => {
     open(['a'], path('a'));
     expect(duplicateRow(editor, row('item:0'))).toBe('item:1');

@@ -10,6 +10,7 @@ import {
 import type { AppearanceItem, Effect, Node, NodePatch, StyleFields } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
+import { modeEffects } from '../../geometry/commands/compound-shape';
 import { applyStyleToNode } from '../../tools/operations/apply-paint';
 import { changeInStep } from '../../tools/operations/held-step';
 import { appearanceOwners, setAppearanceTarget, targetIndex } from './appearance-target';
@@ -166,7 +167,12 @@ export function toggleAppearanceItem(editor: Editor, index: number): void {
 export function clearObjectAppearance(editor: Editor): void {
   changeEach(editor, 'Clear Appearance', appearanceOwners(editor), null, node => {
     const { doc } = editor;
-    doc.update(node.id, { appearance: undefined, effects: [], opacity: 1, blendMode: 'normal' });
+    doc.update(node.id, {
+      appearance: undefined,
+      effects: modeEffects(node),
+      opacity: 1,
+      blendMode: 'normal',
+    });
     if (isPathOrCompound(node) || node.type === 'text')
       applyStyleToNode(doc, doc.get(node.id)!, { fill: null, stroke: null });
   });
@@ -176,7 +182,7 @@ export function clearObjectAppearance(editor: Editor): void {
 /** Leaves the selected objects with one fill and one stroke. */
 export function reduceToBasicAppearance(editor: Editor): void {
   changeEach(editor, 'Reduce to Basic Appearance', appearanceOwners(editor), null, node => {
-    editor.doc.update(node.id, { appearance: undefined, effects: [] });
+    editor.doc.update(node.id, { appearance: undefined, effects: modeEffects(node) });
   });
   setAppearanceTarget(editor, null);
 }

@@ -10,6 +10,7 @@ import { changeEverywhere, childRecords } from '../../core/document/document-vie
 import type { AppearanceItem, Node, NodePatch, StyleFields } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
+import { modeEffects } from '../../geometry/commands/compound-shape';
 import type { App } from '../../shell/app/app';
 import { clippingPathId } from '../../tools/base/placement';
 import { applyStyleToNode } from '../../tools/operations/apply-paint';
@@ -38,6 +39,9 @@ const BLANK_STYLE_STROKE_FIELDS: StylePatch = {
   dashAlign: undefined,
   arrowStart: null,
   arrowEnd: null,
+  brush: undefined,
+  brushPressure: undefined,
+  widthProfile: undefined,
   appearance: undefined,
 };
 
@@ -60,7 +64,8 @@ function applyGraphicStyleFields(
   const whole: StylePatch = { effects, opacity, blendMode, graphicStyle: styleId };
   for (const node of nodes) {
     if (node.type === 'group') {
-      doc.update(node.id, { ...whole, appearance: groupAppearance } as NodePatch);
+      const effects = [...modeEffects(node), ...(whole.effects ?? [])];
+      doc.update(node.id, { ...whole, effects, appearance: groupAppearance } as NodePatch);
       restyleContents(doc, node, leaf);
     } else if (node.type === 'image') doc.update(node.id, whole as NodePatch);
     else if (node.type === 'text' && keepCharColor)

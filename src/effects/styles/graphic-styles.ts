@@ -6,7 +6,9 @@ import type { AppearanceItem, StyleFields } from '../../core/document/node';
 import { defaultGraphicStyles } from './default-styles';
 
 /** What a style says of an object; what it leaves out is as on a plain object. */
-export interface GraphicStyleFields extends Partial<StyleFields> {
+export interface GraphicStyleFields
+  extends Partial<StyleFields>,
+    Pick<AppearanceItem, 'brush' | 'widthProfile'> {
   dashAlign?: 'corners';
   /** The stack of single objects. */
   appearance?: AppearanceItem[];

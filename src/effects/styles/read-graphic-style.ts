@@ -2,6 +2,7 @@ import { isPathOrCompound } from '../../core/document/appearance';
 import { styleOf } from '../../core/document/create-node';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
+import { modeEffects } from '../../geometry/commands/compound-shape';
 import type { GraphicStyleFields } from './graphic-styles';
 
 /** The look of an object as a style. For a group that is the look of its first object, and what the group has itself. */
@@ -12,7 +13,7 @@ export function graphicStyleOf(doc: DocumentView, node: Node): GraphicStyleField
     ...(leaf && styleOfLeaf(leaf)),
     opacity: node.opacity ?? 1,
     blendMode: node.blendMode ?? 'normal',
-    effects: node.effects ?? [],
+    effects: (node.effects ?? []).filter(effect => !modeEffects(node).includes(effect)),
   };
   if (node.appearance?.length) style.groupAppearance = node.appearance;
   return style;
@@ -36,7 +37,13 @@ export function mergeGraphicStyles([
 }
 
 function styleOfLeaf(node: Node): GraphicStyleFields {
-  return { ...styleOf(node), ...(node.dashAlign && { dashAlign: node.dashAlign }) };
+  const { dashAlign, brush, widthProfile } = node;
+  return {
+    ...styleOf(node),
+    ...(dashAlign && { dashAlign }),
+    ...(brush && { brush }),
+    ...(widthProfile && { widthProfile }),
+  };
 }
 
 function firstLeaf(doc: DocumentView, group: Node): Node | undefined {

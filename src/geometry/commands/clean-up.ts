@@ -2,6 +2,7 @@ import { appearanceItemPaint, effectiveAppearance, isVisibleStroke } from '../..
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import { artworkKindOf, isPlainGroup } from '../../core/live/live-kinds';
+import { effectSubpaths } from '../../core/live/path-effects';
 import type { App } from '../../shell/app/app';
 import { clipsItsGroup } from '../../tools/base/placement';
 
@@ -58,12 +59,20 @@ export function cleanUpTargets(
       node.type === 'text'
         ? emptyText && !node.text.trim() && !node.threadPrev && !node.threadNext
         : ((node.type === 'path' && stray && node.anchors.length === 1) ||
-            ((node.type === 'path' || node.type === 'compound') && unpainted && !isPainted(node))) &&
+            ((node.type === 'path' || node.type === 'compound') &&
+              unpainted &&
+              !isPainted(node) &&
+              !isInUse(doc, node))) &&
           !clipsItsGroup(doc, node.id);
     if (isLeftover) targets.push(node.id);
     return false;
   });
   return targets;
+}
+
+/** Whether something shows of a path without paint: what its effects draw, or the text that flows around it. */
+function isInUse(doc: Document, node: Node): boolean {
+  return !!node.textWrap || effectSubpaths(doc, node).some(({ paint }) => paint?.fill || paint?.stroke);
 }
 
 function isPainted(node: Node): boolean {

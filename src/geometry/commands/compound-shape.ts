@@ -22,6 +22,11 @@ export function modeEffect(node: Node): Effect | undefined {
   return node.effects?.findLast(effect => effect.type === 'pathfinder');
 }
 
+/** What stays when a node gets another look: what a compound shape cuts away is no matter of style. */
+export function modeEffects(node: Node): Effect[] {
+  return isCompoundShape(node) ? [modeEffect(node)!] : [];
+}
+
 /** How the members are combined, or null. */
 export function compoundShapeKind(node: Node | null | undefined): string | null {
   return isCompoundShape(node) ? String(modeEffect(node)!.kind) : null;

@@ -97,6 +97,9 @@ export class EyedropperTool extends Tool {
   }
 }
 
+/** Fields that are taken over also where they say nothing. */
+const TAKEN_AWAY: readonly string[] = ['appearance', 'brush', 'widthProfile'];
+
 /** The groups that are switched on. */
 function eyedropperGroups(prefs: Preferences): ReadonlySet<Group> {
   const stored = prefs.get('eyedropperGroups');
@@ -105,15 +108,15 @@ function eyedropperGroups(prefs: Preferences): ReadonlySet<Group> {
 
 /**
  * The style fields of the groups. The appearance stack always comes along, also when there is none: then the stack of
- * whatever gets the style has to go.
+ * whatever gets the style has to go. So it is with the brush and the widths of a stroke.
  */
 function pickKeys(from: Node | NodePatch, groups: ReadonlySet<Group>): StylePatch {
   const source = from as Record<string, unknown>;
-  const keys = [...STYLE_KEYS.filter(key => key !== 'effects'), 'appearance'] as StyleKey[];
+  const keys = [...STYLE_KEYS.filter(key => key !== 'effects'), ...TAKEN_AWAY] as StyleKey[];
   return Object.fromEntries(
     keys
       .filter(key => (GROUPS_OF_KEY[key] ?? ['stroke']).every(group => groups.has(group)))
-      .filter(key => source[key] !== undefined || key === 'appearance')
+      .filter(key => source[key] !== undefined || TAKEN_AWAY.includes(key))
       .map(key => [key, source[key]]),
   );
 }
