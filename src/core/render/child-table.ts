@@ -23,13 +23,13 @@ export const PLAIN_GROUP = 2;
  * mended where it has changed.
  */
 export class ChildTable {
-  readonly record: Node;
-  readonly nodes: (Node | undefined)[] = [];
+  record: Node;
+  nodes: (Node | undefined)[] = [];
   /** Left, top, right and bottom of all that a child paints; a child without a box of its own has no limits. */
-  readonly boxes: Float64Array;
-  readonly roles: Uint8Array;
+  boxes: Float64Array;
+  roles: Uint8Array;
   /** What plain paths are drawn with, from the first time on. */
-  readonly plain: (PlainPath | undefined)[] = [];
+  plain: (PlainPath | undefined)[] = [];
   /** Children that have to be looked at again. */
   readonly stale = new Set<string>();
   /** The document rectangle that was drawn last. */
@@ -42,6 +42,30 @@ export class ChildTable {
     this.record = record;
     this.boxes = new Float64Array(4 * count);
     this.roles = new Uint8Array(count);
+  }
+
+  /**
+   * Goes over to the container's new list of children, in place: for a long list, new arrays would cost more than all else.
+   * Most often one child came or went, and both ends stay as they are; answers from where to where to look again.
+   */
+  follow(record: Node): [start: number, end: number] {
+    const [before, after] = [this.record.children!, record.children!];
+    const shorter = Math.min(before.length, after.length);
+    let start = 0;
+    while (start < shorter && before[start] === after[start]) start++;
+    let rest = 0;
+    while (rest < shorter - start && before.at(-1 - rest) === after.at(-1 - rest)) rest++;
+    this.record = record;
+    const [old, end] = [before.length - rest, after.length - rest];
+    if (old === end) return [start, end];
+    const longer = Math.max(before.length, after.length);
+    this.boxes = withRoom(this.boxes, 4 * longer)
+      .copyWithin(4 * end, 4 * old, 4 * before.length)
+      .subarray(0, 4 * after.length);
+    this.roles = withRoom(this.roles, longer).copyWithin(end, old, before.length).subarray(0, after.length);
+    this.nodes = emptied(this.nodes, start, old, end - start);
+    this.plain = emptied(this.plain, start, old, end - start);
+    return [start, end];
   }
 
   /**
@@ -58,6 +82,24 @@ export class ChildTable {
   forgetNear(): void {
     this.near = null;
   }
+}
+
+/** The same numbers with at least this length; what has to grow once gets room for more. */
+function withRoom<T extends Float64Array | Uint8Array>(numbers: T, length: number): T {
+  const Numbers = numbers.constructor as new (source: ArrayBufferLike | number) => T;
+  const all = new Numbers(numbers.buffer);
+  if (length <= all.length) return all;
+  const larger = new Numbers(Math.ceil(length * 1.25));
+  larger.set(numbers);
+  return larger;
+}
+
+/** A list in which `count` empty places stand for those from `start` to `end`. */
+function emptied<T>(list: (T | undefined)[], start: number, end: number, count: number): (T | undefined)[] {
+  const empty = new Array<undefined>(count).fill(undefined);
+  if (count > 1000) return list.slice(0, start).concat(empty, list.slice(end));
+  list.splice(start, end - start, ...empty);
+  return list;
 }
 
 const EVERYWHERE: Rect = { x: -Number.MAX_VALUE, y: -Number.MAX_VALUE, w: Infinity, h: Infinity };
@@ -153,17 +195,14 @@ function tableOf(doc: DocumentTree, tables: DocumentTables, container: Node): Ch
     if (known.stale.size) mend(doc, tables, known);
     return known;
   }
-  const table = new ChildTable(container);
-  const children = container.children!;
-  // Most often something was added or removed at one place: from both ends the rest is the same.
-  const shift = known ? children.length - known.nodes.length : 0;
-  for (let i = 0; i < children.length; i++) {
-    const node = doc.get(children[i]);
-    const before = known && node && !known.stale.has(node.id) ? sameSlot(known, node, i, i - shift) : -1;
-    if (before < 0) fillSlot(doc, tables, table, i, node);
-    else copySlot(known!, before, table, i);
+  const table = known ?? new ChildTable(container);
+  const [start, end] = known ? known.follow(container) : [0, container.children!.length];
+  for (let i = start; i < end; i++) {
+    const node = doc.get(container.children![i]);
+    if (!node || table.nodes[i] !== node) fillSlot(doc, tables, table, i, node);
   }
   tables.byContainer.set(container.id, table);
+  mend(doc, tables, table);
   return table;
 }
 
@@ -181,18 +220,6 @@ function mend(doc: DocumentTree, tables: DocumentTables, table: ChildTable): voi
   }
   stale.clear();
   table.forgetNear();
-}
-
-function sameSlot(table: ChildTable, node: Node, a: number, b: number): number {
-  if (table.nodes[a] === node) return a;
-  return table.nodes[b] === node ? b : -1;
-}
-
-function copySlot(from: ChildTable, slot: number, to: ChildTable, i: number): void {
-  to.nodes[i] = from.nodes[slot];
-  to.plain[i] = from.plain[slot];
-  to.roles[i] = from.roles[slot];
-  for (let k = 0; k < 4; k++) to.boxes[4 * i + k] = from.boxes[4 * slot + k];
 }
 
 function fillSlot(
