@@ -14,6 +14,7 @@ export function addFileOperations(routes: Routes): void {
     write: async call =>
       call.person.files.write(path(call), call.request, {
         dedupeName: call.query.has('dedupeName'),
+        isNew: call.query.has('isNew'),
         unchangedSince: Number(call.query.get('unchangedSince')),
       }),
     read: async call => {

@@ -96,6 +96,13 @@ describe('files of the user', () => {
     expect(await (await call('read', { path })).text()).toBe(winner);
   });
 
+  it('are made by one of two who found the same name free', async () => {
+    const path = '/ann/Documents/new';
+    const answers = await Promise.all(['one', 'two'].map(text => call('write', { path, isNew: '' }, text)));
+    expect(answers.map(({ status }) => status).sort()).toEqual([200, 409]);
+    expect(await (await call('read', { path })).text()).toBe(answers[0].ok ? 'one' : 'two');
+  });
+
   it('keep the old content when an upload breaks off', async () => {
     const path = '/ann/Documents/broken';
     await call('write', { path }, 'whole');

@@ -92,12 +92,12 @@ export class UserFiles {
 
   /**
    * Takes all data first, and only then puts the file in its place. It stays out when the one there was written at
-   * another time than `unchangedSince`, in milliseconds; 0 replaces any.
+   * another time than `unchangedSince`, in milliseconds; 0 replaces any. `isNew` replaces none.
    */
   async write(
     path: string,
     data: Readable,
-    { dedupeName = false, unchangedSince = 0 } = {},
+    { dedupeName = false, isNew = false, unchangedSince = 0 } = {},
   ): Promise<UserItem> {
     let full = this.resolve(path);
     await this.makeFolder(dirname(full));
@@ -106,7 +106,9 @@ export class UserFiles {
       await fill(part, limited(data, MAX_FILE, 'File exceeds 256 MiB'));
       if (dedupeName) full = await this.moveToFreeName(part, full);
       const place = await this.place(full);
-      const replaced = dedupeName ? stat(place) : this.inTurn(() => replace(part, place, unchangedSince));
+      if (isNew) await moveToNewName(part, place).catch(whenTaken);
+      const isThere = dedupeName || isNew;
+      const replaced = isThere ? stat(place) : this.inTurn(() => replace(part, place, unchangedSince));
       const item = itemOf(full, await replaced);
       await flushFolder(dirname(place));
       return item;
@@ -252,6 +254,11 @@ async function replace(part: string, target: string, unchangedSince: number): Pr
   }
   await rename(part, target);
   return stat(target);
+}
+
+function whenTaken(error: NodeJS.ErrnoException): never {
+  if (error.code !== 'EEXIST') throw error;
+  throw new HostError(409, 'changed', 'There is already an item of this name.');
 }
 
 /** Fails when the name is taken. */

@@ -4,6 +4,7 @@ import { newId } from '../core/document/ids';
 import type { Editor } from '../core/editor/editor';
 import type { FileBinding } from '../core/editor/editor-types';
 import type { App } from '../shell/app/app';
+import { topDialog } from '../shell/ui/top-dialog';
 import { autosaveSign } from './autosave-sign';
 import { hasCloudStorage } from './file-locations';
 import { parseDocument } from './format/read-document';
@@ -165,11 +166,32 @@ export class Autosaver {
     const { locks } = navigator;
     // After a crash several pages may start at once. The one in view asks; the next one offers what it leaves.
     await untilVisible();
-    return locks ? locks.request(OFFER_LOCK, () => this.offerCopies(store)) : this.offerCopies(store);
+    const offer = async () => {
+      const entries = await this.abandonedCopies(store);
+      if (!entries.length) return [];
+      return this.isAtWork ? this.offerByNotice(store, entries) : this.offerCopies(store, entries);
+    };
+    return locks ? locks.request(OFFER_LOCK, offer) : offer();
   }
 
-  private async offerCopies(store: RecoveryStore): Promise<Editor[]> {
-    const entries = await this.abandonedCopies(store);
+  /** Whether a dialog that comes by itself would take the keys of somebody who is busy. */
+  private get isAtWork(): boolean {
+    return this.app.editors.length > 0 || !!topDialog();
+  }
+
+  private offerByNotice(store: RecoveryStore, entries: readonly StoredRecoveryEntry[]): Editor[] {
+    const offer = async () => this.offerCopies(store, await this.abandonedCopies(store));
+    this.app.notify(`${counted(entries.length, 'document')} with unsaved changes can be recovered.`, {
+      action: { label: 'Recover Documents', run: () => void this.app.commands.attempt(offer) },
+      timeout: MINUTE,
+    });
+    return [];
+  }
+
+  private async offerCopies(
+    store: RecoveryStore,
+    entries: readonly StoredRecoveryEntry[],
+  ): Promise<Editor[]> {
     if (!entries.length) return [];
     const { prefs } = this.app;
     const answer = await askWhatToRecover(

@@ -22,6 +22,7 @@ import { orCancelled, SAVE_TYPES } from './local-pickers';
 import { picked } from './picker-result';
 import type { RecentFiles } from './recent-files';
 import { renderThumbnail } from './render-thumbnail';
+import { mayReplace } from './replace-dialog';
 import {
   changedElsewhereDialog,
   couldNotSaveDialog,
@@ -227,7 +228,8 @@ export class FileSaving extends FileLocations {
     return this.replaceFile(
       editor,
       file,
-      (encoded, since) => this.write(editor, encoded, () => this.writeToCloud(path, encoded, since)),
+      (encoded, since) =>
+        this.write(editor, encoded, () => this.writeToCloud(path, encoded, { unchangedSince: since })),
       item => cloudBinding(item, path, file.name),
     );
   }
@@ -280,9 +282,30 @@ export class FileSaving extends FileLocations {
     });
   }
 
-  private writeToCloud(path: string, { bytes }: EncodedDocument, unchangedSince = 0): Promise<CloudItem> {
+  /** Somebody else may take the name between the dialog and the writing: then the user decides again. */
+  private async writeNewFile(
+    editor: Editor,
+    encoded: EncodedDocument,
+    { path, isNew }: { path: string; isNew: boolean },
+  ): Promise<Outcome> {
+    for (let overwrite = !isNew; ; ) {
+      const outcome = await this.write(editor, encoded, () =>
+        this.writeToCloud(path, encoded, { overwrite }),
+      );
+      if (outcome !== 'changed') return outcome;
+      const answer = await mayReplace(this.cirrane!.fs, path);
+      if (!answer) return 'saveAs';
+      overwrite = answer === 'replace';
+    }
+  }
+
+  private writeToCloud(
+    path: string,
+    { bytes }: EncodedDocument,
+    { overwrite = true, unchangedSince = 0 },
+  ): Promise<CloudItem> {
     return this.cirrane!.fs.write(path, blobOf(bytes), {
-      overwrite: true,
+      overwrite,
       dedupeName: false,
       createMissingParents: true,
       ...(unchangedSince && { unchangedSince }),
@@ -323,7 +346,7 @@ export class FileSaving extends FileLocations {
     return this.withEncoded(editor, async encoded => {
       const outcome =
         'path' in target
-          ? await this.write(editor, encoded, () => this.writeToCloud(target.path, encoded))
+          ? await this.writeNewFile(editor, encoded, target)
           : await this.saveThroughPicker(editor, encoded, target.pickerName);
       if (outcome === 'saveAs') return this.saveAsInCloud(editor, name, copy);
       if (outcome === 'downloaded') return !copy;

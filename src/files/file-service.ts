@@ -345,7 +345,10 @@ export class FileService extends FileSaving {
   private tellRepairs(name: string, { repaired, migrated }: ParsedDocument): void {
     if (repaired) {
       const items = counted(repaired, 'damaged item');
-      this.app.notify(`"${name}" had ${items}, which were removed.`, { error: true, timeout: 6000 });
+      this.app.notify(`"${name}" had ${items}, which ${repaired === 1 ? 'was' : 'were'} removed.`, {
+        error: true,
+        timeout: 6000,
+      });
     } else if (migrated)
       this.app.notify(`"${name}" was upgraded from an older format. Saving keeps the new format.`, {
         timeout: 5000,

@@ -95,6 +95,18 @@ describe('after a crash', () => {
     expect(reading).not.toHaveBeenCalled();
   });
 
+  it('offers them in a notice to whoever has begun to work', async () => {
+    await crashedPage();
+    const { app, autosaver } = await page('s2');
+    app.newDocument();
+    expect([await autosaver.offerRecovery(), topDialog()]).toEqual([[], undefined]);
+    const notice = app.toastHost.querySelector('button')!;
+    expect(notice.textContent).toBe('Recover Documents');
+    notice.click();
+    await pressInDialog('Recover');
+    await vi.waitFor(() => expect(app.editors).toHaveLength(2));
+  });
+
   it('asks in one page at a time', async () => {
     await crashedPage();
     const pages = [await page('s2'), await page('s3')];

@@ -85,8 +85,11 @@ export async function offerSignIn(app: App, copy: boolean): Promise<'signin' | '
   return answer as 'signin' | 'local' | undefined;
 }
 
-/** Where a document is to be saved: a path, or whatever the platform's own picker says for the name. */
-export type SaveTarget = { path: string } | { pickerName: string };
+/**
+ * Where a document is to be saved: a path, where nothing was yet or something may be replaced, or whatever the
+ * platform's own picker says for the name.
+ */
+export type SaveTarget = { path: string; isNew: boolean } | { pickerName: string };
 
 /** Asks for the name of a file in the user's storage; nothing when the user cancels. */
 export async function saveAsDialog(
@@ -108,6 +111,7 @@ export async function saveAsDialog(
   const mayAsk = folder === APPDATA_DIR && cirrane?.perms?.request && app.prefs.get('filesUseDocuments');
   const target = () => joinPath(folder, withExtension(field.value.trim()));
 
+  let isNew = false;
   const validate = async () => {
     if (!field.value.trim()) {
       error.textContent = 'Enter a file name.';
@@ -117,7 +121,9 @@ export async function saveAsDialog(
     // The user may allow the documents folder at this moment.
     if (folder === APPDATA_DIR) folder = await locations.defaultDir({ prompt: true });
     try {
-      return await mayReplace(cirrane!.fs, target());
+      const answer = await mayReplace(cirrane!.fs, target());
+      isNew = answer === 'free';
+      return !!answer;
     } catch (failure) {
       error.textContent = classifyStorageError(failure).message;
       return false;
@@ -153,7 +159,7 @@ export async function saveAsDialog(
         value: () => ({ pickerName: withExtension(field.value) }),
       },
       { label: 'Cancel' },
-      { label: 'Save', primary: true, validate, value: () => ({ path: target() }) },
+      { label: 'Save', primary: true, validate, value: () => ({ path: target(), isNew }) },
     ],
   }) as Promise<SaveTarget | undefined>;
 }

@@ -77,6 +77,23 @@ describe('saving', () => {
     expect(await saved).toBe(true);
   });
 
+  it('asks as well when another window took the free name meanwhile', async () => {
+    editor.file = null;
+    const saved = save();
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('File name'));
+    const { stat } = cloud.fs;
+    vi.spyOn(cloud.fs, 'stat').mockImplementationOnce(async path => {
+      const found = stat(path);
+      cloud.files.set(PLAN, new Blob(['theirs']));
+      return found;
+    });
+    await pressInDialog('Save');
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('"Plan.tessary" already exists.'));
+    expect(await cloud.files.get(PLAN)!.text()).toBe('theirs');
+    await pressInDialog('Replace');
+    expect([await saved, (await stored()).leaves().length]).toEqual([true, 1]);
+  });
+
   it('writes once for two quick calls, and again for work that came in between', async () => {
     expect(await Promise.all([save(), save()])).toEqual([true, true]);
     expect(cloud.writes).toBe(1);

@@ -153,6 +153,14 @@ export class DocumentHistory extends DocumentTree {
     return true;
   }
 
+  /** Undoes the last step as if it had never been made: it can't be redone, nor can what was undone before. */
+  takeBack(): void {
+    if (!this.undo()) return;
+    this.forgetRedoableSaves();
+    this.redoStack.length = 0;
+    this.emit('history');
+  }
+
   redo(): boolean {
     if (!this.canRedo) return false;
     const entry = this.redoStack.pop()!;

@@ -104,7 +104,7 @@ export function createDeviceFiles(database = 'tessary-offline'): DeviceFiles {
       return entries.filter(entry => parentPath(entry.path) === dir).map(item);
     },
 
-    async write(path, data, { dedupeName = false, unchangedSince = 0 } = {}) {
+    async write(path, data, { dedupeName = false, overwrite = true, unchangedSince = 0 } = {}) {
       const blob = data instanceof Blob ? data : new Blob([data]);
       if (blob.size > MAX_FILE) throw new Error('File exceeds 256 MiB');
       const wanted = resolve(path);
@@ -116,6 +116,7 @@ export function createDeviceFiles(database = 'tessary-offline'): DeviceFiles {
         let old = await entryAt(tx, free);
         for (let i = 1; old && dedupeName; i++) old = await entryAt(tx, (free = numberedPath(wanted, i)));
         if (old?.is_dir) throw aborted();
+        if (old && !overwrite) throw changed();
         if (old && unchangedSince && Math.abs(old.modified - unchangedSince) > 1) throw changed();
         await makeParents(tx, free);
         const written = newEntry(free, false, old);

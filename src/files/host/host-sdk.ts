@@ -14,9 +14,11 @@ export function createHostSdk(access: HostAccess): CloudSdk {
 
   const fs: Required<CloudFileSystem> = {
     read: async path => (await host.ask('read', { path })).blob(),
-    write: async (path, data, { dedupeName = false, unchangedSince } = {}) => {
+    write: async (path, data, { dedupeName = false, overwrite = true, unchangedSince } = {}) => {
       const since = unchangedSince && { unchangedSince: String(unchangedSince) };
-      return withRead(await answer('write', { path, ...(dedupeName && { dedupeName: '' }), ...since }, data));
+      const isFree = !dedupeName && !overwrite && { isNew: '' };
+      const query = { path, ...(dedupeName && { dedupeName: '' }), ...isFree, ...since };
+      return withRead(await answer('write', query, data));
     },
     readdir: async path => (await answer('readdir', { path })).map(withRead),
     stat: async path => withRead(await answer('stat', { path })),

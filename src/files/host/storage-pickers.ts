@@ -93,12 +93,17 @@ export async function saveStoredFile(
     },
   });
   const target = () => joinPath(browser.folder, name.value.trim().replace(/[/\\]/g, '-'));
-  const mayWrite = async () => !!name.value.trim() && mayReplace(fs, target());
+  let overwrite = false;
+  const mayWrite = async () => {
+    const answer = !!name.value.trim() && (await mayReplace(fs, target()));
+    overwrite = answer === 'replace';
+    return !!answer;
+  };
   const path = await choose('Save', 'Save', buildElement('div.stored-save', name, browser.el), {
     value: target,
     validate: mayWrite,
   });
-  return path ? fs.write(path as string, data, { overwrite: true, createMissingParents: true }) : undefined;
+  return path ? fs.write(path as string, data, { overwrite, createMissingParents: true }) : undefined;
 }
 
 export async function pickStoredFolder(storage: BrowsedStorage): Promise<CloudItem | undefined> {

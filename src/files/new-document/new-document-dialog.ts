@@ -28,6 +28,8 @@ export async function newDocumentDialog(app: App): Promise<Editor | null> {
   const { prefs } = app;
   const recent = () => usable(prefs.reread('newDocRecent'));
   const saved = () => usable(prefs.reread('newDocSaved'));
+  const presetsOf = (of: DocumentCategory) =>
+    of === 'recent' ? recent() : of === 'saved' ? saved() : NEW_DOCUMENT_PRESETS[of];
   let category = startCategory(prefs.get('newDocCategory'), recent().length > 0);
   let selected: DocumentPreset | null = null;
   let settings: DocumentSettings | null = null;
@@ -51,7 +53,7 @@ export async function newDocumentDialog(app: App): Promise<Editor | null> {
   );
 
   const tabs = NEW_DOCUMENT_CATEGORIES.map(({ id, label }) =>
-    buildElement('button.preset-tab', { type: 'button', role: 'tab', onclick: () => choose(id) }, label),
+    buildElement('button.preset-tab', { type: 'button', role: 'tab', onclick: () => turnTo(id) }, label),
   );
   const heading = buildElement('h3.preset-heading');
   const choose = (next: DocumentCategory) => {
@@ -59,14 +61,23 @@ export async function newDocumentDialog(app: App): Promise<Editor | null> {
     prefs.set('newDocCategory', next);
     show();
   };
+  /** The details follow, so that what is created belongs to the page in view. */
+  const turnTo = (next: DocumentCategory) => {
+    if (next === category) return;
+    const [first] = presetsOf(next);
+    if (first) {
+      selected = first;
+      form.apply(first);
+    }
+    choose(next);
+  };
   const show = () => {
     const index = NEW_DOCUMENT_CATEGORIES.findIndex(({ id }) => id === category);
     for (const [i, tab] of tabs.entries()) {
       tab.setAttribute('aria-selected', String(i === index));
       tab.tabIndex = i === index ? 0 : -1;
     }
-    const presets =
-      category === 'recent' ? recent() : category === 'saved' ? saved() : NEW_DOCUMENT_PRESETS[category];
+    const presets = presetsOf(category);
     heading.textContent = `${headingOf(category, NEW_DOCUMENT_CATEGORIES[index].label)} (${presets.length})`;
     const key = selected && presetKey(selected);
     const empty =
@@ -87,7 +98,7 @@ export async function newDocumentDialog(app: App): Promise<Editor | null> {
     const to = ends[event.key] ?? (from + steps[event.key] + tabs.length) % tabs.length;
     if (from < 0 || Number.isNaN(to)) return;
     event.preventDefault();
-    choose(NEW_DOCUMENT_CATEGORIES[to].id);
+    turnTo(NEW_DOCUMENT_CATEGORIES[to].id);
     tabs[to].focus();
   };
 

@@ -20,7 +20,12 @@ import {
   dropGradientVector,
   reverseGradient,
 } from '../model/gradient-edits';
-import { type StrokeGradientMode, setStrokeGradientMode, strokeGradientMode } from '../model/stroke-gradient';
+import {
+  laidLike,
+  type StrokeGradientMode,
+  setStrokeGradientMode,
+  strokeGradientMode,
+} from '../model/stroke-gradient';
 import { withoutSwatch } from '../model/swatch-link';
 import { paintFromSwatch, swatchesOf } from '../model/swatches';
 import { newSwatchDialog } from '../swatches/new-swatch';
@@ -211,7 +216,8 @@ export class GradientPanel extends Panel {
             type: 'button',
             'aria-label': `Apply ${swatch.name}`,
             'data-tip': swatch.name,
-            onclick: () => this.commit(paintFromSwatch(swatch) as AnyGradient, 'Apply Gradient'),
+            onclick: () =>
+              this.commit(laidLike(paintFromSwatch(swatch) as AnyGradient, this.paint), 'Apply Gradient'),
           },
           paintSwatch(swatch.paint),
         ),

@@ -3,8 +3,9 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { closePopover, openPopover } from '../../shell/ui/popover';
 import { swatchGrid } from '../../shell/ui/swatch-grid';
-import { applyStyleToSelection } from '../../tools/operations/apply-paint';
+import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
 import { chosenColor } from '../model/chosen-color';
+import { laidLike } from '../model/stroke-gradient';
 import { addColorGroup, paintFromSwatch, swatchesOf } from '../model/swatches';
 import { rememberPatterns } from '../patterns/pattern-paint';
 import { type LibrarySwatch, type SwatchLibrary, takeLibrarySwatch } from './library-swatch';
@@ -38,7 +39,8 @@ function takeSwatch({ editor }: App, given: LibrarySwatch): void {
   if (!editor) return;
   const { doc, focusPaint } = editor;
   doc.transact('Add Swatch', () => {
-    const paint = paintFromSwatch(takeLibrarySwatch(doc, given));
+    const taken = paintFromSwatch(takeLibrarySwatch(doc, given));
+    const paint = laidLike(taken, commonStyleValue(editor, focusPaint));
     if (paint?.type === 'solid') editor.lastSolid = { ...editor.lastSolid, [focusPaint]: chosenColor(paint) };
     applyStyleToSelection(editor, { [focusPaint]: paint }, 'Apply Swatch');
   });

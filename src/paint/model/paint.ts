@@ -34,7 +34,7 @@ function looksLike(a: Paint | null, b: Paint): boolean {
 
 function bareLook(paint: Paint): object {
   const look: Record<string, unknown> = { ...paint };
-  const ignored = ['swatchId'];
+  const ignored = ['swatchId', 'strokeApply'];
   if (paint.type === 'linear' || paint.type === 'radial') ignored.push('x1', 'y1', 'x2', 'y2');
   for (const field of ignored) look[field] = undefined;
   return look;

@@ -8,6 +8,12 @@ export function strokeGradientMode(paint: Paint | Mixed | null | undefined): Str
   return (isGradientPaint(paint) && paint.strokeApply) || 'within';
 }
 
+/** A gradient that takes another one's place, laid on the stroke as that one was unless it says so itself. */
+export function laidLike<P extends Paint | null>(paint: P, replaced: Paint | Mixed | null): P {
+  if (!isGradientPaint(paint) || paint.strokeApply) return paint;
+  return setStrokeGradientMode(paint, strokeGradientMode(replaced));
+}
+
 export function setStrokeGradientMode<P extends Paint>(paint: P, mode: StrokeGradientMode): P {
   if (!isGradientPaint(paint)) return paint;
   const { strokeApply: _, ...within } = paint;

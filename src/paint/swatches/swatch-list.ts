@@ -177,17 +177,10 @@ export function swatchList(events: SwatchListEvents): SwatchList {
     return buildElement(
       'div',
       {
-        class: [
-          'swatch-item',
-          isGroup && 'group',
-          kind,
-          swatch?.group && 'grouped',
-          id === content.active && 'active',
-        ]
+        class: ['swatch-item', isGroup && 'group', kind, swatch?.group && 'grouped']
           .filter(Boolean)
           .join(' '),
         role: 'option',
-        'aria-selected': String(content.selected.has(id)),
         'aria-label': isGroup ? `Color group ${name}` : `${name}${mark}`,
         'data-id': id,
         'data-tip': !list && !isGroup && `${name}${mark}`,
@@ -220,23 +213,40 @@ export function swatchList(events: SwatchListEvents): SwatchList {
     el,
     render(next) {
       const hadFocus = el.contains(document.activeElement);
+      const before = next.view === content.view ? items : null;
       content = next;
       items = new Map();
-      const add = (id: string, name: string, row: SwatchRow | null) =>
-        items.set(id, { el: item(id, name, row), row });
+      const add = (id: string, name: string, row: SwatchRow | null) => {
+        const old = before?.get(id);
+        const shown = old && isSameItem(old.row, row) ? old.el : item(id, name, row);
+        shown.classList.toggle('active', id === next.active);
+        shown.ariaSelected = String(next.selected.has(id));
+        items.set(id, { el: shown, row });
+      };
       if (next.offersNone) add(NONE_ID, '[None]', null);
       for (const row of next.rows) {
         const { id, name } = row.kind === 'group' ? row.group : row.swatch;
         add(id, name, row);
       }
       el.className = `swatch-list ${isListView(next.view) ? 'lines' : 'thumbs'} ${next.view}`;
-      el.replaceChildren(...(items.size ? elements() : [buildElement('p.panel-note', 'No swatches match.')]));
-      const stop = (focusId && items.get(focusId)?.el) || elements()[0];
-      setTabStop(elements(), stop);
+      const shown = elements();
+      if (!shown.length) el.replaceChildren(buildElement('p.panel-note', 'No swatches match.'));
+      else if (shown.length !== el.children.length || shown.some((each, i) => each !== el.children[i]))
+        el.replaceChildren(...shown);
+      const stop = (focusId && items.get(focusId)?.el) || shown[0];
+      setTabStop(shown, stop);
       if (hadFocus) stop?.focus({ preventScroll: true });
     },
     focusOn(id) {
       focusId = id;
     },
   };
+}
+
+/** Thousands of swatches stay as they are when another one is marked. The tile of a pattern may have been edited. */
+function isSameItem(before: SwatchRow | null, now: SwatchRow | null): boolean {
+  if (before?.kind === 'swatch' && now?.kind === 'swatch')
+    return before.swatch === now.swatch && now.swatch.paint?.type !== 'pattern';
+  if (before?.kind === 'group' && now?.kind === 'group') return before.group.name === now.group.name;
+  return before === now;
 }

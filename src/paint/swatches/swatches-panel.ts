@@ -17,6 +17,7 @@ import { swatchLibraryMenu } from '../libraries/library-menu';
 import { type LibrarySwatch, type SwatchLibrary, toLibrarySwatches } from '../libraries/library-swatch';
 import { chosenColor } from '../model/chosen-color';
 import { MIXED, matchingSwatchId, swatchMatchKey } from '../model/paint';
+import { laidLike } from '../model/stroke-gradient';
 import {
   deleteSwatches,
   duplicateSwatches,
@@ -164,7 +165,7 @@ export class SwatchesPanel extends Panel {
     if (swatch?.global && current !== MIXED && current?.type === 'solid' && current.swatchId === swatch.id)
       return;
     if (paint?.type === 'solid') editor.lastSolid = { ...editor.lastSolid, [key]: chosenColor(paint) };
-    applyStyleToSelection(editor, { [key]: paint }, 'Apply Swatch');
+    applyStyleToSelection(editor, { [key]: laidLike(paint, current) }, 'Apply Swatch');
   }
 
   async newSwatch(direct = false): Promise<void> {

@@ -7,8 +7,8 @@ import { drawNodeThumbnail } from '../../shell/panels/paint-thumbnail';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { iconButton } from '../../shell/ui/small-controls';
+import { transparencyTargets } from '../../tools/operations/apply-transparency';
 import { MIXED } from '../model/paint';
-import { transparencyTargets } from './apply-transparency';
 import {
   canMakeOpacityMask,
   type Masked,

@@ -9,16 +9,16 @@ import { numberField } from '../../shell/ui/number-field';
 import { BLEND_MODE_LABELS } from '../../shell/ui/paint-swatch';
 import { isSliderKey } from '../../shell/ui/slider-keys';
 import { selectField } from '../../shell/ui/small-controls';
-import { holdStep } from '../../tools/operations/held-step';
-import { newCoalesceKey } from '../focus/focused-paint';
-import { MIXED } from '../model/paint';
 import {
   applyTransparency,
   commonTransparencyValue,
   isInKnockout,
   type TransparencyPatch,
   transparencyTargets,
-} from './apply-transparency';
+} from '../../tools/operations/apply-transparency';
+import { holdStep } from '../../tools/operations/held-step';
+import { newCoalesceKey } from '../focus/focused-paint';
+import { MIXED } from '../model/paint';
 import { MaskControls } from './mask-controls';
 import '../focus/paint-panel.css';
 import './transparency-panel.css';

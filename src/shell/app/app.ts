@@ -380,6 +380,7 @@ export class App extends Emitter<AppEvents> {
       if (!this.home.hidden) return;
     }
     this.home.hidden = false;
+    this.canvasHost.blur();
     this.emit('show-home');
     this.renderHome?.(this.home);
   }
@@ -435,11 +436,12 @@ export class App extends Emitter<AppEvents> {
     return showShortcuts(this);
   }
 
-  /** Uncovers the canvas, which takes over the focus that the start screen had. */
+  /** Uncovers the canvas, which takes over the focus that the start screen had, or nobody. */
   private hideHome(): void {
-    const hadFocus = this.home.contains(document.activeElement);
+    const focus = document.activeElement;
+    const isFree = focus === document.body || this.home.contains(focus);
     this.home.hidden = true;
-    if (hadFocus) this.canvasHost.focus({ preventScroll: true });
+    if (isFree) this.canvasHost.focus({ preventScroll: true });
   }
 
   private viewHost(editor: Editor): HTMLElement | null {

@@ -13,6 +13,7 @@ import { createRulers } from '../workspace/rulers';
 import { createStatusBar } from '../workspace/status-bar';
 import { createToolbar } from '../workspace/tool-bar';
 import type { App } from './app';
+import { keepTabInView } from './document-tabs';
 import { THEME_CHOICES } from './themes';
 import './window.css';
 
@@ -79,6 +80,7 @@ export function buildChrome(app: App): void {
   app.input = new PointerInput(app, app.canvasHost, app.ended);
   app.dock.start();
   app.renderAccount();
+  keepTabInView(app);
   installTooltips(document, app.ended);
 }
 

@@ -48,6 +48,7 @@ export interface CloudItem {
 }
 
 export interface CloudWriteOptions {
+  /** False when the name must be free: fail with the code `changed` when it is taken. */
   overwrite?: boolean;
   /** Choose a free name instead of failing. */
   dedupeName?: boolean;

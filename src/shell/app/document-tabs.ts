@@ -32,6 +32,16 @@ export function renderTabs(app: App): void {
   document.title = active ? `${active.name}${star(active)} - Tessary` : 'Tessary';
 }
 
+/** Keeps the active tab in view when the window, or what stands beside the tabs, takes room away. */
+export function keepTabInView(app: App): void {
+  const observer = new ResizeObserver(() => {
+    const active = app.editor && tabs.get(app.editor);
+    if (active) scrollIntoStrip(app.tabsEl, active.el);
+  });
+  observer.observe(app.tabsEl);
+  app.own(() => observer.disconnect());
+}
+
 /** Shows which object is isolated, and the way out. */
 export function renderIsolationBar(app: App): void {
   const { isolationBar, editor } = app;

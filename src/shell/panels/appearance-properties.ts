@@ -1,11 +1,16 @@
 import type { Editor } from '../../core/editor/editor';
-import { MIXED } from '../../paint/model/paint';
 import { commonStyleValue, takesPaint } from '../../tools/operations/apply-paint';
 import type { App } from '../app/app';
 import { buildElement, type ElementChild } from '../ui/build-element';
 import { icon } from '../ui/icons';
 import { iconButton, panelSection, propertyRow } from '../ui/small-controls';
-import { blendModeField, opacityField, paintButton, strokeWeightField } from './style-controls';
+import {
+  blendModeField,
+  opacityField,
+  paintButton,
+  refreshBlending,
+  strokeWeightField,
+} from './style-controls';
 
 /** Fill, stroke, opacity and blending of the selection, or of new artwork when nothing is selected. */
 export function appearanceProperties(app: App): { el: HTMLElement; refresh(editor: Editor): void } {
@@ -40,10 +45,7 @@ export function appearanceProperties(app: App): { el: HTMLElement; refresh(edito
       weight.setUnit(app.prefs.get('strokeUnits'));
       weight.input.disabled = !takesPaint(editor);
       weight.set(commonStyleValue(editor, 'strokeWidth') ?? 0);
-      const value = commonStyleValue(editor, 'opacity');
-      opacity.set(value === MIXED ? value : (value ?? 1) * 100);
-      const mode = commonStyleValue(editor, 'blendMode');
-      blending.set(mode === MIXED ? null : (mode ?? 'normal'));
+      refreshBlending(editor, opacity, blending);
     },
   };
 }

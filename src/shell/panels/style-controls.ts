@@ -1,8 +1,15 @@
+import type { BlendMode, StyleFields } from '../../core/document/node';
+import type { Mixed } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { BLEND_MODES } from '../../core/render/blend-modes';
 import { MIXED } from '../../paint/model/paint';
 import { applyStyleToSelection, commonStyleValue, takesPaint } from '../../tools/operations/apply-paint';
-import type { StylePatch } from '../../tools/operations/paint-style-hooks';
+import {
+  applyTransparency,
+  commonTransparencyValue,
+  type TransparencyPatch,
+} from '../../tools/operations/apply-transparency';
+import { paintStyleHooks, type StylePatch } from '../../tools/operations/paint-style-hooks';
 import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
 import { type NumberField, type NumberFieldOptions, numberField } from '../ui/number-field';
@@ -56,7 +63,7 @@ export function opacityField(app: App, options: NumberFieldOptions = {}): Number
     min: 0,
     max: 100,
     ...options,
-    onCommit: (value, { live }) => apply(app, { opacity: value / 100 }, 'Opacity', live && 'opacity'),
+    onCommit: (value, { live }) => blend(app, { opacity: value / 100 }, 'Opacity', live && 'opacity'),
   });
 }
 
@@ -65,8 +72,26 @@ export function blendModeField(app: App): SelectField {
     'Blending mode',
     BLEND_MODES.map(value => ({ value, label: BLEND_MODE_LABELS[value] })),
     'normal',
-    value => apply(app, { blendMode: value as (typeof BLEND_MODES)[number] }, 'Blending Mode'),
+    value => blend(app, { blendMode: value as BlendMode }, 'Blending Mode'),
   );
+}
+
+/** Shows what the selected objects, or the chosen parts of one, have in common. */
+export function refreshBlending(editor: Editor, opacity: NumberField, blending: SelectField): void {
+  const common = <K extends 'opacity' | 'blendMode'>(key: K, missing: StyleFields[K]) =>
+    (paintStyleHooks.commonStyle?.(editor, key) as StyleFields[K] | Mixed | undefined) ??
+    commonTransparencyValue(editor, key, missing);
+  const value = common('opacity', 1);
+  opacity.set(value === MIXED ? value : value * 100);
+  const mode = common('blendMode', 'normal');
+  blending.set(mode === MIXED ? null : mode);
+}
+
+/** Objects are blended as a whole, be they groups, pictures or symbols, unless parts of one are chosen. */
+function blend(app: App, patch: TransparencyPatch, label: string, coalesce?: string | false): void {
+  const { editor } = app;
+  if (!editor || paintStyleHooks.applyStyle?.(editor, patch, label, coalesce || null)) return;
+  applyTransparency(editor, patch, label, coalesce || null);
 }
 
 function apply(app: App, patch: StylePatch, label: string, coalesce?: string | false): void {

@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { announce } from './announce';
 import { buildElement } from './build-element';
 import type { DialogOptions } from './dialog-types';
 import { alertDialog, closeOpenDialogs, confirmDialog, showDialog } from './dialogs';
@@ -120,6 +121,13 @@ test('a message is read out with its dialog, and notices stay within reach while
   expect(document.querySelectorAll('dialog')[1]!.contains(region)).toBe(true);
   await closeOpenDialogs();
   expect([await answer, region.parentElement]).toEqual([undefined, document.body]);
+  void open({
+    onOpen: ({ close }) => void vi.waitFor(() => expect(region.textContent).toBe('Saved')).then(close),
+  });
+  announce('Saved');
+  await vi.waitFor(() =>
+    expect([region.parentElement, region.textContent]).toEqual([document.body, 'Saved']),
+  );
   region.remove();
 });
 

@@ -182,14 +182,17 @@ function footerButton(button: DialogButton, close: (value?: unknown) => void): H
   );
 }
 
-/** Keys stay in the dialog. Enter presses the default button, where it has no meaning of its own. */
+/**
+ * Keys stay in the dialog. Enter presses the default button, where it has no meaning of its own, as on a tab, which is
+ * chosen once it has the focus.
+ */
 function pressPrimary(event: KeyboardEvent, footer: HTMLElement | null): void {
   event.stopPropagation();
   const focus = event.target as HTMLElement;
   if (
     event.key !== 'Enter' ||
     event.isComposing ||
-    focus.closest('textarea, button:not([role="radio"]), summary, a[href]')
+    focus.closest('textarea, button:not([role="radio"], [role="tab"]), summary, a[href]')
   )
     return;
   const button = primaryButton(footer);

@@ -1,3 +1,4 @@
+import { announceAgain } from './announce';
 import { topDialog } from './top-dialog';
 
 /** Where each place for notices stands while no dialog is open. */
@@ -13,8 +14,11 @@ export function keepNoticesInReach(): void {
     const home = homes.get(place) ?? place.parentElement!;
     homes.set(place, home);
     if (place.parentElement === (dialog ?? home)) continue;
+    const hasClosed = place.parentElement instanceof HTMLDialogElement && !place.parentElement.open;
     (dialog ?? home).append(place);
+    if (place.id !== 'live-region') continue;
     // What was said before would stand there as if it belonged to the dialog.
-    if (place.id === 'live-region') place.textContent = '';
+    place.textContent = '';
+    if (hasClosed) announceAgain();
   }
 }

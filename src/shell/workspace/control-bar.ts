@@ -1,10 +1,13 @@
-import type { Mixed } from '../../core/document/paint-types';
-import type { Editor } from '../../core/editor/editor';
-import { MIXED } from '../../paint/model/paint';
 import { commonStyleValue, takesPaint } from '../../tools/operations/apply-paint';
 import type { App } from '../app/app';
 import { selectionKindLabel } from '../panels/node-kind-name';
-import { blendModeField, opacityField, paintButton, strokeWeightField } from '../panels/style-controls';
+import {
+  blendModeField,
+  opacityField,
+  paintButton,
+  refreshBlending,
+  strokeWeightField,
+} from '../panels/style-controls';
 import { transformSection } from '../panels/transform-section';
 import { buildElement, type ElementChild } from '../ui/build-element';
 import { oncePerFrame } from '../ui/once-per-frame';
@@ -138,9 +141,7 @@ export function createControlBar(app: App): ControlBar {
     weight.input.disabled = !takesPaint(editor);
     weight.set(commonStyleValue(editor, 'strokeWidth') ?? 1);
     if (selected) {
-      const common = commonBlending(editor);
-      opacity.set(common.opacity === MIXED ? MIXED : common.opacity * 100);
-      blending.set(common.mode);
+      refreshBlending(editor, opacity, blending);
       transform.refresh();
     }
     markEnds();
@@ -167,16 +168,4 @@ function kindActions({ commands }: App, kind: string): Action[] {
   return [...(CONTROL_BAR_KIND_ACTIONS[kind] ?? []), ...ACTIONS_FOR_ALL].filter(([command]) =>
     commands.isEnabled(command),
   );
-}
-
-/** How the selected objects themselves are blended, whatever those inside them are. */
-function commonBlending(editor: Editor): { opacity: number | Mixed; mode: string | null } {
-  return editor.memo('commonBlending', () => {
-    const nodes = editor.selectedNodes();
-    const { opacity = 1, blendMode = 'normal' } = nodes[0] ?? {};
-    return {
-      opacity: nodes.every(node => (node.opacity ?? 1) === opacity) ? opacity : MIXED,
-      mode: nodes.every(node => (node.blendMode ?? 'normal') === blendMode) ? blendMode : null,
-    };
-  });
 }

@@ -96,10 +96,14 @@ export class PathDrawingTool extends GestureTool {
   }
 }
 
-/** Takes a path away that is a single point, and leaves to Redo what Undo took from it. */
+/**
+ * Takes a path away that is a single point, with the step that made it, so that Undo never brings it back. What Undo
+ * took from a longer one is left to Redo.
+ */
 function removePoint(editor: Editor, id: string): void {
   const { doc } = editor;
   const made = doc.undoStack.at(-1);
-  if (doc.canRedo && made?.after.get(id) && !made.before.get(id)) doc.undo();
-  else doc.transact('Delete', () => removeObject(editor, id));
+  if (!made?.after.get(id) || made.before.get(id)) doc.transact('Delete', () => removeObject(editor, id));
+  else if (doc.canRedo) doc.undo();
+  else doc.takeBack();
 }

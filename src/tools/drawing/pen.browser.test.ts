@@ -80,7 +80,7 @@ describe('the pen', () => {
     hand.click([100, 100]);
     expect(hand.key('Escape')).toBe(true);
     expect(hand.editor.doc.children('layer')).toEqual([]);
-    expect([hand.steps(), hand.key('Escape')]).toEqual([['Pen', 'Delete'], false]);
+    expect([hand.steps(), hand.editor.doc.canRedo, hand.key('Escape')]).toEqual([[], false, false]);
     clicks([100, 100], [200, 100]);
     hand.app.setTool('selection');
     expect([...hand.editor.anchors]).toEqual([]);

@@ -2,8 +2,8 @@ import { isEqual } from '../../base/equal';
 import type { Node, NodePatch, StyleFields } from '../../core/document/node';
 import type { Mixed } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import { commonValue } from '../../tools/operations/apply-paint';
-import { changeInStep } from '../../tools/operations/held-step';
+import { commonValue } from './apply-paint';
+import { changeInStep } from './held-step';
 
 /** How whole objects are laid over what lies beneath them. */
 export type TransparencyPatch = Pick<
