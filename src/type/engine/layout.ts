@@ -50,7 +50,13 @@ function computeTextLayout(
       const { x, y, tx, ty } = path.at(u);
       return { x: x - ty * v, y: y + tx * v };
     };
-    const mappings = { toLocal, fromLocal: path.project };
+    const fromLocal = (x: number, y: number) => {
+      const place = path.project(x, y);
+      // Beyond the place where a closed path begins, its text counts on.
+      const isAhead = path.closed && place.u < Math.min(line.xs[0], path.length);
+      return isAhead ? { ...place, u: place.u + path.length } : place;
+    };
+    const mappings = { toLocal, fromLocal };
     return finishLayout({ ...common, ...mappings, kind: 'path', path, lines: [line], overflow, visibleEnd });
   }
   const markers = listMarkerMetrics(node, text);

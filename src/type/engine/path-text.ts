@@ -1,6 +1,6 @@
 import type { TextNode } from '../../core/document/node';
 import { flattenSubpath, reverseAnchors } from '../../core/geometry/curves';
-import type { Matrix, Point } from '../../core/geometry/types';
+import type { Anchor, Matrix, Point } from '../../core/geometry/types';
 import { lineOffsets } from './compose-line';
 import type { CharMetrics, PathMeasure, TextLayout, TextLine } from './layout-types';
 import { baselineShiftOf, defaultLineMetrics, lineMetrics } from './measure-text';
@@ -10,7 +10,7 @@ import { paraAttrsAt } from './paragraphs';
 export function pathMeasure(node: TextNode): PathMeasure {
   const anchors = node.pathAnchors ?? [];
   const closed = !!node.pathClosed;
-  const pts = flattenSubpath(node.pathOptions?.flip ? reverseAnchors(anchors) : anchors, closed, 0.2);
+  const pts = flattenSubpath(node.pathOptions?.flip ? turnedRound(anchors, closed) : anchors, closed, 0.2);
   const lengths = new Float64Array(pts.length);
   for (let i = 1; i < pts.length; i++) {
     lengths[i] = lengths[i - 1] + Math.hypot(pts[i].x - pts[i - 1].x, pts[i].y - pts[i - 1].y);
@@ -21,9 +21,17 @@ export function pathMeasure(node: TextNode): PathMeasure {
     length,
     closed,
     center: meanPoint(pts),
-    at: distance => pointAt(pts, lengths, distance),
+    // Text goes on over the place where a closed path begins.
+    at: distance =>
+      pointAt(pts, lengths, closed && length ? ((distance % length) + length) % length : distance),
     project: (x, y) => nearestPlace(pts, lengths, x, y),
   };
+}
+
+/** The path in the other direction; a closed one still begins where it did. */
+function turnedRound(anchors: readonly Anchor[], closed: boolean): Anchor[] {
+  const reversed = reverseAnchors(anchors);
+  return closed && reversed.length ? [reversed.at(-1)!, ...reversed.slice(0, -1)] : reversed;
 }
 
 /** Sets the whole text as one line along the path. */
@@ -44,13 +52,14 @@ export function layoutPathText(
   const { align } = paraAttrsAt(node, 0);
   const center = align === 'center' || align === 'justify-center';
   const right = align === 'right' || align === 'justify-right';
-  const start = center ? from + (path.length - from - width) / 2 : right ? path.length - width : from;
+  const end = path.closed ? from + path.length : path.length;
+  const start = center ? (from + end - width) / 2 : right ? end - width : from;
   for (let i = 0; i <= n; i++) xs[i] += start;
 
   let visibleEnd = 0;
   while (visibleEnd < n) {
     const continues = chars.joined?.[visibleEnd];
-    if (!continues && xs[visibleEnd] + adv[visibleEnd] / 2 > path.length + 0.01) break;
+    if (!continues && xs[visibleEnd] + adv[visibleEnd] / 2 > end + 0.01) break;
     visibleEnd++;
   }
   const line: TextLine = {

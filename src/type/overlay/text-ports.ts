@@ -30,7 +30,8 @@ export function textPorts({ view }: Editor, node: TextNode): TextPorts | null {
   };
   if (layout.path) {
     const { path } = layout;
-    const [start, end] = [path.at(node.pathOptions?.start ?? 0), path.at(path.length)];
+    const from = node.pathOptions?.start ?? 0;
+    const [start, end] = [path.at(from), path.at(path.closed ? from + path.length : path.length)];
     return { layout, inPort: toScreen(start.x, start.y), outPort: toScreen(end.x, end.y) };
   }
   if (layout.kind !== 'area') return null;

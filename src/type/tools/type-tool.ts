@@ -17,6 +17,7 @@ import type { KeyActions } from '../editing/key-map';
 import type { TypeSession } from '../editing/type-session';
 import { hitTestText } from '../engine/caret';
 import { layoutText } from '../engine/layout';
+import { pathMeasure } from '../engine/path-text';
 import { loadStyleFace } from '../fonts/load-fonts';
 import { storyFrames } from '../stories/story-frames';
 import { frameFromPath, newTextNode, typeAlongPath } from './new-type';
@@ -130,9 +131,12 @@ export class TypeTool extends GestureTool {
     this.createAndEdit(this.newTextNode(frame.x, frame.y, frame), path);
   }
 
-  pathTypeFrom(path: PathNode): void {
+  /** Type along a path, from the place nearest to a point on. */
+  pathTypeFrom(path: PathNode, from: Point): void {
     const [{ x, y }] = path.anchors;
-    this.createAndEdit(this.newTextNode(x, y, typeAlongPath(path)), path);
+    const node = this.newTextNode(x, y, typeAlongPath(path));
+    const start = pathMeasure(node).project(from.x, from.y).u;
+    this.createAndEdit({ ...node, pathOptions: { ...node.pathOptions, start } }, path);
   }
 
   override onPointerDown(event: ToolEvent): void {
@@ -272,7 +276,7 @@ export class TypeTool extends GestureTool {
       mode !== 'path' ? this.pathAt(event, { closedOnly: true, edgeOnly: mode === 'type' }) : null;
     const path = !shape && mode !== 'area' ? this.pathAt(event) : null;
     if (shape) this.areaFromPath(shape);
-    else if (path) this.pathTypeFrom(path);
+    else if (path) this.pathTypeFrom(path, event);
     else if (mode === 'type') this.createAndEdit(this.newTextNode(event.x, event.y));
     else if (mode === 'area') this.app.notify('To use the Area Type tool, click a closed path.');
     else this.app.notify('To use the Type on a Path tool, click a path.');

@@ -1,7 +1,9 @@
+import type { TextNode } from '../../core/document/node';
 import type { PathOptions } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import { previewForm } from '../../shell/ui/preview-form';
 import { activeTypeSession } from '../../type/attributes/type-targets';
+import { pathMeasure } from '../../type/engine/path-text';
 import { PATH_TYPE_EFFECTS } from './path-type-effects';
 import { pathTypeTargets } from './type-frames';
 
@@ -43,9 +45,16 @@ export async function pathTypeOptionsDialog(app: App): Promise<void> {
       { key: 'start', label: 'Start Offset', type: 'length', value: start, min: 0 },
     ],
     apply(chosen) {
-      for (const { id, pathOptions } of targets)
-        doc.update(id, { pathOptions: { ...pathOptions, ...chosen } });
+      for (const target of targets)
+        doc.update(target.id, { pathOptions: { ...target.pathOptions, ...keepingStart(target, chosen) } });
     },
     changed: () => activeTypeSession(app)?.changed(),
   });
+}
+
+/** Around a closed path, flipped type begins where it did. */
+function keepingStart(node: TextNode, chosen: Required<PathOptions>): Required<PathOptions> {
+  const { flip = false, start = 0 } = node.pathOptions ?? {};
+  if (!node.pathClosed || chosen.flip === flip || chosen.start !== start || !start) return chosen;
+  return { ...chosen, start: Math.max(0, pathMeasure(node).length - start) };
 }

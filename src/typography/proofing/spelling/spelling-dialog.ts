@@ -4,6 +4,7 @@ import { buildElement } from '../../../shell/ui/build-element';
 import { selectField, smallButton } from '../../../shell/ui/small-controls';
 import { activeTypeSession, hasTypeTarget, selectedStoryHeads } from '../../../type/attributes/type-targets';
 import { endEditing } from '../../../type/editing/end-editing';
+import { languageLabel } from '../../../type/hyphenation/languages';
 import { loadSpellDictionary, type SpellKey } from '../dictionary/dictionaries';
 import type { SpellDictionary } from '../dictionary/spell-dictionary';
 import { type DocumentText, documentTexts } from '../texts/document-texts';
@@ -136,9 +137,12 @@ class SpellingDialog {
     // Whoever types on afterwards goes on behind the last word, and doesn't overwrite it.
     const session = activeTypeSession(this.app);
     session?.setSelection(session.range.end, session.range.end);
-    if (!changes) this.showNothing('Spelling check complete. No more unknown words.');
-    else
-      this.showNothing(`Spelling check complete. ${changes} ${changes === 1 ? 'change' : 'changes'} made.`);
+    const unchecked = this.walk.uncheckedLanguages().map(languageLabel).join(', ');
+    const result = changes
+      ? `${changes} ${changes === 1 ? 'change' : 'changes'} made.`
+      : 'No more unknown words.';
+    const left = unchecked && ` There is no dictionary for text in: ${unchecked}.`;
+    this.showNothing(`Spelling check complete. ${result}${left}`);
   }
 
   private showIssue(found: FoundIssue): void {

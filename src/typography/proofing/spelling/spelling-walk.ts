@@ -1,5 +1,7 @@
 import type { Editor } from '../../../core/editor/editor';
 import type { App } from '../../../shell/app/app';
+import { styledRanges } from '../../../type/engine/styled-ranges';
+import { spellLanguageFor } from '../dictionary/dictionaries';
 import { type DocumentText, documentTexts, findText } from '../texts/document-texts';
 import type { SpellingIssue } from './check-text';
 import { mendEverywhere, mendWord } from './mend-words';
@@ -53,6 +55,17 @@ export class SpellingWalk {
       }
     }
     return this.current;
+  }
+
+  /** The languages of text that no dictionary is for. */
+  uncheckedLanguages(): string[] {
+    const targets = new Set(this.targets);
+    const texts = documentTexts(this.editor.doc).filter(({ id }) => targets.has(id));
+    const ranges = texts.flatMap(({ node }) =>
+      styledRanges(node).filter(({ start, end }) => /\p{L}/u.test(node.text.slice(start, end))),
+    );
+    const languages = new Set(ranges.map(({ style }) => style.language));
+    return [...languages].filter(language => language !== 'none' && !spellLanguageFor(language));
   }
 
   ignore(): void {
