@@ -75,7 +75,7 @@ export function applyOrAddBrush(
   const { doc } = editor;
   const label = apply && hasBrushTargets(editor) ? `Apply ${given.name}` : 'Add Brush';
   const id = doc.transact(label, () => {
-    const own = takeOver(doc, { ...needs, brushes: [given] }, given.id);
+    const own = takeOver(doc, { ...needs, brushes: needs.brushes ?? [given] }, given.id);
     if (apply) applyBrush(editor, own);
     return own;
   });

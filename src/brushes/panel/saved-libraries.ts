@@ -16,7 +16,7 @@ export function savedLibraries({ prefs }: App): readonly BrushLibrary[] {
     libraries = stored.map(({ id, name, items }) => {
       const needs = readNeeds(items);
       const brushes = withoutForeignLinks(soundBrushes(items) as unknown as Brush[], needs);
-      return { id: userSourceId(id), name, brushes, needs };
+      return { id: userSourceId(id), name, brushes, needs: { ...needs, brushes } };
     });
     read.set(stored, libraries);
   }

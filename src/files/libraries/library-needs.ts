@@ -1,4 +1,4 @@
-import { type Needs, needsOf } from '../../core/document/definitions';
+import { type Definition, type Needs, needsOf } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import { mapRecords } from '../../core/document/named-records';
 import { isSoundSubtree } from '../format/check-nodes';
@@ -14,11 +14,14 @@ export type WithNeeds<T> = T & { needs?: Needs };
  * that all of them need.
  */
 export function packItems<T extends object>(doc: Document, items: readonly T[]): WithNeeds<T>[] {
-  // An item that names itself would be packed twice.
-  const { source: _, ...needs } = needsOf(
-    doc,
-    items.map(item => ({ ...item, id: '' })),
-  );
+  const { source: _, assets, ...lists } = needsOf(doc, items);
+  // The items name themselves, too.
+  const own = new Set(items.map(item => (item as { id?: string }).id));
+  const others = Object.entries(lists).map(([kind, definitions]) => [
+    kind,
+    (definitions as readonly Definition[]).filter(({ id }) => !own.has(id)),
+  ]);
+  const needs: Needs = { ...Object.fromEntries(others.filter(([, list]) => list.length)), assets };
   return items.map((item, i) => (i ? item : { ...item, needs }));
 }
 

@@ -44,11 +44,14 @@ export function repointSwatchRefs(
   paintFor: (id: string) => Paint | null | undefined,
   newId?: string | null,
 ): void {
-  changeEverywhere(doc, piece =>
-    piece.updateAll(
-      withMasks([...piece.nodes.values()], paint => repointPaint(paint, test, paintFor, newId)),
-    ),
-  );
+  const follow = (paint: Paint) => repointPaint(paint, test, paintFor, newId);
+  changeEverywhere(doc, piece => piece.updateAll(withMasks([...piece.nodes.values()], follow)));
+  // Gradients in the list have stops that follow other swatches.
+  const swatches = doc.root.swatches.map(swatch => {
+    const paint = swatch.paint && follow(swatch.paint);
+    return paint === swatch.paint ? swatch : { ...swatch, paint };
+  });
+  if (swatches.some((swatch, i) => swatch !== doc.root.swatches[i])) doc.updateRoot({ swatches });
 }
 
 /** The patches that change the paints of nodes, and of the artwork in their masks, which may come back one day. */

@@ -86,6 +86,7 @@ describe('what follows a global swatch', () => {
     });
     expect(doc.get('text')).toMatchObject({ runs: [{ len: 1 }, { fill: { color: '#000000' } }] });
     expect(doc.get('other')).toBe(untouched);
+    expect(swatchById(doc, 'fade')!.paint).toMatchObject({ stops: [{ color: '#000000' }, {}] });
     doc.undo();
     expect(fill('plain')).toEqual(solid('#ff0000', { swatchId: 'brand' }));
   });
