@@ -1,5 +1,6 @@
 import type { Document } from '../../core/document/document';
 import { newId } from '../../core/document/ids';
+import { inPlaceOf } from '../../core/document/in-place-of';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { artworkKindOf } from '../../core/live/live-kinds';
@@ -96,7 +97,7 @@ export function replaceInPlace(doc: Document, node: Node, items: readonly BuiltI
 
 /**
  * Puts items where each of several nodes is, or directly beside it, inside an open transaction. Answers the ids of them
- * all. Nothing goes above a path that clips its group, since it would take over the clipping.
+ * all. What stands instead of a node takes over its id with the first item. Nothing goes above a path that clips its group, since it would take over the clipping.
  */
 export function placeEach(
   doc: Document,
@@ -107,7 +108,8 @@ export function placeEach(
   for (const parent of new Set([...placed.keys()].flatMap(id => doc.parentOf(id) ?? []))) {
     let index = 0;
     for (const id of parent.children ?? []) {
-      const items = placed.get(id) ?? [];
+      const [first, ...others] = placed.get(id) ?? [];
+      const items = first ? [where === 'instead' ? inPlaceOf(id, first) : first, ...others] : [];
       const isAbove = where === 'above' && !clipsItsGroup(doc, id);
       if (items.length) places.push({ parentId: parent.id, index: isAbove ? index + 1 : index, items });
       index += items.length + (where === 'instead' && placed.has(id) ? 0 : 1);

@@ -249,7 +249,7 @@ test('Expand does all that it was asked for in one step', async () => {
   await pressInDialog('OK');
   expect(await done).toEqual(['Expand']);
   expect(look()[0]).toEqual(['group', ['group', 4, 4, 4, 4], ['compound', 4, 4]]);
-  expect(doc.get('text')).toBeUndefined();
+  expect(doc.get('text')!.type).toBe('group');
   expect(editor.topSelection().length).toBeGreaterThan(1);
   doc.undo();
   expect(look()).toEqual([4, 'text']);

@@ -76,11 +76,12 @@ test('results take the place of the old nodes, and emptied groups go', () => {
   const built = ['x', 'y'].map(name => nodesFromSubpaths([{ anchors, closed: true }], {}, { name })!);
   const inserted = doc.transact('Replace', () => replaceNodes(doc, [b, d], built));
   expect(names()).toEqual(['a', 'c', 'x', 'y', 'e', 'group']);
-  expect(inserted).toEqual(built.map(({ node }) => node.id));
+  // What named the old nodes finds the new ones.
+  expect(inserted).toEqual([b.id, d.id]);
   const z = groupItems([nodesFromSubpaths([{ anchors, closed: true }], {})!], { name: 'z' });
   doc.transact('Replace', () => replaceNodes(doc, [a, inner], [z], { parentId: doc.layers[0].id, index: 1 }));
   expect(names()).toEqual(['z', 'c', 'x', 'y', 'e']);
-  expect(doc.children(z.node.id)).toHaveLength(1);
+  expect(doc.children(a.id)).toHaveLength(1);
 });
 
 test('results wait for an open change and are dropped when their sources are others by then', async () => {

@@ -1,6 +1,7 @@
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { DocumentChange } from '../../core/document/document-tree';
+import { inPlaceOf } from '../../core/document/in-place-of';
 import type {
   CompoundNode,
   GroupNode,
@@ -129,8 +130,8 @@ export function placementAboveTopmost(doc: Document, nodes: readonly Node[]): Pl
 }
 
 /**
- * Puts the items where the old nodes were, the first one lowest, and returns their ids. Groups that lose their last
- * child go too. Runs inside an open transaction.
+ * Puts the items where the old nodes were, the first one lowest, and returns their ids, which are those of the old nodes
+ * as far as there are any. Groups that lose their last child go too. Runs inside an open transaction.
  */
 export function replaceNodes(
   doc: Document,
@@ -156,7 +157,8 @@ export function replaceNodes(
     leaving.push(id);
   }
   doc.removeAll(leaving);
-  const inserted = items.map(({ node, descendants }, i) => {
+  const inserted = items.map((item, i) => {
+    const { node, descendants } = i < leaving.length ? inPlaceOf(leaving[i], item) : item;
     return doc.insert(node, parentId, index + i, descendants).id;
   });
   for (const id of emptied) {

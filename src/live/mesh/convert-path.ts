@@ -46,7 +46,7 @@ export function convertPathToMesh(doc: Document, id: string, options: MeshOption
   const mesh = makeMeshNode(grid.rows, grid.cols, points, lookAsAWhole(node));
   const index = parent?.children?.indexOf(id) ?? -1;
   doc.remove(id);
-  return doc.insert(mesh, parent?.id ?? 'root', index < 0 ? undefined : index) as MeshNode;
+  return doc.insert({ ...mesh, id }, parent?.id ?? 'root', index < 0 ? undefined : index) as MeshNode;
 }
 
 /** The colour of a paint at a place on an object with these bounds; white for what has no colour of its own there. */

@@ -1,4 +1,5 @@
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
+import { inPlaceOf } from '../../core/document/in-place-of';
 import type { GroupNode, Node, TextNode } from '../../core/document/node';
 import { transactionsEnded } from '../../geometry/engine/results';
 import type { App } from '../../shell/app/app';
@@ -94,10 +95,13 @@ export async function createOutlines(
     const groups = [...outlined].flatMap(([id, { outlines }]) => {
       const place = placeAbove(doc, id, new Set([id]));
       if (!place) return [];
-      const { group, descendants } = outlines;
-      doc.insert(group, place.parentId, place.index, descendants);
+      const { node, descendants } = inPlaceOf(id, {
+        node: outlines.group,
+        descendants: outlines.descendants,
+      });
       doc.remove(id);
-      return [group.id];
+      doc.insert(node, place.parentId, place.index - 1, descendants);
+      return [id];
     });
     editor.select(groups);
   };

@@ -92,7 +92,7 @@ describe('selected texts', () => {
     expect([at('a').text, at('b').text, at('b').threadPrev]).toEqual(['aaaaaaaa ', 'bbbbbbbb', undefined]);
     hand.editor.doc.undo();
     await run('type.createOutlines');
-    expect([at('a'), at('b').text, hand.steps()]).toEqual([undefined, 'bbbbbbbb', ['Create Outlines']]);
+    expect([at('a').type, at('b').text, hand.steps()]).toEqual(['group', 'bbbbbbbb', ['Create Outlines']]);
   });
 
   test('a copy that stands for one paint of a frame shows its part of the story in that paint', async () => {
