@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../test/fixtures/hand';
-import { frameAngleOf } from '../core/bounds/frame-bounds';
+import { frameAngleOf } from '../core/bounds/frame-angle';
 import { createImage, createPath } from '../core/document/create-node';
 import { lineAnchors } from '../core/geometry/shapes';
 import { menuItems } from '../shell/commands/menu-items';

@@ -1,9 +1,11 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
+import { transformNodes } from '../core/bounds/transform-nodes';
 import { createCompound, createPath } from '../core/document/create-node';
 import type { Effect, PathNode } from '../core/document/node';
 import type { PaintedSubpath } from '../core/document/styled-outlines';
-import { makeAnchor, signedArea, subpathsBounds } from '../core/geometry/curves';
+import { makeAnchor, signedArea, subpathsBounds, transformAnchors } from '../core/geometry/curves';
+import { rotateMatrix } from '../core/geometry/matrix';
 import { generationHooks, generationLimit } from '../core/live/generation-count';
 import { effectSubpaths, pathEffectOutset } from '../core/live/path-effects';
 import './distort-effects';
@@ -124,6 +126,17 @@ describe('what effects do to a path', () => {
     const [turned] = drawn(effect('transform', { angle: 90, origin: [0, 0], reflectX: true }));
     expect(subpathsBounds([turned])).toEqual({ x: 0, y: 0, w: 50, h: 100 });
     expect(signedArea(turned.anchors)).toBeCloseTo(5000);
+  });
+
+  it('turns with it', () => {
+    const bent = effect('warp', { style: 'arc', bend: 0.5 });
+    const matrix = rotateMatrix(30, 7, 9);
+    const doc = drawing(rectPath('a', 0, 0, 100, 50, { effects: [bent] }));
+    doc.transact('Rotate', () => transformNodes(doc, ['a'], matrix));
+    const [upright] = drawn(bent);
+    const expected = places({ ...upright, anchors: transformAnchors(upright.anchors, matrix) });
+    const [turned] = effectSubpaths(doc, doc.get('a')!);
+    expect(places(turned)).toEqual(expected.map(place => place.map(value => expect.closeTo(value, 6))));
   });
 
   it('replaces it by a shape around its middle', () => {

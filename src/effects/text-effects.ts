@@ -1,11 +1,13 @@
+import { frameAngleOf } from '../core/bounds/frame-angle';
 import { transformRectBounds } from '../core/bounds/rects';
 import type { DocumentView } from '../core/document/document-view';
 import { newVirtualId } from '../core/document/ids';
 import type { Node, TextNode } from '../core/document/node';
 import type { StyledSubpaths } from '../core/document/styled-outlines';
 import { subpathsBounds } from '../core/geometry/curves';
+import { multiplyMatrix, rotateMatrix } from '../core/geometry/matrix';
 import type { GeneratedArtwork } from '../core/live/live-kinds';
-import { activePathEffects, clearPathEffectCaches, pathEffectState } from '../core/live/path-effects';
+import { activePathEffects, clearPathEffectCaches, pathEffectState, turned } from '../core/live/path-effects';
 import { awaitForArtwork } from '../core/live/settled-artwork';
 import { buildEffectArtwork } from '../core/live/styled-subpaths';
 import { onTextCachesReset } from '../type/engine/hooks';
@@ -58,9 +60,12 @@ export function generateTextEffects(_doc: DocumentView, node: Node): GeneratedAr
   const entries = textEffectItems(text);
   if (!entries?.length) return withoutEffects(text);
   // All glyphs are bent as one object.
-  const frame =
-    subpathsBounds(entries.flatMap(({ subpaths }) => subpaths)) ??
-    transformRectBounds(layoutText(text).bounds, text.transform);
+  const angle = frameAngleOf(text);
+  const outlines = entries.flatMap(({ subpaths }) => subpaths);
+  const bounds =
+    subpathsBounds(turned(outlines, -angle)) ??
+    transformRectBounds(layoutText(text).bounds, multiplyMatrix(rotateMatrix(-angle), text.transform));
+  const frame = { ...bounds, angle };
   const effects = (activePathEffects(text) ?? []).map(effect => ({
     ...effect,
     frame: effect.frame ?? frame,

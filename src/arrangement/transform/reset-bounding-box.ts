@@ -1,4 +1,4 @@
-import { frameAngleOf } from '../../core/bounds/frame-bounds';
+import { frameAngleOf } from '../../core/bounds/frame-angle';
 import type { Node } from '../../core/document/node';
 import type { Command } from '../../shell/commands/command';
 import { onEditor, selectionHas } from '../../shell/commands/conditions';

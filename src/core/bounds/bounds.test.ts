@@ -8,7 +8,8 @@ import { makeAnchor } from '../geometry/curves';
 import { rotateMatrix } from '../geometry/matrix';
 import { ellipseAnchors, roundedRectAnchors } from '../geometry/shapes';
 import type { Anchor } from '../geometry/types';
-import { frameAngleOf, rotatedFrameBounds, selectionFrameBounds } from './frame-bounds';
+import { frameAngleOf } from './frame-angle';
+import { rotatedFrameBounds, selectionFrameBounds } from './frame-bounds';
 import { geometricBounds, idsBounds, sharedBounds, visualBounds } from './node-bounds';
 import { effectMargin, effectMarginProviders } from './outsets';
 import {

@@ -6,6 +6,7 @@ import { multiplyMatrix, rotateMatrix } from '../geometry/matrix';
 import type { Frame, Rect } from '../geometry/types';
 import { generateLive } from '../live/generate-live';
 import { liveGeneratorOf } from '../live/live-kinds';
+import { frameAngleOf } from './frame-angle';
 import {
   boundsVersion,
   clippingPath,
@@ -16,14 +17,7 @@ import {
   visualBounds,
 } from './node-bounds';
 import { effectMargin, letterOutset } from './outsets';
-import {
-  angleThroughMatrix,
-  inflateRect,
-  normalizeAngle,
-  pointsBounds,
-  transformedRectCorners,
-  unionRect,
-} from './rects';
+import { inflateRect, normalizeAngle, pointsBounds, transformedRectCorners, unionRect } from './rects';
 import { strokedBounds } from './stroked-bounds';
 
 /** The last angle in which a leaf was measured: a drag asks for the same one again and again. */
@@ -34,17 +28,6 @@ interface TurnedBounds {
 }
 
 const turned = new WeakMap<Node, TurnedBounds>();
-
-/** The angle of the frame in which a node is upright; 0 for one that was never turned. */
-export function frameAngleOf(node: Node | null | undefined): number {
-  if (!node) return 0;
-  if (typeof node.frameAngle === 'number') return normalizeAngle(node.frameAngle);
-  if ((node.type === 'text' || node.type === 'image') && node.transform)
-    return angleThroughMatrix(0, node.transform);
-  if (node.type === 'path' && node.shape && 'angle' in node.shape && node.shape.angle)
-    return normalizeAngle(node.shape.angle);
-  return 0;
-}
 
 /** A node's bounds measured in a frame that is turned by `angle` about the document's origin. */
 export function rotatedFrameBounds(

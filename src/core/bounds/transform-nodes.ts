@@ -9,7 +9,7 @@ import { liveShapeOutline } from '../geometry/shapes';
 import type { Anchor, LiveShape, Matrix, Rect } from '../geometry/types';
 import { liveGeneratorOf } from '../live/live-kinds';
 import { VirtualDocument } from '../live/virtual-document';
-import { frameAngleOf } from './frame-bounds';
+import { frameAngleOf } from './frame-angle';
 import { geometricBounds } from './node-bounds';
 import { angleThroughMatrix, unionRect } from './rects';
 import { strokeFactor, transformedFrame } from './stroke-factor';

@@ -56,8 +56,8 @@ export interface Arrowhead {
 export interface Effect {
   type: string;
   hidden?: boolean;
-  /** Stands in for the node's own bounds on copies that are generated while drawing. */
-  frame?: Rect;
+  /** Stands in for the node's own bounds, as they are without its turn, on copies that are generated while drawing. */
+  frame?: Rect & { angle?: number };
   [parameter: string]: unknown;
 }
 

@@ -1,4 +1,5 @@
 import { dropRunKeys } from '../../type/engine/restyle-text';
+import { frameAngleOf } from '../bounds/frame-angle';
 import {
   appearanceItemPaint,
   appearanceStrokeProps,
@@ -12,10 +13,9 @@ import type { AppearanceItem, Effect, Node, StyleFields } from '../document/node
 import type { Paint } from '../document/paint-types';
 import { subpathsBounds } from '../geometry/curves';
 import { matrixScaleFactor } from '../geometry/matrix';
-import type { Rect } from '../geometry/types';
 import { contentsKindOf, type GeneratedArtwork, isPlainGroup } from './live-kinds';
 import { hasPathEffectType, pathEffectDefinition } from './path-effect-registry';
-import { rawSubpaths } from './path-effects';
+import { rawSubpaths, turned } from './path-effects';
 
 /** What a generated copy never takes from its node: the whole stack is drawn with it. */
 const OF_THE_WHOLE = { appearance: undefined, opacityMask: undefined, graphicStyle: undefined };
@@ -168,8 +168,11 @@ function pathEffectsOf(node: Node): Effect[] {
 function framedEffects(doc: DocumentView, node: Node): Effect[] {
   const effects = pathEffectsOf(node);
   if (!effects.length || node.type === 'text') return effects;
-  const frame: Rect | null = subpathsBounds(rawSubpaths(doc, node));
-  return effects.map(effect => (effect.frame || !frame ? effect : { ...effect, frame }));
+  const angle = frameAngleOf(node);
+  const bounds = subpathsBounds(turned(rawSubpaths(doc, node), -angle));
+  return effects.map(effect =>
+    effect.frame || !bounds ? effect : { ...effect, frame: { ...bounds, angle } },
+  );
 }
 
 function partition<T>(list: readonly T[], test: (value: T) => boolean): [T[], T[]] {

@@ -1,4 +1,6 @@
-import { idsBounds } from '../bounds/node-bounds';
+import { frameAngleOf } from '../bounds/frame-angle';
+import { rotatedFrameBounds } from '../bounds/frame-bounds';
+import { unionRect } from '../bounds/rects';
 import type { DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
 import type { Effect, Node } from '../document/node';
@@ -26,7 +28,10 @@ export const groupEffectsKind: LiveKind = {
 
 function generateGroupEffects(doc: DocumentView, group: Node): GeneratedArtwork {
   const visible = (group.children ?? []).filter(id => !doc.get(id)?.hidden);
-  const frame = idsBounds(doc, visible);
+  const angle = frameAngleOf(group);
+  let bounds: Rect | null = null;
+  for (const id of visible) bounds = unionRect(bounds, rotatedFrameBounds(doc, doc.get(id), angle));
+  const frame = bounds && { ...bounds, angle };
   if (!frame) return { items: [] };
   const effects = (activePathEffects(group) ?? []).map(effect => ({
     ...effect,

@@ -1,8 +1,10 @@
+import { frameAngleOf } from '../bounds/frame-angle';
 import type { DocumentView } from '../document/document-view';
 import type { Effect, Node, StyleFields } from '../document/node';
 import type { ClaimAnchors, PaintedSubpath } from '../document/styled-outlines';
 import { applyLiveCorners, hasCornerRadii, roundAnchorCorners } from '../geometry/corners';
-import { subpathsBounds } from '../geometry/curves';
+import { subpathsBounds, transformAnchors } from '../geometry/curves';
+import { rotateMatrix } from '../geometry/matrix';
 import type { Rect, Subpath } from '../geometry/types';
 import { generationOf } from './generate-live';
 import { GenerationLimitError, generationHooks, generationLimit } from './generation-count';
@@ -112,21 +114,23 @@ export function effectSubpaths(doc: DocumentView, node: Node): PaintedSubpath[] 
   const known = results.get(node);
   if (known && unchangedChildren(doc, node, known.children)) return known.subpaths;
   const children = (node.children ?? []).flatMap(id => doc.get(id) ?? []);
-  const { subpaths, pending } = applyPathEffects(doc, node, raw, effects, subpathsBounds(raw));
+  const angle = frameAngleOf(node);
+  const bounds = subpathsBounds(turned(raw, -angle));
+  const { subpaths, pending } = applyPathEffects(doc, node, raw, effects, bounds && { ...bounds, angle });
   if (!pending) results.set(node, { children, subpaths });
   return subpaths;
 }
 
 /**
- * Runs effects over outlines, each measured by its own frame or by `bounds`. One that throws is left out with a
- * warning. `pending` tells that a result is provisional.
+ * Runs effects over outlines, each measured by its own frame or by `bounds`, and upright in that: they turn with their
+ * object. One that throws is left out with a warning. `pending` tells that a result is provisional.
  */
 export function applyPathEffects(
   doc: DocumentView,
   node: Node,
   subpaths: PaintedSubpath[],
   effects: readonly Effect[],
-  bounds: Rect | null,
+  bounds: Effect['frame'] | null,
 ): { subpaths: PaintedSubpath[]; pending: boolean } {
   const claim = claimFor(doc);
   let pending = false;
@@ -135,7 +139,9 @@ export function applyPathEffects(
     const frame = effect.frame ?? bounds;
     if (!frame) break;
     try {
-      const next = pathEffectDefinition(effect.type)?.apply(current, effect, {
+      const angle = effect === LIVE_CORNERS ? 0 : (frame.angle ?? 0);
+      const upright = turned(current, -angle);
+      const next = pathEffectDefinition(effect.type)?.apply(upright, effect, {
         bounds: frame,
         node,
         doc,
@@ -144,12 +150,23 @@ export function applyPathEffects(
         },
         claim,
       });
-      if (Array.isArray(next)) current = next.filter(subpath => subpath.anchors.length > 0);
+      if (Array.isArray(next) && next !== upright)
+        current = turned(
+          next.filter(subpath => subpath.anchors.length > 0),
+          angle,
+        );
     } catch (error) {
       leaveEffectOut(node, effect, error);
     }
   }
   return { subpaths: current, pending };
+}
+
+/** Outlines turned about the document's origin. */
+export function turned<S extends PaintedSubpath>(subpaths: S[], angle: number): S[] {
+  if (!angle) return subpaths;
+  const matrix = rotateMatrix(angle);
+  return subpaths.map(subpath => ({ ...subpath, anchors: transformAnchors(subpath.anchors, matrix) }));
 }
 
 /** Tells of an effect that failed on a node, which is then shown without it. */

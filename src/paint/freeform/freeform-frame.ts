@@ -1,4 +1,5 @@
-import { frameAngleOf, rotatedFrameBounds } from '../../core/bounds/frame-bounds';
+import { frameAngleOf } from '../../core/bounds/frame-angle';
+import { rotatedFrameBounds } from '../../core/bounds/frame-bounds';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import { applyMatrix, invertMatrix, multiplyMatrix, rotateMatrix } from '../../core/geometry/matrix';

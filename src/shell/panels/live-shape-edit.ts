@@ -1,4 +1,4 @@
-import { frameAngleOf } from '../../core/bounds/frame-bounds';
+import { frameAngleOf } from '../../core/bounds/frame-angle';
 import { normalizeAngle } from '../../core/bounds/rects';
 import type { NodePatch, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
