@@ -75,9 +75,10 @@ export function takeOver<T>(doc: Document, needs: Needs, value: T): T {
   const isBack = needs.source === sourceOf(doc);
   const ids = new Map<string, string>();
   const met = new Set<Definition>();
+  const named = new Set<DefinitionKind>();
   const followed = <V>(part: V): V => {
     let result = renamedIn(part, ids);
-    for (const kind of definitionKinds) if (kind.follow) result = kind.follow(doc, result);
+    for (const kind of named) if (kind.follow) result = kind.follow(doc, result);
     return result;
   };
   const settle = (part: unknown): void => {
@@ -85,6 +86,7 @@ export function takeOver<T>(doc: Document, needs: Needs, value: T): T {
     for (const { kind, definition } of [...recordsNamedIn(part, given).values()].flat()) {
       if (met.has(definition)) continue;
       met.add(definition);
+      named.add(kind);
       // What it is made of comes first, by which it then is compared.
       settle(definition);
       const own = settled(doc, kind, followed(definition), isBack);

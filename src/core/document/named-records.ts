@@ -48,11 +48,16 @@ function mapMembers(
     return changed.some((member, i) => member !== value[i]) ? changed : value;
   }
   if (typeof value !== 'object' || value === null) return value;
-  let isSame = true;
-  const entries = Object.entries(value).map(([key, member]) => {
-    const entry = NAMES_NOTHING.has(key) ? [key, member] : [rename(key), change(member)];
-    if (entry[0] !== key || entry[1] !== member) isSame = false;
-    return entry;
-  });
-  return isSame ? value : Object.fromEntries(entries);
+  const record = value as Record<string, unknown>;
+  // Most records stay as they are, and there may be a hundred thousand of them.
+  let changes: Map<string, [key: string, member: unknown]> | null = null;
+  for (const key in record) {
+    if (NAMES_NOTHING.has(key)) continue;
+    const member = record[key];
+    const next = typeof member === 'number' || typeof member === 'boolean' ? member : change(member);
+    const name = rename(key);
+    if (next !== member || name !== key) (changes ??= new Map()).set(key, [name, next]);
+  }
+  if (!changes) return value;
+  return Object.fromEntries(Object.entries(record).map(entry => changes.get(entry[0]) ?? entry));
 }
