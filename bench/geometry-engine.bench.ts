@@ -134,7 +134,7 @@ test('outlining the strokes of letters', async () => {
   });
   const drawn = letters.map(subpaths => drawCurves(curves, subpaths));
   const rows: Ratio[] = [];
-  for (const width of [1, 2, 4, 8]) {
+  for (const width of [1, 2, 4, 8, 40]) {
     const input = encodeGeomInput(
       letters.map(subpaths => ({ subpaths })),
       [width, 0, 0, 10, 0, 0],

@@ -75,6 +75,11 @@ export function hasTip(ahead: f64): bool {
   return joinKind == MITER && 2 / (1 + ahead) <= miterLimit * miterLimit;
 }
 
+/** Whether everything within reach of a corner is painted there. */
+export function coversCorner(ahead: f64): bool {
+  return joinKind == ROUND || hasTip(ahead);
+}
+
 /** Fills the gap on the outer side of a corner. */
 export function addJoin(x: f64, y: f64, ax: f64, ay: f64, bx: f64, by: f64, kind: i32): void {
   // The corner is bordered the same way round as the rest of the stroke, whichever way the path turns.

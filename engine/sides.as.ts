@@ -13,6 +13,16 @@ export let sideRunsBack: bool = false;
 /** Where to take the cubic apart when that side didn't fit. */
 export let splitAt: f64 = 0.5;
 
+let paintsWithinReach: bool = false;
+
+/**
+ * Says whether all that lies within reach of the path to come is painted anyway, as around a closed one whose corners are
+ * pointed or round: then it can't be seen how the sides of its tight bends run.
+ */
+export function followPath(isPaintedAround: bool): void {
+  paintsWithinReach = isPaintedAround;
+}
+
 /** The cubic beside which the sides run, and its directions at both ends. */
 let x0: f64 = 0;
 let y0: f64 = 0;
@@ -172,7 +182,11 @@ function meetsInOne(): bool {
   const x = (u * by - v * ay) / turn;
   const y = (v * ax - u * bx) / turn;
   setOffset(0.5, 0);
-  return abs((x - offsetX) * normalY - (y - offsetY) * normalX) <= max(accuracy * 4, reach * 0.001);
+  const dx = x - offsetX;
+  const dy = y - offsetY;
+  const seen = max(accuracy * 4, reach * 0.001);
+  const unseen = paintsWithinReach ? 0.1 * (reach - Math.sqrt(dx * dx + dy * dy)) : 0;
+  return abs(dx * normalY - dy * normalX) <= max(seen, unseen);
 }
 
 let offsetX: f64 = 0;

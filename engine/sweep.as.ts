@@ -2,11 +2,12 @@ import { at, blossom } from './cubic.as';
 import { addAcross, addTip, band, endBand, startBand, startPart } from './band.as';
 import { Floats, Ints } from './growable.as';
 import { addCorner, noteStraight, startCorners } from './corners.as';
-import { accuracy, addCap, addTurn, reach } from './pen.as';
+import { accuracy, addCap, addTurn, coversCorner, reach } from './pen.as';
 import { FILLED, addLine, addSegment, addShape, segLine, segShape } from './segments.as';
 import {
   fitSide,
   followCubic,
+  followPath,
   sideAX,
   sideAY,
   sideBX,
@@ -72,6 +73,7 @@ export function sweepPath(path: Floats, count: i32, closed: bool): void {
   facings.resize(count * 4);
   const f = facings.a;
   for (let i = 0; i < count * 4; i++) unchecked((f[i] = d[i]));
+  let isPaintedAround = closed;
   for (let i = closed ? 0 : 1; i < count; i++) {
     const before = (i > 0 ? i - 1 : count - 1) * 4 + 2;
     const after = i * 4;
@@ -87,11 +89,13 @@ export function sweepPath(path: Floats, count: i32, closed: bool): void {
       unchecked((f[after + 1] = y / length));
       continue;
     }
+    isPaintedAround = isPaintedAround && coversCorner(ahead);
     unchecked((corners.a[i] = 1));
     if (i == 0) unchecked((corners.a[count] = 1));
   }
   startBand();
   startCorners(count);
+  followPath(isPaintedAround);
   for (let i = 0; i < count; i++) {
     const o = i * 8;
     const k = i * 4;
