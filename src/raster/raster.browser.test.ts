@@ -79,7 +79,7 @@ test('files show visible layers, or just the given nodes, as artwork', async () 
   expect(pixelAt(await pixels(doc, area), 2, 2)).toEqual([0, 0, 0, 0]);
 });
 
-test('without smoothing each pixel is painted or not, except on a background', async () => {
+test('without smoothing each pixel is painted or not', async () => {
   const doc = drawing(rectPath('a', 0.3, 0.6, 5, 5, { fill: red }));
   const area = { x: 0, y: 0, w: 10, h: 10 };
   const alphas = async (options: RenderOptions) =>
@@ -87,7 +87,7 @@ test('without smoothing each pixel is painted or not, except on a background', a
   expect(await alphas({ antialias: false })).toEqual(new Set([0, 255]));
   expect((await alphas({})).size).toBeGreaterThan(2);
   const painted = await pixels(doc, area, { antialias: false, background: '#ffffff' });
-  expect(pixelAt(painted, 0, 3)[1]).toBeGreaterThan(0);
+  expect(new Set(painted.data.filter((_, i) => i % 4 === 1))).toEqual(new Set([0, 255]));
 });
 
 test('a broken picture holds nothing up, a slow one is told of', async () => {

@@ -124,7 +124,7 @@ function drawTile(
 ): void {
   const { ids, scale = 1, background, antialias = true, colorModel, overprint, leafFilter } = options;
   const isPainted = !!background && background !== 'transparent';
-  const hardens = !antialias && !isPainted;
+  const hardens = !antialias;
   const limitsColors = !!colorModel && colorModel !== 'rgb';
   const context = picture.getContext('2d', { willReadFrequently: hardens || limitsColors })!;
   const seen = { x: x + tile.x / scale, y: y + tile.y / scale, w: tile.w / scale, h: tile.h / scale };
@@ -133,18 +133,30 @@ function drawTile(
     viewRect: inflateRect(seen, 2 / scale),
     hairline: 1 / scale,
   };
+  const paintGround = () => {
+    if (!isPainted) return;
+    context.fillStyle = background;
+    context.fillRect(tile.x, tile.y, tile.w, tile.h);
+  };
   drawPart(context, tile, () => {
     context.clearRect(tile.x, tile.y, tile.w, tile.h);
-    if (isPainted) {
-      context.fillStyle = background;
-      context.fillRect(tile.x, tile.y, tile.w, tile.h);
-    }
+    if (!hardens) paintGround();
     context.setTransform(scale, 0, 0, scale, -x * scale, -y * scale);
     for (const id of ids) drawNode(context, doc, doc.get(id), look);
   });
-  if (!hardens && !limitsColors) return;
-  const pixels = context.getImageData(tile.x, tile.y, tile.w, tile.h);
-  if (hardens) hardenEdges(pixels.data);
-  convertColorModel(pixels.data, colorModel);
-  context.putImageData(pixels, tile.x, tile.y);
+  const changePixels = (change: (data: Uint8ClampedArray) => void) => {
+    const pixels = context.getImageData(tile.x, tile.y, tile.w, tile.h);
+    change(pixels.data);
+    context.putImageData(pixels, tile.x, tile.y);
+  };
+  if (hardens) {
+    // Only artwork by itself shows where its edges are.
+    changePixels(hardenEdges);
+    context.save();
+    context.resetTransform();
+    context.globalCompositeOperation = 'destination-over';
+    paintGround();
+    context.restore();
+  }
+  if (limitsColors) changePixels(data => convertColorModel(data, colorModel));
 }

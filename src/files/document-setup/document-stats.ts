@@ -1,6 +1,7 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Asset, Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
+import { styledRanges } from '../../type/engine/styled-ranges';
 
 const NOTHING = {
   ...{ layer: 0, path: 0, compound: 0, group: 0, clip: 0, text: 0, image: 0, hidden: 0, locked: 0 },
@@ -39,8 +40,10 @@ export function documentStats(doc: DocumentView, ids?: Iterable<string>): Docume
     if (node.type === 'path') anchors += node.anchors.length;
     if (node.type === 'image') assets.add(node.asset);
     if (node.type === 'text') {
-      const { fontFamily, fontWeight, fontStyle } = node.char;
-      fonts.add(`${fontFamily} ${fontWeight}${fontStyle === 'italic' ? ' Italic' : ''}`);
+      for (const { style } of styledRanges(node)) {
+        const { fontFamily, fontWeight, fontStyle } = style;
+        fonts.add(`${fontFamily} ${fontWeight}${fontStyle === 'italic' ? ' Italic' : ''}`);
+      }
     }
     for (const paint of [node.fill, node.stroke]) {
       for (const color of paintColors(paint)) colors.add(color.toLowerCase());

@@ -42,8 +42,13 @@ export function destinationChoice(
   return { el, get: () => get() as Destination };
 }
 
-/** Shows a file in a window of its own, as the browser shows its kind. */
-export function viewFile(blob: Blob): void {
+/** Shows a file in a window of its own. Browsers only open one soon after a click, so that later one is asked for. */
+export function viewFile(app: App, { name, blob }: DeliveryFile): void {
+  if (navigator.userActivation?.isActive !== false) openFile(blob);
+  else app.notify(`${name} is ready.`, { action: { label: 'View', run: () => openFile(blob) } });
+}
+
+function openFile(blob: Blob): void {
   const href = URL.createObjectURL(blob);
   window.open(href, '_blank', 'noopener');
   // The other window needs the address until it has read all of the file.

@@ -64,7 +64,7 @@ export async function exportAsDialog(app: App): Promise<void> {
     dest: choices.dest,
     zipName: `${name}.zip`,
   });
-  if (isDelivered && options.viewAfter === true) viewFile(files[0].blob);
+  if (isDelivered && options.viewAfter === true) viewFile(app, files[0]);
 }
 
 function askEntriesOf(app: App, editor: Editor): Promise<ExportAsEntries | undefined> {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { solid, words } from '../../../test/documents/parts';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog } from '../../../test/fixtures/open-app';
 import { unlikePixels } from '../../../test/fixtures/unlike-pixels';
@@ -11,6 +12,7 @@ import { installIO } from '../../io/install';
 import type { PrintPage } from '../../io/print/print-pages';
 import { normalizePrintSettings } from '../../io/print/print-settings';
 import type { App } from '../../shell/app/app';
+import { textOutlineItems } from '../../type/outlines/text-outlines';
 import { installOutputCommands } from '../output-commands';
 import { buildPrintRoot } from './build-print-root';
 import { printPageList } from './print-page-list';
@@ -121,6 +123,15 @@ test('black ink is printed with the black plate alone', async () => {
   for (const [onBlue, onPaper] of [cyan, magenta, yellow]) expect([onBlue, onPaper]).toEqual([255, 255]);
   expect(black.slice(0, 2)).toEqual([0, 0]);
   expect(cyan[2]).toBeLessThan(100);
+});
+
+test('texts in live objects are printed as outlines, too', async () => {
+  const appearance = [{ type: 'fill', fill: solid('#e03131') } as const, { type: 'contents' } as const];
+  const doc = drawing(words('Live', 20, 40, { appearance }), words('Plain', 20, 80));
+  app.textOutlines = textOutlineItems;
+  const settings = normalizePrintSettings({ textMode: 'outlines' });
+  const { root, warnings } = await buildPrintRoot(app, doc, printPageList(doc, settings), settings);
+  expect([root.querySelectorAll('text').length, warnings]).toEqual([0, []]);
 });
 
 test('nothing that a document brings runs when it is printed', async () => {
