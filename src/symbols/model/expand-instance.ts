@@ -5,7 +5,12 @@ import { createGroup } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
 import type { Node } from '../../core/document/node';
-import { isInstance, type SymbolDefinition, type SymbolInstance } from '../../core/document/symbol-records';
+import {
+  isInstance,
+  type PartOverride,
+  type SymbolDefinition,
+  type SymbolInstance,
+} from '../../core/document/symbol-records';
 import { IDENTITY_MATRIX, isIdentityMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { standInGroup } from '../../core/live/expand-live';
@@ -14,7 +19,7 @@ import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import { activePathEffects } from '../../core/live/path-effects';
 import { virtualDocument } from '../../core/live/virtual-document';
 import { mostInstanceNodes } from './instance-limit';
-import { applyInstanceOverrides, type InstanceLook, instanceLook } from './instance-look';
+import { applyInstanceOverrides, type InstanceLook, instanceLook, overrideOf } from './instance-look';
 import { applyNineSlice, nineSliceMap } from './nine-slice';
 import { symbolDependencies, symbolState } from './symbol-dependencies';
 import { getSymbol, masterArt } from './symbol-store';
@@ -107,12 +112,14 @@ export function expandInstanceForGood(doc: DocumentView, instance: SymbolInstanc
 /** The master art with the colours and strokes that the instance gives it. */
 function restyled(doc: DocumentView, definition: SymbolDefinition, look: InstanceLook): DocumentView {
   const changed = new Map<string, Node>();
-  const visit = (node: Node): void => {
-    const shown = applyInstanceOverrides(node, look);
+  const visit = (node: Node, inherited?: PartOverride): void => {
+    const shown = applyInstanceOverrides(node, look, inherited);
     if (shown !== node) changed.set(node.id, shown);
+    const own = node.type === 'group' ? overrideOf(look, node.id) : undefined;
+    const passed = own ? { ...inherited, ...own } : node.type === 'group' ? inherited : undefined;
     for (const id of node.children ?? []) {
       const child = doc.get(id);
-      if (child) visit(child);
+      if (child) visit(child, passed);
     }
   };
   for (const node of masterArt(doc, definition)) visit(node);

@@ -1,7 +1,12 @@
 import { mapAppearancePaints } from '../../core/document/appearance';
 import type { Node, StyleFields } from '../../core/document/node';
 import { STYLE_KEYS } from '../../core/document/node-defaults';
-import type { SymbolDefinition, SymbolInstance, Tint } from '../../core/document/symbol-records';
+import type {
+  PartOverride,
+  SymbolDefinition,
+  SymbolInstance,
+  Tint,
+} from '../../core/document/symbol-records';
 import { tintPaint } from './tint';
 
 /** What an instance changes on its symbol's parts; null when it shows them as they are. */
@@ -25,9 +30,19 @@ export function instanceLook(
   return look.overrides || look.style || look.tint ? look : null;
 }
 
-/** A part as an instance shows it; the same record where nothing changes. */
-export function applyInstanceOverrides(node: Node, { overrides, style, tint }: InstanceLook): Node {
-  const own = overrides && Object.hasOwn(overrides, node.id) ? overrides[node.id] : undefined;
+/** What an instance changes on a part, given by its id. */
+export function overrideOf({ overrides }: InstanceLook, id: string): PartOverride | undefined {
+  return overrides && Object.hasOwn(overrides, id) ? overrides[id] : undefined;
+}
+
+/**
+ * A part as an instance shows it; the same record where nothing changes. `inherited` is what the instance changes on a group
+ * around it: outlines look as the text did that they have replaced.
+ */
+export function applyInstanceOverrides(node: Node, look: InstanceLook, inherited?: PartOverride): Node {
+  const { style, tint } = look;
+  const named = overrideOf(look, node.id);
+  const own = inherited || named ? { ...inherited, ...named } : undefined;
   if (node.type === 'image') return own?.opacity === undefined ? node : { ...node, opacity: own.opacity };
   if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text') return node;
   if (!own && !style && !tint) return node;

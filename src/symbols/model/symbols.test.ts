@@ -141,6 +141,15 @@ describe('instances', () => {
     stop();
   });
 
+  it('keep the colour of a part that has become a group, such as the outlines of a text', () => {
+    const red = { type: 'solid', color: '#ff0000' } as const;
+    const doc = drawing(show('s', undefined, { overrides: { word: { fill: red } } }));
+    define(doc, 's', [createGroup(['part'], { id: 'word' })]);
+    doc.transact('Letter', () => doc.insert(square(), 'word'));
+    const { items, vdoc } = generateLive(doc, doc.get('i-s'));
+    expect(vdoc!.get(items[0].children![0])!.fill).toEqual(red);
+  });
+
   it('change single parts, all of them by a style, and their colours by a tint', () => {
     const red = { type: 'solid', color: '#ff0000' } as const;
     const look = {
