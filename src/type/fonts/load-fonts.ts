@@ -2,7 +2,14 @@ import { Emitter } from '../../base/emitter';
 import type { ResolvedStyle } from '../../core/document/text-types';
 import { SYMBOL_FAMILY } from '../engine/font-meter';
 import { resetTextCaches } from '../engine/hooks';
-import { type FontFace, type FontFamily, findFontFamily, matchFace, queryLocalFontFamilies } from './catalog';
+import {
+  canListLocalFonts,
+  type FontFace,
+  type FontFamily,
+  findFontFamily,
+  matchFace,
+  queryLocalFontFamilies,
+} from './catalog';
 import { LETTER_SETS, type LetterSet, letterSetOf, SYMBOL_RANGES } from './letter-sets';
 import type { ParsedFont } from './parsed-font';
 
@@ -134,6 +141,25 @@ export async function listLocalFonts(): Promise<number> {
   const count = await queryLocalFontFamilies();
   fontEvents.emit('local');
   return count;
+}
+
+let asked: Promise<unknown> | null = null;
+
+/**
+ * Lists the installed fonts for texts that name them, once a run. `quietly` does so only where the user has allowed it
+ * before; else the browser may ask. Where it refuses, the fonts stay unknown.
+ */
+export async function findInstalledFonts({ quietly = false } = {}): Promise<void> {
+  if (asked || !canListLocalFonts()) return void (await asked);
+  if (quietly && !(await mayListLocalFonts())) return;
+  asked ??= listLocalFonts().catch(() => null);
+  await asked;
+}
+
+async function mayListLocalFonts(): Promise<boolean> {
+  const permission = { name: 'local-fonts' as PermissionName };
+  const status = await navigator.permissions?.query(permission).catch(() => null);
+  return status?.state === 'granted';
 }
 
 /** Reads the outlines and tables of a font file. */

@@ -1,7 +1,8 @@
 import type { TextNode } from '../../core/document/node';
 import { styledRanges } from '../engine/styled-ranges';
+import { findFontFamily } from './catalog';
 import { hasOpenTypeFeatures } from './features';
-import { announceNow, loadParsedFont, loadStyleFace } from './load-fonts';
+import { announceNow, findInstalledFonts, loadParsedFont, loadStyleFace } from './load-fonts';
 
 /** Characters that the main file of a face may lack. */
 const BEYOND_MAIN_FILES = /[\u0100-\uffff]/g;
@@ -9,7 +10,10 @@ const BEYOND_MAIN_FILES = /[\u0100-\uffff]/g;
 /** Loads every face that texts are set in, and forgets what was measured without it. What can't be had is left out. */
 export async function loadTextFonts(texts: Iterable<TextNode>): Promise<void> {
   const loads: unknown[] = [];
-  for (const node of texts) {
+  const nodes = [...texts];
+  if (nodes.some(node => styledRanges(node).some(({ style }) => !findFontFamily(style.fontFamily))))
+    await findInstalledFonts({ quietly: true });
+  for (const node of nodes) {
     for (const { start, end, style } of styledRanges(node)) {
       loads.push(loadStyleFace(style));
       for (const character of new Set(node.text.slice(start, end).match(BEYOND_MAIN_FILES)))

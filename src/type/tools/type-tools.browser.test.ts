@@ -156,8 +156,9 @@ describe('in text', () => {
     const { id } = edited();
     const start = () => (hand.editor.doc.get(id) as TextNode).pathOptions?.start;
     hand.app.setTool('type-on-path');
+    expect(start()).toBe(50);
     hand.drag([
-      [350, 100],
+      [400, 100],
       [390, 110],
     ]);
     expect([start(), hand.steps().at(-1)]).toEqual([40, 'Move Type on a Path']);

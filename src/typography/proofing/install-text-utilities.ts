@@ -52,7 +52,7 @@ export function installTextUtilities(app: App): void {
     // The document is shown first. Offline nobody is told, and nothing is lost.
     await untilIdle(1000);
     const late = await utilities().catch(() => null);
-    if (app.editor === editor) late?.announceMissingFonts(app);
+    if (app.editor === editor) await late?.announceMissingFonts(app);
   });
 }
 

@@ -127,8 +127,8 @@ test('missing fonts are named and replaced, and the new one is remembered', asyn
   const { app } = hand;
   await expect
     .poll(() => app.toastHost.textContent)
-    .toContain('Missing fonts: Lost Mono. Their text is shown in another font.');
-  app.toastHost.querySelector('button')!.click();
+    .toContain('Fonts not loaded yet: Lost Mono. They may be installed on this computer.');
+  void app.commands.run('type.resolveFonts');
   expect((await field('Replacement for Lost Mono Regular')).value).toBe('Roboto Mono');
   await pressInDialog('Replace Fonts');
   await expect.poll(() => at('a').char.fontFamily).toBe('Roboto Mono');

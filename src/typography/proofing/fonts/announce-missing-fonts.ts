@@ -1,12 +1,29 @@
 import type { App } from '../../../shell/app/app';
+import { canListLocalFonts, localFontFamilies } from '../../../type/fonts/catalog';
+import { findInstalledFonts } from '../../../type/fonts/load-fonts';
 import { missingFonts } from './font-usage';
 
 /** Names the fonts that a document lacks, since its text is set anew without them, and offers to replace them. */
-export function announceMissingFonts(app: App): void {
-  const families = [...new Set(app.editor ? missingFonts(app.editor.doc).map(({ family }) => family) : [])];
-  if (!families.length) return;
+export async function announceMissingFonts(app: App): Promise<void> {
+  const { editor } = app;
+  if (!editor || !missingFonts(editor.doc).length) return;
+  await findInstalledFonts({ quietly: true });
+  const families = [...new Set(missingFonts(editor.doc).map(({ family }) => family))];
+  if (!families.length || app.editor !== editor) return;
   const others = families.length > 3 ? ` and ${families.length - 3} more` : '';
   const names = families.slice(0, 3).join(', ') + others;
+  if (canListLocalFonts() && !localFontFamilies().length) {
+    const lookFor = async () => {
+      await findInstalledFonts();
+      // Without any, nothing is known about what is installed.
+      if (localFontFamilies().length) await announceMissingFonts(app);
+      else await app.commands.run('type.resolveFonts');
+    };
+    app.notify(`Fonts not loaded yet: ${names}. They may be installed on this computer.`, {
+      action: { label: 'Show Local Fonts', run: () => void app.commands.attempt(lookFor) },
+    });
+    return;
+  }
   app.notify(`Missing fonts: ${names}. Their text is shown in another font.`, {
     action: { label: 'Resolve Missing Fonts', run: () => app.commands.run('type.resolveFonts') },
   });
