@@ -8,7 +8,7 @@ import type { App } from './shell/app/app';
  */
 export const INSTALLERS: readonly Installer[] = [...FIRST_INSTALLERS, ...LATER_INSTALLERS];
 
-/** Installs everything at once, for pages that have no use for an early first frame, as tests are. */
+/** Installs everything at once, for pages that have no use for an early canvas, as tests are. */
 export function installFeatures(app: App): Promise<unknown> {
   return Promise.all([installFirst(app), installLater(app)]);
 }

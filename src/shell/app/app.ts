@@ -46,7 +46,7 @@ import { type NoticeAction, showToast } from './toasts';
 export interface AppEvents {
   /** The window is built; panel commands are registered on it. */
   started: undefined;
-  /** All features are installed; those that an empty document doesn't need come after the first frame. */
+  /** All features are installed; those that an empty document doesn't need come after the first canvas. */
   complete: undefined;
   /** Start-up is over. */
   ready: undefined;
@@ -168,8 +168,10 @@ export class App extends Emitter<AppEvents> {
   cirrane: CloudSdk | null = null;
   /** Normalised shortcuts of the tools. */
   toolKeys = new Map<string, string>();
-  /** Brings the features that come after the first frame; absent where there are none. */
+  /** Brings the features that come after the first canvas; absent where there are none. */
   later?: Late<unknown>;
+  /** Whether all features are installed. */
+  isComplete = true;
   /** How many documents were named by the program. */
   untitled = 0;
   private readonly undos: (() => void)[] = [];
@@ -190,10 +192,6 @@ export class App extends Emitter<AppEvents> {
     this.dockOpen = this.prefs.get('dockOpen') && !isCompactWindow();
     this.dialogs = appDialogs(this);
     registerCoreCommands(this);
-  }
-
-  get isComplete(): boolean {
-    return !this.later || !!this.later.value;
   }
 
   /** Does what needs all features: at once, but for the first moments of the page. */

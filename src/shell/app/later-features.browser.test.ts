@@ -23,7 +23,8 @@ let ran: string[];
 afterEach(() => app.destroy());
 
 /** The program before its later features are there, and what brings them. */
-async function startHalf(prefs = new Preferences(null)): Promise<() => void> {
+async function startHalf(prefs = new Preferences(null), failures = 0): Promise<() => void> {
+  let left = failures;
   document.body.innerHTML = '<div id="app" style="height: 600px"></div><div id="live-region"></div>';
   let finish = () => {};
   const promise = new Promise<void>(resolve => {
@@ -41,6 +42,7 @@ async function startHalf(prefs = new Preferences(null)): Promise<() => void> {
     },
     async installLater(app) {
       await promise;
+      if (left-- > 0) throw new Error('offline');
       app.registerPanel(Late);
       app.commands.register({
         id: 'object.rasterize',
@@ -67,6 +69,16 @@ test('keys that nobody knows yet wait for later features, and those after them k
   finish();
   await vi.waitUntil(() => app.dock.flyoutId === 'character');
   expect(ran).toEqual(['early', 'late', 'early']);
+});
+
+test('without a connection keys are given up, and the next menu tries again', async () => {
+  const finish = await startHalf(undefined, 1);
+  press('F8');
+  finish();
+  await vi.waitUntil(() => document.querySelector('.toasts')?.textContent?.includes('could not be loaded'));
+  expect([ran, app.isComplete]).toEqual([[], false]);
+  app.menubar.querySelector('button')!.click();
+  await vi.waitUntil(() => app.isComplete && document.querySelector('[role="menu"]'));
 });
 
 test('a menu opened too early shows all commands as soon as they are there', async () => {

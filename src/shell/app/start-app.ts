@@ -1,7 +1,7 @@
 import type { Preferences } from '../../core/document/preferences';
 import { App } from './app';
 import type { CloudSdk, CloudUser } from './cloud-sdk';
-import { installAfterFirstFrame } from './later-features';
+import { installAfterFirstCanvas } from './later-features';
 import { adaptToOfflineHost } from './offline-host';
 
 const SDK_TIMEOUT = 5000;
@@ -11,7 +11,7 @@ export interface StartOptions {
   prefs: Preferences;
   /** Installs all features in their order. */
   install(app: App): unknown;
-  /** Installs those that an empty document doesn't need, after the first frame. */
+  /** Installs those that an empty document doesn't need, after the first canvas. */
   installLater?(app: App): unknown;
   /** Milliseconds to wait for the cloud desktop's object, where the page doesn't have it yet. */
   sdkTimeout?: number;
@@ -36,7 +36,7 @@ export async function startApp({ prefs, install, installLater, sdkTimeout }: Sta
   app.cirrane = sdk;
   await install(app);
   if (sdk?.offline) adaptToOfflineHost(app);
-  if (installLater) installAfterFirstFrame(app, installLater);
+  if (installLater) installAfterFirstCanvas(app, installLater);
   app.start();
   const refreshColors = (): void => {
     for (const view of app.views.values()) view.refreshColors();
