@@ -22,7 +22,7 @@ const WORKPLACES = [
   ...['Transparency Flattener Presets', 'Print Presets', 'PDF Presets'],
 ];
 /** What has only choices that the dialog itself knows. */
-const CHOICES_ALONE = ['De-Interlace', 'Assign Profile'];
+const CHOICES_ALONE = ['Assign Profile', 'De-Interlace'];
 const NEVER_RECORDED =
   /^(panel|window|theme|help|view|actions|file)\.|^edit\.(undo|redo|preferences|keyboard)/;
 
@@ -165,7 +165,7 @@ test('commands go by the values that their dialogs answer, and remember none tha
       if (hears) break;
     }
   }
-  expect([...deaf].filter(title => !answered.has(title))).toEqual(CHOICES_ALONE);
+  expect([...deaf].filter(title => !answered.has(title)).sort()).toEqual(CHOICES_ALONE);
   expect(remembering).toEqual([]);
   expect([...answered]).toEqual(
     expect.arrayContaining([
