@@ -1,4 +1,6 @@
 import type { Editor } from '../core/editor/editor';
+import { isLiveNode } from '../core/live/live-kinds';
+import { expandLive, readyToExpand } from '../geometry/commands/expand-appearance';
 import type { App } from '../shell/app/app';
 import {
   areTemplates,
@@ -23,7 +25,7 @@ import { type LayerOptionValues, layerFields, openLayerOptions, openObjectOption
 import { editLayersPanelOptions } from './layers-panel-options';
 import { insertNewLayer, nextLayerName } from './new-layer';
 import { openLayerRows } from './open-rows';
-import { activateLayer, dropUnreachable, pickedLayers, targetLayers } from './picked-layers';
+import { activateLayer, areLayersMeant, dropUnreachable, pickedLayers, targetLayers } from './picked-layers';
 
 /** What the commands of the Layers panel's menu do. */
 
@@ -56,8 +58,9 @@ export async function newSublayer(editor: Editor, app: App): Promise<void> {
 export function duplicate(editor: Editor): void {
   const { doc } = editor;
   doc.transact('Duplicate', () => {
+    const isForObjects = !areLayersMeant(editor);
     const copies = duplicateNodes(doc, layerCommandTargets(editor));
-    if (editor.hasSelection()) {
+    if (isForObjects) {
       editor.select(copies);
       return;
     }
@@ -67,7 +70,7 @@ export function duplicate(editor: Editor): void {
 }
 
 export function deleteTargets(editor: Editor, app: App): unknown {
-  if (editor.hasSelection()) return app.commands.run('edit.clear');
+  if (!areLayersMeant(editor)) return app.commands.run('edit.clear');
   const layers = targetLayers(editor);
   const removed = editor.doc.transact(layers.length > 1 ? 'Delete Layers' : 'Delete Layer', () =>
     deleteLayers(editor.doc, layers),
@@ -148,11 +151,14 @@ export function toggleOthers(editor: Editor, label: string, flag: LayerFlag): vo
   });
 }
 
-/** Gives the objects of a container layers of their own. */
-export function release(editor: Editor, app: App, mode: 'sequence' | 'build'): void {
+/** Gives the objects of a container layers of their own; of live artwork it is what shows. */
+export async function release(editor: Editor, app: App, mode: 'sequence' | 'build'): Promise<void> {
   const { doc } = editor;
+  const target = releaseTarget(editor)!;
+  if (isLiveNode(doc.get(target))) await readyToExpand(doc, [target]);
+  if (!doc.has(target)) return;
   const layers = doc.transact('Release to Layers', () => {
-    const made = releaseToLayers(doc, releaseTarget(editor)!, mode);
+    const made = releaseToLayers(doc, expandLive(doc, target)?.id ?? target, mode);
     if (made.length) editor.clearSelection();
     return made;
   });

@@ -1,16 +1,15 @@
 import type { Node } from '../core/document/node';
 import type { Editor } from '../core/editor/editor';
-import { targetLayers } from './picked-layers';
+import { areLayersMeant, targetLayers } from './picked-layers';
 
-/** What the commands' labels name: the topmost selected object, else the topmost target layer. */
+/** What the commands' labels name: the topmost of what they act on. */
 export function layerCommandSubject(editor: Editor): Node | undefined {
-  return editor.doc.get(editor.topSelection().at(-1) ?? targetLayers(editor).at(-1) ?? '');
+  return editor.doc.get(layerCommandTargets(editor).at(-1) ?? '');
 }
 
-/** What the commands act on. */
+/** What the commands act on: the selected objects, or the picked or active layers. */
 export function layerCommandTargets(editor: Editor): readonly string[] {
-  const selected = editor.topSelection();
-  return selected.length ? selected : targetLayers(editor);
+  return areLayersMeant(editor) ? targetLayers(editor) : editor.topSelection();
 }
 
 /** The container whose objects go into layers of their own. */

@@ -22,7 +22,7 @@ export const LAYER_COMMANDS: readonly Command[] = [
   },
 ];
 
-type LayerOptions = Pick<LayerNode, 'color' | 'locked' | 'hidden'> & { template: boolean };
+type LayerOptions = Pick<LayerNode, 'color' | 'locked' | 'hidden' | 'print'> & { template: boolean };
 
 /** Adds a layer just above the top-level layer that is active or holds the active one, and makes it active. */
 export function addLayerAbove(editor: Editor, name = '', options?: LayerOptions): void {
@@ -55,5 +55,10 @@ async function newLayerWithOptions(editor: Editor, app: App): Promise<void> {
   });
   if (!values) return;
   const { name, color, locked, hidden, template } = values;
-  addLayerAbove(editor, name.trim(), { color, locked, hidden, template });
+  // A template is there to be traced, not to be touched or printed.
+  addLayerAbove(editor, name.trim(), {
+    ...{ color, hidden, template },
+    locked: locked || template,
+    ...(template && { print: false }),
+  });
 }

@@ -108,6 +108,10 @@ test('objects are released to layers one by one or building up', () => {
   expect(edit(frames, () => releaseToLayers(frames, 'group', 'build'))).toBe(
     'A(below group 1(a) group 2(a b) group 3(a b c) above)',
   );
+  const clipped = build({ A: { group: { a: null, mask: null } } }, { group: { clip: true } as object });
+  expect(edit(clipped, () => releaseToLayers(clipped, 'group', 'sequence'))).toBe(
+    'A(group 1(group(a mask)))',
+  );
   const layer = build({ A: { a: null, Sub: {}, b: null } });
   expect(edit(layer, () => releaseToLayers(layer, 'A', 'sequence'))).toBe('A(A 1(a) A 2(b) Sub())');
 });

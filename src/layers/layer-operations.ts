@@ -89,7 +89,7 @@ export function collectInNewLayer(
 
 /**
  * Puts each object of a container into a layer of its own; with `build` each layer also holds copies of the objects
- * before it, as the frames of an animation do. Answers the new layers.
+ * before it, as the frames of an animation do. What is clipped stays together. Answers the new layers.
  */
 export function releaseToLayers(doc: Document, id: string, mode: 'sequence' | 'build'): string[] {
   const node = doc.get(id);
@@ -98,7 +98,8 @@ export function releaseToLayers(doc: Document, id: string, mode: 'sequence' | 'b
   const isLayer = node.type === 'layer';
   const destination = isLayer ? node : doc.layerOf(id);
   if (!destination) return [];
-  const children = doc.children(id).filter(child => child.type !== 'layer');
+  const isWhole = clippingPathId(node) !== null;
+  const children = isWhole ? [node] : doc.children(id).filter(child => child.type !== 'layer');
   let index = isLayer
     ? 0
     : destination.children!.findIndex(child => child === id || doc.isAncestor(child, id));

@@ -88,11 +88,3 @@ export function addSublayer(editor: Editor): string | null {
     return id;
   });
 }
-
-/** Deletes the active layer, unless it is the last one of the document. */
-export function deleteActiveLayer({ doc, activeLayerId }: Editor, app: App): void {
-  const layer = doc.get(activeLayerId ?? '');
-  if (!layer) return;
-  if (layer.parent === 'root' && doc.layers.length < 2) app.notify('A document needs at least one layer.');
-  else doc.transact('Delete Layer', () => doc.remove(layer.id));
-}

@@ -212,6 +212,21 @@ test('buttons add layers and keep the last one', async () => {
   expect(hand.app.toastHost.textContent).toContain('A document needs at least one layer.');
 });
 
+test('Delete takes all picked layers, or the selected object when that was clicked last', () => {
+  const { editor } = hand;
+  const { doc } = editor;
+  editor.select(['a']);
+  click(row('top'));
+  click(row('mid'), { ctrlKey: true });
+  panel.deleteSelected();
+  expect([doc.layers.map(({ id }) => id), doc.has('a')]).toEqual([['layer'], true]);
+  doc.undo();
+  click(row('top'));
+  editor.select(['a']);
+  panel.deleteSelected();
+  expect([doc.layers.length, doc.has('a')]).toEqual([3, false]);
+});
+
 test('the menu names what it acts on', () => {
   const { app, editor } = hand;
   const label = (id: string) => app.commands.label(id);

@@ -9,24 +9,19 @@ import { Panel } from '../shell/panels/panel';
 import { type DropPosition, dropOnRow } from '../shell/panels/reorder-rows';
 import { buildElement } from '../shell/ui/build-element';
 import { emptyNote, iconButton } from '../shell/ui/small-controls';
+import { deleteTargets } from './change-layers';
 import { addLayerAbove } from './layer-commands';
 import type { LayerFlag } from './layer-flags';
 import { openLayerOptions } from './layer-options';
 import { renameInRow } from './layer-rename';
-import {
-  addSublayer,
-  deleteActiveLayer,
-  makeOrReleaseMask,
-  selectRowNode,
-  toggleRowFlag,
-} from './layer-row-actions';
+import { addSublayer, makeOrReleaseMask, selectRowNode, toggleRowFlag } from './layer-row-actions';
 import { LayerRowList } from './layer-row-list';
 import { LayerRowSource } from './layer-row-source';
 import type { LayerRowState, RowAct } from './layer-row-view';
 import { type LayerRows, listedChildren } from './layer-rows';
 import { type LayersPanelOptions, layerRowHeight, layersPanelOptions } from './layers-panel-options';
 import { openLayerRows } from './open-rows';
-import { activateLayer, pickedLayers } from './picked-layers';
+import { activateLayer, endPick, notePick, pickedLayers, targetLayers } from './picked-layers';
 import './layers-panel.css';
 
 type Keys = Pick<MouseEvent, 'shiftKey' | 'metaKey' | 'ctrlKey' | 'altKey'>;
@@ -97,11 +92,14 @@ export class LayersPanel extends Panel {
       ),
     );
     tree.addEventListener('focus', () => this.render());
+    const { canvasHost, ended } = this.app;
+    const onPress = () => this.editor && endPick(this.editor);
+    canvasHost.addEventListener('pointerdown', onPress, { capture: true, signal: ended });
     tree.addEventListener('click', event => this.onClick(event));
     tree.addEventListener('dblclick', event => this.onDoubleClick(event));
     tree.addEventListener('keydown', event => this.onKeyDown(event));
     dragRows(tree, {
-      idsFor: id => (this.editor?.selection.has(id) ? this.editor.topSelection() : [id]),
+      idsFor: id => this.movedWith(id),
       canEnter: id => {
         const node = this.editor?.doc.get(id);
         return !!node?.children && node.type !== 'compound';
@@ -192,6 +190,7 @@ export class LayersPanel extends Panel {
       picked.add(id);
     }
     if (!keys.shiftKey) this.lastPick = id;
+    notePick(editor);
     editor.activeLayerId = id;
     editor.emit('active-layer');
     this.render();
@@ -212,6 +211,13 @@ export class LayersPanel extends Panel {
     if (open) this.expanded.add(id);
     else this.expanded.delete(id);
     this.update();
+  }
+
+  /** Picked layers are dragged together, and so are selected objects. */
+  private movedWith(id: string): readonly string[] {
+    const { editor } = this;
+    if (editor?.selection.has(id)) return editor.topSelection();
+    return editor && pickedLayers(editor).has(id) ? targetLayers(editor) : [id];
   }
 
   dropOn(ids: readonly string[], target: Node, position: DropPosition): void {
@@ -247,8 +253,7 @@ export class LayersPanel extends Panel {
 
   deleteSelected(): unknown {
     const { editor, app } = this;
-    if (editor?.hasSelection()) return app.commands.run('edit.clear');
-    return editor && deleteActiveLayer(editor, app);
+    return editor && deleteTargets(editor, app);
   }
 
   layerOptions(layer: LayerNode): Promise<void> {
@@ -376,6 +381,7 @@ export class LayersPanel extends Panel {
     } else if (event.key === 'Enter') this.selectRow(node, event);
     else if (event.key === ' ') this.toggle(node, 'hidden');
     else if (event.key === 'F2') this.rename(node);
+    else if (event.key === 'Delete' || event.key === 'Backspace') this.deleteSelected();
     else return;
     event.preventDefault();
     event.stopPropagation();

@@ -16,6 +16,24 @@ export function pickedLayers(editor: Editor): Set<string> {
   return picked;
 }
 
+/** The selection beside which layers were picked last. */
+const pickedBeside = new WeakMap<Editor, number>();
+
+/** To be called when layers were picked: until something is selected, commands are for them. */
+export function notePick(editor: Editor): void {
+  pickedBeside.set(editor, editor.selection.version);
+}
+
+/** To be called when the artwork is pressed: commands are for what is selected again. */
+export function endPick(editor: Editor): void {
+  pickedBeside.delete(editor);
+}
+
+/** Whether layers are meant, and not selected objects: what was clicked last decides. */
+export function areLayersMeant(editor: Editor): boolean {
+  return !editor.hasSelection() || pickedBeside.get(editor) === editor.selection.version;
+}
+
 /** The layers that layer commands act on, bottom to top: the picked ones, else the active one. */
 export function targetLayers(editor: Editor): string[] {
   const { doc, activeLayerId } = editor;

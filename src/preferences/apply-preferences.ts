@@ -1,5 +1,5 @@
 import type { NodePatch } from '../core/document/node';
-import type { PreferenceValues } from '../core/document/preferences';
+import type { Preferences, PreferenceValues } from '../core/document/preferences';
 import { unitOptions } from '../core/document/units';
 import type { Editor } from '../core/editor/editor';
 import type { App } from '../shell/app/app';
@@ -11,18 +11,21 @@ export function applyPreferenceValues(app: App, values: Partial<PreferenceValues
   for (const [key, value] of Object.entries(values))
     app.prefs.set(key as keyof PreferenceValues, value as never);
   if (values.theme !== undefined) applyTheme(values.theme);
-  if (app.editor) applyToDocument(app.editor, values);
+  if (app.editor) applyToDocument(app.editor, values, app.prefs);
   applyPreferencesToPage(app);
 }
 
 /** Grid and units belong to the document; a viewer's keeps those of its owner. */
-function applyToDocument({ doc }: Editor, values: Partial<PreferenceValues>): void {
+function applyToDocument({ doc }: Editor, values: Partial<PreferenceValues>, prefs: Preferences): void {
   if (doc.readOnly) return;
   const { grid, units } = doc.root;
-  const { gridSpacing: spacing = grid?.spacing, gridSubdivisions: subdivisions = grid?.subdivisions ?? 8 } =
-    values;
+  const {
+    gridSpacing: spacing = grid?.spacing ?? prefs.get('gridSpacing'),
+    gridSubdivisions: subdivisions = grid?.subdivisions ?? prefs.get('gridSubdivisions'),
+  } = values;
+  const isGridChanged = 'gridSpacing' in values || 'gridSubdivisions' in values;
   const patch: NodePatch = {};
-  if (spacing && (spacing !== grid?.spacing || subdivisions !== grid.subdivisions))
+  if (isGridChanged && spacing && (spacing !== grid?.spacing || subdivisions !== grid.subdivisions))
     patch.grid = { ...grid, spacing, subdivisions };
   if (values.units && values.units !== units) patch.units = values.units;
   if (Object.keys(patch).length) doc.transact('Preferences', () => doc.updateRoot(patch));

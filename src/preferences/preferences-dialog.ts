@@ -1,3 +1,4 @@
+import { isEqual } from '../base/equal';
 import { isFiniteNumber } from '../base/numbers';
 import { PREFERENCES_DIALOG_DEFAULTS, type PreferenceValues } from '../core/document/preferences';
 import type { App } from '../shell/app/app';
@@ -77,6 +78,7 @@ interface SectionView {
 interface PreferencesForm {
   el: HTMLElement;
   firstFocus(): HTMLElement;
+  /** What was changed: grid and units that only this document has stay its own. */
   values(): Values;
   /** Shows the first value that is wrong, if any. */
   validate(): boolean;
@@ -186,14 +188,16 @@ function preferencesForm(
     error,
   );
   choose(wanted ?? app.prefs.get('prefsSection'));
+  const edited = views.flatMap(view => view.controls).filter(control => control.get);
+  const shown = new Map(edited.map(control => [control, control.get!()]));
 
   return {
     el,
     firstFocus: () => current.tab,
     values: () => {
-      const edited = views.flatMap(view => view.controls).filter(control => control.get);
+      const changed = edited.filter(control => !isEqual(control.get!(), shown.get(control)));
       return Object.fromEntries(
-        edited.map(({ field, get }) => ['key' in field ? field.key : '', get!()]),
+        changed.map(({ field, get }) => ['key' in field ? field.key : '', get!()]),
       ) as Values;
     },
     validate: () => {

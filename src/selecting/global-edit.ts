@@ -162,7 +162,7 @@ export function startGlobalEdit(editor: Editor, app: App): void {
   const object = firstSelectedObject(editor);
   const wanted = object && memberState(doc, object);
   if (!wanted?.shape) throw new UserError('Select a path or compound path to start a global edit.');
-  const members = selectSameCandidates(doc).filter(node => {
+  const members = selectSameCandidates(editor).filter(node => {
     if (node === object) return true;
     if (node.type !== object!.type || !isSameShape(shapeSignature(doc, node), wanted.shape)) return false;
     return isSameStyle(memberState(doc, node), wanted);

@@ -106,7 +106,7 @@ it('finds with the magic wand what differs no more than the tolerances say', () 
   const { doc } = editor;
   doc.transact('Layer', () => doc.insert(rectPath('far', 0, 0, 9, 9), doc.addLayer().id));
   const find = (on: boolean) =>
-    magicWandMatches(doc, doc.get('a')!, { ...MAGIC_WAND_DEFAULTS, allLayers: { on } });
+    magicWandMatches(editor, doc.get('a')!, { ...MAGIC_WAND_DEFAULTS, allLayers: { on } });
   expect([find(true), find(false)]).toEqual([
     ['a', 'c', 'round', 'far'],
     ['a', 'c', 'round'],

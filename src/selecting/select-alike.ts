@@ -34,7 +34,7 @@ export function selectSameShapesAndText(editor: Editor): void {
   };
   if (!texts.size && !shapes.path.size && !shapes.compound.size)
     throw new UserError('Select a path or a type object to match.');
-  selectNodes(editor, selectSameCandidates(doc).filter(isAlike));
+  selectNodes(editor, selectSameCandidates(editor).filter(isAlike));
 }
 
 /** Selects all objects that have a type of effect in common with the first selected one. */
@@ -43,7 +43,7 @@ export function selectSameAppearanceAttribute(editor: Editor): void {
   if (!wanted.size)
     throw new UserError('The selected object has no appearance attributes (effects) to match.');
   const hasOne = (node: Node) => effectTypes(node).some(type => wanted.has(type));
-  selectNodes(editor, selectSameCandidates(editor.doc).filter(hasOne));
+  selectNodes(editor, selectSameCandidates(editor).filter(hasOne));
 }
 
 /** The types of the effects that show on an object or on one of its fills and strokes. */
@@ -62,10 +62,10 @@ export function selectSameGraphicStyle(editor: Editor): void {
   const groups: Node[] = [];
   doc.walk(node => {
     if (node.hidden || node.locked || !node.children) return false;
-    if (node.type === 'group') groups.push(node);
+    if (node.type === 'group' && editor.inIsolation(node.id)) groups.push(node);
     return true;
   });
-  const objects = [...selectSameCandidates(doc), ...groups];
+  const objects = [...selectSameCandidates(editor), ...groups];
   selectNodes(
     editor,
     objects.filter(node => matchesGraphicStyle(doc, node, look.style)),

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { parseDocument } from '../../src/files/format/read-document';
 import { installFeatures } from '../../src/install';
+import { normalizeShortcut } from '../../src/shell/commands/shortcuts';
 import { type Hand, startHand } from '../fixtures/hand';
 import { runCommand } from '../fixtures/run-command';
 
@@ -71,4 +72,19 @@ test('a view-only drawing stays as it is, whatever command or tool is tried on i
   }
   expect([doc.nodes.version, doc.undoStack, doc.tx]).toEqual([version, [], null]);
   expect(faults).toEqual([]);
+});
+
+test('each key has one owner, be it a command or a tool', () => {
+  const { commands, toolClasses } = hand.app;
+  const owners = new Map<string, string[]>();
+  const own = (id: string, keys: readonly (string | undefined)[]) => {
+    for (const key of new Set(keys.flatMap(each => (each ? normalizeShortcut(each) : []))))
+      owners.set(key, [...(owners.get(key) ?? []), id]);
+  };
+  for (const { id, shortcut, altShortcuts = [] } of commands.commands.values())
+    own(id, [shortcut, altShortcuts].flat());
+  for (const { id, shortcut } of toolClasses.values()) own(`${id} tool`, [shortcut]);
+  expect([...owners].filter(([, ids]) => ids.length > 1)).toEqual([]);
+  // Whatever a single key does can be given another one.
+  expect(['x', 'd', '/', 'tab', ',', '.'].filter(key => !owners.has(key))).toEqual([]);
 });

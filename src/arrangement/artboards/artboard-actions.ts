@@ -7,7 +7,7 @@ import {
   deleteArtboard,
   deleteArtboards,
   duplicateArtboards,
-  reorderArtboard,
+  reorderArtboards,
   rightOfAll,
   updateArtboard,
 } from './artboard-list';
@@ -65,18 +65,18 @@ export function duplicatePickedArtboards(editor: Editor): void {
   editor.setActiveArtboard(copies.at(-1)!);
 }
 
-/** Gives an artboard another place in the list and makes it the active one. */
-export function placeArtboard(editor: Editor, from: number, to: number): void {
+/** Gives artboards another place in the list, before the one at `slot`. The active one stays so. */
+export function placeArtboards(editor: Editor, ids: readonly string[], slot: number): void {
   const { doc } = editor;
-  if (to === from || !doc.artboards[from] || !doc.artboards[to]) return;
-  doc.transact('Reorder Artboards', () => reorderArtboard(doc, from, to));
-  editor.setActiveArtboard(to);
+  const active = editor.artboard()!.id;
+  doc.transact('Reorder Artboards', () => reorderArtboards(doc, ids, slot));
+  editor.setActiveArtboard(doc.artboards.findIndex(({ id }) => id === active));
 }
 
 /** Moves the active artboard up (−1) or down (+1) in the list. */
 export function moveActiveArtboard(editor: Editor, by: number): void {
-  const index = editor.activeArtboard;
-  placeArtboard(editor, index, index + by);
+  const slot = editor.activeArtboard + (by > 0 ? by + 1 : by);
+  if (slot >= 0) placeArtboards(editor, [editor.artboard()!.id], slot);
 }
 
 /** An empty name, or the one that it has, changes nothing. */

@@ -100,11 +100,14 @@ export function deleteArtboards(doc: Document, indices: readonly number[]): numb
   ).length;
 }
 
-export function reorderArtboard(doc: Document, from: number, to: number): void {
-  const board = doc.artboards[from];
-  if (!board) return;
-  const others = doc.artboards.toSpliced(from, 1);
-  doc.updateRoot({ artboards: others.toSpliced(clamp(to, 0, others.length), 0, board) });
+/** Puts artboards, in the order in which they are listed, before the one at `slot`. */
+export function reorderArtboards(doc: Document, ids: readonly string[], slot: number): void {
+  const isMoved = ({ id }: Artboard) => ids.includes(id);
+  const stay = (boards: readonly Artboard[]) => boards.filter(board => !isMoved(board));
+  const { artboards } = doc;
+  const [before, behind] = [artboards.slice(0, slot), artboards.slice(slot)];
+  const next = [...stay(before), ...artboards.filter(isMoved), ...stay(behind)];
+  if (next.some((board, i) => board !== artboards[i])) doc.updateRoot({ artboards: next });
 }
 
 /**

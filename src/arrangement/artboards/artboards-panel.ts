@@ -5,10 +5,10 @@ import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
 import { emptyNote, iconButton } from '../../shell/ui/small-controls';
 import {
-  deleteActiveArtboard,
+  deletePickedArtboards,
   moveActiveArtboard,
   newArtboard,
-  placeArtboard,
+  placeArtboards,
   renameArtboard,
 } from './artboard-actions';
 import { pickArtboard, pickedArtboardIds } from './picked-artboards';
@@ -38,7 +38,7 @@ export class ArtboardsPanel extends Panel {
   });
   private readonly up = iconButton('chevron-up', 'Move Up', () => this.move(-1));
   private readonly down = iconButton('chevron-down', 'Move Down', () => this.move(1));
-  private readonly remove = iconButton('trash', 'Delete Artboard', () => this.deleteActive());
+  private readonly remove = iconButton('trash', 'Delete Artboard', () => this.deletePicked());
   private readonly foot = buildElement(
     'footer.artboards-foot',
     iconButton('layout-grid', 'Rearrange All Artboards', () => this.app.commands.run('artboards.rearrange')),
@@ -53,14 +53,14 @@ export class ArtboardsPanel extends Panel {
     const { list } = this;
     this.el.append(this.empty, list, this.foot);
     dragRows(list, {
-      idsFor: id => [id],
-      drop: ([id], rowId, position) => {
+      idsFor: id => {
+        const picked = this.editor ? pickedArtboardIds(this.editor) : new Set<string>();
+        return picked.has(id) ? [...picked] : [id];
+      },
+      drop: (ids, rowId, position) => {
         const { editor } = this;
-        if (!editor) return;
-        const indexOf = (of: string) => editor.doc.artboards.findIndex(board => board.id === of);
-        const from = indexOf(id);
-        const slot = indexOf(rowId) + (position === 'below' ? 1 : 0);
-        placeArtboard(editor, from, slot > from ? slot - 1 : slot);
+        const index = editor?.doc.artboards.findIndex(board => board.id === rowId) ?? -1;
+        if (editor && index >= 0) placeArtboards(editor, ids, index + (position === 'below' ? 1 : 0));
       },
     });
   }
@@ -103,8 +103,8 @@ export class ArtboardsPanel extends Panel {
     if (this.editor) moveActiveArtboard(this.editor, by);
   }
 
-  private deleteActive(): void {
-    if (this.editor) deleteActiveArtboard(this.editor, this.app);
+  private deletePicked(): void {
+    if (this.editor) deletePickedArtboards(this.editor, this.app);
   }
 
   private rowAt({ target }: Event): ArtboardRow | undefined {
@@ -147,7 +147,7 @@ export class ArtboardsPanel extends Panel {
     else if (altKey && key === 'Enter') void this.app.commands.run('artboards.options');
     else if (key === 'Enter' || key === ' ') editor.fitArtboard(active);
     else if (key === 'F2') this.rename(this.rows[active]);
-    else if (key === 'Delete' || key === 'Backspace') this.deleteActive();
+    else if (key === 'Delete' || key === 'Backspace') this.deletePicked();
     else return;
     event.preventDefault();
     event.stopPropagation();

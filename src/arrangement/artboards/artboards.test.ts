@@ -12,7 +12,7 @@ import {
   deleteArtboards,
   duplicateArtboards,
   moveArtboardBy,
-  reorderArtboard,
+  reorderArtboards,
   updateArtboard,
 } from './artboard-list';
 import { artboardPresetId, withOrientation, withPreset } from './artboard-size';
@@ -105,7 +105,7 @@ describe('the list', () => {
 
   it('never loses its last artboard', () => {
     const [, second] = doc.artboards;
-    doc.transact('Reorder', () => reorderArtboard(doc, 1, 0));
+    doc.transact('Reorder', () => reorderArtboards(doc, [second.id], 0));
     expect(doc.artboards[0]).toBe(second);
     expect(doc.transact('Delete', () => deleteArtboards(doc, [0, 1]))).toBe(1);
     expect(names(doc)).toEqual(['Artboard 1']);

@@ -243,6 +243,9 @@ export class PointerInput {
     const { time, x, y } = this.lastClick;
     const double =
       !tool.pressesApart &&
+      // Quick clicks that add to a selection are as many clicks.
+      !at.shift &&
+      !at.mod &&
       time > 0 &&
       event.timeStamp - time < DOUBLE_CLICK_TIME &&
       Math.hypot(at.sx - x, at.sy - y) < DOUBLE_CLICK_DISTANCE;

@@ -7,7 +7,12 @@ import { buildElement } from '../../shell/ui/build-element';
 import { numberField } from '../../shell/ui/number-field';
 import { type SegmentedOption, segmentedControl } from '../../shell/ui/segmented-control';
 import { propertyRow } from '../../shell/ui/small-controls';
-import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
+import {
+  applyStyleToSelection,
+  commonStrokeWeight,
+  commonStyleValue,
+  strokeWeightPatch,
+} from '../../tools/operations/apply-paint';
 import type { StylePatch } from '../../tools/operations/paint-style-hooks';
 import { newCoalesceKey } from '../focus/focused-paint';
 import { MIXED } from '../model/paint';
@@ -129,7 +134,11 @@ export class StrokePanel extends Panel {
     const field = numberField({
       min: 0,
       ...options,
-      onCommit: (value, { live }) => this.apply({ [key]: value }, undoText, live ? drag : null),
+      onCommit: (value, { live }) => {
+        const patch =
+          key === 'strokeWidth' && this.editor ? strokeWeightPatch(this.editor, value) : { [key]: value };
+        this.apply(patch, undoText, live ? drag : null);
+      },
     });
     const begin = (): void => {
       drag = newCoalesceKey('stroke');
@@ -139,7 +148,9 @@ export class StrokePanel extends Panel {
       el: field.el,
       refresh: editor => {
         if (options.kind === 'length') field.setUnit(this.app.prefs.get('strokeUnits'));
-        field.set(commonStyleValue(editor, key) ?? missing);
+        field.set(
+          key === 'strokeWidth' ? commonStrokeWeight(editor) : (commonStyleValue(editor, key) ?? missing),
+        );
       },
     };
   }

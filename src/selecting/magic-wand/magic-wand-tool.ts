@@ -35,7 +35,7 @@ export class MagicWandTool extends Tool {
       if (!event.shift && !event.alt) editor.clearSelection();
       return;
     }
-    const matches = magicWandMatches(editor.doc, hit, magicWandOptions(editor.prefs));
+    const matches = magicWandMatches(editor, hit, magicWandOptions(editor.prefs));
     const { selection } = editor;
     if (event.alt)
       editor.select(

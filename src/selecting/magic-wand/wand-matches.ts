@@ -1,6 +1,6 @@
-import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
+import type { Editor } from '../../core/editor/editor';
 import { hexToRgb, type Rgb } from '../../paint/model/color';
 import type { App } from '../../shell/app/app';
 import { selectSameCandidates, wholeObject } from '../../tools/operations/select-same';
@@ -10,10 +10,11 @@ import { type MagicWandOptions, magicWandOptions } from './wand-options';
 const EPSILON = 1e-9;
 
 /** The ids of all visible, unlocked objects that are similar to one of them, pictures left out. */
-export function magicWandMatches(doc: Document, reference: Node, options: MagicWandOptions): string[] {
+export function magicWandMatches(editor: Editor, reference: Node, options: MagicWandOptions): string[] {
+  const { doc } = editor;
   const isSimilar = similarTo(reference, options);
   const layer = options.allLayers.on ? null : doc.layerOf(reference.id);
-  return selectSameCandidates(doc)
+  return selectSameCandidates(editor)
     .filter(node => node.type !== 'image' && isSimilar(node) && (!layer || doc.layerOf(node.id) === layer))
     .map(({ id }) => id);
 }
@@ -87,7 +88,7 @@ export function selectSimilar(app: App): number {
     return 0;
   }
   const { doc } = editor;
-  const matches = magicWandMatches(doc, wholeObject(doc, reference), magicWandOptions(prefs));
+  const matches = magicWandMatches(editor, wholeObject(doc, reference), magicWandOptions(prefs));
   editor.select(matches);
   return matches.length;
 }

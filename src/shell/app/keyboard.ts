@@ -1,5 +1,6 @@
+import { roundTo } from '../../base/numbers';
 import { IS_MAC } from '../../base/platform';
-import { defaultFillStroke, setPaintKind, swapFillStroke } from '../../tools/operations/apply-paint';
+import type { View } from '../../core/editor/view';
 import { moveSelectionBy } from '../../tools/operations/move-selection';
 import { keyFromEvent, normalizeShortcut } from '../commands/shortcuts';
 import { isEditable } from '../ui/is-editable';
@@ -21,20 +22,16 @@ const FOCUSABLE_SELECTOR = [
     .map(role => `[role="${role}"]`),
 ].join(', ');
 
-/** Keys that a tool is asked about before a command that they run. */
+/** Keys that a tool is asked about before a command that they run, as it is about single letters and signs. */
 const TOOL_FIRST = new Set(['Enter', 'Escape', 'Delete', 'Backspace']);
+const isSingleKey = ({ key, metaKey, ctrlKey, altKey }: KeyboardEvent) =>
+  key.length === 1 && !metaKey && !ctrlKey && !altKey;
 
 const ARROWS: Record<string, [dx: number, dy: number]> = {
   ArrowLeft: [-1, 0],
   ArrowRight: [1, 0],
   ArrowUp: [0, -1],
   ArrowDown: [0, 1],
-};
-
-const PAINT_KINDS: Record<string, 'color' | 'gradient' | 'none'> = {
-  ',': 'color',
-  '.': 'gradient',
-  '/': 'none',
 };
 
 let arrowPresses = 0;
@@ -102,13 +99,7 @@ function onKeyDown(app: App, event: KeyboardEvent): boolean {
   if (!app.editor) return false;
   if (offerToTools(app, event) || holdSpace(app, event) || holdMod(app, event)) return true;
   if (event.metaKey || event.ctrlKey) return false;
-  return (
-    nudge(app, event) ||
-    leave(app, event) ||
-    hidePanels(app, event) ||
-    changePaint(app, event) ||
-    chooseTool(app, event)
-  );
+  return nudge(app, event) || leave(app, event) || chooseTool(app, event);
 }
 
 /** Fields keep all keys, sliders and radio buttons those that move them, and other controls those that press them. */
@@ -124,9 +115,9 @@ function belongsToTarget(event: KeyboardEvent): boolean {
 /** A disabled command still takes its key, so that it never means something else by surprise. */
 function runShortcut(app: App, event: KeyboardEvent): boolean {
   const id = app.commands.match(event);
-  if (!id) return false;
+  if (!id || !isForCanvas(event, app)) return false;
   const tool = app.editor && app.tool;
-  const asked = tool && (TOOL_FIRST.has(event.key) || tool.claimsKey?.(event));
+  const asked = tool && (TOOL_FIRST.has(event.key) || isSingleKey(event) || tool.claimsKey?.(event));
   event.preventDefault();
   if (!asked || !tool.onKeyDown(event)) void app.commands.run(id);
   return true;
@@ -168,11 +159,19 @@ function nudge(app: App, event: KeyboardEvent): boolean {
   if (app.input.active) return true;
   if (!event.repeat) arrowPresses++;
   const step = app.prefs.get('keyboardIncrement') * (event.shiftKey ? 10 : 1);
-  moveSelectionBy(app.editor!, direction[0] * step, direction[1] * step, {
+  const [dx, dy] = onScreen(app.editor!.view, direction);
+  moveSelectionBy(app.editor!, dx * step, dy * step, {
     copy: event.altKey,
     coalesce: `nudge ${arrowPresses}`,
   });
   return true;
+}
+
+/** A direction of the screen as one of the page, which may be turned beneath it. */
+function onScreen({ rotation }: View, [x, y]: [number, number]): [number, number] {
+  if (!rotation) return [x, y];
+  const [cos, sin] = [Math.cos, Math.sin].map(part => roundTo(part((rotation * Math.PI) / 180), 12));
+  return [x * cos + y * sin, y * cos - x * sin];
 }
 
 /** Escape also leads from a panel or bar back to the canvas. */
@@ -185,29 +184,8 @@ function leave(app: App, event: KeyboardEvent): boolean {
 }
 
 /** After a click into the canvas, Tab clears the view; whoever came by keyboard moves on with it. */
-function hidePanels(app: App, event: KeyboardEvent): boolean {
-  if (event.key !== 'Tab' || event.target !== app.canvasHost || !('byPointer' in app.canvasHost.dataset))
-    return false;
-  event.preventDefault();
-  app.root.classList.toggle(event.shiftKey ? 'hide-dock' : 'hide-panels');
-  return true;
-}
-
-function changePaint(app: App, event: KeyboardEvent): boolean {
-  const editor = app.editor!;
-  const { shiftKey: shift, altKey: alt } = event;
-  const key = keyFromEvent(event);
-  const kind = PAINT_KINDS[key];
-  if (alt) return false;
-  if (key === 'x' && shift) swapFillStroke(editor);
-  else if (key === 'x') {
-    editor.focusPaint = editor.focusPaint === 'fill' ? 'stroke' : 'fill';
-    editor.emit('style');
-  } else if (key === 'd' && !shift) defaultFillStroke(editor);
-  else if (kind && !(kind === 'none' && shift)) setPaintKind(editor, kind);
-  else return false;
-  event.preventDefault();
-  return true;
+function isForCanvas({ key, target }: KeyboardEvent, { canvasHost }: App): boolean {
+  return key !== 'Tab' || (target === canvasHost && 'byPointer' in canvasHost.dataset);
 }
 
 function chooseTool(app: App, event: KeyboardEvent): boolean {

@@ -23,7 +23,8 @@ declare global {
 export function adaptToOfflineHost(app: App): void {
   for (const { id, label } of [...app.commands.commands.values()]) {
     if (!id.startsWith('generative.') && !OFFLINE_DISABLED_COMMANDS.has(id)) continue;
-    app.commands.wrap(id, () => ({ enabled: () => false, label: `${label} (недоступно офлайн)` }));
+    const name = typeof label === 'function' ? label(app) : label;
+    app.commands.wrap(id, () => ({ enabled: () => false, label: `${name} (not available offline)` }));
   }
   const report = (message: string): void => app.notify(message, { error: true });
   const untilEnd = { signal: app.ended };

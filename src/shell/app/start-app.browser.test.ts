@@ -79,7 +79,7 @@ describe('without a server', () => {
       ),
     );
     const { commands } = app!;
-    expect(commands.label('file.invite')).toBe('file.invite (недоступно офлайн)');
+    expect(commands.label('file.invite')).toBe('file.invite (not available offline)');
     expect(['generative.recolor', 'file.invite', 'file.export'].map(id => commands.isEnabled(id))).toEqual([
       false,
       false,

@@ -110,6 +110,5 @@ test('two commands never claim one key by accident', () => {
       if (owner) clashes.push(`${keys}: ${owner}, ${id}`);
       claimed.set(keys, id);
     }
-  // Redo's second key is Outline's, as users of either have it.
-  expect(clashes).toEqual(['Mod+Y: edit.redo, view.outline']);
+  expect(clashes).toEqual([]);
 });

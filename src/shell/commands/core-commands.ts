@@ -1,6 +1,7 @@
 import type { App } from '../app/app';
 import { ALIGN_COMMANDS } from './align-commands';
 import { APP_COMMANDS, registerPanelCommands } from './app-commands';
+import { CANVAS_KEY_COMMANDS } from './canvas-key-commands';
 import { CLIPBOARD_COMMANDS } from './clipboard-commands';
 import { DOCUMENT_COMMANDS, SWITCH_UNITS } from './document-commands';
 import { HISTORY_COMMANDS } from './history-commands';
@@ -27,6 +28,7 @@ export function registerCoreCommands(app: App): void {
     SWITCH_UNITS,
     ...DOCUMENT_COMMANDS,
     ...ALIGN_COMMANDS,
+    ...CANVAS_KEY_COMMANDS,
     ...APP_COMMANDS,
   ]);
   app.on('started', () => registerPanelCommands(app));

@@ -17,7 +17,6 @@ export const HISTORY_COMMANDS: readonly Command[] = [
     id: 'edit.redo',
     label: app => `Redo ${app.editor?.doc.redoLabel ?? ''}`.trim(),
     shortcut: 'Shift+Mod+Z',
-    altShortcuts: ['Mod+Y'],
     enabled: app => app.editor?.doc.canRedo,
     run: onEditor(editor => editor.doc.redo()),
   },

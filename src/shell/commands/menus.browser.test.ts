@@ -21,7 +21,12 @@ beforeEach(() => {
   ran.mockClear();
   const canvasHost = Object.assign(document.createElement('div'), { tabIndex: 0, id: 'canvas' });
   document.body.append(canvasHost);
-  app = { canvasHost, editor: {}, menuSources: new Map() } as unknown as App;
+  app = {
+    canvasHost,
+    editor: {},
+    menuSources: new Map(),
+    whenComplete: (act: () => unknown) => act(),
+  } as unknown as App;
   const commands = new CommandRegistry(app);
   commands.register(['one', 'two'].map(id => ({ id, label: id, run: () => ran(id) })));
   Object.assign(app, { commands });

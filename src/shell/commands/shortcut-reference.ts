@@ -11,12 +11,7 @@ interface Row {
 /** What the keyboard does beyond commands and tools. */
 const FIXED_ROWS: Row[] = [
   { command: 'Pan (temporary Hand)', shortcut: 'Space', group: 'Navigation' },
-  { command: 'Swap Fill and Stroke', shortcut: shortcutDisplay('Shift+X'), group: 'Paint' },
-  { command: 'Toggle Fill and Stroke', shortcut: 'X', group: 'Paint' },
-  { command: 'Default Fill and Stroke', shortcut: 'D', group: 'Paint' },
-  { command: 'Color / Gradient / None', shortcut: ', . /', group: 'Paint' },
   { command: 'Nudge (10x with Shift)', shortcut: '← ↑ → ↓', group: 'Object' },
-  { command: 'Hide panels', shortcut: 'Tab', group: 'Window' },
 ];
 
 /** Shows all shortcuts in a table that can be searched. */

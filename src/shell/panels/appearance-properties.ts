@@ -1,5 +1,5 @@
 import type { Editor } from '../../core/editor/editor';
-import { commonStyleValue, takesPaint } from '../../tools/operations/apply-paint';
+import { commonStrokeWeight, takesPaint } from '../../tools/operations/apply-paint';
 import type { App } from '../app/app';
 import { buildElement, type ElementChild } from '../ui/build-element';
 import { icon } from '../ui/icons';
@@ -44,7 +44,7 @@ export function appearanceProperties(app: App): { el: HTMLElement; refresh(edito
       stroke.refresh(editor);
       weight.setUnit(app.prefs.get('strokeUnits'));
       weight.input.disabled = !takesPaint(editor);
-      weight.set(commonStyleValue(editor, 'strokeWidth') ?? 0);
+      weight.set(commonStrokeWeight(editor));
       refreshBlending(editor, opacity, blending);
     },
   };

@@ -3,13 +3,18 @@ import type { Mixed } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { BLEND_MODES } from '../../core/render/blend-modes';
 import { MIXED } from '../../paint/model/paint';
-import { applyStyleToSelection, commonStyleValue, takesPaint } from '../../tools/operations/apply-paint';
+import {
+  applyStyleToSelection,
+  commonStyleValue,
+  strokeWeightPatch,
+  takesPaint,
+} from '../../tools/operations/apply-paint';
 import {
   applyTransparency,
   commonTransparencyValue,
   type TransparencyPatch,
 } from '../../tools/operations/apply-transparency';
-import { paintStyleHooks, type StylePatch } from '../../tools/operations/paint-style-hooks';
+import { paintStyleHooks } from '../../tools/operations/paint-style-hooks';
 import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
 import { type NumberField, type NumberFieldOptions, numberField } from '../ui/number-field';
@@ -51,8 +56,12 @@ export function strokeWeightField(app: App, options: NumberFieldOptions = {}): N
     ariaLabel: 'Stroke weight',
     min: 0,
     ...options,
-    onCommit: (strokeWidth, { live }) =>
-      apply(app, { strokeWidth }, 'Stroke Weight', live && 'stroke-weight'),
+    onCommit: (weight, { live }) => {
+      const { editor } = app;
+      if (!editor) return;
+      const patch = strokeWeightPatch(editor, weight);
+      applyStyleToSelection(editor, patch, 'Stroke Weight', live ? 'stroke-weight' : null);
+    },
   });
 }
 
@@ -92,8 +101,4 @@ function blend(app: App, patch: TransparencyPatch, label: string, coalesce?: str
   const { editor } = app;
   if (!editor || paintStyleHooks.applyStyle?.(editor, patch, label, coalesce || null)) return;
   applyTransparency(editor, patch, label, coalesce || null);
-}
-
-function apply(app: App, patch: StylePatch, label: string, coalesce?: string | false): void {
-  if (app.editor) applyStyleToSelection(app.editor, patch, label, coalesce || null);
 }

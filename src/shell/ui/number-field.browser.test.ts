@@ -54,6 +54,8 @@ describe('what was not changed keeps its exact value', () => {
 test.each([
   [{ value: 0 }, '2in', [144], '144 pt'],
   [{ value: 0, unit: 'mm' }, '10mm + 2', [12 * (72 / 25.4)], '12 mm'],
+  [{ value: 40 }, '50%', [20], '20 pt'],
+  [{ value: 'mixed' }, '50%', [], ''],
   [{ value: 7 }, 'abc', [], '7 pt'],
   [{ value: 7, min: 0, max: 20 }, '99', [20], '20 pt'],
   [{ value: 20, max: 20 }, '99', [], '20 pt'],

@@ -43,6 +43,8 @@ export interface NumberField {
 /** How far the pointer moves on the caption before the press becomes a drag, in pixels. */
 const DRAG_THRESHOLD = 2;
 
+const PERCENTAGE = /^[\d.,\s]+%\s*$/;
+
 /**
  * A number that is typed (with units and arithmetic), stepped with the arrow keys or dragged on its caption.
  * Only values that a person entered are handed over.
@@ -75,10 +77,13 @@ export function numberField(options: NumberFieldOptions): NumberField {
     if (kind === 'percent') return `${roundTo(value, digits ?? 1)}%`;
     return String(roundTo(value, digits ?? 3));
   };
-  const text = numericText(input, format, typed =>
-    kind === 'length' ? parseLength(typed, unit) : evaluateExpression(typed),
-  );
   let stored = Number.NaN;
+  /** "50%" of a length is a share of the one that is there. */
+  const lengthOf = (typed: string): number =>
+    PERCENTAGE.test(typed) ? (evaluateExpression(typed) / 100) * stored : parseLength(typed, unit);
+  const text = numericText(input, format, typed =>
+    kind === 'length' ? lengthOf(typed) : evaluateExpression(typed),
+  );
 
   const set = (value: NumberFieldValue): void => {
     stored = isFiniteNumber(value) ? value : Number.NaN;

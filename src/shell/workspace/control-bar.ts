@@ -1,4 +1,4 @@
-import { commonStyleValue, takesPaint } from '../../tools/operations/apply-paint';
+import { commonStrokeWeight, takesPaint } from '../../tools/operations/apply-paint';
 import type { App } from '../app/app';
 import { selectionKindLabel } from '../panels/node-kind-name';
 import {
@@ -139,7 +139,7 @@ export function createControlBar(app: App): ControlBar {
     fill.refresh(editor);
     stroke.refresh(editor);
     weight.input.disabled = !takesPaint(editor);
-    weight.set(commonStyleValue(editor, 'strokeWidth') ?? 1);
+    weight.set(commonStrokeWeight(editor));
     if (selected) {
       refreshBlending(editor, opacity, blending);
       transform.refresh();

@@ -19,6 +19,7 @@ import {
 const PULL_THRESHOLD = 2;
 
 export class AddAnchorPointTool extends Tool {
+  override readonly pressesApart = true;
   override activate(): void {
     this.setCursor('var(--cursor-pen-plus)');
     this.status();
@@ -41,6 +42,7 @@ export class AddAnchorPointTool extends Tool {
 }
 
 export class DeleteAnchorPointTool extends Tool {
+  override readonly pressesApart = true;
   override selectionMode = 'direct' as const;
 
   override activate(): void {
@@ -60,6 +62,7 @@ export class DeleteAnchorPointTool extends Tool {
 
 /** Turns smooth points into corners and back, and pulls out or splits handles. */
 export class AnchorPointTool extends GestureTool {
+  override readonly pressesApart = true;
   override selectionMode = 'direct' as const;
 
   override activate(): void {

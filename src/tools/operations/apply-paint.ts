@@ -229,3 +229,14 @@ function paintOfKind(
   const which = editor.focusPaint;
   return { type: 'solid', ...(editor.lastSolid?.[which] ?? { color: FIRST_COLORS[which] }) };
 }
+
+/** The weight of the strokes that the selection has; 0 where there are none. */
+export function commonStrokeWeight(editor: Editor): number | Mixed {
+  return commonStyleValue(editor, 'stroke') === null ? 0 : (commonStyleValue(editor, 'strokeWidth') ?? 0);
+}
+
+/** What a typed stroke weight changes: an object without a stroke gets the first one with it. */
+export function strokeWeightPatch(editor: Editor, strokeWidth: number): StylePatch {
+  const isBare = strokeWidth > 0 && commonStyleValue(editor, 'stroke') === null;
+  return { strokeWidth, ...(isBare && { stroke: { type: 'solid', color: FIRST_COLORS.stroke } }) };
+}

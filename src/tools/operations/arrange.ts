@@ -1,3 +1,4 @@
+import { UserError } from '../../base/user-error';
 import type { Editor } from '../../core/editor/editor';
 import { clippingPathId } from '../base/placement';
 import { moveObjects, selectedObjects } from './selected-objects';
@@ -35,6 +36,8 @@ export function sendToCurrentLayer(editor: Editor, layerId: string | undefined):
   const { doc, isolation } = editor;
   const ids = selectedObjects(editor);
   if (!ids.length || !layerId || !doc.has(layerId)) return;
+  if (doc.isLocked(layerId) || doc.isHidden(layerId))
+    throw new UserError('The target layer is locked or hidden.');
   doc.transact('Send to Current Layer', () => moveObjects(doc, ids, layerId, isolation));
 }
 

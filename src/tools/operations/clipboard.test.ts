@@ -162,6 +162,8 @@ describe('pasting', () => {
     const before = doc.nodes.size;
     expect(() => pasteClipboard(editor)).toThrow('All layers are locked or hidden.');
     expect([doc.nodes.size, doc.tx]).toEqual([before, null]);
+    editor.activeLayerId = free;
+    expect(() => pasteClipboard(editor)).toThrow('The target layer is locked or hidden.');
   });
 });
 

@@ -57,8 +57,9 @@ export function lockOrHideArtworkAbove(editor: Editor, flag: Flag): number {
   return above.length;
 }
 
-/** What stands right in the layers that are neither locked nor hidden. */
-function reachable({ doc }: Editor): Node[] {
+/** What stands right in the layers that are neither locked nor hidden, or in what is isolated. */
+function reachable({ doc, isolation }: Editor): Node[] {
+  if (isolation && doc.has(isolation)) return doc.children(isolation);
   return doc.layers.filter(layer => !layer.locked && !layer.hidden).flatMap(layer => doc.children(layer.id));
 }
 
@@ -75,9 +76,10 @@ function flagSelection(editor: Editor, flag: Flag): void {
 function clearFlag(editor: Editor, flag: Flag): void {
   const { doc } = editor;
   const found: string[] = [];
+  const isFound = (node: Node) => node[flag] && editor.inIsolation(node.id) && node.id !== editor.isolation;
   doc.walk(node => {
     if (node.type === 'layer') return !node[flag];
-    if (node[flag]) found.push(node.id);
+    if (isFound(node)) found.push(node.id);
     return true;
   });
   if (!found.length) return;

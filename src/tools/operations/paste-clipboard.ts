@@ -62,11 +62,17 @@ function offsets(
   return doc.artboards.map(({ x, y }) => (artboard ? { x: x - artboard.x, y: y - artboard.y } : NOWHERE[0]));
 }
 
-/** The place for the first item; in a locked container it gives way to the lowest layer that can be reached. */
+/**
+ * The place for the first item; in a locked container it gives way to the lowest layer that can be reached. Nothing is
+ * put where nobody sees it.
+ */
 function reachableTarget(editor: Editor, mode: PasteMode): DrawTarget {
   const { doc } = editor;
   const target = wantedTarget(editor, mode);
-  if (target && !doc.isLocked(target.parentId)) return { ...target };
+  if (target && !doc.isLocked(target.parentId)) {
+    if (doc.isHidden(target.parentId)) throw new UserError('The target layer is locked or hidden.');
+    return { ...target };
+  }
   const layer = doc.layers.find(each => !each.locked && !each.hidden);
   if (!layer) throw new UserError('All layers are locked or hidden.');
   return placeInside(layer);

@@ -84,6 +84,11 @@ describe('by likeness and kind', () => {
     select('a');
     selectSame(editor, 'fill');
     expect(selected()).toEqual(['a', 'inner']);
+    editor.isolation = idOf('group');
+    select('inner');
+    selectSame(editor, 'fill');
+    expect(selected()).toEqual(['inner']);
+    editor.isolation = null;
     select('group');
     expect(() => selectSame(editor, 'fill')).toThrow('Select an object to match.');
   });

@@ -6,15 +6,20 @@ import type { Editor } from '../../core/editor/editor';
 
 const CANDIDATES: ReadonlySet<string> = new Set(['path', 'compound', 'text', 'image']);
 
-/** The visible, unlocked objects that can be like another one, bottom to top; a compound path counts as one. */
-export function selectSameCandidates(doc: DocumentView): Node[] {
+/**
+ * The visible, unlocked objects that can be like another one, bottom to top; a compound path counts as one. While
+ * something is isolated, only what it holds can be selected.
+ */
+export function selectSameCandidates({ doc, isolation }: Editor): Node[] {
   const candidates: Node[] = [];
+  const start = isolation && doc.has(isolation) ? isolation : undefined;
   doc.walk(node => {
+    if (node.id === start && node.children) return true;
     if (node.hidden || node.locked) return false;
     if (!CANDIDATES.has(node.type)) return true;
     candidates.push(node);
     return false;
-  });
+  }, start);
   return candidates;
 }
 
@@ -76,6 +81,6 @@ function appearanceKey(node: Node): string {
 export function selectSame(editor: Editor, criterion: SameCriterion): void {
   const keyOf = SAME_KEYS[criterion];
   const key = keyOf(objectToMatch(editor));
-  const same = selectSameCandidates(editor.doc).filter(node => node.type !== 'image' && keyOf(node) === key);
+  const same = selectSameCandidates(editor).filter(node => node.type !== 'image' && keyOf(node) === key);
   editor.select(same.map(node => node.id));
 }

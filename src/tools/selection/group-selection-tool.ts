@@ -14,6 +14,8 @@ import { TransformSession } from '../base/transform-session';
 export class GroupSelectionTool extends GestureTool {
   /** What the last click hit, and which object it selected for it. */
   private last: { leaf: string; current: string } | null = null;
+  /** Each further click selects the next group around the object. */
+  override readonly pressesApart = true;
 
   override activate(): void {
     this.setCursor('var(--cursor-direct)');

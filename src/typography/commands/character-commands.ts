@@ -16,7 +16,7 @@ const { charStyle: _, language: _l, ...CHARACTER_RESET_ATTRS } = CHAR_DEFAULTS;
 const { paraStyle: _p, tabs: _t, list: _i, ...PARAGRAPH_RESET_ATTRS } = TEXT_PARA_DEFAULTS;
 
 const COMMANDS: readonly Command[] = [
-  charToggleCommand('type.allCaps', 'All Caps', 'caps', ['all', 'normal'], 'Shift+Mod+K'),
+  charToggleCommand('type.allCaps', 'All Caps', 'caps', ['all', 'normal']),
   charToggleCommand('type.smallCaps', 'Small Caps', 'caps', ['small', 'normal']),
   charToggleCommand('type.superscript', 'Superscript', 'position', ['super', 'normal']),
   charToggleCommand('type.subscript', 'Subscript', 'position', ['sub', 'normal']),

@@ -49,6 +49,6 @@ export function selectTypeKind(app: App, editor: Editor, kind: 'point' | 'area')
 }
 
 function selectTexts(editor: Editor, test: (text: TextNode) => boolean): void {
-  const found = selectSameCandidates(editor.doc).filter(node => node.type === 'text' && test(node));
+  const found = selectSameCandidates(editor).filter(node => node.type === 'text' && test(node));
   editor.select(found.map(({ id }) => id));
 }

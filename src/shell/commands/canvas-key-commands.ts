@@ -1,0 +1,54 @@
+import { defaultFillStroke, setPaintKind, swapFillStroke } from '../../tools/operations/apply-paint';
+import type { Command } from './command';
+import { hasEditor, onEditor } from './conditions';
+
+const paintKind = (kind: 'color' | 'gradient' | 'none', label: string, shortcut: string): Command => ({
+  id: `paint.${kind}`,
+  label,
+  shortcut,
+  enabled: hasEditor,
+  run: onEditor(editor => setPaintKind(editor, kind)),
+});
+
+/** What single keys do to fill, stroke and the window. They stand in no menu, but other keys can be chosen for them. */
+export const CANVAS_KEY_COMMANDS: readonly Command[] = [
+  {
+    id: 'paint.toggleFocus',
+    label: 'Toggle Fill and Stroke',
+    shortcut: 'X',
+    enabled: hasEditor,
+    run: onEditor(editor => {
+      editor.focusPaint = editor.focusPaint === 'fill' ? 'stroke' : 'fill';
+      editor.emit('style');
+    }),
+  },
+  {
+    id: 'paint.swap',
+    label: 'Swap Fill and Stroke',
+    shortcut: 'Shift+X',
+    enabled: hasEditor,
+    run: onEditor(swapFillStroke),
+  },
+  {
+    id: 'paint.default',
+    label: 'Default Fill and Stroke',
+    shortcut: 'D',
+    enabled: hasEditor,
+    run: onEditor(defaultFillStroke),
+  },
+  paintKind('color', 'Color', ','),
+  paintKind('gradient', 'Gradient', '.'),
+  paintKind('none', 'No Paint', '/'),
+  {
+    id: 'window.hidePanels',
+    label: 'Hide Panels',
+    shortcut: 'Tab',
+    run: ({ root }) => void root.classList.toggle('hide-panels'),
+  },
+  {
+    id: 'window.hideDock',
+    label: 'Hide Panels but Not the Tools',
+    shortcut: 'Shift+Tab',
+    run: ({ root }) => void root.classList.toggle('hide-dock'),
+  },
+];
