@@ -32,7 +32,7 @@ const MOST_CHARACTERS = 20_000;
 export async function pasteNewest(app: App, { text, html, files }: SystemClipboard): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;
-  if (isNewestCopy(text + html)) return pasteOwn(app);
+  if (isNewestCopy(text) || isNewestCopy(html)) return pasteOwn(app);
   const markup = svgMarkup(text) ?? svgMarkup(html);
   const given = markup && placeHandlers.svg ? [svgFile(markup)] : files.filter(isPlaceable);
   // Nobody has named what was only copied.

@@ -1,6 +1,6 @@
 import { loadOnce } from '../../base/load-once';
 import type { App } from '../../shell/app/app';
-import { clipboardStore } from '../../tools/operations/clipboard-hooks';
+import { clipboardStore, copiedWords } from '../../tools/operations/clipboard-hooks';
 
 const writer = loadOnce(() => import('./clipboard-svg'));
 
@@ -20,14 +20,18 @@ export async function shareCopy(app: App): Promise<void> {
     return text;
   });
   svg.catch(() => {});
-  const part = (type: string) => ({ [type]: svg.then(text => new Blob([text], { type })) });
+  const words = copiedWords(data);
+  const plain = words ? Promise.resolve(words) : svg;
+  const part = (type: string) => ({
+    [type]: (type === SVG ? svg : plain).then(text => new Blob([text], { type })),
+  });
   const ways: (() => Promise<void> | undefined)[] = [
     () =>
       ClipboardItem.supports?.(SVG)
         ? navigator.clipboard.write([new ClipboardItem({ ...part('text/plain'), ...part(SVG) })])
         : undefined,
     () => navigator.clipboard.write([new ClipboardItem(part('text/plain'))]),
-    async () => navigator.clipboard.writeText(await svg),
+    async () => navigator.clipboard.writeText(await plain),
   ];
   for (const way of ways) {
     try {

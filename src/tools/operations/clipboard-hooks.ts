@@ -44,5 +44,18 @@ export const CLIPBOARD_MARKER = 'tessary-clip:';
 /** Whether nothing newer than the program's own copy was copied anywhere, by the text on the system's clipboard. */
 export function isNewestCopy(text: string): boolean {
   const { data, isAhead } = clipboardStore;
-  return !!data && (isAhead || text.includes(`${CLIPBOARD_MARKER}${data.stamp}`));
+  if (!data) return false;
+  const words = copiedWords(data);
+  const isWords = words !== '' && text.replace(/\r\n?/g, '\n') === words;
+  return isAhead || isWords || text.includes(`${CLIPBOARD_MARKER}${data.stamp}`);
 }
+
+/** What a copy of nothing but texts says, for programs that take words; else nothing. */
+export function copiedWords({ items }: ClipboardData): string {
+  const nodes = items.flatMap(item => item.nodes);
+  const texts = nodes.map(node => (node.type === 'text' ? node.text : null));
+  return texts.includes(null) ? '' : plainLines(texts.filter(Boolean).join('\n'));
+}
+
+/** A text with the line breaks that other programs know. */
+export const plainLines = (text: string): string => text.replaceAll('\u2028', '\n');

@@ -1,7 +1,12 @@
 import { type Needs, needsOf, takeOver } from '../../core/document/definitions';
 import type { TextNode } from '../../core/document/node';
 import type { ParaAttrs, ResolvedStyle } from '../../core/document/text-types';
-import { CLIPBOARD_MARKER, clipboardStore, isNewestCopy } from '../../tools/operations/clipboard-hooks';
+import {
+  CLIPBOARD_MARKER,
+  clipboardStore,
+  isNewestCopy,
+  plainLines,
+} from '../../tools/operations/clipboard-hooks';
 import {
   paraAttrsAt,
   paragraphIndexAt,
@@ -44,7 +49,9 @@ function richClipOf({ doc, node, range, selectedText }: TypeSession): RichClip |
 
 /** The look of a text from the clipboard, if it is what the program copied last. */
 function richClipFor(text: string): RichClip | null {
-  return text && lastRichClip?.text === text.replace(/\r\n?/g, '\n') ? lastRichClip : null;
+  return text && lastRichClip && plainLines(lastRichClip.text) === plainLines(text.replace(/\r\n?/g, '\n'))
+    ? lastRichClip
+    : null;
 }
 
 /** Pastes at the range: text copied in the program keeps its look, other text takes that of the place. */
@@ -97,7 +104,7 @@ export async function copyRange(session: TypeSession, cut: boolean): Promise<voi
   const clip = richClipOf(session);
   if (!clip) return;
   try {
-    await navigator.clipboard.writeText(clip.text);
+    await navigator.clipboard.writeText(plainLines(clip.text));
   } catch {
     session.app.notify('The browser blocked clipboard access.', { error: true });
     return;

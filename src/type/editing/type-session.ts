@@ -7,6 +7,7 @@ import type { Editor } from '../../core/editor/editor';
 import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
+import { plainLines } from '../../tools/operations/clipboard-hooks';
 import { changeInStep } from '../../tools/operations/held-step';
 import { caretAtPoint, caretGeometry, charIndexAtX, lineIndexOfChar } from '../engine/caret';
 import { cleanText } from '../engine/characters';
@@ -384,7 +385,7 @@ export class TypeSession {
     event.preventDefault();
     const { node, range, selectedText } = this;
     if (!node || !selectedText) return;
-    event.clipboardData?.setData('text/plain', selectedText);
+    event.clipboardData?.setData('text/plain', plainLines(selectedText));
     rememberRichClip(this);
     if (!cut) return;
     this.endBurst();
