@@ -25,7 +25,9 @@ it('a drawing is a file on the disk, and is found again after the program was cl
   const file = savedFile('Sketch');
   const { size } = await stat(file);
   await person.reopen('Sketch');
-  await press('v', 'Control+a', 'Control+d', 'Control+s');
+  await press('m');
+  await person.drag(350, 450, 420, 520);
+  await press('Control+s');
   await shows('Sketch.tessary');
   await expect.poll(async () => (await stat(file)).size).toBeGreaterThan(size);
   expect((await readdir(dirname(file))).filter(name => name.includes('unfinished'))).toEqual([]);
