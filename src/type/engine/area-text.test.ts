@@ -51,6 +51,13 @@ describe('breaking lines', () => {
     ['keeps a minus with its number', 'aaa -9', {}, 27, ['aaa ', '-9']],
     ['keeps units whole', 'aa km/h', {}, 36, ['aa ', 'km/h']],
     ['starts no line with the space after a dash', 'aaa — bbb', {}, 26.5, ['aaa — ', 'bbb']],
+    [
+      'breaks between a full stop and a quote',
+      '\u6587\u3002\u300c\u6587',
+      {},
+      12,
+      ['\u6587\u3002', '\u300c\u6587'],
+    ],
     ['breaks between ideographs', '日本語文', {}, 12, ['日本', '語文']],
     ['never parts an emoji of several units', 'a👩‍👧👍🏽', {}, 12, ['a👩‍👧', '👍🏽']],
     ['shows a soft hyphen only where it fits', 'bb aaaa\u00adcccc', {}, 38, ['bb ', 'aaaa\u00ad', 'cccc']],

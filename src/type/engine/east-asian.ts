@@ -51,6 +51,12 @@ export function breaksAnywhere(c: string): boolean {
   return c >= '\u3040' && BREAKS_ANYWHERE.test(c);
 }
 
+/** Whether a line may end between two marks: behind one that closes, in front of one that opens. */
+export function breaksBetweenMarks(before: string, after = ''): boolean {
+  const isMark = (c: string) => c >= '\u3001' && c < '\u3040';
+  return isMark(before) && isMark(after) && !OPENING.includes(before) && OPENING.includes(after);
+}
+
 function isLatinLike(c: string): boolean {
   return LATIN_LIKE.test(c) && !isEastAsian(c);
 }
