@@ -3,11 +3,12 @@ import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { transformNodes } from '../core/bounds/transform-nodes';
 import { createCompound, createPath } from '../core/document/create-node';
 import type { Effect, PathNode } from '../core/document/node';
+import type { Paint } from '../core/document/paint-types';
 import type { PaintedSubpath } from '../core/document/styled-outlines';
 import { makeAnchor, signedArea, subpathsBounds, transformAnchors } from '../core/geometry/curves';
 import { rotateMatrix } from '../core/geometry/matrix';
 import { generationHooks, generationLimit } from '../core/live/generation-count';
-import { effectSubpaths, pathEffectOutset } from '../core/live/path-effects';
+import { effectSubpaths, groupSubpathsByPaint, pathEffectOutset } from '../core/live/path-effects';
 import './distort-effects';
 import { describeEffect, makeEffect } from '../core/live/effect-types';
 import { hashNoise } from './distort/noise';
@@ -122,6 +123,10 @@ describe('what effects do to a path', () => {
     expect(subpathsBounds([first])).toEqual({ x: 10, y: 0, w: 200, h: 100 });
     expect(subpathsBounds([second])).toEqual({ x: 30, y: 0, w: 400, h: 200 });
     expect(second.paint).toEqual({ strokeWidth: 12 });
+    // Each copy lies above the one before, and gradients go along.
+    const fill = { type: 'linear', angle: 0, stops: [] } as unknown as Paint;
+    const parts = groupSubpathsByPaint({ fill }, drawn(effect('transform', { moveH: 10, copies: 2 })));
+    expect(parts!.slice(1).map(({ style }) => style.fill)).toMatchObject([{ x1: 10 }, { x1: 20 }]);
     // A positive angle turns to the left, and a mirrored path still runs the same way.
     const [turned] = drawn(effect('transform', { angle: 90, origin: [0, 0], reflectX: true }));
     expect(subpathsBounds([turned])).toEqual({ x: 0, y: 0, w: 50, h: 100 });

@@ -1,10 +1,13 @@
+import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
 import { frameAngleOf } from '../bounds/frame-angle';
+import { transformPaint } from '../bounds/transform-paint';
 import type { DocumentView } from '../document/document-view';
 import type { Effect, Node, StyleFields } from '../document/node';
-import type { ClaimAnchors, PaintedSubpath } from '../document/styled-outlines';
+import type { Paint } from '../document/paint-types';
+import type { ClaimAnchors, MovedOutline, PaintedSubpath } from '../document/styled-outlines';
 import { applyLiveCorners, hasCornerRadii, roundAnchorCorners } from '../geometry/corners';
 import { subpathsBounds, transformAnchors } from '../geometry/curves';
-import { rotateMatrix } from '../geometry/matrix';
+import { multiplyMatrix, rotateMatrix } from '../geometry/matrix';
 import type { Rect, Subpath } from '../geometry/types';
 import { generationOf } from './generate-live';
 import { GenerationLimitError, generationHooks, generationLimit } from './generation-count';
@@ -166,7 +169,16 @@ export function applyPathEffects(
 export function turned<S extends PaintedSubpath>(subpaths: S[], angle: number): S[] {
   if (!angle) return subpaths;
   const matrix = rotateMatrix(angle);
-  return subpaths.map(subpath => ({ ...subpath, anchors: transformAnchors(subpath.anchors, matrix) }));
+  return subpaths.map(subpath => {
+    const { anchors, moved } = subpath;
+    const made = { ...subpath, anchors: transformAnchors(anchors, matrix) };
+    if (moved)
+      made.moved = {
+        ...moved,
+        matrix: multiplyMatrix(multiplyMatrix(matrix, moved.matrix), rotateMatrix(-angle)),
+      };
+    return made;
+  });
 }
 
 /** Tells of an effect that failed on a node, which is then shown without it. */
@@ -204,22 +216,45 @@ export interface PaintedGroup {
 }
 
 /**
- * Sorts outlines by the paint that effects gave them, in order of first appearance; null when none has any. A paint
- * that refers to the node's own fill or stroke takes it from `style`.
+ * Sorts outlines by the paint that effects gave them, and by the copy that they belong to, in order of first appearance;
+ * null when all are alike. A paint that refers to the node's own fill or stroke takes it from `style`.
  */
 export function groupSubpathsByPaint(
   style: Partial<StyleFields>,
   subpaths: readonly PaintedSubpath[],
 ): PaintedGroup[] | null {
-  if (!subpaths.some(subpath => subpath.paint)) return null;
+  if (!subpaths.some(({ paint, moved }) => paint || moved)) return null;
   const groups = new Map<string, PaintedGroup>();
   for (const subpath of subpaths) {
-    const key = subpath.paint ? JSON.stringify(subpath.paint) : '';
+    const { paint, moved } = subpath;
+    const key = (paint ? JSON.stringify(paint) : '') + (moved?.matrix.join() ?? '');
     let group = groups.get(key);
-    if (!group) groups.set(key, (group = { style: ownPaints(style, subpath.paint ?? {}), subpaths: [] }));
+    if (!group) {
+      const own = ownPaints(style, paint ?? {});
+      groups.set(
+        key,
+        (group = { style: moved ? movedPaints({ ...style, ...own }, own, moved) : own, subpaths: [] }),
+      );
+    }
     group.subpaths.push(subpath);
   }
-  return [...groups.values()];
+  const parts = [...groups.values()];
+  const isPlain = parts.length === 1 && !subpaths[0].paint && !Object.keys(parts[0].style).length;
+  return isPlain ? null : parts;
+}
+
+/** The paints of a part, with what lies on the object at the place that the part has come to. */
+function movedPaints(
+  { fill, stroke }: Partial<StyleFields>,
+  own: Partial<StyleFields>,
+  { matrix, bounds }: MovedOutline,
+): Partial<StyleFields> {
+  const moved = (paint: Paint | null | undefined) =>
+    paint &&
+    paint.type !== 'solid' &&
+    transformPaint(isGradientPaint(paint) ? absoluteGradient(paint, bounds) : paint, matrix);
+  const [movedFill, movedStroke] = [moved(fill), moved(stroke)];
+  return { ...own, ...(movedFill && { fill: movedFill }), ...(movedStroke && { stroke: movedStroke }) };
 }
 
 function ownPaints(

@@ -45,6 +45,11 @@ export function transformEffectSubpaths(
   const transformed = (matrix: Matrix) =>
     subpaths.map(subpath => {
       const result = transformSubpath(subpath, matrix);
+      const { moved } = subpath;
+      result.moved = {
+        matrix: moved ? multiplyMatrix(matrix, moved.matrix) : matrix,
+        bounds: moved?.bounds ?? bounds,
+      };
       const width = Number(subpath.paint?.strokeWidth ?? strokeWidth);
       if (scaleStrokes && width > 0)
         result.paint = { ...subpath.paint, strokeWidth: width * matrixScaleFactor(matrix) };

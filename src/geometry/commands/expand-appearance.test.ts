@@ -38,7 +38,7 @@ test('outlines become what effects made of them, and shadows stay effects', asyn
   const [plain, one, many] = doc.children('layer');
   expect(plain).toMatchObject({ anchors: { length: 4 }, effects: [shadow] });
   expect(one).toMatchObject({ id: 'one', anchors: { length: 8 }, effects: [shadow] });
-  expect(many).toMatchObject({ type: 'compound', name: 'many', children: { length: 3 }, effects: [shadow] });
+  expect(many).toMatchObject({ type: 'group', name: 'many', children: { length: 3 }, effects: [shadow] });
   expect(editor.topSelection()).toEqual([one.id, many.id]);
   expect(doc.undoStack.map(({ label }) => label)).toEqual(['Expand Appearance']);
   expect(await expandAppearance(editor)).toBe(false);
