@@ -12,7 +12,7 @@ import {
 } from '../core/document/symbol-records';
 import { translateMatrix } from '../core/geometry/matrix';
 import { patternsOf } from '../paint/model/pattern-definitions';
-import { withoutInstances } from '../paint/patterns/self-contained';
+import { withoutInstances } from '../paint/patterns/without-instances';
 import { partThreads } from '../type/stories/edit-threads';
 import { defaultSlice9 } from './model/nine-slice';
 import { type RegistrationCode, registrationPoint } from './model/symbol-bounds';

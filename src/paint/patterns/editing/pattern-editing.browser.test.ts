@@ -15,7 +15,7 @@ import { collectSnapPoints } from '../../../tools/base/snap-points';
 import { patternPaint, patternsOf } from '../../model/pattern-definitions';
 import { swatchesOf } from '../../model/swatches';
 import { installPatterns } from '../install';
-import { selfContainedPattern } from '../self-contained';
+import { withoutInstances } from '../without-instances';
 import { patternEditLayer } from './edit-layer';
 import { patternTileRect } from './edited-tile';
 
@@ -196,9 +196,9 @@ test('symbols in a pattern stay symbols, and can be edited in the middle of it',
   expect(pixel()).toEqual([255, 0, 0]);
   doc.transact('Recolor', () => doc.update('part', { fill: blue }));
   expect(pixel()).toEqual([0, 0, 255]);
-  const packed = selfContainedPattern(doc, pattern);
-  expect(packed.art.nodes.map(({ type }) => type)).toEqual(['group', 'path']);
-  expect(packed.art.nodes[1]).toMatchObject({ fill: blue, parent: packed.art.roots[0] });
+  const plain = withoutInstances(doc, pattern.art);
+  expect(plain.nodes.map(({ type }) => type)).toEqual(['group', 'path']);
+  expect(plain.nodes[1]).toMatchObject({ fill: blue, parent: plain.roots[0] });
 });
 
 test('while the key above Tab is held, drags move the pattern in an object', async () => {

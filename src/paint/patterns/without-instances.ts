@@ -6,12 +6,6 @@ import { exportBakers } from '../../io/export-hooks';
 import { PATTERN_DEFAULTS, type PatternSwatch } from '../model/pattern-definitions';
 import { patternArtDocument } from './pattern-art';
 
-/** A pattern for a file without symbols: what those in its artwork show stands in their place. */
-export function selfContainedPattern(doc: DocumentView, pattern: PatternSwatch): PatternSwatch {
-  const art = withoutInstances(doc, pattern.art);
-  return art === pattern.art ? pattern : { ...pattern, art };
-}
-
 /** Artwork in which instances have become plain objects: those of the given symbols, or all. */
 export function withoutInstances(
   doc: DocumentView,
