@@ -59,6 +59,10 @@ export function hasTypeTarget(app: App): boolean {
 }
 
 export function ensureTypeDefaults(app: App): TypeDefaults {
+  const style = app.typeDefaults?.para.paraStyle;
+  const root = app.editor?.doc.root;
+  // A paragraph style is for the document that has it, and so is its look.
+  if (style && root && !root.paraStyles?.some(({ id }) => id === style)) app.typeDefaults = undefined;
   app.typeDefaults ??= {
     char: { ...CHAR_DEFAULTS },
     para: { ...TEXT_PARA_DEFAULTS },
