@@ -1,3 +1,4 @@
+import { isUniformProfile } from '../../brushes/model/width-profile';
 import type { Node, StyleFields } from '../../core/document/node';
 import type { PaintedSubpath } from '../../core/document/styled-outlines';
 import type { PathEffectContext } from '../../core/live/path-effect-registry';
@@ -42,13 +43,14 @@ export function offsetPathEffect(
 
 /**
  * Makes the area of the stroke an outline that is filled with the stroke's paint. It looks the same, but effects that
- * follow reshape the edges of the stroke.
+ * follow reshape the edges of the stroke. What brushes and width profiles draw are areas already.
  */
 export function outlineStrokeEffect(
   subpaths: PaintedSubpath[],
   { node, pending }: PathEffectContext,
 ): PaintedSubpath[] {
   if (!node.stroke || !((node.strokeWidth ?? 0) > 0)) return subpaths;
+  if (node.brush?.id || !isUniformProfile(node.widthProfile)) return subpaths;
   const params = strokeEngineParams(node, dashPatternOf(node));
   const shape = { filled: !!node.fill, evenodd: fillRuleOf(node) === 'evenodd' };
   return perPaintGroup(node, subpaths, (plain, paint) => {

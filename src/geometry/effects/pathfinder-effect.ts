@@ -2,6 +2,7 @@ import type { Node, StyleFields } from '../../core/document/node';
 import type { PaintedSubpath, StyledSubpaths } from '../../core/document/styled-outlines';
 import type { PathEffectContext } from '../../core/live/path-effect-registry';
 import { groupSubpathsByPaint } from '../../core/live/path-effects';
+import { fillRuleOf } from '../../core/render/node-path';
 import {
   isCombining,
   lookOwner,
@@ -20,7 +21,11 @@ export function pathfinderPathEffect(
 ): PaintedSubpath[] {
   const plain = subpaths.filter(({ anchors, paint }) => !paint && anchors.length > 1);
   if (plain.length < 2) return subpaths;
-  const shapes = plain.map(subpath => ({ subpaths: [subpath], filled: true }));
+  // Letters and other shapes with holes keep these: they are one shape with its fill rule.
+  const shapes =
+    kind === 'unite'
+      ? [{ subpaths: plain, filled: true, evenodd: fillRuleOf(node) === 'evenodd' }]
+      : plain.map(subpath => ({ subpaths: [subpath], filled: true }));
   const combined = resultSubpaths(
     geometryForEffect(PATHFINDER_OPS[kind], shapes, [], { pending, owner: ownerOf(node) }),
   );
