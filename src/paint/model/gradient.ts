@@ -39,7 +39,7 @@ export function sortStops(stops: readonly GradientStop[]): GradientStop[] {
 }
 
 /** Bends a fraction of the way between two stops so that it is a half where the midpoint lies. */
-function midpointCurve(t: number, midpoint = 0.5): number {
+export function midpointCurve(t: number, midpoint = 0.5): number {
   const middle = clamp(midpoint, 0.01, 0.99);
   return Math.abs(middle - 0.5) < 1e-6 ? t : clamp(t, 0, 1) ** (Math.log(0.5) / Math.log(middle));
 }

@@ -8,7 +8,7 @@ import { spotCoverage } from '../../../paint/model/spot-coverage';
 import type { PdfFile } from '../objects/pdf-file';
 import type { PdfResources } from '../objects/pdf-resources';
 import { formatPdfNumber, pdfName } from '../objects/pdf-syntax';
-import type { ColorConversion, PdfWriterOptions } from './pdf-writer-options';
+import type { ColorConversion, PdfSpotInk, PdfWriterOptions } from './pdf-writer-options';
 
 /** A paint that has one color, or that color alone. */
 export type PlainColor = string | (Partial<Extract<Paint, { type: 'solid' }>> & { color: string });
@@ -141,9 +141,13 @@ export class PdfColors {
       return `${this.text(paint)} ${operator}\n`;
     }
     const { color, tint } = paint as { color: string; tint?: number };
-    const alternate = ink.cmyk && this.isCmyk ? inks(ink.cmyk) : this.values(ink.color);
-    const space = this.separationSpace(ink.name, alternate);
+    const space = this.separationSpace(ink.name, this.alternateOf(ink));
     return this.separationOps(resources, space, spotCoverage(color, ink.color, tint), stroking);
+  }
+
+  /** What all of an ink looks like without it. */
+  alternateOf({ cmyk, color }: PdfSpotInk): number[] {
+    return cmyk && this.isCmyk ? inks(cmyk) : this.values(color);
   }
 
   /** Operators for the color that prints on every plate. */

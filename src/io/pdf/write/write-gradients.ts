@@ -11,6 +11,7 @@ import {
   radialFocalOffset,
 } from '../../../paint/model/gradient';
 import { formatPdfNumber as f } from '../objects/pdf-syntax';
+import { inkGradient } from './gradient-inks';
 import type { PaintContext } from './paint-context';
 import { matrixOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -52,14 +53,18 @@ export function shadingFor(
 ): Shading {
   const bounds = sharedBounds(painter.doc, node, 'geometric') ?? UNIT_SQUARE;
   const { coordinates, frame } = placeOf(paint, bounds);
-  const space = opacities ? '/DeviceGray' : painter.colors.spaceRef;
+  const inks = opacities ? null : inkGradient(painter, paint);
+  const space = opacities ? '/DeviceGray' : (inks?.space ?? painter.colors.spaceRef);
   const colorOf = opacities
     ? ({ opacity }: ExpandedStop) => f(opacity)
     : ({ color, cmyk }: ExpandedStop) => painter.colors.text({ color, cmyk });
+  const ways = inks
+    ? stopFunction(inks.stops, ({ amounts }) => amounts.map(amount => f(amount)).join(' '))
+    : stopFunction(expandedGradientStops(paint.stops), colorOf);
   const body =
     `<< /ShadingType ${paint.type === 'radial' ? 3 : 2} /ColorSpace ${space}` +
     ` /Coords [${coordinates.map(value => f(value)).join(' ')}]` +
-    ` /Function ${stopFunction(expandedGradientStops(paint.stops), colorOf)} /Extend [true true] >>`;
+    ` /Function ${ways} /Extend [true true] >>`;
   return { object: painter.shared(body), frame };
 }
 

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { box, disc, group, solid } from '../../../../test/documents/parts';
 import { drawing } from '../../../../test/fixtures/drawing';
 import type { Node } from '../../../core/document/node';
+import type { GradientPaint } from '../../../core/document/paint-types';
 import { downsampleSize } from './write-images';
 import { writePdfDocument } from './write-pdf-document';
 
@@ -88,6 +89,23 @@ test('spot inks keep their plates, or become process inks', async () => {
   const spotEquivalents = new Map([['warm', { ...ink.cmyk, color: ink.color }]]);
   const converted = await written([square({ fill: paint })], { ...options, spotEquivalents });
   expect(converted.text).toContain('0 0.36 0.32 0 k');
+});
+
+test('gradients run on the plates of their inks', async () => {
+  const spots = new Map(['Gold', 'Sky'].map(name => [name, { name, color: '#aa8800' }]));
+  const stop = (offset: number, color: string, swatchId?: string) => ({ offset, color, swatchId });
+  const shaded = async (...stops: object[]) => {
+    const fill = { type: 'linear', angle: 0, stops } as GradientPaint;
+    return (await written([square({ fill })], { spots, colorSpace: 'cmyk' })).text;
+  };
+  const tints = await shaded(stop(0, '#aa8800', 'Gold'), stop(1, '#ffffff'));
+  expect(tints).toContain('[/Separation /Gold');
+  expect(tints).toContain('/C0 [1] /C1 [0]');
+  const two = await shaded(stop(0, '#aa8800', 'Gold'), stop(1, '#aa8800', 'Sky'));
+  expect(two).toContain('[/DeviceN [/Gold /Sky] /DeviceCMYK');
+  expect(two).toContain('/C0 [1 0] /C1 [0 1]');
+  const mixed = await shaded(stop(0, '#aa8800', 'Gold'), stop(1, '#000000'));
+  expect(mixed).toContain('[/DeviceN [/Cyan /Magenta /Yellow /Black /Gold]');
 });
 
 test('no ink shares a plate with another', async () => {

@@ -1,0 +1,108 @@
+import type { GradientPaint, GradientStop } from '../../../core/document/paint-types';
+import { midpointCurve, sortStops } from '../../../paint/model/gradient';
+import { spotCoverage } from '../../../paint/model/spot-coverage';
+import { formatPdfNumber as f, pdfName } from '../objects/pdf-syntax';
+import type { PdfFilePainter } from './pdf-file-painter';
+import type { PdfSpotInk } from './pdf-writer-options';
+
+/** A gradient as amounts of inks, between which it runs evenly. */
+export interface InkGradient {
+  space: string;
+  stops: { offset: number; amounts: readonly number[] }[];
+}
+
+const PROCESS = ['Cyan', 'Magenta', 'Yellow', 'Black'];
+/** How many steps follow a midpoint that isn't half-way. */
+const SAMPLES = 12;
+
+/** The gradient on the plates of its spot inks; null for one without any, and where the file can't say it. */
+export function inkGradient(painter: PdfFilePainter, { stops }: GradientPaint): InkGradient | null {
+  const { colors, options } = painter;
+  const inkOf = ({ swatchId }: GradientStop) => (swatchId && options.spots?.get(swatchId)) || null;
+  const inks = colors.shade ? [] : [...new Set(stops.flatMap(stop => inkOf(stop) ?? []))];
+  if (!inks.length) return null;
+  const hasOthers = stops.some(stop => !inkOf(stop) && !isPaper(stop));
+  if (hasOthers && !colors.isCmyk) {
+    painter.warnings.add(
+      'Gradients between spot inks and other colors are written without the inks in RGB files.',
+    );
+    return null;
+  }
+  const process = hasOthers ? PROCESS : [];
+  const amountsOf = (stop: GradientStop) => {
+    const own = inkOf(stop);
+    const others = own || isPaper(stop) ? process.map(() => 0) : colors.values(stop);
+    const coverage = (ink: PdfSpotInk) => (ink === own ? spotCoverage(stop.color, ink.color, stop.tint) : 0);
+    return [...(hasOthers ? others : []), ...inks.map(coverage)];
+  };
+  const alternates = inks.map(ink => colors.alternateOf(ink));
+  const space =
+    inks.length === 1 && !hasOthers
+      ? colors.separationSpace(inks[0].name, alternates[0])
+      : mixedSpace(
+          painter,
+          [...process, ...inks.map(({ name }) => name)],
+          [...process.map((_, i) => process.map((__, k) => (i === k ? 1 : 0))), ...alternates],
+        );
+  return { space: `${space} 0 R`, stops: evenStops(sortStops(stops), amountsOf) };
+}
+
+function isPaper({ color, cmyk }: GradientStop): boolean {
+  return cmyk ? !(cmyk.c || cmyk.m || cmyk.y || cmyk.k) : color.toLowerCase() === '#ffffff';
+}
+
+/** The stops, with further ones where a midpoint bends the way between two. */
+function evenStops(
+  stops: readonly GradientStop[],
+  amountsOf: (stop: GradientStop) => number[],
+): InkGradient['stops'] {
+  return stops.flatMap((stop, i) => {
+    const from = amountsOf(stop);
+    const next = stops[i + 1];
+    const steps = next && Math.abs((stop.midpoint ?? 0.5) - 0.5) > 1e-6 ? SAMPLES : 1;
+    const to = next ? amountsOf(next) : from;
+    return Array.from({ length: steps }, (_, k) => {
+      const mix = midpointCurve(k / steps, stop.midpoint);
+      const offset = stop.offset + ((next?.offset ?? stop.offset) - stop.offset) * (k / steps);
+      return { offset, amounts: from.map((amount, at) => amount + (to[at] - amount) * mix) };
+    });
+  });
+}
+
+/** The color space of several inks; `alternates` is what all of each looks like without it. */
+function mixedSpace(
+  painter: PdfFilePainter,
+  names: readonly string[],
+  alternates: readonly (readonly number[])[],
+): number {
+  const { colors, w } = painter;
+  const count = names.length;
+  const channels = alternates[0].map((_, channel) => {
+    // Process inks add up; of light, each ink leaves a share.
+    const parts = alternates.map((alternate, i) => {
+      const amount = `${channel + count - i} index`;
+      return colors.isCmyk
+        ? `${amount} ${f(alternate[channel])} mul add`
+        : `${amount} ${f(1 - alternate[channel])} mul 1 exch sub mul`;
+    });
+    return `${colors.isCmyk ? 0 : 1} ${parts.join(' ')}${colors.isCmyk ? ' dup 1 gt { pop 1 } if' : ''}`;
+  });
+  const rest = `${count + channels.length} ${channels.length} roll ${'pop '.repeat(count)}`;
+  const code = `{ ${channels.join('\n')}\n${rest}}`;
+  const key = `${names.join('|')}|${code}`;
+  let known = spaces.get(painter);
+  if (!known) spaces.set(painter, (known = new Map()));
+  let space = known.get(key);
+  if (space === undefined) {
+    const range = (length: number) => `[${'0 1 '.repeat(length).trim()}]`;
+    const look = w.addStream(
+      `/FunctionType 4 /Domain ${range(count)} /Range ${range(channels.length)}`,
+      code,
+    );
+    const list = names.map(name => pdfName(name, 'Spot')).join(' ');
+    known.set(key, (space = w.add(`[/DeviceN [${list}] ${colors.spaceRef} ${look} 0 R]`)));
+  }
+  return space;
+}
+
+const spaces = new WeakMap<PdfFilePainter, Map<string, number>>();
