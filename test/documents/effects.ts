@@ -66,6 +66,11 @@ export const documents: Gallery = {
         box(125, 15, 15, 30, { fill: RED }),
       ),
       words('Aa', 10, 105, { fill: BLUE, ...effect('dropShadow', shadow) }, { fontSize: 36 }),
+      group(
+        effect('dropShadow', shadow),
+        disc(150, 82, 8, { fill: YELLOW }),
+        disc(158, 88, 8, { fill: GREEN, blendMode: 'multiply' }),
+      ),
       box(60, 62, 25, 10, { fill: GREEN, blendMode: 'multiply', ...effect('dropShadow') }),
       box(80, 75, 30, 30, {
         fill: GREEN,

@@ -41,8 +41,9 @@ export async function writeApart(painter: PdfFilePainter, context: PaintContext,
   const masked = isMasked(node);
   if (painter.options.pdfx === 'x1a' && (masked || opacity < 1 || blends(node)))
     painter.warnings.add(PRINTS_OPAQUE);
-  // Without anything transparent in them, groups need no care for what their members do to each other.
-  const isIsolated = (!!node.isolate || !!node.knockout) && !painter.flattening;
+  // What blends inside an object with a shadow knows nothing of the shadow. Without anything transparent in them, groups
+  // need no care for what their members do to each other.
+  const isIsolated = (!!node.isolate || !!node.knockout || !!effects) && !painter.flattening;
   const isPlain = opacity === 1 && !blends(node) && !masked && !isIsolated;
   if (isPlain || painter.options.pdfx === 'x1a') {
     await painter.content(context, node, PLAIN_LOOK);
