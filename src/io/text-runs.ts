@@ -36,14 +36,19 @@ export interface OutputText {
   bars: OutputTextBar[];
 }
 
-/** A text as files hold it: in strings as long as the layout allows, each at its place. */
-export function outputTextRuns(node: TextNode): OutputText {
+/**
+ * A text as files hold it: in strings as long as the layout allows, each at its place. `byWord` gives each word of a
+ * justified line its own, for readers that can't widen spaces.
+ */
+export function outputTextRuns(node: TextNode, { byWord = false } = {}): OutputText {
   const layout = layoutText(node);
   const runs: OutputTextRun[] = [];
   const bars: OutputTextBar[] = [];
   for (const line of layout.lines) {
     for (const piece of textPieces(layout, line, true)) {
-      if (piece.string) runs.push(...stringRun(layout, line, piece));
+      if (piece.string)
+        for (const part of byWord ? wordsOf(layout, line, piece) : [piece])
+          runs.push(...stringRun(layout, line, part, byWord));
       else {
         for (const glyph of pieceGlyphs(layout, line, piece)) {
           runs.push(glyphRun(glyph));
@@ -60,7 +65,25 @@ export function outputTextRuns(node: TextNode): OutputText {
   return { runs: runs.filter(({ text }) => text.trim()), bars };
 }
 
-function stringRun({ chars, text }: TextLayout, line: TextLine, { start, end }: TextPiece): OutputTextRun[] {
+type Stretch = Pick<TextPiece, 'start' | 'end'>;
+
+/** The words of a string whose spaces are wider or narrower than those of the font, each with the spaces behind it. */
+function wordsOf({ text }: TextLayout, line: TextLine, { start, end }: TextPiece): Stretch[] {
+  if (!line.widening || start < line.stretched) return [{ start, end }];
+  const words: Stretch[] = [];
+  for (const [word] of text.slice(start, end).matchAll(/\s*\S+\s*|\s+/g)) {
+    const from = words.at(-1)?.end ?? start;
+    words.push({ start: from, end: from + word.length });
+  }
+  return words;
+}
+
+function stringRun(
+  { chars, text }: TextLayout,
+  line: TextLine,
+  { start, end }: Stretch,
+  byWord: boolean,
+): OutputTextRun[] {
   if (text[start] === '\t') return [];
   const { disp, sty, size, kern, manual, tm } = chars;
   const style = sty[start];
@@ -69,6 +92,7 @@ function stringRun({ chars, text }: TextLayout, line: TextLine, { start, end }: 
   const shift = baselineShiftOf(style, tm);
   const [x0, x1] = [line.xs[start - line.start], line.xs[end - line.start]];
   const tracking = ((style.tracking || 0) / 1000) * (style.fontSize / h);
+  const isPlain = start < line.stretched || !line.widening;
   const isKerned = kern.subarray(start + 1, end).some(Boolean);
   const gap = end < line.end ? kern[end] + manual[end] : 0;
   return [
@@ -79,8 +103,11 @@ function stringRun({ chars, text }: TextLayout, line: TextLine, { start, end }: 
       m: [h, 0, 0, v, x0, line.y - shift],
       shift,
       tracking,
-      widening: start < line.stretched ? 0 : line.widening / h,
-      span: end - start > 1 && (tracking || isKerned) ? Math.max(0, (x1 - gap - x0) / h) : 0,
+      widening: byWord || isPlain ? 0 : line.widening / h,
+      span:
+        end - start > 1 && (tracking || isKerned) && (isPlain || !byWord)
+          ? Math.max(0, (x1 - gap - x0) / h)
+          : 0,
     },
   ];
 }

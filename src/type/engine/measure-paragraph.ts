@@ -104,8 +104,10 @@ function measureSpan(chars: CharMetrics, start: number, end: number, style: Reso
   const positionFactor =
     style.position === 'super' ? tm.superSize : style.position === 'sub' ? tm.subSize : 1;
   const bundled = !!servingFace(style)?.face.url;
-  let previous = '';
-  let previousFactor = 0;
+  // Letters of one font fit into each other where only their colour changes, too.
+  const goesOn = start > 0 && meterOf(chars.sty[start - 1]) === meter;
+  let previous = goesOn ? chars.disp[start - 1] : '';
+  let previousFactor = goesOn ? chars.size[start - 1] / fontSize : 0;
   for (let i = start; i < end; i++) {
     let character = text[i];
     if (joined) {

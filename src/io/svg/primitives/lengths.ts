@@ -1,17 +1,17 @@
 import { clamp } from '../../../base/numbers';
 
-/** User units, which are points of the document, for each unit of length. */
+/** User units for each unit of length: an inch has 96 of them. */
 export const LENGTH_UNITS: Readonly<Record<string, number>> = {
   px: 1,
-  pt: 1,
-  pc: 12,
-  in: 72,
-  mm: 72 / 25.4,
-  cm: 72 / 2.54,
-  q: 72 / 101.6,
+  pt: 96 / 72,
+  pc: 16,
+  in: 96,
+  mm: 96 / 25.4,
+  cm: 96 / 2.54,
+  q: 96 / 101.6,
 };
 
-const LENGTH = /^\s*([+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?)\s*(px|pt|pc|in|mm|cm|q|em|ex|rem|%)?\s*$/i;
+const LENGTH = /^\s*([+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?)\s*(px|pt|pc|in|mm|cm|q|em|ex|ch|rem|%)?\s*$/i;
 const NUMBERS = /[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?/gi;
 
 /** A length in user units; `ref` is what 100% stands for. Anything that is no length gives `fallback`. */
@@ -29,6 +29,7 @@ export function svgLength(
     case 'rem':
       return number * fontSize;
     case 'ex':
+    case 'ch':
       return (number * fontSize) / 2;
     default:
       return number * LENGTH_UNITS[unit.toLowerCase()];

@@ -14,10 +14,14 @@ export function decodeSvg(bytes: Uint8Array): string {
   }
 }
 
+/** A small packed file can hold millions of elements, and parsing them would stop the page. */
+const MOST_ELEMENTS = 1_000_000;
+
 /** The root element of SVG text. One with mistakes in its markup is read as browsers read pages: `lenient`. */
 export function parseSvgText(source: string): { svg: SVGSVGElement; lenient: boolean } {
   if (typeof DOMParser === 'undefined') throw new Error('SVG import needs a DOM parser.');
   const text = source.replace(/^\ufeff/, '');
+  if (hasTooMany(text)) throw new UserError('This SVG has more than a million elements, too many to open.');
   const strict = new DOMParser().parseFromString(text, 'image/svg+xml');
   const root = strict.documentElement;
   if (root.localName === 'svg' && !strict.getElementsByTagName('parsererror').length)
@@ -25,6 +29,14 @@ export function parseSvgText(source: string): { svg: SVGSVGElement; lenient: boo
   const svg = new DOMParser().parseFromString(text, 'text/html').querySelector('svg');
   if (!svg) throw new UserError('This file is not a valid SVG image.');
   return { svg, lenient: true };
+}
+
+function hasTooMany(text: string): boolean {
+  if (text.length < 4 * MOST_ELEMENTS) return false;
+  let count = 0;
+  for (let at = text.indexOf('<'); at >= 0; at = text.indexOf('<', at + 1))
+    if (!'/!?'.includes(text[at + 1]) && ++count > MOST_ELEMENTS) return true;
+  return false;
 }
 
 /** The id that a value like `url(#id)` refers to; null for anything else, other files included. */

@@ -32,8 +32,10 @@ export function parsePathData(text: string): Subpath[] {
   for (;;) {
     const letter = scanner.letter();
     if (letter) {
-      command = letter.toLowerCase();
-      if (!(command in NUMBER_COUNTS)) break;
+      const next = letter.toLowerCase();
+      // Whatever draws has to know where it starts.
+      if (!(next in NUMBER_COUNTS) || (!command && next !== 'm')) break;
+      command = next;
       isRelative = letter === command;
       count = NUMBER_COUNTS[command];
       filled = 0;

@@ -133,7 +133,7 @@ it('reads transform lists', () => {
     return [point.x, point.y].map(value => Math.round(value * 1000) / 1000 + 0);
   };
   expect(to('rotate(90)translate(10)')).toEqual([0, 10]);
-  expect(to('rotate(0.25turn) translate(1in, 0)')).toEqual([0, 72]);
+  expect(to('rotate(0.25turn) translate(1in, 0)')).toEqual([0, 96]);
   expect(to('translate(10 20')).toEqual([0, 0]);
   expect(to('translate(5) scale(1e999)')).toEqual([0, 0]);
   expect(to('translate(5) scale(abc), SCALEX(2)', 1, 1)).toEqual([7, 1]);
@@ -145,7 +145,7 @@ it('reads transform lists', () => {
 it('reads lengths, numbers and opacities', () => {
   const length = (text: string) => svgLength(text, { ref: 50, fontSize: 12, fallback: -1 });
   expect(['1e2%', '2em', '1ex', '12 px', '12abc', '1in', '-.5', '', '1 2'].map(length)).toEqual([
-    50, 24, 6, 12, -1, 72, -0.5, -1, -1,
+    50, 24, 6, 12, -1, 96, -0.5, -1, -1,
   ]);
   expect(svgLength(null, { fallback: 7 })).toBe(7);
   expect(parseNumberList('1,2-3.5.5 x 1e2 1e999')).toEqual([1, 2, -3.5, 0.5, 100]);
@@ -154,7 +154,8 @@ it('reads lengths, numbers and opacities', () => {
 
 it('reads style sheets', () => {
   const css = `@import url("a;b.css"); rect, a:is(b, c) { fill : red !important ; fill: blue; x } #a #b {}
-    @font-face { font-family: x } @media print { g > rect { stroke: url("a;b}") } } <!-- /* { */ .open { r: 1`;
+    @font-face { font-family: x } @media screen, print { g > rect { stroke: url("a;b}") } }
+    @media (prefers-color-scheme: dark) { g { fill: white } } <!-- /* { */ .open { r: 1`;
   const rules = parseStyleSheet(css);
   expect(rules.map(({ selector, order }) => [selector, order])).toEqual([
     ['rect', 0],
@@ -163,7 +164,9 @@ it('reads style sheets', () => {
     ['.open', 3],
   ]);
   expect(rules[0].decls).toEqual(new Map([['fill', { value: 'blue', important: false }]]));
-  const style = parseDeclarations(`Fill: url(data:a;b) ! IMPORTANT; font: "a;\\";b" ; :x; y:`);
+  const style = parseDeclarations(
+    `/* fill: red; */ Fill: url(data:a;b) ! IMPORTANT; font: "a;\\";b" ; :x; y:`,
+  );
   expect([...style]).toEqual([
     ['fill', { value: 'url(data:a;b)', important: true }],
     ['font', { value: '"a;\\";b"', important: false }],

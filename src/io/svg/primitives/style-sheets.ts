@@ -16,13 +16,16 @@ export interface StyleRule {
 }
 
 const GROUPING_RULE = /^@(media|supports|layer|container)\b/i;
+/** What holds for dark windows or on paper alone isn't how the drawing looks. */
+const ELSEWHERE = /^(?!.*\bnot\b).*(?:\bprint\b|prefers-color-scheme\s*:\s*dark)/i;
+const COMMENT = /\/\*[\s\S]*?\*\//g;
 /** Selectors for states and parts that a still picture doesn't have. */
 const NEVER_MATCHES = /::|:(hover|active|focus|visited|link|target)/;
 
-/** The rules of a style sheet; conditions of grouping rules count as met, other at-rules are left out. */
+/** The rules of a style sheet; conditions of grouping rules mostly count as met, other at-rules are left out. */
 export function parseStyleSheet(css: string): StyleRule[] {
   const rules: StyleRule[] = [];
-  readBlocks(css.replace(/\/\*[\s\S]*?\*\//g, '').replace(/<!--|-->/g, ''), rules);
+  readBlocks(css.replace(COMMENT, '').replace(/<!--|-->/g, ''), rules);
   return rules;
 }
 
@@ -74,7 +77,7 @@ function bucketOf(selector: string): string {
 /** The declarations of a `style` attribute or of a rule's block; the last of one name holds. */
 export function parseDeclarations(text: string): Declarations {
   const decls: Declarations = new Map();
-  for (const piece of splitOutside(text, ';')) {
+  for (const piece of splitOutside(text.replace(COMMENT, ''), ';')) {
     const colon = piece.indexOf(':');
     if (colon < 0) continue;
     const name = piece.slice(0, colon).trim().toLowerCase();
@@ -109,9 +112,14 @@ function readBlocks(css: string, rules: StyleRule[]): void {
     const prelude = css.slice(at, open).split(';').at(-1)!.trim();
     const block = css.slice(open + 1, close);
     at = close + 1;
-    if (GROUPING_RULE.test(prelude)) readBlocks(block, rules);
-    else if (!prelude.startsWith('@')) addRules(prelude, parseDeclarations(block), rules);
+    if (GROUPING_RULE.test(prelude)) {
+      if (!isElsewhere(prelude)) readBlocks(block, rules);
+    } else if (!prelude.startsWith('@')) addRules(prelude, parseDeclarations(block), rules);
   }
+}
+
+function isElsewhere(prelude: string): boolean {
+  return /^@media\b/i.test(prelude) && prelude.split(',').every(query => ELSEWHERE.test(query));
 }
 
 function addRules(prelude: string, decls: Declarations, rules: StyleRule[]): void {

@@ -5,6 +5,8 @@ import { svgLength } from '../primitives/lengths';
 import type { ComputedStyle } from './computed-style';
 
 const WEIGHTS: Readonly<Record<string, number>> = { bold: 700, bolder: 700, lighter: 300 };
+/** How far above the baseline lines over the letters lie, in ems. */
+const OVERLINE = 0.95;
 const LANGUAGE = /^[a-z]{2,3}(-[a-z0-9]{2,8})*$/i;
 
 /** Whether lines run downwards; letters of other scripts than the East Asian ones lie on their side then. */
@@ -19,7 +21,6 @@ export function characterOf(style: ComputedStyle): CharAttrs {
   const letterSpacing = spacing === 'normal' ? 0 : svgLength(spacing, { ref: fontSize, fontSize });
   const font = fontOf(style['font-family']);
   const weight = WEIGHTS[style['font-weight']] ?? Number(style['font-weight']);
-  const decoration = style['text-decoration'];
   const language = style['xml:lang'];
   return {
     ...CHAR_DEFAULTS,
@@ -30,9 +31,22 @@ export function characterOf(style: ComputedStyle): CharAttrs {
     tracking: fontSize ? Math.round((letterSpacing / fontSize) * 1e5) / 100 : 0,
     kernMode: style['font-kerning'] === 'none' || style.kerning === '0' ? 'none' : 'metrics',
     verticalRoman: isVertical(style),
-    underline: decoration.includes('underline'),
-    strike: decoration.includes('line-through'),
+    caps: style['font-variant'].includes('small-caps') ? 'small' : 'normal',
+    ...linesOf(style),
     ...(LANGUAGE.test(language) && { language }),
+  };
+}
+
+/** A line above is one that strikes through higher up, or else one that underlines there. */
+function linesOf(style: ComputedStyle): Partial<CharAttrs> {
+  const [under, through, over] = ['underline', 'line-through', 'overline'].map(line =>
+    style['text-decoration'].includes(line),
+  );
+  const height = OVERLINE * style['font-size'];
+  return {
+    ...{ underline: under || (over && through), strike: through || over },
+    ...(over && !through && { strikeStyle: { offset: height } }),
+    ...(over && through && !under && { underlineStyle: { offset: -height } }),
   };
 }
 

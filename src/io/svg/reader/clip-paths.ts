@@ -1,4 +1,7 @@
-import { multiplyMatrix } from '../../../core/geometry/matrix';
+import { reverseAnchors, signedArea, transformAnchors } from '../../../core/geometry/curves';
+import { invertMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
+import type { Subpath } from '../../../core/geometry/types';
+import { basicClipShape } from './basic-clip-shapes';
 import { boxUnits, type ClipPiece, clipGeometry } from './clip-geometry';
 import type { ComputedStyle } from './computed-style';
 import type { ImportedArtwork } from './imported-artwork';
@@ -17,7 +20,8 @@ export function* applyClip(
 ): Steps<string[]> {
   const { art } = source;
   const element = source.referenced(value, 'clipPath');
-  if (!element || context.uses.has(element)) return ids;
+  if (!element) return clipToShape(art, value, ids, context);
+  if (context.uses.has(element)) return ids;
   const style = source.styleOf(element, parentStyle);
   const own = elementTransform(element, style, source);
   const space = own ? multiplyMatrix(context.ctm, own) : context.ctm;
@@ -47,12 +51,30 @@ export function isGiven(value: string): boolean {
   return value !== '' && value !== 'none';
 }
 
+/** Clips to a shape that the style itself describes. */
+function clipToShape(art: ImportedArtwork, value: string, ids: string[], { ctm }: WalkContext): string[] {
+  const box = /^url/i.test(value) ? null : art.boundsIn(invertMatrix(ctm), ids);
+  const anchors = box && basicClipShape(value, box);
+  return anchors?.length
+    ? [art.clip(ids, [{ anchors: transformAnchors(anchors, ctm), closed: true }], 'nonzero')]
+    : ids;
+}
+
 /** Texts clip with their characters, so that they stay editable. */
 function clipTo(art: ImportedArtwork, ids: string[], pieces: readonly ClipPiece[]): string {
-  const subpaths = pieces.flatMap(piece => piece.subpaths);
-  const rule = pieces.some(piece => piece.rule === 'evenodd') ? 'evenodd' : 'nonzero';
   const texts = pieces.flatMap(piece => piece.texts);
-  if (!texts.length) return art.clip(ids, subpaths, rule);
-  const shapes = subpaths.length ? [...texts, art.path(subpaths, rule)] : texts;
-  return art.clipWith(ids, shapes.length > 1 ? art.group(shapes) : shapes[0]);
+  const shapes = pieces.filter(piece => piece.subpaths.length);
+  // Where each piece has holes of its own, they can't be one path.
+  const areApart = shapes.length > 1 && shapes.some(({ rule }) => rule === 'evenodd');
+  const areas = areApart ? shapes.map(shape => [shape]) : shapes.length ? [shapes] : [];
+  const clips = areas.map(area => art.path(area.flatMap(clockwise), area[0].rule));
+  const all = [...texts, ...clips];
+  return art.clipWith(ids, all.length > 1 ? art.group(all) : all[0]);
+}
+
+/** Outlines that ran against each other would cut holes where they overlap. */
+function clockwise({ subpaths }: ClipPiece): Subpath[] {
+  const area = subpaths.reduce((sum, { anchors }) => sum + signedArea(anchors), 0);
+  if (area >= 0) return subpaths;
+  return subpaths.map(({ anchors, closed }) => ({ anchors: reverseAnchors(anchors), closed }));
 }

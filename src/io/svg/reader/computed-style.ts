@@ -20,6 +20,7 @@ const INHERITED = {
   'font-size': 16,
   'font-weight': 'normal',
   'font-style': 'normal',
+  'font-variant': 'normal',
   'letter-spacing': 'normal',
   'text-anchor': 'start',
   visibility: 'visible',
@@ -29,6 +30,7 @@ const INHERITED = {
   'marker-mid': '',
   'marker-end': '',
   'vector-effect': '',
+  'paint-order': '',
   'white-space': '',
   'word-spacing': 'normal',
   'dominant-baseline': '',
@@ -62,6 +64,9 @@ export const SVG_STYLE_DEFAULTS: ComputedStyle = Object.freeze({ ...INHERITED, .
 
 const PROPERTIES: ReadonlySet<string> = new Set(Object.keys(SVG_STYLE_DEFAULTS));
 
+/** What an attribute may say, too. */
+const ATTRIBUTES = new Set([...PROPERTIES].filter(name => name !== 'transform' && name !== 'mix-blend-mode'));
+
 type Values = Record<string, string | number>;
 
 const FONT_SIZES: Readonly<Record<string, number>> = {
@@ -81,8 +86,7 @@ const FONT =
 export function looksOf(element: Element, rules: readonly StyleRule[]): string {
   let looks = '';
   for (const name of element.getAttributeNames())
-    if (name === 'style' || (PROPERTIES.has(name) && name !== 'transform'))
-      looks += `${name}:${element.getAttribute(name)};`;
+    if (name === 'style' || ATTRIBUTES.has(name)) looks += `${name}:${element.getAttribute(name)};`;
   for (const { order } of rules) looks += `${order},`;
   return looks;
 }
@@ -106,7 +110,7 @@ export function computeStyle(
   };
   declareAll(true);
   for (const name of element.getAttributeNames())
-    if (PROPERTIES.has(name) && name !== 'transform') set(style, parent, name, element.getAttribute(name)!);
+    if (ATTRIBUTES.has(name)) set(style, parent, name, element.getAttribute(name)!);
   declareAll(false);
   if (typeof style['font-size'] === 'string')
     style['font-size'] = fontSize(style['font-size'], parent['font-size']);
@@ -132,11 +136,13 @@ function declare(style: Values, parent: ComputedStyle, name: string, written: st
     const [, words, size, family] = FONT.exec(value) ?? [];
     if (!size) return;
     style['font-style'] = /italic|oblique/i.test(words) ? 'italic' : 'normal';
+    style['font-variant'] = /small-caps/i.test(words) ? 'small-caps' : 'normal';
     style['font-weight'] = /bolder|bold|lighter|\d00/i.exec(words)?.[0] ?? 'normal';
     style['font-size'] = size;
     style['font-kerning'] = '';
     style['font-family'] = family;
-  } else if (PROPERTIES.has(name)) set(style, parent, name, value);
+  } else if (name === 'font-variant-caps') set(style, parent, 'font-variant', value);
+  else if (PROPERTIES.has(name)) set(style, parent, name, value);
 }
 
 function set(style: Values, parent: ComputedStyle, name: string, written: string): void {

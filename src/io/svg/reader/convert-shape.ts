@@ -3,6 +3,7 @@ import { applyMatrix, decomposeMatrix } from '../../../core/geometry/matrix';
 import type { LiveShape, Matrix, Subpath } from '../../../core/geometry/types';
 import { fillRuleOf } from './computed-style';
 import { convertMarkers, markersOf } from './markers';
+import { hasStrokeFirst, withStrokeBelow } from './paint-order';
 import { paintStyle } from './paint-styles';
 import { patternFill, patternOf } from './pattern-fills';
 import { type BasicShape, placeOutlines, shapeOutline } from './shape-outlines';
@@ -26,16 +27,29 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
   const tiles = pattern && (yield* patternFill(source, pattern, context, bounds, mapped));
   const look = paintStyle(source, context, bounds, !isLine && !tiles);
 
+  if (look.stroke && look.strokeCap !== 'butt') for (const subpath of mapped) showDot(subpath);
+
   const ids = tiles ? [tiles] : [];
   if (!tiles || look.stroke) {
     const live = shape && liveShape(shape, ctm);
-    ids.push(art.path(mapped, fillRuleOf(style), look, live));
+    const id = art.path(mapped, fillRuleOf(style), look, live);
+    if (hasStrokeFirst(style)) art.add(withStrokeBelow(art.nodes.get(id)!));
+    ids.push(id);
   }
   const markers = markersOf(source, context);
   if (markers.length)
     for (const id of yield* convertMarkers(source, markers, original(), { ...context, shown: () => look }))
       ids.push(id);
   return ids.length > 1 ? [art.group(ids)] : ids;
+}
+
+/** Lines without a length are dots as large as the pen, which canvases draw only where there is some length at all. */
+function showDot({ anchors }: Subpath): void {
+  const [first, ...others] = anchors;
+  if (!others.length || others.length > 2 || others.some(({ x, y }) => x !== first.x || y !== first.y))
+    return;
+  const last = others.at(-1)!;
+  last.x = last.ix = last.ox = last.x + 0.001;
 }
 
 /** The shape as the program keeps it, unless the matrix has bent it into something else. */

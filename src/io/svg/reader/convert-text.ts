@@ -1,4 +1,5 @@
 import { isEqual } from '../../../base/equal';
+import { unionRect } from '../../../core/bounds/rects';
 import { createText } from '../../../core/document/create-node';
 import type { TextNode } from '../../../core/document/node';
 import { PARA_DEFAULTS } from '../../../core/document/node-defaults';
@@ -6,6 +7,7 @@ import type { CharAttrs, ResolvedStyle, TextRun } from '../../../core/document/t
 import type { Rect } from '../../../core/geometry/types';
 import { isVertical } from './character-attributes';
 import type { ComputedStyle } from './computed-style';
+import { hasStrokeFirst, withStrokeBelow } from './paint-order';
 import { type PaintStyle, paintStyle } from './paint-styles';
 import type { Steps, SvgSource, WalkContext } from './svg-source';
 import { fontMetrics } from './text-baselines';
@@ -21,7 +23,10 @@ interface Line extends TextChunk {
 /** Makes point texts of a `text` element, with as many lines in each as belong together. */
 export function* convertText(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
   const chunks = yield* new TextReader(source, context).read(element);
-  const ids = paragraphsOf(chunks.map(lineOf)).map(lines => textOf(source, lines, context));
+  const paragraphs = paragraphsOf(chunks.map(lineOf));
+  // A gradient runs over the whole element, however many texts it becomes.
+  const frame = paragraphs.map(frameOf).reduce<Rect | null>(unionRect, null)!;
+  const ids = paragraphs.map(lines => textOf(source, lines, context, frame));
   return ids.length > 1 ? [source.art.group(ids)] : ids;
 }
 
@@ -67,10 +72,9 @@ function paragraphsOf(lines: readonly Line[]): Line[][] {
   return paragraphs;
 }
 
-function textOf(source: SvgSource, lines: readonly Line[], context: WalkContext): string {
+function textOf(source: SvgSource, lines: readonly Line[], context: WalkContext, frame: Rect): string {
   const [first] = lines;
   const leading = lines.length > 1 ? Math.round((lines[1].y - first.y) * 1000) / 1000 : null;
-  const frame = frameOf(lines);
   const look = ({ style, char }: ChunkRun) => ({
     char: { ...char, leading },
     paints: textPaints(source, { ...context, style }, frame),
@@ -100,7 +104,8 @@ function textOf(source: SvgSource, lines: readonly Line[], context: WalkContext)
     ...(isVertical(context.style) && { vertical: true }),
     ...(first.path && alongPath(first, first.path)),
   });
-  return source.art.add(withShownSizes(node));
+  const sized = withShownSizes(node);
+  return source.art.add(hasStrokeFirst(context.style) ? withStrokeBelow(sized) : sized);
 }
 
 export function textPaints(source: SvgSource, context: WalkContext, frame: Rect): PaintStyle {

@@ -1,11 +1,12 @@
-import { multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
+import { invertMatrix, multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
 import { hrefId, hrefOf } from '../primitives/parse-svg';
 import { viewBoxTransform } from '../primitives/view-box';
 import { isCutOff } from './computed-style';
 import { decorate } from './decorate';
-import { paintStyle } from './paint-styles';
+import { type PaintStyle, paintStyle } from './paint-styles';
 import {
+  atOnce,
   elementTransform,
   Lengths,
   type Steps,
@@ -71,15 +72,26 @@ export function* convertUse(source: SvgSource, element: Element, context: WalkCo
   }
   const lengths = new Lengths(context, context.style);
   const place = translateMatrix(lengths.x(element.getAttribute('x')), lengths.y(element.getAttribute('y')));
-  const inner = {
+  const inner: WalkContext = {
     ...context,
     ctm: multiplyMatrix(context.ctm, place),
     uses: new Set(context.uses).add(target),
-    shown: () => paintStyle(source, context, () => null),
+    shown: undefined,
   };
-  return target.localName === 'symbol' || target.localName === 'svg'
-    ? yield* useViewport(source, element, target, inner)
-    : yield* source.walk.convertElement(source, target, inner);
+  const show = (within: WalkContext) =>
+    target.localName === 'symbol' || target.localName === 'svg'
+      ? useViewport(source, element, target, within)
+      : source.walk.convertElement(source, target, within);
+  let look: PaintStyle | undefined;
+  // Gradients and patterns of the reference run over all that it shows, which has to be made first to measure it.
+  const bounds = () => {
+    const made = atOnce(show(inner));
+    const box = art.boundsIn(invertMatrix(context.ctm), made);
+    art.take(made);
+    return box;
+  };
+  const shown = () => (look ??= paintStyle(source, context, bounds));
+  return yield* show({ ...inner, shown });
 }
 
 /** Shows a symbol or an `svg` of the file at the size that the `use` element wants. */

@@ -12,7 +12,10 @@ import { chainAttribute, diagonalOf, type SvgSource, type WalkContext } from './
 const GRADIENTS = ['linearGradient', 'radialGradient'];
 const MAX_CHAIN = 12;
 
-/** A gradient of the file as the program keeps it, in document points; null for one without stops. */
+/**
+ * A gradient of the file as the program keeps it, in document points; null for one without stops, or without a box to
+ * measure itself by, such as that of an upright line.
+ */
 export function readGradient(
   source: SvgSource,
   element: Element,
@@ -29,14 +32,17 @@ export function readGradient(
 
   const bbox = bounds();
   const isInBox = chainAttribute(chain, 'gradientUnits') !== 'userSpaceOnUse';
-  if (isInBox && !(bbox && bbox.w > 0 && bbox.h > 0)) return plain();
+  if (isInBox && !bbox) return plain();
+  if (isInBox && !(bbox!.w > 0 && bbox!.h > 0)) return null;
   const space = isInBox ? multiplyMatrix(ctm, [bbox!.w, 0, 0, bbox!.h, bbox!.x, bbox!.y]) : ctm;
   const matrix = multiplyMatrix(space, parseTransformList(chainAttribute(chain, 'gradientTransform')));
 
+  /** Those of the other kind have no coordinates to share. */
+  const alike = chain.filter(({ localName }) => localName === element.localName);
   /** A coordinate, by default a share of the box or of the outermost viewport. */
   const read = (name: string, missing: number, ref: number) => {
     const fallback = isInBox ? missing : missing * ref;
-    const text = chainAttribute(chain, name);
+    const text = chainAttribute(alike, name);
     if (!text) return fallback;
     return svgLength(text, { ref: isInBox ? 1 : ref, fontSize: style['font-size'], fallback });
   };

@@ -21,7 +21,7 @@ export async function svgToDocument(
   { name = 'Untitled', onProgress }: { name?: string } & Progress = {},
 ): Promise<ImportedDocument> {
   const tree = await new SvgImporter(text).runAsync({ onProgress });
-  return documentFromImport({ ...tree, name, units: 'px' });
+  return documentFromImport({ ...tree, name });
 }
 
 /** The artwork of an SVG text as one object; the page goes on meanwhile. */

@@ -74,14 +74,17 @@ function readPaint(
   if (value === 'context-stroke') return shown?.().stroke ?? null;
   if (/^url\(/i.test(value)) {
     const gradient = source.referenced(value, 'linearGradient', 'radialGradient');
-    if (gradient) return readGradient(source, gradient, context, bounds, opacity);
+    const paint = gradient && readGradient(source, gradient, context, bounds, opacity);
+    if (paint) return paint;
     const pattern = source.referenced(value, 'pattern');
-    const swatch = pattern && opacity > 0 && patternSwatchPaint(source, pattern, context, bounds(), opacity);
+    const box = pattern && bounds();
+    const swatch = box && opacity > 0 && patternSwatchPaint(source, pattern, context, box, opacity);
     if (swatch) return swatch;
-    if (pattern) source.art.warn('Pattern fills were replaced with a flat color.');
     const instead = value.slice(value.indexOf(')') + 1).trim();
     if (instead) return readPaint(source, instead, opacityText, context, bounds);
-    return pattern && solidPaint(patternColor(source, pattern) ?? '#808080', opacity);
+    if (!pattern || box) return null;
+    source.art.warn('Pattern fills were replaced with a flat color.');
+    return solidPaint(patternColor(source, pattern) ?? '#808080', opacity);
   }
   const name = value.toLowerCase() === 'currentcolor' ? style.color : value;
   const key = `${name} ${opacity}`;

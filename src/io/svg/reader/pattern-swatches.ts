@@ -6,7 +6,7 @@ import { resolveSvgColor } from '../primitives/svg-color';
 import { styleWhereDefined } from './defined-style';
 import { nameOf } from './element-names';
 import { patternChain, patternTile, tileArtwork, tilePlace } from './pattern-tiles';
-import type { Steps, SvgSource, WalkContext } from './svg-source';
+import { atOnce, type SvgSource, type WalkContext } from './svg-source';
 
 /**
  * A paint with a pattern of the document, for what tiles can't be laid out in: strokes, texts, and areas that show
@@ -29,7 +29,7 @@ export function patternSwatchPaint(
   const key = [element.id, width, height, ...tile.inner, opacity].join();
   let pattern = art.patterns.get(key);
   if (!pattern) {
-    const ids = finished(tileArtwork(source, tile, context, scaleMatrix(scale)));
+    const ids = atOnce(tileArtwork(source, tile, context, scaleMatrix(scale)));
     if (!ids.length) return null;
     const roots = opacity < 1 ? [art.group(ids, { opacity })] : ids;
     const nodes = art.take(roots).flatMap(subtree => subtree.nodes);
@@ -49,12 +49,4 @@ export function patternColor(source: SvgSource, pattern: Element): string | null
       if (color && color.alpha > 0) return color.hex;
     }
   return null;
-}
-
-/** Paints are read in one go: tiles are small. */
-function finished<T>(steps: Steps<T>): T {
-  for (;;) {
-    const { done, value } = steps.next();
-    if (done) return value;
-  }
 }

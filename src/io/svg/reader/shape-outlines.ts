@@ -93,11 +93,11 @@ function rectangle(element: Element, lengths: Lengths): ShapeOutline | null {
   return closed(r ? turned(anchors, 1) : anchors, { kind: 'rect', x, y, w, h, r });
 }
 
-/** A radius that is missing is like the other one. */
+/** A radius that is missing, or less than nothing, is like the other one. */
 function radii(element: Element, lengths: Lengths): [number, number] {
   const read = (name: string): string | null => {
     const text = element.getAttribute(name);
-    return text?.trim() === 'auto' ? null : text;
+    return text === null || /^\s*(auto|-)/.test(text) ? null : text;
   };
   const [rx, ry] = [read('rx'), read('ry')];
   const [x, y] = [lengths.x(rx), lengths.y(ry)];

@@ -1,6 +1,7 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { artworkReady } from '../../../base/artwork-modules';
 import type { Node, NodePatch, TextNode } from '../../../core/document/node';
+import { layoutText } from '../../../type/engine/layout';
 import type { ImportTree } from '../../import-types';
 import { SvgImporter } from './svg-importer';
 
@@ -30,11 +31,18 @@ describe('the page', () => {
     ['width="100mm" height="50mm" viewBox="0 0 100 50"', { x: 0, y: 0, w: 283.4646, h: 141.7323 }],
     ['viewBox="0 0 200 100"', { x: 0, y: 0, w: 200, h: 100 }],
     ['height="50" viewBox="0 0 200 100"', { x: 0, y: 0, w: 100, h: 50 }],
+    ['width="4in" height="50mm"', { x: 0, y: 0, w: 288, h: 141.7323 }],
     ['width="100%"', { x: -5, y: 0, w: 16, h: 10 }],
   ])('%s', (attributes, artboard) => {
     const tree = read('<rect x="-4.5" y=".5" width="15.2" height="10"/>', attributes);
     for (const [side, size] of Object.entries(artboard))
       expect(tree.artboard[side as 'x']).toBeCloseTo(size, 3);
+  });
+
+  test('as large as a ruler says shows all that is on it, lengths with units included', () => {
+    const tree = read('<rect width="96" height="1in"/>', 'width="2in" height="1in"');
+    expect(tree).toMatchObject({ units: 'in', artboard: { w: 144, h: 72 } });
+    expect(first(tree).shape).toMatchObject({ w: 72, h: 72 });
   });
 
   test('a file without anything gets a common one', () =>
@@ -216,12 +224,13 @@ describe('patterns', () => {
     }
   });
 
-  test('without any artwork become a colour', () => {
-    const tree = read('<pattern id="p"/><rect width="9" height="9" fill="url(#p)"/>');
-    expect([first(tree).fill, tree.warnings]).toEqual([
-      solid('#808080'),
-      ['Pattern fills were replaced with a flat color.'],
-    ]);
+  test('without any artwork show nothing, or the colour that stands in', () => {
+    const fills = ['url(#p)', 'url(#p) red', 'url(#g) red', 'url(#none) red'].map(
+      fill =>
+        first(read(`<pattern id="p"/><linearGradient id="g"/><rect width="9" height="9" fill="${fill}"/>`))
+          .fill,
+    );
+    expect(fills).toEqual([null, ...Array(3).fill(solid('#ff0000'))]);
   });
 });
 
@@ -245,9 +254,28 @@ describe('clips and masks', () => {
       '<clipPath id="c"><circle r="5"/><rect width="5" height="5"/></clipPath>',
       ['clip', 'path', ['compound', 'path', 'path']],
     ],
+    [
+      '<clipPath id="c"><path d="M0 0h9v9H0zM2 2h5v5H2z" clip-rule="evenodd"/><circle r="5"/></clipPath>',
+      ['clip', 'path', ['group', ['compound', 'path', 'path'], 'path']],
+    ],
     ['<clipPath id="c"><text y="9">A</text></clipPath>', ['clip', 'path', 'text']],
     ['<clipPath id="c"><circle r="5" display="none"/></clipPath>', undefined],
   ])('%s', (clip, expected) => expect(shape(clipped(clip))[0]).toEqual(expected));
+
+  test('shapes that styles describe clip, too', () => {
+    const clip = (value: string) => {
+      const tree = clipped('', `style="clip-path: ${value}"`);
+      return tree.nodes.get(first(tree).children!.at(-1)!) as Node & NodePatch;
+    };
+    expect(clip('circle(20px at 100% center)').anchors).toMatchObject([
+      { x: 40, y: 30 },
+      { x: 60, y: 10 },
+      {},
+      {},
+    ]);
+    expect(clip('inset(10% 20px)').anchors).toMatchObject([{ x: 20, y: 6 }, { x: 40 }, { y: 54 }, {}]);
+    expect(clip('polygon(50% 0, 100% 100%, 0 100%)').anchors).toMatchObject([{ x: 30, y: 0 }, {}, { y: 60 }]);
+  });
 
   const white = '<rect width="50" height="50" fill="white"/>';
   test.each([
@@ -334,8 +362,34 @@ describe('text', () => {
       const [{ char }] = texts(`<text font-family="${list}">a</text>`);
       expect([char.fontFamily, char.fontWeight, char.fontStyle]).toEqual(font);
     }
-    expect(texts('<text><tspan x="10 20 30">abc</tspan></text>').map(({ x }) => x)).toEqual([10, 20, 30]);
-    expect(texts('<text x="10 20 30">😀e\u0301</text>').map(({ text }) => text)).toEqual(['😀', 'e\u0301']);
+    expect(texts('<text><tspan x="10 40 70">abc</tspan></text>').map(({ x }) => x)).toEqual([10, 40, 70]);
+    expect(texts('<text x="10 60 90">😀e\u0301</text>').map(({ text }) => text)).toEqual(['😀', 'e\u0301']);
+  });
+
+  test('is one text where words and letters stand at places of their own', () => {
+    const right = (content: string) => {
+      const found = texts(`<text font-size="20">${content}</text>`);
+      const layout = layoutText(found[0]);
+      return [found.map(({ text }) => text), layout.lines.map(({ xs }) => found[0].x + xs[xs.length - 2])];
+    };
+    const words = ['Wide', 'and', 'even'].map((word, i) => `<tspan x="${60 * i}">${word} </tspan>`);
+    expect(right(`${words.join('')}<tspan x="180">w</tspan>`)).toEqual([
+      ['Wide and even w'],
+      [expect.closeTo(180, 1)],
+    ]);
+    expect(right('<tspan x="0 14 28 41">wave</tspan>')).toEqual([['wave'], [expect.closeTo(41, 1)]]);
+  });
+
+  test('has its stroke below the letters where the file wants it, small capitals and lines above', () => {
+    const [text] = texts(
+      `<text paint-order="stroke" stroke="red" stroke-width="4" font-variant="small-caps"
+        style="/* old: */ text-decoration: overline">a</text>`,
+    );
+    expect(text).toMatchObject({
+      stroke: null,
+      appearance: [{ type: 'stroke', stroke: solid('#ff0000'), strokeWidth: 4 }, { type: 'contents' }],
+      char: { caps: 'small', strike: true, underline: false },
+    });
   });
 
   test('is as large as it looks, also in frames', () => {

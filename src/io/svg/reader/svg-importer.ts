@@ -8,7 +8,7 @@ import { decorate, isDecorated } from './decorate';
 import { isLayer, nameOf } from './element-names';
 import { ImportedArtwork } from './imported-artwork';
 import { openRoot, type RootView } from './svg-root';
-import { elementTransform, type Steps, SvgSource, type WalkContext } from './svg-source';
+import { atOnce, elementTransform, type Steps, SvgSource, type WalkContext } from './svg-source';
 
 export interface ImportRunOptions {
   /** Hears how much is done, from 0 to 1. */
@@ -31,11 +31,7 @@ export class SvgImporter {
 
   /** Converts the whole file at once, without waiting for fonts. */
   run(): ImportTree {
-    const steps = this.convert();
-    for (;;) {
-      const { done, value } = steps.next();
-      if (done) return value;
-    }
+    return atOnce(this.convert());
   }
 
   /** Converts the file in slices, between which the page goes on. */
@@ -63,6 +59,7 @@ export class SvgImporter {
     const { nodes, assets, warnings, patterns } = art;
     return {
       ...{ layers, nodes, assets, artboard: this.artboard(root, layers), warnings: [...warnings] },
+      units: root.unit,
       ...(patterns.size && { patterns: [...patterns.values()] }),
     };
   }

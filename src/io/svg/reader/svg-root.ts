@@ -10,13 +10,19 @@ export interface RootView {
   context: WalkContext;
   /** The size that the file gives itself; null when its content decides. */
   size: { width: number; height: number } | null;
+  /** The unit in which the file says its size. */
+  unit: string;
 }
+
+/** Points for a pixel of a page that is as large as a ruler says: only there an inch isn't 96 points, but 72. */
+const POINTS = 72 / 96;
 
 /** Reads size and view box of a file, and gives `source` the size of its outermost viewport. */
 export function openRoot(source: SvgSource): RootView {
   const { svg } = source;
-  const viewBox = viewBoxOf(svg.getAttribute('viewBox'));
   let [width, height] = [sideOf(svg, 'width'), sideOf(svg, 'height')];
+  const viewBox =
+    viewBoxOf(svg.getAttribute('viewBox')) ?? (width && height ? ([0, 0, width, height] as const) : null);
   if (viewBox) {
     const [, , w, h] = viewBox;
     if (!width && !height) [width, height] = [w, h];
@@ -25,6 +31,8 @@ export function openRoot(source: SvgSource): RootView {
   }
   source.width = viewBox?.[2] ?? (width || 100);
   source.height = viewBox?.[3] ?? (height || 100);
+  const unit = unitOf(svg);
+  if (unit !== 'px') [width, height] = [width * POINTS, height * POINTS];
   const size = width && height ? { width, height } : null;
   const aspect = svg.getAttribute('preserveAspectRatio') ?? undefined;
   const fit = viewBox && size ? viewBoxTransform(viewBox, 0, 0, width, height, aspect) : null;
@@ -33,12 +41,18 @@ export function openRoot(source: SvgSource): RootView {
   const ctm = fit ? multiplyMatrix(own, fit) : own;
   return {
     context: { ctm, style, width: source.width, height: source.height, depth: 0, uses: new Set() },
-    size,
+    ...{ size, unit },
   };
 }
 
-/** A width or height in points; 0 for one that is missing or depends on the page. */
+/** A width or height in pixels; 0 for one that is missing or depends on the page. */
 function sideOf(svg: Element, name: string): number {
   const text = svg.getAttribute(name) ?? '';
   return /%|auto/.test(text) ? 0 : Math.max(0, svgLength(text));
+}
+
+function unitOf(svg: Element): string {
+  const sides = ['width', 'height'].map(name => svg.getAttribute(name) ?? '');
+  const [, unit = 'px'] = sides.map(text => /[\d.]\s*(pt|pc|in|mm|cm|q)\s*$/i.exec(text)).find(Boolean) ?? [];
+  return unit.toLowerCase().replace('q', 'mm');
 }

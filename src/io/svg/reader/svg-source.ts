@@ -14,6 +14,14 @@ import type { ImportedArtwork } from './imported-artwork';
  */
 export type Steps<T> = Generator<Promise<unknown> | undefined, T>;
 
+/** Does work in one go, without waiting for anything. */
+export function atOnce<T>(steps: Steps<T>): T {
+  for (;;) {
+    const { done, value } = steps.next();
+    if (done) return value;
+  }
+}
+
 /** The size in user units that percentages refer to. */
 export interface Viewport {
   width: number;

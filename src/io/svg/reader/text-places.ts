@@ -37,12 +37,6 @@ export class Places {
     return this.count > 1 || this.turns.length > 0;
   }
 
-  /** Whether the place of a character follows from the one before it. */
-  continues(index: number): boolean {
-    const { x, y } = this.lists;
-    return x[index] === undefined && y[index] === undefined;
-  }
-
   /** Whether a character stands apart from the one before it. */
   has(index: number): boolean {
     const { x, y, dx, dy } = this.at(index);

@@ -2,7 +2,7 @@ import { isEqual } from '../../../base/equal';
 import type { CharAttrs } from '../../../core/document/text-types';
 import { announceNow, loadFontFace } from '../../../type/fonts/load-fonts';
 import { svgLength } from '../primitives/lengths';
-import { characterOf } from './character-attributes';
+import { characterOf, isVertical } from './character-attributes';
 import type { ComputedStyle } from './computed-style';
 import { isMeant } from './element-names';
 import { Lengths, type Steps, type SvgSource, type WalkContext } from './svg-source';
@@ -135,7 +135,7 @@ export class TextReader {
       const isTurned = places.turn(index + i, here.turn) !== places.turn(index + from, here.turn);
       if (!isApart && !isTurned && !places.turn(index + from, here.turn)) continue;
       yield* this.append(text.slice(from, i), { ...here, turn: places.turn(index + from, here.turn) });
-      if (places.continues(index + i)) this.kern(text.slice(i - 1, i + 1), here.style);
+      this.kern(text.slice(i - 1, i + 1), here.style);
       if (isApart) this.move(places, index + i, here.style);
       from = i;
     }
@@ -145,9 +145,8 @@ export class TextReader {
   /** Characters that are set one by one still stand closer where they fit into each other. */
   private kern(pair: string, style: ComputedStyle): void {
     const char = characterOf(style);
-    const closer = widthOf(pair, char) - widthOf(pair[0], char) - widthOf(pair[1], char);
-    this.x += closer;
-    this.lean -= closer;
+    if (char.kernMode !== 'none')
+      this.x += widthOf(pair, char) - widthOf(pair[0], char) - widthOf(pair[1], char);
   }
 
   /** Takes the pen to the place that an element gives to its character with this index. */
@@ -158,14 +157,35 @@ export class TextReader {
     this.x = (x ?? this.x) + dx;
     this.y = (y ?? this.y) + dy;
     if (chunk?.path) this.moved = { x: this.moved.x + dx, y: this.moved.y + dy };
-    const first = chunk?.runs[0]?.style;
-    const size = Math.max(style['font-size'], first?.['font-size'] ?? 0);
-    const isAtStart = first?.['text-anchor'] === 'start' && style['text-anchor'] === 'start';
-    const isNear = (line: number) =>
-      Math.abs(this.x - lineEnd) <= 0.3 * size && Math.abs(this.y - line) <= 0.75 * size;
-    if (chunk && (chunk.path || (index === 0 && isAtStart && isNear(chunk.y)))) return;
-    const isShifted = y !== undefined && !!dy && Math.abs(dy) <= 0.75 * size;
+    if (
+      chunk &&
+      (chunk.path || this.goesOn(chunk, this.x - lineEnd, { index, style, isPlaced: x !== undefined }))
+    )
+      return;
+    const isShifted = y !== undefined && !!dy && Math.abs(dy) <= 0.75 * style['font-size'];
     this.begin(isShifted ? y : this.y);
+  }
+
+  /**
+   * Whether what comes `gap` behind a piece of text still belongs to it. Letters and words that stand at places of their
+   * own, as in justified lines, then keep these by their kerning.
+   */
+  private goesOn(
+    { runs, y }: TextChunk,
+    gap: number,
+    { index, style, isPlaced }: { index: number; style: ComputedStyle; isPlaced: boolean },
+  ): boolean {
+    const last = runs.at(-1);
+    if (!last || (index && isVertical(style))) return false;
+    const first = runs[0].style;
+    const isAtStart = first['text-anchor'] === 'start' && style['text-anchor'] === 'start';
+    if (!isAtStart && (isPlaced || !index)) return false;
+    const size = Math.max(style['font-size'], first['font-size']);
+    const isNextWord = last.text.endsWith(' ');
+    if (gap < -0.3 * size || gap > (isNextWord ? 1.5 : 0.3) * size) return false;
+    if (Math.abs(this.y - y) > 0.75 * size) return false;
+    if (index || (isNextWord && Math.abs(gap) > 0.02 * size)) this.lean -= gap;
+    return true;
   }
 
   private begin(y: number): void {

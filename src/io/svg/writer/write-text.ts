@@ -38,7 +38,7 @@ function isElsewhere(writer: SvgFileWriter, node: TextNode, groups: readonly Tex
 export function textShapes(writer: SvgFileWriter, node: TextNode): Markup[] {
   const groups = writer.options.outlines?.get(node.id);
   if (groups?.length) return [`<path d="${writer.d(groups.flatMap(({ subpaths }) => subpaths))}"/>`];
-  return outputTextRuns(node).runs.map(run => {
+  return outputTextRuns(node, { byWord: true }).runs.map(run => {
     const place = writer.matrixAttr(multiplyMatrix(node.transform, run.m));
     const attributes = `${place}${fontAttributes(writer, run.style, run.size)}${spacing(writer, run)}`;
     return `<text${attributes}${preserving(run.text)}>${escapeMarkup(run.text)}</text>`;
@@ -91,7 +91,7 @@ class TextMarkup {
 
   write(depth: number): Markup {
     const { writer, node } = this;
-    const { runs, bars } = outputTextRuns(node);
+    const { runs, bars } = outputTextRuns(node, { byWord: true });
     if (!runs.length && !bars.length) return '';
     const inLine = runs.filter(({ m }) => isMove(m));
     const apart = runs.filter(({ m }) => !isMove(m));
@@ -120,7 +120,7 @@ class TextMarkup {
     const sharesFont = written.every(each => each.font === font);
     const sharesPaints = written.every(each => each.paints === paints);
     const shared = (sharesFont ? font : '') + (sharesPaints ? paints : '');
-    const space = runs.map(({ text }) => preserving(text)).find(Boolean) ?? '';
+    const space = preserving(runs.map(({ text }) => text).join(''));
     const pieces = written.map(each => {
       const { m, shift, text } = each.run;
       const line = `x="${writer.n(m[4])}" y="${writer.n(m[5] + shift)}"`;
