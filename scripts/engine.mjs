@@ -4,29 +4,32 @@ import { fileURLToPath } from 'node:url';
 import asc from 'assemblyscript/asc';
 
 /**
- * Compiles the geometry engine from engine/ into src/geometry/engine/geometry.wasm, unless that is newer than its
- * source already. Runs by itself before the program is built, served, tested or measured.
+ * Compiles the engines from the folders of engine/, each unless its module is newer than its source already. Runs by
+ * itself before the program is built, served, tested or measured.
  */
 const root = fileURLToPath(new URL('..', import.meta.url));
-const target = join(root, 'src/geometry/engine/geometry.wasm');
-const sources = readdirSync(join(root, 'engine'))
-  .filter(name => name.endsWith('.as.ts'))
-  .map(name => join(root, 'engine', name));
+const usual = ['--use', 'abort=', '-O3', '--noAssert'];
+await compile('geometry engine', 'engine', 'src/geometry/engine/geometry.wasm', ['--runtime', 'minimal']);
+await compile('codecs', 'engine/codecs', 'src/io/codecs/codecs.wasm', [
+  ...['--runtime', 'stub', '--enable', 'simd'],
+  // 2 GB, which is far more than the largest picture takes.
+  ...['--maximumMemory', '32768'],
+]);
 
-const changed = Math.max(...sources.map(name => statSync(name).mtimeMs));
-if (!existsSync(target) || statSync(target).mtimeMs < changed || process.argv.includes('--force')) {
-  const options = ['--runtime', 'minimal', '--use', 'abort=', '-O3', '--noAssert'];
+async function compile(name, folder, target, options) {
+  const sources = readdirSync(join(root, folder))
+    .filter(file => file.endsWith('.as.ts'))
+    .map(file => join(root, folder, file));
+  const changed = Math.max(...sources.map(file => statSync(file).mtimeMs));
+  const module = join(root, target);
+  if (existsSync(module) && statSync(module).mtimeMs >= changed && !process.argv.includes('--force')) return;
   const { error, stderr } = await asc.main([
-    'engine/module.as.ts',
-    '--baseDir',
-    root,
-    '--outFile',
-    'src/geometry/engine/geometry.wasm',
-    ...options,
+    `${folder}/module.as.ts`,
+    ...['--baseDir', root, '--outFile', target, ...usual, ...options],
   ]);
   if (error) {
     console.error(stderr.toString());
     throw error;
   }
-  console.log('Compiled the geometry engine.');
+  console.log(`Compiled the ${name}.`);
 }

@@ -1,4 +1,4 @@
-import { UserError } from '../../base/user-error';
+import { compileWasm } from '../../base/compile-wasm';
 import { WorkerJobs } from '../../base/worker-jobs';
 import {
   countShapeAnchors,
@@ -26,20 +26,8 @@ const largeJobs = new WorkerJobs<GeometryRequest, Float64Array<ArrayBuffer>>({
   tooMuch: TOO_INTRICATE,
 });
 
-/** Downloads and compiles the engine, while it arrives where the platform can do that. */
-export async function compileGeometryModule(): Promise<WebAssembly.Module> {
-  const response = await fetch(new URL('./geometry.wasm', import.meta.url));
-  if (!response.ok) throw new UserError('Could not load the geometry engine.');
-  const isModule = response.headers.get('content-type')?.includes('application/wasm');
-  if (isModule && WebAssembly.compileStreaming) {
-    const copy = response.clone();
-    try {
-      return await WebAssembly.compileStreaming(copy);
-    } catch {
-      // The whole file may still compile.
-    }
-  }
-  return WebAssembly.compile(await response.arrayBuffer());
+export function compileGeometryModule(): Promise<WebAssembly.Module> {
+  return compileWasm(new URL('./geometry.wasm', import.meta.url), 'Could not load the geometry engine.');
 }
 
 /** The page's engine; the first call starts loading it, and a failed load is tried again by the next. */

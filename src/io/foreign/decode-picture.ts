@@ -1,16 +1,18 @@
 import { compressPng, isOpaque } from '../../base/encode-png';
 import type { RasterImage } from '../../base/raster-image';
 import { withResolution } from '../../raster/picture-resolution';
+import { loadCodecEngine } from '../codecs/codec-engine';
 import type { DecodedPicture } from '../importers';
 import { readBmp } from './raster/read-bmp';
 import { decodePsd } from './raster/read-psd';
 import { readTiff } from './raster/read-tiff';
-import { isBmp, isPsd, isTiff } from './raster/signatures';
+import { isBmp, isFaxCoded, isPsd, isTiff } from './raster/signatures';
 
 /** Turns a TIFF, PSD or BMP file into a PNG file; null for all others. `decoded` is called half way. */
 export async function rasterToPng(bytes: Uint8Array, decoded?: () => void): Promise<DecodedPicture | null> {
   const read = isTiff(bytes) ? readTiff : isPsd(bytes) ? decodePsd : isBmp(bytes) ? readBmp : null;
   if (!read) return null;
+  if (isFaxCoded(bytes)) await loadCodecEngine();
   const image = read(bytes);
   decoded?.();
   const { width, height, ppi = 0 } = image;

@@ -117,7 +117,9 @@ describe('TIFF files', () => {
       'too large',
     );
     expect(() => readTiff(tiff([0], { ...gray, 259: 7 }))).toThrow('JPEG-compressed TIFF');
-    expect(() => readTiff(tiff([0], { ...gray, 259: 4 }))).toThrow('This TIFF compression is not supported.');
+    expect(() => readTiff(tiff([0], { ...gray, 259: 5_000 }))).toThrow(
+      'This TIFF compression is not supported.',
+    );
   });
 });
 

@@ -2,6 +2,7 @@ import { inflateBytes } from '../../../base/inflate';
 import { lzwDecode } from '../../../base/lzw';
 import type { RasterImage } from '../../../base/raster-image';
 import { UserError } from '../../../base/user-error';
+import { decodeCCITT } from '../../codecs/fax';
 import { packBitsDecode } from './pack-bits';
 import { fullSample, newSamples, type SampleFormat, type Samples, unpackSamples } from './samples';
 import { isTiff, MAX_PIXELS } from './signatures';
@@ -12,7 +13,10 @@ import { turnUpright } from './turn-upright';
 /** The most bytes of values, as they are stored and as they are kept. */
 const MAX_BYTES = 2 ** 30;
 
-/** The first picture of a TIFF file, upright. Damaged parts stay dark; what can't be read at all is said. */
+/**
+ * The first picture of a TIFF file, upright. Damaged parts stay dark; what can't be read at all is said. Where
+ * `isFaxCoded`, the codecs have to be loaded before.
+ */
 export function readTiff(bytes: Uint8Array): RasterImage {
   if (!isTiff(bytes)) throw new Error('Not a TIFF file');
   const file = new TiffDirectory(bytes);
@@ -77,7 +81,7 @@ function layoutOf(file: TiffDirectory): Layout {
 /** The values of all pixels, those of a pixel side by side. */
 function readSamples(file: TiffDirectory, layout: Layout): Samples {
   const { width, height, samples, planes, isTiled, chunkWidth, chunkHeight, rowBytes } = layout;
-  const unpack = unpacker(file);
+  const unpack = unpacker(file, chunkWidth);
   const undo = undoPrediction(file, layout);
   const { bytes } = file.reader;
   const offsets = file.list(isTiled ? TAG.tileOffsets : TAG.stripOffsets);
@@ -109,8 +113,9 @@ function readSamples(file: TiffDirectory, layout: Layout): Samples {
 /** Unpacks a chunk to at most `length` bytes that may be changed. */
 type Unpack = (data: Uint8Array, length: number) => Uint8Array;
 
-function unpacker(file: TiffDirectory): Unpack {
-  const unpack = UNPACKERS.get(file.value(TAG.compression, 1));
+function unpacker(file: TiffDirectory, columns: number): Unpack {
+  const compression = file.value(TAG.compression, 1);
+  const unpack = UNPACKERS.get(compression) ?? faxUnpacker(compression, file, columns);
   if (!unpack) throw new UserError('This TIFF compression is not supported.');
   return file.value(TAG.fillOrder, 1) === 2
     ? (data, length) =>
@@ -144,6 +149,20 @@ const UNPACKERS = new Map<number, Unpack>([
   [32946, inflated],
   [32773, packBitsDecode],
 ]);
+
+/** Rows of fax codes: each begins with a new byte, or with a code, or neither. */
+function faxUnpacker(compression: number, file: TiffDirectory, columns: number): Unpack | null {
+  if (compression < 2 || compression > 4) return null;
+  const looksAbove = compression === 3 && file.value(TAG.faxOptions, 0) & 1;
+  const options = {
+    K: compression === 4 ? -1 : looksAbove ? 1 : 0,
+    columns,
+    byteAlign: compression === 2,
+    blackIs1: true,
+  };
+  const rowBytes = Math.ceil(columns / 8);
+  return (data, length) => decodeCCITT(data, { ...options, rows: Math.ceil(length / rowBytes) }).data;
+}
 
 /** Each byte with its lowest bit first. */
 const REVERSED = Uint8Array.from({ length: 256 }, (_, byte) => {

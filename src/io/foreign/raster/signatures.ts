@@ -23,6 +23,14 @@ export function holdsInks(bytes: Uint8Array): boolean {
   return isTiff(bytes) && new TiffDirectory(bytes).value(TAG.colors, 0) === 5;
 }
 
+/** Whether a picture is stored in fax codes, whose decoder has to be loaded first. */
+export function isFaxCoded(bytes: Uint8Array): boolean {
+  return isTiff(bytes) && FAX_COMPRESSIONS.includes(new TiffDirectory(bytes).value(TAG.compression, 1));
+}
+
+/** Group 3 without and with codes between the rows, group 4. */
+const FAX_COMPRESSIONS = [2, 3, 4];
+
 /** Whether the bytes from `at` on are the characters of a text. */
 export function startsWith(bytes: Uint8Array, text: string, at = 0): boolean {
   for (let i = 0; i < text.length; i++) if (bytes[at + i] !== text.charCodeAt(i)) return false;

@@ -17,6 +17,7 @@ export const TAG = {
   xResolution: 282,
   yResolution: 283,
   planes: 284,
+  faxOptions: 292,
   resolutionUnit: 296,
   software: 305,
   predictor: 317,

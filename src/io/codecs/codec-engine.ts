@@ -1,0 +1,74 @@
+import { compileWasm } from '../../base/compile-wasm';
+import { UserError } from '../../base/user-error';
+
+/** What the compiled module offers (`engine/codecs/module.as.ts`); addresses and lengths are in bytes. */
+export interface CodecEngine {
+  readonly memory: WebAssembly.Memory;
+  /** Memory that is all zero. */
+  take(bytes: number): number;
+  /** Where free memory begins. */
+  mark(): number;
+  /** Gives back what was taken since a mark; 0 gives back everything. */
+  release(mark: number): void;
+  decodeFax(
+    from: number,
+    bytes: number,
+    k: number,
+    columns: number,
+    rows: number,
+    flags: number,
+    to: number,
+    rowBytes: number,
+  ): number;
+  faxConsumed(): number;
+  faxRows(): number;
+}
+
+export const TOO_LARGE = 'This picture is too large to be read here. Save a smaller one and try again.';
+
+/** An instance that has grown beyond this many bytes is given up, since its memory never shrinks. */
+const MOST_MEMORY = 2 ** 26;
+
+let compiling: Promise<void> | null = null;
+let module: WebAssembly.Module | null = null;
+let idle: CodecEngine | null = null;
+
+/** Has to be done before anything is decoded. A failed load is tried again by the next call. */
+export function loadCodecEngine(): Promise<void> {
+  compiling ??= compileWasm(
+    new URL('./codecs.wasm', import.meta.url),
+    'Could not load the decoders of scanned pictures.',
+  ).then(
+    compiled => {
+      module = compiled;
+    },
+    error => {
+      compiling = null;
+      throw error;
+    },
+  );
+  return compiling;
+}
+
+/** Does some work with an engine whose memory is free. One that has failed is never used again. */
+export function withCodecEngine<T>(work: (engine: CodecEngine) => T): T {
+  if (!module) throw new Error('The codecs are not loaded yet.');
+  const engine = idle ?? (new WebAssembly.Instance(module, {}).exports as unknown as CodecEngine);
+  idle = null;
+  try {
+    engine.release(0);
+    const result = work(engine);
+    if (engine.memory.buffer.byteLength <= MOST_MEMORY) idle = engine;
+    return result;
+  } catch (error) {
+    if (!(error instanceof WebAssembly.RuntimeError)) throw error;
+    throw new UserError(TOO_LARGE, { cause: error });
+  }
+}
+
+/** Puts data into the engine's memory, with some zeros behind it, and answers where they begin. */
+export function putBytes(engine: CodecEngine, bytes: Uint8Array): number {
+  const at = engine.take(bytes.length + 16);
+  new Uint8Array(engine.memory.buffer, at, bytes.length).set(bytes);
+  return at;
+}

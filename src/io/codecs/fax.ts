@@ -1,0 +1,54 @@
+import { UserError } from '../../base/user-error';
+import { putBytes, TOO_LARGE, withCodecEngine } from './codec-engine';
+
+export interface FaxOptions {
+  /** Below zero for group 4, zero for group 3, above zero for group 3 whose rows may look at the one above. */
+  K?: number;
+  columns?: number;
+  /** Exactly so many rows; by default, as many as the data have. */
+  rows?: number;
+  blackIs1?: boolean;
+  /** Whether each row begins with a new byte. */
+  byteAlign?: boolean;
+  /** Whether codes may tell where the picture ends. */
+  endOfBlock?: boolean;
+}
+
+export interface FaxPicture {
+  /** A bit for each pixel, the highest of a byte first; each row begins with a new byte. */
+  data: Uint8Array<ArrayBuffer>;
+  rows: number;
+  columns: number;
+  /** Bytes that were read. */
+  consumed: number;
+}
+
+/** No black and white picture may take more bytes, nor be wider than this many pixels. */
+export const MOST_BYTES = 2 ** 29;
+export const MOST_COLUMNS = 2 ** 20;
+
+const ALIGNED = 1;
+const ENDS_WITH_CODE = 2;
+
+/**
+ * Decodes a picture in fax codes of group 3 or 4, once `loadCodecEngine` has ended. Damaged data give the rows that
+ * could be read, all others are white.
+ */
+export function decodeCCITT(bytes: Uint8Array, options: FaxOptions = {}): FaxPicture {
+  const { K = 0, columns = 1728, blackIs1 = false, byteAlign = false, endOfBlock = true } = options;
+  const rowBytes = Math.ceil(columns / 8);
+  const wanted = Math.max(0, options.rows ?? 0);
+  if (!(columns >= 1 && columns <= MOST_COLUMNS && wanted * rowBytes <= MOST_BYTES))
+    throw new UserError(TOO_LARGE);
+  return withCodecEngine(engine => {
+    const from = putBytes(engine, bytes);
+    const most = wanted || Math.floor(MOST_BYTES / rowBytes);
+    const flags = (byteAlign ? ALIGNED : 0) | (endOfBlock ? ENDS_WITH_CODE : 0);
+    const read = engine.decodeFax(from, bytes.length, K, columns, most, flags, 0, rowBytes);
+    const rows = wanted || read;
+    const data = new Uint8Array(rows * rowBytes);
+    data.set(new Uint8Array(engine.memory.buffer, engine.faxRows(), read * rowBytes));
+    if (!blackIs1) for (let i = 0; i < data.length; i++) data[i] ^= 0xff;
+    return { data, rows, columns, consumed: engine.faxConsumed() };
+  });
+}
