@@ -8,6 +8,11 @@ export interface Late<T> {
   readonly value?: T;
 }
 
+/** Also said after an update of the program, which has taken the old modules away. */
+export const MISSING_PART =
+  'A part of the program could not be loaded. Check the connection and try again. If Tessary was updated meanwhile, ' +
+  'save your work and reload the page.';
+
 const waiting = new Set<Late<unknown>>();
 
 /**
@@ -28,7 +33,7 @@ export function loadOnce<T>(fetch: () => Promise<T>, arrived = () => {}): Late<T
       error => {
         coming = undefined;
         console.warn(error);
-        throw new UserError('A part of the program could not be loaded. Check the connection and try again.');
+        throw new UserError(MISSING_PART);
       },
     );
     return coming;

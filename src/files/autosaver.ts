@@ -252,9 +252,14 @@ export class Autosaver {
     let failure: unknown = null;
     for (const editor of [...this.app.editors]) {
       const { doc } = editor;
-      if (seen.has(doc) || !doc.dirty || isInGesture(doc)) continue;
+      if (seen.has(doc) || isInGesture(doc)) continue;
       seen.add(doc);
       try {
+        if (!doc.dirty) {
+          // Undo has led back to what the file holds: nobody wants to recover what was undone.
+          if (this.written.delete(doc)) await this.remove(this.recoveryId(editor));
+          continue;
+        }
         if (this.isWritten(doc) && (await store.holds(this.recoveryId(editor)))) continue;
         if (await this.writeCopy(store, editor)) count++;
       } catch (error) {

@@ -194,7 +194,8 @@ export class FileSaving extends FileLocations {
           const answer = await changedElsewhereDialog(file.name);
           if (answer !== 'replace') return answer === 'saveAs' && this.saveAs(editor);
         }
-        const outcome = await write(encoded, now);
+        // Where nobody tells the time now, the one that is known holds.
+        const outcome = await write(encoded, now || (file.modified ?? 0));
         if (outcome === 'changed') continue;
         if (outcome === 'saveAs') return this.saveAs(editor);
         if (!outcome || outcome === 'downloaded') return outcome !== null;

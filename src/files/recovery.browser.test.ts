@@ -130,6 +130,20 @@ describe('after a crash', () => {
     expect([(await recovering).length, (await autosaver.store!.list()).length]).toEqual([0, 1]);
   });
 
+  it('offers nothing that was undone, but what came after it', async () => {
+    const { app, autosaver } = await page('s1');
+    const editor = app.newDocument({ name: 'Plan' });
+    editor.doc.markSaved();
+    drawLine(editor);
+    await autosaver.flush();
+    editor.doc.undo();
+    await autosaver.flush();
+    expect(await autosaver.store!.list()).toEqual([]);
+    drawLine(editor);
+    await autosaver.flush();
+    expect(await autosaver.store!.list()).toHaveLength(1);
+  });
+
   it('offers no copy of what was saved right before the page was left', async () => {
     const { app, autosaver, service } = await page('s1');
     const editor = app.newDocument({ name: 'Plan' });

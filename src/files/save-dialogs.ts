@@ -142,7 +142,7 @@ export async function saveAsDialog(
         { id: 'save-where' },
         cirrane?.placeOf
           ? `Saves to ${cirrane.placeOf(folder)}.`
-          : `Saves to Your files (${where}) in local application storage.`,
+          : `Saves to Your files (${where})${cirrane?.offline ? ' in this browser' : ''}.`,
       ),
       mayAsk &&
         buildElement(
@@ -154,7 +154,7 @@ export async function saveAsDialog(
     initialFocus: () => field,
     buttons: [
       {
-        label: cirrane?.offline ? 'Export through Android...' : 'Choose Folder...',
+        label: cirrane?.offline ? 'Save to This Device...' : 'Choose Folder...',
         left: true,
         value: () => ({ pickerName: withExtension(field.value) }),
       },

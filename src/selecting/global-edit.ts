@@ -1,5 +1,6 @@
 import { roundTo } from '../base/numbers';
 import { UserError } from '../base/user-error';
+import { liveShapeTransform } from '../core/bounds/transform-live-shape';
 import { transformPaint } from '../core/bounds/transform-paint';
 import type { Document } from '../core/document/document';
 import type { DocumentChange } from '../core/document/document-tree';
@@ -11,7 +12,12 @@ import { translateMatrix } from '../core/geometry/matrix';
 import type { Point } from '../core/geometry/types';
 import { looksSame } from '../effects/styles/looks-same';
 import type { App } from '../shell/app/app';
+import { buildElement } from '../shell/ui/build-element';
+import { isCanvasOrNowhere } from '../shell/ui/is-canvas-or-nowhere';
+import { iconButton } from '../shell/ui/small-controls';
+import { topDialog } from '../shell/ui/top-dialog';
 import { firstSelectedObject, selectSameCandidates } from '../tools/operations/select-same';
+import './global-edit.css';
 import { compoundMembers, isSameShape, type ShapeSignature, shapeSignature } from './same-shape';
 
 /**
@@ -31,10 +37,16 @@ export class GlobalEdit {
     this.app = app;
     this.editor = editor;
     for (const { id } of members) this.look(id);
+    const bar = this.buildBar(members.length);
+    const onKeyDown = (event: KeyboardEvent) => this.onKeyDown(event);
+    app.isolationBar.after(bar);
+    document.addEventListener('keydown', onKeyDown, { signal: app.ended });
     this.undos = [
       editor.doc.on('change', change => this.follow(change)),
       app.on('active-editor', () => this.stop()),
       app.on('closed', closed => closed === editor && this.stop()),
+      () => bar.remove(),
+      () => document.removeEventListener('keydown', onKeyDown),
     ];
   }
 
@@ -43,6 +55,23 @@ export class GlobalEdit {
     this.app.globalEdit = null;
     for (const undo of this.undos) undo();
     this.app.notify('Global edit stopped.', { polite: true });
+  }
+
+  /** Nobody recolours eight cards who means one: what goes on stays in sight. */
+  private buildBar(count: number): HTMLElement {
+    return buildElement(
+      'div.isolation-bar.global-edit-bar',
+      { role: 'toolbar', 'aria-label': 'Global edit' },
+      iconButton('chevron-left', 'Stop Global Edit', () => this.stop(), { shortcut: 'Esc' }),
+      buildElement('span', `Editing ${count} matching objects together`),
+    );
+  }
+
+  /** Escape ends it, unless it has something else to end. */
+  private onKeyDown({ key, target, defaultPrevented }: KeyboardEvent): void {
+    const { isolation, textEdit } = this.editor;
+    if (key !== 'Escape' || defaultPrevented || isolation || textEdit || this.app.input.active) return;
+    if (isCanvasOrNowhere(target) && !topDialog()) this.stop();
   }
 
   private follow({ ids, structural }: DocumentChange): void {
@@ -126,7 +155,8 @@ function reshape(doc: Document, member: MemberState, model: MemberState, origin:
     const path = model.paths[i];
     if (!path) return;
     const { anchors, closed, frameAngle } = path;
-    doc.update(id, { anchors: transformAnchors(anchors, shift), closed, frameAngle, shape: undefined });
+    const shape = liveShapeTransform(path.shape, shift);
+    doc.update(id, { anchors: transformAnchors(anchors, shift), closed, frameAngle, shape });
   });
 }
 

@@ -7,12 +7,11 @@ import type { Rect } from '../../core/geometry/types';
 const LEAST_SIDE = 1e-6;
 const LEAST_AREA = 1e-9;
 
-/** What artboards take along: the objects right below the layers that are neither hidden nor locked. */
+/** What artboards take along: the objects right below the layers. A lock is against the hand, not against the page. */
 export function topLevelArtwork(doc: DocumentView): Node[] {
   const objects: Node[] = [];
   const collect = (container: Node): void => {
     for (const child of childRecords(doc, container)) {
-      if (child.hidden || child.locked) continue;
       if (child.type === 'layer') collect(child);
       else objects.push(child);
     }

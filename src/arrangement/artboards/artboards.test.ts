@@ -48,10 +48,10 @@ beforeEach(() => {
   doc = twoBoards();
 });
 
-it('gives each free object to the artboard that it overlaps most, of equal ones to the last', () => {
+it('gives each object, locked and hidden ones too, to the artboard that it overlaps most, of equal ones to the last', () => {
   const expected = [
-    ['left', 'line', 'group'],
-    ['mostlyRight', 'evenly', 'touching'],
+    ['left', 'line', 'locked', 'group'],
+    ['mostlyRight', 'evenly', 'touching', 'hidden'],
   ];
   expect(artworkByArtboard(doc)).toEqual(expected);
   expect([artboardArtwork(doc, 0), artboardArtwork(doc, 1), artboardArtwork(doc, 2)]).toEqual([
@@ -77,7 +77,7 @@ describe('the list', () => {
     expect([doc.artboards[0].x, x('left')]).toEqual([5, 10]);
     doc.transact('Move', () => moveArtboardBy(doc, 0, 5, 0, { withArtwork: true }));
     expect([doc.artboards[0].x, x('left'), x('inner'), x('locked'), x('outside')]).toEqual([
-      10, 15, 55, 10, 300,
+      10, 15, 55, 15, 300,
     ]);
   });
 
@@ -96,7 +96,7 @@ describe('the list', () => {
     expect(doc.artboards[2]).toMatchObject({ name: 'Cover copy', showCross: true });
     expect(new Set(doc.artboards.map(({ id }) => id)).size).toBe(4);
     const children = doc.get('layer')!.children!;
-    expect(children.length).toBe(9 + 6);
+    expect(children.length).toBe(9 + 8);
     const copy = children[children.indexOf('left') + 1];
     expect(new Editor(doc, new Preferences(null)).nodeBounds(copy)).toEqual({ x: 250, y: 10, w: 20, h: 20 });
     doc.undo();

@@ -9,10 +9,11 @@ import { isPlainRectangle } from './plain-rectangle';
 /** Gives an artboard the bounds of its artwork, a single one those of all artwork. Answers false without any. */
 export function fitArtboardToArtwork(doc: Document, index: number): boolean {
   const isOnly = doc.artboards.length === 1;
+  const artwork = isOnly ? topLevelArtwork(doc).map(({ id }) => id) : artboardArtwork(doc, index);
   return fitArtboardToSelection(
     doc,
     index,
-    isOnly ? topLevelArtwork(doc).map(({ id }) => id) : artboardArtwork(doc, index),
+    artwork.filter(id => !doc.isHidden(id)),
   );
 }
 

@@ -12,7 +12,7 @@ import type { Artboard, Node, StyleFields } from '../document/node';
 import { DEFAULT_STYLE } from '../document/node-defaults';
 import type { Preferences } from '../document/preferences';
 import { VersionedSet } from '../document/versioned';
-import type { Frame, Rect } from '../geometry/types';
+import type { Frame, Point, Rect } from '../geometry/types';
 import '../live/core-live-kinds';
 import type {
   AlignmentGuides,
@@ -320,6 +320,15 @@ export class Editor extends Emitter<EditorEvents> {
   artboard(index = this.activeArtboard): Artboard | null {
     const { artboards } = this.doc;
     return artboards[Math.min(index, artboards.length - 1)] ?? null;
+  }
+
+  /** Whoever presses inside an artboard works on that page. */
+  activateArtboardAt({ x, y }: Point): void {
+    const isInside = (board: Artboard | null) =>
+      !!board && x >= board.x && y >= board.y && x <= board.x + board.w && y <= board.y + board.h;
+    if (isInside(this.artboard())) return;
+    const index = this.doc.artboards.findLastIndex(isInside);
+    if (index >= 0) this.setActiveArtboard(index);
   }
 
   setActiveArtboard(index: number): void {

@@ -1,3 +1,4 @@
+import { clamp } from '../../base/numbers';
 import { IS_MAC } from '../../base/platform';
 import type { Point } from '../geometry/types';
 import type { Editor } from './editor';
@@ -69,6 +70,8 @@ export class PointerInput {
   private longPressTimer = 0;
   private longPressed = false;
   private lastTouchMenu = Number.NEGATIVE_INFINITY;
+  /** A key that opens menus was pressed last, and no pointer. */
+  private menuKeyDown = false;
 
   /** The `signal` ends what listens to the whole page. */
   constructor(app: CanvasOwner, host: HTMLElement, signal?: AbortSignal) {
@@ -205,11 +208,13 @@ export class PointerInput {
     event.preventDefault();
     if (!this.app.editor || this.gesture || this.active || this.pan) return;
     if (event.timeStamp - this.lastTouchMenu < MENU_SUPPRESSION) return;
-    this.openMenu(event);
+    if (this.menuKeyDown) this.openMenuBesideSelection(event);
+    else this.openMenu(event);
   }
 
   private press(event: PointerEvent): void {
     const { editor } = this.app;
+    this.menuKeyDown = false;
     if (!editor) return;
     this.host.focus({ preventScroll: true });
     const touch = event.pointerType === 'touch';
@@ -253,6 +258,7 @@ export class PointerInput {
     this.lastClick = { time: double ? 0 : event.timeStamp, x: at.sx, y: at.sy };
     this.cancelTool();
     this.active = { id: event.pointerId, tool };
+    this.app.editor!.activateArtboardAt(at);
     if (event.pointerType === 'touch') this.active.reselect = keepSelection(this.app.editor!);
     if (double) this.active.second = at;
     else tool.onPointerDown(at);
@@ -361,7 +367,8 @@ export class PointerInput {
   }
 
   /** What Shift, Alt and Mod do to a drag shows as soon as they are pressed, not only with the next move. */
-  private modifierChanged({ key, shiftKey, altKey, metaKey, ctrlKey }: KeyboardEvent): void {
+  private modifierChanged({ type, key, shiftKey, altKey, metaKey, ctrlKey }: KeyboardEvent): void {
+    if (type === 'keydown') this.menuKeyDown = key === 'ContextMenu' || (key === 'F10' && shiftKey);
     if (!this.active?.last || !MODIFIERS.has(key)) return;
     const keys = { shift: shiftKey, alt: altKey, mod: IS_MAC ? metaKey : ctrlKey };
     this.active.tool.onPointerMove({ ...this.toEvent(this.active.last), ...keys });
@@ -444,6 +451,19 @@ export class PointerInput {
     const target = hit && editor?.selectionTarget(hit.id);
     if (editor && target && !editor.selection.has(target.id)) editor.select([target.id]);
     this.app.showContextMenu(event.clientX, event.clientY);
+  }
+
+  /** Opened by key, the menu is for what is selected, wherever the pointer lies. */
+  private openMenuBesideSelection({ clientX, clientY }: MouseEvent): void {
+    const { editor } = this.app;
+    const bounds = editor?.selectionBounds();
+    if (!editor || !bounds) {
+      this.app.showContextMenu(clientX, clientY);
+      return;
+    }
+    const { left, top, right, bottom } = this.host.getBoundingClientRect();
+    const at = editor.view.toScreen(bounds.x + bounds.w, bounds.y);
+    this.app.showContextMenu(clamp(left + at.x, left, right), clamp(top + at.y, top, bottom));
   }
 
   private cancelTool(): void {

@@ -1,4 +1,8 @@
+import { MISSING_PART } from '../../base/load-once';
 import { FileFormatError } from '../format/file-format-error';
+
+/** How browsers say that a module is not where it was. */
+const MISSING_MODULE = /dynamically imported module|importing a module script|unable to preload/i;
 
 export type StorageErrorKind = 'format' | 'offline' | 'quota' | 'permission' | 'missing' | 'other';
 
@@ -23,7 +27,8 @@ interface ErrorParts {
 export function errorMessageOf(error: unknown): string {
   if (typeof error === 'string') return error;
   const { message, error: inner } = partsOf(error);
-  return String(message || inner?.message || '');
+  const text = String(message || inner?.message || '');
+  return MISSING_MODULE.test(text) ? MISSING_PART : text;
 }
 
 export function isNotFoundError(error: unknown): boolean {

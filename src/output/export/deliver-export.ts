@@ -29,7 +29,7 @@ export function destinationChoice(
 ): { el: HTMLElement; get(): Destination } | null {
   if (!canSaveToCirrane(app)) return null;
   const { offline, placeOf } = app.cirrane!;
-  const storage = offline ? 'Local copy / Android export' : placeOf ? 'Your files' : 'Cirrane';
+  const storage = offline ? 'This device, with a copy in Your files' : placeOf ? 'Your files' : 'Cirrane';
   const { el, get } = kit.radios(
     'dest',
     [

@@ -266,7 +266,9 @@ export class App extends Emitter<AppEvents> {
   }
 
   /** Shows or hides the panels; a narrow window doesn't remember it. */
-  setDockOpen(open: boolean): void {
+  setDockOpen(wanted: boolean): void {
+    // Whoever asks for panels that a key has hidden wants to see them.
+    const open = this.showHidden() || wanted;
     this.dockOpen = open;
     if (!isCompactWindow()) this.prefs.set('dockOpen', open);
     this.root.classList.toggle('dock-closed', !open);
@@ -277,8 +279,17 @@ export class App extends Emitter<AppEvents> {
     } else returnBelowPanels(this);
   }
 
+  /** Brings back what the Tab key has hidden; answers whether there was anything. */
+  showHidden(): boolean {
+    const { classList } = this.root;
+    const hidden = ['hide-panels', 'hide-dock'].filter(name => classList.contains(name));
+    classList.remove(...hidden);
+    return hidden.length > 0;
+  }
+
   openPanel(id: string): void {
     if (!this.dock.panels.has(id)) return;
+    this.showHidden();
     if (!this.dockOpen) this.setDockOpen(true);
     this.dock.openPanel(id);
   }

@@ -2,7 +2,8 @@ import { roundTo } from '../../base/numbers';
 import { IS_MAC } from '../../base/platform';
 import type { View } from '../../core/editor/view';
 import { moveSelectionBy } from '../../tools/operations/move-selection';
-import { keyFromEvent, normalizeShortcut } from '../commands/shortcuts';
+import { keyFromEvent, learnKeyboard, normalizeShortcut } from '../commands/shortcuts';
+import { isCanvasOrNowhere } from '../ui/is-canvas-or-nowhere';
 import { isEditable } from '../ui/is-editable';
 import { closePopover } from '../ui/popover';
 import { isSliderKey } from '../ui/slider-keys';
@@ -38,6 +39,7 @@ let arrowPresses = 0;
 
 /** The one place where the keys of the page are handled, once all features have their shortcuts. */
 export function installKeyboard(app: App): void {
+  void learnKeyboard();
   indexToolShortcuts(app);
   const untilEnd = { signal: app.ended };
   const held = heldKeys(app);
@@ -153,7 +155,7 @@ function holdMod(app: App, event: KeyboardEvent): boolean {
 /** Moves the selection; what a held key does is one undo step. */
 function nudge(app: App, event: KeyboardEvent): boolean {
   const direction = ARROWS[event.key];
-  if (!direction || !app.editor!.hasSelection()) return false;
+  if (!direction || !app.editor!.hasSelection() || !isCanvasOrNowhere(event.target)) return false;
   event.preventDefault();
   // What is being dragged follows the pointer alone.
   if (app.input.active) return true;

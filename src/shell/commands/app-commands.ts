@@ -30,7 +30,8 @@ export const APP_COMMANDS: readonly Command[] = [
   },
   {
     id: 'window.toggleDock',
-    label: app => (app.dockOpen ? 'Hide Panels' : 'Show Panels'),
+    label: app =>
+      app.dockOpen && !app.root.matches('.hide-panels, .hide-dock') ? 'Hide Panels' : 'Show Panels',
     run: app => app.setDockOpen(!app.dockOpen),
   },
   {
@@ -38,7 +39,7 @@ export const APP_COMMANDS: readonly Command[] = [
     label: 'Reset Standard',
     run: app => {
       app.setDockOpen(true);
-      app.root.classList.remove('hide-panels', 'hide-dock');
+      app.showHidden();
       app.dock.closeFlyout();
       app.dock.showTab('properties');
     },

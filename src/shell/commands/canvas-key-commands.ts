@@ -1,4 +1,5 @@
 import { defaultFillStroke, setPaintKind, swapFillStroke } from '../../tools/operations/apply-paint';
+import type { App } from '../app/app';
 import type { Command } from './command';
 import { hasEditor, onEditor } from './conditions';
 
@@ -9,6 +10,13 @@ const paintKind = (kind: 'color' | 'gradient' | 'none', label: string, shortcut:
   enabled: hasEditor,
   run: onEditor(editor => setPaintKind(editor, kind)),
 });
+
+/** Hides panels, or shows them again, and says how they come back. */
+function hideByKey(app: App, what: 'hide-panels' | 'hide-dock', command: string): void {
+  const key = app.commands.shortcutLabel(command);
+  if (app.root.classList.toggle(what) && key)
+    app.notify(`Press ${key} to show the panels again.`, { timeout: 5000 });
+}
 
 /** What single keys do to fill, stroke and the window. They stand in no menu, but other keys can be chosen for them. */
 export const CANVAS_KEY_COMMANDS: readonly Command[] = [
@@ -43,12 +51,12 @@ export const CANVAS_KEY_COMMANDS: readonly Command[] = [
     id: 'window.hidePanels',
     label: 'Hide Panels',
     shortcut: 'Tab',
-    run: ({ root }) => void root.classList.toggle('hide-panels'),
+    run: app => hideByKey(app, 'hide-panels', 'window.hidePanels'),
   },
   {
     id: 'window.hideDock',
     label: 'Hide Panels but Not the Tools',
     shortcut: 'Shift+Tab',
-    run: ({ root }) => void root.classList.toggle('hide-dock'),
+    run: app => hideByKey(app, 'hide-dock', 'window.hideDock'),
   },
 ];

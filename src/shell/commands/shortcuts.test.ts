@@ -34,8 +34,33 @@ describe('away from macOS', () => {
       ['esc', press('Escape', {}, 'Escape')],
       ['Space', press('Space', {}, ' ')],
       ['F5', press('F5', {}, 'F5')],
+      // German, French and Russian keyboards.
+      ['Mod+Z', press('KeyY', { ctrl: true }, 'z')],
+      ['Mod++', press('BracketRight', { ctrl: true }, '+')],
+      ['-', press('Slash', {}, '-')],
+      ['Mod+Z', press('KeyW', { ctrl: true }, 'z')],
+      ['Mod+1', press('Digit1', { ctrl: true }, '&')],
+      [',', press('KeyM', {}, ',')],
+      ['Mod+Z', press('KeyZ', { ctrl: true }, 'я')],
     ] as const)
       expect(shortcutFromEvent(event), written).toBe(normalizeShortcut(written));
+  });
+
+  test('shortcuts are shown with the keys that the keyboard has', async () => {
+    const { learnKeyboard, shortcutDisplay } = await load(false);
+    const german = new Map([
+      ['BracketLeft', 'ü'],
+      ['Slash', '-'],
+    ]);
+    vi.stubGlobal('navigator', { keyboard: { getLayoutMap: async () => german } });
+    await learnKeyboard();
+    expect(['Mod+[', 'Mod+-', '/', 'Mod+Z'].map(shortcutDisplay)).toEqual([
+      'Ctrl+Ü',
+      'Ctrl+-',
+      '/',
+      'Ctrl+Z',
+    ]);
+    vi.unstubAllGlobals();
   });
 
   test('shortcuts are shown in words, and so are keys in texts', async () => {

@@ -44,11 +44,23 @@ export function normalizeShortcut(shortcut: string): string {
   });
 }
 
-/** The key of a press by its place on the keyboard, whatever the layout and whether Shift is held. */
-export function keyFromEvent({ code = '', key }: Pick<KeyboardEvent, 'code' | 'key'>): string {
+/** Signs that keyboards have on keys of their own, in places that differ. */
+const OWN_KEYS = '+-,.';
+
+/**
+ * The key of a press: the Latin letter that it types, as it stands on the key, or one of the signs that have keys of their
+ * own. All others go by their place on an American keyboard, whatever the layout and whether Shift is held.
+ */
+export function keyFromEvent({
+  code = '',
+  key = '',
+  shiftKey,
+}: Pick<KeyboardEvent, 'code' | 'key' | 'shiftKey'>): string {
+  if (/^[a-z]$/i.test(key) || (!shiftKey && key.length === 1 && OWN_KEYS.includes(key)))
+    return key.toLowerCase();
   if (/^Key[A-Z]$/.test(code)) return code[3]!.toLowerCase();
   if (/^Digit\d$/.test(code)) return code[5]!;
-  return PUNCTUATION[code] ?? (key ?? '').toLowerCase();
+  return PUNCTUATION[code] ?? key.toLowerCase();
 }
 
 /** A key press in the form of `normalizeShortcut`. */
@@ -97,12 +109,28 @@ export function withLocalKeys(text: string): string {
   return text.replace(/\bCommand\b/g, 'Ctrl').replace(/\bOption\b/g, 'Alt');
 }
 
+/** What the keys of the user's keyboard are called, by their place; nothing where the browser doesn't tell. */
+let layout: ReadonlyMap<string, string> = new Map();
+
+/** Has shortcuts shown with the keys that the keyboard has. */
+export async function learnKeyboard(): Promise<void> {
+  const { keyboard } = navigator as { keyboard?: { getLayoutMap?(): Promise<ReadonlyMap<string, string>> } };
+  layout = (await keyboard?.getLayoutMap?.().catch(() => null)) ?? layout;
+}
+
+function keyLabel(key: string): string {
+  const place = Object.keys(PUNCTUATION).find(code => PUNCTUATION[code] === key);
+  const own = OWN_KEYS.includes(key) ? undefined : layout.get(place ?? '');
+  // A key that types one of these means that, wherever it lies.
+  return (own && !/^[a-z]$/i.test(own) && !OWN_KEYS.includes(own) ? own : key).toUpperCase();
+}
+
 /** A written shortcut as menus and tooltips show it: "⌥⇧⌘K" on macOS, "Alt+Shift+Ctrl+K" elsewhere. */
 export function shortcutDisplay(shortcut: string | null | undefined): string {
   if (!shortcut) return '';
   const { words, key } = parts(shortcut);
   const known = KEY_ALIASES[key.toLowerCase()] ?? key.toLowerCase();
-  const name = KEY_NAMES[known] ?? (known.length === 1 ? known.toUpperCase() : key);
+  const name = KEY_NAMES[known] ?? (known.length === 1 ? keyLabel(known) : key);
   if (IS_MAC) {
     const symbols = MAC_SYMBOLS.filter(([word]) => words.includes(word)).map(([, symbol]) => symbol);
     return symbols.join('') + name;

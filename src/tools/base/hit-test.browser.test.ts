@@ -154,6 +154,16 @@ test('a marquee takes what it touches: lines it meets, fills around it, boxes it
   expect(found(195, 40, 10, { includeLocked: true })).toEqual(['filled', 'empty', 'locked']);
 });
 
+test('a marquee takes what is clipped only where it shows', () => {
+  const doc = drawing(
+    [createGroup([], { id: 'group', clip: true }), rectPath('figure', 0, 0, 300, 300)],
+    rectPath('below', 0, 200, 300, 50),
+  );
+  doc.transact('Clip', () => doc.insert(rectPath('clip', 0, 0, 100, 100, { fill: null }), 'group'));
+  const found = (y: number) => nodesInRect(doc, { x: 20, y, w: 30, h: 30 }).map(({ id }) => id);
+  expect([found(40), found(210)]).toEqual([['figure'], ['below']]);
+});
+
 test('a loop that crosses itself leaves out what it encloses twice', () => {
   const twice = [...lineAnchors(0, 0, 30, 0), ...lineAnchors(30, 30, 0, 30)];
   const inner = [...lineAnchors(10, 10, 20, 10), ...lineAnchors(20, 20, 10, 20)];

@@ -7,6 +7,7 @@ import { flattenSegment, segmentAt, segmentCount } from '../../core/geometry/cur
 import type { Point, Rect } from '../../core/geometry/types';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { insideOutline } from './hit-path';
+import { clippingPathId } from './placement';
 
 /** How far the straight pieces that stand for a curve may lie beside it, in points. */
 const FLATNESS = 0.5;
@@ -43,12 +44,29 @@ function collect(
   for (const id of container.children ?? []) {
     const child = doc.get(id);
     if (!child || absent.has(id) || child.hidden || (child.locked && !options.includeLocked)) continue;
-    if (child.type === 'layer' || (child.type === 'group' && !liveGeneratorOf(child)?.ownSpace))
-      collect(doc, child, rect, options, found);
-    else if (child.type === 'compound' && options.intoCompound) {
+    if (child.type === 'layer' || (child.type === 'group' && !liveGeneratorOf(child)?.ownSpace)) {
+      const seen = insideClip(doc, child, rect);
+      if (seen) collect(doc, child, seen, options, found);
+    } else if (child.type === 'compound' && options.intoCompound) {
       for (const member of members(doc, child)) if (outlineMeets(member, rect)) found.push(member);
     } else if (nodeIntersectsRect(doc, child, rect)) found.push(child);
   }
+}
+
+/** The part of a rectangle in which a container's contents show: all of it unless a path clips them. */
+function insideClip(doc: DocumentView, container: Node, rect: Rect): Rect | null {
+  const clip = doc.get(clippingPathId(container) ?? '');
+  if (!clip) return rect;
+  const bounds = sharedBounds(doc, clip, 'geometric');
+  // What clips is an area, whether it is painted or not.
+  const area = { ...clip, fill: clip.fill ?? { type: 'solid', color: '#000000' } } as Node;
+  if (!bounds || !nodeIntersectsRect(doc, area, rect)) return null;
+  const [x, y] = [Math.max(rect.x, bounds.x), Math.max(rect.y, bounds.y)];
+  return {
+    ...{ x, y },
+    w: Math.min(rect.x + rect.w, bounds.x + bounds.w) - x,
+    h: Math.min(rect.y + rect.h, bounds.y + bounds.h) - y,
+  };
 }
 
 /** Whether a node touches a rectangle: a path by its line or, around the rectangle, by its fill. */

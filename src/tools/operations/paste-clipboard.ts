@@ -1,4 +1,5 @@
 import { UserError } from '../../base/user-error';
+import { rectsIntersect } from '../../core/bounds/rects';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { copySubtrees } from '../../core/document/copy-subtrees';
 import { takeOver } from '../../core/document/definitions';
@@ -13,8 +14,8 @@ import { type ClipboardData, clipboardHooks, clipboardStore } from './clipboard-
 import { selectedObjects } from './selected-objects';
 
 /**
- * Where pasted objects go: into the middle of the view, to where they were copied, right above or below the
- * selection, or to their place on every artboard.
+ * Where pasted objects go: into the middle of the view, to the place on the active artboard that they had on their own,
+ * right above or below the selection, or to their place on every artboard.
  */
 export type PasteMode = 'center' | 'place' | 'front' | 'back' | 'all';
 
@@ -49,14 +50,16 @@ export function pasteClipboard(
 }
 
 /** How far the items move from where they were copied, once for each time that they are pasted. */
-function offsets(
-  { doc, view }: Editor,
-  { bounds, artboard }: ClipboardData,
-  mode: PasteMode,
-): readonly Point[] {
+function offsets(editor: Editor, { bounds, artboard }: ClipboardData, mode: PasteMode): readonly Point[] {
+  const { doc, view } = editor;
   if (mode === 'center' && bounds) {
     const center = view.toDoc(view.width / 2, view.height / 2);
     return [{ x: center.x - bounds.x - bounds.w / 2, y: center.y - bounds.y - bounds.h / 2 }];
+  }
+  if (mode === 'place') {
+    // What lay beside its artboard belongs to the place, not to the page.
+    const active = artboard && bounds && rectsIntersect(bounds, artboard) && editor.artboard();
+    return active ? [{ x: active.x - artboard.x, y: active.y - artboard.y }] : NOWHERE;
   }
   if (mode !== 'all') return NOWHERE;
   return doc.artboards.map(({ x, y }) => (artboard ? { x: x - artboard.x, y: y - artboard.y } : NOWHERE[0]));

@@ -124,8 +124,14 @@ export class SelectionTool extends GestureTool {
     if (target) this.pressObject(editor, event, target.id);
     else {
       if (!event.shift) editor.clearSelection();
+      if (editor.isolation && this.isArtworkAt(editor, event))
+        this.app.notify('Press Esc to leave Isolation Mode and reach the pale artwork.');
       this.drag = marqueeObjects(editor, event);
     }
+  }
+
+  private isArtworkAt({ doc }: Editor, event: ToolEvent): boolean {
+    return !!hitTestDocument(doc, event.x, event.y, hitTolerance(this.editor!, reachOf(event, 3)));
   }
 
   override onPointerUp(event: ToolEvent): void {

@@ -1,6 +1,7 @@
 import { IS_MAC } from '../../base/platform';
 import type { TextAlign } from '../../core/document/text-types';
 import { shortcutFromEvent } from '../../shell/commands/shortcuts';
+import { isCanvasOrNowhere } from '../../shell/ui/is-canvas-or-nowhere';
 import { clusterEndAfter, clusterStartBefore } from '../engine/clusters';
 import { paragraphIndexAt, paragraphRanges } from '../engine/paragraphs';
 import { wordEndAfter, wordStartBefore } from '../engine/words';
@@ -81,14 +82,11 @@ const VERTICAL_ARROWS: Record<string, string> = {
   ArrowRight: 'ArrowUp',
 };
 
-/** Where keys belong to somebody else although a text is being edited. */
-const OTHERS = '.panel-body, .panel-flyout, .popover, .menu, .dock, dialog';
-
 /** What a key does while text is edited; answers whether that settles it. */
 export function handleTypeKey(session: TypeSession, event: KeyboardEvent, actions: KeyActions): boolean {
   if (event.isComposing || event.keyCode === 229 || session.composing) return false;
   const inField = event.target === session.input;
-  if (!inField && belongsElsewhere(event.target)) return false;
+  if (!inField && !isCanvasOrNowhere(event.target)) return false;
   if (typeKeyHooks.some(hook => hook(session, event))) return true;
   // AltGr types the characters on a key's third level, though it may report Ctrl and Alt.
   if (event.getModifierState('AltGraph')) return !inField && typeCharacter(session, event);
@@ -101,13 +99,6 @@ export function handleTypeKey(session: TypeSession, event: KeyboardEvent, action
   else if (act) void act(session);
   else return !!session.node && (moveOrEdit(session, event, actions) || passOn(session, event, inField));
   return true;
-}
-
-function belongsElsewhere(target: EventTarget | null): boolean {
-  if (!(target instanceof HTMLElement)) return false;
-  if (target instanceof HTMLInputElement && !['checkbox', 'radio', 'button', 'range'].includes(target.type))
-    return true;
-  return target.isContentEditable || target.matches('textarea, select') || !!target.closest(OTHERS);
 }
 
 /** The keys that move the caret, delete, break lines and leave. */
