@@ -128,7 +128,7 @@ describe('Rasterize', () => {
     editor.select(['a']);
     void app.commands.run('object.rasterize');
     await pressInDialog('OK');
-    await expect.poll(() => editor.doc.get('a')).toBeUndefined();
+    await expect.poll(() => editor.doc.get('a')?.type).toBe('image');
     const { doc } = editor;
     const [below, image, above] = doc.get('layer')!.children!.map(id => doc.get(id) as ImageNode);
     expect([below.id, above.id, [...editor.selection]]).toEqual(['below', 'above', [image.id]]);
