@@ -17,7 +17,7 @@ import type { Brush, BrushRef, StrokeSamples } from '../model/brush';
 import { brushUsesPressure, hasVariationMode, newBrushSeed } from '../model/brush-types';
 import { penPressure, strokeVelocity } from '../model/stroke-samples';
 import { brushChoices, NO_BRUSH_LABEL } from '../panel/brush-choices';
-import { redrawnPath, spliceAnchors } from './redraw-stretch';
+import { redrawnPath, spliceAnchors, splicedStroke } from './redraw-stretch';
 
 interface PaintbrushOptions {
   /** 0 follows the hand, 100 draws the smoothest line. */
@@ -127,9 +127,12 @@ export class BrushPaintbrushTool extends PaintbrushTool {
       return;
     }
     const { path, from, to } = redrawing;
-    const line = [from, ...points.slice(1, -1), to ?? points[points.length - 1]];
-    reshapePath(editor.doc, path, spliceAnchors(redrawing, this.fit(editor, line)));
-    if (path.brushPressure) editor.doc.update(path.id, { brushPressure: undefined });
+    const line = this.fit(editor, [from, ...points.slice(1, -1), to ?? points[points.length - 1]]);
+    const measured = {
+      velocity: strokeVelocity(points, editor.view.zoom),
+      ...(this.byPen && { brushPressure: penPressure(points) }),
+    };
+    reshapePath(editor.doc, path, spliceAnchors(redrawing, line), splicedStroke(redrawing, line, measured));
     editor.select([path.id]);
   }
 

@@ -1,8 +1,13 @@
-import type { PathNode } from '../../core/document/node';
+import type { NodePatch, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { insertAnchorAt, nearestOnSubpath, reverseAnchors } from '../../core/geometry/curves';
+import { arcLengthSampler } from '../../core/geometry/arc-length';
+import { insertAnchorAt, makeAnchor, nearestOnSubpath, reverseAnchors } from '../../core/geometry/curves';
 import type { Anchor, Point } from '../../core/geometry/types';
 import { selectedEditablePaths } from '../../tools/drawing/anchor-editing';
+import { cutStroke } from '../generators/cut-stroke';
+import { joinedStroke } from '../joined-stroke';
+import type { StrokeSamples } from '../model/brush';
+import { reverseSamples } from '../model/stroke-samples';
 
 type PlaceOnPath = NonNullable<ReturnType<typeof nearestOnSubpath>>;
 
@@ -13,7 +18,10 @@ export interface Redrawing {
   to: PlaceOnPath | null;
 }
 
-/** The selected open path that a line was drawn along, or null. `reach` is how far from it the line may begin and end. */
+/**
+ * The selected open path that a line corrects, or null. Such a line begins on the path, `reach` at most away from it, and
+ * goes its way: back to it, or beside it for a while. The second stroke of a letter leaves its stem across or backwards.
+ */
 export function redrawnPath(editor: Editor, points: readonly Point[], reach: number): Redrawing | null {
   const [first, last] = [points[0], points[points.length - 1]];
   const near = ({ anchors }: PathNode, { x, y }: Point) => {
@@ -25,38 +33,120 @@ export function redrawnPath(editor: Editor, points: readonly Point[], reach: num
     const from = near(path, first);
     if (!from) continue;
     const to = near(path, last);
-    // From one of its ends a path is led on.
-    const place = from.index + from.t;
-    const isEnd = place < 0.001 || place > path.anchors.length - 1.001;
-    return isEnd && !to ? null : { path, from, to };
+    const isRedrawn = to ? comesBack(path, points) : !isEnd(path, from) && followsPath(path, points, reach);
+    return isRedrawn ? { path, from, to } : null;
   }
   return null;
+}
+
+/** From one of its ends a path is led on. */
+function isEnd({ anchors }: PathNode, { index, t }: PlaceOnPath): boolean {
+  return index + t < 0.001 || index + t > anchors.length - 1.001;
+}
+
+/** Whether a line leaves a path, and comes back to it, in the direction of the stretch between. */
+function comesBack({ anchors }: PathNode, points: readonly Point[]): boolean {
+  const path = arcLengthSampler(anchors, false);
+  const [from, to] = [points[0], points[points.length - 1]].map(({ x, y }) => path.nearest(x, y).s);
+  const line = arcLengthSampler(
+    points.map(({ x, y }) => makeAnchor(x, y)),
+    false,
+  );
+  const step = (to - from) * ENDING;
+  return (
+    isSameWay(line.at(0), line.at(line.length * ENDING), path.at(from), path.at(from + step)) &&
+    isSameWay(line.at(line.length * (1 - ENDING)), line.at(line.length), path.at(to - step), path.at(to))
+  );
+}
+
+/** The part of a line that shows in which direction it begins or ends. */
+const ENDING = 0.1;
+
+/** Whether two steps differ by less than 60 degrees. */
+function isSameWay(a: Point, b: Point, c: Point, d: Point): boolean {
+  const [abx, aby, cdx, cdy] = [b.x - a.x, b.y - a.y, d.x - c.x, d.y - c.y];
+  return abx * cdx + aby * cdy > Math.hypot(abx, aby) * Math.hypot(cdx, cdy) * 0.5;
+}
+
+/** Whether a line runs on beside a path for three times the distance that it may have from it. */
+function followsPath({ anchors }: PathNode, points: readonly Point[], reach: number): boolean {
+  const path = arcLengthSampler(anchors, false);
+  const start = path.nearest(points[0].x, points[0].y).s;
+  for (const { x, y } of points) {
+    const { s, d } = path.nearest(x, y);
+    if (d > reach) return false;
+    if (s - start >= 3 * reach) return true;
+  }
+  return false;
+}
+
+/** A path in three pieces: what stays before and after a new line, which begins and ends on the path. */
+interface Splice {
+  before: Anchor[];
+  drawn: Anchor[];
+  after: Anchor[];
+  /** What the line takes the place of. */
+  replaced: Anchor[];
+  /** The line was drawn against the direction of the path. */
+  backwards: boolean;
+}
+
+function splice({ path: { anchors }, from, to }: Redrawing, line: readonly Anchor[]): Splice {
+  const place = ({ index, t }: PlaceOnPath) => index + t;
+  const end = to ? place(to) : anchors.length - 1;
+  const backwards = end < place(from);
+  const [start, stop] = backwards ? [end, place(from)] : [place(from), end];
+  const whole = Math.floor(stop);
+  const inOneSegment = Math.floor(start) === whole && stop > whole;
+  const later = splitAt(anchors, stop);
+  const both = splitAt(later.anchors, inOneSegment ? whole + (start - whole) / (stop - whole) : start);
+  const [opening, closing] = [both.index, later.index + both.anchors.length - later.anchors.length];
+  return {
+    before: both.anchors.slice(0, opening + 1),
+    drawn: backwards ? reverseAnchors(line) : [...line],
+    after: both.anchors.slice(closing),
+    replaced: both.anchors.slice(opening, closing + 1),
+    backwards,
+  };
 }
 
 /**
  * The anchors of a path with a new line in place of what lies between its two contacts, or between the first one and
  * the path's end. The line begins and ends on the path.
  */
-export function spliceAnchors({ path, from, to }: Redrawing, line: readonly Anchor[]): Anchor[] {
-  const { anchors } = path;
-  const place = ({ index, t }: PlaceOnPath) => index + t;
-  const end = to ? place(to) : anchors.length - 1;
-  const backwards = end < place(from);
-  const [start, stop] = backwards ? [end, place(from)] : [place(from), end];
-  const drawn = backwards ? reverseAnchors(line) : [...line];
-  const whole = Math.floor(stop);
-  const inOneSegment = Math.floor(start) === whole && stop > whole;
-  const later = splitAt(anchors, stop);
-  const both = splitAt(later.anchors, inOneSegment ? whole + (start - whole) / (stop - whole) : start);
-  const [opening, closing] = [both.index, later.index + both.anchors.length - later.anchors.length];
-  const before = both.anchors.slice(0, opening);
-  const after = both.anchors.slice(closing + 1);
+export function spliceAnchors(redrawing: Redrawing, line: readonly Anchor[]): Anchor[] {
+  const { before, drawn, after } = splice(redrawing, line);
   const last = drawn.length - 1;
-  const { ix, iy } = both.anchors[opening];
-  const { ox, oy } = both.anchors[closing];
-  if (before.length) drawn[0] = { ...drawn[0], ix, iy };
-  if (after.length) drawn[last] = { ...drawn[last], ox, oy };
-  return [...before, ...drawn, ...after];
+  const [{ ix, iy }, { ox, oy }] = [before[before.length - 1], after[0]];
+  if (before.length > 1) drawn[0] = { ...drawn[0], ix, iy };
+  if (after.length > 1) drawn[last] = { ...drawn[last], ox, oy };
+  return [...before.slice(0, -1), ...drawn, ...after.slice(1)];
+}
+
+/**
+ * Pressure, speed and widths of a path with a new line in it: what stays keeps its own, and the line has those that were
+ * measured of it, else those of the stretch whose place it takes.
+ */
+export function splicedStroke(
+  redrawing: Redrawing,
+  line: readonly Anchor[],
+  { brushPressure, velocity }: { brushPressure?: StrokeSamples; velocity?: StrokeSamples },
+): NodePatch {
+  const { path } = redrawing;
+  const { before, drawn, after, replaced, backwards } = splice(redrawing, line);
+  const piece = (anchors: Anchor[]): PathNode => {
+    const stroke = cutStroke(path, { anchors, closed: false });
+    return { ...path, anchors, ...(stroke as Partial<PathNode>) };
+  };
+  const along = (samples: StrokeSamples) => (backwards ? reverseSamples(samples) : samples);
+  const middle = { ...piece(replaced), anchors: drawn };
+  if (path.brushPressure && brushPressure) middle.brushPressure = along(brushPressure);
+  if (path.brush?.velocity && velocity) middle.brush = { ...path.brush, velocity: along(velocity) };
+  const pieces = [before, after].map(anchors => (anchors.length > 1 ? piece(anchors) : null));
+  return joinedStroke(
+    path,
+    [pieces[0], middle, pieces[1]].flatMap(each => (each ? { path: each, reversed: false } : [])),
+  );
 }
 
 /** The anchors with one at a place, and which that is. Places count from anchor to anchor. */
