@@ -22,16 +22,18 @@ import { setDirection } from './subpaths.as';
 /** The operations that look at all shapes together. */
 
 let operation: i32 = 0;
-/** How many shapes have an area, and the lowest and highest of them. */
+/** How many operands have an area, and the lowest and highest of their shapes. Shapes with one key are one operand. */
 let areas: i32 = 0;
 let bottom: i32 = 0;
 let top: i32 = 0;
+const taken = new Set<i32>();
 
 export function runBoolean(op: i32, tolerance: f64): bool {
   operation = op;
   startResults();
   clearSegments();
   clearCovers();
+  taken.clear();
   areas = 0;
   bottom = -1;
   top = -1;
@@ -39,7 +41,9 @@ export function runBoolean(op: i32, tolerance: f64): bool {
     const flags = flagsOf(s);
     takeShape(s, flags);
     if (flags & STRING) continue;
-    areas++;
+    const key = keyOf(s);
+    if (key < 0 || !taken.has(key)) areas++;
+    taken.add(key);
     if (bottom < 0) bottom = s;
     top = s;
   }
@@ -62,24 +66,23 @@ export function runBoolean(op: i32, tolerance: f64): bool {
 
 /** Whether the face being visited belongs to the answer, and to whom. */
 function judge(face: i32): void {
-  const count = covering.n;
-  if (count == 0) return;
+  if (covering.n == 0) return;
   let owner: i32 = -1;
   switch (operation) {
     case UNITE:
       owner = 0;
       break;
     case INTERSECT:
-      if (count == areas) owner = 0;
+      if (operandsCovering() == areas) owner = 0;
       break;
     case EXCLUDE:
-      if (count & 1) owner = 0;
+      if (operandsCovering() & 1) owner = 0;
       break;
     case MINUS_FRONT:
-      if (count == 1 && covers(bottom)) owner = 0;
+      if (isCoveredOnlyBy(bottom)) owner = 0;
       break;
     case MINUS_BACK:
-      if (count == 1 && covers(top)) owner = 0;
+      if (isCoveredOnlyBy(top)) owner = 0;
       break;
     case CROP:
       if (covers(top)) owner = topBelow(top);
@@ -94,7 +97,24 @@ function judge(face: i32): void {
   if (operation == DIVIDE) noteCover(face);
 }
 
-const taken = new Set<i32>();
+function operandsCovering(): i32 {
+  let count: i32 = 0;
+  for (let i = 0; i < covering.n; i++) {
+    const key = unchecked(shapeKey.a[covering.a[i]]);
+    let before = key < 0 ? -1 : i - 1;
+    while (before >= 0 && unchecked(shapeKey.a[covering.a[before]]) != key) before--;
+    if (before < 0) count++;
+  }
+  return count;
+}
+
+/** Whether nothing but the operand of this shape covers the face being visited. */
+function isCoveredOnlyBy(shape: i32): bool {
+  const key = unchecked(shapeKey.a[shape]);
+  if (key < 0) return covering.n == 1 && covers(shape);
+  for (let i = 0; i < covering.n; i++) if (unchecked(shapeKey.a[covering.a[i]]) != key) return false;
+  return true;
+}
 
 /** One result per key: the union of all shapes that have it. */
 export function runGroups(tolerance: f64): bool {

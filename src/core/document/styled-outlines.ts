@@ -21,6 +21,8 @@ export interface StyledSubpaths {
   subpaths: PaintedSubpath[];
   /** The node that the outlines come from. */
   source: string;
+  /** The child of the group in which that stands. */
+  member?: string;
 }
 
 /**

@@ -38,10 +38,16 @@ function generateGroupEffects(doc: DocumentView, group: Node): GeneratedArtwork 
     frame: effect.frame ?? frame,
   }));
   if (effects.some(effect => pathEffectDefinition(effect.type)?.combine)) {
-    const entries = combineEffects(doc, group, collectStyledSubpaths(doc, group), effects, frame);
+    const entries = combineEffects(doc, group, memberOutlines(doc, group), effects, frame);
     return buildEffectArtwork(entries, group.id);
   }
   return pushDown(doc, group, effects);
+}
+
+function memberOutlines(doc: DocumentView, { children = [] }: Node): StyledSubpaths[] {
+  return children.flatMap(member =>
+    collectStyledSubpaths(doc, { children: [member] }).map(entry => ({ ...entry, member })),
+  );
 }
 
 /** Runs effects over all outlines: some see them together, others one entry after the other. */

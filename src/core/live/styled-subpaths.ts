@@ -16,7 +16,7 @@ export const textOutlineHook: {
 /** The outlines of everything that a group shows, each with its style. */
 export function collectStyledSubpaths(
   doc: DocumentView,
-  group: Node,
+  group: Pick<Node, 'children'>,
   entries: StyledSubpaths[] = [],
 ): StyledSubpaths[] {
   for (const id of group.children ?? []) {

@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
-import { createPath } from '../../core/document/create-node';
+import { createGroup, createPath } from '../../core/document/create-node';
 import type { Node, PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
@@ -56,6 +56,21 @@ test('results have the anchors that a careful person would set', async () => {
   ];
   for (const [kind, nodes, expected] of cases)
     expect([kind, ...(await run(kind, nodes)).map(count)]).toEqual([kind, ...expected]);
+});
+
+test('what stands in one selected group is one operand', async () => {
+  const word = ['r', 'o', 'g'].map((id, i) => rect(id, 50 * i, 0));
+  const bar = rectPath('bar', 0, 10, 140, 10);
+  const doc = drawing([createGroup([], { id: 'word' }), ...word], bar);
+  const editor = new Editor(doc, new Preferences(null));
+  const parts = async (kind: PathfinderKind, ...ids: string[]) => {
+    editor.select(ids);
+    const [{ descendants }] = (await combineSelection(editor, kind, PATHFINDER_DEFAULTS)).items;
+    return descendants.length;
+  };
+  expect(await parts('minusFront', 'word', 'bar')).toBe(6);
+  expect(await parts('intersect', 'word', 'bar')).toBe(3);
+  expect(await parts('exclude', 'word')).toBe(3);
 });
 
 test('pieces run in one direction, whichever way their shapes were drawn', async () => {

@@ -1,3 +1,4 @@
+import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { PATHFINDER_OPS, type PathfinderKind, pathfinderShapes } from '../engine/pathfinder-operations';
@@ -51,10 +52,26 @@ export async function combineSelection(editor: Editor, kind: PathfinderKind, opt
   const operands = isOne ? selectedPathItems(editor).map(item => operandOf(doc, item)) : seen;
   const sources = [...new Set(operands.map(({ source }) => source))];
   const snapshot = snapshotRecords(doc, sources);
+  const memberOf = selectedMembers(editor);
   const shapes = pathfinderShapes(
     kind,
-    operands.map(({ node, shape }) => ({ style: node, shape })),
+    operands.map(({ source, node, shape }) => ({ style: node, shape, member: memberOf(source) })),
   );
   const results = await runGeometry(PATHFINDER_OPS[kind], shapes, [], { tol: options.precision });
   return { sources, snapshot, items: buildPathfinderResult(kind, operands, results, options) };
+}
+
+/** Tells which selected object something stands in; of a group that is selected alone, which of its members. */
+function selectedMembers(editor: Editor): (node: Node) => string {
+  const { doc } = editor;
+  let members = editor.topSelection();
+  for (
+    let only = doc.get(members[0]);
+    members.length === 1 && only?.type === 'group';
+    only = doc.get(members[0])
+  )
+    members = [...only.children];
+  const among = new Set(members);
+  return node =>
+    (among.has(node.id) ? node : (doc.ancestors(node.id).find(({ id }) => among.has(id)) ?? node)).id;
 }

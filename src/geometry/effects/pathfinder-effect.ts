@@ -41,8 +41,9 @@ export function pathfinderGroupEffect(
   const operands = items.flatMap(areasOf);
   const shapes = pathfinderShapes(
     kind,
-    operands.map(({ style, subpaths, fillRule }) => ({
+    operands.map(({ style, subpaths, fillRule, member }) => ({
       style,
+      member,
       shape: { subpaths, filled: !!style.fill, evenodd: fillRule === 'evenodd' },
     })),
   );

@@ -31,17 +31,20 @@ export function lookOwner<T>(operands: readonly T[], named: number, isPainted: (
   return [operands[named], ...operands.toReversed()].find(isPainted) ?? operands[named];
 }
 
-/** What the engine gets to see: where shapes are cut, mere lines only cut, and Merge joins what has one colour. */
+/**
+ * What the engine gets to see. Shapes are combined as one where they stand in the same `member`, as the letters of a word.
+ * Where shapes are cut, mere lines only cut, and Merge joins what has one colour.
+ */
 export function pathfinderShapes(
   kind: PathfinderKind,
-  operands: readonly { style: Partial<StyleFields>; shape: GeomShape }[],
+  operands: readonly { style: Partial<StyleFields>; shape: GeomShape; member?: string }[],
 ): GeomShape[] {
   const cuts = !isCombining(kind);
-  const colors = new Map<string, number>();
-  return operands.map(({ style, shape }) => {
-    const color = kind === 'merge' ? solidFillKey(style) : null;
-    if (color && !colors.has(color)) colors.set(color, colors.size);
+  const keys = new Map<string, number>();
+  return operands.map(({ style, shape, member }) => {
+    const together = cuts ? kind === 'merge' && solidFillKey(style) : member;
+    if (together && !keys.has(together)) keys.set(together, keys.size);
     const string = cuts && !style.fill && shape.subpaths.every(({ closed }) => !closed);
-    return { ...shape, string, key: color ? colors.get(color)! : -1 };
+    return { ...shape, string, key: together ? keys.get(together)! : -1 };
   });
 }
