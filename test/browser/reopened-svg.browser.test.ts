@@ -11,18 +11,8 @@ import { gallery } from '../documents/whole-gallery';
 import { openApp } from '../fixtures/open-app';
 import { unlikePixels } from '../fixtures/unlike-pixels';
 
-/** What these show beside plain artwork, such as several shadows in one filter, the reader tells that it left out. */
-const SIMPLIFIED = new Set([
-  ...[
-    'blended-shadows',
-    'freeform-gradients',
-    'shadows-and-buttons',
-    'effects',
-    'patterns',
-    'standard-styles',
-  ],
-  ...['clip-groups', 'opacity-and-knockout', 'hand-drawn-styles'],
-]);
+/** SVG has no groups whose members hide each other: they are drawn apart, and overlap when they are read again. */
+const WITH_KNOCKOUT = new Set(['clip-groups', 'opacity-and-knockout']);
 
 let app: App;
 
@@ -31,7 +21,7 @@ beforeAll(async () => {
 });
 afterAll(() => app.destroy());
 
-test.each(gallery.filter(([name]) => !SIMPLIFIED.has(name)))(
+test.each(gallery.filter(([name]) => !WITH_KNOCKOUT.has(name)))(
   '%s looks the same when its SVG file is opened again',
   async (_, nodes) => {
     const doc = await galleryDocument(nodes());

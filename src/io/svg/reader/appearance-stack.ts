@@ -3,8 +3,8 @@ import { createCompound, createPath } from '../../../core/document/create-node';
 import type { AppearanceItem, CompoundNode, Effect, Node, PathNode } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import type { Subpath } from '../../../core/geometry/types';
-import { normalizeEffect } from '../../../core/live/effect-types';
 import { hasPathEffectType } from '../../../core/live/path-effect-registry';
+import { parsedData, soundEffects } from './filters';
 import { soundStrokeValues } from './stroke-values';
 
 type Nodes = Map<string, Node>;
@@ -91,7 +91,7 @@ function fromAttributes(
     });
   }
   const object = newObject(nodes, subpaths, fillRule ?? 'nonzero');
-  const effects = soundEffects(parsed(stack.getAttribute('data-appearance-fx')));
+  const effects = soundEffects(parsedData(stack.getAttribute('data-appearance-fx')));
   const result = withStack({ ...object, name: made[0].name, effects }, items);
   for (const { id } of made) deleteSubtree(nodes, id);
   nodes.set(result.id, result);
@@ -214,23 +214,6 @@ function deleteSubtree(nodes: Nodes, id: string): void {
 function specOf(element: Element): Entries | null {
   const text = element.getAttribute('data-appearance-spec');
   if (text === null) return null;
-  const spec = parsed(text);
+  const spec = parsedData(text);
   return typeof spec === 'object' && !Array.isArray(spec) ? (spec as Entries) : {};
-}
-
-/** What a file says as JSON; an empty record for what can't be read. */
-function parsed(text: string | null): unknown {
-  try {
-    return JSON.parse(text ?? '') ?? {};
-  } catch {
-    return {};
-  }
-}
-
-/** The effects of a list from outside that the program knows, each made sound. */
-function soundEffects(list: unknown): Effect[] {
-  if (!Array.isArray(list)) return [];
-  return list.flatMap(effect =>
-    effect && typeof effect === 'object' ? (normalizeEffect(effect) ?? []) : [],
-  );
 }

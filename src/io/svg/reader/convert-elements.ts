@@ -38,6 +38,10 @@ const SKIPPED = new Set([
 const HTML_SKIPPED = 'Embedded HTML (foreignObject) is not supported and was skipped.';
 const ANIMATIONS = new Set(['animate', 'animateTransform', 'animateMotion', 'set']);
 
+/** A shadow that the writer has drawn as an object of its own; whose it is says so itself. */
+const isShadow = (element: Element) => element.hasAttribute('data-shadow');
+const isSkipped = (element: Element) => SKIPPED.has(element.localName) || isShadow(element);
+
 /** What a `switch` may choose from. */
 const DRAWN: ReadonlySet<string> = new Set([
   ...SHAPE_NAMES,
@@ -78,7 +82,7 @@ export function* convertElement(source: SvgSource, element: Element, parent: Wal
   const name = element.localName;
   if (!art.enter()) return [];
   if (element.namespaceURI && element.namespaceURI !== SVG) return [];
-  if (SKIPPED.has(name)) return [];
+  if (isSkipped(element)) return [];
   if (ANIMATIONS.has(name)) art.warn('Animations were ignored.');
   if (name === 'foreignObject') art.warn(HTML_SKIPPED);
   if (ANIMATIONS.has(name) || name === 'foreignObject') return [];
@@ -140,11 +144,13 @@ function* convertGroup(source: SvgSource, element: Element, context: WalkContext
   if (!ids.length) return { ids };
   const isStack = element.hasAttribute('data-appearance');
   if (isStack && (ids.length > 1 || element.hasAttribute('data-appearance-d'))) {
-    const shown = [...element.children].filter(child => !SKIPPED.has(child.localName));
+    const shown = [...element.children].filter(child => !isSkipped(child));
     const outline = (data: string) => placeOutlines(parsePathData(data), context.ctm);
     const id = rebuildAppearanceStack(art.nodes, shown, ids, { stack: element, outline });
     if (id) return { ids: [id] };
   }
+  // The group only held an object and its shadow together.
+  if (ids.length === 1 && [...element.children].some(isShadow)) return { ids };
   return { ids: [asOneGroup(source, ids, element, context.style)], isOwnGroup: true };
 }
 

@@ -5,7 +5,7 @@ import { BLEND_MODES } from './blend-modes';
 import { applyClip, isGiven } from './clip-paths';
 import type { ComputedStyle } from './computed-style';
 import { nameOf } from './element-names';
-import { filterEffects } from './filters';
+import { effectsOf } from './filters';
 import { applyMask } from './masks';
 import type { Steps, SvgSource, WalkContext } from './svg-source';
 
@@ -22,7 +22,7 @@ export function* decorate(
   const { ctm, style } = context;
   const opacity = parseOpacity(style.opacity);
   const blendMode = BLEND_MODES.get(style['mix-blend-mode']);
-  const effects = isGiven(style.filter) ? filterEffects(source, style.filter, matrixScaleFactor(ctm)) : [];
+  const effects = effectsOf(source, element, style.filter, matrixScaleFactor(ctm));
   let ids = made;
   let isGrouped = isOwnGroup;
   if (ids.length > 1 && (opacity < 1 || blendMode || effects.length)) {

@@ -289,45 +289,63 @@ describe('clips and masks', () => {
 });
 
 describe('filters', () => {
-  const effects = (content: string, value = 'url(#f)') => {
+  const effects = (content: string, attributes = 'filter="url(#f)"') => {
     const tree = read(
-      `<filter id="f">${content}</filter><rect width="9" height="9" filter="${value}" transform="scale(2)"/>`,
+      `<filter id="f">${content}</filter><rect width="9" height="9" ${attributes} transform="scale(2)"/>`,
     );
     return [first(tree).effects, tree.warnings];
   };
-  const shadow =
-    '<feGaussianBlur stdDeviation="3"/><feOffset dx="1" dy="2"/><feFlood flood-color="red" flood-opacity=".5"/>';
+  const matrix = (alpha: number) =>
+    `<feColorMatrix values="0 0 0 0 1 0 0 0 0 0 0 0 0 0 0 0 0 0 ${alpha} 0"/>`;
+  const solidAlpha =
+    '<feColorMatrix in="SourceAlpha" values="0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 127 0" result="a"/>';
+  const shadow = { type: 'dropShadow', mode: 'normal', x: 2, y: 4, blur: 12, color: '#ff0000', opacity: 0.5 };
 
   test.each([
-    ['<feGaussianBlur stdDeviation="2 4"/>', { type: 'blur', radius: 6 }],
+    ['<feGaussianBlur stdDeviation="2 4"/>', [{ type: 'blur', radius: 6 }]],
     [
       '<feDropShadow dx="1" stdDeviation="3" flood-opacity=".4"/>',
-      { type: 'dropShadow', x: 2, y: 4, blur: 12, color: '#000000', opacity: 0.4 },
+      [{ ...shadow, color: '#000000', opacity: 0.4 }],
     ],
     [
-      '<feFlood flood-opacity=".5"/><feComposite operator="in"/><feGaussianBlur stdDeviation="3"/><feOffset/><feComposite in="SourceGraphic"/>',
-      { type: 'dropShadow', x: 0, y: 0, blur: 12, color: '#000000', opacity: 0.5 },
+      `<feFlood flood-color="red" flood-opacity=".5" result="c"/><feComposite in="c" in2="SourceGraphic" operator="in"/>
+        <feGaussianBlur stdDeviation="3"/><feOffset dx="1" dy="2"/><feComposite in="SourceGraphic"/>`,
+      [shadow],
     ],
+    [`<feOffset in="SourceAlpha" dx="1" dy="2"/><feGaussianBlur stdDeviation="3"/>${matrix(0.5)}`, [shadow]],
     [
-      '<feOffset in="SourceAlpha" dy="2"/><feGaussianBlur stdDeviation="3"/><feColorMatrix values="0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 .3 0"/>',
-      { type: 'dropShadow', x: 0, y: 4, blur: 12, color: '#000000', opacity: 0.3 },
+      `<feGaussianBlur in="SourceAlpha" stdDeviation="3" result="b"/><feFlood/><feComposite in2="b" operator="out"/>
+        <feComposite in2="SourceAlpha" operator="in" result="i"/><feBlend in="i" in2="SourceGraphic" mode="color-dodge"/>`,
+      [{ type: 'innerGlow', mode: 'colorDodge', blur: 6, color: '#000000', opacity: 1, source: 'edge' }],
     ],
+    // Two soft shadows, one in the object, and all blurred.
     [
-      `${shadow}<feComposite/><feMerge/>`,
-      { type: 'dropShadow', x: 2, y: 4, blur: 12, color: '#ff0000', opacity: 0.5 },
+      `<feFlood flood-opacity="0" result="none"/>${solidAlpha}<feOffset dx="1" dy="2"/><feGaussianBlur stdDeviation="3"/>
+        <feComposite in2="a" operator="out"/>${matrix(0.5)}<feBlend in2="none" result="s1"/>
+        ${solidAlpha}<feOffset dy="5"/>${matrix(0.2)}<feBlend mode="multiply" in2="s1" result="s2"/>
+        <feBlend in="SourceGraphic" in2="s2" result="shape"/>
+        ${solidAlpha}<feOffset dy="1"/><feGaussianBlur stdDeviation="1"/>
+        <feComposite in2="a" operator="arithmetic" k2="-1" k3="1"/>${matrix(0.3)}<feBlend in2="shape"/>
+        <feGaussianBlur stdDeviation="4"/>`,
+      [
+        { type: 'blur', radius: 8 },
+        shadow,
+        { ...shadow, mode: 'multiply', x: 0, y: 10, blur: 0, opacity: 0.2 },
+        { type: 'innerGlow', mode: 'normal', blur: 2, color: '#ff0000', opacity: 0.3, source: 'edge' },
+      ],
     ],
-    [
-      '<feGaussianBlur stdDeviation="3"/><feFlood/><feComposite/><feComposite/><feBlend mode="color-dodge"/>',
-      { type: 'innerGlow', mode: 'colorDodge', blur: 6, color: '#ffffff', opacity: 1, source: 'center' },
-    ],
-  ])('%s', (content, effect) => expect(effects(content)).toEqual([[effect], []]));
+  ])('%s', (content, expected) => {
+    const [found, warnings] = effects(content) as [Record<string, unknown>[], string[]];
+    const rounded = found.map(effect => ({ ...effect, blur: Math.round(effect.blur as number) }));
+    expect([rounded, warnings]).toEqual([expected.map(effect => ({ blur: Number.NaN, ...effect })), []]);
+  });
 
   test('that the program has no effect for are left out', () => {
     expect(effects('<feTurbulence/>')).toEqual([
       [],
       ['Some filter effects are not supported and were left out.'],
     ]);
-    expect(effects('', 'blur(2px)')).toEqual([[], ['CSS filter functions were ignored.']]);
+    expect(effects('', 'filter="blur(2px)"')).toEqual([[], ['CSS filter functions were ignored.']]);
   });
 });
 

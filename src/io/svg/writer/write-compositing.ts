@@ -2,12 +2,12 @@ import type { Node } from '../../../core/document/node';
 import { blendOperation } from '../../../core/render/blend-modes';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
-import { filterOf, splitFilterOf, type WrittenFilter } from './write-filters';
+import { effectsAttr, filterOf, splitFilterOf, type WrittenFilter } from './write-filters';
 import { maskAttr } from './write-masks';
 
 /** How a node as a whole lies on what is beneath it: opacity, blend mode and the filter of its effects. */
 export function compositingAttrs(writer: SvgFileWriter, node: Node): Markup {
-  return opacityAttr(writer, node) + blendAttr(node) + filterAttr(writer, node);
+  return opacityAttr(writer, node) + blendAttr(node) + filterAttr(writer, node) + effectsAttr(writer, node);
 }
 
 function opacityAttr(writer: SvgFileWriter, { opacity = 1 }: Pick<Node, 'opacity'>): Markup {
@@ -49,7 +49,7 @@ export function composited(
   const hooks = writer.hookAttrs(node);
   const { filter, blended } = splitFilterOf(writer, node);
   const opacity = opacityAttr(writer, node);
-  const blend = blendAttr(node);
+  const blend = blendAttr(node) + effectsAttr(writer, node);
   const mask = maskAttr(writer, node);
   // Shadows and glows are those of what the mask leaves.
   const artwork: WriteElement = mask
@@ -67,7 +67,8 @@ export function composited(
   const object = filtered(writer, depth + 1, named, { id: '', opacity, rest: blend, filter });
   if (!object) return '';
   const shadows = blended.map(({ filter, mode }) => {
-    const attributes = `${opacity} style="mix-blend-mode:${mode}" filter="url(#${filter})"`;
+    const mark = writer.minify ? '' : ' data-shadow=""';
+    const attributes = `${mark}${opacity} style="mix-blend-mode:${mode}" filter="url(#${filter})"`;
     return `${writer.nl(depth + 1)}<g${attributes}><use${writer.href(`#${name}`)}/></g>`;
   });
   return group(writer, id + hooks, shadows.join('') + object, depth);

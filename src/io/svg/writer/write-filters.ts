@@ -1,3 +1,4 @@
+import { escapeMarkup } from '../../../base/escape-markup';
 import { clamp } from '../../../base/numbers';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { inflateRect } from '../../../core/bounds/rects';
@@ -35,6 +36,17 @@ const NOWHERE = { x: 0, y: 0, w: 0, h: 0 };
 /** Whether a node has effects that its filter draws, so that it is composited as a whole. */
 export function hasDrawnEffects({ effects }: Node): boolean {
   return !!effects?.some(isWritten);
+}
+
+/** What a shadow is drawn with where it doesn't say so; new ones have other values. */
+const PLAIN_SHADOW = { x: 0, y: 0, blur: 0, mode: 'normal' };
+
+/** The effects themselves, beside the filter that other programs go by: nothing could make them of its steps again. */
+export function effectsAttr(writer: SvgFileWriter, { effects }: Node): Markup {
+  const drawn = (effects?.filter(isWritten) ?? []).map(effect =>
+    effect.type === 'dropShadow' ? { ...PLAIN_SHADOW, ...effect } : effect,
+  );
+  return drawn.length && !writer.minify ? ` data-effects="${escapeMarkup(JSON.stringify(drawn))}"` : '';
 }
 
 /** The filter that draws a node's shadows, glows and blurs; null without any. */

@@ -1,0 +1,209 @@
+import { numberOr, parseNumberList, parseOpacity } from '../primitives/lengths';
+import { resolveSvgColor } from '../primitives/svg-color';
+
+export interface Tint {
+  /** Null keeps the colours of the object. */
+  color: string | null;
+  opacity: number;
+}
+
+/** The shape of the filtered object as a step of the filter shows it: moved, softened, in one colour, cut. */
+export interface FilterLayer extends Tint {
+  x: number;
+  y: number;
+  deviation: number;
+  /** It shows where the shape is not. */
+  isInverse: boolean;
+  /** It shows within the object alone. */
+  isInside: boolean;
+  /** How much darker than the object it is, from 0 to 1. */
+  darkness: number;
+  /** The CSS name of its blend mode. */
+  mode: string;
+  /** It is cut off softly, by the object blurred this far. */
+  feather: number;
+}
+
+/** What a step results in: layers from bottom to top, or one colour everywhere. Null is what can't be told so. */
+type Result = readonly FilterLayer[] | Tint | null;
+
+const OBJECT: FilterLayer = {
+  ...{ x: 0, y: 0, deviation: 0, color: null, opacity: 1 },
+  ...{ isInverse: false, isInside: false, darkness: 0, mode: 'normal', feather: 0 },
+};
+const SILHOUETTE: FilterLayer = { ...OBJECT, color: '#000000' };
+
+/** The layers that a filter draws, step by step; `isWhole` is false where some of its steps draw something else. */
+export function filterLayers(steps: readonly Element[]): { layers: FilterLayer[]; isWhole: boolean } {
+  const results = new Map<string, Result>([
+    ['SourceGraphic', [OBJECT]],
+    ['SourceAlpha', [SILHOUETTE]],
+    ['BackgroundImage', []],
+    ['BackgroundAlpha', []],
+  ]);
+  let last: Result = [OBJECT];
+  let isWhole = true;
+  const input = (step: Element, name = 'in'): Result => results.get(step.getAttribute(name) ?? '') ?? last;
+  for (const step of steps) {
+    last = resultOf(step, input);
+    // What goes on with a step that can't be told goes on without it.
+    if (!last) [last, isWhole] = [[], false];
+    const name = step.getAttribute('result');
+    if (name) results.set(name, last);
+  }
+  return { layers: isTint(last) ? [] : [...last], isWhole: isWhole && !isTint(last) };
+}
+
+function resultOf(step: Element, input: (step: Element, name?: string) => Result): Result {
+  const number = (name: string, missing = 0) => numberOr(step.getAttribute(name), missing);
+  const first = () => input(step);
+  switch (step.localName) {
+    case 'feFlood':
+      return floodOf(step, '#000000');
+    case 'feGaussianBlur': {
+      const [x = 0, y = x] = parseNumberList(step.getAttribute('stdDeviation'));
+      const more = (x + y) / 2;
+      return each(first(), layer => ({ ...layer, deviation: Math.hypot(layer.deviation, more) }));
+    }
+    case 'feOffset':
+      return each(first(), layer => ({ ...layer, x: layer.x + number('dx'), y: layer.y + number('dy') }));
+    case 'feDropShadow': {
+      const [x = 2, y = x] = parseNumberList(step.getAttribute('stdDeviation') ?? '2');
+      const shadow = { x: number('dx', 2), y: number('dy', 2), deviation: (x + y) / 2 };
+      return over(
+        each(first(), layer => ({ ...layer, ...shadow, ...floodOf(step, '#000000') })),
+        first(),
+      );
+    }
+    case 'feColorMatrix':
+      return recoloured(step, first());
+    case 'feComponentTransfer':
+      return transferred(step, first());
+    case 'feMerge':
+      return [...step.children].reduce<Result>((below, node) => over(below, input(node)), []);
+    case 'feBlend': {
+      const mode = step.getAttribute('mode') ?? 'normal';
+      return over(
+        input(step, 'in2'),
+        each(first(), layer => ({ ...layer, mode })),
+      );
+    }
+    case 'feComposite':
+      return composed(step, first(), input(step, 'in2'));
+    case 'feTile':
+      return first();
+    default:
+      return null;
+  }
+}
+
+function isTint(result: Result): result is Tint {
+  return !!result && !Array.isArray(result);
+}
+
+function each(result: Result, change: (layer: FilterLayer) => FilterLayer): Result {
+  return result && !isTint(result) ? result.map(change) : result;
+}
+
+function over(below: Result, above: Result): Result {
+  if (!below || !above) return null;
+  // A see-through ground is only there for the steps that follow.
+  const [a, b] = [below, above].map(result => (isTint(result) ? (result.opacity > 0 ? null : []) : result));
+  return a && b && [...a, ...b];
+}
+
+function composed(step: Element, first: Result, second: Result): Result {
+  const k = (index: number) => numberOr(step.getAttribute(`k${index}`), 0);
+  const operator = step.getAttribute('operator') ?? 'over';
+  if (operator === 'over') return over(second, first);
+  if (operator === 'in') return within(first, second);
+  if (operator === 'out') return outOf(first, second);
+  if (operator === 'atop') return over(second, within(first, second));
+  if (operator !== 'arithmetic' || k(4)) return null;
+  if (k(1)) return k(2) || k(3) ? null : within(first, second);
+  if (k(2) < 0) return outOf(second, first);
+  return k(3) < 0 ? outOf(first, second) : over(second, first);
+}
+
+/** The one layer of a result. */
+function single(result: Result): FilterLayer | null {
+  return result && !isTint(result) && result.length === 1 ? result[0] : null;
+}
+
+function isUnmoved({ x, y, deviation, isInverse }: FilterLayer): boolean {
+  return !x && !y && !deviation && !isInverse;
+}
+
+/** What the first shows where the second is. */
+function within(first: Result, second: Result): Result {
+  if (isTint(first)) return each(second, layer => tinted(layer, first));
+  const [shown, area] = [single(first), single(second)];
+  if (!shown || !area)
+    return second && !isTint(second) && second.some(isUnmoved) ? each(first, cutInside) : null;
+  if (isUnmoved(area)) return [isUnmoved(shown) ? shown : cutInside(shown)];
+  if (!isUnmoved(shown)) return null;
+  if (!area.x && !area.y && !area.isInverse) return [{ ...shown, feather: area.deviation }];
+  return [{ ...area, ...tintOf(shown), isInside: true }];
+}
+
+/** What the first shows where the second is not. */
+function outOf(first: Result, second: Result): Result {
+  if (isTint(first)) return each(second, layer => ({ ...tinted(layer, first), isInverse: !layer.isInverse }));
+  const [shown, area] = [single(first), single(second)];
+  if (!shown || !area) return null;
+  // The object lies over what is cut out of its shadow.
+  if (isUnmoved(area)) return isUnmoved(shown) ? [] : [shown];
+  return isUnmoved(shown) ? [{ ...area, ...tintOf(shown), isInverse: true, isInside: true }] : null;
+}
+
+function cutInside(layer: FilterLayer): FilterLayer {
+  return { ...layer, isInside: true };
+}
+
+function tinted(layer: FilterLayer, { color, opacity }: Tint): FilterLayer {
+  return { ...layer, color, opacity: layer.opacity * opacity };
+}
+
+function tintOf({ color, opacity }: Tint): Tint {
+  return { color, opacity };
+}
+
+/** A matrix that gives everything one colour, or only makes it more or less opaque. */
+function recoloured(step: Element, result: Result): Result {
+  const values = parseNumberList(step.getAttribute('values'));
+  if ((step.getAttribute('type') ?? 'matrix') !== 'matrix' || values.length !== 20) return null;
+  const rows = [0, 5, 10].map(start => values.slice(start, start + 5));
+  const opacity = Math.min(1, Math.max(0, values[18] || values[19]));
+  const keeps = rows.every((row, i) => row.every((value, k) => value === (i === k ? 1 : 0)));
+  const isFlat = rows.every(([r, g, b]) => !r && !g && !b);
+  if (!keeps && !isFlat) return null;
+  const shares = rows.map(([, , , alpha, always]) => Math.min(1, Math.max(0, alpha + always)) * 100);
+  const color = keeps ? null : resolveSvgColor(`rgb(${shares.map(share => `${share}%`).join()})`)!.hex;
+  return each(result, layer => tinted(layer, { color: color ?? layer.color, opacity }));
+}
+
+/** Turns a shape inside out, makes it see-through, or darkens it. */
+function transferred(step: Element, result: Result): Result {
+  let changed = result;
+  for (const channel of step.children) {
+    const values = parseNumberList(channel.getAttribute('tableValues'));
+    const type = channel.getAttribute('type') ?? 'identity';
+    const slope = numberOr(channel.getAttribute('slope'), 1);
+    if (type === 'identity') continue;
+    if (channel.localName !== 'feFuncA') {
+      if (type !== 'linear') return null;
+      changed = each(changed, layer => ({ ...layer, darkness: 1 - slope }));
+    } else if (type === 'table' && values[0] === 1 && values.at(-1) === 0)
+      changed = each(changed, layer => ({ ...layer, isInverse: !layer.isInverse }));
+    else if (type === 'linear')
+      changed = each(changed, layer => ({ ...layer, opacity: layer.opacity * slope }));
+    else return null;
+  }
+  return changed;
+}
+
+function floodOf(element: Element, missing: string): Tint & { color: string } {
+  const text = element.getAttribute('flood-color');
+  const { hex, alpha } = resolveSvgColor(text ?? missing) ?? { hex: '#000000', alpha: 1 };
+  return { color: hex, opacity: parseOpacity(element.getAttribute('flood-opacity')) * alpha };
+}
