@@ -1,5 +1,6 @@
 import { Emitter } from '../../base/emitter';
 import { clamp } from '../../base/numbers';
+import { editablePath } from '../../type/engine/editable-path';
 import { commonAngle, selectionFrameBounds } from '../bounds/frame-bounds';
 import { boundsOfList, boundsVersion, geometricBounds, idsBounds } from '../bounds/node-bounds';
 import { rectsIntersect, unionRect } from '../bounds/rects';
@@ -171,17 +172,17 @@ export class Editor extends Emitter<EditorEvents> {
 
   /** The selected anchors of a path: all of them when the path or something around it is selected as a whole. */
   selectedAnchors(pathId: string): Set<number> {
-    const node = this.doc.get(pathId);
-    if (node?.type !== 'path') return new Set();
+    const path = editablePath(this.doc.get(pathId));
+    if (!path) return new Set();
     const stored = this.anchors.get(pathId);
     if (stored) return stored;
-    return this.isInSelection(pathId) ? new Set(node.anchors.keys()) : new Set();
+    return this.isInSelection(pathId) ? new Set(path.anchors.keys()) : new Set();
   }
 
   isPartiallySelected(pathId: string): boolean {
-    const node = this.doc.get(pathId);
+    const path = editablePath(this.doc.get(pathId));
     const stored = this.anchors.get(pathId);
-    return !!stored && node?.type === 'path' && stored.size < node.anchors.length;
+    return !!stored && !!path && stored.size < path.anchors.length;
   }
 
   hasSelection(): boolean {
@@ -506,7 +507,7 @@ export class Editor extends Emitter<EditorEvents> {
         pruned = true;
         continue;
       }
-      const count = node.type === 'path' ? node.anchors.length : 0;
+      const count = editablePath(node)?.anchors.length ?? 0;
       for (const index of indexes) if (index >= count) pruned = indexes.delete(index);
     }
     return pruned;

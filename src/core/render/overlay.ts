@@ -1,3 +1,4 @@
+import { editablePath } from '../../type/engine/editable-path';
 import { boundsVersion, sharedBounds } from '../bounds/node-bounds';
 import type { Node } from '../document/node';
 import type { Editor } from '../editor/editor';
@@ -94,7 +95,8 @@ function drawSelectedArtwork(
   const { doc, view } = editor;
   const batch = new OverlayBatch();
   const anchorsOf = (node: Node | undefined, color: string) => {
-    if (node?.type === 'path') addPathAnchors(editor, node, color, mode, batch);
+    const path = mode === 'direct' || node?.type === 'path' ? editablePath(node) : null;
+    if (path) addPathAnchors(editor, path, color, mode, batch);
   };
   const { leaves, colors, boxes } = editor.memo('selection-leaves', () => selectionLeaves(editor));
   // The handles that direct selection shows may lie far outside their path.

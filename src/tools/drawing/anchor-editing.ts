@@ -4,6 +4,7 @@ import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { insertAnchorAt, type nearestOnSubpath } from '../../core/geometry/curves';
 import type { Point } from '../../core/geometry/types';
+import { editablePath } from '../../type/engine/editable-path';
 import { pathsInRect } from '../base/paths-in-rect';
 import { reshapePath } from '../base/reshape-path';
 import { removeObject } from '../operations/selected-objects';
@@ -19,6 +20,12 @@ export function selectedEditablePaths({ doc, selection }: Editor): PathNode[] {
     if (node?.type === 'path' && !doc.isLocked(id)) paths.push(node);
   }
   return paths;
+}
+
+/** The paths that selected texts follow or fill. */
+export function selectedTextPaths({ doc, selection }: Editor): PathNode[] {
+  const texts = [...selection].filter(id => doc.get(id)?.type === 'text' && !doc.isLocked(id));
+  return texts.flatMap(id => editablePath(doc.get(id)) ?? []);
 }
 
 /** Whether a point lies in the box of a path or at most `distance` beside it, in document points. */

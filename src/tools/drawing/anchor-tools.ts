@@ -2,6 +2,7 @@ import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { hasInHandle, hasOutHandle, nearestOnSubpath, smoothAnchor } from '../../core/geometry/curves';
 import type { Anchor } from '../../core/geometry/types';
+import { editablePath } from '../../type/engine/editable-path';
 import { ANCHOR_REACH, type AnchorHit, anchorHandleAt } from '../base/anchor-handles';
 import { type Gesture, isDragged, reachOf } from '../base/gesture';
 import { GestureTool } from '../base/gesture-tool';
@@ -13,6 +14,7 @@ import {
   deleteAnchorPoint,
   editablePathsNear,
   selectedEditablePaths,
+  selectedTextPaths,
 } from './anchor-editing';
 
 /** How far a press has to move before it pulls handles, in screen pixels. */
@@ -34,10 +36,11 @@ export class AddAnchorPointTool extends Tool {
       intoCompound: true,
       filter: node => editor.inIsolation(node.id),
     });
-    const place = hit?.type === 'path' ? nearestOnSubpath(hit.anchors, hit.closed, x, y) : null;
-    if (hit?.type !== 'path' || !place || place.d > hitTolerance(editor, reachOf(event, 5))) return;
-    const index = this.beginChange(() => addAnchorPoint(editor, hit, place));
-    if (index !== null) editor.selectAnchors(hit.id, [index]);
+    const path = editablePath(hit ?? undefined);
+    const place = path && nearestOnSubpath(path.anchors, path.closed, x, y);
+    if (!place || place.d > hitTolerance(editor, reachOf(event, 5))) return;
+    const index = this.beginChange(() => addAnchorPoint(editor, path, place));
+    if (index !== null) editor.selectAnchors(path.id, [index]);
   }
 }
 
@@ -54,7 +57,7 @@ export class DeleteAnchorPointTool extends Tool {
     const { editor } = this;
     if (!editor) return;
     const reach = reachOf(event, ANCHOR_REACH);
-    const paths = editablePathsNear(editor, event, reach);
+    const paths = [...selectedTextPaths(editor), ...editablePathsNear(editor, event, reach)];
     const hit = anchorHandleAt(editor, event.sx, event.sy, paths, { handles: false, reach });
     if (hit) this.beginChange(() => deleteAnchorPoint(editor, hit.path, hit.index));
   }
@@ -75,7 +78,8 @@ export class AnchorPointTool extends GestureTool {
     if (!editor) return;
     const reach = reachOf(event, ANCHOR_REACH);
     // Handles, which only selected paths show, can lie far beside them.
-    const paths = new Set([...editablePathsNear(editor, event, reach), ...selectedEditablePaths(editor)]);
+    const selected = [...selectedTextPaths(editor), ...selectedEditablePaths(editor)];
+    const paths = new Set([...editablePathsNear(editor, event, reach), ...selected]);
     const hit = anchorHandleAt(editor, event.sx, event.sy, paths, { reach });
     if (hit) this.drag = this.convert(hit, event);
   }

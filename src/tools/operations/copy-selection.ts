@@ -53,7 +53,7 @@ export function copySelection(editor: Editor, { cut = false } = {}): boolean {
 /** The selected segments of partly selected paths, by path. */
 function selectedSegments(editor: Editor): Map<string, readonly number[]> {
   const clicked = selectedSegment(editor);
-  if (clicked) return new Map([[clicked.id, [clicked.index]]]);
+  if (clicked && editor.doc.get(clicked.id)?.type === 'path') return new Map([[clicked.id, [clicked.index]]]);
   const segments = new Map<string, readonly number[]>();
   for (const [id, selected] of editor.anchors) {
     const node = editor.doc.get(id);

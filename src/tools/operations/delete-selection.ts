@@ -1,7 +1,8 @@
 import { newId } from '../../core/document/ids';
-import type { PathNode } from '../../core/document/node';
+import type { PathNode, TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Anchor } from '../../core/geometry/types';
+import { editablePath } from '../../type/engine/editable-path';
 import { reshapePath } from '../base/reshape-path';
 import { segmentHits, selectedSegment } from '../base/segment-selection';
 import { withoutAnchors, withoutSegments } from './path-pieces';
@@ -32,19 +33,37 @@ export function deleteSelection(editor: Editor, label = 'Clear'): boolean {
 }
 
 function deleteAnchors(editor: Editor, id: string, anchors: ReadonlySet<number>): void {
-  const path = editor.doc.get(id) as PathNode;
+  const node = editor.doc.get(id)!;
+  if (node.type === 'text') {
+    deleteTextAnchors(editor, node, anchors);
+    return;
+  }
+  const path = node as PathNode;
   replacePath(editor, path, withoutAnchors(path, anchors));
 }
 
 function deleteSegments(editor: Editor, id: string, indices: readonly number[]): void {
   const { doc } = editor;
   if (!indices.length) return;
-  const path = doc.get(id) as PathNode;
+  const node = doc.get(id)!;
+  if (node.type === 'text') {
+    deleteTextAnchors(editor, node, editor.selectedAnchors(id));
+    return;
+  }
+  const path = node as PathNode;
   const pieces = withoutSegments(path, indices);
   // A closed path that is opened in one place is still the same path.
   if (path.closed && pieces.length === 1 && pieces[0].length === path.anchors.length)
     reshapePath(doc, path, pieces[0], { closed: false });
   else replacePath(editor, path, pieces);
+}
+
+/** The path of a text stays in one piece, and goes with its text when too little of it is left. */
+function deleteTextAnchors(editor: Editor, text: TextNode, anchors: ReadonlySet<number>): void {
+  const path = editablePath(text)!;
+  const left = path.anchors.filter((_, i) => !anchors.has(i));
+  if (left.length < (text.kind === 'area' ? 3 : 2)) removeObject(editor, text.id);
+  else reshapePath(editor.doc, path, left);
 }
 
 /** Puts the pieces that are left of a path in its place, each with its look. */

@@ -3,6 +3,7 @@ import type { TransformOptions } from '../../core/bounds/transform-options';
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { translateMatrix } from '../../core/geometry/matrix';
+import { editablePath } from '../../type/engine/editable-path';
 import { offsetAnchors } from '../base/anchor-handles';
 import { copyInPlace } from '../base/copy-in-place';
 import { reshapePath } from '../base/reshape-path';
@@ -50,5 +51,5 @@ export function movingOptions({ prefs }: Editor): TransformOptions {
 function partlySelectedPaths(editor: Editor): PathNode[] {
   return [...editor.anchors.keys()]
     .filter(id => editor.isPartiallySelected(id))
-    .map(id => editor.doc.get(id) as PathNode);
+    .flatMap(id => editablePath(editor.doc.get(id)) ?? []);
 }

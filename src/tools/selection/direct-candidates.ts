@@ -1,13 +1,15 @@
 import type { Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { outlineLeaves } from '../../core/render/selection-outlines';
+import { editablePath } from '../../type/engine/editable-path';
 
-/** The paths that the selection shows on the canvas, members of compound paths included; locked ones left out. */
+/** The paths that the selection shows on the canvas, in compound paths and texts as well; locked ones left out. */
 export function selectedPaths(editor: Editor): PathNode[] {
   const { doc } = editor;
   const paths = new Set<PathNode>();
   const add = (node: Node | undefined) => {
-    if (node?.type === 'path' && !doc.isLocked(node.id)) paths.add(node);
+    const path = editablePath(node);
+    if (path && !doc.isLocked(path.id)) paths.add(path);
   };
   for (const id of editor.anchors.keys()) add(doc.get(id));
   for (const id of editor.selection) {
@@ -23,8 +25,7 @@ export function selectedPaths(editor: Editor): PathNode[] {
 /** The paths whose anchors and handles can be taken: the selected ones and the one under the pointer. */
 export function directCandidatePaths(editor: Editor): PathNode[] {
   const paths = selectedPaths(editor);
-  const hovered = editor.hover ? editor.doc.get(editor.hover) : undefined;
-  if (hovered?.type === 'path' && !paths.includes(hovered) && !editor.doc.isLocked(hovered.id))
-    paths.push(hovered);
+  const hovered = editablePath(editor.doc.get(editor.hover ?? ''));
+  if (hovered && !paths.includes(hovered) && !editor.doc.isLocked(hovered.id)) paths.push(hovered);
   return paths;
 }

@@ -4,6 +4,7 @@ import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { isStraightSegment, nearestOnSubpath, segmentAt } from '../../core/geometry/curves';
+import { editablePath } from '../../type/engine/editable-path';
 import { ANCHOR_REACH, type AnchorHit, anchorHandleAt } from '../base/anchor-handles';
 import { type Gesture, reachOf } from '../base/gesture';
 import { GestureTool } from '../base/gesture-tool';
@@ -148,7 +149,8 @@ export class DirectSelectionTool extends GestureTool {
       this.drag = this.marquee(editor, event);
       return;
     }
-    if (hit.type === 'path') this.pressPath(editor, event, hit);
+    const path = editablePath(hit);
+    if (path) this.pressPath(editor, event, path);
     else if (isContainer(hit) || !instancePartHook.instance?.(this, hit, event))
       this.pressObject(editor, event, hit.id);
   }
@@ -185,7 +187,7 @@ export class DirectSelectionTool extends GestureTool {
     const { id, anchors } = path;
     editor.selectAnchors(id, [index, (index + 1) % anchors.length], { add });
     const set = editor.anchors.get(id);
-    if (!add && set) editor.segment = { id, index, node: path, set };
+    if (!add && set) editor.segment = { id, index, node: editor.doc.get(id)!, set };
   }
 
   private marquee(editor: Editor, press: ToolEvent): Gesture {

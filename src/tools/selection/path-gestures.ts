@@ -108,7 +108,8 @@ function wholeObjects(doc: Document, targets: readonly Target[]): ReadonlyMap<st
   const moving = new Map<string, Node>();
   const compounds = new Set<CompoundNode>();
   for (const { path, indexes } of targets) {
-    if (indexes.size < path.anchors.length || hasFixedPaint(path)) return null;
+    const isOwnNode = doc.get(path.id) === path;
+    if (!isOwnNode || indexes.size < path.anchors.length || hasFixedPaint(path)) return null;
     moving.set(path.id, path);
     const parent = doc.get(path.parent ?? '');
     if (parent?.type === 'compound') compounds.add(parent);

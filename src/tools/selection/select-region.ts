@@ -2,6 +2,7 @@ import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { segmentCount } from '../../core/geometry/curves';
 import type { Point, Rect } from '../../core/geometry/types';
+import { editablePath } from '../../type/engine/editable-path';
 import { nodesInRect, outlineMeets } from '../base/marquee';
 
 export interface RegionOptions {
@@ -26,18 +27,19 @@ export function selectInRegion(
   }
   const whole: string[] = [];
   for (const node of nodesInRect(editor.doc, rect, { intoCompound: true })) {
-    if (node.type !== 'path') {
+    const path = editablePath(node);
+    const enclosed = path ? anchorsInside(path, inside) : [];
+    if (!path || (path !== node && !enclosed.length)) {
       if (toggle && editor.selection.has(node.id)) deselect(editor, node.id);
       else whole.push(node.id);
       continue;
     }
-    const enclosed = anchorsInside(node, inside);
     const selected = new Set(editor.selectedAnchors(node.id));
     for (const index of enclosed) if (!toggle || !selected.delete(index)) selected.add(index);
     if (!enclosed.length) {
       if (!editor.selection.has(node.id)) selectPartly(editor, node.id, new Set());
-      if (segments && !toggle) selectSegments(editor, node, rect);
-    } else if (selected.size === node.anchors.length) whole.push(node.id);
+      if (segments && !toggle) selectSegments(editor, path, rect);
+    } else if (selected.size === path.anchors.length) whole.push(node.id);
     else if (selected.size) selectPartly(editor, node.id, selected);
     else deselect(editor, node.id);
   }
@@ -48,8 +50,9 @@ export function selectInRegion(
 /** Deselects the anchors for which `inside` holds; a path left without any leaves the selection. */
 export function deselectInRegion(editor: Editor, inside: (point: Point) => boolean, rect: Rect): void {
   for (const node of nodesInRect(editor.doc, rect, { intoCompound: true })) {
-    if (node.type !== 'path') continue;
-    const enclosed = anchorsInside(node, inside);
+    const path = editablePath(node);
+    if (!path) continue;
+    const enclosed = anchorsInside(path, inside);
     if (!enclosed.length || !editor.selectedAnchors(node.id).size) continue;
     const left = new Set(editor.selectedAnchors(node.id));
     for (const index of enclosed) left.delete(index);

@@ -40,7 +40,23 @@ export function textPorts({ view }: Editor, node: TextNode): TextPorts | null {
   return { layout, inPort: toScreen(first, y), outPort: toScreen(last, y + h) };
 }
 
-/** Draws the ports of a text: they tell where type on a path begins, and where text goes on or is cut off. */
+/** Whether text comes in, goes on or is cut off at the two ends of a text. */
+export function portStates(
+  { doc }: Pick<Editor, 'doc'>,
+  node: TextNode,
+  { overflow }: TextLayout,
+): Record<'in' | 'out', PortState> {
+  const end = overflow ? 'overflow' : 'empty';
+  if (node.kind === 'path') return { in: 'empty', out: end };
+  const frames = storyFrames(doc, node);
+  const index = frames.findIndex(({ id }) => id === node.id);
+  return { in: index > 0 ? 'linked' : 'empty', out: index < frames.length - 1 ? 'linked' : end };
+}
+
+/**
+ * Draws the ports of a text: they tell where type on a path begins, and where text goes on or is cut off. Where single
+ * points are edited, empty ports give way to the points beneath them.
+ */
 export function drawTextPorts(
   context: CanvasRenderingContext2D,
   editor: Editor,
@@ -50,20 +66,19 @@ export function drawTextPorts(
   const ports = textPorts(editor, node);
   if (!ports) return;
   const { layout, inPort, outPort } = ports;
+  const states = portStates(editor, node, layout);
+  const direct = editor.toolsInHand().some(tool => tool.selectionMode === 'direct');
+  const marker = (at: Point, state: PortState) => {
+    if (!direct || state !== 'empty') drawPortMarker(context, at, color, state);
+  };
   if (layout.path) {
     context.strokeStyle = color;
     context.lineWidth = 1;
     context.beginPath();
     context.arc(inPort.x, inPort.y, 3, 0, 2 * Math.PI);
     context.stroke();
-    drawPortMarker(context, outPort, color, layout.overflow ? 'overflow' : 'empty');
-    return;
-  }
-  const frames = storyFrames(editor.doc, node);
-  const index = frames.findIndex(({ id }) => id === node.id);
-  const goesOn = index < frames.length - 1;
-  drawPortMarker(context, inPort, color, index > 0 ? 'linked' : 'empty');
-  drawPortMarker(context, outPort, color, goesOn ? 'linked' : layout.overflow ? 'overflow' : 'empty');
+  } else marker(inPort, states.in);
+  marker(outPort, states.out);
 }
 
 /** Draws how the stories of the selected frames go on from frame to frame. */

@@ -6,7 +6,8 @@ import type { App } from '../../shell/app/app';
 import { isDragged, reachOf } from '../../tools/base/gesture';
 import type { CanvasWidget, WidgetDrag } from '../../tools/selection/canvas-widgets';
 import type { DirectSelectionPlugin } from '../../tools/selection/direct-selection-hooks';
-import { textPorts } from '../overlay/text-ports';
+import { layoutText } from '../engine/layout';
+import { portStates, textPorts } from '../overlay/text-ports';
 import { isAreaText } from './thread-commands';
 import { THREAD_LINK_CURSOR } from './thread-cursors';
 import type { LoadedText } from './thread-tool';
@@ -62,16 +63,21 @@ export const portWidget = (app: App): CanvasWidget => ({
   },
 });
 
-/** The same for the Direct Selection tool. */
+/** The same for the Direct Selection tool, for which empty ports are the points of the frame. */
 export const portPlugin = (app: App): DirectSelectionPlugin => ({
-  hover: ({ editor }, event) => pressedPort(editor, event) && THREAD_LINK_CURSOR,
+  hover: ({ editor }, event) => filledPort(editor, event) && THREAD_LINK_CURSOR,
   pointerDown(tool, event) {
-    const port = pressedPort(tool.editor, event);
+    const port = filledPort(tool.editor, event);
     if (!port) return null;
     const { move, end } = pressPort(app, tool, event, port);
     return { move, up: end };
   },
 });
+
+function filledPort(editor: Editor | null, event: ToolEvent): PressedPort | null {
+  const port = pressedPort(editor, event);
+  return port && portStates(editor!, port.node, layoutText(port.node))[port.side] !== 'empty' ? port : null;
+}
 
 function pressPort(app: App, tool: ToolInHand, press: ToolEvent, { node, side }: PressedPort): WidgetDrag {
   return {

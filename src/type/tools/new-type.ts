@@ -1,9 +1,9 @@
 import { createText } from '../../core/document/create-node';
 import type { PathNode, TextNode } from '../../core/document/node';
-import { hasInHandle, hasOutHandle, subpathBounds } from '../../core/geometry/curves';
-import type { Anchor } from '../../core/geometry/types';
+import { subpathBounds } from '../../core/geometry/curves';
 import type { App } from '../../shell/app/app';
 import { ensureTypeDefaults } from '../attributes/type-targets';
+import { isRectangle } from '../engine/area-shape';
 
 /** A new text without characters that looks as new type does. */
 export function newTextNode(
@@ -43,19 +43,3 @@ export function typeAlongPath({ anchors, closed }: PathNode): Partial<TextNode> 
     pathOptions: { effect: 'rainbow', align: 'baseline', start: 0 },
   };
 }
-
-/** Whether a closed outline is an upright rectangle, which a frame is without any outline. */
-function isRectangle(anchors: readonly Anchor[]): boolean {
-  return hasUprightSides(anchors) && countDistinct(anchors.map(({ y }) => y)) === 2;
-}
-
-/** Whether four straight sides stand on two uprights. */
-export function hasUprightSides(anchors: readonly Anchor[]): boolean {
-  return (
-    anchors.length === 4 &&
-    !anchors.some(anchor => hasInHandle(anchor) || hasOutHandle(anchor)) &&
-    countDistinct(anchors.map(({ x }) => x)) === 2
-  );
-}
-
-const countDistinct = (values: number[]) => new Set(values.map(value => Math.round(value * 1000))).size;
