@@ -492,11 +492,16 @@ export class Editor extends Emitter<EditorEvents> {
     if (next !== this.activeArtboard) this.setActiveArtboard(next);
   }
 
-  /** Drops what the document no longer has; answers whether there was any. */
+  /** Whether a node stands in the drawing, and not in a symbol that was put back: nobody sees it there. */
+  private isDrawn(id: string): boolean {
+    return this.doc.has(id) && this.doc.isAncestor('root', id);
+  }
+
+  /** Drops what the drawing no longer has; answers whether there was any. */
   private pruneSelection(): boolean {
     let pruned = false;
     for (const id of this.selection) {
-      if (this.doc.has(id)) continue;
+      if (this.isDrawn(id)) continue;
       this.selection.delete(id);
       pruned = true;
     }
@@ -525,9 +530,9 @@ export class Editor extends Emitter<EditorEvents> {
   }
 
   private restoreSelection({ ids, anchors }: SelectionSnapshot): void {
-    this.selection = new VersionedSet(ids.filter(id => this.doc.has(id)));
+    this.selection = new VersionedSet(ids.filter(id => this.isDrawn(id)));
     this.anchors = new Map(
-      anchors.flatMap(([id, indexes]) => (this.doc.has(id) ? [[id, new Set(indexes)]] : [])),
+      anchors.flatMap(([id, indexes]) => (this.isDrawn(id) ? [[id, new Set(indexes)]] : [])),
     );
     this.emit('selection');
   }
