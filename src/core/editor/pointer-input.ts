@@ -132,6 +132,12 @@ export class PointerInput {
     else act();
   }
 
+  /** Gives up what the pressed pointer has done, and what waits for it. Until its release no tool hears of it. */
+  giveUp(): void {
+    this.waiting = null;
+    this.cancelTool();
+  }
+
   private goOn(): void {
     if (this.active) return;
     const { waiting } = this;

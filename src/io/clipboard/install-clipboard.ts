@@ -41,7 +41,7 @@ export function installClipboard(app: App): void {
     // The data is gone as soon as the event is over.
     const system = { text: clipboardData.getData('text/plain'), html: clipboardData.getData('text/html') };
     const files = [...clipboardData.files];
-    void app.commands.attempt(() => paste(app, { ...system, files }));
+    app.input.afterPress(() => void app.commands.attempt(() => paste(app, { ...system, files })));
   };
   ignoreMiddleButton(app);
   window.addEventListener('keydown', hear, { capture: true, signal: app.ended });

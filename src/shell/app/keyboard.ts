@@ -28,6 +28,12 @@ const TOOL_FIRST = new Set(['Enter', 'Escape', 'Delete', 'Backspace']);
 const isSingleKey = ({ key, metaKey, ctrlKey, altKey }: KeyboardEvent) =>
   key.length === 1 && !metaKey && !ctrlKey && !altKey;
 
+/**
+ * What changes artwork or selection waits until nothing is being dragged: in the midst of it, it would take away what the
+ * hand holds, and end up in the same undo step. Undo gives up the drag.
+ */
+const RUNS_DURING_DRAG = /^(edit\.undo|panel\..*|view\.(?!makeGuides|releaseGuides).*)$/;
+
 const ARROWS: Record<string, [dx: number, dy: number]> = {
   ArrowLeft: [-1, 0],
   ArrowRight: [1, 0],
@@ -121,7 +127,10 @@ function runShortcut(app: App, event: KeyboardEvent): boolean {
   const tool = app.editor && app.tool;
   const asked = tool && (TOOL_FIRST.has(event.key) || isSingleKey(event) || tool.claimsKey?.(event));
   event.preventDefault();
-  if (!asked || !tool.onKeyDown(event)) void app.commands.run(id);
+  if (asked && tool.onKeyDown(event)) return true;
+  const run = () => void app.commands.run(id);
+  if (RUNS_DURING_DRAG.test(id)) run();
+  else if (!event.repeat || !app.input.active) app.input.afterPress(run);
   return true;
 }
 
@@ -180,7 +189,7 @@ function onScreen({ rotation }: View, [x, y]: [number, number]): [number, number
 function leave(app: App, event: KeyboardEvent): boolean {
   if (event.key !== 'Escape') return false;
   if (document.activeElement !== document.body) app.canvasHost.focus({ preventScroll: true });
-  if (app.editor!.isolation) void app.commands.run('object.exitIsolation');
+  if (app.commands.isEnabled('object.exitIsolation')) void app.commands.run('object.exitIsolation');
   else app.tool?.cancel();
   return true;
 }

@@ -6,11 +6,13 @@ export const HISTORY_COMMANDS: readonly Command[] = [
     id: 'edit.undo',
     label: app => `Undo ${app.editor?.doc.undoLabel ?? ''}`.trim(),
     shortcut: 'Mod+Z',
-    // During a drag it gives the drag up and undoes the step before it.
-    enabled: app => !!app.editor && (app.editor.doc.undoStack.length > 0 || !!app.editor.doc.tx),
-    run: app => {
-      (app.input.active?.tool ?? app.tool)?.cancel();
-      app.editor?.doc.undo();
+    enabled: ({ editor, input }) =>
+      !!editor && (editor.doc.undoStack.length > 0 || !!editor.doc.tx || !!input.active),
+    // During a drag or stroke it gives that up, and nothing before it.
+    run({ editor, input, tool }) {
+      if (input.active) return input.giveUp();
+      tool?.cancel();
+      editor?.doc.undo();
     },
   },
   {
