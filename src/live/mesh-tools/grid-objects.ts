@@ -7,7 +7,7 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { reachOf } from '../../tools/base/gesture';
 import { hitTestDocument } from '../../tools/base/hit-test';
 import { hitMeshHandle, hitMeshPoint } from '../mesh/mesh-hits';
-import type { BareGrid, GridPoint, MeshDirection } from '../mesh/mesh-node';
+import { type BareGrid, type GridPoint, type MeshDirection, translateMeshPoint } from '../mesh/mesh-node';
 
 /** What sets one kind of objects with grids apart from others. */
 export interface GridKind<N extends Node> {
@@ -90,6 +90,21 @@ export class GridObjects<N extends Node> {
     else points.delete(id);
     editor.select([id], { add: keeps });
     this.store(editor, points);
+  }
+
+  /** Moves the selected points, inside a transaction, and answers their objects. */
+  moveSelected(editor: Editor, dx: number, dy: number): string[] {
+    const { doc } = editor;
+    const selected = this.selected(editor);
+    for (const [id, indexes] of selected) {
+      if (doc.isLocked(id)) continue;
+      this.kind.prepare?.(doc, id);
+      const points = this.gridOf(doc, id)?.points;
+      if (!points) continue;
+      const moved = points.map((point, k) => (indexes.has(k) ? translateMeshPoint(point, dx, dy) : point));
+      this.kind.setPoints(doc, id, moved);
+    }
+    return [...selected.keys()];
   }
 
   /** Leaves the objects selected as a whole. */

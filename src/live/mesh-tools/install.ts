@@ -5,6 +5,7 @@ import { overlayPainters } from '../../core/render/canvas-hooks';
 import { keptPaints } from '../../paint/model/node-paints';
 import type { App } from '../../shell/app/app';
 import { lazyTool } from '../../tools/base/lazy-tool';
+import { partMovers } from '../../tools/operations/move-selection';
 import { paintStyleHooks } from '../../tools/operations/paint-style-hooks';
 import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';
 import { type EyedropperHook, eyedropperHooks } from '../../tools/view/eyedropper-hooks';
@@ -49,6 +50,7 @@ export function installMesh(app: App): void {
       directSelectionPlugins,
       lateHook(() => now(editing)?.meshDirectSelection),
     ),
+    plug(partMovers, (editor, dx, dy) => editing.value?.meshes.moveSelected(editor, dx, dy) ?? []),
     plug(eyedropperHooks, meshEyedropperHook),
     plug(keptPaints, MESH_PAINTS),
   );

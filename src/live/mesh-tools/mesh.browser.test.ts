@@ -9,6 +9,7 @@ import { drawLayers } from '../../core/render/draw-node';
 import { expandGradients } from '../../geometry/commands/expand-gradients';
 import { installGeometryFeatures } from '../../geometry/install';
 import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
+import { moveSelectionBy } from '../../tools/operations/move-selection';
 import { isMesh, type MeshNode } from '../mesh/mesh-node';
 import { installMesh } from './install';
 import { meshes } from './mesh-grids';
@@ -86,6 +87,9 @@ test('points are selected, moved, coloured and removed with the tools for anchor
   expect(mesh().points[4]).toMatchObject({ x: 140, y: 140 });
   click([140, 140]);
   expect([...meshes.selectedOf(editor, mesh().id)]).toEqual([4]);
+  moveSelectionBy(editor, 10, 0);
+  expect(mesh().points.map(({ x }) => x)).toEqual([100, 130, 190, 100, 150, 200, 100, 140, 200]);
+  moveSelectionBy(editor, -10, 0);
 
   applyStyleToSelection(editor, { fill: { type: 'solid', color: '#00ff00' } });
   applyStyleToSelection(editor, { opacity: 0.5 }, 'Opacity');

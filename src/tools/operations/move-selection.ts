@@ -15,6 +15,12 @@ export interface MoveOptions {
   coalesce?: string | null;
 }
 
+/**
+ * Each moves what is selected of the inside of its own objects, such as points of a mesh, and answers these objects. It is
+ * called inside the transaction.
+ */
+export const partMovers = new Set<(editor: Editor, dx: number, dy: number) => readonly string[]>();
+
 /** Moves the selection by a distance in points: single anchors where only those are selected, else whole objects. */
 export function moveSelectionBy(
   editor: Editor,
@@ -28,18 +34,20 @@ export function moveSelectionBy(
   const partial = copy ? [] : partlySelectedPaths(editor);
   const matrix = translateMatrix(dx, dy);
   const opts = movingOptions(editor);
-  doc.transact(
+  const ofParts = doc.transact(
     copy ? 'Duplicate' : 'Move',
     () => {
+      const inside = copy ? [] : [...partMovers].flatMap(move => move(editor, dx, dy));
       for (const path of partial)
         reshapePath(doc, path, offsetAnchors(path.anchors, editor.selectedAnchors(path.id), dx, dy));
-      const apart = new Set(partial.map(path => path.id));
+      const apart = new Set([...inside, ...partial.map(path => path.id)]);
       const whole = top.filter(id => !apart.has(id));
       transformNodes(doc, copy ? copyInPlace(editor, top) : whole, matrix, opts);
+      return apart.size > 0;
     },
     { coalesce },
   );
-  if (!partial.length) editor.lastTransform = { matrix, copy, opts };
+  if (!ofParts) editor.lastTransform = { matrix, copy, opts };
 }
 
 /** How objects move: their patterns go with them unless the user wants those to stay. */
