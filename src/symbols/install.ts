@@ -13,6 +13,7 @@ import type { MenuSpec } from '../shell/commands/menu-types';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { type ObjectKind, objectKinds } from '../shell/panels/object-kinds';
 import { extraSections, lateSection } from '../shell/panels/properties-section';
+import { clipboardHooks } from '../tools/operations/clipboard-hooks';
 import { paintStyleHooks } from '../tools/operations/paint-style-hooks';
 import { instancePartHook } from '../tools/selection/direct-selection-hooks';
 import { doubleClickHandlers } from '../tools/selection/double-click-handlers';
@@ -51,6 +52,11 @@ export function installSymbols(app: App): void {
     plug(definitionKinds, SYMBOL_KIND),
     plug(keptPaints, INSTANCE_PAINTS),
     plug(editsInPlace, symbolsInPlace),
+    plug(clipboardHooks, {
+      check: (doc, items) => {
+        for (const { nodes } of items) symbolArtwork.value?.refuseInItself(doc, nodes);
+      },
+    }),
     plug(deletionHooks, keepEditedSymbols),
     plug(overlayPainters, (...painting) => symbolArtwork.value?.paintSymbolOverlay(painting[0], painting[1])),
     plug(extraSections, {

@@ -11,6 +11,7 @@ import { applyMatrix, multiplyMatrix, translateMatrix } from '../core/geometry/m
 import type { Matrix, Point } from '../core/geometry/types';
 import { expandLiveNode } from '../core/live/expand-live';
 import { symbolBounds } from './model/symbol-bounds';
+import { refuseInItself } from './model/symbol-dependencies';
 import { getSymbol } from './model/symbol-store';
 
 /** Puts a symbol's registration point somewhere, or its art onto whole points where the symbol wants that. */
@@ -39,6 +40,7 @@ export function placeInstance(
   const definition = getSymbol(doc, symbolId);
   if (!definition) return null;
   const instance = makeInstance(symbolId, instanceTransformAt(doc, definition, x, y));
+  refuseInItself(doc, [instance]);
   return doc.insert(instance, parentId, index) as SymbolInstance;
 }
 

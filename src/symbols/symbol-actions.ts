@@ -12,6 +12,7 @@ import { readyToExpand } from '../geometry/commands/expand-appearance';
 import type { App } from '../shell/app/app';
 import { defaultSlice9 } from './model/nine-slice';
 import { REGISTRATION_CODES, registrationPoint, symbolBounds } from './model/symbol-bounds';
+import { refuseInItself } from './model/symbol-dependencies';
 import {
   getSymbol,
   instancesElsewhere,
@@ -111,6 +112,10 @@ export function replaceSymbol(editor: Editor, id: string | null = currentPanelSy
   if (!instances.length || !getSymbol(doc, id)) return;
   doc.transact('Replace Symbol', () => {
     for (const instance of instances) doc.update(instance.id, replaceSymbolPatch(doc, instance, id!)!);
+    refuseInItself(
+      doc,
+      instances.map(instance => doc.get(instance.id)!),
+    );
   });
 }
 

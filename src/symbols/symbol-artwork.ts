@@ -3,7 +3,7 @@ export { makeSymbolsAfter, makeSymbolsOnOpening } from './make-symbols';
 export { drawInstance, drawInstanceAsOne } from './model/draw-instance';
 export { expandInstance, expandInstanceForGood } from './model/expand-instance';
 export { instanceBounds } from './model/shared-artwork';
-export { dependenciesOfInstance } from './model/symbol-dependencies';
+export { dependenciesOfInstance, refuseInItself } from './model/symbol-dependencies';
 export { commonPartValue } from './parts/instance-parts';
 export { pickPart, recolorParts } from './parts/part-recoloring';
 export { paintSymbolOverlay } from './symbol-overlay';

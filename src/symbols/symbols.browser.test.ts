@@ -95,6 +95,7 @@ it('edits a symbol in place of an instance, and leaves it by Escape or undo', as
     expect(pixel(110, 110)).toEqual(color === '#00ff00' ? [140, 255, 140] : [140, 140, 255]);
   }
   drag.commit();
+  editor.select(['part']);
   await run('object.exitIsolation');
   expect([editor.symbolEdit, editor.isolation, [...editor.selection]]).toEqual([null, null, ['two']]);
   expect([pixel(200, 110), pixel(110, 110)]).toEqual([
@@ -103,10 +104,29 @@ it('edits a symbol in place of an instance, and leaves it by Escape or undo', as
   ]);
   doc.undo();
   expect(editor.symbolEdit).toBe(id);
+  doc.redo();
+  // Nobody would see that a part of the symbol is selected.
+  expect([...editor.selection]).toEqual([]);
+  doc.undo();
   doc.undo();
   doc.undo();
   expect([editor.symbolEdit, getSymbol(doc, id)!.parent]).toEqual([null, 'symbols']);
   expect(pixel(200, 110)).toEqual([255, 0, 0]);
+});
+
+it('refuses a symbol in itself', async () => {
+  const { app, doc, editor, run, symbol } = await open();
+  const notify = vi.spyOn(app, 'notify');
+  editor.select(['one']);
+  await run('edit.copy');
+  await run('symbol.edit');
+  setPanelSymbols(editor, [symbol().id]);
+  const before = doc.nodes.size;
+  for (const command of ['edit.pasteInPlace', 'symbol.place']) await run(command);
+  expect([doc.nodes.size, notify.mock.calls.map(([text]) => text)]).toEqual([
+    before,
+    ['A symbol cannot be placed in itself.', 'A symbol cannot be placed in itself.'],
+  ]);
 });
 
 it('edits symbols in each other, a level after the other, also in a file that was saved meanwhile', async () => {

@@ -116,9 +116,11 @@ test('a double click leads to the contents, which are clicked where they are dra
   expect([...editor.selection]).toEqual(['a']);
   expect(editor.nodeBounds('a')!.x).toBeCloseTo(130, 0);
   await app.commands.run('object.exitIsolation');
-  editor.select([envelope().id]);
-  await app.commands.run('envelope.editContents');
-  expect(live().editing).toBeUndefined();
+  expect([editor.isolation, live().editing, [...editor.selection]]).toEqual([
+    null,
+    undefined,
+    [envelope().id],
+  ]);
 });
 
 test('dialogs show what they do, and leave one step or none', async () => {

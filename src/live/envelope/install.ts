@@ -8,6 +8,7 @@ import { hasEditor } from '../../shell/commands/conditions';
 import { isolationCandidate } from '../../shell/commands/isolation-commands';
 import { type ObjectKind, objectKinds } from '../../shell/panels/object-kinds';
 import { extraSections, lateSection } from '../../shell/panels/properties-section';
+import { partMovers } from '../../tools/operations/move-selection';
 import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';
 import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';
 import { meshToolPlugins } from '../mesh-tools/mesh-tool-plugins';
@@ -17,6 +18,7 @@ import {
   allSelectedAreEnvelopes,
   canMakeWithTopObject,
   distortableSelection,
+  openEnvelopes,
   selectedEnvelopes,
   singleSelectedEnvelope,
 } from './selected-envelopes';
@@ -37,6 +39,8 @@ export function installEnvelopes(app: App): void {
       return run(app, argument);
     },
   }));
+  // What contains the others is left last: the wrap of an envelope's contents goes around those of all other isolation.
+  app.on('complete', () => leaveContentsFirst(app));
   app.commands.wrap('edit.clear', ({ run }) => ({
     run: (app, argument) =>
       (app.editor && now(editing)?.clearEnvelopePoints(app.editor)) || run(app, argument),
@@ -47,6 +51,7 @@ export function installEnvelopes(app: App): void {
   });
   app.own(
     plug(objectKinds, ENVELOPES),
+    plug(partMovers, (editor, dx, dy) => editing.value?.envelopes.moveSelected(editor, dx, dy) ?? []),
     plug(overlayPainters, (context, editor) => {
       if (editor.selection.size || editor.hover) now(editing)?.drawEnvelopeOverlay(context, editor);
     }),
@@ -72,6 +77,21 @@ export function installEnvelopes(app: App): void {
       build: lateSection(async () => (await import('./envelope-section')).envelopeSection),
     }),
   );
+}
+
+/** Leaving isolation leads out of the contents of an envelope, too, before it leaves what is around the envelope. */
+function leaveContentsFirst(app: App): void {
+  app.commands.wrap('object.exitIsolation', leave => ({
+    enabled: (...asked) => openEnvelopes(app.editor).length > 0 || leave.enabled?.(...asked),
+    async run(...asked) {
+      const { editor } = app;
+      const ids = openEnvelopes(editor).map(({ id }) => id);
+      if (!editor || !ids.length) return leave.run(...asked);
+      if (ids.includes(editor.isolation ?? '')) await leave.run(...asked);
+      editor.select(ids);
+      return (await actions()).toggleEditContents(app, false);
+    },
+  }));
 }
 
 const ENVELOPES: ObjectKind = {

@@ -9,6 +9,7 @@ import {
   ENVELOPE_OPTION_DEFAULTS,
   type EnvelopeNode,
   type EnvelopeOptions,
+  isEditingEnvelopeContents,
   isEnvelope,
   normalizeEnvelopeOptions,
 } from './envelope-records';
@@ -34,6 +35,19 @@ declarePreferences({ envelopeWarp: {}, envelopeMesh: {}, envelopeOptions: {} });
 /** The envelopes that selected objects are, or stand in, as far as they can be changed. */
 export function selectedEnvelopes(editor: Editor | null): EnvelopeNode[] {
   return selectedLiveGroups(editor, isEnvelope).filter(({ id }) => !editor!.doc.isLocked(id));
+}
+
+/**
+ * The envelopes whose contents somebody is in: those around the selection, or without one all that are open. What is
+ * isolated within them is left first.
+ */
+export function openEnvelopes(editor: Editor | null): Node[] {
+  if (!editor || editor.doc.readOnly) return [];
+  const { doc } = editor;
+  const candidates = editor.hasSelection() ? selectedEnvelopes(editor) : [...doc.nodes.values()];
+  return candidates.filter(
+    node => isEditingEnvelopeContents(node) && doc.isAncestor('root', node.id) && editor.inIsolation(node.id),
+  );
 }
 
 /** The envelope that the selection is about, if it is a single one: also while something in it is selected. */

@@ -1,10 +1,11 @@
+import { UserError } from '../../base/user-error';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import { isInstance } from '../../core/document/symbol-records';
 import { areUnchanged, type Dependence, dependencesOf, sameValues } from '../../core/live/generate-live';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { VirtualDocument } from '../../core/live/virtual-document';
-import { getSymbol } from './symbol-store';
+import { getSymbol, symbolEditingStack } from './symbol-store';
 
 /**
  * Everything that a symbol shows, as one object that stays the same for as long as nothing of it changes. Thousands of
@@ -50,6 +51,20 @@ const open = new Set<string>();
 /** The records that an instance of the symbol shows, each symbol among them once. */
 export function symbolDependencies(doc: DocumentView, symbolId: string): readonly Node[] {
   return symbolState(doc, symbolId).records;
+}
+
+export const IN_ITSELF = 'A symbol cannot be placed in itself.';
+
+/** Throws where nodes come into a symbol, which is being edited in the drawing, that show it: it would vanish. */
+export function refuseInItself(doc: DocumentView, nodes: Iterable<Node>): void {
+  for (const node of nodes)
+    if (isInstance(node) && showsEdited(doc, node.symbol)) throw new UserError(IN_ITSELF);
+}
+
+/** Whether a symbol is, or shows, one that is being edited in the drawing. */
+export function showsEdited(doc: DocumentView, symbolId: string): boolean {
+  const edited = symbolEditingStack(doc).map(({ id }) => id);
+  return edited.length > 0 && symbolDependencies(doc, symbolId).some(({ id }) => edited.includes(id));
 }
 
 export function symbolState(doc: DocumentView, symbolId: string): SymbolState {

@@ -24,6 +24,8 @@ export interface ClipboardHook {
   copy?(doc: Document, rootIds: string[], data: ClipboardData): void;
   /** Runs inside the transaction of a paste; answers the data as it is to be inserted there. */
   paste?(doc: Document, data: ClipboardData): ClipboardData;
+  /** Throws where a document can't take what is about to be inserted. */
+  check?(doc: Document, items: readonly Subtree[]): void;
   /** Names the layer that a pasted item goes into; nothing leaves the usual place. */
   targetLayer?(doc: Document, data: ClipboardData, item: Subtree): string | null | undefined;
 }

@@ -33,6 +33,7 @@ export function pasteClipboard(
     const target = reachableTarget(editor, mode);
     const data = clipboardHooks.reduce((fitted, hook) => hook.paste?.(doc, fitted) ?? fitted, copied);
     const items = takeOver(doc, data, data.items);
+    for (const hook of clipboardHooks) hook.check?.(doc, items);
     const besides = mode === 'front' || mode === 'back';
     const pasted = offsets(editor, data, mode).flatMap(({ x, y }) => {
       const inserted = copySubtrees(items).map(({ node, descendants }, i) => {
