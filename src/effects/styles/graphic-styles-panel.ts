@@ -170,6 +170,10 @@ export class GraphicStylesPanel extends Panel {
       this.pick(picked, style.id);
       return;
     }
+    if (this.app.tool?.usesGraphicStyle) {
+      this.pick([style.id], style.id);
+      return;
+    }
     if (event.altKey) addGraphicStyle(editor, style.style);
     else applyGraphicStyle(editor, style.style, style.id);
     this.pick([style.id], style.id);

@@ -23,7 +23,7 @@ export function openStyleLibrary(
 ): void {
   const use = (wanted: GraphicStyle): void => {
     const [style] = takeOverStyles(editor, [wanted], needs);
-    applyGraphicStyle(editor, style.style, style.id);
+    if (!app.tool?.usesGraphicStyle) applyGraphicStyle(editor, style.style, style.id);
     editor.pickedGraphicStyles = new Set([style.id]);
     app.dock.update();
   };

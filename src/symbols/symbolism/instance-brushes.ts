@@ -148,6 +148,14 @@ export interface InstanceStyle {
   effects: readonly Effect[];
 }
 
+/** Marks the effects that came with a style, and go with it; an instance keeps those of its own. */
+const OF_STYLE = 'ofStyle';
+
+export const isOfStyle = (effect: Effect): boolean => !!effect[OF_STYLE];
+
+export const effectsOfStyle = (effects: readonly Effect[] = []): Effect[] =>
+  effects.map(effect => ({ ...effect, [OF_STYLE]: true }));
+
 /** Gives a style to one instance after the other, those in the middle first, or takes it from them. */
 export function restyle(
   { items, amount, alt, random }: BrushStep,
@@ -156,8 +164,9 @@ export function restyle(
   const patches: Patches = new Map();
   for (const { node, w } of items) {
     if (random() >= Math.min(1, amount * w * 3) && w < 0.95) continue;
-    if (!alt && node.style !== style) patches.set(node.id, { style, effects: [...effects] });
-    else if (alt && node.style) patches.set(node.id, { style: undefined, effects: [] });
+    const own = (node.effects ?? []).filter(effect => !isOfStyle(effect));
+    if (!alt && node.style !== style) patches.set(node.id, { style, effects: [...own, ...effects] });
+    else if (alt && node.style) patches.set(node.id, { style: undefined, effects: own });
   }
   return patches;
 }

@@ -10,10 +10,11 @@ import {
 import { multiplyMatrix, rotateMatrix, scaleMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
 import { symbolBounds } from '../model/symbol-bounds';
+import { IN_ITSELF, showsEdited } from '../model/symbol-dependencies';
 import { getSymbol } from '../model/symbol-store';
 import { centeredAt, instanceTransformAt } from '../place-instance';
 import { currentPanelSymbol } from '../symbol-selection';
-import { average, instanceAngle, instanceScale, opacityOf } from './instance-brushes';
+import { average, instanceAngle, instanceScale, isOfStyle, opacityOf } from './instance-brushes';
 import type { BrushedInstance, InstanceField } from './instance-field';
 import type { SpraySetting, SymbolismMethod } from './symbolism-options';
 import { type Modifiers, type SymbolismStroke, SymbolismTool } from './symbolism-tool';
@@ -49,8 +50,9 @@ export class SymbolSprayerTool extends SymbolismTool {
       this.status(text);
       return false;
     }
-    if (this.editor?.canDrawInTarget()) return true;
-    this.app.notify('Unlock or show the layer to spray symbols.', { error: true });
+    const isInItself = showsEdited(this.doc!, this.symbol.id);
+    if (!isInItself && this.editor?.canDrawInTarget()) return true;
+    this.app.notify(isInItself ? IN_ITSELF : 'Unlock or show the layer to spray symbols.', { error: true });
     return false;
   }
 
@@ -163,7 +165,7 @@ export class SymbolSprayerTool extends SymbolismTool {
     return makeInstance(symbol.id, transform, {
       ...(Math.abs(opacity - 1) > 1e-6 && { opacity }),
       ...(tint && { tint }),
-      ...(styled && { style: styled.style, ...(styled.effects?.length && { effects: [...styled.effects] }) }),
+      ...(styled && { style: styled.style, effects: styled.effects?.filter(isOfStyle) ?? [] }),
     });
   }
 }

@@ -47,6 +47,7 @@ export abstract class SymbolismTool extends Tool {
   /** The undo text. */
   protected abstract readonly verb: string;
   override readonly pressesApart = true;
+  override readonly usesGraphicStyle = true;
   protected stroke: SymbolismStroke | null = null;
   private pos: Point | null = null;
 

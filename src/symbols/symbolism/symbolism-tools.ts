@@ -5,7 +5,16 @@ import { translateMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
 import { pickedGraphicStyles } from '../../effects/styles/edit-graphic-styles';
 import { isGradientPaint } from '../../paint/model/gradient';
-import { type InstanceStyle, resize, restyle, screen, scrunch, spin, stain } from './instance-brushes';
+import {
+  effectsOfStyle,
+  type InstanceStyle,
+  resize,
+  restyle,
+  screen,
+  scrunch,
+  spin,
+  stain,
+} from './instance-brushes';
 import { type SymbolismStroke, SymbolismTool } from './symbolism-tool';
 
 /** Pushes instances along with the pointer, or one of them above or below its neighbour. */
@@ -115,5 +124,5 @@ function currentStyle(editor: Editor): InstanceStyle {
     blendMode: ___,
     ...style
   } = Object.fromEntries(STYLE_KEYS.flatMap(key => (key in source ? [[key, source[key]]] : [])));
-  return { style, effects: picked?.style.effects ?? [] };
+  return { style, effects: effectsOfStyle(picked?.style.effects) };
 }

@@ -9,6 +9,7 @@ import {
   type SymbolInstance,
 } from '../../core/document/symbol-records';
 import { translateMatrix } from '../../core/geometry/matrix';
+import { setGraphicStyles } from '../../effects/styles/graphic-styles';
 import { installSymbols } from '../install';
 import { createSymbol, symbolDefinitions, symbolInstances } from '../model/symbol-store';
 import { setPanelSymbols } from '../symbol-selection';
@@ -142,12 +143,29 @@ it('works on selected instances under the brush for as long as it is held, in on
   expect(instance(0).opacity).toBe(0.05);
 
   setTool('symbol-styler');
+  const [own, styled] = [
+    { type: 'blur', radius: 3 },
+    { type: 'feather', radius: 2 },
+  ];
+  doc.transact('Prepare', () => doc.update('i0', { effects: [own] }));
+  doc.transact('Prepare', () =>
+    setGraphicStyles(doc, [{ id: 'soft', name: 'Soft', style: { effects: [styled] } }]),
+  );
+  editor.pickedGraphicStyles = new Set(['soft']);
+  hold([110, 100], 9000);
+  expect(instance(0).effects).toMatchObject([own, styled]);
+  editor.pickedGraphicStyles = undefined;
   hold([110, 100], 9000);
   expect(instance(0).style).toMatchObject({ fill: { color: '#ff0000' }, strokeWidth: 1 });
+  expect(instance(0).effects).toEqual([own]);
   expect(instance(2)).toBe(far);
-  expect(steps().slice(1)).toEqual([
+  expect(
+    steps()
+      .slice(1)
+      .filter(step => step !== 'Prepare'),
+  ).toEqual([
     ...['Scrunch Symbols', 'Spin Symbols', 'Stain Symbols', 'Stain Symbols'],
-    ...['Screen Symbols', 'Style Symbols'],
+    ...['Screen Symbols', 'Style Symbols', 'Style Symbols'],
   ]);
 });
 

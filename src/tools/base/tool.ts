@@ -40,6 +40,9 @@ export class Tool {
   /** Quick presses at one place are so many strokes, and never a double click. */
   readonly pressesApart: boolean = false;
 
+  /** The tool hands on the graphic style that is selected in the panel: a click there only selects it. */
+  readonly usesGraphicStyle: boolean = false;
+
   constructor(app: ToolHost) {
     this.app = app;
   }
