@@ -17,6 +17,8 @@ export interface JpegInfo extends PixelSize {
    * other files that hold a JPEG don't.
    */
   orientation: number;
+  /** The byte that tells it; 0 without one. */
+  orientationAt: number;
 }
 
 /** What a picture is by its first bytes, whatever its name says; null for anything that browsers don't show. */
@@ -68,7 +70,7 @@ export function jpegInfo(bytes: Uint8Array): JpegInfo | null {
   if (bytes[0] !== 0xff || bytes[1] !== 0xd8) return null;
   const word = (at: number) => bytes[at] * 256 + bytes[at + 1];
   let at = 2;
-  let orientation = 1;
+  let orientationAt = 0;
   while (at + 9 < bytes.length) {
     const marker = bytes[at + 1];
     if (bytes[at] !== 0xff || marker === 0xff) at++;
@@ -79,12 +81,14 @@ export function jpegInfo(bytes: Uint8Array): JpegInfo | null {
         height: word(at + 5),
         components: bytes[at + 9],
         progressive: marker === 0xc2,
-        orientation,
+        ...{ orientation: orientationAt ? bytes[orientationAt] : 1, orientationAt },
       };
     else {
       const end = at + 2 + word(at + 2);
-      if (marker === 0xe1 && hasText(bytes, at + 4, 'Exif\0\0'))
-        orientation = exifOrientation(bytes.subarray(at + 10, end));
+      if (marker === 0xe1 && hasText(bytes, at + 4, 'Exif\0\0')) {
+        const place = exifOrientation(bytes.subarray(at + 10, end));
+        orientationAt = place && at + 10 + place;
+      }
       at = end;
     }
   }
@@ -103,7 +107,7 @@ export function jpegProfile(bytes: Uint8Array): Uint8Array<ArrayBuffer> | null {
   return parts.length ? joinBytes(parts.filter(Boolean)) : null;
 }
 
-/** The orientation in a camera's notes, which are laid out like a TIFF file; 1 where they name none. */
+/** Where a camera's notes, which are laid out like a TIFF file, tell the orientation; 0 where they name none. */
 function exifOrientation(notes: Uint8Array): number {
   const view = new DataView(notes.buffer, notes.byteOffset, notes.byteLength);
   try {
@@ -112,12 +116,12 @@ function exifOrientation(notes: Uint8Array): number {
     for (let entry = start + 2, left = view.getUint16(start, isLittle); left > 0; left--, entry += 12) {
       if (view.getUint16(entry, isLittle) !== 0x112) continue;
       const orientation = view.getUint16(entry + 8, isLittle);
-      return orientation >= 1 && orientation <= 8 ? orientation : 1;
+      return orientation >= 1 && orientation <= 8 ? entry + (isLittle ? 8 : 9) : 0;
     }
   } catch {
     // The notes are cut off.
   }
-  return 1;
+  return 0;
 }
 
 /** The size that an SVG text gives itself, in its own units; null when it has none. */

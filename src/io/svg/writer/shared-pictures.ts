@@ -16,7 +16,7 @@ export class SharedPictures {
   private readonly uses: number[] = [];
 
   /** The start of an image element. */
-  begin(writer: SvgFileWriter, { width, height }: ImageNode, data: string): Markup {
+  begin(writer: SvgFileWriter, { width, height }: Pick<ImageNode, 'width' | 'height'>, data: string): Markup {
     const size = ` width="${writer.n(width)}" height="${writer.n(height)}" preserveAspectRatio="none"`;
     const picture = size + writer.href(data);
     let index = this.indices.get(picture);

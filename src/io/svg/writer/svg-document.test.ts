@@ -179,6 +179,18 @@ describe('an element', () => {
   });
 });
 
+it('turns photos of a camera that was held upright by itself', () => {
+  const notes = 'Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0';
+  const jpeg = (text: string) => `data:image/jpeg;base64,${btoa(text)}`;
+  const photo = jpeg(`\xff\xd8\xff\xe1\0\x1e${notes}\xff\xc0\0\x11\x08\0\x03\x01\x02\x03\0\0`);
+  const doc = drawing(createImage('photo', 30, 40, [1, 0, 0, 1, 5, 6]));
+  doc.assets.set('photo', { mime: 'image/jpeg', data: photo });
+  const svg = svgDocument(doc, { rect });
+  expect(svg).toMatch(/<image width="40" height="30" [^>]* transform="matrix\(0 1 -1 0 35 6\)"\/>/);
+  const [, data] = /xlink:href="([^"]*)"/.exec(svg)!;
+  expect(data).toBe(jpeg(atob(photo.split(',')[1]).replace('\x01\0\x06\0', '\x01\0\x01\0')));
+});
+
 describe('a group', () => {
   const clip = (last: Node | NestedNodes) =>
     written([[createGroup([], { clip: true }), rectPath('in', 0, 0, 9, 9), last]]);

@@ -6,6 +6,7 @@ import { bakeDocument } from '../../baked-document';
 import { type Markup, svgPaintWriters, svgWriterHooks } from '../../export-hooks';
 import { type DocumentInfo, svgMetadata } from './svg-metadata';
 import { SvgFileWriter, type SvgWriterOptions } from './svg-writer';
+import { hasOtherEffects } from './write-filters';
 import { isSymbolUse } from './write-instances';
 
 export interface SvgDocumentOptions extends SvgWriterOptions {
@@ -108,7 +109,7 @@ export function bakeForSvg(doc: DocumentView, { symbols }: { symbols?: boolean }
 function isPlainInstance(doc: DocumentView, node: Node): boolean {
   if (!isSymbolUse(node)) return false;
   const { overrides, tint, style } = node as { overrides?: unknown; tint?: unknown; style?: unknown };
-  if (overrides || tint || style) return false;
+  if (overrides || tint || style || hasOtherEffects(node)) return false;
   const definition = doc.get(node.symbol) as { symbolDef?: { slice9?: unknown } } | undefined;
   return !!definition?.symbolDef && !definition.symbolDef.slice9;
 }

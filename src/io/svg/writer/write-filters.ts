@@ -38,6 +38,11 @@ export function hasDrawnEffects({ effects }: Node): boolean {
   return !!effects?.some(isWritten);
 }
 
+/** Whether a node has effects that no filter draws: they change its artwork. */
+export function hasOtherEffects({ effects }: Node): boolean {
+  return !!effects?.some(effect => !effect.hidden && !WRITTEN.has(effect.type));
+}
+
 /** What a shadow is drawn with where it doesn't say so; new ones have other values. */
 const PLAIN_SHADOW = { x: 0, y: 0, blur: 0, mode: 'normal' };
 
