@@ -61,6 +61,7 @@ export async function renderScales(
         scale: isPicture ? scale : 1,
         background: 'transparent',
         title: name,
+        inPixels: true,
         signal,
       };
       const blob = await renderFile(app, editor, format, region, look);

@@ -66,7 +66,9 @@ export const svgFormat: ExportFormat = {
   },
 
   async render(app, editor, region, options) {
-    const text = await app.exporters!.svg!(editor, { ...region, ...(options as SvgExportOptions) });
+    const { inPixels, ...chosen } = options as SvgExportOptions & { inPixels?: boolean };
+    const unit = inPixels ? undefined : editor.doc.root.units;
+    const text = await app.exporters!.svg!(editor, { ...region, unit, ...chosen });
     return new Blob([text], { type: 'image/svg+xml' });
   },
 };

@@ -28,9 +28,9 @@ export async function exportSvg(
   };
   const outlines = outline && (await outlineTexts(view, outline, texts));
   reportWarnings(app, warnings);
-  const { precision, minify, responsive, symbols, title, background, objectIds } = options;
+  const { precision, minify, responsive, symbols, title, unit, background, objectIds } = options;
   const writing = {
-    ...{ rect, ids, precision, minify, responsive, symbols, title, background, outlines },
+    ...{ rect, ids, precision, minify, responsive, symbols, title, unit, background, outlines },
     textMode: outlines?.size ? 'outlines' : 'text',
     writeIds: objectIds !== 'minimal',
   } as const;

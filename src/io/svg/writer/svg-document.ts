@@ -1,6 +1,7 @@
 import { escapeMarkup } from '../../../base/escape-markup';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
+import { formatLength } from '../../../core/document/units';
 import { shownLayers } from '../../../raster/export-region';
 import { bakeDocument } from '../../baked-document';
 import { type Markup, svgPaintWriters, svgWriterHooks } from '../../export-hooks';
@@ -14,6 +15,8 @@ export interface SvgDocumentOptions extends SvgWriterOptions {
   ids?: readonly string[];
   /** Leaves out width and height, so that the picture fills whatever it is put into. */
   responsive?: boolean;
+  /** The unit of the page's size, by which cutters and other programs know how large it is; absent means pixels. */
+  unit?: string;
   /** Writes plain instances as references to their symbols. */
   symbols?: boolean;
   /** Stands at the start of the file. */
@@ -57,7 +60,7 @@ function writerFor(source: DocumentView, options: SvgDocumentOptions): SvgFileWr
 
 /** Puts a head with all definitions before what was written. */
 function complete(writer: SvgFileWriter, body: Markup, options: SvgDocumentOptions): string {
-  const { minify = false, rect, responsive, comment } = options;
+  const { minify = false, rect, responsive, unit, comment } = options;
   const withPictures = writer.pictures.define(writer);
   const defs = writer.defs.length
     ? `${writer.nl(1)}<defs>${withPictures(writer.defs.join(''))}${writer.nl(1)}</defs>`
@@ -65,7 +68,9 @@ function complete(writer: SvgFileWriter, body: Markup, options: SvgDocumentOptio
   const line = minify ? '' : '\n';
   const [width, height] = [writer.n(rect.w), writer.n(rect.h)];
   const xlink = writer.needsXlink ? ` xmlns:xlink="${XLINK}"` : '';
-  const size = responsive ? '' : ` width="${width}" height="${height}"`;
+  const side = (points: number, pixels: string) =>
+    unit && unit !== 'px' ? formatLength(points, unit, { suffix: false }) + unit : pixels;
+  const size = responsive ? '' : ` width="${side(rect.w, width)}" height="${side(rect.h, height)}"`;
   return [
     minify ? '' : '<?xml version="1.0" encoding="UTF-8"?>\n',
     comment ? `<!--${commentText(comment)}-->${line}` : '',

@@ -13,5 +13,7 @@ export interface SvgExportOptions {
   /** Ids by the names of objects, only where something refers to them, or for every element. */
   objectIds?: 'names' | 'minimal' | 'unique';
   title?: string;
+  /** The unit in which the file says its size; absent means pixels. */
+  unit?: string;
   background?: string;
 }
