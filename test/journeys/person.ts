@@ -147,7 +147,9 @@ async function personAt(page: Page, server: BrowserServer): Promise<Person> {
         page.evaluate(async () => {
           // What waits for the next frame is drawn by the second one.
           for (const _ of 'ab') await new Promise(requestAnimationFrame);
-          return document.querySelector<HTMLCanvasElement>('.canvas-art')!.toDataURL();
+          // Documents out of sight have canvases, too.
+          const canvases = [...document.querySelectorAll<HTMLCanvasElement>('.canvas-art')];
+          return canvases.find(canvas => canvas.checkVisibility())!.toDataURL();
         });
       let last = '';
       const isAtRest = async () => {

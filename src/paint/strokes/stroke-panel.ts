@@ -58,6 +58,9 @@ const ALIGNMENTS = [
 export class StrokePanel extends Panel {
   optionsShown = true;
   private parts: StrokeControls[] = [];
+  private readonly options = buildElement('div.stroke-options.panel-options');
+  /** How many sections of other features are shown. */
+  private extras = 0;
 
   override build(): void {
     const { app } = this;
@@ -79,26 +82,22 @@ export class StrokePanel extends Panel {
     const align = this.choice('strokeAlign', 'Align Stroke', 'Align Stroke', ALIGNMENTS);
     const dashes = dashControls(app, apply);
     const arrows = arrowheadControls(app, apply);
-    const extras = extraSections.map(section => section.build(app));
-    this.parts = [weight, cap, corner, limit, align, dashes, arrows, ...extras];
-    this.el.append(
-      propertyRow('Weight', weight.el),
-      buildElement(
-        'div.stroke-options.panel-options',
-        propertyRow('Cap', cap.el),
-        propertyRow('Corner', buildElement('div.stroke-corner', corner.el, limit.el)),
-        propertyRow('Align Stroke', align.el),
-        dashes.el,
-        arrows.el,
-        extras.map(({ el }) => el),
-      ),
+    this.parts = [weight, cap, corner, limit, align, dashes, arrows];
+    this.options.append(
+      propertyRow('Cap', cap.el),
+      propertyRow('Corner', buildElement('div.stroke-corner', corner.el, limit.el)),
+      propertyRow('Align Stroke', align.el),
+      dashes.el,
+      arrows.el,
     );
+    this.el.append(propertyRow('Weight', weight.el), this.options);
     this.showOptions(app.prefs.get('strokeOptions'));
   }
 
   override update(): void {
     const { editor } = this;
     this.el.inert = !editor;
+    this.addExtras();
     if (editor) for (const part of this.parts) part.refresh(editor);
   }
 
@@ -110,6 +109,16 @@ export class StrokePanel extends Panel {
   setOptionsShown(shown: boolean): void {
     this.app.prefs.set('strokeOptions', shown);
     this.showOptions(shown);
+  }
+
+  /** Features that are installed after the first canvas bring their sections when the panel is there already. */
+  private addExtras(): void {
+    for (const section of extraSections.slice(this.extras)) {
+      const content = section.build(this.app);
+      this.parts.push(content);
+      this.options.append(content.el);
+      this.extras++;
+    }
   }
 
   private showOptions(shown: boolean): void {

@@ -6,5 +6,5 @@ export interface StrokeSection {
   build(app: App): { el: HTMLElement; refresh(): void };
 }
 
-/** The sections of features. The panel builds them once, when it is first shown. */
+/** The sections of features. The panel builds each once, when it is first shown with it. */
 export const extraSections: StrokeSection[] = [];

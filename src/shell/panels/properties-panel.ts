@@ -7,7 +7,7 @@ import { documentProperties } from './document-properties';
 import { liveShapeProperties } from './live-shape-properties';
 import { selectionKindLabel } from './node-kind-name';
 import { Panel } from './panel';
-import { extraSections } from './properties-section';
+import { extraSections, type PropertiesSection, type SectionContent } from './properties-section';
 import { quickActions } from './quick-actions';
 import { transformSection } from './transform-section';
 import './properties-panel.css';
@@ -46,31 +46,30 @@ function buildContent(app: App): PropertiesContent {
   const shape = liveShapeProperties(app);
   const shapeEl = panelSection('', shape.el);
   const appearance = appearanceProperties(app);
-  const extras = extraSections.map(section => {
-    const instance = section.build(app);
-    return { section, instance, el: panelSection(section.title, instance.el) };
-  });
+  const extras: { section: PropertiesSection; instance: SectionContent; el: HTMLElement }[] = [];
   const align = alignProperties(app);
   const actions = quickActions(app);
   const actionsEl = panelSection('Quick Actions', actions.el);
-  const rest = [
-    head,
-    document.el,
-    transformEl,
-    shapeEl,
-    appearance.el,
-    ...extras.map(extra => extra.el),
-    align.el,
-    actionsEl,
-  ];
+  const rest = [head, document.el, transformEl, shapeEl, appearance.el, align.el, actionsEl];
+
+  /** Features that are installed after the first canvas bring their sections when the panel is there already. */
+  const addExtras = (): void => {
+    for (const section of extraSections.slice(extras.length)) {
+      const instance = section.build(app);
+      const el = panelSection(section.title, instance.el);
+      align.el.before(el);
+      extras.push({ section, instance, el });
+    }
+  };
 
   const refresh = (): void => {
     const { editor } = app;
     empty.hidden = !!editor;
     if (!editor) {
-      for (const el of rest) el.hidden = true;
+      for (const el of [...rest, ...extras.map(extra => extra.el)]) el.hidden = true;
       return;
     }
+    addExtras();
     const selected = editor.hasSelection();
     const toolMode = !selected && extras.some(({ section }) => section.toolSection && section.when(editor));
     const showDocument = !selected && !toolMode;

@@ -22,7 +22,7 @@ export interface PropertiesSection {
   noSelection?: boolean;
 }
 
-/** The sections of features, in the order of their installation. The panel builds them once, when it is first shown. */
+/** The sections of features, in the order of their installation. The panel builds each once, when it is first shown with it. */
 export const extraSections: PropertiesSection[] = [];
 
 /** The `build` of a section whose controls are fetched when it is first shown. */
