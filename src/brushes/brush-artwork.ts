@@ -19,6 +19,7 @@ import { BRUSH_LIBRARIES, DEFAULT_BRUSHES } from './built-in/brush-libraries';
 import { findBrush, resolveBrush } from './document-brushes';
 import { generateBrushStroke } from './generators/brush-stroke';
 import { brushSeedHash } from './generators/brush-values';
+import { editableOutlines, outlinedStrokes } from './generators/editable-outlines';
 import type { BrushStrokeOptions } from './generators/generate-stroke';
 import { type StrokeAttributes, strokeAttributes } from './generators/stroke-attributes';
 import { brushReach } from './generators/stroke-reach';
@@ -49,8 +50,14 @@ export function generateBrushed(doc: DocumentView, node: Node): GeneratedArtwork
 /** The same in pieces that can be edited. */
 export function expandedBrushed(doc: DocumentView, node: Node): GeneratedArtwork {
   const extra = new Map<string, Node>();
-  const items = brushStrokeItems(doc, node, resolveBrush(doc, node), { drawn: false });
-  return { items: [...keepFill(doc, node, extra), ...styledItemsToNodes(items, node, extra)], extra };
+  const brush = resolveBrush(doc, node);
+  // A round pen draws a plain stroke, which is outlined better than any other.
+  const isPen = brush?.type === 'calligraphic';
+  const items = brushStrokeItems(doc, node, brush, { drawn: isPen });
+  const pieces = isPen ? outlinedStrokes(items) : items;
+  // Copies of artwork stay as they were drawn.
+  const editable = brush?.type === 'scatter' ? pieces : editableOutlines(pieces);
+  return { items: [...keepFill(doc, node, extra), ...styledItemsToNodes(editable, node, extra)], extra };
 }
 
 /** Asked for on every pass. Compound paths change with their members. */
@@ -78,6 +85,13 @@ export function generateVariableWidth(doc: DocumentView, node: Node): GeneratedA
   const extra = new Map<string, Node>();
   const fill = keepFill(doc, node, extra);
   return { items: [...fill, ...styledItemsToNodes(variableWidthItems(doc, node), node, extra)], extra };
+}
+
+/** The same with outlines that can be edited. */
+export function expandedVariableWidth(doc: DocumentView, node: Node): GeneratedArtwork {
+  const extra = new Map<string, Node>();
+  const items = editableOutlines(variableWidthItems(doc, node));
+  return { items: [...keepFill(doc, node, extra), ...styledItemsToNodes(items, node, extra)], extra };
 }
 
 const TOO_MUCH_PAINT =
