@@ -1,3 +1,4 @@
+import { createPath } from '../../core/document/create-node';
 import type { StyleFields } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
@@ -11,13 +12,13 @@ import { PaintbrushTool } from '../../tools/freehand/paintbrush-tool';
 import type { ToolSettings } from '../../tools/options/tool-settings';
 import { brushState, setCurrentBrush } from '../brush-state';
 import { documentBrushes, findBrush } from '../document-brushes';
-import { orientedBrushArt } from '../generators/brush-art';
 import { evalVariation } from '../generators/brush-values';
 import type { Brush, BrushRef, StrokeSamples } from '../model/brush';
 import { brushUsesPressure, hasVariationMode, newBrushSeed } from '../model/brush-types';
 import { penPressure, strokeVelocity } from '../model/stroke-samples';
 import { brushChoices, NO_BRUSH_LABEL } from '../panel/brush-choices';
 import { redrawnPath, spliceAnchors, splicedStroke } from './redraw-stretch';
+import { StrokeUnderWay } from './stroke-under-way';
 
 interface PaintbrushOptions {
   /** 0 follows the hand, 100 draws the smoothest line. */
@@ -53,6 +54,9 @@ export class BrushPaintbrushTool extends PaintbrushTool {
   private byPen = false;
   /** What paints the stroke that is under way. */
   private brush: Brush | null = null;
+  /** What that leaves to chance. */
+  private seed = 0;
+  private underWay = new StrokeUnderWay();
 
   get options(): PaintbrushOptions {
     return { ...DEFAULTS, ...this.app.prefs.get('paintbrushOptions') };
@@ -66,6 +70,8 @@ export class BrushPaintbrushTool extends PaintbrushTool {
   override onPointerDown(event: ToolEvent): void {
     this.byPen = event.pointerType === 'pen';
     this.brush = this.doc && findBrush(this.doc, brushState(this.app).currentId);
+    this.seed = newBrushSeed();
+    this.underWay = new StrokeUnderWay();
     super.onPointerDown(event);
   }
 
@@ -150,21 +156,31 @@ export class BrushPaintbrushTool extends PaintbrushTool {
     const brushPressure = this.byPen && brushUsesPressure(brush) ? penPressure(points) : undefined;
     return {
       ...style,
-      brush: { id: brush.id, seed: newBrushSeed(), ...(velocity && { velocity }) },
+      brush: { id: brush.id, seed: this.seed, ...(velocity && { velocity }) },
       ...(brushPressure && { brushPressure }),
     };
   }
 
-  /** As wide as the brush will paint; strokes that artwork is strewn or repeated along are a thin line until then. */
+  /** As the brush paints it. Bristles take too long for that. */
+  protected override drawLine(...line: Parameters<PaintbrushTool['drawLine']>): void {
+    const { editor, points, brush } = this;
+    if (!editor || !points || !brush || brush.type === 'bristle') {
+      super.drawLine(...line);
+      return;
+    }
+    const strokeOf = () => createPath(this.fit(editor, points), false, this.pathStyle(editor, points));
+    const width = this.shownWidth(editor, points[points.length - 1]);
+    this.underWay.paint(line[0], editor, points, strokeOf, width);
+  }
+
+  /** As wide as a pen or bristles will paint; where artwork follows the line, that is thin until it has come. */
   protected override shownWidth(editor: Editor, sample: PointerSample): number {
     const { brush } = this;
     const input = { random: 0.5, pressure: this.byPen ? sample.pressure : 0.5 };
     const weight = super.shownWidth(editor, sample);
     if (brush?.type === 'calligraphic') return weight * evalVariation(brush.size, input);
     if (brush?.type === 'bristle') return weight * brush.size * (0.4 + 1.2 * input.pressure);
-    if (brush?.type !== 'art' || !brush.art) return weight;
-    const { h } = orientedBrushArt(brush.art, brush.direction).bounds;
-    return (weight * h * evalVariation(brush.width, input)) / 100;
+    return weight;
   }
 
   private setOptions(changes: Partial<PaintbrushOptions>): void {

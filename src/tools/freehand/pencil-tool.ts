@@ -114,11 +114,20 @@ export class PencilTool extends Tool {
     context.transform(...view.matrix);
     context.strokeStyle = style.stroke?.type === 'solid' ? style.stroke.color : '#000000';
     context.lineCap = context.lineJoin = 'round';
+    this.drawLine(context, lines, view.zoom);
+    context.restore();
+  }
+
+  /** Shows what has been drawn so far, in document units: by the widths in screen pixels that its parts have. */
+  protected drawLine(
+    context: CanvasRenderingContext2D,
+    lines: ReadonlyMap<number, Path2D>,
+    zoom: number,
+  ): void {
     for (const [width, line] of lines) {
-      context.lineWidth = width / view.zoom;
+      context.lineWidth = width / zoom;
       context.stroke(line);
     }
-    context.restore();
   }
 
   override settings(): ToolSettings {
