@@ -2,10 +2,13 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Matrix } from '../../core/geometry/types';
+import { isLiveNode } from '../../core/live/live-kinds';
 import { isComposited } from '../../core/render/blended-artwork';
 
 /** From so many moving records on, a drag shows a moved picture and changes the document once, at its end. */
 const MANY = 400;
+/** What is generated, such as brush strokes and shadows, takes as long to draw as so many plain objects. */
+const GENERATED = 20;
 
 /**
  * Whether a drag of nodes is shown by a moved picture of them. `moving` holds them and all in them; what they stand in
@@ -16,7 +19,7 @@ export function movesAsPicture(
   nodes: Iterable<Node>,
   moving: ReadonlyMap<string, Node>,
 ): boolean {
-  if (moving.size <= MANY) return false;
+  if (!isMuch(moving.values())) return false;
   // A mask that stays where it is shows other parts of what moves.
   for (const { opacityMask } of moving.values()) if (opacityMask?.unlinked) return false;
   // Most of what is dragged stands in a few containers.
@@ -28,6 +31,15 @@ export function movesAsPicture(
     }
   }
   return true;
+}
+
+function isMuch(moving: Iterable<Node>): boolean {
+  let weight = 0;
+  for (const node of moving) {
+    weight += isLiveNode(node) || node.effects?.length ? GENERATED : 1;
+    if (weight > MANY) return true;
+  }
+  return false;
 }
 
 /** Shows the moving records where a matrix takes them, without changing the document. */
