@@ -37,6 +37,11 @@ export function rowOf(bitmap: Bitmap, y: i32): usize {
   return bitmap.rows + (y as usize) * (bitmap.stride as usize);
 }
 
+export function blackenPixel(row: usize, x: i32): void {
+  const at = row + (x >> 3);
+  store<u8>(at, (load<u8>(at) as i32) | (0x80 >> (x & 7)));
+}
+
 /** Makes the rows from one on black. */
 export function blacken(bitmap: Bitmap, firstRow: i32): void {
   const bytes = (bitmap.width + 7) / 8;

@@ -1,4 +1,4 @@
-import { type Bitmap, pixel, rowOf } from './bitmap.as';
+import { Bitmap, blackenPixel, pixel, rowOf } from './bitmap.as';
 import { CHANCE, decode, exchange, left, missing, setLeft } from './mq.as';
 
 /**
@@ -142,6 +142,6 @@ function decodeFreely(bitmap: Bitmap, y: i32, contexts: usize, skip: Bitmap | nu
       symbol = decode(contexts + context);
     }
     done = (done << 1) | symbol;
-    if (symbol) store<u8>(row + byte, load<u8>(row + byte) | (1 << i));
+    if (symbol) blackenPixel(row, x);
   }
 }

@@ -1,4 +1,8 @@
 /** What the codecs offer to `src/io/codecs`: bit loops over memory that the caller fills and reads. */
 export { mark, release, take } from './memory.as';
 export { decodeFax, faxConsumed, faxRows } from './fax.as';
-export { startDecoding } from './mq.as';
+export { missingBytes, startDecoding } from './mq.as';
+export { blacken, compose, newBitmap } from './bitmap.as';
+export { decodeGeneric, movePixel, setTemplate } from './generic.as';
+export { decodeInteger, decodeSymbolId } from './integers.as';
+export { decodeRefinement, moveRefinementPixels } from './refinement.as';

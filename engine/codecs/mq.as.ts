@@ -57,6 +57,10 @@ export function startDecoding(from: usize, to: usize): void {
   settle(0x80000000, c);
 }
 
+export function missingBytes(): i32 {
+  return missing;
+}
+
 /** The next symbol in the context at an address. */
 // @ts-ignore: decorator
 @inline

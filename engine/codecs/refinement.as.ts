@@ -1,4 +1,4 @@
-import { type Bitmap, pixel, rowOf } from './bitmap.as';
+import { Bitmap, blackenPixel, pixel, rowOf } from './bitmap.as';
 import { MOST_MISSING } from './generic.as';
 import { decode, missing } from './mq.as';
 
@@ -60,7 +60,7 @@ export function decodeRefinement(
         }
         symbol = decode(contexts + context);
       }
-      if (symbol) store<u8>(row + (x >> 3), load<u8>(row + (x >> 3)) | (0x80 >> (x & 7)));
+      if (symbol) blackenPixel(row, x);
     }
   }
   return bitmap.height;

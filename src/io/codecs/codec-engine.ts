@@ -22,6 +22,30 @@ export interface CodecEngine {
   ): number;
   faxConsumed(): number;
   faxRows(): number;
+  /** A white bitmap; its record holds width, height, bytes from row to row and the address of the first row. */
+  newBitmap(width: number, height: number): number;
+  blacken(bitmap: number, firstRow: number): void;
+  compose(target: number, source: number, x: number, y: number, operator: number): void;
+  /** Begins arithmetic decoding from one address to another. */
+  startDecoding(from: number, end: number): void;
+  /** How many bytes were made up since the data had ended. */
+  missingBytes(): number;
+  /** NaN where a list ends. */
+  decodeInteger(contexts: number): number;
+  decodeSymbolId(contexts: number, bits: number): number;
+  setTemplate(template: number): void;
+  movePixel(bit: number, x: number, y: number): void;
+  decodeGeneric(bitmap: number, contexts: number, typicalRows: boolean, skip: number): number;
+  moveRefinementPixels(x1: number, y1: number, x2: number, y2: number): void;
+  decodeRefinement(
+    bitmap: number,
+    reference: number,
+    dx: number,
+    dy: number,
+    template: number,
+    typicalRows: boolean,
+    contexts: number,
+  ): number;
 }
 
 export const TOO_LARGE = 'This picture is too large to be read here. Save a smaller one and try again.';

@@ -1,5 +1,6 @@
 import { UserError } from '../../base/user-error';
 import { putBytes, TOO_LARGE, withCodecEngine } from './codec-engine';
+import { MOST_BYTES, MOST_COLUMNS } from './limits';
 
 export interface FaxOptions {
   /** Below zero for group 4, zero for group 3, above zero for group 3 whose rows may look at the one above. */
@@ -22,10 +23,6 @@ export interface FaxPicture {
   /** Bytes that were read. */
   consumed: number;
 }
-
-/** No black and white picture may take more bytes, nor be wider than this many pixels. */
-export const MOST_BYTES = 2 ** 29;
-export const MOST_COLUMNS = 2 ** 20;
 
 const ALIGNED = 1;
 const ENDS_WITH_CODE = 2;

@@ -1,0 +1,199 @@
+import { UserError } from '../../base/user-error';
+import { type CodecEngine, putBytes, withCodecEngine } from './codec-engine';
+import { Arithmetic, movableCount } from './jbig2/arithmetic';
+import { type Bitmap, Bitmaps, type Stream } from './jbig2/bitmaps';
+import { decodeHalftone, decodePatterns } from './jbig2/halftones';
+import { type HuffmanTable, readTable } from './jbig2/huffman';
+import { Jbig2Error, Jbig2Reader } from './jbig2/reader';
+import { END_OF_FILE, readSegments, type Segment } from './jbig2/segments';
+import { decodeSymbols, readOffsets, type SymbolDictionary } from './jbig2/symbols';
+import { decodeText } from './jbig2/text';
+
+export interface Jbig2Picture {
+  width: number;
+  height: number;
+  /** A bit for each pixel, 0 for black, the highest of a byte first; each row begins with a new byte. */
+  data: Uint8Array<ArrayBuffer>;
+}
+
+/**
+ * Decodes the first page of a JBIG2 stream as PDF files have it, with the segments that several pictures share, once
+ * `loadCodecEngine` has ended. What is damaged is left out.
+ */
+export function decodeJBIG2(bytes: Uint8Array, globals: Uint8Array | null = null): Jbig2Picture {
+  return withCodecEngine(engine => {
+    const streams = [globals, bytes].map((part): Stream => {
+      return { bytes: part ?? new Uint8Array(), at: part ? putBytes(engine, part) : 0 };
+    });
+    const decoder = new Jbig2Decoder(engine);
+    for (const segment of streams.flatMap(readSegments)) {
+      if (segment.type === END_OF_PAGE || segment.type === END_OF_FILE) break;
+      decoder.take(segment);
+    }
+    return decoder.picture();
+  });
+}
+
+const END_OF_PAGE = 49;
+const UNKNOWN = 0xffffffff;
+
+/** What a segment says of its region before all else. */
+interface Region {
+  width: number;
+  height: number;
+  x: number;
+  y: number;
+  operator: number;
+}
+
+/** A page of which segments put one region after the other. */
+class Jbig2Decoder {
+  private readonly bitmaps: Bitmaps;
+  private page: Bitmap | null = null;
+  private isPageBlack = false;
+  /** Pages may grow with what is put on them. */
+  private isGrowing = false;
+  private readonly dictionaries = new Map<number, SymbolDictionary>();
+  private readonly patterns = new Map<number, Bitmap[]>();
+  private readonly tables = new Map<number, HuffmanTable>();
+  private readonly regions = new Map<number, Bitmap>();
+
+  constructor(engine: CodecEngine) {
+    this.bitmaps = new Bitmaps(engine);
+  }
+
+  /** Does what a segment says. One that is damaged beyond use is left out. */
+  take(segment: Segment): void {
+    try {
+      this.decode(segment, new Jbig2Reader(segment.stream.bytes, segment.start, segment.end));
+    } catch (error) {
+      if (!(error instanceof Jbig2Error || error instanceof WebAssembly.RuntimeError)) throw error;
+    }
+  }
+
+  picture(): Jbig2Picture {
+    if (!this.page) throw new UserError('No page information');
+    const { width, height } = this.page;
+    const { bytes, stride } = this.bitmaps.rows(this.page);
+    const rowBytes = Math.ceil(width / 8);
+    const data = new Uint8Array(rowBytes * height);
+    for (let y = 0; y < height; y++)
+      data.set(bytes.subarray(y * stride, y * stride + rowBytes), y * rowBytes);
+    for (let i = 0; i < data.length; i++) data[i] ^= 0xff;
+    return { width, height, data };
+  }
+
+  private decode(segment: Segment, reader: Jbig2Reader): void {
+    const { bitmaps } = this;
+    const { type, number, stream } = segment;
+    switch (type) {
+      case 0: {
+        const dictionaries = this.referred(segment, this.dictionaries);
+        const known = dictionaries.flatMap(({ symbols }) => symbols);
+        const teacher = dictionaries.at(-1)?.learned ?? null;
+        const tables = this.referred(segment, this.tables);
+        this.dictionaries.set(number, decodeSymbols(bitmaps, stream, reader, known, tables, teacher));
+        return;
+      }
+      case 16:
+        this.patterns.set(number, decodePatterns(bitmaps, stream, reader));
+        return;
+      case 48:
+        this.beginPage(reader);
+        return;
+      case 50:
+        if (this.isGrowing) this.grow(reader.bits(32) + 1);
+        return;
+      case 53:
+        this.tables.set(number, readTable(reader));
+        return;
+    }
+    const decodeRegion = REGIONS[type & ~3];
+    if (!decodeRegion || (type & 3) === 1) return;
+    const region = readRegion(reader);
+    const bitmap = this[decodeRegion](segment, reader, region);
+    if (type & 3) this.put(bitmap, region);
+    else this.regions.set(number, bitmap);
+  }
+
+  /** What the segments that one refers to have left, where it is of this kind. */
+  private referred<T>({ references }: Segment, results: ReadonlyMap<number, T>): T[] {
+    return references.flatMap(number => results.get(number) ?? []);
+  }
+
+  private beginPage(reader: Jbig2Reader): void {
+    const width = reader.bits(32);
+    const height = reader.bits(32);
+    reader.skip(8);
+    this.isPageBlack = (reader.bits(8) & 4) > 0;
+    this.isGrowing = height === UNKNOWN;
+    this.page = this.bitmaps.create(width, this.isGrowing ? 0 : height, this.isPageBlack);
+  }
+
+  private grow(height: number): void {
+    const { page } = this;
+    if (!page || height <= page.height) return;
+    this.page = this.bitmaps.create(page.width, height, this.isPageBlack);
+    this.bitmaps.put(this.page, page, 0, 0, 4);
+  }
+
+  private put(bitmap: Bitmap, { x, y, operator }: Region): void {
+    if (this.isGrowing) this.grow(y + bitmap.height);
+    if (this.page) this.bitmaps.put(this.page, bitmap, x, y, operator);
+  }
+
+  text(segment: Segment, reader: Jbig2Reader, { width, height }: Region): Bitmap {
+    const symbols = this.referred(segment, this.dictionaries).flatMap(dictionary => dictionary.symbols);
+    const tables = this.referred(segment, this.tables);
+    const target = (isBlack: boolean) => this.bitmaps.create(width, height, isBlack);
+    return decodeText(this.bitmaps, segment.stream, reader, symbols, tables, target);
+  }
+
+  halftone(segment: Segment, reader: Jbig2Reader, { width, height }: Region): Bitmap {
+    const patterns = this.referred(segment, this.patterns).flat();
+    const target = (isBlack: boolean) => this.bitmaps.create(width, height, isBlack);
+    return decodeHalftone(this.bitmaps, segment.stream, reader, patterns, target);
+  }
+
+  generic({ stream, end }: Segment, reader: Jbig2Reader, { width, height }: Region): Bitmap {
+    const flags = reader.bits(8);
+    const rows = height === UNKNOWN ? new Jbig2Reader(stream.bytes, end - 4, end).bits(32) : height;
+    if (flags & 1) return this.bitmaps.fax(stream, reader, width, rows);
+    const template = (flags >> 1) & 3;
+    const moved = readOffsets(reader, movableCount(template));
+    const arithmetic = this.begin(stream, reader);
+    return arithmetic.generic(width, rows, { template, moved, typicalRows: (flags & 8) > 0 });
+  }
+
+  refinement(segment: Segment, reader: Jbig2Reader, { width, height, x, y }: Region): Bitmap {
+    const flags = reader.bits(8);
+    const template = flags & 1;
+    const moved = template ? [] : readOffsets(reader, 2);
+    const [referred] = this.referred(segment, this.regions);
+    const reference =
+      referred ??
+      (this.page ? this.bitmaps.cut(this.page, x, y, width, height) : this.bitmaps.create(width, height));
+    const arithmetic = this.begin(segment.stream, reader);
+    const options = { template, moved, typicalRows: (flags & 2) > 0 };
+    return arithmetic.refine(width, height, reference, 0, 0, options);
+  }
+
+  private begin(stream: Stream, reader: Jbig2Reader): Arithmetic {
+    const arithmetic = new Arithmetic(this.bitmaps);
+    arithmetic.start(stream, reader.align(), reader.end);
+    return arithmetic;
+  }
+}
+
+/** The kinds of regions by their first type; the next two but one are put on the page at once. */
+const REGIONS: Readonly<Record<number, 'text' | 'halftone' | 'generic' | 'refinement'>> = {
+  4: 'text',
+  20: 'halftone',
+  36: 'generic',
+  40: 'refinement',
+};
+
+function readRegion(reader: Jbig2Reader): Region {
+  const [width, height, x, y] = [0, 0, 0, 0].map(() => reader.bits(32));
+  return { width, height, x, y, operator: reader.bits(8) & 7 };
+}

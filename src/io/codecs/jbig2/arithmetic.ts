@@ -1,0 +1,126 @@
+import type { Bitmap, Bitmaps, Stream } from './bitmaps';
+import { damaged } from './reader';
+
+/** Where movable pixels of a template are, from the pixel that is decoded. */
+export type Offset = readonly [x: number, y: number];
+
+/** The templates' movable pixels: the bit of the context that each stands for, and its usual place. */
+const MOVABLE: readonly (readonly (readonly [bit: number, x: number, y: number])[])[] = [
+  [
+    [4, 3, -1],
+    [10, -3, -1],
+    [11, 2, -2],
+    [15, -2, -2],
+  ],
+  [[3, 3, -1]],
+  [[2, 2, -1]],
+  [[4, 2, -1]],
+];
+
+/** How many pixels of a template can be moved. */
+export const movableCount = (template: number): number => MOVABLE[template].length;
+
+export interface GenericOptions {
+  template: number;
+  moved: readonly Offset[];
+  /** Whether rows may be like the one above. */
+  typicalRows?: boolean;
+  /** Pixels that are not in the data and stay white. */
+  skip?: Bitmap;
+}
+
+export interface RefinementOptions {
+  template: number;
+  moved: readonly Offset[];
+  typicalRows?: boolean;
+}
+
+/** Once so many bytes were made up, the data have ended. */
+const MOST_MISSING = 16;
+
+/**
+ * What the arithmetic decoder has learned, which all bitmaps and numbers of a segment share. A name stands for contexts
+ * of its own.
+ */
+export class Arithmetic {
+  private readonly bitmaps: Bitmaps;
+  private readonly contexts = new Map<string, number>();
+
+  constructor(bitmaps: Bitmaps) {
+    this.bitmaps = bitmaps;
+  }
+
+  /** Begins with other data, and keeps what was learned. */
+  start(stream: Stream, from: number, end: number): void {
+    this.bitmaps.engine.startDecoding(stream.at + from, stream.at + Math.max(from, end));
+  }
+
+  /** Learns from another one what it knows of bitmaps. */
+  learnBitmaps(teacher: Arithmetic): void {
+    for (const [name, size] of [GENERIC, REFINEMENT]) {
+      const from = teacher.contextsOf(name, size);
+      const to = this.contextsOf(name, size);
+      new Uint8Array(this.bitmaps.engine.memory.buffer).copyWithin(to, from, from + size);
+    }
+  }
+
+  /** The next whole number of a kind; null where a list ends. */
+  integer(kind: string): number | null {
+    this.checkEnd();
+    const value = this.bitmaps.engine.decodeInteger(this.contextsOf(kind, 512));
+    return Number.isNaN(value) ? null : value;
+  }
+
+  symbolId(bits: number): number {
+    this.checkEnd();
+    return this.bitmaps.engine.decodeSymbolId(this.contextsOf('symbols', 2 ** (bits + 1)), bits);
+  }
+
+  /** Decodes a bitmap; rows beyond the end of the data stay white. */
+  generic(width: number, height: number, options: GenericOptions): Bitmap {
+    const { template, moved, typicalRows = false, skip } = options;
+    const { engine } = this.bitmaps;
+    const bitmap = this.bitmaps.create(width, height);
+    engine.setTemplate(template);
+    MOVABLE[template].forEach(([bit, usualX, usualY], i) => {
+      const [x, y] = moved[i] ?? [usualX, usualY];
+      if (x !== usualX || y !== usualY) engine.movePixel(bit, x, y);
+    });
+    const contexts = this.contextsOf(...GENERIC);
+    engine.decodeGeneric(bitmap.at, contexts, typicalRows, skip?.at ?? 0);
+    return bitmap;
+  }
+
+  /** Decodes a bitmap that resembles another one, which was moved by (dx, dy). */
+  refine(
+    width: number,
+    height: number,
+    reference: Bitmap,
+    dx: number,
+    dy: number,
+    options: RefinementOptions,
+  ): Bitmap {
+    const { template, moved, typicalRows = false } = options;
+    const { engine } = this.bitmaps;
+    const bitmap = this.bitmaps.create(width, height);
+    const [[x1, y1], [x2, y2]] = moved.length === 2 ? moved : [UPPER_LEFT, UPPER_LEFT];
+    engine.moveRefinementPixels(x1, y1, x2, y2);
+    const contexts = this.contextsOf(...REFINEMENT);
+    engine.decodeRefinement(bitmap.at, reference.at, dx, dy, template, typicalRows, contexts);
+    return bitmap;
+  }
+
+  private checkEnd(): void {
+    if (this.bitmaps.engine.missingBytes() > MOST_MISSING) throw damaged('Unexpected end of data');
+  }
+
+  private contextsOf(name: string, size: number): number {
+    let at = this.contexts.get(name);
+    if (at === undefined) this.contexts.set(name, (at = this.bitmaps.engine.take(size)));
+    return at;
+  }
+}
+
+const GENERIC = ['generic', 2 ** 16] as const;
+const REFINEMENT = ['refinement', 2 ** 13] as const;
+const UPPER_LEFT: Offset = [-1, -1];

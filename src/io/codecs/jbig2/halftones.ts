@@ -1,0 +1,121 @@
+import { Arithmetic, type Offset } from './arithmetic';
+import type { Bitmap, Bitmaps, Stream } from './bitmaps';
+import { damaged, type Jbig2Reader } from './reader';
+
+/** The usual places of the pixels beyond the first one, which only the first template has. */
+const OTHERS: readonly Offset[] = [
+  [-3, -1],
+  [2, -2],
+  [-2, -2],
+];
+
+/** Decodes the patterns of a dictionary: one for each level of gray. */
+export function decodePatterns(bitmaps: Bitmaps, stream: Stream, reader: Jbig2Reader): Bitmap[] {
+  const flags = reader.bits(8);
+  const width = reader.bits(8);
+  const height = reader.bits(8);
+  const count = reader.bits(32) + 1;
+  if (!width || !height) throw damaged('Empty patterns');
+  const template = (flags >> 1) & 3;
+  const all =
+    flags & 1
+      ? bitmaps.fax(stream, reader, count * width, height)
+      : begin(bitmaps, stream, reader).generic(count * width, height, {
+          template,
+          moved: [[-width, 0], ...OTHERS],
+        });
+  return bitmaps.cutApart(all, Array(count).fill(width));
+}
+
+function begin(bitmaps: Bitmaps, stream: Stream, reader: Jbig2Reader): Arithmetic {
+  const arithmetic = new Arithmetic(bitmaps);
+  arithmetic.start(stream, reader.align(), reader.end);
+  return arithmetic;
+}
+
+/** Placing a pattern takes as long as decoding so many pixels. */
+const CELL_WORK = 16;
+
+/** Where the patterns stand: in units of 1/256 pixel, the first one and the way to the next. */
+interface Grid {
+  width: number;
+  height: number;
+  x: number;
+  y: number;
+  stepX: number;
+  stepY: number;
+}
+
+const placeOf = (grid: Grid, column: number, row: number): Offset => [
+  Math.floor((grid.x + row * grid.stepY + column * grid.stepX) / 256),
+  Math.floor((grid.y + row * grid.stepX - column * grid.stepY) / 256),
+];
+
+/** Decodes the halftone region that follows: a picture of gray values, each drawn as its pattern. */
+export function decodeHalftone(
+  bitmaps: Bitmaps,
+  stream: Stream,
+  reader: Jbig2Reader,
+  patterns: readonly Bitmap[],
+  makeTarget: (isBlack: boolean) => Bitmap,
+): Bitmap {
+  const flags = reader.bits(8);
+  const grid: Grid = {
+    ...{ width: reader.bits(32), height: reader.bits(32), x: reader.bits(32) | 0, y: reader.bits(32) | 0 },
+    ...{ stepX: reader.bits(16), stepY: reader.bits(16) },
+  };
+  bitmaps.spend(grid.width * grid.height * CELL_WORK);
+  const target = makeTarget((flags & 128) > 0);
+  if (!patterns.length) return target;
+  const [{ width, height }] = patterns;
+  const skip = flags & 8 ? outside(bitmaps, grid, target, width, height) : undefined;
+  const planes = readPlanes(bitmaps, stream, reader, flags, grid, patterns.length, skip);
+  const views = planes.map(plane => bitmaps.rows(plane));
+  const skipped = skip && bitmaps.rows(skip);
+  const operator = (flags >> 4) & 7;
+  for (let row = 0; row < grid.height; row++)
+    for (let column = 0; column < grid.width; column++) {
+      const byte = column >> 3;
+      const bit = 7 - (column & 7);
+      if (skipped && (skipped.bytes[row * skipped.stride + byte] >> bit) & 1) continue;
+      // Each plane tells whether its bit differs from the one above.
+      let gray = 0;
+      for (const { bytes, stride } of views)
+        gray = gray * 2 + (((bytes[row * stride + byte] >> bit) & 1) ^ (gray & 1));
+      const [x, y] = placeOf(grid, column, row);
+      bitmaps.put(target, patterns[Math.min(gray, patterns.length - 1)], x, y, operator);
+    }
+  return target;
+}
+
+/** The bits of all gray values, the highest first. */
+function readPlanes(
+  bitmaps: Bitmaps,
+  stream: Stream,
+  reader: Jbig2Reader,
+  flags: number,
+  { width, height }: Grid,
+  patterns: number,
+  skip: Bitmap | undefined,
+): Bitmap[] {
+  const length = Math.max(1, Math.ceil(Math.log2(patterns)));
+  if (flags & 1) return Array.from({ length }, () => bitmaps.fax(stream, reader, width, height));
+  const template = (flags >> 1) & 3;
+  const first: Offset = template < 2 ? [3, -1] : [2, -1];
+  const arithmetic = begin(bitmaps, stream, reader);
+  const options = { template, moved: [first, ...OTHERS], skip };
+  return Array.from({ length }, () => arithmetic.generic(width, height, options));
+}
+
+/** Black where a pattern would lie wholly outside of the region. */
+function outside(bitmaps: Bitmaps, grid: Grid, target: Bitmap, width: number, height: number): Bitmap {
+  const skip = bitmaps.create(grid.width, grid.height);
+  const { bytes, stride } = bitmaps.rows(skip);
+  for (let row = 0; row < grid.height; row++)
+    for (let column = 0; column < grid.width; column++) {
+      const [x, y] = placeOf(grid, column, row);
+      const isOutside = x + width <= 0 || x >= target.width || y + height <= 0 || y >= target.height;
+      if (isOutside) bytes[row * stride + (column >> 3)] |= 0x80 >> (column & 7);
+    }
+  return skip;
+}
