@@ -80,5 +80,5 @@ test('layers are shared by size, come back empty, and are kept up to a limit', (
   expect(pool.acquire(5, 5).context.getImageData(2, 2, 1, 1).data[3]).toBe(0);
   const many = Array.from({ length: 5 }, () => pool.acquire(1, 1));
   for (const layer of many) pool.release(layer);
-  expect(many.map(layer => layer.canvas.width)).toEqual([64, 64, 64, 0, 0]);
+  expect(many.map(layer => layer.canvas.width)).toEqual([0, 0, 64, 64, 64]);
 });

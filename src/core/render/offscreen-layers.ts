@@ -5,17 +5,23 @@ export interface OffscreenLayer {
 }
 
 const BUCKET = 64;
-const MOST_LAYERS = 24;
+const MOST_LAYERS = 512;
 
 /**
  * Layers that are used again and again. Their sides are rounded up, so that objects of about one size share them;
  * what is kept for later is limited by number and by memory.
+ *
+ * Browsers only record what is drawn. Before a layer changes that a canvas has just taken in, all that was recorded there
+ * has to be drawn, which takes far longer than most objects do. So layers rest until the pass is over, as long as a
+ * quarter of the memory lasts.
  */
 export class LayerPool {
-  private readonly free = new Map<string, OffscreenLayer[]>();
+  /** The one that was released first comes first. */
+  private readonly kept: OffscreenLayer[] = [];
+  private readonly resting = new Set<OffscreenLayer>();
   private readonly mostBytes: number;
-  private count = 0;
   private bytes = 0;
+  private restingBytes = 0;
 
   constructor(mostBytes = 256 * 2 ** 20) {
     this.mostBytes = mostBytes;
@@ -25,9 +31,12 @@ export class LayerPool {
   acquire(width: number, height: number): OffscreenLayer {
     const w = Math.max(1, Math.ceil(width / BUCKET)) * BUCKET;
     const h = Math.max(1, Math.ceil(height / BUCKET)) * BUCKET;
-    const layer = this.free.get(`${w}x${h}`)?.pop();
-    if (!layer) return newLayer(w, h);
-    this.count--;
+    const mayRest = this.resting.size < MOST_LAYERS / 2 && this.restingBytes < this.mostBytes / 4;
+    const found = this.kept.findIndex(
+      layer => layer.canvas.width === w && layer.canvas.height === h && !(mayRest && this.resting.has(layer)),
+    );
+    if (found < 0) return newLayer(w, h);
+    const [layer] = this.kept.splice(found, 1);
     this.bytes -= bytesOf(layer);
     layer.context.reset();
     return layer;
@@ -35,19 +44,27 @@ export class LayerPool {
 
   release(layer: OffscreenLayer | null | undefined): void {
     if (!layer) return;
-    const { width, height } = layer.canvas;
-    const bytes = bytesOf(layer);
-    if (this.count >= MOST_LAYERS || this.bytes + bytes > this.mostBytes) {
+    this.rest(layer);
+    this.kept.push(layer);
+    this.bytes += bytesOf(layer);
+    while (this.kept.length > MOST_LAYERS || this.bytes > this.mostBytes) {
+      const oldest = this.kept.shift()!;
+      this.bytes -= bytesOf(oldest);
       // Without a size the bitmap's memory is free at once, not only after the next garbage collection.
-      layer.canvas.width = layer.canvas.height = 0;
-      return;
+      oldest.canvas.width = oldest.canvas.height = 0;
     }
-    const key = `${width}x${height}`;
-    const bucket = this.free.get(key);
-    if (bucket) bucket.push(layer);
-    else this.free.set(key, [layer]);
-    this.count++;
-    this.bytes += bytes;
+  }
+
+  private rest(layer: OffscreenLayer): void {
+    if (this.resting.has(layer)) return;
+    // Whatever draws a pass does so without waiting.
+    if (!this.resting.size)
+      queueMicrotask(() => {
+        this.resting.clear();
+        this.restingBytes = 0;
+      });
+    this.resting.add(layer);
+    this.restingBytes += bytesOf(layer);
   }
 }
 
