@@ -83,7 +83,7 @@ describe('Export As', () => {
       await run;
     };
     await exportIt();
-    expect(await files.get('Cards.svg')!.text()).toContain('width="20" height="20" viewBox="0 0 20 20"');
+    expect(await files.get('Cards.svg')!.text()).toContain('width="20pt" height="20pt" viewBox="0 0 20 20"');
     files.clear();
     editor.doc.transact('Hide', () => editor.doc.update('layer', { hidden: true }));
     const notify = vi.spyOn(app, 'notify');

@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { drawing } from '../../../test/fixtures/drawing';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
@@ -28,8 +28,11 @@ test('files are named after the thing, its scale and their folder', async () => 
         return new Blob();
       },
     });
-  const app = { exporters: { svg: async () => '<svg/>' } } as unknown as App;
-  const editor = new Editor(drawing(), new Preferences(null));
+  const prefs = new Preferences(null);
+  prefs.set('io.opts.svg', { minify: true });
+  const svg = vi.fn(async () => '<svg/>');
+  const app = { exporters: { svg }, prefs } as unknown as App;
+  const editor = new Editor(drawing(), prefs);
   const icon = { name: 'Icon/1', region: { artboard: 0 }, rect: editor.doc.artboards[0] };
   const names = async (scales: readonly ExportScale[], options?: Parameters<typeof renderScales>[4]) =>
     (await renderScales(app, editor, [icon], scales, options)).map(({ name }) => name);
@@ -43,6 +46,7 @@ test('files are named after the thing, its scale and their folder', async () => 
     { scale: 2, suffix: '', format: 'svg' },
   ];
   expect(await names(mixed, { subfolders: true })).toEqual(['1.5x/Icon-1-..-x.jpg', 'SVG/Icon-1.svg']);
+  expect(svg).toHaveBeenLastCalledWith(editor, expect.objectContaining({ minify: true, unit: undefined }));
   // Windows and macOS would take the second for the first.
   const alike = ['-a', '-A'].map(suffix => ({ scale: 2, suffix, format: 'svg' }));
   expect(await names(alike)).toEqual(['Icon-1-a.svg', 'Icon-1-A-2.svg']);

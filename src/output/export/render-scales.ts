@@ -48,6 +48,7 @@ export async function renderScales(
   const known = allFormats();
   const files: DeliveryFile[] = [];
   const names = new FileNames();
+  const svgOptions = { ...app.prefs.get('io.opts.svg'), inPixels: true };
   for (const { name, region } of items)
     for (const { scale, suffix, format: key } of scales) {
       signal?.throwIfAborted();
@@ -57,11 +58,10 @@ export async function renderScales(
       const isPicture = hasScale(format);
       const folder = subfolders ? `${isPicture ? `${scale}x` : ext.toUpperCase()}/` : '';
       const look = {
-        ...options,
+        ...(format === 'svg' ? svgOptions : options),
         scale: isPicture ? scale : 1,
         background: 'transparent',
         title: name,
-        inPixels: true,
         signal,
       };
       const blob = await renderFile(app, editor, format, region, look);
