@@ -5,6 +5,7 @@ import { basicClipShape } from './basic-clip-shapes';
 import { boxUnits, type ClipPiece, clipGeometry } from './clip-geometry';
 import type { ComputedStyle } from './computed-style';
 import type { ImportedArtwork } from './imported-artwork';
+import { solidPaint } from './solid-paint';
 import { elementTransform, type Steps, type SvgSource, type WalkContext } from './svg-source';
 
 /**
@@ -34,21 +35,42 @@ export function* applyClip(
   const pieces = yield* clipGeometry(source, element, ctm, style);
   if (!pieces.length) return [];
 
-  let clipped = [clipTo(art, ids, pieces)];
   const uses = new Set(context.uses).add(element);
+  const isEachClipped = pieces.length > 1 && pieces.some(piece => isGiven(piece.style['clip-path']));
+  let clipped = isEachClipped
+    ? yield* maskWithPieces(source, ids, pieces, { ...context, uses }, style)
+    : [clipTo(art, ids, pieces)];
   const clips = [{ style, ctm: space }, ...(pieces.length === 1 ? pieces : [])];
   for (const each of clips) {
     const further = each.style['clip-path'];
     if (clipped.length && isGiven(further))
       clipped = yield* applyClip(source, further, clipped, { ...context, ctm: each.ctm, uses }, style);
   }
-  if (pieces.length > 1 && pieces.some(piece => isGiven(piece.style['clip-path'])))
-    art.warn('Nested clipping paths were simplified.');
   return clipped;
 }
 
 export function isGiven(value: string): boolean {
   return value !== '' && value !== 'none';
+}
+
+/** Shapes that are clipped each by itself can't be one clipping path, but they can be white in a mask. */
+function* maskWithPieces(
+  source: SvgSource,
+  ids: string[],
+  pieces: readonly ClipPiece[],
+  context: WalkContext,
+  parentStyle: ComputedStyle,
+): Steps<string[]> {
+  const { art } = source;
+  const shown: string[] = [];
+  for (const { style, ctm, subpaths, rule, texts } of pieces) {
+    const shapes = subpaths.length ? [art.path(subpaths, rule)] : texts;
+    for (const id of shapes) art.update(id, { fill: solidPaint('#ffffff', 1), stroke: null });
+    const clip = style['clip-path'];
+    const area = isGiven(clip) ? applyClip(source, clip, shapes, { ...context, ctm }, parentStyle) : shapes;
+    shown.push(...(Array.isArray(area) ? area : yield* area));
+  }
+  return shown.length ? [art.mask(ids, shown)] : [];
 }
 
 /** Clips to a shape that the style itself describes. */

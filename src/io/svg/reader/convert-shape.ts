@@ -1,5 +1,6 @@
 import { subpathsBounds } from '../../../core/geometry/curves';
 import { applyMatrix, decomposeMatrix } from '../../../core/geometry/matrix';
+import { liveShapeOutline } from '../../../core/geometry/shapes';
 import type { LiveShape, Matrix, Subpath } from '../../../core/geometry/types';
 import { fillRuleOf } from './computed-style';
 import { convertMarkers, markersOf } from './markers';
@@ -32,7 +33,13 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
   const ids = tiles ? [tiles] : [];
   if (!tiles || look.stroke) {
     const live = shape && liveShape(shape, ctm);
-    const id = art.path(mapped, fillRuleOf(style), look, live);
+    if (look.fill && !look.stroke) mapped.forEach(closeOutline);
+    // How a line would be filled doesn't matter.
+    const rule = look.fill || mapped.length > 1 ? fillRuleOf(style) : 'nonzero';
+    // SVG begins round shapes at another point, which only dashes show.
+    const own = live && !look.dash.length ? liveShapeOutline(live) : null;
+    const outlines = own ? [{ anchors: own, closed: !isLine }] : mapped;
+    const id = art.path(outlines, rule, look, live);
     if (hasStrokeFirst(style)) art.add(withStrokeBelow(art.nodes.get(id)!));
     ids.push(id);
   }
@@ -41,6 +48,17 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
     for (const id of yield* convertMarkers(source, markers, original(), { ...context, shown: () => look }))
       ids.push(id);
   return ids.length > 1 ? [art.group(ids)] : ids;
+}
+
+/** Many files leave out the last step of an area, which would be a line to everything that follows an outline. */
+function closeOutline(subpath: Subpath): void {
+  const { anchors, closed } = subpath;
+  if (closed || anchors.length < 3) return;
+  subpath.closed = true;
+  const [first, last] = [anchors[0], anchors.at(-1)!];
+  if (Math.hypot(last.x - first.x, last.y - first.y) > 0.001) return;
+  [first.ix, first.iy] = [last.ix, last.iy];
+  anchors.pop();
 }
 
 /** Lines without a length are dots as large as the pen, which canvases draw only where there is some length at all. */

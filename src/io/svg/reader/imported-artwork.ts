@@ -9,11 +9,13 @@ import type {
   GroupNode,
   Node,
   NodePatch,
+  OpacityMask,
   StyleFields,
   Subtree,
 } from '../../../core/document/node';
 import type { SolidPaint } from '../../../core/document/paint-types';
 import { subpathBounds, transformAnchors } from '../../../core/geometry/curves';
+import { identityMatrix } from '../../../core/geometry/matrix';
 import { roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { LiveShape, Matrix, Rect, Subpath } from '../../../core/geometry/types';
 import { VirtualDocument } from '../../../core/live/virtual-document';
@@ -134,6 +136,14 @@ export class ImportedArtwork {
       return only.id;
     }
     return this.group([...ids, clipId], { clip: true });
+  }
+
+  /** Shows some nodes as far as others are bright, which are taken out of the artwork. */
+  mask(ids: string[], shapes: string[], options: Partial<OpacityMask> = {}): string {
+    const masked = ids.length > 1 || this.nodes.get(ids[0])!.opacityMask ? this.group(ids) : ids[0];
+    const [art] = this.take([this.group(shapes)]);
+    this.update(masked, { opacityMask: { art, transform: identityMatrix(), clip: true, ...options } });
+    return masked;
   }
 
   /** The bounds with strokes and effects. */

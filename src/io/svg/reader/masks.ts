@@ -1,6 +1,6 @@
 import type { Node } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
-import { identityMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
+import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
 import { boxUnits } from './clip-geometry';
 import { isGiven } from './clip-paths';
@@ -54,15 +54,7 @@ export function* applyMask(
   if (style['mask-type'] === 'alpha') paintWhite(art, shapes);
   const ground = groundTone(art, shapes[0]);
   if (ground) art.take(shapes.splice(0, 1));
-  const masked = ids.length > 1 || art.nodes.get(ids[0])!.opacityMask ? art.group(ids) : ids[0];
-  const [root] = art.take([art.group(shapes)]);
-  art.update(masked, {
-    opacityMask: {
-      ...{ art: root, transform: identityMatrix(), clip: ground !== 'white' },
-      ...(inverted && { invert: true }),
-    },
-  });
-  return [masked];
+  return [art.mask(ids, shapes, { clip: ground !== 'white', ...(inverted && { invert: true }) })];
 }
 
 /** The group in a mask whose brightness is turned around, if it holds nothing else; so the program writes them. */

@@ -164,6 +164,13 @@ describe('shapes stay editable as long as nothing bends them', () => {
   });
 });
 
+test('areas are closed, also where the file leaves out the last step, and lines stay lines', () => {
+  const path = (attributes: string) => first(read(`<path fill-rule="evenodd" ${attributes}/>`));
+  expect(path('d="M0 0H9V9H0V0"')).toMatchObject({ closed: true, anchors: { length: 4 } });
+  expect(path('d="M0 0H9V9H0" stroke="red"')).toMatchObject({ closed: false, anchors: { length: 4 } });
+  expect(path('d="M0 0L9 9H0L9 0" fill="none" stroke="red"')).toMatchObject({ type: 'path', closed: false });
+});
+
 describe('gradients', () => {
   const gradient = (attributes: string, box = 'width="200" height="100"', type = 'linear') =>
     first(
