@@ -25,6 +25,8 @@ export interface ColorFields {
 
 export interface SolidPaint extends ColorFields {
   type: 'solid';
+  /** Equal to `color` where a web page that shows the drawing is to choose it, until somebody gives it another one. */
+  pageColor?: string;
 }
 
 export interface GradientStop extends ColorFields {

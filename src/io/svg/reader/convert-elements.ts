@@ -40,7 +40,7 @@ const ANIMATIONS = new Set(['animate', 'animateTransform', 'animateMotion', 'set
 
 /** A shadow that the writer has drawn as an object of its own; whose it is says so itself. */
 const isShadow = (element: Element) => element.hasAttribute('data-shadow');
-const isSkipped = (element: Element) => SKIPPED.has(element.localName) || isShadow(element);
+export const isSkipped = (element: Element) => SKIPPED.has(element.localName) || isShadow(element);
 
 /** What a `switch` may choose from. */
 const DRAWN: ReadonlySet<string> = new Set([

@@ -4,6 +4,7 @@ import { hrefId, hrefOf } from '../primitives/parse-svg';
 import { viewBoxTransform } from '../primitives/view-box';
 import { isCutOff } from './computed-style';
 import { decorate } from './decorate';
+import { titleOf } from './element-names';
 import { type PaintStyle, paintStyle } from './paint-styles';
 import {
   atOnce,
@@ -132,9 +133,4 @@ function* useViewport(
     ids = [art.group(ids, { importedSymbol })];
   }
   return yield* decorate(source, target, { ...context, ctm, style }, context.style, ids, isSymbol);
-}
-
-function titleOf(element: Element): string {
-  const title = [...element.children].find(({ localName }) => localName === 'title');
-  return title?.textContent.trim() ?? '';
 }

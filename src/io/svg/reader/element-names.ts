@@ -25,9 +25,17 @@ export function nameOf(element: Element): string {
   const given = inkscapeAttribute(element, 'label') || element.getAttribute('data-name');
   if (given) return given;
   const { id } = element;
+  if (!id) return titleOf(element);
   const kind = GENERATED.exec(id)?.[1].toLowerCase();
-  const isGenerated = kind ? KINDS.has(kind) : !/\p{L}/u.test(id);
+  // Areas of maps are often named by a code of digits alone.
+  const isGenerated = kind ? KINDS.has(kind) : !/\p{L}|^\d+$/u.test(id);
   return isGenerated ? '' : id.includes('_x') ? spelledOut(id) : id;
+}
+
+/** The title that an element gives itself. */
+export function titleOf(element: Element): string {
+  const title = [...element.children].find(({ localName }) => localName === 'title');
+  return title?.textContent.trim() ?? '';
 }
 
 /** Ids can't hold spaces and most signs: some programs write `_x0020_` for what a person has typed. */
@@ -40,6 +48,13 @@ function spelledOut(id: string): string {
 /** Whether a group of the outermost element is a layer. */
 export function isLayer(element: Element): boolean {
   return element.localName === 'g' && inkscapeAttribute(element, 'groupmode') === 'layer';
+}
+
+/** Whether elements are the layers of a file that doesn't mark them: groups that all say a name of their own. */
+export function areNamedGroups(elements: readonly Element[]): boolean {
+  return (
+    elements.length > 0 && elements.every(each => each.localName === 'g' && each.hasAttribute('data-name'))
+  );
 }
 
 function inkscapeAttribute(element: Element, name: string): string | null {

@@ -5,7 +5,7 @@ import { matrixScaleFactor } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
 import { parseOpacity, svgLength } from '../primitives/lengths';
 import { resolveSvgColor } from '../primitives/svg-color';
-import type { ComputedStyle } from './computed-style';
+import { type ComputedStyle, SVG_STYLE_DEFAULTS } from './computed-style';
 import { readGradient } from './gradients';
 import { patternColor, patternSwatchPaint } from './pattern-swatches';
 import { solidPaint } from './solid-paint';
@@ -86,10 +86,17 @@ function readPaint(
     source.art.warn('Pattern fills were replaced with a flat color.');
     return solidPaint(patternColor(source, pattern) ?? '#808080', opacity);
   }
-  const name = value.toLowerCase() === 'currentcolor' ? style.color : value;
-  const key = `${name} ${opacity}`;
+  const isCurrent = value.toLowerCase() === 'currentcolor';
+  const name = isCurrent ? style.color : value;
+  // Where the file names no colour, it leaves the choice to the page around it.
+  const isOpen = isCurrent && name === SVG_STYLE_DEFAULTS.color;
+  const key = `${isOpen ? value : name} ${opacity}`;
   let paint = source.art.colors.get(key);
-  if (paint === undefined) source.art.colors.set(key, (paint = colorPaint(name, opacity)));
+  if (paint === undefined) {
+    paint = colorPaint(name, opacity);
+    if (paint && isOpen) paint.pageColor = paint.color;
+    source.art.colors.set(key, paint);
+  }
   return paint;
 }
 

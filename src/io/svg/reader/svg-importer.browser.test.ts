@@ -1,8 +1,11 @@
 import { beforeAll, describe, expect, test } from 'vitest';
+import { drawing } from '../../../../test/fixtures/drawing';
 import { artworkReady } from '../../../base/artwork-modules';
-import type { Node, NodePatch, TextNode } from '../../../core/document/node';
+import type { Node, NodePatch, PathNode, TextNode } from '../../../core/document/node';
+import type { SolidPaint } from '../../../core/document/paint-types';
 import { layoutText } from '../../../type/engine/layout';
 import type { ImportTree } from '../../import-types';
+import { svgDocument } from '../writer/svg-document';
 import { SvgImporter } from './svg-importer';
 
 beforeAll(artworkReady);
@@ -64,6 +67,29 @@ test('groups marked as layers become layers, and what lies between them another'
     ['Layer 3', 3, true],
   ]);
   expect(tree.nodes.get(tree.layers[2].ids[2])).toMatchObject({ name: 'Notes', hidden: true });
+});
+
+test('names are those that people gave, codes and titles included; named groups side by side are layers', () => {
+  const names = (content: string) => read(content).layers.map(({ name }) => name);
+  expect(names('<title/><g id="a" data-name="A"><circle r="3"/></g><g data-name="B"/>')).toEqual(['A', 'B']);
+  expect(names('<g data-name="A"><circle r="3"/></g><circle r="3"/>')).toEqual(['Layer 1']);
+  const named = ['id="04015"', 'id="rect-12"', 'id="_"'].map(id => first(read(`<circle r="3" ${id}/>`)).name);
+  expect([...named, first(read('<circle r="3"><title>Lake</title></circle>')).name]).toEqual([
+    '04015',
+    '',
+    '',
+    'Lake',
+  ]);
+});
+
+test('a colour that the page chooses stays open until somebody changes it', () => {
+  const tree = read('<rect width="9" height="9" fill="currentColor"/>');
+  const rect = first(tree) as PathNode;
+  const again = (node: PathNode) => svgDocument(drawing(node), { rect: { x: 0, y: 0, w: 9, h: 9 } });
+  expect(again(rect)).toContain('fill="currentColor"');
+  expect(again({ ...rect, fill: { ...rect.fill!, color: '#ff0000' } as SolidPaint })).toContain(
+    'fill="#ff0000"',
+  );
 });
 
 test.each([

@@ -3,9 +3,9 @@ import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
 import type { ImportLayer, ImportTree } from '../../import-types';
 import { parseSvgText } from '../primitives/parse-svg';
-import { convertChildren, convertElement, convertSafely } from './convert-elements';
+import { convertChildren, convertElement, convertSafely, isSkipped } from './convert-elements';
 import { decorate, isDecorated } from './decorate';
-import { isLayer, nameOf } from './element-names';
+import { areNamedGroups, isLayer, nameOf } from './element-names';
 import { ImportedArtwork } from './imported-artwork';
 import { openRoot, type RootView } from './svg-root';
 import { atOnce, elementTransform, type Steps, SvgSource, type WalkContext } from './svg-source';
@@ -67,7 +67,8 @@ export class SvgImporter {
   private *convertLayers(context: WalkContext): Steps<ImportLayer[]> {
     const { art, source } = this;
     const elements = [...source.svg.children];
-    if (!elements.some(isLayer)) {
+    const areLayers = areNamedGroups(elements.filter(element => !isSkipped(element)));
+    if (!areLayers && !elements.some(isLayer)) {
       const ids = yield* convertChildren(source, source.svg, context);
       return ids.length ? [{ name: 'Layer 1', ids: yield* this.decorateRoot(context, ids) }] : [];
     }
@@ -75,7 +76,7 @@ export class SvgImporter {
     const nextName = () => `Layer ${layers.length + 1}`;
     let loose: ImportLayer | null = null;
     for (const element of elements) {
-      if (isLayer(element)) {
+      if (isLayer(element) || (areLayers && !isSkipped(element))) {
         loose = null;
         art.enter();
         layers.push(yield* this.convertLayer(element, context, nextName()));

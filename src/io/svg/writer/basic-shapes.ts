@@ -26,11 +26,29 @@ export function basicShape(writer: SvgFileWriter, node: Node): Markup | null {
       : `ellipse ${center} rx="${n(w / 2)}" ry="${n(h / 2)}"`;
   }
   const radius = commonRadius(shape);
-  if (radius === null) return null;
-  const r = Math.min(radius, w / 2, h / 2);
-  if (r > 0 && isDashed) return null;
-  const place = writer.boxAttrs({ x: shape.cx - w / 2, y: shape.cy - h / 2, w, h });
-  return `rect${place}${r > 0 ? ` rx="${n(r)}"` : ''}`;
+  return radius === null || (radius > 0 && isDashed) ? null : rectangle(writer, shape, radius, 0);
+}
+
+/** The rectangle in the middle of a border that lies inside of another one; null where it has other corners. */
+export function insideBorder(writer: SvgFileWriter, node: Node): Markup | null {
+  if (node.type !== 'path' || node.shape?.kind !== 'rect' || !basicShape(writer, node)) return null;
+  const { shape, strokeWidth, dash } = node;
+  const radius = commonRadius(shape)!;
+  const isWithin = strokeWidth < Math.min(shape.w, shape.h) && (!radius || radius > strokeWidth / 2);
+  return isWithin && !dash.some(length => length > 0)
+    ? rectangle(writer, shape, radius, strokeWidth / 2)
+    : null;
+}
+
+function rectangle(
+  writer: SvgFileWriter,
+  { cx, cy, w, h }: RectShape,
+  radius: number,
+  inset: number,
+): Markup {
+  const place = { x: cx - w / 2 + inset, y: cy - h / 2 + inset, w: w - 2 * inset, h: h - 2 * inset };
+  const r = Math.min(radius, w / 2, h / 2) - inset;
+  return `rect${writer.boxAttrs(place)}${r > 0 ? ` rx="${writer.n(r)}"` : ''}`;
 }
 
 /** Whether nobody has edited the path away from the shape that it remembers. */

@@ -131,11 +131,23 @@ describe('an element', () => {
     ).toHaveLength(1);
   });
 
+  it('has a border inside as a rectangle that renderers draw alike', () => {
+    const shape = { kind: 'rect', cx: 20, cy: 15, w: 20, h: 10, radii: 3 } as const;
+    const style = { fill: red, stroke: red, strokeWidth: 2, strokeAlign: 'inside' } as const;
+    const path = createPath(liveShapeOutline(shape)!, true, style, { shape });
+    expect(written([path])).toMatch(
+      /^<g><rect x="10" y="10" width="20" height="10" rx="3"[^>]*\/><rect x="11" y="11" width="18" height="8" rx="2" fill="none"/,
+    );
+  });
+
   it('has an id of its own by its name', () => {
     const names = ['Star 1', 'Star 1', '3D', '!?', ' <Fish & Chips> '];
     const svg = written(names.map((name, i) => rectPath(`r${i}`, 0, 0, 9, 9, { name })));
     expect(Array.from(svg.matchAll(/ id="([^"]*)"/g), ([, id]) => id)).toEqual([
       ...['Star_1', 'Star_1_2', '_3D', 'Fish__Chips'],
+    ]);
+    expect(Array.from(svg.matchAll(/ data-name="([^"]*)"/g), ([, name]) => name)).toEqual([
+      ...['Star 1', 'Star 1', '3D', '!?', ' &lt;Fish &amp; Chips&gt; '],
     ]);
     const prefixed = svgDocument(drawing(rectPath('a', 0, 0, 9, 9, { name: 'A' })), {
       rect,

@@ -176,11 +176,16 @@ export class SvgFileWriter implements SvgWriter {
     return ` id="${escapeMarkup(id)}"`;
   }
 
-  /** The id of an object by its name, and of a layer also the name where an id can't hold it. */
+  /**
+   * The id of an object by its name, and the name itself where the id isn't the same. Layers always say theirs, by which
+   * they are known as layers again.
+   */
   nameOf(node: Node): Markup {
-    if (node.type !== 'layer' || !this.names) return this.nameId(node.name);
-    const name = node.name || 'Layer';
-    return this.nameId(name) + (xmlId(name) === name ? '' : ` data-name="${escapeMarkup(name)}"`);
+    const isLayer = node.type === 'layer';
+    const name = node.name || (isLayer ? 'Layer' : '');
+    const id = this.nameId(name);
+    if (!this.names || !name || (!isLayer && id === ` id="${name}"`)) return id;
+    return `${id} data-name="${escapeMarkup(name)}"`;
   }
 
   matrixAttr(matrix: Readonly<Matrix>): Markup {

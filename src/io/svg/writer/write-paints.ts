@@ -76,7 +76,8 @@ function paintValue(
   mapped: PaintSpace,
 ): string {
   if (!paint) return 'none';
-  if (paint.type === 'solid') return writer.color(paint.color);
+  if (paint.type === 'solid')
+    return paint.pageColor === paint.color ? 'currentColor' : writer.color(paint.color);
   const id =
     paint.type === 'linear' || paint.type === 'radial'
       ? gradientDefinition(writer, node, paint, mapped)

@@ -6,7 +6,7 @@ import { isOpaquePaint } from '../../../core/render/paint-style';
 import { arrowheadInsets, nodeArrowheadPaths, strokeAnchorsOf } from '../../../paint/model/arrowheads';
 import { unbaked } from '../../baked-document';
 import type { Markup } from '../../export-hooks';
-import { basicShape } from './basic-shapes';
+import { basicShape, insideBorder } from './basic-shapes';
 import type { SvgFileWriter } from './svg-writer';
 import { composited } from './write-compositing';
 import { fillAttributes, strokeAttributes } from './write-paints';
@@ -112,6 +112,10 @@ function alignedStroke(
   shape: Markup,
   subpaths: readonly Subpath[],
 ): Piece {
+  const border = node.strokeAlign === 'inside' ? insideBorder(writer, node) : null;
+  // Cut off at the edge of the rectangle, its corners are sharp whatever joins its lines.
+  const sharp = { ...node, strokeJoin: 'miter', miterLimit: 4 } as const;
+  if (border) return { shape: border, paints: ` fill="none"${strokeAttributes(writer, sharp)}` };
   const paints = ` fill="none"${strokeAttributes(writer, node, { widthScale: 2 })}`;
   const outline = pathShape(writer, subpaths);
   const line = writer.nl(3);
