@@ -7,6 +7,7 @@ import { hitTolerance } from '../../core/editor/measures';
 import { passedSamples, type ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
 import type { ThemeColors } from '../../core/render/canvas-hooks';
+import type { PlanarEdge, PlanarFace } from '../../geometry/engine/planar-map/planar-types';
 import { regionMap } from '../../geometry/engine/planar-map/region-map';
 import { paintFromSwatch } from '../../paint/model/swatches';
 import { type Gesture, reachOf } from '../../tools/base/gesture';
@@ -158,27 +159,39 @@ export class PaintBucketTool extends GestureTool {
     const { pointerType, shift: edges } = press;
     const painted = new Set<string>();
     let last: Point = press;
-    const paint = ({ x, y }: Point): void => {
-      this.hot = this.targetAt(editor, { x, y, pointerType }, edges);
-      if (!this.hot) return;
-      const { group, face, edge } = this.hot;
-      const key = `${group.id} ${(face ?? edge)!.id}`;
-      if (painted.has(key)) return;
-      painted.add(key);
-      if (face) setFacePaint(doc, group.id, [face], editor.style.fill);
-      else if (edge) setEdgePaint(doc, group.id, [edge], currentStroke(editor));
+    // A group is worked out anew after each change of it: all that one move passes is written at once.
+    const paint = (places: readonly Point[]): void => {
+      const passed = new Map<string, { faces: PlanarFace[]; edges: PlanarEdge[] }>();
+      for (const { x, y } of places) {
+        this.hot = this.targetAt(editor, { x, y, pointerType }, edges);
+        if (!this.hot) continue;
+        const { group, face, edge } = this.hot;
+        const key = `${group.id} ${(face ?? edge)!.id}`;
+        if (painted.has(key)) continue;
+        painted.add(key);
+        if (!passed.has(group.id)) passed.set(group.id, { faces: [], edges: [] });
+        if (face) passed.get(group.id)!.faces.push(face);
+        else if (edge) passed.get(group.id)!.edges.push(edge);
+      }
+      for (const [id, parts] of passed) {
+        setFacePaint(doc, id, parts.faces, editor.style.fill);
+        setEdgePaint(doc, id, parts.edges, currentStroke(editor));
+      }
     };
-    paint(press);
+    paint([press]);
     return {
       move: event => {
         this.pointer = event;
-        for (const { x, y } of passedSamples(event)) {
-          const count = Math.ceil((Math.hypot(x - last.x, y - last.y) * editor.view.zoom) / STEP);
+        const places = passedSamples(event).flatMap(({ x, y }) => {
           const from = last;
-          for (let i = 1; i <= count; i++)
-            paint({ x: from.x + ((x - from.x) * i) / count, y: from.y + ((y - from.y) * i) / count });
           last = { x, y };
-        }
+          const count = Math.ceil((Math.hypot(x - from.x, y - from.y) * editor.view.zoom) / STEP);
+          return Array.from({ length: count }, (_, i) => {
+            const part = (i + 1) / count;
+            return { x: from.x + (x - from.x) * part, y: from.y + (y - from.y) * part };
+          });
+        });
+        paint(places);
       },
       end: () => tx.commit(),
       cancel: () => tx.cancel(),

@@ -1,5 +1,6 @@
 import { isEqual } from '../../base/equal';
 import type { DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { facesByOutline } from '../../geometry/engine/planar-map/face-outlines';
 import { edgeAt, faceAt } from '../../geometry/engine/planar-map/planar-lookup';
@@ -34,12 +35,16 @@ export function resolveRegionPaint(doc: DocumentView, group: PaintRegionsNode): 
   return paint;
 }
 
-/** The stroke that an edge has from its source, as long as nothing else is said about it. */
-function inheritedEdgeStroke(doc: DocumentView, edge: PlanarEdge): EdgeStyle | null {
-  const owner = edge.kind === 'gap' || !edge.owner ? undefined : doc.get(edge.owner);
+const sourceStyles = new WeakMap<Node, EdgeStyle>();
+
+/** The stroke that edges have from their source, as long as nothing else is said about them. */
+function sourceStroke(owner: Node | undefined): EdgeStyle | null {
   if (!owner?.stroke || !(owner.strokeWidth! > 0)) return null;
+  const known = sourceStyles.get(owner);
+  if (known) return known;
   const style: Record<string, unknown> = { stroke: owner.stroke, strokeWidth: owner.strokeWidth };
   for (const key of STROKE_STYLE_KEYS) if (owner[key] !== undefined) style[key] = owner[key];
+  sourceStyles.set(owner, style as unknown as EdgeStyle);
   return style as unknown as EdgeStyle;
 }
 
@@ -50,12 +55,32 @@ function resolveFills(map: PlanarMap, { live }: PaintRegionsNode): (Paint | null
   return fills;
 }
 
-function resolveStrokes(doc: DocumentView, map: PlanarMap, { live }: PaintRegionsNode): (EdgeStyle | null)[] {
+interface KnownStrokes {
+  entries: readonly EdgeEntry[];
+  ofOwners: ReadonlyMap<string | null, EdgeStyle | null>;
+  strokes: readonly (EdgeStyle | null)[];
+}
+
+const knownStrokes = new WeakMap<PlanarMap, KnownStrokes>();
+
+/** The stroke of each edge: the same list for as long as only fills change. */
+function resolveStrokes(
+  doc: DocumentView,
+  map: PlanarMap,
+  { live }: PaintRegionsNode,
+): readonly (EdgeStyle | null)[] {
+  const known = knownStrokes.get(map);
+  const strokeOf = (owner: string | null) => sourceStroke(owner ? doc.get(owner) : undefined);
+  if (
+    known?.entries === live.edges &&
+    [...known.ofOwners].every(([owner, style]) => strokeOf(owner) === style)
+  )
+    return known.strokes;
   // Edges of one source share the record of their style, by which equal ones are found quickly.
   const ofOwners = new Map<string | null, EdgeStyle | null>();
   const inherited = map.edges.map(edge => {
     const owner = edge.kind === 'gap' ? null : edge.owner;
-    if (!ofOwners.has(owner)) ofOwners.set(owner, inheritedEdgeStroke(doc, edge));
+    if (!ofOwners.has(owner)) ofOwners.set(owner, strokeOf(owner));
     return ofOwners.get(owner) ?? null;
   });
   const strokes = [...inherited];
@@ -70,6 +95,7 @@ function resolveStrokes(doc: DocumentView, map: PlanarMap, { live }: PaintRegion
       strokes[edge] = isPainted ? restyled.get(before)! : null;
     }
   }
+  knownStrokes.set(map, { entries: live.edges, ofOwners, strokes });
   return strokes;
 }
 

@@ -13,11 +13,19 @@ export interface StrokeChain {
   owner: string | null;
 }
 
+const known = new WeakMap<readonly (EdgeStyle | null)[], readonly StrokeChain[]>();
+
 /**
  * All stroked edges as lines that are as long as possible. At a crossing a line goes on along its own source, as
  * straight as it can: so strokes look as they did on the whole paths, without ends where others cross them.
  */
-export function strokeChains(map: PlanarMap, strokes: readonly (EdgeStyle | null)[]): StrokeChain[] {
+export function strokeChains(map: PlanarMap, strokes: readonly (EdgeStyle | null)[]): readonly StrokeChain[] {
+  let chains = known.get(strokes);
+  if (!chains) known.set(strokes, (chains = findChains(map, strokes)));
+  return chains;
+}
+
+function findChains(map: PlanarMap, strokes: readonly (EdgeStyle | null)[]): StrokeChain[] {
   const next = continuations(map, styleNumbers(strokes));
   const isUsed = new Uint8Array(map.edges.length);
   const chains: StrokeChain[] = [];
