@@ -108,7 +108,7 @@ export function jpegProfile(bytes: Uint8Array): Uint8Array<ArrayBuffer> | null {
 }
 
 /** Where a camera's notes, which are laid out like a TIFF file, tell the orientation; 0 where they name none. */
-function exifOrientation(notes: Uint8Array): number {
+export function exifOrientation(notes: Uint8Array): number {
   const view = new DataView(notes.buffer, notes.byteOffset, notes.byteLength);
   try {
     const isLittle = view.getUint8(0) === 0x49;

@@ -62,6 +62,8 @@ export interface DecodedPicture {
   height: number;
   /** Pixels per inch; 0 when the file doesn't say. */
   ppi: number;
+  /** What the screen shows, so that nobody has to unpack the file again. */
+  bitmap?: ImageBitmap;
 }
 
 /** Reads pictures that browsers don't; null for bytes of another format. */

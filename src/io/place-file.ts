@@ -26,8 +26,8 @@ export async function placeFile(
   try {
     return await place(app, editor, file, { name: stemOf(file.name), ...options });
   } catch (error) {
-    const { message } = error as Partial<Error>;
-    app.notify(message || `Could not place ${file.name || 'the file'}.`, { error: true });
+    const { message = 'It could not be placed.' } = error as Partial<Error>;
+    app.notify(file.name ? `${file.name}: ${message}` : message, { error: true });
     return null;
   }
 }

@@ -20,6 +20,6 @@ it('decodes linked pictures so that what shows them can still be read', async ()
   doc.assets.set('claimed', { data, mime: 'image/png' });
   doc.assets.set('drawing', { data, external: true, mime: 'image/svg+xml' });
   decodedImage(doc, 'linked');
-  await vi.waitFor(() => expect(decodedImage(doc, 'linked')?.crossOrigin).toBe('anonymous'));
+  await vi.waitFor(() => expect(decodedImage(doc, 'linked')).toHaveProperty('crossOrigin', 'anonymous'));
   expect([decodedImage(doc, 'claimed'), decodedImage(doc, 'drawing')]).toEqual([null, null]);
 });

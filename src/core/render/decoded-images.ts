@@ -6,8 +6,21 @@ import type { Asset } from '../document/node';
 /** Tells everyone who shows images that one more can be drawn. */
 export const imageLoadHook = new Emitter<{ ready: Asset }>();
 
+/** A picture that can be drawn: its pixels, or what the browser unpacks when it draws and may forget again. */
+export type DecodedImage = HTMLImageElement | ImageBitmap;
+
 /** A promise while the picture is being decoded, null when it can't be. */
-const images = new WeakMap<Asset, HTMLImageElement | Promise<void> | null>();
+const images = new WeakMap<Asset, DecodedImage | Promise<void> | null>();
+
+/** Bitmaps of large pictures that are kept; those of closed documents are gone. */
+const bitmaps = new Set<WeakRef<ImageBitmap>>();
+
+/** From so many pixels on the browser takes seconds to unpack a picture, during which the page stands still. */
+const LARGE = 8_000_000;
+/** From so many characters on the data of a picture may have that many. */
+const LONG = 2_000_000;
+/** The memory that all bitmaps together may take. */
+const MOST_BYTES = 2 ** 30;
 
 /** Pictures that some drawing asked for and had to leave out. */
 export interface MissedImages {
@@ -21,7 +34,7 @@ export interface MissedImages {
 let missed: Set<Promise<void> | null> | undefined;
 
 /** The picture of an image asset, or null until it is decoded; the first request starts that. */
-export function decodedImage(doc: DocumentView, assetId: string): HTMLImageElement | null {
+export function decodedImage(doc: DocumentView, assetId: string): DecodedImage | null {
   const asset = doc.assets.get(assetId);
   let image = asset ? images.get(asset) : null;
   if (asset && image === undefined) {
@@ -33,6 +46,27 @@ export function decodedImage(doc: DocumentView, assetId: string): HTMLImageEleme
   if (image && !(image instanceof Promise)) return image;
   missed?.add(image ?? null);
   return null;
+}
+
+/**
+ * Takes over the pixels of a picture that somebody has just decoded, so that it is never unpacked in the page. Those that
+ * aren't worth their memory are given up, and the answer is false.
+ */
+export function keepBitmap(asset: Asset, bitmap: ImageBitmap): boolean {
+  let bytes = 0;
+  for (const kept of bitmaps) {
+    const { width, height } = kept.deref() ?? { width: 0, height: 0 };
+    bytes += 4 * width * height;
+    if (!width) bitmaps.delete(kept);
+  }
+  const pixels = bitmap.width * bitmap.height;
+  if (pixels < LARGE || bytes + 4 * pixels > MOST_BYTES) {
+    bitmap.close();
+    return false;
+  }
+  bitmaps.add(new WeakRef(bitmap));
+  images.set(asset, bitmap);
+  return true;
 }
 
 /** Draws, and answers which pictures are missing in it. */
@@ -63,6 +97,10 @@ function isLinked({ external, data, mime }: Asset): boolean {
 
 /** A picture that can't be decoded stays missing; it is not tried again. */
 async function decode(asset: Asset): Promise<void> {
+  if (asset.data.length > LONG && !isLinked(asset) && (await decodeBesidePage(asset))) {
+    imageLoadHook.emit('ready', asset);
+    return;
+  }
   const image = new Image();
   // Otherwise nobody could read the pixels of a canvas any more on which a linked picture was drawn.
   if (isLinked(asset)) image.crossOrigin = 'anonymous';
@@ -75,4 +113,14 @@ async function decode(asset: Asset): Promise<void> {
   }
   images.set(asset, image);
   imageLoadHook.emit('ready', asset);
+}
+
+/** Browsers unpack a file in the background where it becomes a bitmap. */
+async function decodeBesidePage(asset: Asset): Promise<boolean> {
+  try {
+    const file = await (await fetch(asset.data)).blob();
+    return keepBitmap(asset, await createImageBitmap(file));
+  } catch {
+    return false;
+  }
 }

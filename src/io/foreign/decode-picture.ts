@@ -16,15 +16,18 @@ export async function rasterToPng(bytes: Uint8Array, decoded?: () => void): Prom
   const image = read(bytes);
   decoded?.();
   const { width, height, ppi = 0 } = image;
-  const png = (await browsersPng(image)) ?? (await compressPng(image));
-  return { mime: 'image/png', bytes: png, width, height, ppi };
+  const written = (await browsersPng(image)) ?? {
+    bytes: await compressPng(image),
+    bitmap: await bitmapOf(image),
+  };
+  return { mime: 'image/png', width, height, ppi, ...written };
 }
 
 /**
  * The browser writes large PNG files several times faster. Its canvas would lose the colours below an opacity, and can't
  * be as large as any picture.
  */
-async function browsersPng(image: RasterImage): Promise<Uint8Array<ArrayBuffer> | null> {
+async function browsersPng(image: RasterImage): Promise<Pick<DecodedPicture, 'bytes' | 'bitmap'> | null> {
   if (typeof OffscreenCanvas === 'undefined' || !isOpaque(image)) return null;
   const { width, height, data, ppi } = image;
   try {
@@ -32,8 +35,17 @@ async function browsersPng(image: RasterImage): Promise<Uint8Array<ArrayBuffer> 
     const context = canvas.getContext('2d', { alpha: false, willReadFrequently: true })!;
     context.putImageData(new ImageData(data, width, height), 0, 0);
     const png = new Uint8Array(await (await canvas.convertToBlob({ type: 'image/png' })).arrayBuffer());
-    return ppi ? withResolution(png, ppi) : png;
+    return { bytes: ppi ? withResolution(png, ppi) : png, bitmap: canvas.transferToImageBitmap() };
   } catch {
     return null;
+  }
+}
+
+/** Nothing where there is too little memory for the pixels once more, or no screen. */
+async function bitmapOf({ width, height, data }: RasterImage): Promise<ImageBitmap | undefined> {
+  try {
+    return await createImageBitmap(new ImageData(data, width, height));
+  } catch {
+    return undefined;
   }
 }

@@ -1,33 +1,53 @@
-import { blobToDataUrl, sniffMime } from '../../base/image-bytes';
+import { blobToDataUrl, imageSize, sniffMime } from '../../base/image-bytes';
 import { isRasterData } from '../../base/raster-data';
 import { UserError } from '../../base/user-error';
 import { createImage } from '../../core/document/create-node';
 import { newId } from '../../core/document/ids';
-import { IDENTITY_MATRIX } from '../../core/geometry/matrix';
+import type { Asset } from '../../core/document/node';
+import { keepBitmap } from '../../core/render/decoded-images';
 import type { ImageNodeData } from '../import-types';
 import { rasterDecoders } from '../importers';
+import { LARGEST_GROWTH, refuseHollowFile } from './raster/hollow-files';
+import { uprightWebp } from './upright-webp';
 
 const UNREADABLE = 'This image could not be read.';
+
+/** A picture as browsers show it, with its pixels if somebody has them. */
+interface ShownPicture {
+  mime: string;
+  bytes: Uint8Array;
+  bitmap?: ImageBitmap;
+}
 
 /** A picture file as a node with a point for each pixel. Fails with a sentence for the user. */
 export async function imageNodeData(file: Blob, { name = '' } = {}): Promise<ImageNodeData> {
   const bytes = new Uint8Array(await file.arrayBuffer());
   const shown = await forBrowsers(bytes, name || (file as Partial<File>).name || '');
-  const mime = shown?.mime ?? (file.type || 'image/png');
-  const picture = new Blob([(shown?.bytes ?? bytes) as Uint8Array<ArrayBuffer>], { type: mime });
-  const data = await blobToDataUrl(picture);
-  if (!isRasterData(data)) throw new UserError(UNREADABLE);
-  const { width, height } = await shownSize(picture);
+  return pictureNode(shown ?? { mime: file.type || 'image/png', bytes }, name);
+}
+
+/** The same for a picture that browsers show. */
+export async function pictureNode(
+  { mime, bytes, bitmap }: ShownPicture,
+  name: string,
+): Promise<ImageNodeData> {
+  const size = imageSize(bytes);
+  // A WebP file of one colour has no more than its header.
+  if (size && mime !== 'image/webp')
+    refuseHollowFile((size.width * size.height) / 8, bytes.length, LARGEST_GROWTH.packed);
+  const { bytes: upright, turn } = uprightWebp(bytes);
+  const picture = new Blob([upright as Uint8Array<ArrayBuffer>], { type: mime });
+  const asset: Asset = { mime, data: await blobToDataUrl(picture), name };
+  if (!isRasterData(asset.data)) throw new UserError(UNREADABLE);
+  const { width, height } = await shownSize(asset, picture, bitmap);
   const assetId = newId('img');
-  const node = createImage(assetId, width, height, [...IDENTITY_MATRIX], { name });
-  return { node, assetId, asset: { mime, data, name }, width, height };
+  const node = createImage(assetId, width, height, turn(width, height), { name });
+  const isLying = node.transform[0] === 0;
+  return { node, assetId, asset, ...(isLying ? { width: height, height: width } : { width, height }) };
 }
 
 /** The bytes of a picture that browsers show, decoded if need be; null for those that nobody here knows. */
-export async function forBrowsers(
-  bytes: Uint8Array,
-  name: string,
-): Promise<{ mime: string; bytes: Uint8Array } | null> {
+export async function forBrowsers(bytes: Uint8Array, name: string): Promise<ShownPicture | null> {
   const mime = sniffMime(bytes);
   if (mime) return { mime, bytes };
   for (const decode of rasterDecoders) {
@@ -39,14 +59,16 @@ export async function forBrowsers(
 
 /**
  * The size at which browsers show a picture: they turn photos upright, whatever the header says. It is decoded for that,
- * since a file that only begins like a picture would leave a hole in the artwork.
+ * since a file that only begins like a picture would leave a hole in the artwork; what is large is kept for the canvas.
  */
-async function shownSize(picture: Blob): Promise<{ width: number; height: number }> {
-  const image = new Image();
-  image.src = URL.createObjectURL(picture);
-  await image.decode().catch(() => {});
-  URL.revokeObjectURL(image.src);
-  const { naturalWidth: width, naturalHeight: height } = image;
-  if (!width || !height) throw new UserError(UNREADABLE);
+async function shownSize(
+  asset: Asset,
+  picture: Blob,
+  given?: ImageBitmap,
+): Promise<{ width: number; height: number }> {
+  const bitmap = given ?? (await createImageBitmap(picture).catch(() => null));
+  if (!bitmap) throw new UserError(UNREADABLE);
+  const { width, height } = bitmap;
+  keepBitmap(asset, bitmap);
   return { width, height };
 }

@@ -2,15 +2,14 @@ import { UserError } from '../../base/user-error';
 import { stemOf } from '../../files/format/file-names';
 import type { ImportedDocument } from '../../files/imported-document';
 import { documentFromImport } from '../import-document';
-import { forBrowsers, imageNodeData } from './image-node';
+import { forBrowsers, pictureNode } from './image-node';
 
 /** Opens a picture file as a document of its size in pixels that holds nothing else. */
 export async function openImage(bytes: Uint8Array, fileName: string): Promise<ImportedDocument> {
   const name = stemOf(fileName) || 'Untitled';
   const shown = await forBrowsers(bytes, fileName);
   if (!shown) throw new UserError('This image format is not supported.');
-  const file = new Blob([shown.bytes as Uint8Array<ArrayBuffer>], { type: shown.mime });
-  const { node, assetId, asset, width, height } = await imageNodeData(file, { name });
+  const { node, assetId, asset, width, height } = await pictureNode(shown, name);
   return documentFromImport({
     layers: [{ name: 'Layer 1', ids: [node.id] }],
     nodes: new Map([[node.id, node]]),

@@ -17,7 +17,7 @@ answerJobs<PictureRequest, DecodedPicture | null>(
     if (inks) convertBy(inks);
     return rasterToPng(bytes, () => onProgress(0.5));
   },
-  picture => (picture ? [picture.bytes.buffer] : []),
+  picture => (picture ? [picture.bytes.buffer, ...(picture.bitmap ? [picture.bitmap] : [])] : []),
 );
 
 function convertBy({ points, data }: InkTable): void {

@@ -1,4 +1,6 @@
 import type { Editor } from '../../core/editor/editor';
+import { multiplyMatrix } from '../../core/geometry/matrix';
+import type { Matrix } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
 import type { PlaceOptions } from '../importers';
 import { imageNodeData } from './image-node';
@@ -43,7 +45,8 @@ export async function placeImage(
   const { x, y } = options.point ?? viewCenter(editor);
   const artboard = editor.artboard();
   const scale = artboard ? Math.min(1, artboard.w / width, artboard.h / height) : 1;
-  node.transform = [scale, 0, 0, scale, x - (width * scale) / 2, y - (height * scale) / 2];
+  const place: Matrix = [scale, 0, 0, scale, x - (width * scale) / 2, y - (height * scale) / 2];
+  node.transform = multiplyMatrix(place, node.transform);
   const link = linkTo(file, name);
   return doc.transact('Place', () => {
     doc.assets.set(assetId, asset);

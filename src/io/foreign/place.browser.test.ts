@@ -77,6 +77,20 @@ test('photos come in upright', async () => {
   expect(images()).toMatchObject([{ width: 10, height: 40 }]);
 });
 
+test('photos stored as WebP come in upright, whether or not the browser turns them', async () => {
+  const photo = await picture(40, 10, 'image/webp');
+  const text = (words: string) => Uint8Array.from(words, letter => letter.charCodeAt(0));
+  const notes = text('EXIF\x1a\0\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0');
+  const frame = text('VP8X\x0a\0\0\0\x08\0\0\0\x27\0\0\x09\0\0');
+  const plain = photo.subarray(photo.findIndex((_, i) => i > 11 && photo[i] === 86 && photo[i + 3] !== 88));
+  const file = joinBytes([photo.subarray(0, 12), frame, plain, notes]);
+  new DataView(file.buffer).setUint32(4, file.length - 8, true);
+  await placeFile(app, editor, new File([file], 'Photo.webp'));
+  expect(images()).toMatchObject([
+    { width: 40, height: 10, transform: [0, 1, -1, 0, expect.closeTo(405), 280] },
+  ]);
+});
+
 test('pictures that browsers do not know are placed, broken ones change nothing', async () => {
   await placeFile(app, editor, await tiffFile('Plan.tif'));
   expect(editor.doc.assets.get(images()[0].asset)).toMatchObject({ mime: 'image/png' });
@@ -84,7 +98,7 @@ test('pictures that browsers do not know are placed, broken ones change nothing'
   const broken = (await picture(9, 9, 'image/png')).slice(0, 40);
   const { toastHost } = app;
   await placeFile(app, editor, new File([broken], 'Half.png'));
-  expect(toastHost.textContent).toContain('This image could not be read.');
+  expect(toastHost.textContent).toContain('Half.png: This image could not be read.');
   await placeFile(app, editor, new File(['x'], 'Notes.doc'));
   expect(toastHost.textContent).toMatch(
     /Notes.doc is not a format that can be placed. Use .*PNG, JPEG.* or PSD\./,

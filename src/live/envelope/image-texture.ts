@@ -1,3 +1,5 @@
+import type { DecodedImage } from '../../core/render/decoded-images';
+
 /** The pixels of a picture, ready to be looked up one by one. */
 export interface Texture {
   width: number;
@@ -12,18 +14,18 @@ export interface Texture {
 const MOST_PIXELS = 16_000_000;
 
 /** The last texture of each picture: it is asked for in every frame. */
-const textures = new WeakMap<HTMLImageElement, { halvings: number; texture: Texture }>();
+const textures = new WeakMap<DecodedImage, { halvings: number; texture: Texture }>();
 
 /**
  * A picture with about as many pixels as it is shown with: `scale` says how many of these there are for one of its own.
  * Null where pixels can't be read.
  */
 export function textureOf(
-  image: HTMLImageElement,
+  image: DecodedImage,
   { width, height }: { width: number; height: number },
   scale: number,
 ): Texture | null {
-  const [fullWidth, fullHeight] = [image.naturalWidth || width, image.naturalHeight || height];
+  const [fullWidth, fullHeight] = [image.width || width, image.height || height];
   let halvings = Math.max(0, Math.floor(Math.log2(1 / Math.max(scale, 1e-4))));
   while ((fullWidth * fullHeight) / 4 ** halvings > MOST_PIXELS) halvings++;
   const known = textures.get(image);
@@ -34,7 +36,7 @@ export function textureOf(
   return texture;
 }
 
-function readTexture(image: HTMLImageElement, width: number, height: number): Texture | null {
+function readTexture(image: DecodedImage, width: number, height: number): Texture | null {
   const canvas = document.createElement('canvas');
   canvas.width = width;
   canvas.height = height;

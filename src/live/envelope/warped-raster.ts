@@ -3,7 +3,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import { signedArea } from '../../core/geometry/curves';
 import { applyMatrix, matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
-import { decodedImage } from '../../core/render/decoded-images';
+import { type DecodedImage, decodedImage } from '../../core/render/decoded-images';
 import { tracedPath } from '../../core/render/trace-path';
 import { rasterToCanvas } from '../mesh/mesh-picture';
 import { textureOf } from './image-texture';
@@ -102,8 +102,8 @@ function cutOut(image: RasterImage, { outline }: WarpedImageNode, matrix: Matrix
   return context.getImageData(0, 0, width, height);
 }
 
-function naturalSize({ naturalWidth, naturalHeight }: HTMLImageElement, node: WarpedImageNode): number {
-  return (naturalWidth || node.width) * (naturalHeight || node.height) || 1;
+function naturalSize({ width, height }: DecodedImage, node: WarpedImageNode): number {
+  return (width || node.width) * (height || node.height) || 1;
 }
 
 const areas = new WeakMap<WarpedImageNode, number>();

@@ -98,6 +98,8 @@ describe('TIFF files', () => {
       ],
     ],
     ['turned', [1, 2, 3], { ...gray, 274: 8 }, [[3], [2], [1]]],
+    ['Lab with signed tones', [136, 81, 70], { 256: 1, 257: 1, 258: 8, 262: 8, 277: 3 }, [[252, 0, 0]]],
+    ['Lab as profiles have it', [136, 209, 198], { 256: 1, 257: 1, 258: 8, 262: 9, 277: 3 }, [[252, 0, 0]]],
   ])('are read: %s', (_, pixels, tags, colors) => {
     const read = readTiff(tiff(pixels, tags));
     const shown = colors.map((_, i) => pixel(read, i % read.width, Math.floor(i / read.width)));
@@ -116,6 +118,7 @@ describe('TIFF files', () => {
     expect(() => readTiff(tiff([0], { ...gray, 277: 65_535, 284: 2, 322: 9e4, 323: 9e4 }))).toThrow(
       'too large',
     );
+    expect(() => readTiff(tiff([0], { ...gray, 256: 9000, 257: 9000 }))).toThrow('This image is damaged');
     expect(() => readTiff(tiff([0], { ...gray, 259: 7 }))).toThrow('JPEG-compressed TIFF');
     expect(() => readTiff(tiff([0], { ...gray, 259: 5_000 }))).toThrow(
       'This TIFF compression is not supported.',

@@ -1,6 +1,7 @@
 import type { RasterImage } from '../../../base/raster-image';
 import { UserError } from '../../../base/user-error';
 import { ByteReader } from './byte-reader';
+import { LARGEST_GROWTH, refuseHollowFile } from './hollow-files';
 import { unpackSamples } from './samples';
 import { isBmp, MAX_PIXELS } from './signatures';
 
@@ -24,6 +25,8 @@ export function decodeDib(bytes: Uint8Array, headerAt = 0, pixelsAt?: number): R
     throw new UserError('The bitmap size is not valid.');
   if (compression === 4 || compression === 5)
     throw new UserError('This bitmap holds a compressed picture, which is not supported.');
+  const growth = compression === 1 || compression === 2 ? LARGEST_GROWTH.packed : LARGEST_GROWTH.plain;
+  refuseHollowFile((width * height * bits) / 8, bytes.length, growth);
   const data = new Uint8ClampedArray(4 * width * height);
   const picture: Picture = { ...header, reader, data, start: pixelsAt || header.end };
   if (compression === 1 || compression === 2) drawRuns(picture);

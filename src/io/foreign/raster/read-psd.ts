@@ -2,6 +2,7 @@ import type { RasterImage } from '../../../base/raster-image';
 import { UserError } from '../../../base/user-error';
 import { pixelConverter } from '../../../paint/model/color';
 import { ByteReader } from './byte-reader';
+import { LARGEST_GROWTH, refuseHollowFile } from './hollow-files';
 import { labToSrgb } from './lab-to-srgb';
 import { packBitsDecode } from './pack-bits';
 import { fullSample, newSamples, type SampleFormat, type Samples, unpackSamples } from './samples';
@@ -39,6 +40,7 @@ export function decodePsd(bytes: Uint8Array): RasterImage {
   const isTransparent =
     layersLength >= 8 && lengthAt(layerInfoAt) >= 2 && reader.i16(layerInfoAt + lengthBytes) < 0;
 
+  refuseHollowFile((width * height * depth) / 8, bytes.length, LARGEST_GROWTH.plain);
   const colors = mode === MODE.multichannel ? count : (COLOR_CHANNELS[mode] ?? 3);
   const hasAlpha = isTransparent && count > colors;
   const used = hasAlpha ? colors + 1 : Math.min(count, mode === MODE.multichannel ? 3 : colors);

@@ -3,6 +3,7 @@ import { lzwDecode } from '../../../base/lzw';
 import type { RasterImage } from '../../../base/raster-image';
 import { UserError } from '../../../base/user-error';
 import { decodeCCITT } from '../../codecs/fax';
+import { LARGEST_GROWTH, refuseHollowFile } from './hollow-files';
 import { packBitsDecode } from './pack-bits';
 import { fullSample, newSamples, type SampleFormat, type Samples, unpackSamples } from './samples';
 import { isTiff, MAX_PIXELS } from './signatures';
@@ -71,11 +72,18 @@ function layoutOf(file: TiffDirectory): Layout {
   const read = width * height * samples * Math.ceil(bits / 8);
   if (width * height > MAX_PIXELS || Math.max(stored, read) > MAX_BYTES)
     throw new UserError('The TIFF image is too large.');
-  const { littleEndian } = file.reader;
+  const { littleEndian, bytes } = file.reader;
+  refuseHollowFile(stored, bytes.length, growthOf(file.value(TAG.compression, 1), rowBytes));
   return {
     ...{ width, height, samples, planes, isTiled, chunkWidth, chunkHeight, rowBytes },
     ...{ bits, isFloat, littleEndian },
   };
+}
+
+/** A row of fax codes takes at least a bit. */
+function growthOf(compression: number, rowBytes: number): number {
+  if (compression === 1) return LARGEST_GROWTH.plain;
+  return compression >= 2 && compression <= 4 ? 8 * rowBytes : LARGEST_GROWTH.packed;
 }
 
 /** The values of all pixels, those of a pixel side by side. */

@@ -1,4 +1,5 @@
 import { pixelConverter } from '../../../paint/model/color';
+import { labToSrgb } from './lab-to-srgb';
 import type { Samples } from './samples';
 
 export interface TiffColors {
@@ -79,6 +80,23 @@ function colorReader(
       color[1] = light - 0.344136 * blue - 0.714136 * red;
       color[2] = light + 1.772 * blue;
     };
+  if (model === 8 || model === 9) {
+    // Of 0 to 255, or of 16 bits 256 times as much: the first kind has signed numbers, the other is shifted by 128.
+    const unit = (full + 1) / 256;
+    const tone = (value: number) => (model === 9 ? value / unit - 128 : ((value / unit + 128) % 256) - 128);
+    return (at, color) => {
+      const light = (values[at] / full) * 100;
+      const isGray = count < 3;
+      const [r, g, b] = labToSrgb(
+        light,
+        isGray ? 0 : tone(values[at + 1]),
+        isGray ? 0 : tone(values[at + 2]),
+      );
+      color[0] = r / 255;
+      color[1] = g / 255;
+      color[2] = b / 255;
+    };
+  }
   return (at, color) => {
     color[0] = values[at] / full;
     color[1] = values[at + second] / full;

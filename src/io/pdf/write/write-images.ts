@@ -202,10 +202,10 @@ export class PdfPictures {
     const { loading } = imagesMissedBy(find);
     if (loading.length) await settleWithin(loading, IMAGE_WAIT);
     const image = find();
-    if (!image?.naturalWidth) return null;
-    const fit = Math.min(1, LONGEST_SIDE / Math.max(image.naturalWidth, image.naturalHeight));
-    const width = size?.width ?? Math.max(1, Math.round(image.naturalWidth * fit));
-    const height = size?.height ?? Math.max(1, Math.round(image.naturalHeight * fit));
+    if (!image?.width) return null;
+    const fit = Math.min(1, LONGEST_SIDE / Math.max(image.width, image.height));
+    const width = size?.width ?? Math.max(1, Math.round(image.width * fit));
+    const height = size?.height ?? Math.max(1, Math.round(image.height * fit));
     const { context, canvas } = newLayer(width, height, { willReadFrequently: true });
     context.imageSmoothingQuality = options.images?.downsample === 'average' ? 'medium' : 'high';
     context.drawImage(image, 0, 0, width, height);
