@@ -3,8 +3,11 @@ import { page, userEvent } from 'vitest/browser';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog } from '../../../test/fixtures/open-app';
-import { createPath } from '../../core/document/create-node';
+import { createPath, createText } from '../../core/document/create-node';
+import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import { ellipseAnchors } from '../../core/geometry/shapes';
+import { artworkSettled } from '../../core/live/settled-artwork';
+import { installType } from '../../type/install';
 import { installMesh } from '../mesh-tools/install';
 import { envelopes } from './envelope-grids';
 import { makeEnvelope } from './envelope-operations';
@@ -168,4 +171,24 @@ test('the topmost path gives its shape, and expanding leaves plain paths', async
   expect(envelope()).toBeUndefined();
   const [group] = editor.selectedNodes();
   expect(editor.doc.get(group.children![0])).toMatchObject({ type: 'path', fill: red });
+});
+
+test('the Type tool writes in the text that an envelope bends', async () => {
+  const doc = drawing(
+    createText('bent words', 100, 150, { id: 'words', char: { ...CHAR_DEFAULTS, fontSize: 60 } }),
+  );
+  hand = await startHand(doc, app => {
+    installEnvelopes(app);
+    installType(app);
+  });
+  const { editor, app, click } = hand;
+  const warp = { style: 'arc' as const, bend: 0.2 };
+  const id = doc.transact('Make', () => makeEnvelope(editor, ['words'], { mode: 'warp', warp }))!;
+  await artworkSettled(doc);
+  editor.clearSelection();
+  app.setTool('type');
+  const { x, y, w, h } = editor.nodeBounds(id)!;
+  click([x + w / 2, y + h / 2]);
+  expect([editor.textEdit?.id, editor.isolation]).toEqual(['words', id]);
+  expect([...doc.nodes.values()].filter(node => node.type === 'text')).toHaveLength(1);
 });

@@ -3,6 +3,7 @@ import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
+import { liveGeneratorOf } from '../../core/live/live-kinds';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { reachOf } from '../../tools/base/gesture';
 import { GestureTool } from '../../tools/base/gesture-tool';
@@ -150,7 +151,7 @@ export class TypeTool extends GestureTool {
       return;
     }
     const inside = this.insideEdited(event);
-    const text = inside ? null : this.textAt(event);
+    const text = inside ? null : (this.textAt(event) ?? this.openTextAt(event));
     const session = inside ? this.session : text && this.editText(text.id, event);
     if (!session) {
       // The first of two fingers that zoom leaves the text open.
@@ -232,6 +233,24 @@ export class TypeTool extends GestureTool {
     return this.hit(event, 3, node => node.type === 'text') as TextNode | null;
   }
 
+  /** An object at the pointer that bends text, as envelopes do. */
+  private bentTextAt(event: ToolEvent): Node | null {
+    return this.hit(event, 3, node => !!liveGeneratorOf(node)?.ownSpace && !!this.firstTextIn(node));
+  }
+
+  private firstTextIn({ id }: Node): TextNode | undefined {
+    return this.editor!.doc.descendants(id).find(node => node.type === 'text');
+  }
+
+  /** Goes into what bends the text at the pointer, where the text can be written. */
+  private openTextAt(event: ToolEvent): TextNode | null {
+    const around = this.bentTextAt(event);
+    const text = around && this.firstTextIn(around);
+    if (!text) return null;
+    void this.app.commands.run('object.isolate', { id: around.id });
+    return this.textAt(event) ?? text;
+  }
+
   /** Whether the pointer is on any frame of the edited story. */
   insideEdited(event: ToolEvent): boolean {
     const { session } = this;
@@ -285,7 +304,8 @@ export class TypeTool extends GestureTool {
   private cursorAt(event: ToolEvent): string {
     const { mode, vertical } = this;
     if (this.bracketAt(event)) return 'ew-resize';
-    if (this.insideEdited(event) || this.textAt(event)) return vertical ? 'vertical-text' : 'text';
+    if (this.insideEdited(event) || this.textAt(event) || this.bentTextAt(event))
+      return vertical ? 'vertical-text' : 'text';
     const path = this.pathAt(event, { closedOnly: mode === 'area', edgeOnly: mode !== 'area' });
     if (path)
       return mode === 'area' || (mode === 'type' && path.closed) ? AREA_TYPE_CURSOR : PATH_TYPE_CURSOR;
