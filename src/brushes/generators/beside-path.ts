@@ -95,7 +95,7 @@ function widen(
   reach: number,
 ): WideCorner {
   const turn = Math.abs(corner.turn);
-  const wanted = reach * Math.max(1, turn, 1.5 * Math.min(Math.tan(turn / 2), 20));
+  const wanted = reach * Math.max(1, turn, 3 * Math.min(Math.tan(turn / 2), 20));
   const previous = corners[i - 1]?.s ?? (closed ? corners.at(-1)!.s - length : -corner.s);
   const next = corners[i + 1]?.s ?? (closed ? corners[0].s + length : 2 * length - corner.s);
   return {
@@ -115,21 +115,16 @@ interface Approach {
 
 /**
  * The place beside a path near one of its corners. A line on the outer side is longer than the path, one on the inner
- * side shorter; both are followed in proportion.
+ * side shorter; both change their pace little by little, so that nothing shows where they begin to give way.
  */
-function besideCorner(
-  path: SpineSampler,
-  { to: { corner, before, after }, along, way }: Approach,
-  distance: number,
-): Point {
-  const room = way < 0 ? before : after;
+function besideCorner(path: SpineSampler, { to, along, way }: Approach, distance: number): Point {
+  const { corner } = to;
+  const room = way < 0 ? to.before : to.after;
+  if (distance * corner.turn <= 0) return insideCorner(path, to, along / room, way, distance);
   const turn = Math.abs(corner.turn);
   const away = Math.abs(distance);
-  const onLeg = (rest: number) => beside(path.at(corner.s + way * Math.max(rest, 1e-9)), distance);
-  if (distance * corner.turn <= 0)
-    return onLeg(room - (along / room) * Math.max(0, room - away * Math.tan(turn / 2)));
-  const followed = (along / room) * (room + (away * turn) / 2);
-  if (followed <= room) return onLeg(room - followed);
+  const followed = along + ((away * turn) / 2) * (along / room) ** 2;
+  if (followed <= room) return besideLeg(path, corner.s, way * (room - followed), distance);
   // Round the corner: from the direction of this leg towards that of the other one.
   const { x: tx, y: ty } = way < 0 ? corner.tin : corner.tout;
   const angle = (-way * Math.sign(corner.turn) * (followed - room)) / away;
@@ -138,6 +133,35 @@ function besideCorner(
     x: corner.x + (tx * sin + ty * cos) * distance,
     y: corner.y - (tx * cos - ty * sin) * distance,
   };
+}
+
+/**
+ * The same on the inner side, where the lines of both legs meet half-way between these. What is too far from the path for
+ * that comes nearer to it.
+ */
+function insideCorner(
+  path: SpineSampler,
+  { corner, before, after }: WideCorner,
+  progress: number,
+  way: 1 | -1,
+  distance: number,
+): Point {
+  const room = way < 0 ? before : after;
+  const slope = Math.tan(Math.abs(corner.turn) / 2);
+  const wanted = Math.abs(distance) * slope;
+  const meeting = Math.min(wanted, before, after);
+  const nearest = meeting < wanted ? (Math.sign(distance) * meeting) / slope : distance;
+  const [own, other] = [way, -way].map(leg => besideLeg(path, corner.s, leg * meeting, nearest));
+  // The pace may slow down to nothing, but never turn back.
+  const late = progress ** Math.min(2, Math.max(1, room / meeting));
+  const rest = room * (1 - progress) + meeting * late;
+  const place = besideLeg(path, corner.s, way * rest, distance + (nearest - distance) * late);
+  return { x: place.x + ((other.x - own.x) / 2) * late, y: place.y + ((other.y - own.y) / 2) * late };
+}
+
+/** The place beside a leg of a corner, never on the corner itself, where the direction is that of the other leg. */
+function besideLeg(path: SpineSampler, corner: number, along: number, distance: number): Point {
+  return beside(path.at(corner + Math.sign(along || 1) * Math.max(Math.abs(along), 1e-9)), distance);
 }
 
 /** Adds up how much a path turns. */

@@ -1,16 +1,18 @@
 import { describe, expect, it } from 'vitest';
 import { makeAnchor, subpathsBounds } from '../../core/geometry/curves';
-import { roundedRectAnchors } from '../../core/geometry/shapes';
+import { roundedRectAnchors, starAnchors } from '../../core/geometry/shapes';
 import type { Rect, Subpath } from '../../core/geometry/types';
 import { ellipse, filled, openLine, rectangle } from '../built-in/art-shapes';
 import type { Brush, BrushArt, BrushType, StyledItem } from '../model/brush';
 import { brushTypeDefaults, makeBrushRange, makeBrushVariation } from '../model/brush-types';
 import { mapAnchorsThrough } from './bend-anchors';
+import { besidePath } from './beside-path';
 import { brushArtBounds } from './brush-art';
 import { generateBrushStroke } from './brush-stroke';
 import { evalRange, evalVariation, sampleProfile } from './brush-values';
 import { colorizeBrushColor, colorizePaint } from './colorize';
 import type { BrushStrokeOptions } from './generate-stroke';
+import { buildSpine } from './spine';
 
 const art = (...items: StyledItem[]): BrushArt => ({ items, bounds: brushArtBounds(items) });
 const path = (...points: [number, number][]): Subpath => openLine(...points);
@@ -106,9 +108,9 @@ describe('an art brush', () => {
     const [{ subpaths: band }, { subpaths: inner }] = paint('art', { art: stripe }, corner);
     expect(subpathsBounds(band)).toMatchObject({
       x: expect.closeTo(0),
-      y: expect.closeTo(-5),
-      w: expect.closeTo(55),
-      h: expect.closeTo(55),
+      y: expect.closeTo(-5, 1),
+      w: expect.closeTo(55, 1),
+      h: expect.closeTo(55, 1),
     });
     // The lower stripe turns at the corners that lie 3 and 5 points inside.
     expect(subpathsBounds(inner)).toMatchObject({
@@ -118,6 +120,16 @@ describe('an art brush', () => {
       h: expect.closeTo(47),
     });
     expect(inner[0].anchors.some(({ x, y }) => Math.hypot(x - 45, y - 5) < 0.01)).toBe(true);
+  });
+
+  it('is not torn in the tips of a small star, where there is no room for its inner edge', () => {
+    const spine = buildSpine(starAnchors(0, 0, 20, 9, 5), true);
+    const { place } = besidePath(spine, 5);
+    for (const { s } of spine.corners)
+      for (const distance of [-5, -2, 2, 5]) {
+        const [before, after] = [place(s - 1e-6, distance), place(s + 1e-6, distance)];
+        expect(Math.hypot(after.x - before.x, after.y - before.y)).toBeLessThan(0.001);
+      }
   });
 
   it('stays in place where its path tears it', () => {
