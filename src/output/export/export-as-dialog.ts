@@ -175,7 +175,7 @@ async function renderFiles(
   const names = new FileNames();
   const file = async (stem: string, title: string, region: Parameters<typeof renderFile>[3]) => {
     options.signal?.throwIfAborted();
-    const blob = await renderFile(app, editor, format, region, { ...options, title });
+    const blob = await renderFile(app, editor, format, region, { ...options, title, fileName: stem });
     return { name: names.free(stem, blob.fileExt ?? ext), blob };
   };
   if (!artboards) {

@@ -111,7 +111,7 @@ describe('Export As', () => {
 
 describe('Export for Screens', () => {
   test('writes each chosen artboard in every scale', async () => {
-    app.addDocument(threeBoards());
+    const { doc } = app.addDocument(threeBoards());
     const run = app.commands.run('file.exportScreens');
     await vi.waitFor(() => expect(topDialog()?.querySelectorAll('canvas')).toHaveLength(3));
     await userEvent.fill(field('Artboard range'), '2-3');
@@ -136,6 +136,10 @@ describe('Export for Screens', () => {
       'Back-Inside@3x.png',
       'Spine-small.png',
       'Spine@3x.png',
+    ]);
+    expect([doc.artboards.map(({ name }) => name).at(-1), doc.undoLabel]).toEqual([
+      'Spine',
+      'Rename Artboards',
     ]);
     expect([await widthOf('Spine-small.png'), await widthOf('Spine@3x.png')]).toEqual([50, 300]);
   });

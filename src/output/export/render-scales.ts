@@ -58,7 +58,7 @@ export async function renderScales(
       const isPicture = hasScale(format);
       const folder = subfolders ? `${isPicture ? `${scale}x` : ext.toUpperCase()}/` : '';
       const look = {
-        ...(format === 'svg' ? svgOptions : options),
+        ...(format === 'svg' ? { ...svgOptions, fileName: prefix + name + suffix } : options),
         scale: isPicture ? scale : 1,
         background: 'transparent',
         title: name,

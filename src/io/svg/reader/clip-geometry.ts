@@ -5,7 +5,7 @@ import { convertText } from './convert-text';
 import { placeOutlines, SHAPE_NAMES, shapeOutline } from './shape-outlines';
 import { elementTransform, Lengths, type Steps, type SvgSource } from './svg-source';
 
-/** Groups and references in clip paths that stand deeper in each other are left out. */
+/** References in clip paths that stand deeper in each other are left out. */
 const MAX_DEPTH = 16;
 
 /** One shape or text of a clip path. */
@@ -20,7 +20,7 @@ export interface ClipPiece {
   texts: string[];
 }
 
-/** The shapes below a clip path or mask, whatever groups and references they stand in. */
+/** The shapes of a clip path, which may be references to others; groups clip nothing in any program. */
 export function* clipGeometry(
   source: SvgSource,
   container: Element,
@@ -49,7 +49,6 @@ function* clipPieces(
   const own = elementTransform(element, style, source);
   const ctm = own ? multiplyMatrix(around, own) : around;
   const name = element.localName;
-  if (name === 'g') return yield* clipGeometry(source, element, ctm, style, depth + 1);
   if (style.visibility === 'hidden' || style.visibility === 'collapse') return [];
   const lengths = new Lengths(source, style);
   if (name === 'use') {

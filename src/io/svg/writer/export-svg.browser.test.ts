@@ -56,6 +56,9 @@ test('looks can be written as styles or classes, which browsers read alike', asy
   const classes = await svg(editor, { styling: 'css' });
   expect(classes.match(/class="st0"/g)).toHaveLength(2);
   expect(classes).toContain('<defs><style>\n    .st0{fill:#ffffff;mix-blend-mode:multiply}\n    .st1{');
+  const apart = await svg(editor, { styling: 'css', objectIds: 'unique', fileName: '2 homes' });
+  const names = Array.from(apart.matchAll(/(?:id|class)="([^"]*)"/g), ([, name]) => name);
+  expect([names.length > 4, names.filter(name => !name.startsWith('_2_homes-'))]).toEqual([true, []]);
   for (const text of [inline, classes]) {
     const host = document.body.appendChild(document.createElement('div'));
     host.innerHTML = text.replace(/^<\?xml.*\n/, '');

@@ -29,7 +29,9 @@ export async function exportSvg(
   const outlines = outline && (await outlineTexts(view, outline, texts));
   reportWarnings(app, warnings);
   const { precision, minify, responsive, symbols, title, unit, background, objectIds } = options;
+  const idPrefix = objectIds === 'unique' ? prefixOf(options.fileName ?? title ?? '') : '';
   const writing = {
+    idPrefix,
     ...{ rect, ids, precision, minify, responsive, symbols, title, unit, background, outlines },
     textMode: outlines?.size ? 'outlines' : 'text',
     writeIds: objectIds !== 'minimal',
@@ -39,5 +41,11 @@ export async function exportSvg(
     options.signal?.throwIfAborted();
     return pause();
   });
-  return postProcessSvg(svg, options);
+  return postProcessSvg(svg, { ...options, idPrefix });
+}
+
+/** A file's name as far as ids and classes can begin with it. */
+function prefixOf(name: string): string {
+  const plain = name.trim().replace(/[^\w-]+/g, '_');
+  return plain && `${/^[A-Za-z_]/.test(plain) ? plain : `_${plain}`}-`;
 }

@@ -22,20 +22,23 @@ const PRESENTATION = [
 /** Lengths that styles don't understand without a unit. */
 const NEEDS_UNIT = new Set(['font-size', 'letter-spacing']);
 
-type PostProcessOptions = Pick<SvgExportOptions, 'styling' | 'objectIds' | 'minify'>;
+type PostProcessOptions = Pick<SvgExportOptions, 'styling' | 'objectIds' | 'minify'> & {
+  /** Stands before every id and class. */
+  idPrefix?: string;
+};
 
 /** Writes the looks of all elements as styles or classes, and changes their ids, as export options ask for. */
 export function postProcessSvg(text: string, options: PostProcessOptions): string {
-  const { styling = 'attributes', objectIds = 'names', minify = false } = options;
+  const { styling = 'attributes', objectIds = 'names', minify = false, idPrefix = '' } = options;
   if ((styling === 'attributes' && objectIds === 'names') || typeof DOMParser === 'undefined') return text;
   const parsed = new DOMParser().parseFromString(text, 'image/svg+xml');
   const root = parsed.documentElement;
   if (root.localName !== 'svg' || parsed.querySelector('parsererror')) return text;
   const elements = [...root.querySelectorAll('*')].filter(element => !element.closest(NOT_DRAWN));
   if (objectIds === 'minimal') dropUnusedIds(text, elements);
-  else if (objectIds === 'unique') nameAll(root, elements);
+  else if (objectIds === 'unique') nameAll(root, elements, idPrefix);
   if (styling === 'inline') styleInline(elements);
-  else if (styling === 'css') styleByClasses(root, elements, minify);
+  else if (styling === 'css') styleByClasses(root, elements, { minify, idPrefix });
   const declaration = /^<\?xml[^>]*\?>\s*/.exec(text)?.[0] ?? '';
   const end = /\s*$/.exec(text)![0];
   return declaration + new XMLSerializer().serializeToString(parsed).replace(/^<\?xml[^>]*\?>\s*/, '') + end;
@@ -48,13 +51,13 @@ function dropUnusedIds(text: string, elements: readonly Element[]): void {
   for (const element of elements) if (!used.has(element.id)) element.removeAttribute('id');
 }
 
-function nameAll(root: Element, elements: readonly Element[]): void {
+function nameAll(root: Element, elements: readonly Element[], prefix: string): void {
   const taken = new Set(Array.from(root.querySelectorAll('[id]'), ({ id }) => id));
   let count = 0;
   for (const element of elements) {
     if (element.id || !element.matches(NAMED) || element.closest('defs')) continue;
     let id: string;
-    do id = `${element.localName}-${++count}`;
+    do id = `${prefix}${element.localName}-${++count}`;
     while (taken.has(id));
     element.id = id;
   }
@@ -68,12 +71,16 @@ function styleInline(elements: readonly Element[]): void {
 }
 
 /** Elements that look alike share a class. */
-function styleByClasses(root: Element, elements: readonly Element[], minify: boolean): void {
+function styleByClasses(
+  root: Element,
+  elements: readonly Element[],
+  { minify, idPrefix = '' }: PostProcessOptions,
+): void {
   const names = new Map<string, string>();
   for (const element of elements) {
     const style = takeStyle(element);
     if (!style) continue;
-    const name = names.get(style) ?? `st${names.size}`;
+    const name = names.get(style) ?? `${idPrefix}st${names.size}`;
     names.set(style, name);
     element.setAttribute('class', [element.getAttribute('class'), name].filter(Boolean).join(' '));
   }

@@ -10,9 +10,11 @@ export interface SvgExportOptions {
   symbols?: boolean;
   /** Where looks are written: as attributes, as the style of each element, or as classes. */
   styling?: 'attributes' | 'inline' | 'css';
-  /** Ids by the names of objects, only where something refers to them, or for every element. */
+  /** Ids by the names of objects, only where something refers to them, or for every element, unlike those of other files. */
   objectIds?: 'names' | 'minimal' | 'unique';
   title?: string;
+  /** What the file will be called, which tells its ids from those of others on the same page. */
+  fileName?: string;
   /** The unit in which the file says its size; absent means pixels. */
   unit?: string;
   background?: string;
