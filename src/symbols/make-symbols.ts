@@ -32,9 +32,13 @@ function makeSymbolsFromImported(
   for (const id of ids.toSorted((a, b) => depth.get(b)! - depth.get(a)!)) {
     const group = doc.get(id);
     if (!isMarked(group)) continue;
-    const { key, name, m } = group.importedSymbol;
+    const { key, name, m, isUnused } = group.importedSymbol;
     let symbol = symbols.get(key);
     if (!symbol) symbols.set(key, (symbol = symbolFrom(doc, group, name || 'Symbol')));
+    if (isUnused) {
+      doc.remove(id);
+      continue;
+    }
     const { opacity = 1, blendMode = 'normal', effects = [], hidden, locked, opacityMask } = group;
     const look = { name: group.name || '', opacity, blendMode, effects, hidden, locked };
     const instance = makeInstance(symbol, m, { ...look, ...(opacityMask && { opacityMask }) });

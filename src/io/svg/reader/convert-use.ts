@@ -26,6 +26,8 @@ export interface ImportedSymbol {
   name: string;
   /** From the symbol's coordinates to the document. */
   m: Matrix;
+  /** The file only defines it, so that no instance is to be made. */
+  isUnused?: boolean;
 }
 
 declare module '../../../core/document/node' {
@@ -106,6 +108,7 @@ function* useViewport(
   const style = source.styleOf(target, context.style);
   if (style.display === 'none') return [];
   const isSymbol = target.localName === 'symbol';
+  if (isSymbol) source.shownSymbols.add(target);
   const lengths = new Lengths(context, context.style);
   const given = (name: string) => [element, target].map(each => each.getAttribute(name));
   const side = (name: string) => given(name).find(text => text && text.trim() !== 'auto') ?? null;

@@ -267,6 +267,35 @@ describe('patterns', () => {
   });
 });
 
+test('symbols that a file only defines are laid out, or hidden beside what it shows', () => {
+  const symbols = ['a', 'b'].map(
+    id => `<symbol id="${id}" viewBox="0 0 8 8"><rect width="8" height="8"/></symbol>`,
+  );
+  const marks = (content: string) => {
+    const tree = read(content, 'style="display:none"');
+    const groups = tree.layers[0].ids.map(id => tree.nodes.get(id) as Node & NodePatch);
+    return groups.map(({ hidden, importedSymbol }) => [!!hidden, importedSymbol?.name, importedSymbol?.m[4]]);
+  };
+  expect(marks(symbols.join(''))).toEqual([
+    [false, 'a', 0],
+    [false, 'b', 10],
+  ]);
+  expect(marks(`${symbols.join('')}<use href="#a" width="8" height="8"/>`)).toEqual([
+    [false, 'a', 0],
+    [true, 'b', 0],
+  ]);
+});
+
+test('code with several drawings brings all of them, side by side', () => {
+  const svg = '<svg viewBox="0 0 8 8"><rect width="8" height="8"/></svg>';
+  const tree = new SvgImporter(`${svg}\n<p>and</p>${svg}`).run();
+  expect(tree.layers[0].ids.map(id => (tree.nodes.get(id) as PathNode).shape)).toMatchObject([
+    { cx: 4 },
+    { cx: 14 },
+  ]);
+  expect([tree.artboard.w, tree.warnings]).toEqual([20, []]);
+});
+
 test('symbols know which symbol they are', () => {
   const tree =
     read(`<symbol id="s" viewBox="0 0 10 10"><title>Tree</title><circle cx="5" cy="5" r="4"/></symbol>

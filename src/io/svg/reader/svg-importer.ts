@@ -7,6 +7,7 @@ import { convertChildren, convertElement, convertSafely, isSkipped } from './con
 import { decorate, isDecorated } from './decorate';
 import { areNamedGroups, isLayer, nameOf } from './element-names';
 import { ImportedArtwork } from './imported-artwork';
+import { looseSymbols } from './loose-symbols';
 import { openRoot, type RootView } from './svg-root';
 import { atOnce, elementTransform, type Steps, SvgSource, type WalkContext } from './svg-source';
 
@@ -55,7 +56,12 @@ export class SvgImporter {
     const { art, source } = this;
     const root = openRoot(source);
     const layers = yield* this.convertLayers(root.context);
+    const isEmpty = !layers.some(({ ids }) => ids.length);
     if (!layers.length) layers.push({ name: 'Layer 1', ids: [] });
+    const symbols = yield* looseSymbols(source, root.context, isEmpty);
+    layers.at(-1)!.ids.push(...symbols);
+    // A page of symbols has no size that anybody has chosen.
+    if (isEmpty && symbols.length) root.size = null;
     const { nodes, assets, warnings, patterns } = art;
     return {
       ...{ layers, nodes, assets, artboard: this.artboard(root, layers), warnings: [...warnings] },

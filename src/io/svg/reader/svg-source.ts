@@ -53,6 +53,8 @@ export class SvgSource {
   readonly svg: Element;
   readonly art: ImportedArtwork;
   readonly walk: Walk;
+  /** Symbols that something has shown. */
+  readonly shownSymbols = new Set<Element>();
   /** The size of the outermost viewport. */
   width = 100;
   height = 100;

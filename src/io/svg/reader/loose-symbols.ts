@@ -1,0 +1,44 @@
+import { convertUse } from './convert-use';
+import { Lengths, type Steps, type SvgSource, viewBoxOf, type WalkContext } from './svg-source';
+
+const SVG = 'http://www.w3.org/2000/svg';
+
+/**
+ * Artwork for the symbols that a file defines and doesn't show: hidden where it shows something else, so that they only
+ * join the document's symbols, and side by side in a file that consists of nothing but symbols.
+ */
+export function* looseSymbols(source: SvgSource, context: WalkContext, isAlone: boolean): Steps<string[]> {
+  const { art, svg } = source;
+  const symbols = [...svg.getElementsByTagNameNS(SVG, 'symbol')].filter(
+    symbol => symbol.id && !source.shownSymbols.has(symbol),
+  );
+  const sizes = symbols.map(symbol => sizeOf(symbol, context));
+  const [width, height] = [0, 1].map(side => Math.max(...sizes.map(size => size[side])) * 1.25);
+  const columns = Math.ceil(Math.sqrt(symbols.length));
+  const shown: string[] = [];
+  for (const [i, symbol] of symbols.entries()) {
+    const [column, row] = isAlone ? [i % columns, Math.floor(i / columns)] : [0, 0];
+    const use = svg.ownerDocument.createElementNS(SVG, 'use');
+    const [w, h] = sizes[i];
+    const attributes = { href: `#${symbol.id}`, x: column * width, y: row * height, width: w, height: h };
+    for (const [name, value] of Object.entries(attributes)) use.setAttribute(name, String(value));
+    for (const id of yield* convertUse(source, use, context)) {
+      const node = art.nodes.get(id)!;
+      if (!isAlone && node.type === 'group' && node.importedSymbol)
+        art.update(id, { hidden: true, importedSymbol: { ...node.importedSymbol, isUnused: true } });
+      else if (!isAlone) {
+        art.take([id]);
+        continue;
+      }
+      shown.push(id);
+    }
+    yield;
+  }
+  return shown;
+}
+
+function sizeOf(symbol: Element, context: WalkContext): [number, number] {
+  const lengths = new Lengths(context, context.style);
+  const [, , w, h] = viewBoxOf(symbol.getAttribute('viewBox')) ?? [0, 0, context.width, context.height];
+  return [lengths.x(symbol.getAttribute('width'), w) || w, lengths.y(symbol.getAttribute('height'), h) || h];
+}
