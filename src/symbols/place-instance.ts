@@ -1,5 +1,6 @@
 import type { Document } from '../core/document/document';
 import type { DocumentView } from '../core/document/document-view';
+import { renamedTo } from '../core/document/in-place-of';
 import type { Node, NodePatch } from '../core/document/node';
 import {
   isInstance,
@@ -93,5 +94,5 @@ export function breakInstanceLink(doc: Document, id: string): Node | null {
   const parent = doc.parentOf(group.id)!;
   doc.move(only, parent.id, parent.children!.indexOf(group.id));
   doc.remove(group.id);
-  return doc.get(only) ?? null;
+  return renamedTo(doc, id, doc.get(only)!);
 }

@@ -1,3 +1,4 @@
+import type { Document } from './document';
 import type { Node } from './node';
 
 /**
@@ -10,4 +11,13 @@ export function inPlaceOf(
 ): { node: Node; descendants: Node[] } {
   const below = descendants.map(each => (each.parent === node.id ? { ...each, parent: id } : each));
   return { node: { ...node, id }, descendants: below };
+}
+
+/** Gives a new node the id of one that is gone, inside an open transaction. */
+export function renamedTo(doc: Document, id: string, made: Node): Node {
+  const parent = doc.parentOf(made.id)!;
+  const index = parent.children!.indexOf(made.id);
+  const { node, descendants } = inPlaceOf(id, { node: made, descendants: doc.descendants(made.id) });
+  doc.remove(made.id);
+  return doc.insert(node, parent.id, index, descendants);
 }

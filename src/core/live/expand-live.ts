@@ -1,7 +1,8 @@
-import { linkCopies } from '../document/copy-subtrees';
+import { copySubtrees, linkCopies } from '../document/copy-subtrees';
 import type { Document } from '../document/document';
 import type { DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
+import { inPlaceOf } from '../document/in-place-of';
 import type { GroupNode, Node, Subtree } from '../document/node';
 import { generateLiveStrictly, resolveArtwork } from './generate-live';
 import { GenerationCount } from './generation-count';
@@ -54,11 +55,12 @@ export function expandLiveNode(doc: Document, id: string): Node | null {
   return replaceNode(doc, node, expandLiveToNodes(doc, node));
 }
 
-/** Puts a subtree in the place of a node. */
+/** Puts a copy of a subtree in the place of a node, and under its id. */
 export function replaceNode(doc: Document, node: Node, subtree: Subtree): Node {
   const index = doc.parentOf(node.id)?.children?.indexOf(node.id) ?? -1;
   doc.remove(node.id);
-  return doc.importSubtree(subtree, node.parent ?? 'root', index < 0 ? undefined : index);
+  const { node: root, descendants } = inPlaceOf(node.id, copySubtrees([subtree])[0]);
+  return doc.insert(root, node.parent ?? 'root', index < 0 ? undefined : index, descendants);
 }
 
 /** An empty group that looks as a whole like the node: path effects stay out, since the artwork has them. */

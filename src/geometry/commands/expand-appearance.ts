@@ -1,6 +1,7 @@
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import { hasAppearance } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
+import { renamedTo } from '../../core/document/in-place-of';
 import type { Node, NodePatch } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { expandLiveNode } from '../../core/live/expand-live';
@@ -37,14 +38,15 @@ export async function readyToExpand(doc: Document, ids: readonly string[]): Prom
 }
 
 /**
- * Expands a node and all below it, inside an open transaction that follows `readyToExpand`. Answers the id of the node
- * that stands in its place now.
+ * Expands a node and all below it, inside an open transaction that follows `readyToExpand`. Answers the id of what stands
+ * in its place now, which is the same unless nothing could take it over.
  */
 export function expandAppearanceOf(doc: Document, id: string): string {
   const node = doc.get(id);
   if (!node) return id;
   const expanded = expandLive(doc, id);
-  if (expanded && expanded.id !== id) return expandAppearanceOf(doc, expanded.id);
+  // What a live object shows may have effects itself.
+  if (expanded) return expandAppearanceOf(doc, expanded.id);
   if (isPathItem(node)) return hasPathEffects(node) ? bakePathEffects(doc, node).id : id;
   for (const child of [...(node.children ?? [])]) expandAppearanceOf(doc, child);
   return id;
@@ -58,7 +60,8 @@ export function expandLive(doc: Document, id: string): Node | null {
   const node = doc.get(id);
   if (node && lacksEffect(node)) return null;
   const expanded = expandLiveNode(doc, id);
-  return expanded && unwrapped(doc, expanded.id);
+  const made = expanded && unwrapped(doc, expanded.id);
+  return made && made.id !== id ? renamedTo(doc, id, made) : made;
 }
 
 /**
@@ -140,14 +143,14 @@ export async function expandAppearance(editor: Editor, label = 'Expand Appearanc
 
 /**
  * Makes plain paths of the selected objects whose look is generated, where they are wanted: only plain paths have a
- * stroke and a fill that can become something else.
+ * stroke and a fill that can become something else. Answers what stands for them now.
  */
 export async function expandLooks(
   app: App,
   editor: Editor,
   step: UndoStep,
   isWanted: (node: Node) => boolean,
-): Promise<void> {
+): Promise<string[]> {
   const { doc } = editor;
   const isSelected = ({ id }: Node) => editor.selection.has(id);
   const generated = () => {
@@ -161,11 +164,14 @@ export async function expandLooks(
     ];
     return [...new Set(nodes.map(({ id }) => id))];
   };
-  if (!generated().length) return;
+  if (!generated().length) return [];
   await withGeometryBusy(app, step.label, () => readyToExpand(doc, generated()));
+  let expanded: string[] = [];
   addToStep(doc, step, () => {
     const before = editor.topSelection();
     const after = new Map(generated().map(id => [id, expandAppearanceOf(doc, id)]));
-    editor.select([...before.filter(id => !after.has(id)), ...after.values()]);
+    expanded = [...after.values()];
+    editor.select([...before.filter(id => !after.has(id)), ...expanded]);
   });
+  return expanded;
 }

@@ -32,10 +32,8 @@ interface OutlinedStroke {
 export async function outlineStroke(app: App, step = undoStep('Outline Stroke')): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;
-  const selected = new Set(editor.topSelection());
-  await expandLooks(app, editor, step, node => hasStroke(node) || hasAppearanceStroke(node));
   // What brushes draw are shapes already.
-  const expanded = editor.topSelection().filter(id => !selected.has(id));
+  const expanded = await expandLooks(app, editor, step, node => hasStroke(node) || hasAppearanceStroke(node));
   const sources = selectedPathItems(editor).filter(hasStroke);
   if (!sources.length) {
     if (!expanded.length) app.notify('Select a path with a stroke.');
