@@ -7,6 +7,9 @@ import type { SvgFileWriter } from './svg-writer';
 import { blendAttr, group } from './write-compositing';
 import { writeKnockout } from './write-knockout';
 
+/** Stands for what a group holds until that is written, too; no markup can hold it. */
+export const CONTENTS = '\u0001';
+
 /** Writes members of a group as the group shows them. */
 export function groupContents(
   writer: SvgFileWriter,
@@ -14,6 +17,10 @@ export function groupContents(
   ids: readonly string[],
   depth: number,
 ): Markup {
+  if (writer.openGroup?.node === group) {
+    writer.openGroup.depth = depth;
+    return CONTENTS;
+  }
   const clips = writer.memberClips.get(group);
   if (clips) return clippedOneByOne(writer, clips, ids, depth);
   return group.knockout ? writeKnockout(writer, ids, depth) : writer.children(ids, depth);

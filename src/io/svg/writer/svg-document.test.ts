@@ -7,7 +7,7 @@ import type { GradientPaint } from '../../../core/document/paint-types';
 import { liveShapeOutline } from '../../../core/geometry/shapes';
 import type { LiveShape, Matrix } from '../../../core/geometry/types';
 import { svgPaintWriters, svgPostProcessors, svgWriterHooks } from '../../export-hooks';
-import { type SvgDocumentOptions, svgDocument } from './svg-document';
+import { type SvgDocumentOptions, svgDocument, svgDocumentInSlices } from './svg-document';
 
 const rect = { x: 0, y: 0, w: 200, h: 100 };
 const solid = (color: string) => ({ type: 'solid', color }) as const;
@@ -48,6 +48,25 @@ describe('an SVG file', () => {
     );
     const empty = svgDocument(Document.create({ width: 9, height: 9 }), { rect: { x: 0, y: 0, w: 9, h: 9 } });
     expect(empty).toMatch(/viewBox="0 0 9 9">\n<\/svg>\n$/);
+  });
+
+  it('is the same when the page goes on between the objects', async () => {
+    const group = (name: string, more: object, ...nodes: Node[]): NestedNodes => [
+      createGroup([], { name, ...more }),
+      ...nodes,
+    ];
+    const doc = drawing(
+      group('Plain', {}, rectPath('a', 1, 1, 9, 9), rectPath('b', 20, 1, 9, 9)),
+      group('Faint', { opacity: 0.5 }, rectPath('c', 1, 20, 9, 9)),
+      group('Plain', {}, rectPath('far', 900, 900, 9, 9)),
+      group('Plain', {}, rectPath('d', 40, 1, 9, 9)),
+    );
+    for (const minify of [false, true]) {
+      let rests = 0;
+      const svg = await svgDocumentInSlices(doc, { rect, minify }, async () => void rests++);
+      expect(svg).toBe(svgDocument(doc, { rect, minify }));
+      expect(rests).toBeGreaterThan(6);
+    }
   });
 
   it('tells about its document, and carries a comment that cannot end early', () => {

@@ -5,6 +5,7 @@ import { formatLength } from '../../../core/document/units';
 import { shownLayers } from '../../../raster/export-region';
 import { bakeDocument } from '../../baked-document';
 import { type Markup, svgPaintWriters, svgWriterHooks } from '../../export-hooks';
+import { CONTENTS } from './group-contents';
 import { type DocumentInfo, svgMetadata } from './svg-metadata';
 import { SvgFileWriter, type SvgWriterOptions } from './svg-writer';
 import { hasOtherEffects } from './write-filters';
@@ -45,12 +46,52 @@ export async function svgDocumentInSlices(
   pause: () => Promise<void> | undefined,
 ): Promise<string> {
   const writer = writerFor(source, options);
-  let body = '';
-  for (const id of options.ids ?? shownLayers(writer.doc)) {
-    await pause();
-    body += writer.children([id], 1);
-  }
+  const body = await childrenInSlices(writer, options.ids ?? shownLayers(writer.doc), 1, pause);
   return complete(writer, body, options);
+}
+
+/** Most drawings have one layer that holds nearly everything, so that groups are entered, too. */
+async function childrenInSlices(
+  writer: SvgFileWriter,
+  ids: readonly string[],
+  depth: number,
+  pause: () => Promise<void> | undefined,
+): Promise<Markup> {
+  let markup = '';
+  for (const id of ids) {
+    await pause();
+    const node = writer.doc.get(id);
+    if (!node || !holdsPlainly(node)) {
+      markup += writer.node(node, depth);
+      continue;
+    }
+    const open = { node, depth };
+    writer.openGroup = open;
+    const element = writer.node(node, depth);
+    writer.openGroup = null;
+    const [start, end] = element.split(CONTENTS);
+    if (end === undefined) markup += element;
+    else {
+      const contents = await childrenInSlices(writer, node.children!, open.depth, pause);
+      if (contents) markup += start + contents + end;
+    }
+  }
+  return markup;
+}
+
+/** Whether a group's element stands around what it holds, and does nothing else with it. */
+function holdsPlainly(node: Node): boolean {
+  const { type, opacity = 1, blendMode = 'normal', effects, opacityMask, knockout, isolate } = node;
+  const isGroup = type === 'layer' || (type === 'group' && !node.clip);
+  return (
+    isGroup &&
+    opacity === 1 &&
+    blendMode === 'normal' &&
+    !effects?.length &&
+    !opacityMask &&
+    !knockout &&
+    !isolate
+  );
 }
 
 function writerFor(source: DocumentView, options: SvgDocumentOptions): SvgFileWriter {

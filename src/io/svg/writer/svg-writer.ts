@@ -73,6 +73,8 @@ export class SvgFileWriter implements SvgWriter {
   readonly pictures = new SharedPictures();
   /** Clip paths, from the outermost on, of groups whose members are clipped one by one. */
   readonly memberClips = new Map<Node, readonly string[]>();
+  /** The group of which only the element is wanted, and how deep what it holds will stand. */
+  openGroup: { node: Node; depth: number } | null = null;
   /** Ids of symbols by their definitions. */
   readonly symbolIds = new Map<Node, string>();
   /** Names of classes by the font features that they set. */
