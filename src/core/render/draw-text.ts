@@ -12,7 +12,7 @@ import { isSyntheticItalic, SYNTHETIC_ITALIC_SHEAR } from '../../type/fonts/synt
 import { sharedBounds } from '../bounds/node-bounds';
 import type { DocumentView } from '../document/document-view';
 import type { TextNode } from '../document/node';
-import type { Paint } from '../document/paint-types';
+import { overprintsAlone, type Paint } from '../document/paint-types';
 import type { ResolvedStyle } from '../document/text-types';
 import { multiplyMatrix } from '../geometry/matrix';
 import type { Matrix } from '../geometry/types';
@@ -162,6 +162,9 @@ function setFont(
 function drawPiece(pen: Pen, style: ResolvedStyle, place: Matrix, piece: string | Path2D): void {
   const { context, node, options, hintWidth } = pen;
   const fill = options.outline ? (options.outlineColor ?? '#000') : styleOf(pen, style.fill, place);
+  const operation = context.globalCompositeOperation;
+  if (options.overprint && operation === 'source-over' && overprintsAlone(style.fill))
+    context.globalCompositeOperation = 'multiply';
   if (fill) {
     context.fillStyle = fill;
     if (typeof piece === 'string') context.fillText(piece, 0, 0);
@@ -174,6 +177,7 @@ function drawPiece(pen: Pen, style: ResolvedStyle, place: Matrix, piece: string 
       strokePiece(context, piece);
     }
   }
+  context.globalCompositeOperation = operation;
   if (options.outline || !(style.strokeWidth > 0)) return;
   const stroke = styleOf(pen, style.stroke, place);
   if (!stroke) return;

@@ -3,7 +3,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Node, RootRecord } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { PrintSettings } from '../../io/print/print-settings';
-import { allPaints } from '../../paint/recolor/black-overprint';
+import { overprintingBlack } from '../../paint/recolor/black-overprint';
 
 /** The views of a document, kept with all that is derived from them. */
 const views = new WeakMap<
@@ -52,10 +52,10 @@ export function overprintBlackView(doc: DocumentView): DocumentView {
 }
 
 function overprintBlack(node: Node): Node {
-  const fills = !node.overprintFill && allPaints(node, 'fill', isBlack);
-  const strokes = !node.overprintStroke && allPaints(node, 'stroke', isBlack);
-  if (!fills && !strokes) return node;
-  return { ...node, ...(fills && { overprintFill: true }), ...(strokes && { overprintStroke: true }) };
+  const fills = overprintingBlack(node, 'fill', isBlack);
+  const filled = fills ? ({ ...node, ...fills } as Node) : node;
+  const strokes = overprintingBlack(filled, 'stroke', isBlack);
+  return strokes ? ({ ...filled, ...strokes } as Node) : filled;
 }
 
 function isBlack(paint: Paint | null | undefined): boolean {

@@ -1,7 +1,7 @@
 import { counted } from '../../base/counted';
 import { UserError } from '../../base/user-error';
-import type { Node, NodePatch } from '../../core/document/node';
-import type { Paint } from '../../core/document/paint-types';
+import type { Node, NodePatch, TextNode } from '../../core/document/node';
+import { overprintsAlone, type Paint, type SolidPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { styledRanges } from '../../type/engine/styled-ranges';
@@ -27,17 +27,44 @@ export function isOverprintBlack(paint: Paint | null | undefined, percent = 100,
   return k + 0.5 >= percent && (withCMY || Math.max(c, m, y) < 0.5);
 }
 
+const OVERPRINTS = { fill: 'overprintFill', stroke: 'overprintStroke' } as const;
+
 /**
- * Whether all that a node paints passes: one coloured word in a black text would mix with what lies beneath it, if the text
- * were printed over that.
+ * The change by which what is black in a node is printed over what lies beneath; null where nothing is, or all of it is
+ * already. One coloured word in a black text would mix with what is beneath it: there the black words say so by themselves.
  */
-export function allPaints(
+export function overprintingBlack(
   node: Node,
   key: PaintKey,
-  test: (paint: Paint | null | undefined) => boolean,
-): boolean {
-  if (node.type !== 'text') return test(node[key]);
-  return styledRanges(node).every(({ start, end, style }) => start === end || test(style[key]));
+  isBlack: (paint: Paint | null | undefined) => boolean,
+): NodePatch | null {
+  if (node[OVERPRINTS[key]]) return null;
+  const paints =
+    node.type === 'text'
+      ? styledRanges(node).flatMap(({ start, end, style }) => (start === end ? [] : style[key]))
+      : [node[key]];
+  if (paints.length && paints.every(isBlack)) return { [OVERPRINTS[key]]: true };
+  if (!paints.some(paint => isBlack(paint) && !overprintsAlone(paint))) return null;
+  return withPaints(node as TextNode, key, paint => (isBlack(paint) ? { ...paint, overprint: true } : paint));
+}
+
+/** The change by which nothing black in a node is printed over what lies beneath any more. */
+function knockingOutBlack(
+  node: Node,
+  key: PaintKey,
+  isBlack: (paint: Paint | null | undefined) => boolean,
+): NodePatch | null {
+  if (node[OVERPRINTS[key]]) return isBlack(node[key]) ? { [OVERPRINTS[key]]: false } : null;
+  const isMarked = (paint: Paint | null | undefined) => isBlack(paint) && overprintsAlone(paint);
+  if (node.type !== 'text' || ![node, ...(node.runs ?? [])].some(each => isMarked(each[key]))) return null;
+  return withPaints(node, key, paint => (isMarked(paint) ? { ...paint, overprint: undefined } : paint));
+}
+
+/** Other paints for a text and all of its runs that have their own. */
+function withPaints(node: TextNode, key: PaintKey, change: (paint: SolidPaint) => SolidPaint): NodePatch {
+  const changed = <T extends object>(owner: T, paint: Paint | null | undefined): T =>
+    paint?.type === 'solid' ? { ...owner, [key]: change(paint) } : owner;
+  return { ...changed({}, node[key]), runs: node.runs?.map(run => changed(run, run[key])) } as NodePatch;
 }
 
 /** Sets black fills and strokes of the selection to overprint, or not to; answers how many objects have changed. */
@@ -48,13 +75,11 @@ export function setBlackOverprint(
   const patches = new Map<string, NodePatch>();
   for (const node of selectedColorTargets(editor)) {
     const isBlack = (paint: Paint | null | undefined) => isOverprintBlack(paint, percent, withCMY);
-    const changes = (key: PaintKey, isSet: boolean | undefined) =>
-      !!isSet === remove && ((remove && isBlack(node[key])) || allPaints(node, key, isBlack));
-    const patch: NodePatch = {
-      ...(fill && changes('fill', node.overprintFill) && { overprintFill: !remove }),
-      ...(stroke && changes('stroke', node.overprintStroke) && { overprintStroke: !remove }),
-    };
-    if (Object.keys(patch).length) patches.set(node.id, patch);
+    const change = remove ? knockingOutBlack : overprintingBlack;
+    // Both may change the runs of a text.
+    const filled = fill ? change(node, 'fill', isBlack) : null;
+    const stroked = stroke ? change({ ...node, ...filled } as Node, 'stroke', isBlack) : null;
+    if (filled || stroked) patches.set(node.id, { ...filled, ...stroked });
   }
   const label = remove ? 'Remove Black Overprint' : 'Add Black Overprint';
   editor.doc.transact(label, () => editor.doc.updateAll(patches));

@@ -3,8 +3,14 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { plug } from '../../base/plug';
 import { createCompound, createGroup, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
-import type { Node } from '../../core/document/node';
-import type { GradientPaint, Paint, PatternPaint, SolidPaint } from '../../core/document/paint-types';
+import type { Node, TextNode } from '../../core/document/node';
+import {
+  type GradientPaint,
+  overprintsAlone,
+  type Paint,
+  type PatternPaint,
+  type SolidPaint,
+} from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
 import { makeInstance } from '../../core/document/symbol-records';
 import { Editor } from '../../core/editor/editor';
@@ -12,6 +18,7 @@ import { type MeshNode, makeMeshNode, makeMeshPoint } from '../../live/mesh/mesh
 import { MESH_PAINTS } from '../../live/mesh/mesh-paints';
 import { INSTANCE_PAINTS, withPartColors } from '../../symbols/instance-paints';
 import { createSymbol } from '../../symbols/model/symbol-store';
+import { styledRanges } from '../../type/engine/styled-ranges';
 import { colorConverter, invertColor } from '../model/color';
 import { explicitPaints, keptPaints } from '../model/node-paints';
 import { patternsOf, putPattern } from '../model/pattern-definitions';
@@ -249,7 +256,16 @@ it('overprints what is black enough', () => {
   // A coloured word would take on what lies beneath it.
   doc.transact('Text', () => doc.update('text', { fill: solid('#000000') }));
   editor.select(['text']);
-  expect(setBlackOverprint(editor)).toBe(0);
+  const overprinted = () =>
+    styledRanges(doc.get('text') as TextNode).map(({ style }) => overprintsAlone(style.fill));
+  expect([setBlackOverprint(editor), setBlackOverprint(editor)]).toEqual([1, 0]);
+  expect([doc.get('text')!.overprintFill, new Set(overprinted())]).toEqual([
+    undefined,
+    new Set([true, false]),
+  ]);
+  expect(setBlackOverprint(editor, { remove: true })).toBe(1);
+  expect(overprinted()).not.toContain(true);
   doc.transact('Text', () => doc.update('text', { runs: undefined }));
   expect(setBlackOverprint(editor)).toBe(1);
+  expect(doc.get('text')).toMatchObject({ overprintFill: true });
 });

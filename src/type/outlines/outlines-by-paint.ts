@@ -1,7 +1,7 @@
 import { transformRectBounds } from '../../core/bounds/rects';
 import type { StyleFields, TextNode } from '../../core/document/node';
 import { DEFAULT_STYLE } from '../../core/document/node-defaults';
-import type { Paint } from '../../core/document/paint-types';
+import { overprintsAlone, type Paint } from '../../core/document/paint-types';
 import { matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Subpath } from '../../core/geometry/types';
 import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
@@ -55,7 +55,7 @@ export function outlineStyle(
     miterLimit,
     dash: dash.map(length => length * scale),
     dashOffset: dashOffset * scale,
-    ...(node.overprintFill && { overprintFill: true }),
-    ...(node.overprintStroke && { overprintStroke: true }),
+    ...((node.overprintFill || overprintsAlone(fill)) && { overprintFill: true }),
+    ...((node.overprintStroke || overprintsAlone(stroke)) && { overprintStroke: true }),
   };
 }

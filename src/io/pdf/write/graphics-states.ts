@@ -24,6 +24,9 @@ export const BLEND_MODES_TO_PDF: Readonly<Partial<Record<BlendMode, string>>> = 
 
 export const PRINTS_OPAQUE = 'Some transparency could not be flattened and prints opaque.';
 
+/** What is printed over that which lies beneath. */
+export type Overprints = Pick<Node, 'overprintFill' | 'overprintStroke'>;
+
 /** Makes the graphics states of a file: opacity, blending, overprinting and masks, each once. */
 export class GraphicsStates {
   private readonly file: PdfFile;
@@ -42,7 +45,7 @@ export class GraphicsStates {
     fillOpacity: number,
     strokeOpacity: number,
     blendMode: BlendMode | null | undefined,
-    node?: Pick<Node, 'overprintFill' | 'overprintStroke'> | null,
+    node?: Overprints | null,
     mask = '',
   ): number | null {
     const isPlain = fillOpacity === 1 && strokeOpacity === 1 && (!blendMode || blendMode === 'normal');

@@ -1,6 +1,6 @@
 import { childRecords } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
-import type { Paint } from '../../../core/document/paint-types';
+import { overprintsAlone, type Paint } from '../../../core/document/paint-types';
 import { isMasked } from '../../../core/live/mask-art';
 import { blendOperation } from '../../../core/render/blend-modes';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
@@ -21,7 +21,7 @@ export function letsThrough(painter: PdfFilePainter, node: Node): boolean {
 export function isTransparent({ options, doc }: PdfFilePainter, node: Node): boolean {
   if ((node.opacity ?? 1) < 1 || blendOperation(node.blendMode) !== 'source-over') return true;
   if (isMasked(node) || activeRasterEffects(node)) return true;
-  if (options.overprint === 'simulate' && (node.overprintFill || node.overprintStroke)) return true;
+  if (options.overprint === 'simulate' && overprints(node)) return true;
   if (node.type === 'mesh') return options.pdfx === 'x1a' || node.points.some(({ a = 1 }) => a < 1);
   // Nobody knows what features write of their own kinds of nodes.
   if (nodeTypeWriters.pdf[node.type]) return true;
@@ -31,6 +31,12 @@ export function isTransparent({ options, doc }: PdfFilePainter, node: Node): boo
     return !/^image\/jpe?g/i.test(mime ?? '') && !/^data:image\/jpe?g/i.test(data ?? '');
   }
   return isSeeThrough(node.fill) || isSeeThrough(node.stroke);
+}
+
+function overprints(node: Node): boolean {
+  if (node.overprintFill || node.overprintStroke) return true;
+  const paints = node.type === 'text' ? [node, ...(node.runs ?? [])] : [];
+  return paints.some(({ fill, stroke }) => overprintsAlone(fill) || overprintsAlone(stroke));
 }
 
 function isSeeThrough(paint: Paint | null | undefined): boolean {

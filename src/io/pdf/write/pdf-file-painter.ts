@@ -14,7 +14,7 @@ import { PdfResources } from '../objects/pdf-resources';
 import { formatPdfNumber } from '../objects/pdf-syntax';
 import { showPicture } from './effect-pictures';
 import { Flattening } from './flattening';
-import { GraphicsStates } from './graphics-states';
+import { GraphicsStates, type Overprints } from './graphics-states';
 import type { Look, PaintContext } from './paint-context';
 import { pathOps, streamText } from './path-operators';
 import { PdfColors, shadeName } from './pdf-colors';
@@ -85,7 +85,7 @@ export class PdfFilePainter implements PdfPainter {
     fillOpacity: number,
     strokeOpacity: number,
     blendMode: BlendMode,
-    node?: Node | null,
+    node?: Overprints | null,
   ): number | null {
     return this.states.state(fillOpacity, strokeOpacity, blendMode, node);
   }

@@ -1,6 +1,6 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import type { TextNode } from '../../../core/document/node';
-import type { SolidPaint } from '../../../core/document/paint-types';
+import { overprintsAlone, type SolidPaint } from '../../../core/document/paint-types';
 import { blendOperation } from '../../../core/render/blend-modes';
 import { layoutText } from '../../../type/engine/layout';
 import { valuesEqual } from '../../../type/engine/styled-ranges';
@@ -86,14 +86,15 @@ function writeShapes(
     target.ops.push(painter.colors.ops(target.res, fill));
     target.ops.push(isText ? textOps(painter, target, runs) : shapeOps(painter, target, runs), 'Q\n');
   };
-  const state = painter.extGState(alpha, alpha, blendMode, node);
+  const inks = { overprintFill: node.overprintFill || overprintsAlone(fill) };
+  const state = painter.extGState(alpha, alpha, blendMode, inks);
   const isWhole = alpha === 1 && blendOperation(blendMode) === 'source-over';
   if (isWhole || painter.options.pdfx === 'x1a') {
     write(context, state);
     return;
   }
   const inner = painter.context(context);
-  write(inner, painter.extGState(1, 1, 'normal', node));
+  write(inner, painter.extGState(1, 1, 'normal', inks));
   const form = painter.form(inner, sharedBounds(painter.doc, node, 'painted') ?? context.cull);
   if (form !== null) painter.show(context, form, state);
 }
