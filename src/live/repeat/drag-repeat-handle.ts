@@ -3,7 +3,7 @@ import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transf
 import type { Editor } from '../../core/editor/editor';
 import { formatDocLength } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { applyMatrix, translateMatrix } from '../../core/geometry/matrix';
+import { applyLinear, applyMatrix, invertMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { WidgetDrag } from '../../tools/selection/canvas-widgets';
 import { dragWidget, type WidgetStep } from '../../tools/widgets/widget-drag';
 import { cellCount, type GridLayout, gridLayout, instanceCount, radialGeometry } from './repeat-geometry';
@@ -81,13 +81,14 @@ function followerOf(
 function followRadius(editor: Editor, group: RepeatNode): (event: ToolEvent) => WidgetStep {
   const { doc } = editor;
   const { c, src, radius } = radialGeometry(doc, group);
-  const [ux, uy] = radius <= 1e-9 ? [0, -1] : [(src.x - c.x) / radius, (src.y - c.y) / radius];
+  const distance = Math.hypot(src.x - c.x, src.y - c.y);
+  const [ux, uy] = distance <= 1e-9 ? [0, -1] : [(src.x - c.x) / distance, (src.y - c.y) / distance];
   const sources = collectSubtree(doc, group.children);
   return event => {
     const wanted = Math.max(0, (event.x - c.x) * ux + (event.y - c.y) * uy);
-    const further = wanted - radius;
+    const further = wanted - distance;
     return {
-      text: `Radius: ${formatDocLength(editor, wanted)}`,
+      text: `Radius: ${formatDocLength(editor, distance ? (wanted * radius) / distance : wanted)}`,
       change: () => transformSubtreePaints(doc, sources, translateMatrix(ux * further, uy * further)),
     };
   };
@@ -106,10 +107,12 @@ function followCount({ count }: RepeatRecord, angle: number, press: ToolEvent): 
 }
 
 function followSpan({ doc }: Editor, group: RepeatNode): Follow {
-  const { c, angle } = radialGeometry(doc, group);
+  const { c, angle, frame } = radialGeometry(doc, group);
+  const inverse = invertMatrix(frame);
   const direction = group.live.ccw ? -1 : 1;
   return event => {
-    const pointer = (Math.atan2(event.y - c.y, event.x - c.x) * 180) / Math.PI;
+    const { x, y } = applyLinear(inverse, event.x - c.x, event.y - c.y);
+    const pointer = (Math.atan2(y, x) * 180) / Math.PI;
     let span = ((((pointer - angle) * direction) % 360) + 360) % 360;
     if (event.shift) span = inSteps(span);
     // Next to the source it is the whole circle.

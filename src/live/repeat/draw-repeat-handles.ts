@@ -13,6 +13,8 @@ const HANDLE_RADIUS = 5;
 const HOVERED_RADIUS = 6.5;
 const BAR = 18;
 const SLIDER = 22;
+/** Into how many lines a ring is drawn. */
+const RING_PIECES = 180;
 
 /** Draws how the selected repeat runs, and its handles. */
 export function paintRepeatOverlay(
@@ -40,17 +42,23 @@ export function paintRepeatOverlay(
 }
 
 function drawRing(context: CanvasRenderingContext2D, ...repeat: Parameters<typeof radialRing>): void {
-  const { center, radius, start, end, isWhole, ccw } = radialRing(...repeat);
+  const { center, radius, start, end, isWhole, at } = radialRing(...repeat);
   const { x, y } = center;
+  const arc = (r: number, from: number, to: number): void => {
+    for (let i = 0; i <= RING_PIECES; i++) {
+      const place = at(from + ((to - from) * i) / RING_PIECES, r);
+      context.lineTo(place.x, place.y);
+    }
+  };
   context.setLineDash([4, 3]);
   context.beginPath();
-  context.arc(x, y, radius, 0, 2 * Math.PI);
+  arc(radius, 0, 2 * Math.PI);
   context.stroke();
   context.setLineDash([]);
   context.globalAlpha = 0.7;
   context.beginPath();
-  if (isWhole) context.arc(x, y, radius + SPAN_RING_OFFSET, 0, 2 * Math.PI);
-  else context.arc(x, y, radius + SPAN_RING_OFFSET, start, end, ccw);
+  if (isWhole) arc(radius + SPAN_RING_OFFSET, 0, 2 * Math.PI);
+  else arc(radius + SPAN_RING_OFFSET, start, end);
   context.stroke();
   context.globalAlpha = 1;
   context.beginPath();

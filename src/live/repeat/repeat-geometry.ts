@@ -28,7 +28,10 @@ import {
   type RepeatRecord,
 } from './repeat-options';
 
-/** Where the sources of a radial repeat stand around its centre, which is stored nowhere else. */
+/**
+ * Where the sources of a radial repeat stand around its centre, which is stored nowhere else. Radius and angle are those
+ * of the circle, also where that was stretched to an ellipse.
+ */
 export interface RadialGeometry {
   radius: number;
   /** From the centre to the sources, in degrees clockwise from the right. */
@@ -36,16 +39,43 @@ export interface RadialGeometry {
   c: Point;
   src: Point;
   bounds: Rect | null;
+  /** From directions of the circle to those of the document. */
+  frame: Matrix;
 }
 
 export function radialGeometry(doc: DocumentView, { live, children }: RepeatNode): RadialGeometry {
+  const frame = frameOf(live);
   const c = { x: live.cx ?? 0, y: live.cy ?? 0 };
   const bounds = visibleChildrenBounds(doc, null, children);
-  if (!bounds) return { radius: 0, angle: -90, c, src: c, bounds };
+  if (!bounds) return { radius: 0, angle: -90, c, src: c, bounds, frame };
   const src = { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 };
-  const radius = Math.hypot(src.x - c.x, src.y - c.y);
-  const angle = radius <= 1e-9 ? -90 : (Math.atan2(src.y - c.y, src.x - c.x) * 180) / Math.PI;
-  return { radius, angle, c, src, bounds };
+  const { x, y } = applyLinear(invertMatrix(frame), src.x - c.x, src.y - c.y);
+  const radius = Math.hypot(x, y);
+  const angle = radius <= 1e-9 ? -90 : (Math.atan2(y, x) * 180) / Math.PI;
+  return { radius, angle, c, src, bounds, frame };
+}
+
+export function frameOf({ frame }: RepeatRecord): Matrix {
+  const [a, b, c, d] = frame ?? [1, 0, 0, 1];
+  return [a, b, c, d, 0, 0];
+}
+
+/** What a matrix does within a frame, as it is seen in the document; `x` and `y` stay where they are. */
+export function withinFrame(frame: Matrix, matrix: Matrix, { x, y }: Point): Matrix {
+  const [a, b, c, d] = multiplyMatrix(frame, multiplyMatrix(matrix, invertMatrix(frame)));
+  return multiplyMatrix(translateMatrix(x, y), multiplyMatrix([a, b, c, d, 0, 0], translateMatrix(-x, -y)));
+}
+
+/** How a circle is stretched after one more matrix. Turns and reflections change nothing about it. */
+function stretchedFrame(live: RepeatRecord, matrix: Matrix): RepeatRecord['frame'] {
+  const [a, b, c, d] = multiplyMatrix(matrix, frameOf(live));
+  const area = Math.abs(a * d - b * c);
+  if (area < 1e-12) return live.frame;
+  // The root of the matrix times its mirror image: symmetric, of area 1.
+  const [xx, xy, yy] = [(a * a + c * c) / area, (a * b + c * d) / area, (b * b + d * d) / area];
+  if (Math.abs(xx - yy) < 1e-9 && Math.abs(xy) < 1e-9) return undefined;
+  const root = Math.sqrt(xx + yy + 2);
+  return [(xx + 1) / root, xy / root, xy / root, (yy + 1) / root];
 }
 
 /** The angle that people see for one of `radialGeometry`; the other way round it is `-startAngle - 90`. */
@@ -75,8 +105,7 @@ export interface GridLayout {
 
 export function gridLayout(doc: DocumentView, group: RepeatNode): GridLayout | null {
   const options = { ...REPEAT_DEFAULTS.grid, ...group.live };
-  const [a, b, c, d] = group.live.frame ?? [1, 0, 0, 1];
-  const frame: Matrix = [a, b, c, d, 0, 0];
+  const frame = frameOf(group.live);
   const inverse = invertMatrix(frame);
   const tile = sourceBoundsInFrame(doc, group, inverse);
   if (!tile) return null;
@@ -157,12 +186,13 @@ export function transformRepeatParams(node: Node, matrix: Matrix): { live: Repea
     case 'radial': {
       const { x: cx, y: cy } = applyMatrix(matrix, live.cx ?? 0, live.cy ?? 0);
       const mirrors = matrix[0] * matrix[3] - matrix[1] * matrix[2] < 0;
-      return { live: { ...live, cx, cy, ccw: mirrors !== !!live.ccw } };
+      const frame = stretchedFrame(live, matrix);
+      return { live: { ...live, cx, cy, ccw: mirrors !== !!live.ccw, frame } };
     }
     case 'mirror': {
       const { x: x1, y: y1 } = applyMatrix(matrix, live.x1 ?? 0, live.y1 ?? 0);
       const { x: x2, y: y2 } = applyMatrix(matrix, live.x2 ?? 0, live.y2 ?? 0);
-      return { live: { ...live, x1, y1, x2, y2 } };
+      return { live: { ...live, x1, y1, x2, y2, frame: stretchedFrame(live, matrix) } };
     }
     case 'grid': {
       const [a, b, c, d] = live.frame ?? [1, 0, 0, 1];
@@ -203,19 +233,17 @@ function sourceBoundsInFrame(doc: DocumentView, group: RepeatNode, matrix: Matri
   return union;
 }
 
-function radialTransforms({
-  count,
-  span = 360,
-  cx = 0,
-  cy = 0,
-  ccw,
-  reverse,
-}: RepeatRecord): (Matrix | null)[] {
+function radialTransforms(live: RepeatRecord): (Matrix | null)[] {
+  const { count, span = 360, cx = 0, cy = 0, ccw, reverse } = live;
   const n = instanceCount(count);
   const covered = clamp(span, 0, 360);
   const size = covered >= 360 ? 360 / n : n > 1 ? covered / (n - 1) : 0;
   const step = ccw ? -size : size;
-  const transforms = Array.from({ length: n }, (_, i) => (i ? rotateMatrix(i * step, cx, cy) : null));
+  const turn = (degrees: number): Matrix =>
+    live.frame
+      ? withinFrame(frameOf(live), rotateMatrix(degrees), { x: cx, y: cy })
+      : rotateMatrix(degrees, cx, cy);
+  const transforms = Array.from({ length: n }, (_, i) => (i ? turn(i * step) : null));
   return reverse ? transforms.reverse() : transforms;
 }
 
@@ -246,10 +274,14 @@ function gridTransforms(layout: GridLayout | null): (Matrix | null)[] {
 }
 
 /** An axis whose points coincide has no direction: such a mirror stands upright. */
-function mirrorMatrix({ x1 = 0, y1 = 0, x2 = 0, y2 = 0 }: RepeatRecord): Matrix {
-  const length = Math.hypot(x2 - x1, y2 - y1);
-  const [ux, uy] = length ? [(x2 - x1) / length, (y2 - y1) / length] : [0, 1];
+function mirrorMatrix(live: RepeatRecord): Matrix {
+  const { x1 = 0, y1 = 0, x2 = 0, y2 = 0 } = live;
+  const frame = frameOf(live);
+  const { x, y } = applyLinear(invertMatrix(frame), x2 - x1, y2 - y1);
+  const length = Math.hypot(x, y);
+  const [ux, uy] = length ? [x / length, y / length] : [0, 1];
   const [cos, sin] = [ux * ux - uy * uy, 2 * ux * uy];
+  if (live.frame) return withinFrame(frame, [cos, sin, sin, -cos, 0, 0], { x: x1, y: y1 });
   return [cos, sin, sin, -cos, x1 - cos * x1 - sin * y1, y1 - sin * x1 + cos * y1];
 }
 

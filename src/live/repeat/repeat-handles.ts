@@ -1,7 +1,7 @@
 import { clamp } from '../../base/numbers';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { applyMatrix } from '../../core/geometry/matrix';
+import { applyLinear, applyMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
 import { reachOf } from '../../tools/base/gesture';
@@ -28,7 +28,7 @@ export interface RepeatHandle extends Point {
 /** How far outside of the circle the handle of the span goes round. */
 export const SPAN_RING_OFFSET = 18;
 
-/** The circle of a radial repeat on screen. */
+/** The circle of a radial repeat on screen, or the ellipse that it was stretched to. */
 export interface RadialRing {
   center: Point;
   radius: number;
@@ -36,7 +36,8 @@ export interface RadialRing {
   start: number;
   end: number;
   isWhole: boolean;
-  ccw: boolean;
+  /** The place on screen at an angle of the circle, so far from the centre. */
+  at(angle: number, radius: number): Point;
 }
 
 /** The repeat whose handles show: the selected one, else the one whose sources are being edited. */
@@ -50,13 +51,21 @@ export function handleRepeat(app: App, editor: Editor): RepeatNode | null {
 }
 
 export function radialRing({ doc, view }: Editor, group: RepeatNode): RadialRing {
-  const { c, src } = radialGeometry(doc, group);
-  const [center, source] = [view.toScreen(c.x, c.y), view.toScreen(src.x, src.y)];
+  const { c, radius, angle, frame } = radialGeometry(doc, group);
   const { span = 360, ccw = false } = group.live;
-  const radius = Math.hypot(source.x - center.x, source.y - center.y);
-  const start = radius ? Math.atan2(source.y - center.y, source.x - center.x) : -Math.PI / 2;
+  const start = (angle * Math.PI) / 180;
   const end = start + ((ccw ? -1 : 1) * clamp(span, 0, 360) * Math.PI) / 180;
-  return { center, radius, start, end, isWhole: span >= 360, ccw };
+  return {
+    center: view.toScreen(c.x, c.y),
+    radius: radius * view.zoom,
+    start,
+    end,
+    isWhole: span >= 360,
+    at(angle, r) {
+      const { x, y } = applyLinear(frame, Math.cos(angle) * r, Math.sin(angle) * r);
+      return view.toScreen(c.x + x / view.zoom, c.y + y / view.zoom);
+    },
+  };
 }
 
 export function repeatHandles(editor: Editor, group: RepeatNode): RepeatHandle[] {
@@ -77,12 +86,12 @@ function isOnHandle({ x, y, kind }: RepeatHandle, event: ToolEvent): boolean {
   return Math.hypot(event.sx - x, event.sy - y) <= reachOf(event, reach);
 }
 
-function radialHandles({ center, radius, start, end }: RadialRing): RepeatHandle[] {
-  const at = (angle: number, r: number) => ({
-    x: center.x + r * Math.cos(angle),
-    y: center.y + r * Math.sin(angle),
-    angle,
-  });
+function radialHandles({ center, radius, start, end, ...ring }: RadialRing): RepeatHandle[] {
+  const at = (angle: number, r: number) => {
+    const { x, y } = ring.at(angle, r);
+    const outward = ring.at(angle, Math.abs(r) + 1);
+    return { x, y, angle: Math.atan2(outward.y - center.y, outward.x - center.x) };
+  };
   return [
     { ...at(start, radius), id: 'radius', kind: 'dot', cursor: 'move', tip: 'Drag to change the radius' },
     {

@@ -6,6 +6,7 @@ import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Editor } from '../../core/editor/editor';
 import {
+  applyLinear,
   cosDegrees,
   identityMatrix,
   multiplyMatrix,
@@ -22,6 +23,7 @@ import {
   instanceCount,
   radialGeometry,
   startAngleOf,
+  withinFrame,
 } from './repeat-geometry';
 import {
   isRepeat,
@@ -117,19 +119,18 @@ function moveRadialSources(
   group: RepeatNode,
   { radius, angle: startAngle }: RepeatOptions,
 ): void {
-  const { radius: r, angle: from, c } = radialGeometry(doc, group);
+  const { radius: r, angle: from, c, frame } = radialGeometry(doc, group);
   let angle = from;
   let matrix = identityMatrix();
   if (startAngle !== undefined && Math.abs(halfTurn(startAngle - startAngleOf(from))) > 1e-6) {
     angle = -startAngle - 90;
-    matrix = rotateMatrix(angle - from, c.x, c.y);
+    matrix = withinFrame(frame, rotateMatrix(angle - from), c);
   }
   const further = radius === undefined ? 0 : Math.max(0, radius) - r;
-  if (Math.abs(further) > 1e-6)
-    matrix = multiplyMatrix(
-      translateMatrix(further * cosDegrees(angle), further * sinDegrees(angle)),
-      matrix,
-    );
+  if (Math.abs(further) > 1e-6) {
+    const { x, y } = applyLinear(frame, further * cosDegrees(angle), further * sinDegrees(angle));
+    matrix = multiplyMatrix(translateMatrix(x, y), matrix);
+  }
   if (matrix.some((value, i) => value !== identityMatrix()[i])) transformNodes(doc, group.children, matrix);
 }
 

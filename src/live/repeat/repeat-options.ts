@@ -45,7 +45,10 @@ export interface RepeatRecord extends LiveObject, Partial<RadialOptions>, Partia
   cy?: number;
   /** The instances go round counter-clockwise, as after a reflection. */
   ccw?: boolean;
-  /** Unit vectors of the grid's axes. */
+  /**
+   * Unit vectors of a grid's axes. Of a radial repeat or a mirror that was stretched or slanted, what made of its circle
+   * an ellipse of the same area.
+   */
   frame?: [number, number, number, number];
   /** Two points of the mirror's axis. */
   x1?: number;

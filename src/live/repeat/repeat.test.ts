@@ -7,7 +7,13 @@ import { createGroup, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
-import { applyMatrix, rotateMatrix, scaleMatrix } from '../../core/geometry/matrix';
+import {
+  applyMatrix,
+  multiplyMatrix,
+  rotateMatrix,
+  scaleMatrix,
+  skewMatrix,
+} from '../../core/geometry/matrix';
 import { ellipseAnchors } from '../../core/geometry/shapes';
 import type { Rect } from '../../core/geometry/types';
 import { expandLiveNode } from '../../core/live/expand-live';
@@ -92,6 +98,32 @@ describe('radial', () => {
     expect(places()).toEqual(before);
   });
 });
+
+test.each([
+  ['radial', { count: 7, span: 200, radius: 100 }],
+  ['mirror', {}],
+] as const)(
+  'a %s repeat is stretched, slanted, mirrored and turned like its expanded copies',
+  (mode, options) => {
+    make(mode, options);
+    for (const matrix of [
+      scaleMatrix(2, 0.7, 10, 20),
+      skewMatrix(25),
+      scaleMatrix(-1, 1, 30),
+      rotateMatrix(40),
+      scaleMatrix(0.5, 1.1),
+    ]) {
+      const before = repeatTransforms(doc, group());
+      change(() => transformNodes(doc, [id], matrix));
+      for (const [i, now] of repeatTransforms(doc, group()).entries()) {
+        if (!now) continue;
+        const expected = multiplyMatrix(matrix, before[i]!);
+        for (const [k, value] of multiplyMatrix(now, matrix).entries())
+          expect(value).toBeCloseTo(expected[k], 6);
+      }
+    }
+  },
+);
 
 describe('grid', () => {
   test('shifts and flips every other row and column', () => {
