@@ -1,17 +1,20 @@
 import { geometricBounds } from '../../core/bounds/node-bounds';
-import type { Patches } from '../../core/bounds/transform-nodes';
+import { type Patches, transformNode } from '../../core/bounds/transform-nodes';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node, NodePatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { SymbolDefinition } from '../../core/document/symbol-records';
 import { applyMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Anchor, Matrix, Point, Rect } from '../../core/geometry/types';
+import { isPlainGroup } from '../../core/live/live-kinds';
 import { hasGradientVector, isGradientPaint } from '../../paint/model/gradient';
 import { symbolBounds } from './symbol-bounds';
 
 /** How a scaled instance places the points of its symbol: the corners keep their size, what lies between stretches. */
 export interface NineSliceMap {
   fn(x: number, y: number): Point;
+  /** The same before the art is turned. */
+  stretched(x: number, y: number): Point;
   /** The instance's matrix without its scale. */
   R: Matrix;
 }
@@ -39,15 +42,15 @@ export function nineSliceMap(
   if (!bounds) return null;
   const R: Matrix = [a / sx, b / sx, c / sy, d / sy, e, f];
   const { x, y, w, h } = slice9;
-  return {
-    R,
-    fn: (px, py) =>
-      applyMatrix(
-        R,
-        nineSliceCoord(px, bounds.x, bounds.x + bounds.w, x, x + w, sx),
-        nineSliceCoord(py, bounds.y, bounds.y + bounds.h, y, y + h, sy),
-      ),
+  const stretched = (px: number, py: number): Point => ({
+    x: nineSliceCoord(px, bounds.x, bounds.x + bounds.w, x, x + w, sx),
+    y: nineSliceCoord(py, bounds.y, bounds.y + bounds.h, y, y + h, sy),
+  });
+  const fn = (px: number, py: number): Point => {
+    const at = stretched(px, py);
+    return applyMatrix(R, at.x, at.y);
   };
+  return { R, fn, stretched };
 }
 
 /** One coordinate of art from `lo` to `hi` whose part from `a` to `b` stretches, scaled by `s`. */
@@ -70,46 +73,64 @@ export function nineSliceCoord(v: number, lo: number, hi: number, a: number, b: 
   return start + before * shrunk;
 }
 
-/** Adds the patches that place a node of the master art. Pictures, texts and instances move, but keep their size. */
+/**
+ * Adds the patches that place a node of the master art. The anchors of paths go each to its place; all else, such as
+ * meshes, masks and patterns, is stretched as its box is. Pictures, texts and instances move, but keep their size.
+ */
 export function applyNineSlice(doc: DocumentView, node: Node, map: NineSliceMap, patches: Patches): void {
-  if (node.type === 'group') {
+  if (isPlainGroup(node)) {
     for (const id of node.children) {
       const child = doc.get(id);
       if (child) applyNineSlice(doc, child, map, patches);
     }
-  } else if (node.type === 'path') {
-    patches.set(node.id, { ...stretchedOutline(node.anchors, map), ...stretchedPaints(node, map) });
-  } else if (node.type === 'compound') {
-    patches.set(node.id, stretchedPaints(node, map));
-    for (const id of node.children) {
-      const member = doc.get(id);
-      if (member?.type === 'path') patches.set(id, stretchedOutline(member.anchors, map));
-    }
-  } else if ('transform' in node) {
-    const bounds = geometricBounds(doc, node);
-    const [cx, cy] = bounds
-      ? [bounds.x + bounds.w / 2, bounds.y + bounds.h / 2]
-      : [node.transform[4], node.transform[5]];
-    const to = map.fn(cx, cy);
-    const turned = applyMatrix(map.R, cx, cy);
-    const move = translateMatrix(to.x - turned.x, to.y - turned.y);
-    patches.set(node.id, { transform: multiplyMatrix(move, multiplyMatrix(map.R, node.transform)) });
+    // What belongs to the group itself, such as its mask.
+    const own = transformNode(doc, { ...node, children: [] }, boxMatrix(doc, node, map)).get(node.id);
+    if (own) patches.set(node.id, own);
+    return;
+  }
+  const matrix = boxMatrix(doc, node, map);
+  transformNode(doc, node, matrix, { scaleText: true }, patches);
+  if (node.type === 'path') place(patches, node, stretchedOutline(node.anchors, map), map);
+  if (node.type !== 'compound') return;
+  place(patches, node, {}, map);
+  for (const id of node.children) {
+    const member = doc.get(id);
+    if (member?.type === 'path') place(patches, member, stretchedOutline(member.anchors, map), map);
   }
 }
 
+/** The matrix that takes the box of a node to where the slices have its corners. */
+function boxMatrix(doc: DocumentView, node: Node, { R, stretched }: NineSliceMap): Matrix {
+  const { x, y, w, h } = geometricBounds(doc, node) ?? { x: 0, y: 0, w: 0, h: 0 };
+  if ('transform' in node) {
+    const middle = stretched(x + w / 2, y + h / 2);
+    return multiplyMatrix(R, translateMatrix(middle.x - x - w / 2, middle.y - y - h / 2));
+  }
+  const [from, to] = [stretched(x, y), stretched(x + w, y + h)];
+  const sx = w > TINY ? (to.x - from.x) / w : 1;
+  const sy = h > TINY ? (to.y - from.y) / h : 1;
+  return multiplyMatrix(R, [sx, 0, 0, sy, from.x - sx * x, from.y - sy * y]);
+}
+
+function place(patches: Patches, node: Node, outline: NodePatch, map: NineSliceMap): void {
+  patches.set(node.id, { ...patches.get(node.id), ...outline, ...stretchedGradients(node, map) });
+}
+
 function stretchedOutline(anchors: readonly Anchor[], { fn }: NineSliceMap): NodePatch {
-  const place = (anchor: Anchor): Anchor => {
+  const placed = (anchor: Anchor): Anchor => {
     const [at, into, out] = [fn(anchor.x, anchor.y), fn(anchor.ix, anchor.iy), fn(anchor.ox, anchor.oy)];
     return { ...anchor, x: at.x, y: at.y, ix: into.x, iy: into.y, ox: out.x, oy: out.y };
   };
-  return { anchors: anchors.map(place), shape: undefined };
+  return { anchors: anchors.map(placed), shape: undefined };
 }
 
-function stretchedPaints({ fill, stroke }: Node, { fn }: NineSliceMap): NodePatch {
-  const stretched = (paint: Paint | null | undefined): Paint | null => {
-    if (!isGradientPaint(paint) || !hasGradientVector(paint)) return paint ?? null;
-    const [start, end] = [fn(paint.x1!, paint.y1!), fn(paint.x2!, paint.y2!)];
-    return { ...paint, x1: start.x, y1: start.y, x2: end.x, y2: end.y };
-  };
-  return { fill: stretched(fill), stroke: stretched(stroke) };
+/** Linear gradients run between two points, which have places of their own. */
+function stretchedGradients({ fill, stroke }: Node, { fn }: NineSliceMap): NodePatch {
+  const patch: { fill?: Paint; stroke?: Paint } = {};
+  for (const [key, paint] of Object.entries({ fill, stroke })) {
+    if (!isGradientPaint(paint) || paint.type !== 'linear' || !hasGradientVector(paint)) continue;
+    const [start, end] = [fn(paint.x1, paint.y1), fn(paint.x2, paint.y2)];
+    patch[key as 'fill'] = { ...paint, x1: start.x, y1: start.y, x2: end.x, y2: end.y };
+  }
+  return patch as NodePatch;
 }

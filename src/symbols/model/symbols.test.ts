@@ -11,7 +11,7 @@ import type { Document } from '../../core/document/document';
 import { newVirtualId } from '../../core/document/ids';
 import type { Node, TextNode } from '../../core/document/node';
 import { makeInstance, type SymbolInstance } from '../../core/document/symbol-records';
-import { rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
+import { multiplyMatrix, rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { generateLive } from '../../core/live/generate-live';
 import type { App } from '../../shell/app/app';
@@ -183,6 +183,21 @@ describe('instances', () => {
     expect(at(doc)).toEqual([0, 0, 180, 90]);
     const [, shown] = generateLive(doc, doc.get('i-s')).items;
     expect(geometricBounds(doc, shown)).toMatchObject({ w: 30, h: 30 });
+  });
+
+  it('stretch patterns in a 9-slice as their objects are', () => {
+    const slice9 = { x: 30, y: 30, w: 30, h: 30 };
+    const doc = drawing(show('s', multiplyMatrix(rotateMatrix(90), scaleMatrix(2, 1))));
+    const fill = { type: 'pattern', id: 'dots', transform: [1, 0, 0, 1, 60, 0] } as never;
+    const parts = [rectPath('all', 0, 0, 90, 90, { fill }), rectPath('corner', 60, 0, 30, 30, { fill })];
+    define(doc, 's', parts, { slice9 });
+    const patterns = generateLive(doc, doc.get('i-s')).items.map(item =>
+      (item.fill as unknown as { transform: number[] }).transform.map(value => Math.round(value) + 0),
+    );
+    expect(patterns).toEqual([
+      [0, 2, -1, 0, 0, 120],
+      [0, 1, -1, 0, 0, 150],
+    ]);
   });
 });
 
