@@ -2,7 +2,9 @@ import { profileById, profileDisplayName } from '../../color/profiles/profile-re
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
 import { settingsGroup, settingsSummary, settingsWarnings } from '../settings/settings-form';
+import { lettersWithoutOutlines } from './letters-without-outlines';
 import { pdfBleed } from './pdf-job';
 import { pdfIntentProfile, pdfOutputProfile } from './pdf-output-colors';
 import type { PdfPreset } from './pdf-preset';
@@ -17,10 +19,19 @@ export function pdfOptionsSummary(app: App, preset: PdfPreset): HTMLElement[] {
     ...(doc && documentContext(app, doc, preset)),
     hasTextOutlines: !!app.textShapes,
   };
-  return [
-    settingsGroup('Options', settingsSummary(rows)),
-    settingsGroup('Warnings', settingsWarnings(pdfPresetWarnings(preset, context))),
-  ];
+  const warnings = pdfPresetWarnings(preset, context);
+  const list = buildElement('div', settingsWarnings(warnings));
+  if (doc) void app.commands.attempt(() => addLetterWarning(doc, warnings, list));
+  return [settingsGroup('Options', settingsSummary(rows)), settingsGroup('Warnings', list)];
+}
+
+/** Fonts have to be read for it, which the dialog doesn't wait for. */
+async function addLetterWarning(doc: DocumentView, warnings: string[], list: HTMLElement): Promise<void> {
+  const letters = await lettersWithoutOutlines(doc);
+  if (!letters.length) return;
+  const more = letters.length > 10 ? ` and ${letters.length - 10} more` : '';
+  const warning = `No font here has outlines for ${letters.slice(0, 10).join(' ')}${more}; these characters become pictures.`;
+  list.replaceChildren(settingsWarnings([...warnings, warning]));
 }
 
 function profileNames(

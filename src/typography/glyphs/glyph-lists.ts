@@ -53,9 +53,10 @@ export function listGlyphs(font: ParsedFont, filter: GlyphFilter, selected: stri
   const all = codePointsOf(font);
   const passes = filterTest(filter);
   const glyphs: number[] = [];
-  // The first glyph stands for characters that the font doesn't have; parts of others have none to insert.
+  // The first glyph stands for characters that the font doesn't have; parts of others have none to insert, and control
+  // characters, for which some fonts have empty glyphs, belong in no text.
   for (let i = 1; i < all.length; i++) {
-    if (passes ? all[i] >= 0 && passes(all[i]) : glyphCharacter(font, i) !== null) glyphs.push(i);
+    if (passes ? all[i] >= 0 && passes(all[i]) : (glyphCharacter(font, i) ?? '') >= ' ') glyphs.push(i);
   }
   return glyphs;
 }

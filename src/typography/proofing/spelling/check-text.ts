@@ -47,6 +47,8 @@ const UNJOINED = /[\p{M}\u00ad]/u;
 const ROMAN_NUMERAL = /^(?=[MDCLXVI])M{0,4}(?:CM|CD|D?C{0,3})(?:XC|XL|L?X{0,3})(?:IX|IV|V?I{0,3})$/;
 const NUMBER = /\p{N}/u;
 const ONLY_NUMBERS = /^\p{N}+$/u;
+/** Scripts that set no spaces between words, so that a dictionary has nothing to look up. */
+const UNSPACED = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u;
 const SPACES = /^[ \t\u00a0]+$/;
 const WORDS_A_STEP = 50;
 /** So far from a word its compound is looked for. */
@@ -115,6 +117,7 @@ function repeats(text: string, before: TextWord, { word, start }: TextWord): boo
 }
 
 function isSkipped(word: string, { ignoreNumbers, ignoreUpper, ignoreRoman }: SpellingOptions): boolean {
+  if (UNSPACED.test(word)) return true;
   if (NUMBER.test(word) && (ignoreNumbers || ONLY_NUMBERS.test(word))) return true;
   if (ignoreRoman && ROMAN_NUMERAL.test(word)) return true;
   return ignoreUpper && word.length > 1 && word === word.toUpperCase() && word !== word.toLowerCase();

@@ -1,0 +1,25 @@
+import type { DocumentView } from '../../core/document/document-view';
+import type { TextNode } from '../../core/document/node';
+import { textShapes } from '../../type/outlines/text-outlines';
+
+const known = new WeakMap<TextNode, Promise<readonly string[]>>();
+
+/** The characters that no font has, in the order in which the texts of a document use them. */
+export async function lettersWithoutOutlines(doc: DocumentView): Promise<string[]> {
+  const texts: TextNode[] = [];
+  doc.walk(node => {
+    if (node.type === 'text') texts.push(node);
+  });
+  const found = new Set<string>();
+  for (const text of texts) {
+    let letters = known.get(text);
+    if (!letters) known.set(text, (letters = lettersLacking(text)));
+    for (const letter of await letters) found.add(letter);
+  }
+  return [...found];
+}
+
+async function lettersLacking(node: TextNode): Promise<readonly string[]> {
+  const shapes = (await textShapes(node)) ?? [];
+  return shapes.flatMap(({ shape, text }) => (shape || !text.trim() ? [] : text));
+}
