@@ -46,6 +46,49 @@ export interface CodecEngine {
     typicalRows: boolean,
     contexts: number,
   ): number;
+  /** Decodes a code block of JPEG 2000, whose pieces stand in a table: address, end and passes of each. */
+  decodeBlock(
+    pieces: number,
+    count: number,
+    width: number,
+    height: number,
+    planes: number,
+    style: number,
+    band: number,
+    shift: number,
+    step: number,
+    to: number,
+    stride: number,
+  ): void;
+  prepareWavelet(longest: number): void;
+  raiseResolution(
+    at: number,
+    stride: number,
+    width: number,
+    height: number,
+    x: number,
+    y: number,
+    isWhole: boolean,
+  ): void;
+  mixColors(red: number, green: number, blue: number, count: number, isWhole: boolean): void;
+  writeSamples(
+    from: number,
+    width: number,
+    height: number,
+    x0: number,
+    y0: number,
+    dx: number,
+    dy: number,
+    left: number,
+    top: number,
+    right: number,
+    bottom: number,
+    bits: number,
+    isWhole: boolean,
+    to: number,
+    step: number,
+    pitch: number,
+  ): void;
 }
 
 export const TOO_LARGE = 'This picture is too large to be read here. Save a smaller one and try again.';

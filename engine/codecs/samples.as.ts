@@ -1,0 +1,62 @@
+/** From the numbers of a tile to the bytes of a picture. */
+
+/** Turns light and two differences back into red, green and blue. */
+export function mixColors(red: usize, green: usize, blue: usize, count: i32, isWhole: bool): void {
+  for (let i: usize = 0; i < (count as usize) << 2; i += 4) {
+    if (isWhole) {
+      const u = load<i32>(green + i);
+      const v = load<i32>(blue + i);
+      const g = load<i32>(red + i) - ((u + v) >> 2);
+      store<i32>(red + i, v + g);
+      store<i32>(green + i, g);
+      store<i32>(blue + i, u + g);
+    } else {
+      const light = load<f32>(red + i);
+      const u = load<f32>(green + i);
+      const v = load<f32>(blue + i);
+      store<f32>(red + i, light + 1.402 * v);
+      store<f32>(green + i, light - 0.34413 * u - 0.71414 * v);
+      store<f32>(blue + i, light + 1.772 * u);
+    }
+  }
+}
+
+/**
+ * Writes the samples of one component as bytes, `step` apart and in rows of `pitch` bytes. The tile covers the places from
+ * (left, top) to (right, bottom); a sample stands for dx times dy of them, and the first one is number (x0, y0).
+ */
+export function writeSamples(
+  from: usize,
+  width: i32,
+  height: i32,
+  x0: i32,
+  y0: i32,
+  dx: i32,
+  dy: i32,
+  left: i32,
+  top: i32,
+  right: i32,
+  bottom: i32,
+  bits: i32,
+  isWhole: bool,
+  to: usize,
+  step: i32,
+  pitch: i32,
+): void {
+  const most = (((1 as u64) << bits) - 1) as f64;
+  const middle = ((1 as u64) << (bits - 1)) as f64;
+  const scale = 255 / most;
+  for (let y = top; y < bottom; y++) {
+    const row = from + (min(max(y / dy - y0, 0), height - 1) * width) * 4;
+    let at = to + (y - top) * pitch;
+    for (let x = left; x < right; x++, at += step) {
+      const place = row + (min(max(dx == 1 ? x - x0 : x / dx - x0, 0), width - 1) << 2);
+      if (isWhole && bits == 8) {
+        store<u8>(at, min(max(load<i32>(place) + 128, 0), 255));
+        continue;
+      }
+      const value = isWhole ? (load<i32>(place) as f64) : Math.floor((load<f32>(place) as f64) + 0.5);
+      store<u8>(at, (min(max(value + middle, 0), most) * scale + 0.5) as u8);
+    }
+  }
+}

@@ -1,0 +1,139 @@
+import { UserError } from '../../base/user-error';
+import { putBytes, TOO_LARGE, withCodecEngine } from './codec-engine';
+import { type Jp2Header, readJp2Header } from './jpeg2000/boxes';
+import { type Codestream, readCodestream } from './jpeg2000/codestream';
+import { decodeTile } from './jpeg2000/decode-tile';
+import { packedHeaders } from './jpeg2000/packed-headers';
+import { MOST_PIXELS } from './limits';
+
+export interface JpxPicture {
+  width: number;
+  height: number;
+  /** Bytes of a pixel. */
+  comps: number;
+  data: Uint8Array<ArrayBuffer>;
+  colorSpace: 'rgb' | 'gray' | 'cmyk';
+  /** Whether the last byte of a pixel is its opacity. */
+  alpha: boolean;
+}
+
+/**
+ * Decodes a JPEG 2000 picture, in a file of its own or as a bare codestream, once `loadCodecEngine` has ended. Where data
+ * are damaged or missing, the picture is as good as the rest allows.
+ */
+export function decodeJPX(bytes: Uint8Array): JpxPicture {
+  const isBare = bytes[0] === 0xff && bytes[1] === 0x4f;
+  const jp2 = isBare ? null : readJp2Header(bytes);
+  const codestream = readCodestream(bytes, jp2?.start ?? 0, jp2?.end ?? bytes.length);
+  const { left, top, right, bottom, components } = codestream.size;
+  const width = right - left;
+  const height = bottom - top;
+  const count = components.length;
+  if (!(width > 0 && height > 0)) throw new UserError('This picture has no size.');
+  if (width * height > MOST_PIXELS || width * height * count > 4 * MOST_PIXELS)
+    throw new UserError(TOO_LARGE);
+  const samples = withCodecEngine(engine => {
+    const address = putBytes(engine, bytes);
+    const target = { at: engine.take(width * height * count), width };
+    const packed = packedHeaders(codestream);
+    for (const tile of codestream.tiles.values())
+      decodeTile(engine, bytes, address, codestream, tile, packed.get(tile.index) ?? null, target);
+    return new Uint8Array(engine.memory.buffer, target.at, width * height * count).slice();
+  });
+  return { width, height, ...colorsOf(samples, width * height, codestream, jp2) };
+}
+
+type Colors = Pick<JpxPicture, 'comps' | 'data' | 'colorSpace' | 'alpha'>;
+
+/** A channel of the result: a component, perhaps looked up in a table. */
+interface Channel {
+  component: number;
+  table: Uint8Array | null;
+}
+
+/** Puts the channels into their order, and turns them into colors that others know. */
+function colorsOf(
+  samples: Uint8Array<ArrayBuffer>,
+  pixels: number,
+  { size }: Codestream,
+  jp2: Jp2Header | null,
+): Colors {
+  const count = size.components.length;
+  let channels = channelsOf(size.components, jp2);
+  const defined = jp2?.definitions ?? [];
+  const ofType = (isColor: boolean) =>
+    defined
+      .filter(({ type, channel }) => (isColor ? type === 0 : type === 1 || type === 2) && channels[channel])
+      .sort((a, b) => (isColor ? a.association - b.association : 0))
+      .map(({ channel }) => channels[channel]);
+  const opacity = ofType(false).slice(0, 1);
+  const ordered = [...ofType(true), ...opacity];
+  let alpha = opacity.length > 0;
+  if (ordered.length) channels = ordered;
+  else alpha = false;
+
+  const isInOrder =
+    channels.length === count && channels.every(({ component, table }, i) => component === i && !table);
+  const data = isInOrder ? samples : gather(samples, pixels, count, channels);
+  const comps = channels.length;
+  let space = jp2?.colorSpace ?? null;
+  if (space === 'sycc') {
+    if (comps >= 3) lightToColor(data, comps);
+    space = 'rgb';
+  }
+  const colors = comps - (alpha ? 1 : 0);
+  const colorSpace =
+    space === 'rgb' || space === 'gray' || space === 'cmyk'
+      ? space
+      : colors >= 4
+        ? 'cmyk'
+        : colors === 3
+          ? 'rgb'
+          : 'gray';
+  alpha ||= (colorSpace === 'rgb' && comps === 4) || (colorSpace === 'gray' && comps === 2);
+  return { comps, data, colorSpace, alpha };
+}
+
+function channelsOf(components: readonly { bits: number }[], jp2: Jp2Header | null): Channel[] {
+  const plain = components.map((_, component): Channel => ({ component, table: null }));
+  const { palette, mapping } = jp2 ?? {};
+  if (!palette?.length || !mapping) return plain;
+  const mapped = mapping
+    .filter(({ component }) => component < components.length)
+    .map(({ component, isLookedUp, column }): Channel => {
+      if (!isLookedUp) return { component, table: null };
+      const most = 2 ** components[component].bits - 1;
+      const table = Uint8Array.from({ length: 256 }, (_, value) => {
+        const entry = palette[Math.min(Math.round((value / 255) * most), palette.length - 1)];
+        return Math.round((entry[column] ?? 0) * 255);
+      });
+      return { component, table };
+    });
+  return mapped.length ? mapped : plain;
+}
+
+function gather(
+  samples: Uint8Array,
+  pixels: number,
+  count: number,
+  channels: readonly Channel[],
+): Uint8Array<ArrayBuffer> {
+  const data = new Uint8Array(pixels * channels.length);
+  channels.forEach(({ component, table }, c) => {
+    for (let from = component, to = c; to < data.length; from += count, to += channels.length)
+      data[to] = table ? table[samples[from]] : samples[from];
+  });
+  return data;
+}
+
+/** Turns light and two color differences into red, green and blue. */
+function lightToColor(data: Uint8Array, step: number): void {
+  const color = new Uint8ClampedArray(3);
+  for (let i = 0; i + 2 < data.length; i += step) {
+    const [light, blue, red] = [data[i], data[i + 1] - 128, data[i + 2] - 128];
+    color[0] = light + 1.402 * red;
+    color[1] = light - 0.34413 * blue - 0.71414 * red;
+    color[2] = light + 1.772 * blue;
+    data.set(color, i);
+  }
+}

@@ -1,0 +1,163 @@
+import type { CodecEngine } from '../codec-engine';
+import type { Codestream, Tile } from './codestream';
+import { type PacketSource, readPackets } from './packets';
+import { type Band, type CodeBlock, layOutTile, type TileComponent, type TileLayout } from './tile';
+
+/** Where the picture's bytes go: a byte for each component of each pixel. */
+export interface Target {
+  at: number;
+  width: number;
+}
+
+/** Decodes a tile of a file that lies in the engine's memory, and writes its part of the picture. */
+export function decodeTile(
+  engine: CodecEngine,
+  bytes: Uint8Array,
+  address: number,
+  codestream: Codestream,
+  tile: Tile,
+  packed: Uint8Array | null,
+  target: Target,
+): void {
+  const layout = layOutTile(codestream, tile);
+  if (!layout) return;
+  // Packets may go from one part of the tile into the next.
+  const data = tile.parts.length === 1 ? tile.parts[0] : null;
+  const joined = data ? bytes : joinParts(bytes, tile);
+  const mark = engine.mark();
+  const at = data ? address : engine.take(joined.length);
+  if (!data) new Uint8Array(engine.memory.buffer, at, joined.length).set(joined);
+  const source = { bytes: joined, at: data?.start ?? 0, end: data?.end ?? joined.length };
+  const headers: PacketSource | null = packed && { bytes: packed, at: 0, end: packed.length };
+  try {
+    readPackets(layout, source, headers);
+  } catch (error) {
+    if (!(error instanceof RangeError)) throw error;
+  }
+  const planes = layout.components.map(component => decodeComponent(engine, joined, at, component));
+  mixColors(engine, layout, planes);
+  layout.components.forEach((component, c) => {
+    writeComponent(engine, codestream, layout, component, c, planes[c], target);
+  });
+  engine.release(mark);
+}
+
+function joinParts(bytes: Uint8Array, { parts }: Tile): Uint8Array {
+  const joined = new Uint8Array(parts.reduce((sum, { start, end }) => sum + end - start, 0));
+  let at = 0;
+  for (const { start, end } of parts) {
+    joined.set(bytes.subarray(start, end), at);
+    at += end - start;
+  }
+  return joined;
+}
+
+/** Decodes the samples of a component into a plane of its own: all blocks, then one resolution after the other. */
+function decodeComponent(
+  engine: CodecEngine,
+  bytes: Uint8Array,
+  address: number,
+  component: TileComponent,
+): number {
+  const width = component.right - component.left;
+  const height = component.bottom - component.top;
+  const stride = 4 * width;
+  const plane = engine.take(stride * height + 64);
+  const mark = engine.mark();
+  const pieces = engine.take(12 * MOST_PIECES);
+  for (const { precincts } of component.resolutions)
+    for (const precinct of precincts)
+      for (const { band, blocks } of precinct)
+        for (const block of blocks) {
+          if (!block.pieces.length) continue;
+          const x = band.x + block.left - band.left;
+          const y = band.y + block.top - band.top;
+          const to = plane + y * stride + 4 * x;
+          decodeBlock(engine, bytes, address, component, band, block, pieces, to, stride);
+        }
+  engine.prepareWavelet(Math.max(width, height));
+  for (const { left, top, right, bottom } of component.resolutions.slice(1))
+    if (right > left && bottom > top)
+      engine.raiseResolution(
+        ...([plane, stride, right - left, bottom - top, left, top] as const),
+        component.style.isReversible,
+      );
+  engine.release(mark);
+  return plane;
+}
+
+/** Each pass may have a piece of its own, and there are three for each bit plane. */
+const MOST_PIECES = 128;
+
+/** The engine keeps whole numbers of so many bits. */
+const MOST_PLANES = 30;
+
+function decodeBlock(
+  engine: CodecEngine,
+  bytes: Uint8Array,
+  address: number,
+  { style, shift }: TileComponent,
+  band: Band,
+  block: CodeBlock,
+  pieces: number,
+  to: number,
+  stride: number,
+): void {
+  const planes = band.planes + shift - block.emptyPlanes;
+  if (planes <= 0 || planes > MOST_PLANES) return;
+  const used = block.pieces.slice(0, MOST_PIECES);
+  const mark = engine.mark();
+  const table = used.flatMap(({ chunks, passes }) => {
+    const [first] = chunks;
+    if (!first) return [0, 0, passes];
+    if (chunks.length === 1) return [address + first.start, address + first.end, passes];
+    // What several layers have added is read in one go.
+    const length = chunks.reduce((sum, { start, end }) => sum + end - start, 0);
+    const at = engine.take(length);
+    const memory = new Uint8Array(engine.memory.buffer, at, length);
+    let next = 0;
+    for (const { start, end } of chunks) {
+      memory.set(bytes.subarray(start, end), next);
+      next += end - start;
+    }
+    return [at, at + length, passes];
+  });
+  new Uint32Array(engine.memory.buffer, pieces, table.length).set(table);
+  engine.decodeBlock(
+    ...([pieces, used.length, block.right - block.left, block.bottom - block.top] as const),
+    ...([planes, style.blockStyle, band.kind, shift, band.step, to, stride] as const),
+  );
+  engine.release(mark);
+}
+
+function mixColors(engine: CodecEngine, { style, components }: TileLayout, planes: readonly number[]): void {
+  if (!style.mixesColors || components.length < 3) return;
+  const [first, ...others] = components.slice(0, 3);
+  const area = ({ left, top, right, bottom }: TileComponent) => (right - left) * (bottom - top);
+  const isAlike = others.every(
+    other => area(other) === area(first) && other.style.isReversible === first.style.isReversible,
+  );
+  if (isAlike) engine.mixColors(planes[0], planes[1], planes[2], area(first), first.style.isReversible);
+}
+
+function writeComponent(
+  engine: CodecEngine,
+  { size }: Codestream,
+  tile: TileLayout,
+  component: TileComponent,
+  index: number,
+  plane: number,
+  target: Target,
+): void {
+  const width = component.right - component.left;
+  const height = component.bottom - component.top;
+  if (!width || !height) return;
+  const count = size.components.length;
+  const pitch = target.width * count;
+  const to = target.at + (tile.top - size.top) * pitch + (tile.left - size.left) * count + index;
+  engine.writeSamples(
+    ...([plane, width, height, component.left, component.top, component.dx, component.dy] as const),
+    ...([tile.left, tile.top, tile.right, tile.bottom, size.components[index].bits] as const),
+    ...([component.style.isReversible, to, count, pitch] as const),
+  );
+}

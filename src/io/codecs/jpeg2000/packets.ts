@@ -1,0 +1,181 @@
+import type { CodeBlock, Piece, PrecinctBand, TileLayout } from './tile';
+
+/** A packet has what one layer adds to one precinct of one resolution of one component. */
+interface Packet {
+  layer: number;
+  component: number;
+  resolution: number;
+  precinct: number;
+  x: number;
+  y: number;
+}
+
+/** Bytes that packets or their headers are read from. */
+export interface PacketSource {
+  bytes: Uint8Array;
+  at: number;
+  end: number;
+}
+
+/** Reads all packets of a tile, and leaves in its code blocks where their data are. Damage ends it. */
+export function readPackets(tile: TileLayout, data: PacketSource, packed: PacketSource | null): void {
+  const { style, components } = tile;
+  for (const packet of packetsInOrder(tile)) {
+    if (data.at >= data.end && !packed) return;
+    const { resolutions, style: own } = components[packet.component];
+    const precinct = resolutions[packet.resolution].precincts[packet.precinct];
+    if (style.hasStartMarks && isMark(data, 0x91)) data.at += 6;
+    const headers = packed ?? data;
+    const added = readHeader(headers, precinct, packet.layer, own.blockStyle);
+    if (style.hasEndMarks && isMark(headers, 0x92)) headers.at += 2;
+    for (const { piece, length } of added) {
+      const start = data.at;
+      data.at = Math.min(start + length, data.end);
+      if (data.at > start) piece.chunks.push({ start, end: data.at });
+    }
+  }
+}
+
+const isMark = ({ bytes, at, end }: PacketSource, mark: number): boolean =>
+  at + 1 < end && bytes[at] === 0xff && bytes[at + 1] === mark;
+
+/** What each progression order compares first, and then. */
+const ORDERS: readonly (readonly (keyof Packet)[])[] = [
+  ['layer', 'resolution', 'component', 'precinct'],
+  ['resolution', 'layer', 'component', 'precinct'],
+  ['resolution', 'y', 'x', 'component', 'layer'],
+  ['y', 'x', 'component', 'resolution', 'layer'],
+  ['component', 'y', 'x', 'resolution', 'layer'],
+];
+
+/** No tile has more packets: files that ask for more are damaged. */
+const MOST_PACKETS = 2 ** 22;
+
+function packetsInOrder(tile: TileLayout): Packet[] {
+  const { style, components } = tile;
+  const packets: Packet[] = [];
+  components.forEach(({ resolutions, dx, dy, style: { levels } }, component) => {
+    resolutions.forEach(({ left, top, ppx, ppy, across, down }, resolution) => {
+      const px0 = Math.floor(left / 2 ** ppx);
+      const py0 = Math.floor(top / 2 ** ppy);
+      const shrunk = 2 ** (levels - resolution);
+      for (let precinct = 0; precinct < across * down; precinct++) {
+        const column = precinct % across;
+        const row = Math.floor(precinct / across);
+        const x = column ? (px0 + column) * dx * 2 ** ppx * shrunk : tile.left;
+        const y = row ? (py0 + row) * dy * 2 ** ppy * shrunk : tile.top;
+        for (let layer = 0; layer < style.layers && packets.length < MOST_PACKETS; layer++)
+          packets.push({ layer, component, resolution, precinct, x, y });
+      }
+    });
+  });
+  const keys = ORDERS[style.order] ?? ORDERS[0];
+  return packets.sort((a, b) => {
+    const key = keys.find(each => a[each] !== b[each]);
+    return key ? a[key] - b[key] : 0;
+  });
+}
+
+const TERMINATES = 4;
+const BYPASSES = 1;
+
+/** Reads which blocks a packet adds to, and how many bytes to each of their pieces. */
+function readHeader(
+  source: PacketSource,
+  precinct: readonly PrecinctBand[],
+  layer: number,
+  blockStyle: number,
+): { piece: Piece; length: number }[] {
+  const bits = new HeaderBits(source);
+  const added: { piece: Piece; length: number }[] = [];
+  if (bits.bit()) {
+    for (const { blocks, inclusion, emptyPlanes } of precinct)
+      blocks.forEach((block, i) => {
+        if (block.isIncluded) {
+          if (!bits.bit()) return;
+        } else {
+          if (inclusion.read(i, layer + 1, bits.bit) > layer) return;
+          block.isIncluded = true;
+          let limit = 1;
+          while (limit <= 64 && emptyPlanes.read(i, limit, bits.bit) === limit) limit++;
+          block.emptyPlanes = limit - 1;
+        }
+        const passes = readPasses(bits);
+        while (bits.bit()) block.lengthBits++;
+        addPasses(block, passes, blockStyle, bits, added);
+      });
+  }
+  bits.finish();
+  return added;
+}
+
+/** Divides new passes among pieces: some passes end the piece that they are in. */
+function addPasses(
+  block: CodeBlock,
+  passes: number,
+  blockStyle: number,
+  bits: HeaderBits,
+  added: { piece: Piece; length: number }[],
+): void {
+  for (let left = passes; left > 0; ) {
+    let count = 0;
+    let isClosed = false;
+    while (count < left && !isClosed) {
+      const pass = block.passes + count++;
+      isClosed =
+        (blockStyle & TERMINATES) > 0 ||
+        ((blockStyle & BYPASSES) > 0 && (pass === 9 || (pass > 9 && (pass - 10) % 3 !== 0)));
+    }
+    let piece = block.pieces.at(-1);
+    if (!piece || piece.isClosed) block.pieces.push((piece = { chunks: [], passes: 0, isClosed: false }));
+    piece.passes += count;
+    piece.isClosed = isClosed;
+    block.passes += count;
+    left -= count;
+    added.push({ piece, length: bits.number(block.lengthBits + Math.floor(Math.log2(count))) });
+  }
+}
+
+function readPasses(bits: HeaderBits): number {
+  if (!bits.bit()) return 1;
+  if (!bits.bit()) return 2;
+  const few = bits.number(2);
+  if (few < 3) return 3 + few;
+  const some = bits.number(5);
+  return some < 31 ? 6 + some : 37 + bits.number(7);
+}
+
+/** The bits of a packet's header. After a byte FF comes one with seven. */
+class HeaderBits {
+  private readonly source: PacketSource;
+  private byte = 0;
+  private left = 0;
+
+  constructor(source: PacketSource) {
+    this.source = source;
+  }
+
+  readonly bit = (): number => {
+    const { source } = this;
+    if (!this.left) {
+      this.left = this.byte === 255 ? 7 : 8;
+      // Headers that go on beyond the data would never end.
+      if (source.at > source.end + 64) throw new RangeError('Unexpected end of data');
+      this.byte = source.at < source.end ? source.bytes[source.at] : 0;
+      source.at++;
+    }
+    this.left--;
+    return (this.byte >> this.left) & 1;
+  };
+
+  number(count: number): number {
+    let value = 0;
+    for (let i = 0; i < count; i++) value = value * 2 + this.bit();
+    return value;
+  }
+
+  finish(): void {
+    if (this.byte === 255) this.source.at++;
+    this.source.at = Math.min(this.source.at, this.source.end);
+  }
+}

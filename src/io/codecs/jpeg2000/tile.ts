@@ -1,0 +1,236 @@
+import { type Codestream, type CodingStyle, type ComponentStyle, JpxError, type Tile } from './codestream';
+
+/** A rectangle; right and bottom lie beyond it. */
+export interface Box {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+}
+
+/** Data of a code block that the decoder reads in one go. */
+export interface Piece {
+  chunks: { start: number; end: number }[];
+  passes: number;
+  isClosed: boolean;
+}
+
+export interface CodeBlock extends Box {
+  isIncluded: boolean;
+  /** How many of the highest bit planes are empty. */
+  emptyPlanes: number;
+  lengthBits: number;
+  passes: number;
+  pieces: Piece[];
+}
+
+/** The blocks of a band that a packet has. */
+export interface PrecinctBand {
+  band: Band;
+  blocks: CodeBlock[];
+  inclusion: TagTree;
+  emptyPlanes: TagTree;
+}
+
+export interface Band extends Box {
+  /** 0 smooth or smooth across, 1 smooth down, 2 detailed both ways. */
+  kind: 0 | 1 | 2;
+  /** Where it begins in the component's plane. */
+  x: number;
+  y: number;
+  /** Bit planes of the largest coefficients. */
+  planes: number;
+  /** What a coefficient is a multiple of; 0 where it is a whole number. */
+  step: number;
+}
+
+export interface Resolution extends Box {
+  /** Exponents of the size of precincts, and how many there are. */
+  ppx: number;
+  ppy: number;
+  across: number;
+  down: number;
+  precincts: PrecinctBand[][];
+}
+
+export interface TileComponent extends Box {
+  style: ComponentStyle;
+  shift: number;
+  dx: number;
+  dy: number;
+  resolutions: Resolution[];
+}
+
+export interface TileLayout extends Box {
+  style: CodingStyle;
+  components: TileComponent[];
+}
+
+/** No tile has more of these: files that ask for more are damaged. */
+const MOST_BLOCKS = 2 ** 21;
+
+/** Where everything in a tile is; null for a tile that the picture doesn't have. */
+export function layOutTile({ size, header }: Codestream, tile: Tile): TileLayout | null {
+  const across = Math.ceil((size.right - size.tileLeft) / size.tileWidth);
+  const p = tile.index % across;
+  const q = Math.floor(tile.index / across);
+  const box = {
+    left: Math.max(size.tileLeft + p * size.tileWidth, size.left),
+    top: Math.max(size.tileTop + q * size.tileHeight, size.top),
+    right: Math.min(size.tileLeft + (p + 1) * size.tileWidth, size.right),
+    bottom: Math.min(size.tileTop + (q + 1) * size.tileHeight, size.bottom),
+  };
+  if (!(box.right > box.left && box.bottom > box.top)) return null;
+  const style = tile.cod ?? header.cod;
+  const room = { blocks: MOST_BLOCKS };
+  const components = size.components.map((component, c) => {
+    const own = tile.coc.get(c) ?? (tile.cod ? undefined : header.coc.get(c)) ?? style;
+    const quantization =
+      tile.qcc.get(c) ?? (tile.qcd ? undefined : header.qcc.get(c)) ?? tile.qcd ?? header.qcd;
+    const { dx, dy } = component;
+    const area = {
+      left: Math.ceil(box.left / dx),
+      top: Math.ceil(box.top / dy),
+      right: Math.ceil(box.right / dx),
+      bottom: Math.ceil(box.bottom / dy),
+    };
+    const shift = tile.rgn.get(c) ?? header.rgn.get(c) ?? 0;
+    const stepOf = (resolution: number, kind: 0 | 1 | 2) => {
+      const { guard, style: manner, steps } = quantization;
+      const index = resolution ? 3 * (resolution - 1) + [2, 1, 3][kind] : 0;
+      const { exponent, mantissa } = steps[manner === 1 ? 0 : Math.min(index, steps.length - 1)] ?? NO_STEP;
+      const derived = manner === 1 && resolution ? exponent + 1 - resolution : exponent;
+      const gain = !resolution ? 0 : kind === 2 ? 2 : 1;
+      const step = manner ? 2 ** (component.bits + gain - derived) * (1 + mantissa / 2048) : 1;
+      return { planes: guard + derived - 1, step: own.isReversible ? 0 : step };
+    };
+    const resolutions = layOutResolutions(area, own, stepOf, room);
+    return { ...area, style: own, shift, dx, dy, resolutions };
+  });
+  return { ...box, style, components };
+}
+
+const NO_STEP = { exponent: 0, mantissa: 0 };
+
+type StepOf = (resolution: number, kind: 0 | 1 | 2) => Pick<Band, 'planes' | 'step'>;
+
+function layOutResolutions(
+  area: Box,
+  { levels, precincts, xcb, ycb }: ComponentStyle,
+  stepOf: StepOf,
+  room: { blocks: number },
+): Resolution[] {
+  const resolutions: Resolution[] = [];
+  for (let r = 0; r <= levels; r++) {
+    const box = shrink(area, levels - r);
+    const [ppx, ppy] = precincts[r];
+    const isEmpty = box.right <= box.left || box.bottom <= box.top;
+    const px0 = Math.floor(box.left / 2 ** ppx);
+    const py0 = Math.floor(box.top / 2 ** ppy);
+    const across = isEmpty ? 0 : Math.ceil(box.right / 2 ** ppx) - px0;
+    const down = isEmpty ? 0 : Math.ceil(box.bottom / 2 ** ppy) - py0;
+    const bands = layOutBands(area, levels, r, stepOf);
+    if ((room.blocks -= across * down) < 0) throw new JpxError('Too many code blocks');
+    // Bands above the lowest resolution are half as large as what they are for.
+    const [ex, ey] = r ? [ppx - 1, ppy - 1] : [ppx, ppy];
+    const grid = { xcb: Math.min(xcb, ex), ycb: Math.min(ycb, ey) };
+    if (!isEmpty && Math.min(ex, ey) < 0) throw new JpxError('Impossible precincts');
+    const found = Array.from({ length: across * down }, (_, i) => {
+      const x = (px0 + (i % across)) * 2 ** ex;
+      const y = (py0 + Math.floor(i / across)) * 2 ** ey;
+      return bands.map(band => {
+        const part = {
+          left: Math.max(band.left, x),
+          top: Math.max(band.top, y),
+          right: Math.min(band.right, x + 2 ** ex),
+          bottom: Math.min(band.bottom, y + 2 ** ey),
+        };
+        return divide(band, part, grid, room);
+      });
+    });
+    resolutions.push({ ...box, ppx, ppy, across, down, precincts: found });
+  }
+  return resolutions;
+}
+
+const shrink = (box: Box, levels: number): Box => ({
+  left: Math.ceil(box.left / 2 ** levels),
+  top: Math.ceil(box.top / 2 ** levels),
+  right: Math.ceil(box.right / 2 ** levels),
+  bottom: Math.ceil(box.bottom / 2 ** levels),
+});
+
+function layOutBands(area: Box, levels: number, r: number, stepOf: StepOf): Band[] {
+  if (!r) return [{ ...shrink(area, levels), kind: 0, x: 0, y: 0, ...stepOf(0, 0) }];
+  const level = levels - r + 1;
+  const lower = shrink(area, level);
+  const [x, y] = [lower.right - lower.left, lower.bottom - lower.top];
+  const band = (right: 0 | 1, below: 0 | 1, kind: 0 | 1 | 2): Band => {
+    const place = (value: number, isOdd: number) => Math.ceil(value / 2 ** level - isOdd / 2);
+    return {
+      left: place(area.left, right),
+      top: place(area.top, below),
+      right: place(area.right, right),
+      bottom: place(area.bottom, below),
+      ...{ kind, x: right * x, y: below * y, ...stepOf(r, kind) },
+    };
+  };
+  return [band(1, 0, 1), band(0, 1, 0), band(1, 1, 2)];
+}
+
+/** The code blocks of a band within a precinct. */
+function divide(
+  band: Band,
+  part: Box,
+  { xcb, ycb }: { xcb: number; ycb: number },
+  room: { blocks: number },
+): PrecinctBand {
+  const isEmpty = part.right <= part.left || part.bottom <= part.top;
+  const x0 = Math.floor(part.left / 2 ** xcb);
+  const y0 = Math.floor(part.top / 2 ** ycb);
+  const across = isEmpty ? 0 : Math.ceil(part.right / 2 ** xcb) - x0;
+  const down = isEmpty ? 0 : Math.ceil(part.bottom / 2 ** ycb) - y0;
+  if ((room.blocks -= across * down) < 0) throw new JpxError('Too many code blocks');
+  const blocks = Array.from({ length: across * down }, (_, i): CodeBlock => {
+    const x = (x0 + (i % across)) * 2 ** xcb;
+    const y = (y0 + Math.floor(i / across)) * 2 ** ycb;
+    return {
+      left: Math.max(part.left, x),
+      top: Math.max(part.top, y),
+      right: Math.min(part.right, x + 2 ** xcb),
+      bottom: Math.min(part.bottom, y + 2 ** ycb),
+      ...{ isIncluded: false, emptyPlanes: 0, lengthBits: 3, passes: 0, pieces: [] },
+    };
+  });
+  return { band, blocks, inclusion: new TagTree(across, down), emptyPlanes: new TagTree(across, down) };
+}
+
+/** Numbers of a grid that are told bit by bit: first what holds for many of them, then for each. */
+export class TagTree {
+  private readonly levels: { across: number; least: Int32Array; isKnown: Uint8Array }[] = [];
+
+  constructor(across: number, down: number) {
+    for (let [w, h] = [across, down]; w * h > 0; [w, h] = [Math.ceil(w / 2), Math.ceil(h / 2)]) {
+      this.levels.push({ across: w, least: new Int32Array(w * h), isKnown: new Uint8Array(w * h) });
+      if (w * h === 1) break;
+    }
+  }
+
+  /** The number at a place if it is below the limit, else the limit. */
+  read(index: number, limit: number, bit: () => number): number {
+    const x = index % this.levels[0].across;
+    const y = Math.floor(index / this.levels[0].across);
+    let least = 0;
+    for (let k = this.levels.length - 1; k >= 0; k--) {
+      const level = this.levels[k];
+      const at = (y >> k) * level.across + (x >> k);
+      least = Math.max(least, level.least[at]);
+      while (!level.isKnown[at] && least < limit) {
+        if (bit()) level.isKnown[at] = 1;
+        else least++;
+      }
+      level.least[at] = least;
+    }
+    return Math.min(least, limit);
+  }
+}
