@@ -1,4 +1,4 @@
-import { decode, startDecoding } from './mq.as';
+import { CHANCE, decode, exchange, left, setLeft, startDecoding } from './mq.as';
 
 /**
  * JPEG 2000's code blocks: coefficients of up to 64 × 64 places, one bit plane after the other, in three passes each.
@@ -11,7 +11,6 @@ import { decode, startDecoding } from './mq.as';
 const SIGNIFICANT: u32 = 0x3ffff;
 const SELF: u32 = 0x10;
 const AROUND: u32 = 0x1ef;
-const ANY_SELF: u32 = 0x2490;
 const SIGNS: i32 = 18;
 const REFINED: i32 = 24;
 const VISITED: i32 = 28;
@@ -188,79 +187,132 @@ function setSignificant(at: usize, x: i32, y: i32, k: i32, sign: u32): void {
   }
 }
 
+/**
+ * The next symbol of each of the three passes below is decoded in place, with what `mq` calls `left` in a local variable:
+ * most of the time goes by here.
+ */
+
 /** The pass for those that aren't significant but have a neighbor that is. */
 function find(): void {
+  const table = zero;
+  let distance = left;
   for (let y = 0; y < height; y += 4) {
-    const rows = min(4, height - y);
-    for (let x = 0; x < width; x++) {
-      const at = flagsAt(x, y);
+    const all = (1 << min(4, height - y)) - 1;
+    let at = flagsAt(0, y);
+    for (let x = 0; x < width; x++, at += 4) {
       let word = load<u32>(at);
       if (!(word & SIGNIFICANT)) continue;
-      for (let k = 0; k < rows; k++) {
+      for (let rest = ~significantRows(word) & all; rest; rest &= rest - 1) {
+        const k = ctz(rest) as i32;
         const around = word >> (3 * k);
-        if (around & SELF || !(around & AROUND)) continue;
-        store<u32>(at, word | (1 << (VISITED + k)));
-        if (decode(contexts + load<u8>(zero + (around & AROUND)))) setSignificant(at, x, y, k, readSign(at, k));
+        if (!(around & AROUND)) continue;
+        word |= 1 << (VISITED + k);
+        const context = contexts + load<u8>(table + (around & AROUND));
+        const state = load<u8>(context) as u32;
+        let symbol = state & 1;
+        distance -= load<i32>(CHANCE + (state << 2));
+        if (distance < 0) {
+          setLeft(distance);
+          symbol = exchange(context, state);
+          distance = left;
+        }
+        if (!symbol) continue;
+        store<u32>(at, word);
+        setLeft(distance);
+        setSignificant(at, x, y, k, readSign(at, k));
+        distance = left;
         word = load<u32>(at);
       }
+      store<u32>(at, word);
     }
   }
+  setLeft(distance);
+}
+
+/** A bit for each of the four that is significant. */
+// @ts-ignore: decorator
+@inline
+function significantRows(word: u32): u32 {
+  return ((word >> 4) & 1) | ((word >> 6) & 2) | ((word >> 8) & 4) | ((word >> 10) & 8);
 }
 
 /** The pass for the next bit of those that are significant. */
 function refine(): void {
+  const change = half;
+  let distance = left;
   for (let y = 0; y < height; y += 4) {
-    const rows = min(4, height - y);
-    for (let x = 0; x < width; x++) {
-      const at = flagsAt(x, y);
+    let at = flagsAt(0, y);
+    for (let x = 0; x < width; x++, at += 4) {
       let word = load<u32>(at);
-      if (!(word & ANY_SELF)) continue;
-      for (let k = 0; k < rows; k++) {
+      const first = values + ((y * width + x) << 2);
+      for (let rest = significantRows(word) & ~(word >> VISITED); rest; rest &= rest - 1) {
+        const k = ctz(rest) as i32;
         const around = word >> (3 * k);
-        if (!(around & SELF) || (word >> (VISITED + k)) & 1) continue;
-        const context = (word >> (REFINED + k)) & 1 ? 16 : around & AROUND ? 15 : 14;
-        refineBy(decode(contexts + context), x, y + k);
+        const value = first + ((k * width) << 2);
+        const context = contexts + ((word >> (REFINED + k)) & 1 ? 16 : around & AROUND ? 15 : 14);
+        const state = load<u8>(context) as u32;
+        let symbol = state & 1;
+        distance -= load<i32>(CHANCE + (state << 2));
+        if (distance < 0) {
+          setLeft(distance);
+          symbol = exchange(context, state);
+          distance = left;
+        }
+        store<u32>(value, load<u32>(value) + change - ((symbol - 1) & (2 * change)));
         word |= 1 << (REFINED + k);
       }
       store<u32>(at, word);
     }
   }
-}
-
-// @ts-ignore: decorator
-@inline
-function refineBy(bit: u32, x: i32, y: i32): void {
-  const value = values + ((y * width + x) << 2);
-  store<u32>(value, load<u32>(value) + (bit ? half : -half));
+  setLeft(distance);
 }
 
 /** The pass for all that are left. Four of which nothing is known begin with one bit for all. */
 function cleanUp(): void {
+  const table = zero;
+  let distance = left;
   for (let y = 0; y < height; y += 4) {
     const rows = min(4, height - y);
-    for (let x = 0; x < width; x++) {
-      const at = flagsAt(x, y);
+    let at = flagsAt(0, y);
+    for (let x = 0; x < width; x++, at += 4) {
       let word = load<u32>(at);
       let k = 0;
       if (rows == 4 && !(word & (SIGNIFICANT | (0xf << VISITED)))) {
-        if (!decode(contexts + RUN)) continue;
-        k = (decode(contexts + UNIFORM) << 1) as i32;
-        k |= decode(contexts + UNIFORM) as i32;
-        setSignificant(at, x, y, k, readSign(at, k));
-        word = load<u32>(at);
-        k++;
-      }
-      for (; k < rows; k++) {
-        const around = word >> (3 * k);
-        if (around & SELF || (word >> (VISITED + k)) & 1) continue;
-        if (decode(contexts + load<u8>(zero + (around & AROUND)))) {
+        setLeft(distance);
+        const isAny = decode(contexts + RUN);
+        if (isAny) {
+          k = (decode(contexts + UNIFORM) << 1) as i32;
+          k |= decode(contexts + UNIFORM) as i32;
           setSignificant(at, x, y, k, readSign(at, k));
           word = load<u32>(at);
+          k++;
         }
+        distance = left;
+        if (!isAny) continue;
+      }
+      const known = significantRows(word) | (word >> VISITED);
+      for (let rest = ~known & ((1 << rows) - (1 << k)); rest; rest &= rest - 1) {
+        k = ctz(rest) as i32;
+        const around = word >> (3 * k);
+        const context = contexts + load<u8>(table + (around & AROUND));
+        const state = load<u8>(context) as u32;
+        let symbol = state & 1;
+        distance -= load<i32>(CHANCE + (state << 2));
+        if (distance < 0) {
+          setLeft(distance);
+          symbol = exchange(context, state);
+          distance = left;
+        }
+        if (!symbol) continue;
+        setLeft(distance);
+        setSignificant(at, x, y, k, readSign(at, k));
+        distance = left;
+        word = load<u32>(at);
       }
       store<u32>(at, word & ~(0xf << VISITED));
     }
   }
+  setLeft(distance);
 }
 
 /** Bits that are not coded: after a byte FF comes one with seven. */
@@ -308,7 +360,8 @@ function refineRaw(): void {
       for (let k = 0; k < rows; k++) {
         const word = load<u32>(at);
         if (!((word >> (3 * k)) & SELF) || (word >> (VISITED + k)) & 1) continue;
-        refineBy(rawBit(), x, y + k);
+        const value = values + (((y + k) * width + x) << 2);
+        store<u32>(value, load<u32>(value) + (rawBit() ? half : -half));
         store<u32>(at, word | (1 << (REFINED + k)));
       }
     }
@@ -317,20 +370,15 @@ function refineRaw(): void {
 
 function write(shift: i32, step: f32, to: usize, stride: i32): void {
   const raised: u32 = shift ? 2 << shift : 0xffffffff;
-  for (let y = 0; y < height; y++) {
-    const from = values + ((y * width) << 2);
-    const row = to + y * stride;
-    for (let x = 0; x < width; x++) {
-      const value = load<u32>(from + (x << 2));
+  let from = values;
+  for (let y = 0; y < height; y++, to += stride) {
+    for (let end = from + (width << 2), at = to; from < end; from += 4, at += 4) {
+      const value = load<i32>(from);
+      const sign = value >> 31;
       let size = value & 0x7fffffff;
-      if (size >= raised) size >>= shift;
-      if (step == 0) {
-        const whole = (size >> 1) as i32;
-        store<i32>(row + (x << 2), value >> 31 ? -whole : whole);
-      } else {
-        const part = (size as f32) * step * 0.5;
-        store<f32>(row + (x << 2), value >> 31 ? -part : part);
-      }
+      if ((size as u32) >= raised) size >>= shift;
+      if (step == 0) store<i32>(at, ((size >> 1) ^ sign) - sign);
+      else store<f32>(at, (((size ^ sign) - sign) as f32) * step * 0.5);
     }
   }
 }

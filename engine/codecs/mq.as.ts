@@ -21,8 +21,7 @@ export let missing: i32 = 0;
 
 /** Probability of the other symbol, next state after either, for each pair of state and symbol. */
 export const CHANCE: usize = memory.data(96 * 4, 16);
-const AFTER_LIKELY: usize = memory.data(96);
-const AFTER_OTHER: usize = memory.data(96);
+const AFTER: usize = memory.data(192);
 
 /** For each state: probability, next state after the likely symbol and after the other one, whether symbols change. */
 const STATES: usize = memory.data<u16>([
@@ -41,8 +40,8 @@ for (let state = 0; state < 47; state++) {
   for (let symbol = 0; symbol < 2; symbol++) {
     const i = 2 * state + symbol;
     store<u32>(CHANCE + (i << 2), (load<u16>(row) as u32) << 16);
-    store<u8>(AFTER_LIKELY + i, (2 * load<u16>(row, 2) + symbol) as u8);
-    store<u8>(AFTER_OTHER + i, (2 * load<u16>(row, 4) + (symbol ^ load<u16>(row, 6))) as u8);
+    store<u8>(AFTER + 2 * i, (2 * load<u16>(row, 2) + symbol) as u8);
+    store<u8>(AFTER + 2 * i + 1, (2 * load<u16>(row, 4) + (symbol ^ load<u16>(row, 6))) as u8);
   }
 }
 
@@ -77,23 +76,16 @@ export function setLeft(value: i32): void {
   left = value;
 }
 
-/** What `decode` does when `left` has fallen below zero. */
+/** What `decode` does when `left` has fallen below zero. Nobody can foresee how, so nothing here depends on it but sums. */
 export function exchange(context: usize, state: u32): u32 {
   const chance = load<u32>(CHANCE + (state << 2));
   let a = interval + (left as u32);
   let c = code + (left as u32);
-  let symbol = state & 1;
   const isLower = ((-left) as u32) > code;
-  if (isLower == a < chance) {
-    store<u8>(context, load<u8>(AFTER_LIKELY + state));
-  } else {
-    symbol ^= 1;
-    store<u8>(context, load<u8>(AFTER_OTHER + state));
-  }
-  if (isLower) {
-    c += chance;
-    a = chance;
-  }
+  const isOther = ((isLower as u32) ^ ((a < chance) as u32)) as u32;
+  store<u8>(context, load<u8>(AFTER + 2 * state + isOther));
+  c += select<u32>(chance, 0, isLower);
+  a = select<u32>(chance, a, isLower);
   let shift = clz(a) as i32;
   a <<= shift;
   while (shift > bitsReady) {
@@ -103,13 +95,13 @@ export function exchange(context: usize, state: u32): u32 {
   }
   bitsReady -= shift;
   settle(a, c << shift);
-  return symbol;
+  return (state & 1) ^ isOther;
 }
 
 // @ts-ignore: decorator
 @inline
 function settle(a: u32, c: u32): void {
-  const least = min(a - 0x80000000, c);
+  const least = select<u32>(a - 0x80000000, c, a - 0x80000000 < c);
   left = least as i32;
   interval = a - least;
   code = c - least;

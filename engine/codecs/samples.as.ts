@@ -43,20 +43,27 @@ export function writeSamples(
   step: i32,
   pitch: i32,
 ): void {
-  const most = (((1 as u64) << bits) - 1) as f64;
-  const middle = ((1 as u64) << (bits - 1)) as f64;
-  const scale = 255 / most;
   for (let y = top; y < bottom; y++) {
     const row = from + (min(max(y / dy - y0, 0), height - 1) * width) * 4;
-    let at = to + (y - top) * pitch;
-    for (let x = left; x < right; x++, at += step) {
-      const place = row + (min(max(dx == 1 ? x - x0 : x / dx - x0, 0), width - 1) << 2);
-      if (isWhole && bits == 8) {
-        store<u8>(at, min(max(load<i32>(place) + 128, 0), 255));
-        continue;
+    const start = to + (y - top) * pitch;
+    if (dx == 1) writeRow(row, min(right - left, width), bits, isWhole, start, step);
+    else {
+      for (let x = left; x < right; x++) {
+        const place = min(max(x / dx - x0, 0), width - 1) << 2;
+        writeRow(row + place, 1, bits, isWhole, start + (x - left) * step, step);
       }
-      const value = isWhole ? (load<i32>(place) as f64) : Math.floor((load<f32>(place) as f64) + 0.5);
-      store<u8>(at, (min(max(value + middle, 0), most) * scale + 0.5) as u8);
     }
+  }
+}
+
+/** A function of its own, since engines make the machine code of what is called often better. */
+function writeRow(from: usize, count: i32, bits: i32, isWhole: bool, to: usize, step: i32): void {
+  const middle: i32 = 1 << (min(bits, 31) - 1);
+  const most = (((1 as u64) << bits) - 1) as f64;
+  const scale = 255 / most;
+  for (const end = from + (count << 2); from < end; from += 4, to += step) {
+    const value = isWhole ? load<i32>(from) : (nearest(load<f32>(from)) as i32);
+    if (bits == 8) store<u8>(to, min(max(value + 128, 0), 255));
+    else store<u8>(to, (min(max((value as f64) + (middle as f64), 0), most) * scale + 0.5) as u8);
   }
 }

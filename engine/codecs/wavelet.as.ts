@@ -37,6 +37,9 @@ export function raiseResolution(
     const line = at + row * stride;
     memory.copy(smooth, line, smoothWidth << 2);
     memory.copy(detail, line + (smoothWidth << 2), (width - smoothWidth) << 2);
+    // Steps go four by four, beyond the end; what lies there must not shrink to numbers that take forever.
+    v128.store(smooth + (smoothWidth << 2), i32x4.splat(0));
+    v128.store(detail + ((width - smoothWidth) << 2), i32x4.splat(0));
     restore(smoothWidth, width - smoothWidth, oddX, 1, isWhole);
     interleave(line, width, oddX);
   }

@@ -94,7 +94,7 @@ export interface CodecEngine {
 export const TOO_LARGE = 'This picture is too large to be read here. Save a smaller one and try again.';
 
 /** An instance that has grown beyond this many bytes is given up, since its memory never shrinks. */
-const MOST_MEMORY = 2 ** 26;
+const MOST_MEMORY = 2 ** 28;
 
 let compiling: Promise<void> | null = null;
 let module: WebAssembly.Module | null = null;

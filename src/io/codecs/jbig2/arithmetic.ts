@@ -81,6 +81,7 @@ export class Arithmetic {
     const { template, moved, typicalRows = false, skip } = options;
     const { engine } = this.bitmaps;
     const bitmap = this.bitmaps.create(width, height);
+    this.bitmaps.spend(width * height);
     engine.setTemplate(template);
     MOVABLE[template].forEach(([bit, usualX, usualY], i) => {
       const [x, y] = moved[i] ?? [usualX, usualY];
@@ -103,6 +104,7 @@ export class Arithmetic {
     const { template, moved, typicalRows = false } = options;
     const { engine } = this.bitmaps;
     const bitmap = this.bitmaps.create(width, height);
+    this.bitmaps.spend(width * height * REFINEMENT_WORK);
     const [[x1, y1], [x2, y2]] = moved.length === 2 ? moved : [UPPER_LEFT, UPPER_LEFT];
     engine.moveRefinementPixels(x1, y1, x2, y2);
     const contexts = this.contextsOf(...REFINEMENT);
@@ -120,6 +122,9 @@ export class Arithmetic {
     return at;
   }
 }
+
+/** Refining a pixel takes as long as decoding so many. */
+const REFINEMENT_WORK = 8;
 
 const GENERIC = ['generic', 2 ** 16] as const;
 const REFINEMENT = ['refinement', 2 ** 13] as const;

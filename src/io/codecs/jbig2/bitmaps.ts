@@ -19,21 +19,26 @@ export interface Stream {
   readonly at: number;
 }
 
-/** All pixels that one picture may decode and combine: seconds of work, and more than any scan has. */
+/** All pixels that one picture may decode: seconds of work, and more than any scan has. */
 const MOST_WORK = 2 ** 32;
+
+/** What all bitmaps of a picture may take together. */
+const MOST_MEMORY = 2 * MOST_BYTES;
 
 /** What becomes of bitmaps, each picture's in an engine of its own. */
 export class Bitmaps {
   readonly engine: CodecEngine;
   private work = 0;
+  private memory = 0;
 
   constructor(engine: CodecEngine) {
     this.engine = engine;
   }
 
   create(width: number, height: number, isBlack = false): Bitmap {
-    if (width > MOST_COLUMNS || Math.ceil(width / 8) * height > MOST_BYTES) throw damaged('Too large');
-    this.spend(width * height);
+    const bytes = Math.ceil(width / 8) * height;
+    this.memory += bytes;
+    if (width > MOST_COLUMNS || bytes > MOST_BYTES || this.memory > MOST_MEMORY) throw damaged('Too large');
     const at = this.engine.newBitmap(width, height);
     if (isBlack) this.engine.blacken(at, 0);
     return { at, width, height };
@@ -44,7 +49,8 @@ export class Bitmaps {
     const isOutside =
       x >= target.width || y >= target.height || x + source.width <= 0 || y + source.height <= 0;
     if (isOutside) return;
-    this.spend(16 + Math.min(source.width, target.width) * Math.min(source.height, target.height));
+    // Eight pixels at a time.
+    this.spend(16 + (Math.min(source.width, target.width) * Math.min(source.height, target.height)) / 8);
     this.engine.compose(target.at, source.at, x, y, operator);
   }
 

@@ -49,7 +49,7 @@ const ORDERS: readonly (readonly (keyof Packet)[])[] = [
 ];
 
 /** No tile has more packets: files that ask for more are damaged. */
-const MOST_PACKETS = 2 ** 22;
+const MOST_PACKETS = 2 ** 20;
 
 function packetsInOrder(tile: TileLayout): Packet[] {
   const { style, components } = tile;
