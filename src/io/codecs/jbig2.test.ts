@@ -1,0 +1,97 @@
+import { beforeAll, describe, expect, test } from 'vitest';
+import { loadCodecEngine } from './codec-engine';
+import { decodeJBIG2 } from './jbig2';
+
+const DRAWING = `
+........................
+....######..............
+...##....##.....####....
+..##......##...##..##...
+..##......##..##....##..
+...##....##....##..##...
+....######......####....
+........................
+###.###.###.###.###.###.
+########################`
+  .slice(1)
+  .split('\n');
+
+const number = (value: number) => [value >>> 24, (value >> 16) & 255, (value >> 8) & 255, value & 255];
+const bytesOf = (hex: string) => [...Buffer.from(hex, 'hex')];
+
+/** Bits, of which the last byte is filled up. */
+const bits = (text: string) =>
+  (text.replaceAll(' ', '').match(/.{1,8}/g) ?? []).map(byte => Number.parseInt(byte.padEnd(8, '0'), 2));
+
+const segment = (id: number, type: number, data: number[], references: number[] = []) => [
+  ...[...number(id), type, references.length << 5, ...references, 1, ...number(data.length)],
+  ...data,
+];
+
+const page = (width: number, height: number, isBlack = false) =>
+  segment(0, 48, [...[width, height, 0, 0].flatMap(number), isBlack ? 4 : 0, 0, 0]);
+
+const region = (width: number, height: number, x = 0, y = 0, operator = 0) => [
+  ...[width, height, x, y].flatMap(number),
+  operator,
+];
+
+/** The page as text, # for black. */
+function draw(segments: number[], globals?: number[]): string[] {
+  const shared = globals && Uint8Array.from(globals);
+  const { width, height, data } = decodeJBIG2(Uint8Array.from(segments), shared);
+  const bytes = Math.ceil(width / 8);
+  const pixel = (x: number, y: number) => (data[y * bytes + (x >> 3)] >> (7 - (x & 7))) & 1;
+  const row = (y: number) => Array.from({ length: width }, (_, x) => '#.'[pixel(x, y)]).join('');
+  return Array.from({ length: height }, (_, y) => row(y));
+}
+
+/** The drawing in arithmetic code, with the usual pixels around each. */
+const CODED = bytesOf('9497fc1d7605ae9c304ecae48efe10916611a001ff78bcbfffac');
+const GENERIC = [0, 3, 255, 253, 255, 2, 254, 254, 254, ...CODED];
+
+beforeAll(loadCodecEngine);
+
+describe('JBIG2', () => {
+  test('regions are put on the page and cut by its borders', () => {
+    const drawing = [...region(24, 10), ...GENERIC];
+    expect(draw([...page(24, 10), ...segment(1, 38, drawing)])).toEqual(DRAWING);
+    const moved = [...region(24, 10, 20, 8, 2), ...GENERIC];
+    const corner = draw([...page(24, 10, true), ...segment(1, 38, moved)]).slice(8);
+    expect(corner).toEqual(['########################', '########################']);
+    const growing = draw([...page(24, -1), ...segment(1, 38, drawing)]);
+    expect(growing).toEqual(DRAWING);
+  });
+
+  test('text is set with the symbols of a dictionary that several pages share', () => {
+    // Two symbols, three rows high: a ring and a cross, side by side as they are.
+    const heights = '110 1110000 0 111111 00000';
+    const dictionary = [
+      ...[0, 1, ...number(2), ...number(2), ...bits(heights), 0xe8, 0xbc, 0xe8],
+      ...bits('00000 00010'),
+    ];
+    const lengths = `0000 0001 ${'0000 '.repeat(33)} 0 0`;
+    const text = '0 0 000000001 0 11010 1 01';
+    const flags = [0, 0x11, 0, 0, ...number(2)];
+    const segments = [
+      ...page(9, 4),
+      ...segment(2, 6, [...region(9, 4), ...flags, ...bits(lengths), ...bits(text)], [1]),
+    ];
+    expect(draw(segments, segment(1, 0, dictionary))).toEqual([
+      '.###..#..',
+      '.#.#.###.',
+      '.###..#..',
+      '.........',
+    ]);
+  });
+
+  test('what is damaged is left out, and cut data give the rows before the cut', () => {
+    const broken = segment(1, 6, region(24, 10));
+    const cut = [...region(24, 10), ...GENERIC.slice(0, 20)];
+    const rows = draw([...page(24, 10), ...broken, ...segment(2, 38, cut)]);
+    expect(rows.slice(0, 2)).toEqual(DRAWING.slice(0, 2));
+    const huge = segment(1, 38, [...region(2 ** 30, 2 ** 30), ...GENERIC]);
+    expect(draw([...page(4, 1, true), ...huge])).toEqual(['####']);
+    expect(() => draw(broken)).toThrow('No page information');
+  });
+});
