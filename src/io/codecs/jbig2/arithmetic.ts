@@ -124,7 +124,7 @@ export class Arithmetic {
 }
 
 /** Refining a pixel takes as long as decoding so many. */
-const REFINEMENT_WORK = 8;
+const REFINEMENT_WORK = 32;
 
 const GENERIC = ['generic', 2 ** 16] as const;
 const REFINEMENT = ['refinement', 2 ** 13] as const;

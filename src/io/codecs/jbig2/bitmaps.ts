@@ -50,7 +50,7 @@ export class Bitmaps {
       x >= target.width || y >= target.height || x + source.width <= 0 || y + source.height <= 0;
     if (isOutside) return;
     // Eight pixels at a time.
-    this.spend(16 + (Math.min(source.width, target.width) * Math.min(source.height, target.height)) / 8);
+    this.spend(64 + (Math.min(source.width, target.width) * Math.min(source.height, target.height)) / 8);
     this.engine.compose(target.at, source.at, x, y, operator);
   }
 

@@ -34,7 +34,7 @@ function begin(bitmaps: Bitmaps, stream: Stream, reader: Jbig2Reader): Arithmeti
 }
 
 /** Placing a pattern takes as long as decoding so many pixels. */
-const CELL_WORK = 16;
+const CELL_WORK = 128;
 
 /** Where the patterns stand: in units of 1/256 pixel, the first one and the way to the next. */
 interface Grid {
