@@ -26,9 +26,12 @@ it('objects and words go out to other programs and come back in', async () => {
   await page.evaluate(() => navigator.clipboard.writeText('From a letter'));
   await press('Control+v');
   await page.getByText('Point Type').waitFor();
-  // Copied as an object, they are words again in another text.
+  // Copied as an object, they are a drawing to programs that draw, and words to all others and in another text.
   await press('Control+c');
-  await expect.poll(copied).toContain('>From a letter</text>');
+  const kinds = () =>
+    page.evaluate(async () => (await navigator.clipboard.read()).flatMap(({ types }) => [...types]));
+  await expect.poll(kinds).toContain('image/svg+xml');
+  expect(await copied()).toBe('From a letter');
   const before = await picture();
   await press('t');
   await person.click(450, 600);
