@@ -3,6 +3,7 @@ import type { CharAttrs } from '../../../core/document/text-types';
 import { BUNDLED_FONTS, faceFromStyleName } from '../../../type/fonts/catalog';
 import { svgLength } from '../primitives/lengths';
 import type { ComputedStyle } from './computed-style';
+import { withoutSymbolFont } from './symbol-font';
 
 const WEIGHTS: Readonly<Record<string, number>> = { bold: 700, bolder: 700, lighter: 300 };
 /** How far above the baseline lines over the letters lie, in ems. */
@@ -19,7 +20,7 @@ export function characterOf(style: ComputedStyle): CharAttrs {
   const fontSize = style['font-size'];
   const spacing = style['letter-spacing'];
   const letterSpacing = spacing === 'normal' ? 0 : svgLength(spacing, { ref: fontSize, fontSize });
-  const font = fontOf(style['font-family']);
+  const font = fontOf(withoutSymbolFont(style['font-family']));
   const weight = WEIGHTS[style['font-weight']] ?? Number(style['font-weight']);
   const language = style['xml:lang'];
   return {

@@ -31,6 +31,7 @@ const INHERITED = {
   'marker-end': '',
   'vector-effect': '',
   'paint-order': '',
+  'image-rendering': '',
   'white-space': '',
   'word-spacing': 'normal',
   'dominant-baseline': '',

@@ -18,6 +18,10 @@ import { openRoot } from './svg-root';
 import { Lengths, type Steps, SvgSource, type WalkContext } from './svg-source';
 
 const REMOTE = /^(?:https?:)?\/\/|^blob:/i;
+/** Ways to show a picture in which its pixels keep their edges. */
+const UNSMOOTHED = /pixelated|crisp-edges|optimizespeed/i;
+/** The longer side of a picture that shows its pixels, in about as many of them. */
+const LARGE = 2048;
 const TYPES: Readonly<Record<string, string>> = {
   jpg: 'image/jpeg',
   jpeg: 'image/jpeg',
@@ -36,12 +40,13 @@ export function* convertImage(source: SvgSource, element: Element, context: Walk
     const svg = yield* svgIn(embedded.bytes);
     if (svg) return yield* convertInner(source, svg, element, context);
   }
-  const picture = embedded ? embeddedPicture(source, href, embedded) : linkedPicture(source, href);
-  if (!picture) return [];
+  let picture = embedded ? embeddedPicture(source, href, embedded) : linkedPicture(source, href);
+  const box = picture && imageBox(element, new Lengths(context, context.style), picture.size);
+  if (!picture || !box) return [];
+  if (embedded && UNSMOOTHED.test(context.style['image-rendering']))
+    picture = yield* enlarged(source, href, picture);
 
   const { size } = picture;
-  const box = imageBox(element, new Lengths(context, context.style), size);
-  if (!box) return [];
   const { width, height } = size ?? { width: box.w, height: box.h };
   const fit = viewBoxTransform([0, 0, width, height], box.x, box.y, box.w, box.h, aspectOf(element));
   const id = art.add(createImage(picture.asset, width, height, multiplyMatrix(context.ctm, fit)));
@@ -82,6 +87,32 @@ function linkedPicture({ art }: SvgSource, href: string): Picture | null {
       : `The linked image "${href.slice(0, 60)}" is not available and was skipped.`,
   );
   return null;
+}
+
+/** Pixels that are to be seen as squares become squares of many pixels, since the program smooths its pictures. */
+function* enlarged({ art }: SvgSource, href: string, picture: Picture): Steps<Picture> {
+  const { width = 0, height = 0 } = picture.size ?? {};
+  const steps = Math.floor(LARGE / Math.max(width, height));
+  if (!(steps > 1 && steps < Infinity)) return picture;
+  const image = new Image();
+  image.src = art.assets.get(picture.asset)!.data;
+  let data = '';
+  yield image
+    .decode()
+    .then(() => {
+      const canvas = Object.assign(document.createElement('canvas'), {
+        width: steps * width,
+        height: steps * height,
+      });
+      const context = canvas.getContext('2d')!;
+      context.imageSmoothingEnabled = false;
+      context.drawImage(image, 0, 0, canvas.width, canvas.height);
+      data = canvas.toDataURL();
+    })
+    .catch(() => {});
+  if (!data) return picture;
+  const asset = art.assetFor(`${href} enlarged`, { mime: 'image/png', data });
+  return { asset, size: { width: steps * width, height: steps * height } };
 }
 
 /** The root of an SVG file, packed or not; null for other bytes. */

@@ -5,7 +5,7 @@ import type { LiveShape, Matrix, Subpath } from '../../../core/geometry/types';
 import { fillRuleOf } from './computed-style';
 import { convertMarkers, markersOf } from './markers';
 import { hasStrokeFirst, withStrokeBelow } from './paint-order';
-import { paintStyle } from './paint-styles';
+import { paintStyle, withOwnOpacity } from './paint-styles';
 import { patternFill, patternOf } from './pattern-fills';
 import { type BasicShape, placeOutlines, shapeOutline } from './shape-outlines';
 import { Lengths, type Steps, type SvgSource, type WalkContext } from './svg-source';
@@ -39,7 +39,7 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
     // SVG begins round shapes at another point, which only dashes show.
     const own = live && !look.dash.length ? liveShapeOutline(live) : null;
     const outlines = own ? [{ anchors: own, closed: !isLine }] : mapped;
-    const id = art.path(outlines, rule, look, live);
+    const id = art.path(outlines, rule, withOwnOpacity(look), live);
     if (hasStrokeFirst(style)) art.add(withStrokeBelow(art.nodes.get(id)!));
     ids.push(id);
   }

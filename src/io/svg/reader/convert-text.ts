@@ -8,7 +8,7 @@ import type { Rect } from '../../../core/geometry/types';
 import { isVertical } from './character-attributes';
 import type { ComputedStyle } from './computed-style';
 import { hasStrokeFirst, withStrokeBelow } from './paint-order';
-import { type PaintStyle, paintStyle } from './paint-styles';
+import { type PaintStyle, paintStyle, withOwnOpacity } from './paint-styles';
 import type { Steps, SvgSource, WalkContext } from './svg-source';
 import { fontMetrics } from './text-baselines';
 import type { TextPath } from './text-paths';
@@ -88,7 +88,8 @@ function textOf(source: SvgSource, lines: readonly Line[], context: WalkContext,
       // Spaces before a line break are left over from the file; only centred lines would show them.
       const words = end && first.align === 'left' ? run.text.trimEnd() : run.text;
       text += words + end;
-      const { char, paints } = look(run);
+      const { char: given, paints } = look(run);
+      const char = asSuperscript(given, base.char);
       const { fill, stroke, strokeWidth } = paints;
       const own = differences({ ...base.char, ...base.paints }, { ...char, fill, stroke, strokeWidth });
       const len = words.length + end.length;
@@ -98,7 +99,8 @@ function textOf(source: SvgSource, lines: readonly Line[], context: WalkContext,
     }
   const isPlain = runs.every(run => Object.keys(run).length === 1);
   const node = createText(text, first.x, first.y, {
-    ...{ ...base.paints, transform: context.ctm, char: base.char },
+    ...(isPlain ? withOwnOpacity(base.paints) : base.paints),
+    ...{ transform: context.ctm, char: base.char },
     para: { ...PARA_DEFAULTS, align: first.align },
     ...(!isPlain && { runs }),
     ...(isVertical(context.style) && { vertical: true }),
@@ -106,6 +108,15 @@ function textOf(source: SvgSource, lines: readonly Line[], context: WalkContext,
   });
   const sized = withShownSizes(node);
   return source.art.add(hasStrokeFirst(context.style) ? withStrokeBelow(sized) : sized);
+}
+
+/** Small characters that stand higher or lower are what the program calls superscript and subscript. */
+function asSuperscript(char: CharAttrs, { fontSize }: CharAttrs): CharAttrs {
+  const size = char.fontSize / fontSize;
+  const shift = char.baselineShift / fontSize;
+  if (!(size > 0.45 && size < 0.8 && Math.abs(shift) > 0.1 && Math.abs(shift) < 0.6)) return char;
+  const [tracking, kerning] = [char.tracking * size, char.kerning * size];
+  return { ...char, fontSize, tracking, kerning, baselineShift: 0, position: shift > 0 ? 'super' : 'sub' };
 }
 
 export function textPaints(source: SvgSource, context: WalkContext, frame: Rect): PaintStyle {

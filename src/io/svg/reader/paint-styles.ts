@@ -48,6 +48,25 @@ export function paintStyle(
   };
 }
 
+/** Paints without their opacity: thousands of shapes share them. */
+const opaque = new WeakMap<SolidPaint, SolidPaint>();
+
+/**
+ * The look of an object with a fill or a stroke alone, whose transparency is that of the object: there people see it, and
+ * it outlasts a change of colour.
+ */
+export function withOwnOpacity<T extends Pick<StyleFields, 'fill' | 'stroke'>>(
+  look: T,
+): T & { opacity?: number } {
+  const { fill, stroke } = look;
+  const paint = fill && stroke ? null : (fill ?? stroke);
+  if (paint?.type !== 'solid' || paint.opacity === undefined) return look;
+  const { opacity, ...color } = paint;
+  let plain = opaque.get(paint);
+  if (!plain) opaque.set(paint, (plain = color));
+  return { ...look, [fill ? 'fill' : 'stroke']: plain, opacity };
+}
+
 function dashesOf(style: ComputedStyle, length: (text: string, fallback: number) => number): number[] {
   const text = style['stroke-dasharray'];
   if (text === 'none') return [];

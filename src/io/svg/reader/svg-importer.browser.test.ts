@@ -151,12 +151,13 @@ describe('styles', () => {
       strokeWidth: 1,
       dash: [],
     });
-    expect(
-      first(read('<rect width="9" height="9" fill="rgba(255,0,0,.5)" fill-opacity=".5"/>')).fill,
-    ).toEqual({
-      ...solid('#ff0000'),
-      opacity: 0.25,
-    });
+  });
+
+  test('an object with one paint is as opaque as that, one with two has opaque and other paints', () => {
+    const rect = (attributes: string) =>
+      first(read(`<rect width="9" height="9" fill="rgba(255,0,0,.5)" fill-opacity=".5" ${attributes}/>`));
+    expect(rect('')).toMatchObject({ opacity: 0.25, fill: solid('#ff0000') });
+    expect(rect('stroke="red"')).toMatchObject({ opacity: 1, fill: { opacity: 0.25 } });
   });
 });
 
@@ -460,6 +461,15 @@ describe('text', () => {
     expect(right('<tspan x="0 14 28 41">wave</tspan>')).toEqual([['wave'], [expect.closeTo(41, 1)]]);
   });
 
+  test('reads formulas from left to right, in one piece, and Greek in old fonts', () => {
+    const [formula, ...others] = texts(`<text font-size="20">
+      <tspan x="42" y="50">+1</tspan>
+      <tspan x="0" y="50">x</tspan>
+      <tspan font-family="Symbol" x="10" y="50">ab</tspan><tspan font-size="12" dy="-7">2</tspan></text>`);
+    expect([formula.text, others.length]).toEqual(['xαβ2+1', 0]);
+    expect(formula.runs!.find(({ position }) => position)).toMatchObject({ len: 1, position: 'super' });
+  });
+
   test('has its stroke below the letters where the file wants it, small capitals and lines above', () => {
     const [text] = texts(
       `<text paint-order="stroke" stroke="red" stroke-width="4" font-variant="small-caps"
@@ -514,6 +524,12 @@ describe('pictures', () => {
     expect(shape(read(`<image href="${inner}" width="20" height="20"/>`))).toEqual([
       ['clip', 'path', 'path'],
     ]);
+  });
+
+  test('that show their pixels are enlarged by whole steps', async () => {
+    const text = file(`<image href="${png()}" style="image-rendering: pixelated"/>`);
+    const tree = await new SvgImporter(text).runAsync();
+    expect(first(tree)).toMatchObject({ width: 1000, height: 2000, transform: [0.1, 0, 0, 0.1, 0, 0] });
   });
 
   test('elsewhere are linked or missed', () => {

@@ -6,6 +6,7 @@ import { characterOf, isVertical } from './character-attributes';
 import type { ComputedStyle } from './computed-style';
 import { isMeant } from './element-names';
 import { Lengths, type Steps, type SvgSource, type WalkContext } from './svg-source';
+import { shownLetters } from './symbol-font';
 import { baselineOffset, baselineShift, turnOffset, widthOf } from './text-baselines';
 import { type TextPath, textPathOf } from './text-paths';
 import { Places } from './text-places';
@@ -83,9 +84,15 @@ export class TextReader {
     const from = this.chunk!;
     const count = from.runs.length;
     let index = 0;
-    for (const part of this.contentOf(element)) {
+    const content = this.contentOf(element);
+    for (const [i, part] of content.entries()) {
+      // The file's own line break before a piece with a place of its own is no space.
+      const next = content[i + 1];
+      if (typeof part === 'string' && !part.trim() && next instanceof Element && next.hasAttribute('x'))
+        continue;
       if (typeof part === 'string') {
-        const spaced = here.keepsSpaces ? part.replace(/[\r\n\t]/g, ' ') : collapsed(part);
+        const shown = shownLetters(part, style);
+        const spaced = here.keepsSpaces ? shown.replace(/[\r\n\t]/g, ' ') : collapsed(shown);
         const text = index || here.keepsSpaces || !places.isDetailed ? spaced : spaced.trimStart();
         yield* this.appendPlaced(text, index, places, here);
         index += text.length;
@@ -99,8 +106,10 @@ export class TextReader {
   /** The words and elements in an element of a text. */
   private contentOf(element: Element): (string | Element)[] {
     if (element.localName === 'tref') return [this.source.target(element)?.textContent ?? ''];
-    return Array.from(element.childNodes).flatMap(node =>
-      node instanceof Text ? node.data : node instanceof Element ? node : [],
+    return inReadingOrder(
+      Array.from(element.childNodes).flatMap(node =>
+        node instanceof Text ? node.data : node instanceof Element ? node : [],
+      ),
     );
   }
 
@@ -159,7 +168,8 @@ export class TextReader {
     if (chunk?.path) this.moved = { x: this.moved.x + dx, y: this.moved.y + dy };
     if (
       chunk &&
-      (chunk.path || this.goesOn(chunk, this.x - lineEnd, { index, style, isPlaced: x !== undefined }))
+      (chunk.path ||
+        this.goesOn(chunk, this.x - lineEnd, { index, style, isPlaced: x !== undefined || y !== undefined }))
     )
       return;
     const isShifted = y !== undefined && !!dy && Math.abs(dy) <= 0.75 * style['font-size'];
@@ -179,11 +189,11 @@ export class TextReader {
     if (!last || (index && isVertical(style))) return false;
     const first = runs[0].style;
     const isAtStart = first['text-anchor'] === 'start' && style['text-anchor'] === 'start';
-    if (!isAtStart && (isPlaced || !index)) return false;
+    if (!isAtStart && isPlaced) return false;
     const size = Math.max(style['font-size'], first['font-size']);
     const isNextWord = last.text.endsWith(' ');
     if (gap < -0.3 * size || gap > (isNextWord ? 1.5 : 0.3) * size) return false;
-    if (Math.abs(this.y - y) > 0.75 * size) return false;
+    if (isPlaced && Math.abs(this.y - y) > 0.75 * size) return false;
     if (index || (isNextWord && Math.abs(gap) > 0.02 * size)) this.lean -= gap;
     return true;
   }
@@ -253,12 +263,31 @@ function spacedPieces(pieces: Piece[], style: ComputedStyle): Piece[] {
   });
 }
 
-/** Makes runs as long as `textLength` wants them. What differs by a hair comes from another font, and stays. */
+/** Formulas name their pieces in any order: those that follow each other on one line are read from left to right. */
+function inReadingOrder(content: (string | Element)[]): (string | Element)[] {
+  const lines: { y: number; pieces: { x: number; parts: (string | Element)[] }[] }[] = [];
+  for (const part of content) {
+    if (typeof part === 'string' && !part.trim()) continue;
+    const [x, y] = ['x', 'y'].map(name =>
+      typeof part === 'string' ? Number.NaN : Number(part.getAttribute(name) || Number.NaN),
+    );
+    const line = lines.at(-1);
+    if (line && Number.isNaN(x + y)) line.pieces.at(-1)!.parts.push(part);
+    else if (Number.isNaN(x + y)) return content;
+    else if (line?.y === y) line.pieces.push({ x, parts: [part] });
+    else lines.push({ y, pieces: [{ x, parts: [part] }] });
+  }
+  const isOrdered = lines.every(({ pieces }) => pieces.every(({ x }, i) => !i || pieces[i - 1].x <= x));
+  if (isOrdered) return content;
+  return lines.flatMap(({ pieces }) => pieces.toSorted((a, b) => a.x - b.x).flatMap(({ parts }) => parts));
+}
+
+/** Makes runs as long as `textLength` wants them. What differs little comes from another font, and stays. */
 function fitRuns(runs: readonly ChunkRun[], length: number, element: Element): void {
   const width = runs.reduce((sum, run) => sum + run.width, 0);
   const count = runs.reduce((sum, run) => sum + run.text.length, 0);
-  if (!(length > 0 && width > 0) || Math.abs(length - width) < 0.02 * width) return;
   const scales = element.getAttribute('lengthAdjust') === 'spacingAndGlyphs';
+  if (!(length > 0 && width > 0) || Math.abs(length - width) <= (scales ? 0.2 : 0.02) * width) return;
   for (const run of runs) {
     const { fontSize, tracking } = run.char;
     const more = ((length - width) / Math.max(1, count - 1) / fontSize) * 1000;
