@@ -1,13 +1,12 @@
 import type { GradientPaint, GradientStop, Paint, RadialPaint } from '../../../core/document/paint-types';
-import { applyLinear, applyMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
+import { applyLinear, applyMatrix, identityMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../../core/geometry/types';
 import { parseOpacity, svgLength } from '../primitives/lengths';
 import { resolveSvgColor } from '../primitives/svg-color';
-import { parseTransformList } from '../primitives/transform-list';
 import { styleWhereDefined } from './defined-style';
 import { solidPaint } from './solid-paint';
 import { spreadGradient } from './spread-gradients';
-import { chainAttribute, diagonalOf, type SvgSource, type WalkContext } from './svg-source';
+import { chainAttribute, diagonalOf, elementTransform, type SvgSource, type WalkContext } from './svg-source';
 
 const GRADIENTS = ['linearGradient', 'radialGradient'];
 const MAX_CHAIN = 12;
@@ -35,7 +34,11 @@ export function readGradient(
   if (isInBox && !bbox) return plain();
   if (isInBox && !(bbox!.w > 0 && bbox!.h > 0)) return null;
   const space = isInBox ? multiplyMatrix(ctm, [bbox!.w, 0, 0, bbox!.h, bbox!.x, bbox!.y]) : ctm;
-  const matrix = multiplyMatrix(space, parseTransformList(chainAttribute(chain, 'gradientTransform')));
+  const viewport = isInBox ? { width: 1, height: 1 } : source;
+  const turned = chain.map(each =>
+    elementTransform(each, styleWhereDefined(source, each), viewport, 'gradientTransform'),
+  );
+  const matrix = multiplyMatrix(space, turned.find(Boolean) ?? identityMatrix());
 
   /** Those of the other kind have no coordinates to share. */
   const alike = chain.filter(({ localName }) => localName === element.localName);

@@ -153,8 +153,13 @@ export function viewBoxOf(text: string | null): [number, number, number, number]
 }
 
 /** The matrix of an element's own transform, from its style or else its attribute; null without any. */
-export function elementTransform(element: Element, style: ComputedStyle, viewport: Viewport): Matrix | null {
-  const text = style.transform || element.getAttribute('transform');
+export function elementTransform(
+  element: Element,
+  style: ComputedStyle,
+  viewport: Viewport,
+  attribute = 'transform',
+): Matrix | null {
+  const text = style.transform || element.getAttribute(attribute);
   if (!text || text === 'none') return null;
   const matrix = parseTransformList(text);
   const origin = style['transform-origin'] && transformOrigin(style, viewport);
