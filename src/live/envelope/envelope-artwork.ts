@@ -4,6 +4,7 @@ import { invertMatrix } from '../../core/geometry/matrix';
 import type { Rect } from '../../core/geometry/types';
 import { generateLive } from '../../core/live/generate-live';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
+import { artworkSettled } from '../../core/live/settled-artwork';
 import { meshBounds } from '../mesh/mesh-node';
 import { type ContentItem, collectContentItem, contentsBounds } from './content-items';
 import { ContentsDistortion } from './distort-contents';
@@ -49,6 +50,12 @@ export function envelopeContentsBounds(doc: DocumentView, envelope: EnvelopeNode
 /** The same, at no cost, for an envelope that is drawn already. */
 export function lastContentsBounds(doc: DocumentView, envelope: EnvelopeNode): Rect | null {
   return boundsOfResults.get(generateLive(doc, envelope).extra) ?? envelopeContentsBounds(doc, envelope);
+}
+
+/** Resolves when the contents of envelopes can be measured: before their font is there, texts have no outlines. */
+export async function contentsMeasurable(doc: DocumentView, ids: readonly string[]): Promise<void> {
+  for (const id of ids) collectContentItem(doc, doc.get(id), { distortAppearance: true });
+  await artworkSettled(doc, ids);
 }
 
 /** The artwork with plain nodes in the place of bent images. */

@@ -19,6 +19,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import type { DialogOptions } from '../../shell/ui/dialog-types';
 import { showDialog } from '../../shell/ui/dialogs';
 import { fieldsLike } from '../../shell/ui/recorded-answer';
+import { contentsMeasurable } from './envelope-artwork';
 import { MOST_LINES } from './envelope-meshes';
 import { makeEnvelope, resetWithMesh, resetWithWarp, setEnvelopeOptions } from './envelope-operations';
 import { type EnvelopeOptions, normalizeEnvelopeOptions } from './envelope-records';
@@ -46,7 +47,7 @@ interface EnvelopeDialog<V> extends Pick<DialogOptions, 'describes'> {
 
 /** Bends the selected objects by a warp, or the selected envelopes by another one. Answers whether OK was pressed. */
 export async function makeWithWarp(app: App): Promise<boolean> {
-  const targets = targetsOf(app);
+  const targets = await targetsOf(app);
   if (!targets) return false;
   const [first] = selectedEnvelopes(app.editor);
   const start = normalizeWarp({
@@ -65,7 +66,7 @@ export async function makeWithWarp(app: App): Promise<boolean> {
 
 /** The same with a grid of rows and columns. */
 export async function makeWithMesh(app: App): Promise<boolean> {
-  const targets = targetsOf(app);
+  const targets = await targetsOf(app);
   if (!targets) return false;
   const stored = app.prefs.get('envelopeMesh');
   const mesh = selectedEnvelopes(app.editor)[0]?.live.mesh;
@@ -142,7 +143,7 @@ export async function envelopeOptionsDialog(app: App): Promise<boolean> {
 }
 
 /** What a command works on: envelopes that get another shape, or objects that come into a new one. */
-function targetsOf(app: App) {
+async function targetsOf(app: App) {
   const { editor } = app;
   const reset = allSelectedAreEnvelopes(editor);
   const ids = reset ? selectedEnvelopes(editor).map(({ id }) => id) : distortableSelection(editor);
@@ -150,6 +151,7 @@ function targetsOf(app: App) {
     if (editor) app.notify('Select the objects to distort.');
     return null;
   }
+  await contentsMeasurable(editor!.doc, ids);
   const options = newEnvelopeOptions(app.prefs);
   const apply = (
     to: Editor,
