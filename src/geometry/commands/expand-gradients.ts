@@ -10,7 +10,7 @@ import { type BuiltItem, groupItems, nodesFromSubpaths } from '../engine/results
 import { dividedLook } from './divided-look';
 import { addToStep, placeEach, selectedPathItems, undoStep } from './edit-paths';
 import { expandLooks } from './expand-appearance';
-import { gradientBands } from './gradient-bands';
+import { gradientBands, gradientOpacityMask } from './gradient-bands';
 import { gradientMeshHook } from './gradient-mesh-hook';
 
 export type GradientTarget = 'mesh' | 'steps';
@@ -71,11 +71,14 @@ export function gradientBandsGroup(doc: Document, node: PathItem, steps: number)
     nodesFromSubpaths(nodeSubpaths(doc, node), {}, { ...part, ...paints });
   const clip = outline({ fill: null, stroke: null });
   if (!clip) return null;
-  const bands = gradientBands(node.fill, bounds, steps).flatMap(({ outlines, paint }) => {
-    const subpaths = outlines.map(anchors => ({ anchors, closed: true }));
+  const bands = gradientBands(node.fill, bounds, steps).flatMap(({ outline: anchors, paint }) => {
+    const subpaths = [{ anchors, closed: true }];
     return nodesFromSubpaths(subpaths, {}, { ...part, fill: paint, stroke: null, fillRule: 'nonzero' }) ?? [];
   });
   const hasStroke = node.stroke && node.strokeWidth > 0;
-  const clipped = groupItems([...bands, clip], { ...(hasStroke ? {} : whole), clip: true });
-  return hasStroke ? groupItems([clipped, outline({ fill: null })!], whole) : clipped;
+  const opacityMask = gradientOpacityMask(node.fill, bounds);
+  const isWhole = !hasStroke && !opacityMask;
+  const clipped = groupItems([...bands, clip], { ...(isWhole ? whole : { opacityMask }), clip: true });
+  if (isWhole) return clipped;
+  return groupItems(hasStroke ? [clipped, outline({ fill: null })!] : [clipped], whole);
 }

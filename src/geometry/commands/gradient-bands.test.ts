@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { GradientPaint } from '../../core/document/paint-types';
 import { subpathBounds } from '../../core/geometry/curves';
-import { gradientBands } from './gradient-bands';
+import { gradientBands, gradientOpacityMask } from './gradient-bands';
 
 const bounds = { x: 0, y: 0, w: 100, h: 50 };
 const paint = (type: 'linear' | 'radial', opacity?: number): GradientPaint => ({
@@ -13,12 +13,10 @@ const paint = (type: 'linear' | 'radial', opacity?: number): GradientPaint => ({
   ],
 });
 const boxes = (gradient: GradientPaint, steps: number) =>
-  gradientBands(gradient, bounds, steps).map(({ outlines }) =>
-    outlines.map(anchors => {
-      const { x, w } = subpathBounds(anchors, true)!;
-      return [x < 0 ? '<' : Math.round(x), x + w > 100 ? '>' : Math.round(x + w)].join(' ');
-    }),
-  );
+  gradientBands(gradient, bounds, steps).map(({ outline }) => {
+    const { x, w } = subpathBounds(outline, true)!;
+    return [x < 0 ? '<' : Math.round(x), x + w > 100 ? '>' : Math.round(x + w)].join(' ');
+  });
 
 test('bands run from the first colour to the last', () => {
   const colors = gradientBands(paint('linear'), bounds, 255).map(band => band.paint.color);
@@ -27,14 +25,18 @@ test('bands run from the first colour to the last', () => {
     { type: 'solid', color: '#0000ff' },
     { type: 'solid', color: '#800080' },
   ]);
-  expect(gradientBands(paint('linear', 0.5), bounds, 1)[0].paint).toMatchObject({ opacity: 0.5 });
+  expect(gradientOpacityMask(paint('linear'), bounds)).toBeUndefined();
+  expect(gradientOpacityMask(paint('linear', 0.5), bounds)!.art.nodes[0].fill).toMatchObject({
+    ...{ x1: 0, x2: 100 },
+    stops: [{ color: '#808080' }, { color: '#808080' }],
+  });
 });
 
-test('bands lie on each other, so that no gap shows, but never where they let light through', () => {
-  expect(boxes(paint('linear'), 4)).toEqual([['< >'], ['25 >'], ['50 >'], ['75 >']]);
-  expect(boxes(paint('linear', 0.5), 4)).toEqual([['< 25'], ['25 50'], ['50 75'], ['75 >']]);
-  expect(boxes(paint('radial'), 2)).toEqual([['< >'], ['0 100'], ['25 75']]);
-  expect(boxes(paint('radial', 0.5), 2)).toEqual([['< >', '0 100'], ['0 100', '25 75'], ['25 75']]);
+test('bands lie on each other, so that no gap shows', () => {
+  for (const opacity of [1, 0.5]) {
+    expect(boxes(paint('linear', opacity), 4)).toEqual(['< >', '25 >', '50 >', '75 >']);
+    expect(boxes(paint('radial', opacity), 2)).toEqual(['< >', '0 100', '25 75']);
+  }
   const wide = { ...paint('linear'), x1: -300, y1: 0, x2: 400, y2: 0 };
-  expect(boxes(wide, 7)).toEqual([['< >'], ['0 >'], ['100 >']]);
+  expect(boxes(wide, 7)).toEqual(['< >', '0 >', '100 >']);
 });

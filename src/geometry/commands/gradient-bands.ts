@@ -1,9 +1,12 @@
 import { inflateRect } from '../../core/bounds/rects';
+import { createPath } from '../../core/document/create-node';
+import type { OpacityMask } from '../../core/document/node';
 import type { GradientPaint, SolidPaint } from '../../core/document/paint-types';
-import { makeAnchor, reverseAnchors, transformAnchors } from '../../core/geometry/curves';
-import { rotateMatrix } from '../../core/geometry/matrix';
+import { makeAnchor, transformAnchors } from '../../core/geometry/curves';
+import { identityMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import { ellipseAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Anchor, Rect } from '../../core/geometry/types';
+import { rgbToHex } from '../../paint/model/color';
 import {
   absoluteGradient,
   type GradientGeometry,
@@ -12,35 +15,49 @@ import {
 } from '../../paint/model/gradient';
 import { gradientPaintAt } from '../../paint/model/mix-inks';
 
-/** One step of a gradient: an area in one colour, with a hole where a second outline lies in the first. */
+/** One step of a gradient: an area in one colour. */
 export interface GradientBand {
-  outlines: Anchor[][];
+  outline: Anchor[];
   paint: SolidPaint;
 }
 
 /**
  * A gradient over an object with these bounds as bands in solid colours, bottom first. They reach a little beyond the
- * bounds. Each lies on the one before, so that nothing shines through between them; only where the gradient itself lets
- * something through they meet edge to edge.
+ * bounds. Each lies on the one before, so that nothing shines through between them. All are opaque: what the gradient
+ * itself lets through is for `gradientOpacityMask`.
  */
 export function gradientBands(paint: GradientPaint, bounds: Rect, steps: number): GradientBand[] {
   const placed = absoluteGradient(paint, bounds);
   const count = Math.max(1, Math.round(steps));
-  const isOpaque = paint.stops.every(({ opacity = 1 }) => opacity >= 1);
   const colors = Array.from({ length: count }, (_, k) => paintAt(paint, count === 1 ? 0.5 : k / (count - 1)));
   const area = inflateRect(bounds, 1);
   return paint.type === 'linear'
-    ? stripes(gradientGeometry(placed, bounds), area, colors, isOpaque)
-    : rings(placed, area, colors, isOpaque);
+    ? stripes(gradientGeometry(placed, bounds), area, colors)
+    : rings(placed, area, colors);
 }
 
-const paintAt = ({ stops }: GradientPaint, t: number): SolidPaint => gradientPaintAt(stops, t);
+/** What has a gradient's bands let through what it does itself, over an object with these bounds. */
+export function gradientOpacityMask(paint: GradientPaint, bounds: Rect): OpacityMask | undefined {
+  if (paint.stops.every(({ opacity = 1 }) => opacity >= 1)) return undefined;
+  const stops = paint.stops.map(({ offset, midpoint, opacity = 1 }) => {
+    const gray = Math.round(opacity * 255);
+    return { offset, midpoint, color: rgbToHex({ r: gray, g: gray, b: gray }) };
+  });
+  const { x, y, w, h } = inflateRect(bounds, 1);
+  const fill = { ...absoluteGradient(paint, bounds), stops };
+  const art = createPath(roundedRectAnchors(x, y, w, h), true, { fill, stroke: null, strokeWidth: 0 });
+  return { art: { root: art.id, nodes: [art] }, transform: identityMatrix(), clip: true };
+}
+
+function paintAt({ stops }: GradientPaint, t: number): SolidPaint {
+  const { opacity: _, ...paint } = gradientPaintAt(stops, t);
+  return paint;
+}
 
 function stripes(
   { x1, y1, x2, y2 }: GradientGeometry,
   { x, y, w, h }: Rect,
   colors: readonly SolidPaint[],
-  isOpaque: boolean,
 ): GradientBand[] {
   const length = Math.hypot(x2 - x1, y2 - y1) || 1;
   const [u, v] = x1 === x2 && y1 === y2 ? [1, 0] : [(x2 - x1) / length, (y2 - y1) / length];
@@ -59,24 +76,18 @@ function stripes(
     const start = Math.max(near, k ? (length * k) / colors.length : near);
     const end = Math.min(far, k < colors.length - 1 ? (length * (k + 1)) / colors.length : far);
     if (end <= start) return [];
-    const to = isOpaque ? far : end;
     return {
-      outlines: [[corner(start, right), corner(to, right), corner(to, left), corner(start, left)]],
+      outline: [corner(start, right), corner(far, right), corner(far, left), corner(start, left)],
       paint,
     };
   });
 }
 
-function rings(
-  paint: GradientPaint,
-  area: Rect,
-  colors: readonly SolidPaint[],
-  isOpaque: boolean,
-): GradientBand[] {
+function rings(paint: GradientPaint, area: Rect, colors: readonly SolidPaint[]): GradientBand[] {
   const ground = roundedRectAnchors(area.x, area.y, area.w, area.h);
   const outlines = colors.map((_, k) => ring(paint, area, 1 - k / colors.length));
-  return [ground, ...outlines].map((outer, k) => ({
-    outlines: isOpaque || !outlines[k] ? [outer] : [outer, reverseAnchors(outlines[k])],
+  return [ground, ...outlines].map((outline, k) => ({
+    outline,
     paint: k ? colors[colors.length - k] : paintAt(paint, 1),
   }));
 }

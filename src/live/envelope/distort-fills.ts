@@ -1,11 +1,14 @@
+import { clamp } from '../../base/numbers';
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
-import type { Node } from '../../core/document/node';
-import type { LinearPaint } from '../../core/document/paint-types';
+import type { Node, OpacityMask } from '../../core/document/node';
+import type { LinearPaint, SolidPaint } from '../../core/document/paint-types';
 import { makeAnchor } from '../../core/geometry/curves';
 import type { Rect, Subpath } from '../../core/geometry/types';
 import { standInGroup } from '../../core/live/expand-live';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';
-import { absoluteGradient, gradientColorAt } from '../../paint/model/gradient';
+import { gradientOpacityMask } from '../../geometry/commands/gradient-bands';
+import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
+import { gradientPaintAt } from '../../paint/model/mix-inks';
 import { bentTiles } from './bent-pattern';
 import type { ContentShape } from './content-items';
 import type { ContentsDistortion } from './distort-contents';
@@ -21,8 +24,6 @@ export interface BentShape {
 }
 
 export const NO_PAINT = { fill: null, stroke: null, strokeWidth: 0 };
-/** From this opacity on, overlaps of neighbouring bands can't be seen. */
-const OPAQUE = 0.999;
 
 /** A shape whose fill is bent with it; null for a fill that stays as it is. */
 export function distortFill(
@@ -39,10 +40,14 @@ export function distortFill(
     pieces = gradientBands(distortion, item, fill, bent.bounds);
   else if (fill?.type === 'pattern' && distortPatterns)
     pieces = bentTiles(distortion, fill, bent.bounds, item.source);
-  return pieces && clippedFillGroup(distortion, item, bent, pieces);
+  const mask = isGradientPaint(fill) ? gradientOpacityMask(fill, bent.bounds) : undefined;
+  return pieces && clippedFillGroup(distortion, item, bent, pieces, mask);
 }
 
-/** A gradient as narrow bands of one colour each; null for one without a direction. */
+/**
+ * A gradient as bands of one colour each, which reach under all later ones, so that nothing shows between them; null for one
+ * without a direction.
+ */
 function gradientBands(
   distortion: ContentsDistortion,
   { subpaths, source }: ContentShape,
@@ -75,21 +80,17 @@ function gradientBands(
   const fineness = 16 + distortion.options.fidelity * 0.8;
   const count = Math.min(256, Math.max(2, Math.ceil((to - from) * fineness)));
   const width = (to - from) / count;
-  const colorOf = (band: number) => {
-    const middle = Math.min(1, Math.max(0, from + (band + 0.5) * width));
-    return gradientColorAt(fill.stops, middle);
+  const paintOf = (band: number): SolidPaint => {
+    const { opacity: _, ...paint } = gradientPaintAt(fill.stops, clamp(from + (band + 0.5) * width, 0, 1));
+    return paint;
   };
   const corner = (along: number, across: number) =>
     makeAnchor(x1 + along * length * dx - across * dy, y1 + along * length * dy + across * dx);
   return Array.from({ length: count }, (_, k) => {
-    const { color, opacity } = colorOf(k);
-    // Half of the next band lies over this one, so that nothing shows between them.
-    const overlap = k + 1 < count && colorOf(k + 1).opacity >= OPAQUE ? width / 2 : 0;
-    const [start, end] = [from + k * width, from + (k + 1) * width + overlap];
-    const band = [corner(start, left), corner(end, left), corner(end, right), corner(start, right)];
+    const start = from + k * width;
+    const band = [corner(start, left), corner(to, left), corner(to, right), corner(start, right)];
     const [{ anchors }] = distortion.outlines([{ anchors: band, closed: true }]);
-    const paint = { type: 'solid' as const, color, ...(opacity < OPAQUE && { opacity }) };
-    return distortion.add(createPath(anchors, true, { ...NO_PAINT, fill: paint }), source);
+    return distortion.add(createPath(anchors, true, { ...NO_PAINT, fill: paintOf(k) }), source);
   });
 }
 
@@ -99,11 +100,12 @@ function clippedFillGroup(
   { node, source }: ContentShape,
   { subpaths, look }: BentShape,
   pieces: readonly string[],
+  mask?: OpacityMask,
 ): string {
   const add = (record: Node) => distortion.add(record, source);
   const fillRule = node.type === 'compound' ? node.fillRule : 'nonzero';
   const clipping = distortion.addOutlines(createCompound([], NO_PAINT, { fillRule }), subpaths, source);
-  const parts = [add(createGroup([...pieces, clipping], { clip: true }))];
+  const parts = [add(createGroup([...pieces, clipping], { clip: true, opacityMask: mask }))];
   if (look.stroke && look.strokeWidth) {
     const plain = {
       fill: null,
