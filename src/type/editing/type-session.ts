@@ -76,6 +76,8 @@ export class TypeSession {
   lastKind: EditKind | null = null;
   /** The stretch that the input method is composing. */
   composing: { start: number; len: number } | null = null;
+  /** The text as it was made by a click that was perhaps only to leave another one. */
+  unasked: TextNode | null = null;
   blinkOn = true;
   ended = false;
 

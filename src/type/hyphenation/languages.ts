@@ -30,6 +30,13 @@ export const DOCUMENT_LANGUAGES: readonly { code: string; label: string }[] = [
   { code: 'zh-CN', label: 'Chinese' },
 ];
 
+/** The one of these languages that the browser speaks, else `DEFAULT_LANGUAGE`. */
+export function browserLanguage(tag = globalThis.navigator?.language ?? ''): string {
+  const exact = DOCUMENT_LANGUAGES.find(({ code }) => code.toLowerCase() === tag.toLowerCase());
+  const akin = DOCUMENT_LANGUAGES.find(({ code }) => tag && baseLanguage(code) === baseLanguage(tag));
+  return (exact ?? akin)?.code ?? DEFAULT_LANGUAGE;
+}
+
 export function languageLabel(code: string): string {
   const tag = code || DEFAULT_LANGUAGE;
   return DOCUMENT_LANGUAGES.find(language => language.code === tag)?.label ?? tag;

@@ -1,3 +1,4 @@
+import { hasAppearance } from '../../core/document/appearance';
 import type { Node, PathNode, TextNode } from '../../core/document/node';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
@@ -7,7 +8,7 @@ import { liveGeneratorOf } from '../../core/live/live-kinds';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { reachOf } from '../../tools/base/gesture';
 import { GestureTool } from '../../tools/base/gesture-tool';
-import { hitTestDocument } from '../../tools/base/hit-test';
+import { hitTestDocument, hitTestNode } from '../../tools/base/hit-test';
 import { placeAbove } from '../../tools/base/placement';
 import { ensureTypeDefaults, selectedTextNodes } from '../attributes/type-targets';
 import { placeholderToFit, refitPlaceholder } from '../commands/placeholder-text';
@@ -101,30 +102,35 @@ export class TypeTool extends GestureTool {
     return newTextNode(this.app, this.vertical, x, y, extra);
   }
 
-  /** Inserts new type, in the place of a path where it replaces one, and begins to edit it. */
-  createAndEdit(node: TextNode, path?: PathNode): void {
+  /**
+   * Inserts new type and begins to edit it. It takes the place of a path that it follows or fills; one that can be seen
+   * only goes where the tool is for nothing else.
+   */
+  createAndEdit(node: TextNode, path?: PathNode): TypeSession | null {
     const { editor } = this;
-    if (!editor) return;
+    if (!editor) return null;
     if (!editor.canDrawInTarget()) {
       this.app.notify('The target layer is locked or hidden.');
-      return;
+      return null;
     }
     const filled = this.app.prefs.get('typePlaceholder');
     const text = filled ? { ...node, text: placeholderToFit(node) } : node;
     const label = { area: 'Area Type', path: 'Type on a Path', point: 'Type' }[node.kind];
     const { doc } = editor;
     const coalesce = `new ${text.id}`;
+    const stays = this.mode === 'type' && !!path && isPainted(path);
     const insert = () => {
-      const place = path && placeAbove(doc, path.id, new Set([path.id]));
+      const place = path && placeAbove(doc, path.id, new Set(stays ? [] : [path.id]));
       if (!path || !place) return editor.insertDrawn(text);
       doc.insert(text, place.parentId, place.index);
-      doc.remove(path.id);
+      if (!stays) doc.remove(path.id);
       return text.id;
     };
     const id = this.beginChange(() => doc.transact(label, insert, { coalesce }));
     const session = id && this.editText(id, null, { selectAll: true });
     if (session && filled)
       void this.app.commands.attempt(() => refitPlaceholder(session, { label, coalesce }));
+    return session || null;
   }
 
   areaFromPath(path: PathNode): void {
@@ -158,8 +164,11 @@ export class TypeTool extends GestureTool {
       const leaveText = () => this.endEditing({ select: false });
       this.drag = createType(editor, event, {
         click: () => {
+          const leaves = !!this.session;
           leaveText();
-          this.createAt(event);
+          const made = this.createAt(event);
+          // Whoever leaves a text by a click may want no other one.
+          if (leaves && made?.node?.kind === 'point') made.unasked = made.node;
         },
         drag: ({ x, y, w, h }) => {
           leaveText();
@@ -289,16 +298,34 @@ export class TypeTool extends GestureTool {
   }
 
   /** What a click into the open makes, or what it should have hit. */
-  private createAt(event: ToolEvent): void {
+  private createAt(event: ToolEvent): TypeSession | null {
     const { mode } = this;
+    if (mode === 'type' && this.isOnLockedText(event)) {
+      this.app.notify('This text is locked.');
+      return null;
+    }
     const shape =
       mode !== 'path' ? this.pathAt(event, { closedOnly: true, edgeOnly: mode === 'type' }) : null;
     const path = !shape && mode !== 'area' ? this.pathAt(event) : null;
     if (shape) this.areaFromPath(shape);
     else if (path) this.pathTypeFrom(path, event);
-    else if (mode === 'type') this.createAndEdit(this.newTextNode(event.x, event.y));
+    else if (mode === 'type') return this.createAndEdit(this.newTextNode(event.x, event.y));
     else if (mode === 'area') this.app.notify('To use the Area Type tool, click a closed path.');
     else this.app.notify('To use the Type on a Path tool, click a path.');
+    return null;
+  }
+
+  private isOnLockedText({ x, y }: ToolEvent): boolean {
+    const { doc } = this.editor!;
+    return doc
+      .leaves()
+      .some(
+        node =>
+          node.type === 'text' &&
+          doc.isLocked(node.id) &&
+          !doc.isHidden(node.id) &&
+          hitTestNode(doc, node, x, y, 0),
+      );
   }
 
   private cursorAt(event: ToolEvent): string {
@@ -329,6 +356,8 @@ export class TypeTool extends GestureTool {
     return this.clicks.count;
   }
 }
+
+const isPainted = (path: PathNode) => !!(path.fill || path.stroke) || hasAppearance(path);
 
 /** One click sets the caret, with Shift the range's end; two select a word, more the paragraph. */
 function placeCaret(session: TypeSession, at: Point & { shift: boolean }, count: number): void {

@@ -94,6 +94,38 @@ describe('making type', () => {
     ['type', 'rect', [50, 80], 'area', false],
     ['type', 'circle', [210, 80], 'area', true],
     ['type', 'line', [400, 100], 'path', false],
+  ] as const)('%s on the %s leaves what can be seen, and else takes its place', (_, id, at, kind, shaped) => {
+    const { doc } = hand.editor;
+    const indexOf = (node: string) => doc.get('layer')!.children!.indexOf(node);
+    const place = indexOf(id);
+    hand.click(at);
+    expect([edited().kind, !!edited().areaPath]).toEqual([kind, shaped]);
+    expect([indexOf(id), indexOf(edited().id)]).toEqual([place, place + 1]);
+    hand.key('Escape');
+    doc.undo();
+    doc.transact('Clear', () => doc.update(id, { fill: null, stroke: null }));
+    hand.app.setTool('type');
+    hand.click(at);
+    expect([indexOf(id), indexOf(edited().id)]).toEqual([-1, place]);
+  });
+
+  test('a click that leaves a text leaves no placeholder behind, and a locked text gets none on top', () => {
+    const notify = vi.spyOn(hand.app, 'notify');
+    hand.click([300, 300]);
+    hand.app.typeSession!.insert('mine');
+    const steps = hand.steps();
+    hand.click([400, 380]);
+    expect(edited().text).toBe('Lorem ipsum');
+    hand.key('Escape');
+    expect([hand.editor.doc.leaves().length, hand.steps()]).toEqual([5, steps]);
+    hand.editor.doc.transact('Lock', () => hand.editor.doc.update('text', { locked: true }));
+    hand.app.setTool('type');
+    hand.click([60, 247]);
+    expect(hand.editor.doc.leaves()).toHaveLength(5);
+    expect(notify).toHaveBeenCalledWith('This text is locked.');
+  });
+
+  test.each([
     ['area-type', 'rect', [100, 80], 'area', false],
     ['type-on-path', 'circle', [210, 80], 'path', false],
     ['vertical-area-type', 'circle', [250, 80], 'area', false],

@@ -3,20 +3,20 @@ import type { App } from '../../../shell/app/app';
 import { ensureTypeDefaults } from '../../../type/attributes/type-targets';
 import { resetTextCaches } from '../../../type/engine/hooks';
 import { setHyphenationExceptions } from '../../../type/engine/hyphenate';
-import { DEFAULT_LANGUAGE, DOCUMENT_LANGUAGES } from '../../../type/hyphenation/languages';
+import { browserLanguage, DEFAULT_LANGUAGE, DOCUMENT_LANGUAGES } from '../../../type/hyphenation/languages';
 import type { HyphenationExceptions } from './exceptions';
 
 declare module '../../../core/document/preferences' {
   interface PreferenceValues {
-    /** The language of new type. */
+    /** The language of new type; that of the browser until somebody chooses one. */
     defaultLanguage: string;
     hyphenationExceptions: HyphenationExceptions;
   }
 }
 
-declarePreferences({ defaultLanguage: DEFAULT_LANGUAGE, hyphenationExceptions: {} });
+declarePreferences({ defaultLanguage: browserLanguage(), hyphenationExceptions: {} });
 // A reset keeps the user's words and takes back the language alone.
-Object.assign(PREFERENCES_DIALOG_DEFAULTS, { defaultLanguage: DEFAULT_LANGUAGE });
+Object.assign(PREFERENCES_DIALOG_DEFAULTS, { defaultLanguage: browserLanguage() });
 
 /** The languages that words can be hyphenated in. */
 export const HYPHENATION_LANGUAGES = DOCUMENT_LANGUAGES.filter(({ code }) => code !== 'none');
