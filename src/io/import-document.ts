@@ -11,7 +11,8 @@ import type { ImportLayer, ImportTree, PlaceResult } from './import-types';
 
 /** Opens what an importer made of a file as a document of its own, with one artboard and the file's layers. */
 export function documentFromImport(tree: ImportTree): ImportedDocument {
-  const { artboard, name, units, spots = [], patterns = [] } = tree;
+  const { artboard, name, units, colorMode, spots = [], patterns = [] } = tree;
+  const { artboards = [{ ...artboard, name: 'Artboard 1' }] } = tree;
   const doc: ImportedDocument = Document.create({ name, units, width: artboard.w, height: artboard.h });
   const layers = layersOf(tree).map(importLayerNode);
   const { root } = doc;
@@ -25,7 +26,8 @@ export function documentFromImport(tree: ImportTree): ImportedDocument {
   doc.nodes.set('root', {
     ...root,
     children: layers.map(layer => layer.id),
-    artboards: [{ ...root.artboards[0], ...artboard, name: 'Artboard 1' }],
+    artboards: artboards.map((page, i) => ({ ...root.artboards[0], ...(i && { id: newId('a') }), ...page })),
+    ...(colorMode && { colorMode }),
     swatches: [...root.swatches, ...spots, ...patterns.map(patternSwatch)],
     ...(patterns.length && { patterns: [...patterns] }),
   });
@@ -36,7 +38,7 @@ export function documentFromImport(tree: ImportTree): ImportedDocument {
 }
 
 /** The layer that an entry of an import tree stands for; `index` counts from the bottom. */
-function importLayerNode({ name, ids, color, hidden, locked }: ImportLayer, index: number): LayerNode {
+export function importLayerNode({ name, ids, color, hidden, locked }: ImportLayer, index: number): LayerNode {
   const layer = createLayer(name || `Layer ${index + 1}`, color || LAYER_COLORS[index % LAYER_COLORS.length]);
   return { ...layer, children: ids, hidden: !!hidden, locked: !!locked };
 }
@@ -46,17 +48,23 @@ export function patternSwatch({ id, name }: PatternSwatch): Swatch {
   return { id: newId('sw'), name, paint: { type: 'pattern', id } };
 }
 
-/** Makes one object of what an importer read, with a group for each of several layers; hidden ones show again. */
-export function placeResultFromImport(tree: ImportTree): PlaceResult {
+/**
+ * Makes one object of what an importer read, with a group for each of several layers. Hidden ones show again, unless
+ * they are to stay as they are.
+ */
+export function placeResultFromImport(tree: ImportTree, { keepsHidden = false } = {}): PlaceResult {
   const { assets, warnings, spots, patterns, name } = tree;
   const nodes = new Map(tree.nodes);
-  const group = (children: string[], label = '') => {
-    const node = createGroup(children, { name: label });
+  const group = (children: string[], label = '', hidden = false) => {
+    const node = createGroup(children, { name: label, hidden });
     nodes.set(node.id, node);
     return node.id;
   };
   const filled = tree.layers.filter(layer => layer.ids.length);
-  const ids = filled.length > 1 ? filled.map(layer => group(layer.ids, layer.name)) : filled[0]?.ids;
+  const ids =
+    filled.length > 1
+      ? filled.map(({ ids, name, hidden }) => group(ids, name, keepsHidden && hidden))
+      : filled[0]?.ids;
   if (!ids) return { subtree: null, assets: {}, bounds: null, warnings };
   const only = ids.length === 1 ? nodes.get(ids[0]) : null;
   const root = only?.type === 'group' && !only.clip ? only.id : group(ids);

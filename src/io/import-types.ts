@@ -14,6 +14,10 @@ export interface ImportTree {
   assets: Map<string, Asset>;
   /** The page of the file. */
   artboard: Rect;
+  /** All pages, where there are several or they have names. */
+  artboards?: (Rect & { name: string })[];
+  /** Absent means RGB. */
+  colorMode?: 'RGB' | 'CMYK';
   /** What could not be taken over, as full sentences, each once. */
   warnings: string[];
   /** Spot colours for the swatches of the document. */

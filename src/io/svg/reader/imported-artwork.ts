@@ -14,13 +14,13 @@ import type {
   Subtree,
 } from '../../../core/document/node';
 import type { SolidPaint } from '../../../core/document/paint-types';
+import { crossesItself } from '../../../core/geometry/crossing-outlines';
 import { subpathBounds, transformAnchors } from '../../../core/geometry/curves';
 import { identityMatrix } from '../../../core/geometry/matrix';
 import { roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { LiveShape, Matrix, Rect, Subpath } from '../../../core/geometry/types';
 import { VirtualDocument } from '../../../core/live/virtual-document';
 import type { PatternSwatch } from '../../../paint/model/pattern-definitions';
-import { crossesItself } from './crossing-outlines';
 
 /** More elements than that are left out: a small file can repeat itself without end. */
 const MAX_SVG_ELEMENTS = 250_000;

@@ -1,5 +1,5 @@
-import { flattenSubpath } from '../../../core/geometry/curves';
-import type { Anchor, Point } from '../../../core/geometry/types';
+import { flattenSubpath } from './curves';
+import type { Anchor, Point } from './types';
 
 /** Longer outlines count as crossing themselves without a look. */
 const MOST_EDGES = 2000;

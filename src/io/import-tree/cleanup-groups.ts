@@ -1,0 +1,128 @@
+import { idsBounds } from '../../core/bounds/node-bounds';
+import type { DocumentView } from '../../core/document/document-view';
+import type { GroupNode, Node, PathNode } from '../../core/document/node';
+import type { Anchor, Rect } from '../../core/geometry/types';
+import type { ShadingFill } from './wrap-entries';
+
+/** How far coordinates may differ and still be the same, in points. */
+const RECT_TOLERANCE = 0.01;
+const HANDLE_TOLERANCE = 1e-6;
+
+/** Takes out clips that cut nothing off and groups that say nothing. Answers the new list of ids. */
+export function cleanupImportGroups(
+  nodes: Map<string, Node>,
+  view: DocumentView,
+  ids: readonly string[],
+): string[] {
+  return ids.flatMap(id => {
+    const node = nodes.get(id);
+    if (!node) return [];
+    if (node.type !== 'group') return [id];
+    const group = { ...node, children: cleanupImportGroups(nodes, view, node.children) };
+    nodes.set(id, group);
+    return group.clip && group.children.length ? cleanClip(nodes, view, group) : cleanGroup(group);
+  });
+}
+
+function cleanGroup(group: GroupNode & { keep?: boolean }): string[] {
+  const { id, children, keep } = group;
+  if (!children.length) return [];
+  return children.length === 1 && !keep && !saysSomething(group) ? children : [id];
+}
+
+/** Whether a group does more than hold its objects together. */
+function saysSomething({
+  opacity = 1,
+  blendMode = 'normal',
+  opacityMask,
+  name,
+  isolate,
+  knockout,
+}: GroupNode): boolean {
+  return opacity < 1 || blendMode !== 'normal' || !!(opacityMask || name || isolate || knockout);
+}
+
+function cleanClip(nodes: Map<string, Node>, view: DocumentView, group: GroupNode): string[] {
+  const content = group.children.slice(0, -1);
+  const clip = nodes.get(group.children.at(-1)!);
+  if (!content.length) return [];
+  /** Without the clip, and without the group if that says nothing else. */
+  const unclipped = (children: string[]): string[] => {
+    if (!saysSomething(group)) return children;
+    nodes.set(group.id, withOnlyChild(nodes, { ...group, clip: false, children }));
+    return [group.id];
+  };
+  const only = content.length === 1 ? nodes.get(content[0]) : undefined;
+  if (only && (clip?.type === 'path' || clip?.type === 'compound')) {
+    if ((only as ShadingFill).shadingFill && !only.opacityMask) {
+      const { fill, opacity = 1, blendMode = 'normal' } = only;
+      nodes.set(clip.id, { ...clip, fill: fill ?? null, opacity, blendMode });
+      return unclipped([clip.id]);
+    }
+    if (only.type === 'path' && clip.type === 'path' && !saysSomething(group)) {
+      const alone = withoutOwnClip(only, clip);
+      if (alone) {
+        nodes.set(alone.id, alone);
+        return [alone.id];
+      }
+    }
+  }
+  const frame = clip?.type === 'path' ? rectangleFromAnchors(clip.anchors) : null;
+  if (frame) {
+    // Strokes count: thick lines that a frame cuts off would stick out.
+    const box = idsBounds(view, content, true);
+    if (!box || holds(frame, box)) return unclipped(content);
+  }
+  return [group.id];
+}
+
+/** A group that loses its clip may hold one group now that can knock out in its place. */
+function withOnlyChild(nodes: Map<string, Node>, group: GroupNode): GroupNode {
+  const only = group.children.length === 1 ? nodes.get(group.children[0]) : undefined;
+  if (!group.knockout || only?.type !== 'group' || saysSomething(only)) return group;
+  nodes.set(only.id, { ...only, knockout: true });
+  return group;
+}
+
+/** A path that is clipped by its own outline, as one without a clip: what is left of its stroke lies inside. */
+function withoutOwnClip(path: PathNode, clip: PathNode): PathNode | null {
+  if (!isSameOutline(path.anchors, clip.anchors)) return null;
+  if (!path.stroke) return path;
+  if (!path.closed || path.strokeAlign !== 'center') return null;
+  return { ...path, strokeAlign: 'inside', strokeWidth: path.strokeWidth / 2 };
+}
+
+function isSameOutline(a: readonly Anchor[], b: readonly Anchor[]): boolean {
+  const keys = ['x', 'y', 'ix', 'iy', 'ox', 'oy'] as const;
+  return (
+    a.length === b.length &&
+    a.every((anchor, i) => keys.every(key => Math.abs(anchor[key] - b[i][key]) <= RECT_TOLERANCE))
+  );
+}
+
+function holds(frame: Rect, box: Rect): boolean {
+  return (
+    box.x >= frame.x - RECT_TOLERANCE &&
+    box.y >= frame.y - RECT_TOLERANCE &&
+    box.x + box.w <= frame.x + frame.w + RECT_TOLERANCE &&
+    box.y + box.h <= frame.y + frame.h + RECT_TOLERANCE
+  );
+}
+
+/** The upright rectangle that an outline draws, or null. A fifth anchor only closes it. */
+export function rectangleFromAnchors(anchors: readonly Anchor[]): Rect | null {
+  if (anchors.length !== 4 && anchors.length !== 5) return null;
+  const isPlain = ({ x, y, ix, iy, ox, oy }: Anchor) =>
+    Math.max(Math.abs(ix - x), Math.abs(iy - y), Math.abs(ox - x), Math.abs(oy - y)) <= HANDLE_TOLERANCE;
+  if (!anchors.every(isPlain)) return null;
+  const corners = anchors.slice(0, 4);
+  const [xs, ys] = [corners.map(({ x }) => x), corners.map(({ y }) => y)];
+  const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
+  const isOn = (value: number, ...edges: number[]) =>
+    edges.some(edge => Math.abs(value - edge) <= RECT_TOLERANCE);
+  if (!corners.every(({ x, y }) => isOn(x, left, right) && isOn(y, top, bottom))) return null;
+  const [w, h] = [right - left, bottom - top];
+  // Corners in another order draw something else.
+  const area = corners.reduce((sum, { x, y }, i) => sum + x * ys[(i + 1) % 4] - y * xs[(i + 1) % 4], 0) / 2;
+  return Math.abs(area) >= w * h - RECT_TOLERANCE * (w + h) ? { x: left, y: top, w, h } : null;
+}
