@@ -1,9 +1,11 @@
+import { childRecords } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { isLiveNode } from '../../core/live/live-kinds';
 import type { App } from '../../shell/app/app';
 import { withGeometryBusy } from '../geometry-busy';
-import { hasStroke, selectedPathItems, undoStep } from './edit-paths';
+import { addToStep, hasStroke, selectedPathItems, type UndoStep, undoStep } from './edit-paths';
 import { expandLive, readyToExpand } from './expand-appearance';
 import { expandGradients, type GradientTarget, hasGradientFill } from './expand-gradients';
 import { gradientMeshHook } from './gradient-mesh-hook';
@@ -33,6 +35,24 @@ export async function expandSelection(app: App): Promise<boolean> {
   return editor.selectedNodes().some(isLiveNode) ? expandLiveObjects(app, editor) : expandDialog(app);
 }
 
+/** The live objects that stand in selected groups, the outermost ones. */
+function liveObjectsIn(editor: Editor): string[] {
+  const { doc } = editor;
+  const found = (node: Node): string[] =>
+    isLiveNode(node) ? [node.id] : node.type === 'group' ? childRecords(doc, node).flatMap(found) : [];
+  return editor.selectedNodes().flatMap(found);
+}
+
+/** Expands them in place: the groups around them stay selected. */
+async function expandLiveObjectsIn(app: App, editor: Editor, step: UndoStep): Promise<void> {
+  const { doc } = editor;
+  if (!liveObjectsIn(editor).length) return;
+  await withGeometryBusy(app, step.label, () => readyToExpand(doc, liveObjectsIn(editor)));
+  addToStep(doc, step, () => {
+    for (const id of liveObjectsIn(editor)) expandLive(doc, id);
+  });
+}
+
 async function expandLiveObjects(app: App, editor: Editor): Promise<boolean> {
   const { doc } = editor;
   const live = () => editor.selectedNodes().flatMap(node => (isLiveNode(node) ? node.id : []));
@@ -48,7 +68,6 @@ export async function expandDialog(app: App): Promise<boolean> {
   const items = selectedPathItems(editor);
   const strokes = items.some(hasStroke);
   const gradients = items.some(hasGradientFill);
-  const hasText = editor.selectedNodes().some(({ type }) => type === 'text');
   const stored = prefs.get('expandGradient');
   const meshes = !!gradientMeshHook.createMeshFromPath;
   const stepsOf = (form: ExpandForm) => Math.round(form.steps) || stored.steps;
@@ -88,12 +107,21 @@ export async function expandDialog(app: App): Promise<boolean> {
   const steps = stepsOf(answer);
   const step = undoStep('Expand');
   if (answer.object) {
+    await expandLiveObjectsIn(app, editor, step);
     expandShape(editor, step);
-    if (hasText) await keepingSelection(editor, () => app.commands.run('type.createOutlines', step));
+    if (hasTextBelow(editor))
+      await keepingSelection(editor, () => app.commands.run('type.createOutlines', step));
   }
   if (answer.stroke && strokes) await keepingSelection(editor, () => outlineStroke(app, step));
   if (answer.fill && gradients) await expandGradients(app, answer.gradientTo, steps, step);
   return true;
+}
+
+function hasTextBelow(editor: Editor): boolean {
+  const { doc } = editor;
+  const isOne = (node: Node): boolean =>
+    node.type === 'text' || (node.type === 'group' && childRecords(doc, node).some(isOne));
+  return editor.selectedNodes().some(isOne);
 }
 
 /** Commands select what they have made; what they left alone stays selected beside it, for the next one. */
@@ -101,4 +129,5 @@ async function keepingSelection(editor: Editor, work: () => Promise<unknown>): P
   const before = [...editor.selection];
   await work();
   editor.select(before, { add: true });
+  editor.select(editor.topSelection());
 }

@@ -22,3 +22,18 @@ export function isSelectionExpandable(editor: Editor): boolean {
     parts => parts.includes(true),
   );
 }
+
+/** Whether live objects or texts are selected, be it in groups. */
+export function holdsLiveOrText(editor: Editor): boolean {
+  const { doc } = editor;
+  const holds = (node: Node): boolean =>
+    isLiveNode(node) ||
+    node.type === 'text' ||
+    (node.type === 'group' && childRecords(doc, node).some(holds));
+  return editor.summarize(
+    'live-or-text',
+    'top',
+    nodes => nodes.some(holds),
+    parts => parts.includes(true),
+  );
+}

@@ -1,11 +1,11 @@
 import { loadOnce } from '../../base/load-once';
 import { hasAppearanceStroke } from '../../core/document/appearance';
-import { isLiveNode } from '../../core/live/live-kinds';
 import { isGradientPaint } from '../../paint/model/gradient';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor, onEditor, selectionHas } from '../../shell/commands/conditions';
 import { cachedSelectedPathItems } from '../engine/engine-shapes';
 import { hasStroke, somePathItem } from './edit-paths';
+import { holdsLiveOrText } from './expandable';
 
 const anchors = loadOnce(() => import('./anchor-commands'));
 const outlines = loadOnce(() => import('./outline-stroke'));
@@ -15,7 +15,6 @@ const somePath = somePathItem();
 const someExpandable = somePathItem(
   item => (item.type === 'path' && item.shape) || hasStroke(item) || isGradientPaint(item.fill),
 );
-const liveOrText = selectionHas(node => isLiveNode(node) || node.type === 'text');
 
 /** The commands of the Object menu that reshape, expand and tidy paths. */
 export const PATH_COMMANDS: readonly Command[] = [
@@ -72,7 +71,7 @@ export const PATH_COMMANDS: readonly Command[] = [
   {
     id: 'object.expand',
     label: 'Expand...',
-    enabled: app => liveOrText(app) || someExpandable(app),
+    enabled: app => !!app.editor && (holdsLiveOrText(app.editor) || someExpandable(app)),
     run: async app => (await import('./expand-dialog')).expandSelection(app),
   },
   {
