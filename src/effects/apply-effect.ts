@@ -1,4 +1,5 @@
 import type { Document } from '../core/document/document';
+import type { DocumentView } from '../core/document/document-view';
 import type { Effect, Node } from '../core/document/node';
 import { PreviewTransaction } from '../core/document/preview-transaction';
 import type { Editor } from '../core/editor/editor';
@@ -10,6 +11,8 @@ import {
   makeEffect,
   normalizeEffect,
 } from '../core/live/effect-types';
+import { liveGeneratorOf } from '../core/live/live-kinds';
+import { hasPathEffectType } from '../core/live/path-effect-registry';
 import type { App } from '../shell/app/app';
 import { oncePerFrame } from '../shell/ui/once-per-frame';
 import { effectsAt, effectsPatch, newEffectPlaces } from './appearance/effect-places';
@@ -57,11 +60,8 @@ export async function chooseEffect(
   const { editor } = app;
   if (!editor) return false;
   const { doc } = editor;
-  const places = edit ? placeOfEffect(doc, edit) : { ...newEffectPlaces(editor), index: null };
-  if (!places.targets.length) {
-    tellOfMissingTargets(app);
-    return false;
-  }
+  const places = edit ? placeOfEffect(doc, edit) : newPlacesOf(app, editor, type);
+  if (!places.targets.length) return false;
 
   const preview = new PreviewTransaction(doc, EFFECT_TYPES.get(type)!.label);
   let wanted: Effect | null = null;
@@ -93,18 +93,31 @@ export async function chooseEffect(
 function addEffect(app: App, label: string, effect: Effect): boolean {
   const { editor } = app;
   if (!editor) return false;
-  const places = newEffectPlaces(editor);
-  if (!places.targets.length) {
-    tellOfMissingTargets(app);
-    return false;
-  }
-  editor.doc.transact(label, () => putEffect(editor.doc, { ...places, index: null }, effect));
+  const places = newPlacesOf(app, editor, effect.type);
+  if (!places.targets.length) return false;
+  editor.doc.transact(label, () => putEffect(editor.doc, places, effect));
   rememberLastEffect(app, effect);
   return true;
 }
 
-function tellOfMissingTargets(app: App): void {
-  app.notify('Select an object to apply the effect to.');
+/** Where a new effect goes. Says so where it would do nothing. */
+function newPlacesOf(app: App, editor: Editor, type: string): EffectPlaces {
+  const { targets, item } = newEffectPlaces(editor);
+  const isAble = (node: Node) => !hasPathEffectType(type) || hasOutlines(editor.doc, node);
+  const able = targets.filter(isAble);
+  if (!targets.length) app.notify('Select an object to apply the effect to.');
+  else if (able.length < targets.length)
+    app.notify(`${EFFECT_TYPES.get(type)!.label} reshapes outlines, which pictures and meshes don't have.`);
+  return { targets: able, item, index: null };
+}
+
+/** Whether a node shows anything that effects on outlines can reshape. */
+function hasOutlines(doc: DocumentView, node: Node): boolean {
+  if (node.type === 'image') return false;
+  const kind = liveGeneratorOf(node);
+  if (kind?.exportSelf) return false;
+  if (node.type !== 'group') return true;
+  return node.children.some(id => doc.has(id) && hasOutlines(doc, doc.get(id)!));
 }
 
 interface EffectPlaces {

@@ -1,13 +1,22 @@
 import { frameAngleOf } from '../bounds/frame-angle';
 import { rotatedFrameBounds } from '../bounds/frame-bounds';
 import { unionRect } from '../bounds/rects';
+import { createGroup } from '../document/create-node';
 import type { DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
 import type { Effect, Node } from '../document/node';
 import type { StyledSubpaths } from '../document/styled-outlines';
 import type { Rect } from '../geometry/types';
+import { combineOutlines } from './combined-outlines';
 import { framedTextLayouts } from './framed-texts';
-import type { GeneratedArtwork, LiveKind } from './live-kinds';
+import { resolveArtwork } from './generate-live';
+import {
+  bentKinds,
+  type GeneratedArtwork,
+  type LiveKind,
+  liveGeneratorOf,
+  type RegisteredLiveKind,
+} from './live-kinds';
 import { pathEffectDefinition } from './path-effect-registry';
 import {
   activePathEffects,
@@ -16,7 +25,7 @@ import {
   leaveEffectOut,
   pathEffectState,
 } from './path-effects';
-import { buildEffectArtwork, collectStyledSubpaths } from './styled-subpaths';
+import { virtualDocument } from './virtual-document';
 
 /** A group whose path effects work on the artwork in it, all measured by the group's own frame. */
 export const groupEffectsKind: LiveKind = {
@@ -25,6 +34,43 @@ export const groupEffectsKind: LiveKind = {
   deps: (doc, node) => [pathEffectState(), ...framedTextLayouts(doc, node)],
   generate: generateGroupEffects,
 };
+
+/** The kinds of groups whose effects work on what is in them. */
+const PLAIN_KINDS: ReadonlySet<string> = new Set(['appearance', 'groupEffects']);
+
+/** The kinds of live groups, each with the one that bends what it generates. */
+const bent = new WeakMap<RegisteredLiveKind, RegisteredLiveKind>();
+
+/** A live group with effects is what it generates, bent by them as a plain group is. */
+bentKinds.of = (node, kind) => {
+  if (node.type !== 'group' || PLAIN_KINDS.has(kind.key) || !hasPathEffects(node)) return null;
+  let bending = bent.get(kind);
+  if (!bending) {
+    const { key, label, typeName, icon, transform, transformParams, ownSpace, highlight, release } = kind;
+    bending = {
+      ...{ key, label, typeName, icon, transform, transformParams, ownSpace, highlight, release },
+      deps: (doc, group) => [pathEffectState(), ...(kind.deps?.(doc, group) ?? [])],
+      generate: (doc, group) => bendArtwork(doc, group, kind.generate(doc, group)),
+    };
+    bent.set(kind, bending);
+  }
+  return bending;
+};
+
+function bendArtwork(doc: DocumentView, group: Node, artwork: GeneratedArtwork): GeneratedArtwork {
+  const { items, extra } = resolveArtwork(doc, artwork);
+  const all = new Map(extra);
+  for (const item of items) if (doc.get(item.id) !== item) all.set(item.id, item);
+  const { effects, frameAngle } = group;
+  const plain = createGroup(
+    items.map(item => item.id),
+    { id: group.id, effects, frameAngle },
+  );
+  const made = generateGroupEffects(virtualDocument(doc, all), plain);
+  for (const [id, node] of made.extra ?? []) all.set(id, node);
+  const shown = made.items.flatMap(item => (typeof item === 'string' ? all.get(item)?.children : null) ?? []);
+  return { items: shown, extra: all };
+}
 
 function generateGroupEffects(doc: DocumentView, group: Node): GeneratedArtwork {
   const visible = (group.children ?? []).filter(id => !doc.get(id)?.hidden);
@@ -38,16 +84,10 @@ function generateGroupEffects(doc: DocumentView, group: Node): GeneratedArtwork 
     frame: effect.frame ?? frame,
   }));
   if (effects.some(effect => pathEffectDefinition(effect.type)?.combine)) {
-    const entries = combineEffects(doc, group, memberOutlines(doc, group), effects, frame);
-    return buildEffectArtwork(entries, group.id);
+    const combine = (entries: StyledSubpaths[]) => combineEffects(doc, group, entries, effects, frame);
+    return combineOutlines(doc, group, effects, combine);
   }
   return pushDown(doc, group, effects);
-}
-
-function memberOutlines(doc: DocumentView, { children = [] }: Node): StyledSubpaths[] {
-  return children.flatMap(member =>
-    collectStyledSubpaths(doc, { children: [member] }).map(entry => ({ ...entry, member })),
-  );
 }
 
 /** Runs effects over all outlines: some see them together, others one entry after the other. */
@@ -95,11 +135,27 @@ function pushDown(doc: DocumentView, group: Node, effects: readonly Effect[]): G
   const copyChild = (id: string): string | null => {
     const node = doc.get(id);
     if (!node) return null;
+    const kind = liveGeneratorOf(node);
+    if (!isOutlined(node) && kind && !PLAIN_KINDS.has(kind.key) && !kind.exportSelf) {
+      // What it generates is bent, and not what that is made from.
+      const bentId = newVirtualId(id);
+      extra.set(bentId, {
+        ...node,
+        id: bentId,
+        source: node.source ?? id,
+        effects: [...(node.effects ?? []), ...effects],
+      });
+      return bentId;
+    }
     if (node.type === 'group') return copy(node, {});
-    if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text') return id;
+    if (!isOutlined(node)) return id;
     return copy(node, { source: node.source ?? id, effects: [...(node.effects ?? []), ...effects] });
   };
   // The group itself is drawn with its own opacity, blend mode and mask.
   const top = copy(group, { effects: [], opacity: 1, blendMode: 'normal', opacityMask: undefined });
   return { items: [top], extra };
+}
+
+function isOutlined({ type }: Node): boolean {
+  return type === 'path' || type === 'compound' || type === 'text';
 }

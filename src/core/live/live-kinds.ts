@@ -130,6 +130,11 @@ const TRIED_IN_ORDER = [
   'groupEffects',
 ];
 
+/** Set by effects on groups: answers a kind that also bends what another one generates, where a node has such effects. */
+export const bentKinds: {
+  of: ((node: Node, kind: RegisteredLiveKind) => RegisteredLiveKind | null) | null;
+} = { of: null };
+
 let kinds: RegisteredLiveKind[] = [];
 let found = new WeakMap<Node, RegisteredLiveKind | null>();
 let tries = 0;
@@ -188,8 +193,9 @@ export function isLiveNode(node: Node | null | undefined): boolean {
 
 function findKind(node: Node): RegisteredLiveKind | null {
   const named = node.live && kinds.find(kind => kind.key === node.live!.kind);
-  if (named && (!named.test || named.test(node))) return named;
-  return kinds.find(kind => kind.test?.(node)) ?? null;
+  const kind =
+    named && (!named.test || named.test(node)) ? named : (kinds.find(each => each.test?.(node)) ?? null);
+  return kind && (bentKinds.of?.(node, kind) ?? kind);
 }
 
 function turn(kind: RegisteredLiveKind): number {

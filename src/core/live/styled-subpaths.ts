@@ -54,7 +54,13 @@ export function buildEffectArtwork(entries: readonly StyledSubpaths[], ownerId: 
     extra.set(node.id, node);
     return node.id;
   };
-  const children = entries.flatMap(entry => {
+  const group = createGroup(addEffectArtwork(entries, keep), { id: newVirtualId(ownerId) });
+  return { items: [keep(group)], extra };
+}
+
+/** Makes a path or compound path for each style that the outlines have; answers their ids. */
+export function addEffectArtwork(entries: readonly StyledSubpaths[], keep: (node: Node) => string): string[] {
+  return entries.flatMap(entry => {
     const parts = groupSubpathsByPaint(entry.style, entry.subpaths) ?? [
       { style: {}, subpaths: entry.subpaths },
     ];
@@ -78,6 +84,4 @@ export function buildEffectArtwork(entries: readonly StyledSubpaths[], ownerId: 
       return keep(createCompound(members, style, { ...extras(), fillRule: entry.fillRule ?? 'nonzero' }));
     });
   });
-  const group = createGroup(children, { id: newVirtualId(ownerId) });
-  return { items: [keep(group)], extra };
 }

@@ -6,7 +6,7 @@ import { textEngine } from '../text-engine';
 import { contextMatrix, devicePixelRect } from './device-rect';
 import type { DrawOptions } from './draw-options';
 import type { PaintNode } from './knockout-group';
-import { fillRuleOf, nodePath } from './node-path';
+import { effectPath, fillRuleOf } from './node-path';
 import { offscreenLayerPool } from './offscreen-layers';
 import { resolvePaint } from './paint-style';
 import { strokeAligned } from './stroke-path';
@@ -45,7 +45,7 @@ export function drawClipped(
   }
   if (options.outline || (clip.type !== 'path' && clip.type !== 'compound')) return;
   if (options.leafFilter?.(clip.id) === false) return;
-  const path = clip.strokeWidth > 0 ? nodePath(doc, clip) : null;
+  const path = clip.strokeWidth > 0 ? effectPath(doc, clip) : null;
   const style = path && resolvePaint(context, doc, clip, clip.stroke);
   if (!path || !style) return;
   context.strokeStyle = style;
@@ -108,9 +108,9 @@ function drawSilhouette(
   }
 }
 
-/** The area inside a clipping object: its bare outline, or its box where it has none. */
+/** The area inside a clipping object: its outline without a stroke, or its box where it has none. */
 function clipShape(doc: DocumentView, node: Node): Path2D {
-  const path = nodePath(doc, node);
+  const path = effectPath(doc, node);
   if (path) return path;
   const shape = new Path2D();
   if (node.type === 'group')

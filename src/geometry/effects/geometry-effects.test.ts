@@ -1,13 +1,14 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
-import { createCompound, createGroup, createPath } from '../../core/document/create-node';
+import { createCompound, createGroup, createImage, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { AppearanceItem, Effect, Node, PathNode } from '../../core/document/node';
 import { flattenSubpath, makeAnchor, signedArea } from '../../core/geometry/curves';
 import '../../core/live/core-live-kinds';
 import { describeEffect, makeEffect, normalizeEffect } from '../../core/live/effect-types';
 import { generateLive } from '../../core/live/generate-live';
+import { registerLiveKind } from '../../core/live/live-kinds';
 import { effectSubpaths } from '../../core/live/path-effects';
 import './geometry-effects';
 
@@ -166,5 +167,44 @@ describe('on groups', () => {
     expect(strip()).toEqual(['#ffffff', 2.5]);
     expect(strip({ reverse: true, thickness: 1 })).toEqual(['#999999', 10]);
     expect(shown([effect('trap')], square('a', 0, red), square('b', 10, red))).toHaveLength(2);
+  });
+
+  test('pictures, shadows and what is clipped stay', () => {
+    const shadow: Effect = { type: 'dropShadow' };
+    const photo = createImage('', 5, 5, undefined, { id: 'photo' });
+    const clip = createGroup([], { id: 'clip', clip: true });
+    const build = (type: string, params?: object) => {
+      const doc = drawing([
+        createGroup([], { id: 'group', effects: [effect(type, params)] }),
+        photo,
+        { ...a, effects: [shadow] },
+        b,
+      ]);
+      doc.transact('Clip', () => {
+        doc.insert(clip, 'group');
+        for (const id of ['c', 'd', 'cut']) doc.insert(square(id, 50, red), 'clip');
+      });
+      const { items, vdoc } = generateLive(doc, doc.get('group'));
+      return items[0].children!.map(id => vdoc!.get(id)!);
+    };
+    const [first, shaded, , , masked] = build('pathfinder', { kind: 'divide' });
+    expect([first.id, shaded.type, shaded.effects]).toEqual(['photo', 'group', [shadow]]);
+    expect(masked).toMatchObject({ type: 'group', clip: true });
+    expect(
+      build('trap')
+        .slice(0, 3)
+        .map(({ id }) => id),
+    ).toEqual(['photo', 'a', 'b']);
+  });
+
+  test('what a live group generates is bent', () => {
+    registerLiveKind('copied', { generate: (_, node) => ({ items: node.children! }) });
+    const doc = drawing([
+      createGroup([], { id: 'group', live: { kind: 'copied' }, effects: [effect('pathfinder')] }),
+      a,
+      b,
+    ]);
+    const { items } = generateLive(doc, doc.get('group'));
+    expect(items.map(item => area([item as PathNode]))).toEqual([150]);
   });
 });

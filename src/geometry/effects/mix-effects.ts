@@ -35,7 +35,8 @@ export function addTraps(
 function mixItems(items: StyledSubpaths[], mix: MixColors, group: Node): StyledSubpaths[] | null {
   const faces = divideItems(items, group);
   if (!faces) return faces === null ? items : null;
-  return mixFaces(faces.results, faces.owners, mix);
+  const areas = new Set(faces.owners);
+  return [...items.filter(item => !areas.has(item)), ...mixFaces(faces.results, faces.owners, mix)];
 }
 
 /** The faces that the filled shapes make with each other; null without two of them, nothing until they are known. */

@@ -73,7 +73,7 @@ function trapItem(
 ): StyledSubpaths {
   const spread = item.style.fill as SolidPaint;
   const fill = { type: 'solid', ...mixInks({ ...spread, color }, { color: '#ffffff' }, 1 - tint) } as const;
-  const style = { ...item.style, fill, stroke: null, strokeWidth: 0, overprintFill: true };
+  const style = { ...item.style, fill, stroke: null, strokeWidth: 0, effects: [], overprintFill: true };
   return { ...item, style, fillRule: 'nonzero', subpaths };
 }
 
