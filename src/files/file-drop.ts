@@ -28,10 +28,13 @@ export function installWindowDrop(app: App, files: AppFiles): void {
         file: item.getAsFile(),
         handle: (item as DroppedItem).getAsFileSystemHandle?.().catch(() => null),
       }));
-    const wanted = dropped.filter(({ file }) => file && opensHere(app, file.name));
-    void openAll(files, wanted);
-    for (const { file } of dropped)
-      if (file && !opensHere(app, file.name)) app.notify(refusal(app, file.name), { error: true });
+    // What can be opened is known once all features are there.
+    app.whenComplete(() => {
+      const wanted = dropped.filter(({ file }) => file && opensHere(app, file.name));
+      void openAll(files, wanted);
+      for (const { file } of dropped)
+        if (file && !opensHere(app, file.name)) app.notify(refusal(app, file.name), { error: true });
+    });
   };
   window.addEventListener('dragover', accept, { signal: app.ended });
   window.addEventListener('drop', drop, { signal: app.ended });

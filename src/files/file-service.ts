@@ -70,6 +70,7 @@ export class FileService extends FileSaving {
 
   /** Lets the user choose files to open; answers the last one that opened. */
   async open(): Promise<Editor | null> {
+    await this.app.later?.();
     const ui = this.cirrane?.ui;
     if (!this.cloud || !ui?.showOpenFilePicker) return this.openLocal();
     let items: CloudItem[];
@@ -86,6 +87,7 @@ export class FileService extends FileSaving {
 
   /** The same, always with the computer's own files. */
   async openLocal(): Promise<Editor | null> {
+    await this.app.later?.();
     if (hasLocalFilePickers()) {
       const types = [...OPEN_TYPES, ...(this.app.importers?.openTypes ?? [])];
       try {
@@ -152,6 +154,7 @@ export class FileService extends FileSaving {
   ): Promise<Editor | null> {
     const kind = sniffFileKind(name, bytes.subarray(0, 256));
     if (kind === 'svg') return this.importSvg(bytes, name, file);
+    if (kind === 'unknown') await this.app.later?.();
     const format = kind === 'unknown' && this.app.importers?.detect?.(name, bytes.subarray(0, 1024));
     if (format) return this.importForeign(bytes, name, file, format);
     const extension = fileExtension(name);

@@ -157,11 +157,8 @@ export class TaskBar {
   private build(editor: Editor): void {
     const { app, el, grip, list, hasFocus } = this;
     const kind = selectedKind(editor);
-    const commands = ['pathfinder.unite', 'type.createOutlines', 'object.expand'];
-    const key = [
-      typeof kind === 'string' ? kind : objectKinds.indexOf(kind),
-      ...commands.map(id => !!app.commands.get(id)),
-    ].join();
+    // Features that are installed later bring further buttons.
+    const key = `${typeof kind === 'string' ? kind : objectKinds.indexOf(kind)} ${app.commands.commands.size}`;
     if (key === this.key) return;
     this.key = key;
     this.content = barContent(app, kind);

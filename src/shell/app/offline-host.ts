@@ -21,11 +21,13 @@ declare global {
 
 /** Switches off what needs a server, and follows the commands of the host. */
 export function adaptToOfflineHost(app: App): void {
-  for (const { id, label } of [...app.commands.commands.values()]) {
-    if (!id.startsWith('generative.') && !OFFLINE_DISABLED_COMMANDS.has(id)) continue;
-    const name = typeof label === 'function' ? label(app) : label;
-    app.commands.wrap(id, () => ({ enabled: () => false, label: `${name} (not available offline)` }));
-  }
+  app.on('complete', () => {
+    for (const { id, label } of [...app.commands.commands.values()]) {
+      if (!id.startsWith('generative.') && !OFFLINE_DISABLED_COMMANDS.has(id)) continue;
+      const name = typeof label === 'function' ? label(app) : label;
+      app.commands.wrap(id, () => ({ enabled: () => false, label: `${name} (not available offline)` }));
+    }
+  });
   const report = (message: string): void => app.notify(message, { error: true });
   const untilEnd = { signal: app.ended };
   window.addEventListener('tessary-native-error', ({ detail }) => report(detail), untilEnd);
