@@ -142,6 +142,17 @@ test('a tool whose presses count apart gets no double click', () => {
   expect(log.filter(entry => /Down|Double/.test(entry))).toEqual(Array(2).fill('PointerDown 10,10'));
 });
 
+test('clicks with two tools are no double click', () => {
+  for (const name of ['a ', 'b ']) {
+    Object.assign(input.app, { tool: loggingTool(name) });
+    for (const type of ['pointerdown', 'pointerup']) send(type, 30, 40);
+  }
+  expect(log.filter(entry => /Down|Double/.test(entry))).toEqual([
+    'a PointerDown 10,10',
+    'b PointerDown 10,10',
+  ]);
+});
+
 test('a second drag from the same place is no double click', () => {
   for (const _ of 'ab') {
     send('pointerdown', 30, 40);

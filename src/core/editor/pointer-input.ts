@@ -63,7 +63,7 @@ export class PointerInput {
   spaceDown = false;
   tempTool: ToolInHand | null = null;
 
-  private lastClick = { time: 0, x: 0, y: 0 };
+  private lastClick: { time: number; x: number; y: number; tool?: unknown } = { time: 0, x: 0, y: 0 };
   private pendingTouch: PendingTouch | null = null;
   /** Where the finger landed; a drag from there is no long press. */
   private touchStart: Point | null = null;
@@ -258,10 +258,11 @@ export class PointerInput {
       !at.shift &&
       !at.mod &&
       time > 0 &&
+      this.lastClick.tool === tool &&
       event.timeStamp - time < DOUBLE_CLICK_TIME &&
       Math.hypot(at.sx - x, at.sy - y) < DOUBLE_CLICK_DISTANCE;
     // After a double click the next press starts afresh.
-    this.lastClick = { time: double ? 0 : event.timeStamp, x: at.sx, y: at.sy };
+    this.lastClick = { time: double ? 0 : event.timeStamp, x: at.sx, y: at.sy, tool };
     this.cancelTool();
     this.active = { id: event.pointerId, tool };
     this.app.editor!.activateArtboardAt(at);
