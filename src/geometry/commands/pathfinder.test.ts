@@ -5,7 +5,8 @@ import { createGroup, createPath } from '../../core/document/create-node';
 import type { Node, PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
-import { makeAnchor, reverseAnchors, signedArea } from '../../core/geometry/curves';
+import { makeAnchor, reverseAnchors, signedArea, transformAnchors } from '../../core/geometry/curves';
+import { rotateMatrix } from '../../core/geometry/matrix';
 import { ellipseAnchors } from '../../core/geometry/shapes';
 import type { PathfinderKind } from '../engine/pathfinder-operations';
 import { replaceNodes } from '../engine/results';
@@ -21,6 +22,10 @@ const rect = (id: string, x: number, y: number, extra: Partial<PathNode> = {}) =
   rectPath(id, x, y, 40, 40, { fill: red, ...extra });
 const circle = (id: string, x: number, y: number, r: number) =>
   createPath(ellipseAnchors(x - r, y - r, 2 * r, 2 * r), true, { fill: blue, stroke: null }, { id });
+const turnedCircle = (id: string, r: number, degrees: number) => {
+  const circled = circle(id, 0, 0, r);
+  return { ...circled, anchors: transformAnchors(circled.anchors, rotateMatrix(degrees)) };
+};
 
 /** Runs an operation over nodes and answers the nodes that take their place, a group followed by its pieces. */
 async function run(kind: PathfinderKind, nodes: Node[], options: Partial<PathfinderOptions> = {}) {
@@ -50,6 +55,11 @@ test('results have the anchors that a careful person would set', async () => {
     // Two crossings, and the extremes that are still to be seen.
     ['unite', circles, [8]],
     ['intersect', circles, [4]],
+    // What is no farther apart than the precision is one.
+    ['unite', [circle('a', 0, 0, 50), turnedCircle('b', 50, 10)], [4]],
+    ['unite', [rect('a', 0, 0), rect('b', 40.01, 0)], [4]],
+    ['unite', [rect('a', 0, 0), rect('b', 40.01, 10)], [8]],
+    ['divide', [rect('a', 0, 0), rect('b', 39.99, 10)], ['group', 4, 4]],
     // Nothing is left of where level sides met, and a hole stays a hole.
     ['unite', [rect('a', 0, 0), rect('b', 40, 0)], [4]],
     ['minusFront', [rect('a', 0, 0), circle('b', 20, 20, 10)], ['compound', 4, 4]],

@@ -1,6 +1,7 @@
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
+import { bringTogether } from '../engine/bring-together';
 import { PATHFINDER_OPS, type PathfinderKind, pathfinderShapes } from '../engine/pathfinder-operations';
 import { applyToUnchanged, replaceNodes, snapshotRecords } from '../engine/results';
 import { runGeometry } from '../engine/run-geometry';
@@ -57,7 +58,9 @@ export async function combineSelection(editor: Editor, kind: PathfinderKind, opt
     kind,
     operands.map(({ source, node, shape }) => ({ style: node, shape, member: memberOf(source) })),
   );
-  const results = await runGeometry(PATHFINDER_OPS[kind], shapes, [], { tol: options.precision });
+  const together = bringTogether(shapes, options.precision);
+  // The engine takes out slivers of half its tolerance.
+  const results = await runGeometry(PATHFINDER_OPS[kind], together, [], { tol: 2 * options.precision });
   return { sources, snapshot, items: buildPathfinderResult(kind, operands, results, options) };
 }
 

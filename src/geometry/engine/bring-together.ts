@@ -1,0 +1,94 @@
+import { isStraightSegment, nearestOnSegment, segmentAt, segmentBounds } from '../../core/geometry/curves';
+import type { Anchor, Point, Rect } from '../../core/geometry/types';
+import type { GeomShape } from './geometry-codec';
+
+/** A side of a shape between two of its anchors, which may still move. */
+interface Side {
+  ends: [Anchor, Anchor];
+  box: Rect;
+}
+
+/** More rounds than it takes two sides to find to each other. */
+const MOST_ROUNDS = 20;
+const SETTLED = 1e-9;
+
+/**
+ * The shapes with every anchor on the outline of another one that it nearly lay on, and on an end where there is one:
+ * what is no farther apart than `precision` has no gap between it and doesn't overlap.
+ */
+export function bringTogether(shapes: readonly GeomShape[], precision: number): GeomShape[] {
+  const moved = shapes.map(shape => ({
+    ...shape,
+    subpaths: shape.subpaths.map(({ anchors, closed }) => ({
+      closed,
+      anchors: anchors.map(anchor => ({ ...anchor })),
+    })),
+  }));
+  const sides = moved.map(sidesOf);
+  // The lowest shape stays where it is, if it can.
+  const near = moved.toReversed().flatMap((shape, k) => {
+    const i = moved.length - 1 - k;
+    const others = sides.flatMap((each, other) => (other === i ? [] : each));
+    return shape.subpaths.flatMap(({ anchors }) =>
+      anchors.flatMap(anchor =>
+        others.flatMap((side): [Anchor, Side][] =>
+          isAround(side.box, anchor, precision) && placeOn(side, anchor, precision) ? [[anchor, side]] : [],
+        ),
+      ),
+    );
+  });
+  const homes = new Map(near.map(([anchor]) => [anchor, { x: anchor.x, y: anchor.y }]));
+  for (let round = 0; round < MOST_ROUNDS; round++) {
+    let most = 0;
+    for (const [anchor, side] of near) {
+      // Two curves would push each other away, round after round.
+      if (round && !isStraightSegment(segmentAt(side.ends, 0))) continue;
+      const place = placeOn(side, anchor, precision);
+      const home = homes.get(anchor)!;
+      if (!place || Math.hypot(place.x - home.x, place.y - home.y) > precision) continue;
+      most = Math.max(most, Math.hypot(place.x - anchor.x, place.y - anchor.y));
+      moveTo(anchor, place);
+    }
+    if (most < SETTLED) break;
+  }
+  return moved;
+}
+
+function sidesOf({ subpaths }: GeomShape): Side[] {
+  return subpaths.flatMap(({ anchors }) =>
+    // The side that closes an outline is there whether it is drawn or not.
+    anchors.map(
+      (anchor, i): Side => ({
+        ends: [anchor, anchors[i + 1] ?? anchors[0]],
+        box: segmentBounds(segmentAt(anchors, i)),
+      }),
+    ),
+  );
+}
+
+function isAround({ x, y, w, h }: Rect, point: Point, distance: number): boolean {
+  return (
+    point.x >= x - distance &&
+    point.y >= y - distance &&
+    point.x <= x + w + distance &&
+    point.y <= y + h + distance
+  );
+}
+
+/** Where on a side a point belongs that is near enough to it, an end before any other place. */
+function placeOn({ ends }: Side, { x, y }: Point, distance: number): Point | null {
+  const end = ends.find(each => Math.hypot(each.x - x, each.y - y) <= distance);
+  if (end) return end;
+  const place = nearestOnSegment(segmentAt(ends, 0), x, y);
+  return place.d <= distance ? place : null;
+}
+
+function moveTo(anchor: Anchor, { x, y }: Point): void {
+  const [dx, dy] = [x - anchor.x, y - anchor.y];
+  anchor.x = x;
+  anchor.y = y;
+  anchor.ix += dx;
+  anchor.iy += dy;
+  anchor.ox += dx;
+  anchor.oy += dy;
+}
