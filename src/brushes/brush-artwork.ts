@@ -204,11 +204,15 @@ function styledItemsToNodes(items: readonly StyledItem[], node: Node, extra: Map
   });
 }
 
-/** Puts the artwork of a stroke in the place of its node; a single piece needs no group around it. */
+/**
+ * Puts the artwork of a stroke in the place of its node; a single piece needs no group around it. A path along which
+ * nothing is painted stays.
+ */
 export function expandBrushStroke(doc: Document, node: Node): Node {
   const subtree = expandLiveToNodes(doc, node);
   const [group, ...parts] = subtree.nodes;
-  if (group.children?.length !== 1) return replaceNode(doc, node, subtree);
+  if (!group.children?.length) return node;
+  if (group.children.length !== 1) return replaceNode(doc, node, subtree);
   const { id: _, type: __, children: ___, clip: ____, ...look } = group as typeof group & { clip?: boolean };
   const nodes = parts.map(part => {
     if (part.id !== group.children![0]) return part;

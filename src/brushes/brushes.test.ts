@@ -1,9 +1,11 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
-import { createGroup, createText } from '../core/document/create-node';
+import { createGroup, createPath, createText } from '../core/document/create-node';
 import type { Document } from '../core/document/document';
 import type { Node, PathNode } from '../core/document/node';
 import './brush-artwork';
+import { makeAnchor } from '../core/geometry/curves';
+import { expandLiveNode } from '../core/live/expand-live';
 import { brushLibraries } from './brush-catalog';
 import { captureBrushArt } from './capture-brush-art';
 import {
@@ -22,6 +24,7 @@ import {
   setBrushOverrides,
 } from './edit-brushes';
 import { makeBrushRange } from './model/brush-types';
+import { brushArtwork, registerStrokeKinds } from './stroke-kinds';
 
 const RED = { type: 'solid', color: '#ff0000' } as const;
 const stroked = (id: string, extra: Partial<PathNode>) =>
@@ -73,6 +76,14 @@ describe('the brushes of a document', () => {
       undefined,
       { type: 'stroke', stroke: RED, strokeWidth: 2 },
     ]);
+  });
+
+  it('leave a path where it is along which they paint nothing', async () => {
+    registerStrokeKinds();
+    await brushArtwork();
+    const point = createPath([makeAnchor(5, 5), makeAnchor(5, 5)], false, { fill: null }, { id: 'point' });
+    doc.transact('Point', () => doc.insert({ ...point, brush: { id: 'def.chisel' } }, 'layer'));
+    expect(doc.transact('Expand', () => expandLiveNode(doc, 'point'))).toBe(doc.get('point'));
   });
 
   it('have other settings on single strokes, which keep how they were drawn', () => {

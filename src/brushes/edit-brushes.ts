@@ -135,7 +135,8 @@ function expandStrokes(doc: Document, id: string, brushes: ReadonlySet<string>):
   const node = doc.get(id);
   if (!node) return;
   if (!hasAppearance(node)) {
-    expandLiveNode(doc, id);
+    // Where nothing is painted, the path itself stays.
+    if (expandLiveNode(doc, id)?.id === id) removeBrushes(doc, node, brushes);
     return;
   }
   const parts = expandLiveNode(doc, id);

@@ -23,10 +23,11 @@ export function editableOutlines(items: readonly StyledItem[]): StyledItem[] {
 
 /** Plain strokes as the areas that they cover; as they are where the engine can't tell. */
 export function outlinedStrokes(items: readonly StyledItem[]): StyledItem[] {
-  return items.map(item => {
-    if (!item.stroke || item.fill) return item;
+  return items.flatMap((item): StyledItem[] => {
+    if (!item.stroke || item.fill) return [item];
     const area = ask(GeomOp.STROKE, { subpaths: item.subpaths }, strokeEngineParams(item));
-    return area?.length ? { subpaths: area, fill: item.stroke, stroke: null, fillRule: 'nonzero' } : item;
+    if (!area) return [item];
+    return area.length ? [{ subpaths: area, fill: item.stroke, stroke: null, fillRule: 'nonzero' }] : [];
   });
 }
 

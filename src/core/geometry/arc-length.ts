@@ -1,4 +1,5 @@
 import { lowerIndex } from '../../base/numbers';
+import { applyLiveCorners } from './corners';
 import {
   cubicDerivative,
   cubicPoint,
@@ -7,7 +8,7 @@ import {
   segmentAt,
   segmentCount,
 } from './curves';
-import type { Anchor, Point, Segment } from './types';
+import type { Anchor, Point, Segment, Subpath } from './types';
 
 /** A place on a path with the direction in which the path runs there, in radians. */
 export interface PathPlace extends Point {
@@ -71,6 +72,11 @@ export function arcLengthSampler(anchors: readonly Anchor[], closed: boolean): A
       return best;
     },
   };
+}
+
+/** The same for a path as it is drawn, with its live corners. */
+export function drawnPathSampler({ anchors, closed }: Subpath): ArcLengthSampler {
+  return arcLengthSampler(applyLiveCorners(anchors, closed), closed);
 }
 
 function measured(segment: Segment, start: number): Piece {

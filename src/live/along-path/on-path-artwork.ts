@@ -4,7 +4,7 @@ import { frameAnglePatch } from '../../core/bounds/transform-nodes';
 import { transformIntoVirtual } from '../../core/bounds/virtual-copies';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node, NodePatch, PathNode } from '../../core/document/node';
-import { type ArcLengthSampler, arcLengthSampler } from '../../core/geometry/arc-length';
+import { type ArcLengthSampler, drawnPathSampler } from '../../core/geometry/arc-length';
 import {
   applyMatrix,
   matrixScaleFactor,
@@ -43,7 +43,7 @@ export function onPathSampler(doc: DocumentView, group: OnPathNode): ArcLengthSa
   const path = guideOf(doc, group);
   if (!path) return null;
   let sampler = samplers.get(path);
-  if (!sampler) samplers.set(path, (sampler = arcLengthSampler(path.anchors, path.closed)));
+  if (!sampler) samplers.set(path, (sampler = drawnPathSampler(path)));
   return sampler;
 }
 

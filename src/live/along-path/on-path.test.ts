@@ -7,7 +7,7 @@ import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
-import { arcLengthSampler } from '../../core/geometry/arc-length';
+import { arcLengthSampler, drawnPathSampler } from '../../core/geometry/arc-length';
 import { makeAnchor } from '../../core/geometry/curves';
 import { applyMatrix, rotateMatrix, scaleMatrix } from '../../core/geometry/matrix';
 import { ellipseAnchors } from '../../core/geometry/shapes';
@@ -69,6 +69,10 @@ test.each<[string, Partial<OnPathOptions>, boolean, number, number[]]>([
 test('distances run along curves, round closed ones', () => {
   const circle = arcLengthSampler(ellipseAnchors(0, 0, 200, 200), true);
   expect(circle.length / (200 * Math.PI)).toBeCloseTo(1, 3);
+  // Live corners are followed as they are drawn.
+  const round = { ...makeAnchor(100, 0), corner: { r: 20, type: 'round' as const } };
+  const bent = drawnPathSampler({ anchors: [makeAnchor(0, 0), round, makeAnchor(100, 100)], closed: false });
+  expect(bent.length).toBeCloseTo(160 + 10 * Math.PI, 1);
   for (const part of [0, 0.1, 0.6, 1.3, -0.2]) {
     const { x, y, angle } = circle.at(part * circle.length);
     expect(Math.hypot(x - 100, y - 100)).toBeCloseTo(100, 0);

@@ -4,7 +4,7 @@ import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { GroupNode, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { arcLengthSampler } from '../../core/geometry/arc-length';
+import { drawnPathSampler } from '../../core/geometry/arc-length';
 import { reverseAnchors } from '../../core/geometry/curves';
 import { translateMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
@@ -55,7 +55,7 @@ export function replaceSpine(doc: Document, id: string, pathId: string): boolean
     shape: undefined,
   });
   doc.move(pathId, id, 0);
-  const sampler = arcLengthSampler(path.anchors, path.closed);
+  const sampler = drawnPathSampler(path);
   const keys = blendKeyObjects(doc, doc.get(id)!);
   for (const [i, key] of keys.entries())
     moveCenter(doc, key, () => sampler.at(stationOf(i, keys.length, sampler.length)));
@@ -74,7 +74,9 @@ export function reverseSpine(doc: Document, id: string): boolean {
     return true;
   }
   const reversed = reverseAnchors(spine.anchors);
-  const [before, after] = [spine.anchors, reversed].map(anchors => arcLengthSampler(anchors, spine.closed));
+  const [before, after] = [spine.anchors, reversed].map(anchors =>
+    drawnPathSampler({ anchors, closed: spine.closed }),
+  );
   doc.update(spine.id, { anchors: reversed, shape: undefined });
   for (const [i, key] of keys.entries()) {
     const station = stationOf(i, keys.length, before.length);

@@ -4,7 +4,7 @@ import { transformNode } from '../../core/bounds/transform-nodes';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node, PathNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
-import { type ArcLengthSampler, arcLengthSampler } from '../../core/geometry/arc-length';
+import { type ArcLengthSampler, drawnPathSampler } from '../../core/geometry/arc-length';
 import { multiplyMatrix, rotateMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
@@ -52,7 +52,7 @@ function blendSteps(doc: DocumentView, blend: Node): { runs: Map<string, Node[]>
   const options = blendOptionsOf(blend);
   const keys = blendKeyObjects(doc, blend);
   const spine = blendSpinePath(doc, blend);
-  const sampler = spine && arcLengthSampler(spine.anchors, spine.closed);
+  const sampler = spine && drawnPathSampler(spine);
   const extra = new Map<string, Node>();
   const view = new VirtualDocument(doc, extra);
   const runs = new Map<string, Node[]>();

@@ -1,5 +1,6 @@
 import type { DocumentView } from '../../core/document/document-view';
-import type { Node } from '../../core/document/node';
+import type { Node, PathNode } from '../../core/document/node';
+import { applyLiveCorners } from '../../core/geometry/corners';
 import { insertAnchorAt, nearestOnSubpath, signedArea, subpathBounds } from '../../core/geometry/curves';
 import type { Anchor } from '../../core/geometry/types';
 import { coonsGrid } from '../mesh/mesh-from-path';
@@ -9,7 +10,7 @@ import type { EnvelopeMesh } from './envelope-records';
 
 /** The outline of a path, or the largest one of a compound path. */
 export function topObjectAnchors(doc: DocumentView, node: Node | null | undefined): Anchor[] | null {
-  if (node?.type === 'path') return node.anchors.length >= 2 ? node.anchors : null;
+  if (node?.type === 'path') return node.anchors.length >= 2 ? drawnAnchors(node) : null;
   if (node?.type !== 'compound') return null;
   let largest: Anchor[] | null = null;
   let most = -1;
@@ -19,10 +20,12 @@ export function topObjectAnchors(doc: DocumentView, node: Node | null | undefine
     const area = Math.abs(signedArea(child.anchors));
     if (area <= most) continue;
     most = area;
-    largest = child.anchors;
+    largest = drawnAnchors(child);
   }
   return largest;
 }
+
+const drawnAnchors = ({ anchors, closed }: PathNode) => applyLiveCorners(anchors, closed);
 
 /** The grid whose border is an outline. Its corners are where the outline comes nearest to those of its box. */
 export function meshFromTopObject(outline: readonly Anchor[]): EnvelopeMesh {

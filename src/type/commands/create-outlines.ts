@@ -1,6 +1,6 @@
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
 import { inPlaceOf } from '../../core/document/in-place-of';
-import type { GroupNode, Node, TextNode } from '../../core/document/node';
+import type { AppearanceItem, GroupNode, Node, TextNode } from '../../core/document/node';
 import { transactionsEnded } from '../../geometry/engine/results';
 import type { App } from '../../shell/app/app';
 import { placeAbove } from '../../tools/base/placement';
@@ -25,7 +25,7 @@ export async function outlineTextNode(node: TextNode): Promise<OutlinedText> {
   const { opacity = 1, blendMode = 'normal', effects = [], appearance, opacityMask } = node;
   const group = createGroup([], {
     ...{ opacity, blendMode, effects },
-    ...(appearance && { appearance }),
+    ...(appearance && { appearance: appearance.map(plainStroke) }),
     ...(opacityMask && { opacityMask }),
   });
   const descendants: Node[] = [];
@@ -53,6 +53,16 @@ export async function outlineTextNode(node: TextNode): Promise<OutlinedText> {
     group.children.push(compound.id);
   }
   return { group, descendants };
+}
+
+/** A stroke of a stack as texts show it, without brush and profile: paths would be drawn with them. */
+function plainStroke({
+  brush: _,
+  brushPressure: __,
+  widthProfile: ___,
+  ...item
+}: AppearanceItem): AppearanceItem {
+  return item;
 }
 
 /**

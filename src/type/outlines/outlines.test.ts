@@ -132,5 +132,9 @@ describe('text outlines', () => {
       opacityMask: { art: { root: 'm', nodes: [] }, transform: [1, 0, 0, 1, 0, 0] },
     };
     expect((await outlineTextNode(text('i', {}, look))).group).toMatchObject(look);
+    // Texts show no brushes.
+    const brushed = { type: 'stroke', brush: { id: 'def.chisel' }, strokeWidth: 2 } as const;
+    const { group } = await outlineTextNode(text('i', {}, { appearance: [{ type: 'contents' }, brushed] }));
+    expect(group.appearance![1]).toEqual({ type: 'stroke', strokeWidth: 2 });
   });
 });

@@ -1,5 +1,6 @@
 import { createText } from '../../core/document/create-node';
 import type { PathNode, TextNode } from '../../core/document/node';
+import { applyLiveCorners } from '../../core/geometry/corners';
 import { subpathBounds } from '../../core/geometry/curves';
 import type { App } from '../../shell/app/app';
 import { ensureTypeDefaults } from '../attributes/type-targets';
@@ -34,11 +35,11 @@ export function frameFromPath(
   return { kind: 'area', x, y, width: w, height: h, ...shape };
 }
 
-/** Type that runs along a path. */
+/** Type that runs along a path as it is drawn, with its live corners. */
 export function typeAlongPath({ anchors, closed }: PathNode): Partial<TextNode> {
   return {
     kind: 'path',
-    pathAnchors: anchors,
+    pathAnchors: applyLiveCorners(anchors, closed),
     pathClosed: closed,
     pathOptions: { effect: 'rainbow', align: 'baseline', start: 0 },
   };
