@@ -1,9 +1,11 @@
 import { isStraightSegment, nearestOnSegment, segmentAt, segmentBounds } from '../../core/geometry/curves';
 import type { Anchor, Point, Rect } from '../../core/geometry/types';
 import type { GeomShape } from './geometry-codec';
+import { BoxGrid } from './planar-map/box-grid';
 
 /** A side of a shape between two of its anchors, which may still move. */
 interface Side {
+  shape: GeomShape;
   ends: [Anchor, Anchor];
   box: Rect;
 }
@@ -24,19 +26,24 @@ export function bringTogether(shapes: readonly GeomShape[], precision: number): 
       anchors: anchors.map(anchor => ({ ...anchor })),
     })),
   }));
-  const sides = moved.map(sidesOf);
+  const sides = moved.flatMap(sidesOf);
+  const grid = new BoxGrid(sides.map(side => side.box));
+  const near: [Anchor, Side][] = [];
   // The lowest shape stays where it is, if it can.
-  const near = moved.toReversed().flatMap((shape, k) => {
-    const i = moved.length - 1 - k;
-    const others = sides.flatMap((each, other) => (other === i ? [] : each));
-    return shape.subpaths.flatMap(({ anchors }) =>
-      anchors.flatMap(anchor =>
-        others.flatMap((side): [Anchor, Side][] =>
-          isAround(side.box, anchor, precision) && placeOn(side, anchor, precision) ? [[anchor, side]] : [],
-        ),
-      ),
-    );
-  });
+  for (const shape of moved.toReversed())
+    for (const { anchors } of shape.subpaths)
+      for (const anchor of anchors) {
+        const around = grid.near({ x: anchor.x, y: anchor.y, w: 0, h: 0 }, precision);
+        for (let i = 0; i < around.length; i++) {
+          const side = sides[around[i]];
+          if (
+            side.shape !== shape &&
+            isAround(side.box, anchor, precision) &&
+            placeOn(side, anchor, precision)
+          )
+            near.push([anchor, side]);
+        }
+      }
   const homes = new Map(near.map(([anchor]) => [anchor, { x: anchor.x, y: anchor.y }]));
   for (let round = 0; round < MOST_ROUNDS; round++) {
     let most = 0;
@@ -54,11 +61,12 @@ export function bringTogether(shapes: readonly GeomShape[], precision: number): 
   return moved;
 }
 
-function sidesOf({ subpaths }: GeomShape): Side[] {
-  return subpaths.flatMap(({ anchors }) =>
+function sidesOf(shape: GeomShape): Side[] {
+  return shape.subpaths.flatMap(({ anchors }) =>
     // The side that closes an outline is there whether it is drawn or not.
     anchors.map(
       (anchor, i): Side => ({
+        shape,
         ends: [anchor, anchors[i + 1] ?? anchors[0]],
         box: segmentBounds(segmentAt(anchors, i)),
       }),
