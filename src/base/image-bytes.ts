@@ -85,7 +85,7 @@ export function jpegInfo(bytes: Uint8Array): JpegInfo | null {
       };
     else {
       const end = at + 2 + word(at + 2);
-      if (marker === 0xe1 && hasText(bytes, at + 4, 'Exif\0\0')) {
+      if (marker === 0xe1 && hasText(bytes, at + 4, EXIF)) {
         const place = exifOrientation(bytes.subarray(at + 10, end));
         orientationAt = place && at + 10 + place;
       }
@@ -107,21 +107,54 @@ export function jpegProfile(bytes: Uint8Array): Uint8Array<ArrayBuffer> | null {
   return parts.length ? joinBytes(parts.filter(Boolean)) : null;
 }
 
-/** Where a camera's notes, which are laid out like a TIFF file, tell the orientation; 0 where they name none. */
+const EXIF = 'Exif\0\0';
+
+/** What a camera wrote into a JPEG, laid out like a TIFF file; null without any. */
+export function exifNotes(bytes: Uint8Array): Uint8Array | null {
+  for (let at = 2; bytes[at] === 0xff && bytes[at + 1] !== 0xda; ) {
+    const end = at + 2 + bytes[at + 2] * 256 + bytes[at + 3];
+    if (bytes[at + 1] === 0xe1 && hasText(bytes, at + 4, EXIF)) return bytes.subarray(at + 10, end);
+    at = end;
+  }
+  return null;
+}
+
+/** Where a camera's notes tell the orientation; 0 where they name none. */
 export function exifOrientation(notes: Uint8Array): number {
+  const found = exifEntry(notes, 0x112);
+  if (!found) return 0;
+  const { view, entry, isLittle } = found;
+  const orientation = view.getUint16(entry + 8, isLittle);
+  return orientation >= 1 && orientation <= 8 ? entry + (isLittle ? 8 : 9) : 0;
+}
+
+/** A whole number or a fraction in a camera's notes; 0 where there is none. */
+export function exifValue(notes: Uint8Array, tag: number): number {
+  const found = exifEntry(notes, tag);
+  if (!found) return 0;
+  const { view, entry, isLittle } = found;
+  if (view.getUint16(entry + 2, isLittle) === 3) return view.getUint16(entry + 8, isLittle);
+  const at = view.getUint32(entry + 8, isLittle);
+  if (at + 8 > view.byteLength) return 0;
+  return view.getUint32(at, isLittle) / (view.getUint32(at + 4, isLittle) || 1);
+}
+
+/** Where the first list of a camera's notes has something; nothing for notes that are cut off before. */
+function exifEntry(
+  notes: Uint8Array,
+  tag: number,
+): { view: DataView; entry: number; isLittle: boolean } | null {
   const view = new DataView(notes.buffer, notes.byteOffset, notes.byteLength);
   try {
     const isLittle = view.getUint8(0) === 0x49;
     const start = view.getUint32(4, isLittle);
-    for (let entry = start + 2, left = view.getUint16(start, isLittle); left > 0; left--, entry += 12) {
-      if (view.getUint16(entry, isLittle) !== 0x112) continue;
-      const orientation = view.getUint16(entry + 8, isLittle);
-      return orientation >= 1 && orientation <= 8 ? entry + (isLittle ? 8 : 9) : 0;
-    }
+    for (let entry = start + 2, left = view.getUint16(start, isLittle); left > 0; left--, entry += 12)
+      if (view.getUint16(entry, isLittle) === tag && entry + 12 <= view.byteLength)
+        return { view, entry, isLittle };
   } catch {
     // The notes are cut off.
   }
-  return 0;
+  return null;
 }
 
 /** The size that an SVG text gives itself, in its own units; null when it has none. */

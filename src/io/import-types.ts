@@ -54,6 +54,8 @@ export interface PlaceResult {
 
 /** A picture file as a node of its size in pixels, with the asset that it shows. */
 export interface ImageNodeData {
+  /** The points that each pixel is wide on paper; one where the file doesn't say. */
+  pointsPerPixel: number;
   node: ImageNode;
   assetId: string;
   asset: Asset;

@@ -41,6 +41,8 @@ export interface PlaceOptions {
   /** Absent means true. */
   select?: boolean;
   name?: string;
+  /** Tells the files that become one undo step from others. */
+  step?: string;
 }
 
 /** Places a file into a document and answers the id of the new node; null when nothing was placed. */

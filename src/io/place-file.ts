@@ -1,3 +1,4 @@
+import { newId } from '../core/document/ids';
 import type { Editor } from '../core/editor/editor';
 import type { Point } from '../core/geometry/types';
 import { stemOf } from '../files/format/file-names';
@@ -32,19 +33,29 @@ export async function placeFile(
   }
 }
 
-/** Places files one after the other, each `step` points further right and down, and selects them together. */
+/**
+ * Places files one after the other as one undo step, each `distance` points further right and down, and answers their
+ * ids. They may take a while, in which people go on working: what the hand does is only ended at the beginning, and they
+ * are selected together unless something else was selected meanwhile.
+ */
 export async function placeFiles(
   app: App,
   editor: Editor,
   files: readonly File[],
   { x, y }: Point,
-  step: number,
-): Promise<void> {
+  distance: number,
+  options: PlaceOptions = {},
+): Promise<string[]> {
+  if (app.editor === editor) app.tool?.commit();
+  const { selectionChanges } = editor;
+  const step = newId('placing');
   const placed: string[] = [];
   for (const [i, file] of files.entries()) {
-    const point = { x: x + i * step, y: y + i * step };
-    const id = await placeFile(app, editor, file, { point, select: false });
+    if (!app.editors.includes(editor)) break;
+    const point = { x: x + i * distance, y: y + i * distance };
+    const id = await placeFile(app, editor, file, { ...options, point, step, select: false });
     if (id) placed.push(id);
   }
-  if (placed.length && app.editor === editor) editor.select(placed);
+  if (placed.length && editor.selectionChanges === selectionChanges) editor.select(placed);
+  return placed;
 }

@@ -5,8 +5,9 @@ import { clipboardStore, isNewestCopy } from '../../tools/operations/clipboard-h
 import { pasteClipboard } from '../../tools/operations/paste-clipboard';
 import { cleanText } from '../../type/engine/characters';
 import { fileKindOf } from '../file-kinds';
+import { viewCenter } from '../foreign/place-target';
 import { placeHandlers } from '../importers';
-import { placeFile } from '../place-file';
+import { placeFiles } from '../place-file';
 
 declare module '../../shell/app/app' {
   interface AppExtras {
@@ -21,6 +22,9 @@ export interface SystemClipboard {
   html: string;
   files: File[];
 }
+
+/** How far files that were copied together lie apart, in points. */
+const STEP = 10;
 
 /** More words than that belong into a frame, not on the canvas. */
 const MOST_CHARACTERS = 20_000;
@@ -37,11 +41,7 @@ export async function pasteNewest(app: App, { text, html, files }: SystemClipboa
   const given = markup && placeHandlers.svg ? [svgFile(markup)] : files.filter(isPlaceable);
   // Nobody has named what was only copied.
   const options = markup ? { name: '' } : {};
-  const placed: string[] = [];
-  for (const file of given) {
-    const id = app.editor === editor ? await placeFile(app, editor, file, options) : null;
-    if (id) placed.push(id);
-  }
+  const placed = await placeFiles(app, editor, given, viewCenter(editor), STEP, options);
   if (placed.length) return true;
   if (!markup && text.trim()) return pasteWords(app, text);
   // Whoever has cancelled, or was told what is wrong with a file, doesn't expect older objects in its place.

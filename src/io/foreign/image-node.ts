@@ -8,6 +8,7 @@ import { keepBitmap } from '../../core/render/decoded-images';
 import type { ImageNodeData } from '../import-types';
 import { rasterDecoders } from '../importers';
 import { LARGEST_GROWTH, refuseHollowFile } from './raster/hollow-files';
+import { pointsPerPixel } from './stated-resolution';
 import { uprightWebp } from './upright-webp';
 
 const UNREADABLE = 'This image could not be read.';
@@ -43,7 +44,8 @@ export async function pictureNode(
   const assetId = newId('img');
   const node = createImage(assetId, width, height, turn(width, height), { name });
   const isLying = node.transform[0] === 0;
-  return { node, assetId, asset, ...(isLying ? { width: height, height: width } : { width, height }) };
+  const shown = isLying ? { width: height, height: width } : { width, height };
+  return { node, assetId, asset, ...shown, pointsPerPixel: pointsPerPixel(bytes) };
 }
 
 /** The bytes of a picture that browsers show, decoded if need be; null for those that nobody here knows. */

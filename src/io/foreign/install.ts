@@ -49,7 +49,7 @@ export function installForeignFormats(app: App): void {
         ],
       },
     },
-    open: async (_, bytes, name) => (await opening()).openImage(bytes, name),
+    open: async ({ prefs }, bytes, name) => (await opening()).openImage(bytes, name, prefs.get('units')),
   });
   placeHandlers.image = async (...given) => (await placing()).placeImage(...given);
   app.own(

@@ -1,21 +1,29 @@
 import { UserError } from '../../base/user-error';
+import { multiplyMatrix } from '../../core/geometry/matrix';
+import type { Matrix } from '../../core/geometry/types';
 import { stemOf } from '../../files/format/file-names';
 import type { ImportedDocument } from '../../files/imported-document';
 import { documentFromImport } from '../import-document';
 import { forBrowsers, pictureNode } from './image-node';
 
-/** Opens a picture file as a document of its size in pixels that holds nothing else. */
-export async function openImage(bytes: Uint8Array, fileName: string): Promise<ImportedDocument> {
+/**
+ * Opens a picture file as a document of its size that holds nothing else: in pixels unless it is meant for paper,
+ * which is measured in `unit`.
+ */
+export async function openImage(bytes: Uint8Array, fileName: string, unit = 'pt'): Promise<ImportedDocument> {
   const name = stemOf(fileName) || 'Untitled';
   const shown = await forBrowsers(bytes, fileName);
   if (!shown) throw new UserError('This image format is not supported.');
-  const { node, assetId, asset, width, height } = await pictureNode(shown, name);
+  const { node, assetId, asset, width, height, pointsPerPixel } = await pictureNode(shown, name);
+  const units = pointsPerPixel === 1 ? 'px' : unit === 'px' ? 'pt' : unit;
+  const scale: Matrix = [pointsPerPixel, 0, 0, pointsPerPixel, 0, 0];
+  node.transform = multiplyMatrix(scale, node.transform);
   return documentFromImport({
     layers: [{ name: 'Layer 1', ids: [node.id] }],
     nodes: new Map([[node.id, node]]),
     assets: new Map([[assetId, asset]]),
-    artboard: { x: 0, y: 0, w: width, h: height },
+    artboard: { x: 0, y: 0, w: width * pointsPerPixel, h: height * pointsPerPixel },
     warnings: [],
-    ...{ name, units: 'px' },
+    ...{ name, units },
   });
 }

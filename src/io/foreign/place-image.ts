@@ -1,10 +1,17 @@
+import { clamp } from '../../base/numbers';
 import type { Editor } from '../../core/editor/editor';
 import { multiplyMatrix } from '../../core/geometry/matrix';
-import type { Matrix } from '../../core/geometry/types';
+import type { Matrix, Point, Rect } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
 import type { PlaceOptions } from '../importers';
 import { imageNodeData } from './image-node';
-import { placeInsertionPoint, placeTargetLayer, readyTargetLayer, viewCenter } from './place-target';
+import {
+  placeInsertionPoint,
+  placeTargetLayer,
+  readyTargetLayer,
+  transactPlacing,
+  viewCenter,
+} from './place-target';
 
 /** Where a placed picture came from, so that it can be brought up to date. */
 export interface ImageLink {
@@ -38,23 +45,42 @@ export async function placeImage(
 ): Promise<string | null> {
   if (!placeTargetLayer(app, editor)) return null;
   const { name = '', select = true } = options;
-  const { node, assetId, asset, width, height } = await imageNodeData(file, { name });
+  const { node, assetId, asset, pointsPerPixel, ...pixels } = await imageNodeData(file, { name });
   const layerId = await readyTargetLayer(app, editor);
   if (!layerId) return null;
   const { doc } = editor;
-  const { x, y } = options.point ?? viewCenter(editor);
-  const artboard = editor.artboard();
-  const scale = artboard ? Math.min(1, artboard.w / width, artboard.h / height) : 1;
-  const place: Matrix = [scale, 0, 0, scale, x - (width * scale) / 2, y - (height * scale) / 2];
+  const perPixel = doc.root.units === 'px' ? 1 : pointsPerPixel;
+  const { scale, x, y } = placeOf(
+    { w: pixels.width * perPixel, h: pixels.height * perPixel },
+    options.point ?? viewCenter(editor),
+    editor.artboard(),
+  );
+  const place: Matrix = [scale * perPixel, 0, 0, scale * perPixel, x, y];
   node.transform = multiplyMatrix(place, node.transform);
   const link = linkTo(file, name);
-  return doc.transact('Place', () => {
+  return transactPlacing(editor, options, () => {
     doc.assets.set(assetId, asset);
     const { parentId, index } = placeInsertionPoint(editor, layerId);
     const { id } = doc.insert(link ? { ...node, link } : node, parentId, index);
     if (select) editor.select([id]);
     return id;
   });
+}
+
+/** What was made as large as the artboard lies on it, wherever the window is. */
+function placeOf(
+  { w, h }: Pick<Rect, 'w' | 'h'>,
+  middle: Point,
+  artboard: Rect | null,
+): Point & { scale: number } {
+  const scale = artboard ? Math.min(1, artboard.w / w, artboard.h / h) : 1;
+  const [x, y] = [middle.x - (w * scale) / 2, middle.y - (h * scale) / 2];
+  if (!artboard || scale === 1) return { scale, x, y };
+  return {
+    scale,
+    x: clamp(x, artboard.x, artboard.x + artboard.w - w * scale),
+    y: clamp(y, artboard.y, artboard.y + artboard.h - h * scale),
+  };
 }
 
 function linkTo(

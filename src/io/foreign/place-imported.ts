@@ -6,7 +6,7 @@ import { translateMatrix } from '../../core/geometry/matrix';
 import type { App } from '../../shell/app/app';
 import type { PlaceResult } from '../import-types';
 import type { PlaceOptions } from '../importers';
-import { placeInsertionPoint, readyTargetLayer, viewCenter } from './place-target';
+import { placeInsertionPoint, readyTargetLayer, transactPlacing, viewCenter } from './place-target';
 
 export interface PlaceImportedOptions extends PlaceOptions {
   /** Told when the file shows nothing. */
@@ -34,7 +34,7 @@ export async function placeImported(
   const { point = viewCenter(editor), name, select = true } = options;
   const [top, ...others] = subtree.nodes;
   const root = { ...top, name: top.name || result.name || name || '' } as Node;
-  const id = doc.transact('Place', () => {
+  const id = transactPlacing(editor, options, () => {
     const nodes = takeOver(doc, { assets, swatches, patterns }, [root, ...others]);
     const { parentId, index } = placeInsertionPoint(editor, layerId);
     const placed = doc.importSubtree({ root: root.id, nodes }, parentId, index);

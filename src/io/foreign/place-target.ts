@@ -3,6 +3,7 @@ import type { DrawTarget } from '../../core/editor/editor-types';
 import type { Point } from '../../core/geometry/types';
 import { transactionsEnded } from '../../geometry/engine/results';
 import type { App } from '../../shell/app/app';
+import type { PlaceOptions } from '../importers';
 
 /**
  * The container for placed artwork: where drawing goes, or the topmost layer that can be seen and changed. Null, which
@@ -18,14 +19,19 @@ export function placeTargetLayer(app: App, editor: Editor): string | null {
 }
 
 /**
- * The same when the artwork is there: waits until no change is under way, and ends what the current tool was doing, since
- * the placed artwork is worked on next. Null also when the document was closed meanwhile.
+ * The same when the artwork is there: waits until no change is under way, and leaves the current tool at what it does.
+ * Null also when the document was closed meanwhile.
  */
 export async function readyTargetLayer(app: App, editor: Editor): Promise<string | null> {
   await transactionsEnded(editor.doc);
   if (!app.editors.includes(editor)) return null;
-  if (app.editor === editor) app.tool?.commit();
   return placeTargetLayer(app, editor);
+}
+
+/** Inserts placed artwork as one undo step, together with all else that has the same `step`. */
+export function transactPlacing<T>({ doc }: Editor, { step }: PlaceOptions, insert: () => T): T {
+  if (step) doc.continueStep(step);
+  return doc.transact('Place', insert, { coalesce: step });
 }
 
 /** The place within that container; asked inside the transaction that inserts. */

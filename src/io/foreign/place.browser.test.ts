@@ -3,6 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type MemoryCloud, memoryCloud } from '../../../test/fixtures/memory-cloud';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { joinBytes } from '../../base/bytes';
+import { compressPng } from '../../base/encode-png';
 import type { RasterImage } from '../../base/raster-image';
 import type { ImageNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -64,6 +65,23 @@ test('a picture lies in the middle, no larger than the artboard, as one step', a
   expect(editor.doc.assets.get(images()[0].asset)).toMatchObject({ mime: 'image/png', name: 'Sea.view' });
   await app.commands.run('edit.undo');
   expect(images()).toEqual([]);
+});
+
+test('pictures for paper have the size that they name, and lie on the artboard that they are fitted to', async () => {
+  const { editor } = app as { editor: Editor };
+  const png = await compressPng({ width: 300, height: 150, data: new Uint8ClampedArray(180_000), ppi: 300 });
+  const scan = new File([png], 'Scan.png', { type: 'image/png' });
+  await placeFile(app, editor, scan, { point: { x: 0, y: 0 } });
+  const perPixel = expect.closeTo(0.24, 4);
+  const middle = [expect.closeTo(-36, 1), expect.closeTo(-18, 1)];
+  expect(images().at(-1)!.transform).toEqual([perPixel, 0, 0, perPixel, ...middle]);
+  const opened = (await app.openFileBlob!(scan)) as Editor;
+  expect(opened.doc.root).toMatchObject({ units: 'pt', artboards: [{ w: expect.closeTo(72, 1) }] });
+  const photo = await compressPng({ width: 4000, height: 10, data: new Uint8ClampedArray(160_000) });
+  await placeFile(app, editor, new File([photo], 'Wide.png'), { point: { x: 5000, y: 0 } });
+  const { x, w } = editor.artboard()!;
+  const [scale, , , , left] = images().at(-1)!.transform;
+  expect([left, left + 4000 * scale]).toEqual([expect.closeTo(x), expect.closeTo(x + w)]);
 });
 
 test('photos come in upright', async () => {

@@ -37,6 +37,9 @@ export const MOST_SHEETS = 4000;
 export const TOO_MANY_SHEETS = 'This would take thousands of sheets. Choose larger paper or a smaller scale.';
 /** What printers leave white at each edge. */
 const EDGE = 18;
+/** What neighbouring sheets have to share so that nothing of the artwork lies where neither prints. */
+export const USUAL_OVERLAP = 2 * EDGE;
+const NUMBER_SIZE = 6;
 
 /**
  * Lays out a piece of artwork on the sheets that carry it, one unless it is tiled. `label` is the line of page
@@ -94,12 +97,34 @@ export function printPages(artwork: Rect, given: Partial<PrintPageSetup>, label 
   const rows = Math.max(1, Math.ceil((content.h - overlap) / stepY));
   const count = rows * cols;
   if (!(count <= MOST_SHEETS)) throw new UserError(TOO_MANY_SHEETS);
+  const info = settings.marks.pageInfo && label;
   return Array.from({ length: count }, (_, i) => {
     const row = Math.floor(i / cols);
     const col = i % cols;
-    const text = label && `${label}  Tile ${i + 1}/${count}`;
-    return { ...page(margin - col * stepX, margin - row * stepY, text), tile: { row, col, rows, cols } };
+    const tile = { row, col, rows, cols };
+    const sheet = page(margin - col * stepX, margin - row * stepY, '');
+    const number = `Tile ${i + 1}/${count}`;
+    // Without page information it only stands where a neighbour covers it.
+    if (info || overlap >= USUAL_OVERLAP)
+      sheet.marks.push(sheetNumber(info ? `${info}  ${number}` : number, sheet, tile));
+    return { ...sheet, tile };
   });
+}
+
+/** The line that tells one of several sheets from the others, in the corner where it meets its neighbours. */
+function sheetNumber(
+  text: string,
+  { w, h }: PrintPage,
+  { row, col, rows, cols }: NonNullable<PrintPage['tile']>,
+): PrinterMark {
+  const edge = EDGE + 4;
+  const isLeft = col > 0 || cols === 1;
+  const isLow = row < rows - 1 || rows === 1;
+  return {
+    ...{ kind: 'text', text, size: NUMBER_SIZE },
+    x: isLeft ? edge : Math.max(edge, w - edge - 0.6 * NUMBER_SIZE * text.length),
+    y: isLow ? h - edge : edge + NUMBER_SIZE,
+  };
 }
 
 /** The sheet for content of this size, turned as the settings say. */

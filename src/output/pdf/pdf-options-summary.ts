@@ -3,6 +3,7 @@ import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
+import { missingFontsWarning } from '../missing-fonts-warning';
 import { settingsGroup, settingsSummary, settingsWarnings } from '../settings/settings-form';
 import { lettersWithoutOutlines } from './letters-without-outlines';
 import { pdfBleed } from './pdf-job';
@@ -19,7 +20,8 @@ export function pdfOptionsSummary(app: App, preset: PdfPreset): HTMLElement[] {
     ...(doc && documentContext(app, doc, preset)),
     hasTextOutlines: !!app.textShapes,
   };
-  const warnings = pdfPresetWarnings(preset, context);
+  const fonts = doc && missingFontsWarning(doc);
+  const warnings = [...pdfPresetWarnings(preset, context), ...(fonts ? [fonts] : [])];
   const list = buildElement('div', settingsWarnings(warnings));
   if (doc) void app.commands.attempt(() => addLetterWarning(doc, warnings, list));
   return [settingsGroup('Options', settingsSummary(rows)), settingsGroup('Warnings', list)];

@@ -2,6 +2,7 @@ import { artworkReady } from '../../base/artwork-modules';
 import type { Editor } from '../../core/editor/editor';
 import type { FormatOptions } from '../../io/exporters';
 import { PDFX_NAMES, preflightPdfx } from '../../io/pdf/preflight/preflight-pdfx';
+import { withdrawPdfxClaim } from '../../io/pdf/preflight/withdraw-claim';
 import { exportPdf } from '../../io/pdf/write/export-pdf';
 import type { ExportRegion } from '../../raster/export-region';
 import type { App } from '../../shell/app/app';
@@ -33,6 +34,7 @@ export async function renderPdf(
   });
   const { pdfx } = writing;
   const problems = pdfx ? await preflightPdfx(bytes, pdfx) : [];
+  if (problems.length) withdrawPdfxClaim(bytes);
   const notes = [...warnings, ...problems.map(problem => `Not ${PDFX_NAMES[pdfx!]} compliant: ${problem}`)];
   if (notes.length) app.notify(notes.join(' '), { timeout: 6000 });
   return new Blob([bytes], { type: 'application/pdf' });

@@ -14,6 +14,7 @@ import { presetSelect } from '../presets/preset-select';
 import { SettingsForm, settingsGroup, settingsSummary, settingsWarnings } from '../settings/settings-form';
 import { settingsTabs } from '../settings/settings-tabs';
 import { buildPrintRoot } from './build-print-root';
+import { rememberPrinted, settingsToPrint } from './job-settings';
 import { printPageList } from './print-page-list';
 import { type PrintPlate, type PrintSheet, printPlates, printSheets } from './print-plates';
 import { PrintPreview } from './print-preview';
@@ -24,20 +25,13 @@ import { printJobSummary, printWarnings, summaryLine } from './print-summary';
 import { sendToPrinter } from './send-to-printer';
 import './print-dialog.css';
 
-declare module '../../core/document/preferences' {
-  interface PreferenceValues {
-    /** What was printed with last. */
-    printSettings?: PrintSettings;
-  }
-}
-
 type EditedPreset = { name: string; values: PrintSettings };
 
 /** Sets a print job up and prints it; answers null when nothing is printed. */
 export async function printDialog(app: App): Promise<true | null> {
   const { editor } = app;
   if (!editor) return null;
-  const dialog = new PrintDialog(app, app.prefs.get('printSettings') ?? {});
+  const dialog = new PrintDialog(app, settingsToPrint(app.prefs, editor.doc));
   const isConfirmed = await app.dialogs.open({
     title: 'Print',
     className: 'print-dialog',
@@ -49,7 +43,7 @@ export async function printDialog(app: App): Promise<true | null> {
   });
   if (!isConfirmed) return null;
   const { settings, pages } = dialog;
-  app.prefs.set('printSettings', normalizePrintSettings(settings));
+  rememberPrinted(app.prefs, editor.doc, settings);
   await printPagesOf(app, editor, pages, settings);
   return true;
 }

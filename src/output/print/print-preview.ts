@@ -28,6 +28,9 @@ const ROOM = { w: 236, h: 276 };
 /** The longest side of a picture that is kept, in pixels. */
 const LARGEST_PICTURE = 4096;
 
+/** Pixels that a click may take the pointer along. */
+const LEAST_MOVE = 4;
+
 export interface PreviewedJob {
   doc: DocumentView;
   settings: PrintSettings;
@@ -55,15 +58,15 @@ export class PrintPreview {
       const { offsetX, offsetY, emulsion } = job.settings;
       const scale = scaleOf(job.sheet);
       const way = emulsion === 'down' ? -1 : 1;
-      this.dragged = new Map();
       followPointer(
         this.canvas,
         press,
-        at =>
-          move({
-            offsetX: offsetX + (way * (at.clientX - press.clientX)) / scale,
-            offsetY: offsetY + (at.clientY - press.clientY) / scale,
-          }),
+        at => {
+          const [dx, dy] = [at.clientX - press.clientX, at.clientY - press.clientY];
+          if (!this.dragged && Math.hypot(dx, dy) < LEAST_MOVE) return;
+          this.dragged ??= new Map();
+          move({ offsetX: offsetX + (way * dx) / scale, offsetY: offsetY + dy / scale });
+        },
         () => {
           this.dragged = null;
           this.redraw();

@@ -3,6 +3,7 @@ import { profileOptions } from '../../color/profiles/profile-registry';
 import type { DocumentView } from '../../core/document/document-view';
 import { formatLength } from '../../core/document/units';
 import { normalizeBleed } from '../../files/format/bleed';
+import { USUAL_OVERLAP } from '../../io/print/print-pages';
 import {
   PAPER_SIZES,
   PRINT_ANCHORS,
@@ -143,9 +144,12 @@ function generalPage(doc: DocumentView | null, form: Form): HTMLElement[] {
       form.select(
         {
           get: values => (isByArtboard(values) && values.scaling !== 'custom' ? 'none' : values.scaling),
-          change: scaling => {
+          change: (scaling, { overlap }) => {
             isScalingChosen = true;
-            return { scaling: scaling as PrintSettings['scaling'] };
+            return {
+              scaling: scaling as PrintSettings['scaling'],
+              ...(scaling === 'tile' && !overlap && { overlap: USUAL_OVERLAP }),
+            };
           },
         },
         values =>

@@ -8,6 +8,7 @@ import { formatLength } from '../../core/document/units';
 import type { PrintPage } from '../../io/print/print-pages';
 import type { PrintSettings } from '../../io/print/print-settings';
 import type { App } from '../../shell/app/app';
+import { missingFontsWarning } from '../missing-fonts-warning';
 import type { SummaryRow } from '../presets/preset-registry';
 import { type PrintPlate, printerProfileFor, printNeedsRaster, printRasterPpi } from './print-plates';
 import { marksSummary } from './print-presets';
@@ -88,6 +89,7 @@ export function printWarnings(
       `${counted(overprinting, 'object')} set to overprint will knock out; choose Simulate under Overprints to see them mixed.`,
     pages.some(isCutOff) && 'The artwork extends beyond the media and will be cut off.',
     !isComposite && !plates.length && 'No plates are selected to print.',
+    missingFontsWarning(doc),
     printNeedsRaster(settings) && `Pages print as images at ${printRasterPpi(app, settings)} ppi.`,
   ];
   return warnings.filter(warning => typeof warning === 'string');

@@ -15,6 +15,7 @@ import type { App } from '../../shell/app/app';
 import { textOutlineItems } from '../../type/outlines/text-outlines';
 import { installOutputCommands } from '../output-commands';
 import { buildPrintRoot } from './build-print-root';
+import { settingsToPrint } from './job-settings';
 import { printPageList } from './print-page-list';
 import { printPlates, printSheets } from './print-plates';
 import { PrintPreview } from './print-preview';
@@ -182,7 +183,8 @@ test('pages stay until the browser has printed them, and the settings are rememb
   expect(await done).toBe(true);
   expect(pages()).toBe(0);
   expect(document.body.className).not.toContain('io-printing');
-  expect(app.prefs.get('printSettings')).toMatchObject({ media: 'custom', mediaW: 360, copies: 2 });
+  expect(settingsToPrint(app.prefs, app.editor!.doc)).toMatchObject({ mediaW: 360, copies: 2 });
+  expect(settingsToPrint(app.prefs, drawing())).toMatchObject({ mediaW: 360, copies: 1 });
 });
 
 test('page information names the file', async () => {

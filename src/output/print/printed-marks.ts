@@ -35,7 +35,12 @@ export function printedMark(
     }
     case 'text': {
       const { x, y, size } = mark;
-      const text = svgElement('text', { x, y, 'font-family': 'sans-serif', 'font-size': size, fill: BLACK });
+      // Numbers of sheets stand on the artwork.
+      const rim = { stroke: '#fff', 'stroke-width': size / 4, 'paint-order': 'stroke' };
+      const text = svgElement('text', {
+        ...{ x, y, 'font-family': 'sans-serif', 'font-size': size, fill: BLACK },
+        ...rim,
+      });
       text.textContent = plate.name ? `${mark.text}  ${plate.name}` : mark.text;
       return text;
     }

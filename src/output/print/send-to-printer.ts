@@ -16,11 +16,10 @@ let endEarlierJob: (() => void) | undefined;
 /** Prints a job; resolves when the browser has done with its pages, which are gone then. */
 export async function sendToPrinter({ root, sheets, urls }: PrintJob): Promise<void> {
   endEarlierJob?.();
-  const style = buildElement(
-    'style',
-    { id: 'io-print-page-style' },
-    printPageCss(sheets.map(({ page }) => page)),
-  );
+  const sizes = paperSizes(sheets.map(({ page }) => page));
+  for (const [i, { w, h }] of sizes.entries())
+    Object.assign((root.children[i] as HTMLElement).style, { width: `${w}pt`, height: `${h}pt` });
+  const style = buildElement('style', { id: 'io-print-page-style' }, printPageCss(sizes));
   const listening = new AbortController();
   const ended = new Promise<void>(resolve => {
     const end = (endEarlierJob = () => {
@@ -59,10 +58,21 @@ export async function sendToPrinter({ root, sheets, urls }: PrintJob): Promise<v
   await ended;
 }
 
+interface Size {
+  w: number;
+  h: number;
+}
+
+/** Each page's own size. Firefox prints all in that of the first, which has to have room for the others then. */
+function paperSizes(pages: readonly Size[]): readonly Size[] {
+  if (!CSS.supports('-moz-appearance', 'none')) return pages;
+  const room = { w: Math.max(...pages.map(({ w }) => w)), h: Math.max(...pages.map(({ h }) => h)) };
+  return pages.map(() => room);
+}
+
 /** Gives every sheet a page of its own size. */
-function printPageCss(pages: readonly { w: number; h: number }[]): string {
-  const size = ({ w, h }: { w: number; h: number }) =>
-    `size: ${roundTo(w, 3)}pt ${roundTo(h, 3)}pt; margin: 0;`;
+function printPageCss(pages: readonly Size[]): string {
+  const size = ({ w, h }: Size) => `size: ${roundTo(w, 3)}pt ${roundTo(h, 3)}pt; margin: 0;`;
   const rules = pages.map((page, i) => `@page ${pageName(i)} { ${size(page)} }`);
   return [...pages.slice(0, 1).map(page => `@page { ${size(page)} }`), ...rules].join('\n');
 }

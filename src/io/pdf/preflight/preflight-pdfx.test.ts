@@ -5,6 +5,7 @@ import { createText } from '../../../core/document/create-node';
 import type { PdfWriterOptions } from '../write/pdf-writer-options';
 import { writePdfDocument } from '../write/write-pdf-document';
 import { preflightPdfx } from './preflight-pdfx';
+import { withdrawPdfxClaim } from './withdraw-claim';
 
 const PAGE = { x: 0, y: 0, w: 200, h: 100 };
 
@@ -30,6 +31,15 @@ test('what the writer makes for a standard keeps its rules', async () => {
   const marks = { trim: true, registration: true, colorBars: true };
   expect(await problems({ ...X4, marks })).toEqual([]);
   expect(await problems({ ...X1A, marks })).toEqual([]);
+});
+
+test.each([X4, X1A])('what breaks them does not call itself by their name', async options => {
+  const { bytes } = await writePdfDocument(drawing(SQUARE), [PAGE], options);
+  const { length } = bytes;
+  withdrawPdfxClaim(bytes);
+  const text = Array.from(bytes, byte => String.fromCharCode(byte)).join('');
+  expect(text.match(/GTS_PDFX\w*/g)).toEqual(['GTS_PDFX']);
+  expect([bytes.length, text]).toEqual([length, expect.stringContaining('/S /GTS_PDFX /')]);
 });
 
 test('texts in a standard font are told', async () => {

@@ -36,7 +36,7 @@ test('what shows nothing or is no SVG leaves the document alone', async () => {
   expect(await place(svg('<defs><rect/></defs>'))).toBe(null);
   expect(notify).toHaveBeenLastCalledWith('The SVG has no visible artwork.');
   expect(await place('Words')).toBe(null);
-  expect(notify).toHaveBeenLastCalledWith('This file is not a valid SVG image.', { error: true });
+  expect(notify).toHaveBeenLastCalledWith('Sign.svg: This file is not a valid SVG image.', { error: true });
   expect(editor.doc.leaves()).toEqual([]);
 });
 
