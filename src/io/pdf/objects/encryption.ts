@@ -30,12 +30,12 @@ export interface SecurityValues {
 }
 
 /** What the standard fills passwords up with. */
-const PAD = Uint8Array.of(
+export const PAD = Uint8Array.of(
   ...[0x28, 0xbf, 0x4e, 0x5e, 0x4e, 0x75, 0x8a, 0x41, 0x64, 0x00, 0x4e, 0x56, 0xff, 0xfa, 0x01, 0x08],
   ...[0x2e, 0x2e, 0x00, 0xb6, 0xd0, 0x68, 0x3e, 0x80, 0x2f, 0x0c, 0xa9, 0xfe, 0x64, 0x53, 0x69, 0x7a],
 );
 /** Added to the keys of objects that AES encrypts. */
-const AES_SALT = Uint8Array.of(0x73, 0x41, 0x6c, 0x54);
+export const AES_SALT = Uint8Array.of(0x73, 0x41, 0x6c, 0x54);
 
 /** The ARCFOUR cipher, which also decrypts what it encrypted. */
 export function rc4Crypt(key: Uint8Array, data: Uint8Array): Uint8Array<ArrayBuffer> {
@@ -55,7 +55,7 @@ export function rc4Crypt(key: Uint8Array, data: Uint8Array): Uint8Array<ArrayBuf
 }
 
 /** A password as the older protection takes it: 32 bytes of Latin-1. */
-function padPassword(password: string): Uint8Array<ArrayBuffer> {
+export function padPassword(password: string): Uint8Array<ArrayBuffer> {
   const codes = Array.from({ length: password.length }, (_, i) => password.charCodeAt(i));
   return Uint8Array.from([...codes, ...PAD].slice(0, 32));
 }

@@ -1,0 +1,342 @@
+import { clamp } from '../../../base/numbers';
+import {
+  type ColorSpace,
+  calibratedColorSpace,
+  iccColorSpace,
+  labColorSpace,
+} from '../../../color/profiles/reader-color-spaces';
+import type { Cmyk } from '../../../core/document/paint-types';
+import { colorConverter } from '../../../paint/model/color';
+import { type PdfFunction, parsePdfFunction } from './functions';
+import { textBytes } from './lexer';
+import { readableName } from './text-strings';
+import { dictOf, type PdfDict, PdfName, PdfRef, type PdfResolver, PdfStream, type PdfValue } from './values';
+
+/** A printing ink of its own, as a file describes it. */
+export interface SpotInk {
+  name: string;
+  /** What all of it looks like, from 0 to 1. */
+  rgb: number[];
+  /** What stands in for it in process inks, in percent. */
+  cmyk: Cmyk | null;
+}
+
+/** A colour space of a file, which also knows the inks that its components stand for. */
+export interface PdfColorSpace extends ColorSpace {
+  /** The process inks in percent, where the components are nothing else. */
+  toCmyk?(components: readonly number[]): Cmyk | null;
+  /** The ink of its own that the components are a tint of, where they are of just one. */
+  toSpot?(components: readonly number[]): { ink: SpotInk; tint: number } | null;
+  /** Paints nothing. */
+  none?: true;
+  /** Prints on all plates. */
+  all?: true;
+  /** Of an indexed space and of patterns that are painted in a given colour. */
+  base?: PdfColorSpace | null;
+  hival?: number;
+  /** A colour for each index. */
+  table?: number[][];
+  /** The inks of which a colour is mixed. */
+  names?: string[];
+  /** Those that are no process inks. */
+  spotNames?: string[];
+}
+
+/** What the colours of a file are relative to: its objects, and the profile that it was made for. */
+export interface ColorDocument extends PdfResolver {
+  readonly catalog: PdfDict;
+}
+
+export type DeviceFamily = 'gray' | 'rgb' | 'cmyk';
+
+/** Spaces within spaces go no deeper. */
+const DEEPEST = 8;
+
+export function clampUnit(value: number): number {
+  return value > 0 ? Math.min(value, 1) : 0;
+}
+
+/** What inks from 0 to 1 look like, as channels from 0 to 1. */
+export function cmykToRgb(c: number, m: number, y: number, k: number): number[] {
+  const { r, g, b } = colorConverter.toRgb(percent([c, m, y, k]));
+  return [r / 255, g / 255, b / 255];
+}
+
+/** Inks from 0 to 1 in percent. */
+function percent(inks: readonly number[]): Cmyk {
+  const [c, m, y, k] = [0, 1, 2, 3].map(i => Math.round(clampUnit(inks[i]) * 1e4) / 100);
+  return { c, m, y, k };
+}
+
+/** `#rrggbb` for channels from 0 to 1. */
+export function componentsToHex([r, g, b]: readonly number[]): string {
+  const [red, green, blue] = [r, g, b].map(channel => Math.round(clampUnit(channel) * 255));
+  return `#${((1 << 24) | (red << 16) | (green << 8) | blue).toString(16).slice(1)}`;
+}
+
+/** The spaces of devices. Code may ask whether a space is one of these very records. */
+export const DEVICE_SPACES: Readonly<Record<DeviceFamily, PdfColorSpace>> = {
+  gray: { kind: 'gray', n: 1, initial: [0], toRGB: c => new Array<number>(3).fill(clampUnit(c[0])) },
+  rgb: { kind: 'rgb', n: 3, initial: [0, 0, 0], toRGB: c => [c[0], c[1], c[2]].map(clampUnit) },
+  cmyk: {
+    kind: 'cmyk',
+    n: 4,
+    initial: [0, 0, 0, 1],
+    toRGB: c => cmykToRgb(c[0], c[1], c[2], c[3]),
+    toCmyk: percent,
+  },
+};
+
+export const PATTERN_SPACE: PdfColorSpace = { kind: 'pattern', n: 0, initial: [], toRGB: () => [0, 0, 0] };
+
+const FAMILIES: Readonly<Record<string, DeviceFamily>> = {
+  DeviceGray: 'gray',
+  G: 'gray',
+  DeviceRGB: 'rgb',
+  RGB: 'rgb',
+  DeviceCMYK: 'cmyk',
+  CMYK: 'cmyk',
+};
+
+/** The range of each component of a picture in a space, where the picture says none. */
+export function decodeRanges(space: PdfColorSpace, bits: number): [number, number][] {
+  if (space.kind === 'indexed') return [[0, 2 ** bits - 1]];
+  return space.ranges ?? Array.from({ length: space.n }, () => [0, 1]);
+}
+
+/** Spaces by what describes them and by the resources that they were looked up with. */
+const parsed = new WeakMap<object, WeakMap<object, PdfColorSpace>>();
+const NO_RESOURCES = {};
+
+/** The space that a value of a file describes. Gray for whatever can't be understood. */
+export function parseColorSpace(
+  doc: ColorDocument | null,
+  given: PdfValue | undefined,
+  resources: PdfDict | null = null,
+  depth = 0,
+): PdfColorSpace {
+  if (depth > DEEPEST) return DEVICE_SPACES.gray;
+  const value = given instanceof PdfRef ? doc?.fetch(given) : given;
+  if (value instanceof PdfName) return namedSpace(doc, value.name, resources, depth);
+  if (!Array.isArray(value) || !value.length) return DEVICE_SPACES.gray;
+  let known = parsed.get(value);
+  if (!known) parsed.set(value, (known = new WeakMap()));
+  const space = known.get(resources ?? NO_RESOURCES) ?? listedSpace(doc, value, resources, depth);
+  // What was cut off since it lies too deep is no answer for others.
+  if (!depth) known.set(resources ?? NO_RESOURCES, space);
+  return space;
+}
+
+function namedSpace(
+  doc: ColorDocument | null,
+  name: string,
+  resources: PdfDict | null,
+  depth: number,
+): PdfColorSpace {
+  if (Object.hasOwn(FAMILIES, name)) return deviceColorSpace(doc, FAMILIES[name], resources, depth);
+  if (name === 'CalGray') return DEVICE_SPACES.gray;
+  if (name === 'CalRGB') return DEVICE_SPACES.rgb;
+  if (name === 'Pattern') return PATTERN_SPACE;
+  const found = resources?.dict('ColorSpace')?.get(name);
+  return found ? parseColorSpace(doc, found, null, depth + 1) : DEVICE_SPACES.gray;
+}
+
+function listedSpace(
+  doc: ColorDocument | null,
+  list: readonly PdfValue[],
+  resources: PdfDict | null,
+  depth: number,
+): PdfColorSpace {
+  const [family, ...rest] = list.map(each => (each instanceof PdfRef ? (doc?.fetch(each) ?? null) : each));
+  const name = family instanceof PdfName ? family.name : '';
+  const inner = (value: PdfValue | undefined) => parseColorSpace(doc, value, resources, depth + 1);
+  const dict = dictOf(rest[0]);
+  if (Object.hasOwn(FAMILIES, name)) return deviceColorSpace(doc, FAMILIES[name], resources, depth);
+  switch (name) {
+    case 'CalGray':
+    case 'CalRGB':
+      return calibrated(name === 'CalGray', dict);
+    case 'ICCBased':
+      return profiled(rest[0], dict, inner);
+    case 'Lab':
+      return labColorSpace(triple(dict, 'WhitePoint') ?? D65, dict?.numbers('Range', 4) ?? undefined);
+    case 'Indexed':
+    case 'I':
+      return indexed(inner(rest[0]), rest[1], rest[2]);
+    case 'Separation':
+      return inked([rest[0]], inner(rest[1]), parsePdfFunction(doc, rest[2]));
+    case 'DeviceN':
+      return inked(Array.isArray(rest[0]) ? rest[0] : [], inner(rest[1]), parsePdfFunction(doc, rest[2]));
+    case 'Pattern':
+      return rest.length ? { ...PATTERN_SPACE, base: inner(rest[0]) } : PATTERN_SPACE;
+  }
+  return DEVICE_SPACES.gray;
+}
+
+type Triple = [number, number, number];
+const D65: Triple = [0.9505, 1, 1.089];
+
+function triple(dict: PdfDict | null, key: string): Triple | null {
+  return (dict?.numbers(key, 3)?.slice(0, 3) as Triple | undefined) ?? null;
+}
+
+function calibrated(isGray: boolean, dict: PdfDict | null): PdfColorSpace {
+  if (!dict) return DEVICE_SPACES[isGray ? 'gray' : 'rgb'];
+  return calibratedColorSpace({
+    white: triple(dict, 'WhitePoint') ?? D65,
+    gamma: isGray ? [dict.num('Gamma', 1)] : (triple(dict, 'Gamma') ?? [1, 1, 1]),
+    matrix: isGray ? null : dict.numbers('Matrix', 9),
+    channels: isGray ? 1 : 3,
+  });
+}
+
+function profiled(
+  profile: PdfValue | undefined,
+  dict: PdfDict | null,
+  inner: (value: PdfValue | undefined) => PdfColorSpace,
+): PdfColorSpace {
+  const channels = dict?.num('N', 3) ?? 3;
+  const space = iccColorSpace(profile instanceof PdfStream ? dataOf(profile) : null, channels);
+  if (space) return space.n === 4 ? { ...space, toCmyk: percent } : space;
+  const alternate = dict?.get('Alternate');
+  const other = alternate ? inner(alternate) : PATTERN_SPACE;
+  if (other.kind !== 'pattern') return other;
+  return DEVICE_SPACES[channels === 1 ? 'gray' : channels === 4 ? 'cmyk' : 'rgb'];
+}
+
+function dataOf(value: PdfValue | undefined): Uint8Array {
+  try {
+    if (value instanceof PdfStream) return value.decoded;
+  } catch {
+    // Without its data a space is as good as its name.
+  }
+  return typeof value === 'string' ? textBytes(value) : new Uint8Array();
+}
+
+function indexed(
+  base: PdfColorSpace,
+  last: PdfValue | undefined,
+  lookup: PdfValue | undefined,
+): PdfColorSpace {
+  const hival = clamp(Math.floor(typeof last === 'number' ? last : 0), 0, 255);
+  const data = dataOf(lookup);
+  const componentsOf = (index: number) =>
+    Array.from({ length: base.n }, (_, i) => {
+      const value = (data[index * base.n + i] ?? 0) / 255;
+      const [low, high] = base.ranges?.[i] ?? [0, 1];
+      return low + value * (high - low);
+    });
+  const entries = Array.from({ length: hival + 1 }, (_, index) => componentsOf(index));
+  const table = entries.map(components => base.toRGB(components));
+  const indexOf = (components: ArrayLike<number>) => clamp(Math.round(components[0]), 0, hival) || 0;
+  return {
+    ...{ kind: 'indexed', n: 1, initial: [0], hival, table, base },
+    toRGB: components => table[indexOf(components)],
+    toCmyk: components => base.toCmyk?.(entries[indexOf(components)]) ?? null,
+    toSpot: components => base.toSpot?.(entries[indexOf(components)]) ?? null,
+  };
+}
+
+/** The plates of process inks, by the names that inks have in files. */
+const PROCESS = ['Cyan', 'Magenta', 'Yellow', 'Black'];
+
+/** A space whose components are amounts of inks; one ink makes a separation. */
+function inked(
+  given: readonly (PdfValue | undefined)[],
+  alternate: PdfColorSpace,
+  transform: PdfFunction | null,
+): PdfColorSpace {
+  const isOne = given.length <= 1;
+  const names = given.map(each => (each instanceof PdfName ? readableName(each.name) : isOne ? 'Spot' : ''));
+  if (!names.length) names.push('Spot');
+  const n = names.length;
+  const isAll = isOne && names[0] === 'All';
+  const isNone = names.every(name => name === 'None');
+  const plates = names.map(name => PROCESS.indexOf(name));
+  const spotNames = names.filter((name, i) => plates[i] < 0 && name !== 'None' && name !== 'All');
+
+  const process = (components: ArrayLike<number>): number[] => {
+    const inks = [0, 0, 0, 0];
+    for (const [i, plate] of plates.entries()) if (plate >= 0) inks[plate] = clampUnit(components[i]);
+    return inks;
+  };
+  const toRGB = (components: ArrayLike<number>): number[] => {
+    const tints = Array.from({ length: n }, (_, i) => clampUnit(components[i]));
+    if (isNone) return [1, 1, 1];
+    if (transform && !isAll) return alternate.toRGB(transform(tints));
+    if (!isOne || plates[0] >= 0) {
+      const [c, m, y, k] = process(tints);
+      return cmykToRgb(c, m, y, k);
+    }
+    return new Array<number>(3).fill(1 - tints[0]);
+  };
+  const spots = names.map((name, i): SpotInk | null => {
+    if (!spotNames.includes(name)) return null;
+    const full = names.map((_, k) => (k === i ? 1 : 0));
+    const cmyk = (transform && alternate.toCmyk?.(transform(full))) || null;
+    return { name, rgb: toRGB(full), cmyk };
+  });
+  return {
+    ...{ kind: isOne ? 'separation' : 'devicen', n, initial: new Array<number>(n).fill(1) },
+    ...{ names, spotNames, toRGB },
+    ...(isNone && { none: true }),
+    ...(isAll && { all: true }),
+    toCmyk(components) {
+      if (isAll) return percent(new Array<number>(4).fill(components[0]));
+      const isPlain = names.every((name, i) => !spotNames.includes(name) || !(components[i] > 0));
+      return isPlain && !isNone && (!isOne || plates[0] >= 0) ? percent(process(components)) : null;
+    },
+    toSpot(components) {
+      if (isOne) return spots[0] && { ink: spots[0], tint: clampUnit(components[0] ?? 1) };
+      const used = names.flatMap((name, i) => (components[i] > 0 && name !== 'None' ? [i] : []));
+      const ink = used.length === 1 ? spots[used[0]] : null;
+      return ink && { ink, tint: clampUnit(components[used[0]]) };
+    },
+  };
+}
+
+const deviceSpaces = new WeakMap<PdfDict, Partial<Record<DeviceFamily, PdfColorSpace>>>();
+
+const DEFAULTS = { gray: 'DefaultGray', rgb: 'DefaultRGB', cmyk: 'DefaultCMYK' };
+
+/** What plain gray, RGB or CMYK stand for on a page: a profile of the page, that of the press, or just themselves. */
+export function deviceColorSpace(
+  doc: ColorDocument | null,
+  family: DeviceFamily,
+  resources: PdfDict | null = null,
+  depth = 0,
+): PdfColorSpace {
+  const known = resources && deviceSpaces.get(resources);
+  if (known?.[family]) return known[family];
+  const plain = DEVICE_SPACES[family];
+  const custom = depth < DEEPEST ? resources?.dict('ColorSpace')?.get(DEFAULTS[family]) : undefined;
+  const own = custom ? parseColorSpace(doc, custom, null, depth + 1) : null;
+  const intent = doc && outputIntentSpace(doc);
+  const space = [own, intent].find(each => each?.n === plain.n && each.kind !== 'pattern') ?? plain;
+  if (resources && !depth) deviceSpaces.set(resources, { ...known, [family]: space });
+  return space;
+}
+
+const intents = new WeakMap<ColorDocument, PdfColorSpace | null>();
+
+/** The space of the press or screen that a file was made for, if it carries its profile. */
+export function outputIntentSpace(doc: ColorDocument): PdfColorSpace | null {
+  let space = intents.get(doc);
+  if (space === undefined) {
+    space = null;
+    try {
+      for (const intent of doc.catalog?.array('OutputIntents') ?? []) {
+        const profile = dictOf(intent)?.get('DestOutputProfile');
+        if (!(profile instanceof PdfStream)) continue;
+        const found = iccColorSpace(profile.decoded, profile.dict.num('N', 4));
+        if (!found) continue;
+        space = found.n === 4 ? { ...found, toCmyk: percent } : found;
+        break;
+      }
+    } catch {
+      // Colours are then plain ones.
+    }
+    intents.set(doc, space);
+  }
+  return space;
+}

@@ -1,0 +1,93 @@
+import { joinBytes } from '../../../base/bytes';
+import { clamp } from '../../../base/numbers';
+import { AES_SALT, rc4Crypt } from './encryption';
+import { byteText, textBytes } from './lexer';
+import { md5Digest } from './md5';
+import { aesCbcDecrypt, fileKey } from './password-keys';
+import { streamFilters } from './stream-filters';
+import { PdfDict, PdfStream, type PdfValue } from './values';
+
+type Method = 'rc4' | 'aes' | 'aes256' | 'none';
+
+/** Makes the objects of a protected file readable. */
+export interface Decryptor {
+  /** That of streams. */
+  method: Method;
+  /** Decrypts all strings and data of an object in place, and answers it. */
+  decryptObject<T extends PdfValue>(value: T, num: number, gen: number): T;
+}
+
+/** Whether files that are protected like this can be opened with a password. */
+export function isSupportedEncryption(dict: PdfDict): boolean {
+  const revision = dict.num('R', 2);
+  return (
+    dict.name('Filter') === 'Standard' &&
+    [1, 2, 4, 5].includes(dict.num('V')) &&
+    revision >= 2 &&
+    revision <= 6
+  );
+}
+
+/** Null when the password opens the file neither for a reader nor for the owner. */
+export function standardSecurityHandler(dict: PdfDict, id: string, password: string): Decryptor | null {
+  if (!isSupportedEncryption(dict)) return null;
+  const [version, revision] = [dict.num('V'), dict.num('R', 2)];
+  const stated = clamp(Math.floor(dict.num('Length', 40) / 8), 5, 16);
+  const encryptMetadata = dict.get('EncryptMetadata') !== false;
+  const keyLength = version === 1 ? 5 : version === 4 ? 16 : stated;
+  const key = fileKey(dict, { revision, keyLength, encryptMetadata, id: textBytes(id) }, password);
+  if (!key) return null;
+
+  const method = filterMethod(dict, version, 'StmF');
+  const stringMethod = filterMethod(dict, version, 'StrF');
+  const decrypt = (data: Uint8Array, way: Method, num: number, gen: number): Uint8Array => {
+    if (way === 'none') return data;
+    const own = revision >= 5 ? key : objectKey(key, num, gen, way === 'aes');
+    return way === 'rc4' ? rc4Crypt(own, data) : aesCbcDecrypt(own, data);
+  };
+  const isReadable = (stream: PdfStream): boolean => {
+    const type = stream.dict.name('Type');
+    return (
+      type === 'XRef' ||
+      (type === 'Metadata' && !encryptMetadata) ||
+      streamFilters(stream.dict)[0]?.name === 'Crypt'
+    );
+  };
+  return {
+    method,
+    decryptObject(value, num, gen) {
+      const seen = new Set<PdfValue>();
+      const visit = (each: PdfValue): PdfValue => {
+        if (typeof each === 'string') return byteText(decrypt(textBytes(each), stringMethod, num, gen));
+        if (seen.has(each)) return each;
+        if (Array.isArray(each)) {
+          seen.add(each);
+          for (const [i, inner] of each.entries()) each[i] = visit(inner);
+        } else if (each instanceof PdfDict) {
+          seen.add(each);
+          for (const [name, inner] of each.map) each.map.set(name, visit(inner));
+        } else if (each instanceof PdfStream) {
+          visit(each.dict);
+          if (!isReadable(each)) each.raw = decrypt(each.raw, method, num, gen);
+        }
+        return each;
+      };
+      return visit(value) as typeof value;
+    },
+  };
+}
+
+/** How a file encrypts its streams or its strings. */
+function filterMethod(dict: PdfDict, version: number, which: 'StmF' | 'StrF'): Method {
+  if (version < 4) return 'rc4';
+  const name = dict.name(which, 'Identity');
+  const filter = name === 'Identity' ? null : dict.dict('CF')?.dict(name);
+  const method = filter?.name('CFM');
+  return method === 'AESV2' ? 'aes' : method === 'AESV3' ? 'aes256' : method === 'V2' ? 'rc4' : 'none';
+}
+
+function objectKey(key: Uint8Array, num: number, gen: number, isAes: boolean): Uint8Array {
+  const place = Uint8Array.of(num, num >> 8, num >> 16, gen, gen >> 8);
+  const hash = md5Digest(joinBytes([key, place, ...(isAes ? [AES_SALT] : [])]));
+  return hash.subarray(0, Math.min(16, key.length + 5));
+}

@@ -1,0 +1,184 @@
+import { clamp } from '../../../base/numbers';
+import { parseCalculator, runCalculator } from './calculator';
+import { dictOf, PdfRef, type PdfResolver, PdfStream, type PdfValue } from './values';
+import './stream-filters';
+
+/** Maps numbers to numbers, as colours of gradients and inks are computed. */
+export type PdfFunction = (inputs: readonly number[]) => number[];
+
+/** Functions of functions go no deeper, and one can't be made of more than so many. */
+const DEEPEST = 8;
+const MOST_PARTS = 4096;
+/** With each input twice as many samples have to be mixed. */
+const MOST_SAMPLED_INPUTS = 12;
+
+interface Build {
+  doc: PdfResolver | null;
+  /** How many more functions may be made. */
+  left: number;
+}
+
+/**
+ * The function that a value of a file describes, or a list of functions with one output each as a single one. Null for
+ * what can't be understood or would take too much work.
+ */
+export function parsePdfFunction(
+  doc: PdfResolver | null,
+  value: PdfValue | undefined,
+  depth = 0,
+): PdfFunction | null {
+  try {
+    return build({ doc, left: MOST_PARTS }, value, depth);
+  } catch {
+    return null;
+  }
+}
+
+function build(context: Build, given: PdfValue | undefined, depth: number): PdfFunction | null {
+  if (depth > DEEPEST || --context.left < 0) return null;
+  const value = given instanceof PdfRef ? (context.doc?.fetch(given) ?? null) : given;
+  if (Array.isArray(value)) {
+    const parts = buildAll(context, value, depth);
+    return parts && (inputs => parts.map(part => part(inputs)[0]));
+  }
+  const dict = dictOf(value);
+  if (!dict) return null;
+  const type = dict.num('FunctionType', -1);
+  let compute: PdfFunction | null = null;
+  if (type === 2) compute = exponential(dict);
+  else if (type === 3) compute = stitching(context, dict, depth);
+  else if (type === 0 && value instanceof PdfStream) compute = sampled(value);
+  else if (type === 4 && value instanceof PdfStream) compute = calculator(value);
+  if (!compute) return null;
+  const run = compute;
+  const domain = dict.numbers('Domain') ?? [0, 1];
+  const range = dict.numbers('Range');
+  return inputs => {
+    const outputs = run(limited(inputs, domain));
+    return range ? limited(outputs, range) : outputs;
+  };
+}
+
+/** Null when one of them can't be used. */
+function buildAll(context: Build, values: readonly PdfValue[], depth: number): PdfFunction[] | null {
+  const parts: PdfFunction[] = [];
+  for (const value of values) {
+    const part = build(context, value, depth + 1);
+    if (!part) return null;
+    parts.push(part);
+  }
+  return parts;
+}
+
+type Dict = NonNullable<ReturnType<typeof dictOf>>;
+
+function exponential(dict: Dict): PdfFunction {
+  const from = dict.numbers('C0') ?? [0];
+  const to = dict.numbers('C1') ?? [1];
+  const exponent = dict.num('N', 1);
+  return ([x]) => {
+    const factor = exponent === 1 ? x : Math.max(0, x) ** exponent;
+    return from.map((start, i) => start + factor * ((to[i] ?? 1) - start));
+  };
+}
+
+function stitching(context: Build, dict: Dict, depth: number): PdfFunction | null {
+  const parts = buildAll(context, dict.array('Functions') ?? [], depth);
+  if (!parts?.length) return null;
+  const bounds = (dict.numbers('Bounds') ?? []).slice(0, parts.length - 1);
+  const [start = 0, end = 1] = dict.numbers('Domain') ?? [];
+  const encode = dict.numbers('Encode') ?? [];
+  return ([x]) => {
+    let k = 0;
+    while (k < bounds.length && x >= bounds[k]) k++;
+    const [low, high] = [k ? bounds[k - 1] : start, bounds[k] ?? end];
+    return parts[k]([mapped(x, low, high, encode[2 * k] ?? 0, encode[2 * k + 1] ?? 1)]);
+  };
+}
+
+function sampled(stream: PdfStream): PdfFunction | null {
+  const { dict, decoded: data } = stream;
+  const sizes = (dict.numbers('Size') ?? [2]).map(size => Math.max(1, Math.floor(size)));
+  if (sizes.length > MOST_SAMPLED_INPUTS) return null;
+  const bits = dict.num('BitsPerSample', 8);
+  const domain = dict.numbers('Domain') ?? [0, 1];
+  const encode = dict.numbers('Encode');
+  const range = dict.numbers('Range');
+  const decode = dict.numbers('Decode') ?? range;
+  const outputs = range ? range.length >> 1 : 1;
+  const full = 2 ** bits - 1;
+  const sample = (index: number) => bitsAt(data, index * bits, bits) / full;
+
+  return inputs => {
+    // The grid points around the inputs, each with its weight. Those without weight are left out.
+    let corners: [index: number, weight: number][] = [[0, 1]];
+    let step = 1;
+    for (const [i, size] of sizes.entries()) {
+      const [low, high] = [encode?.[2 * i] ?? 0, encode?.[2 * i + 1] ?? size - 1];
+      const at = clamp(
+        mapped(inputs[i] ?? 0, domain[2 * i] ?? 0, domain[2 * i + 1] ?? 1, low, high),
+        0,
+        size - 1,
+      );
+      const floor = Math.floor(at) || 0;
+      const share = at - floor || 0;
+      const [below, stride] = [floor * step, step];
+      corners = share
+        ? corners.flatMap(([index, weight]): [number, number][] => [
+            [index + below, weight * (1 - share)],
+            [index + below + stride, weight * share],
+          ])
+        : corners.map(([index, weight]) => [index + below, weight]);
+      step *= size;
+    }
+    return Array.from({ length: outputs }, (_, j) => {
+      let sum = 0;
+      for (const [index, weight] of corners) sum += weight * sample(index * outputs + j);
+      return decode?.length ? mapped(sum, 0, 1, decode[2 * j] ?? 0, decode[2 * j + 1] ?? 1) : sum;
+    });
+  };
+}
+
+function calculator(stream: PdfStream): PdfFunction {
+  const program = parseCalculator(stream.decoded);
+  const outputs = (stream.dict.numbers('Range')?.length ?? 0) >> 1;
+  return inputs => {
+    const stack: (number | boolean)[] = [...inputs];
+    try {
+      runCalculator(program, stack);
+    } catch {
+      // What is on the stack by then is as good as any other answer.
+    }
+    return (outputs ? stack.slice(-outputs) : stack).map(Number);
+  };
+}
+
+/** Values within their pairs of limits; a missing limit is none. */
+function limited(values: readonly number[], pairs: readonly number[]): number[] {
+  return values.map((value, i) => {
+    const [low = Number.NEGATIVE_INFINITY, high = Number.POSITIVE_INFINITY] = [
+      pairs[2 * i],
+      pairs[2 * i + 1],
+    ];
+    return value < low ? low : value > high ? high : value;
+  });
+}
+
+function mapped(x: number, low: number, high: number, from: number, to: number): number {
+  return high === low ? from : from + ((x - low) / (high - low)) * (to - from);
+}
+
+/** An unsigned number of up to 32 bits, the highest bit first; what lies beyond the data is 0. */
+export function bitsAt(data: Uint8Array, bit: number, count: number): number {
+  let value = 0;
+  let at = Math.floor(bit / 8);
+  let skip = bit % 8;
+  for (let left = count; left > 0; at++) {
+    const taken = Math.min(8 - skip, left);
+    const byte = ((data[at] ?? 0) >> (8 - skip - taken)) & ((1 << taken) - 1);
+    value = value * 2 ** taken + byte;
+    left -= taken;
+    skip = 0;
+  }
+  return value;
+}

@@ -1,0 +1,121 @@
+import { cbc } from '@noble/ciphers/aes.js';
+import { sha256, sha384, sha512 } from '@noble/hashes/sha2.js';
+import { joinBytes } from '../../../base/bytes';
+import { PAD, padPassword, rc4Crypt } from './encryption';
+import { textBytes } from './lexer';
+import { md5Digest } from './md5';
+import type { PdfDict } from './values';
+
+/** How a protected file derives its key, as its encryption dictionary says. */
+export interface KeySettings {
+  revision: number;
+  /** In bytes. */
+  keyLength: number;
+  encryptMetadata: boolean;
+  /** The first element of the file's identifier. */
+  id: Uint8Array;
+}
+
+/** The key of a file that a password opens, be it that of a reader or of the owner; null for a wrong one. */
+export function fileKey(dict: PdfDict, settings: KeySettings, password: string): Uint8Array | null {
+  return settings.revision >= 5 ? strongKey(dict, settings, password) : olderKey(dict, settings, password);
+}
+
+const bytesOf = (dict: PdfDict, key: string): Uint8Array => {
+  const value = dict.get(key);
+  return typeof value === 'string' ? textBytes(value) : new Uint8Array();
+};
+
+function olderKey(dict: PdfDict, settings: KeySettings, password: string): Uint8Array | null {
+  const { revision, keyLength, encryptMetadata, id } = settings;
+  const [O, U] = [bytesOf(dict, 'O').subarray(0, 32), bytesOf(dict, 'U').subarray(0, 32)];
+  const P = dict.num('P') | 0;
+  const permissions = Uint8Array.of(P, P >> 8, P >> 16, P >> 24);
+  const isNewer = revision >= 3;
+
+  const keyFor = (padded: Uint8Array): Uint8Array => {
+    const rest = revision >= 4 && !encryptMetadata ? [new Uint8Array(4).fill(255)] : [];
+    let hash = md5Digest(joinBytes([padded, O, permissions, id, ...rest]));
+    if (isNewer) for (let i = 0; i < 50; i++) hash = md5Digest(hash.subarray(0, keyLength));
+    return hash.slice(0, keyLength);
+  };
+  const opens = (key: Uint8Array): boolean => {
+    if (!isNewer) return isEqual(rc4Crypt(key, PAD), U, 32);
+    let check = rc4Crypt(key, md5Digest(joinBytes([PAD, id])));
+    for (let i = 1; i < 20; i++) check = rc4Crypt(mixed(key, i), check);
+    return isEqual(check, U, 16);
+  };
+
+  // Characters beyond Latin-1 were written as question marks.
+  const given = padPassword(password.replace(/[^\0-\xff]/g, '?'));
+  const key = keyFor(given);
+  if (opens(key)) return key;
+  let hash = md5Digest(given);
+  if (isNewer) for (let i = 0; i < 50; i++) hash = md5Digest(hash);
+  const ownerKey = hash.subarray(0, isNewer ? keyLength : 5);
+  let user: Uint8Array = O;
+  for (let i = isNewer ? 19 : 0; i >= 0; i--) user = rc4Crypt(mixed(ownerKey, i), user);
+  const behind = keyFor(user);
+  return opens(behind) ? behind : null;
+}
+
+const mixed = (key: Uint8Array, number: number) => key.map(byte => byte ^ number);
+
+function strongKey(dict: PdfDict, { revision }: KeySettings, text: string): Uint8Array | null {
+  const password = new TextEncoder().encode(text.normalize('NFKC')).subarray(0, 127);
+  const hashed = revision === 5 ? simpleHash : slowHash;
+  const [O, U] = [bytesOf(dict, 'O'), bytesOf(dict, 'U')];
+  const open = (check: Uint8Array, entry: string, user: Uint8Array): Uint8Array | null => {
+    if (!isEqual(hashed(password, check.subarray(32, 40), user), check, 32)) return null;
+    const encrypted = bytesOf(dict, entry).subarray(0, 32);
+    if (encrypted.length < 32) return null;
+    return aesCbcDecrypt(hashed(password, check.subarray(40, 48), user), encrypted, {
+      iv: new Uint8Array(16),
+      isPadded: false,
+    });
+  };
+  const nobody = new Uint8Array();
+  return open(U, 'UE', nobody) ?? (O.length < 48 ? null : open(O, 'OE', U.subarray(0, 48)));
+}
+
+const simpleHash = (password: Uint8Array, salt: Uint8Array, user: Uint8Array): Uint8Array =>
+  sha256(joinBytes([password, salt, user]));
+
+/** The hash that takes long on purpose. */
+function slowHash(password: Uint8Array, salt: Uint8Array, user: Uint8Array): Uint8Array {
+  let hash = simpleHash(password, salt, user);
+  for (let round = 1; ; round++) {
+    const block = joinBytes([password, hash, user]);
+    const repeated = joinBytes(new Array<Uint8Array>(64).fill(block));
+    const encrypted = cbc(hash.slice(0, 16), hash.slice(16, 32), { disablePadding: true }).encrypt(repeated);
+    const sum = encrypted.subarray(0, 16).reduce((total, byte) => total + byte, 0);
+    hash = [sha256, sha384, sha512][sum % 3](encrypted);
+    if (round >= 64 && encrypted[encrypted.length - 1] <= round - 32) return hash.slice(0, 32);
+  }
+}
+
+/**
+ * Decrypts AES data, which begin with their vector unless one is given. Bytes beyond the last whole block are ignored, and
+ * the padding is believed whatever it consists of, since damaged files would otherwise lose everything.
+ */
+export function aesCbcDecrypt(
+  key: Uint8Array,
+  data: Uint8Array,
+  { iv, isPadded = true }: { iv?: Uint8Array; isPadded?: boolean } = {},
+): Uint8Array {
+  if (!iv && data.length < 32) return new Uint8Array();
+  const body = iv ? data : data.subarray(16);
+  // The cipher wants whole words where they begin.
+  const blocks = body.slice(0, body.length - (body.length % 16));
+  const plain = cbc(key.slice(), (iv ?? data).slice(0, 16), { disablePadding: true }).decrypt(blocks);
+  const padding = isPadded ? (plain.at(-1) ?? 0) : 0;
+  return padding >= 1 && padding <= 16 ? plain.subarray(0, plain.length - padding) : plain;
+}
+
+/** Compares without telling by its time how much is alike. */
+function isEqual(a: Uint8Array, b: Uint8Array, length: number): boolean {
+  if (a.length < length || b.length < length) return false;
+  let difference = 0;
+  for (let i = 0; i < length; i++) difference |= a[i] ^ b[i];
+  return difference === 0;
+}

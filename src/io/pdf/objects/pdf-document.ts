@@ -1,0 +1,217 @@
+import { type Decryptor, isSupportedEncryption, standardSecurityHandler } from './decryptor';
+import { byteText, PdfLexer } from './lexer';
+import { PdfParser } from './parser';
+import { collectPages, type PdfPage } from './pdf-page';
+import { type ObjectScan, scanObjects } from './scan-objects';
+import { decodeTextString, pdfHeaderOffset } from './text-strings';
+import {
+  EOF,
+  isCommand,
+  type ObjectTable,
+  PdfDict,
+  PdfReadError,
+  PdfRef,
+  type PdfResolver,
+  PdfStream,
+  type PdfValue,
+} from './values';
+import { readXref, type XrefEntry } from './xref-sections';
+
+/** A PDF file that was opened. Objects are read when somebody asks for them, each once. */
+export class PdfDocument implements PdfResolver {
+  /** From the header on, from which all offsets count. */
+  readonly bytes: Uint8Array;
+  readonly version: string;
+  readonly entries = new Map<number, XrefEntry>();
+  private readonly cache = new Map<number, PdfValue>();
+  trailer: PdfDict | null = null;
+  decryptor: Decryptor | null = null;
+  /** Whether the file was damaged, so that its objects had to be searched for. */
+  repaired = false;
+  readonly catalog: PdfDict;
+  readonly pages: PdfPage[];
+  private encryptRef: PdfValue | undefined;
+  private scanned: Map<number, number> | null = null;
+
+  /** Throws a `PdfReadError` that says why a file can't be opened. */
+  constructor(bytes: Uint8Array, { password = '' }: { password?: string } = {}) {
+    const start = pdfHeaderOffset(bytes);
+    if (start < 0) throw new PdfReadError('This is not a PDF file.');
+    this.bytes = bytes.subarray(start);
+    this.version = byteText(this.bytes, 5, 8);
+    try {
+      this.trailer = readXref(this.bytes, this, (num, entry) => {
+        if (!this.entries.has(num)) this.entries.set(num, entry);
+      });
+    } catch {
+      this.entries.clear();
+    }
+    // In most protected files the catalog's objects are encrypted, too.
+    if (this.trailer) this.unlock(this.trailer, password);
+    if (!this.catalogOk()) this.reconstruct(password);
+    const catalog = this.trailer?.get('Root');
+    if (!(catalog instanceof PdfDict)) throw new PdfReadError('The PDF has no document catalog.');
+    this.catalog = catalog;
+    this.pages = collectPages(this, catalog.get('Pages'));
+    if (!this.pages.length) throw new PdfReadError('The PDF has no pages.');
+  }
+
+  get title(): string {
+    return decodeTextString(this.trailer?.dict('Info')?.get('Title'));
+  }
+
+  fetch(value: PdfValue | undefined): PdfValue {
+    if (!(value instanceof PdfRef)) return value ?? null;
+    const { num } = value;
+    const known = this.cache.get(num);
+    if (known !== undefined) return known;
+    // An object that needs itself while it is read finds nothing.
+    this.cache.set(num, null);
+    try {
+      const found = this.read(num);
+      this.cache.set(num, found);
+      return found;
+    } catch (error) {
+      this.cache.delete(num);
+      throw error;
+    }
+  }
+
+  private read(num: number): PdfValue {
+    const entry = this.entries.get(num);
+    if (entry?.type === 'n') return this.readObject(num, entry.offset);
+    return entry?.type === 'c' ? this.readCompressed(entry.stm, entry.index, num) : null;
+  }
+
+  private readObject(num: number, offset: number): PdfValue {
+    const parser = new PdfParser(new PdfLexer(this.bytes, offset), this);
+    const [found, gen, word] = [parser.token(), parser.token(), parser.token()];
+    if (found !== num || typeof gen !== 'number' || !isCommand(word, 'obj')) {
+      this.scanned ??= scanObjects(this.bytes, null).offsets;
+      const other = this.scanned.get(num);
+      return other === undefined || other === offset ? null : this.readObject(num, other);
+    }
+    const value = parser.getObj();
+    if (value === EOF) return null;
+    const isKey = this.encryptRef instanceof PdfRef && this.encryptRef.num === num;
+    return this.decryptor && !isKey ? this.decryptor.decryptObject(value, num, gen) : value;
+  }
+
+  private readCompressed(stm: number, index: number, num: number): PdfValue {
+    const stream = this.fetch(new PdfRef(stm, 0));
+    if (!(stream instanceof PdfStream)) return null;
+    const table = this.objStmOffsets(stream);
+    const place = table[index]?.[0] === num ? table[index] : table.find(each => each[0] === num);
+    if (!place) return null;
+    const lexer = new PdfLexer(stream.decoded, stream.dict.num('First') + place[1]);
+    const value = new PdfParser(lexer, this, { allowStreams: false }).getObj();
+    return value === EOF ? null : value;
+  }
+
+  private objStmOffsets(stream: PdfStream): ObjectTable {
+    if (stream.objOffsets) return stream.objOffsets;
+    const table: ObjectTable = [];
+    const lexer = new PdfLexer(stream.decoded);
+    const count = stream.dict.num('N');
+    while (table.length < count) {
+      const [num, offset] = [lexer.next(), lexer.next()];
+      if (typeof num !== 'number' || typeof offset !== 'number') break;
+      table.push([num, offset]);
+    }
+    stream.objOffsets = table;
+    return table;
+  }
+
+  private catalogOk(): boolean {
+    try {
+      return !!this.trailer?.dict('Root')?.dict('Pages');
+    } catch {
+      return false;
+    }
+  }
+
+  /** Gets ready to read a protected file. */
+  private unlock(trailer: PdfDict, password: string): void {
+    const dict = trailer.get('Encrypt');
+    if (this.decryptor || dict === undefined || dict === null) return;
+    this.encryptRef = trailer.getRaw('Encrypt');
+    const id = trailer.array('ID')?.[0];
+    const decryptor =
+      dict instanceof PdfDict && standardSecurityHandler(dict, typeof id === 'string' ? id : '', password);
+    if (!decryptor) {
+      if (!(dict instanceof PdfDict && isSupportedEncryption(dict)))
+        throw new PdfReadError(
+          'This PDF is protected with an encryption method that cannot be opened here.',
+          'encrypted',
+        );
+      const message = password ? 'The password is not correct.' : 'This PDF needs a password to open.';
+      throw new PdfReadError(message, 'password');
+    }
+    this.decryptor = decryptor;
+    // What was read so far, was read as it stood.
+    this.cache.clear();
+  }
+
+  /** Searches the file for its objects, after its cross-reference has proved useless. */
+  private reconstruct(password: string): void {
+    this.repaired = true;
+    this.entries.clear();
+    this.cache.clear();
+    const scan = scanObjects(this.bytes, this);
+    this.scanned = scan.offsets;
+    for (const [num, offset] of scan.offsets) this.entries.set(num, { type: 'n', offset, gen: 0 });
+    const candidates = [...scan.trailers.toReversed(), ...this.xrefDicts(scan)];
+    for (const trailer of candidates) this.unlock(trailer, password);
+    this.findCompressed(scan.offsets);
+    this.trailer =
+      candidates.find(trailer => trailer.get('Root') instanceof PdfDict) ?? this.trailerOfCatalog();
+    if (!this.trailer) throw new PdfReadError('The PDF is damaged and could not be read.');
+  }
+
+  private *xrefDicts({ xrefStreams }: ObjectScan): Generator<PdfDict> {
+    for (const num of xrefStreams.toReversed()) {
+      const stream = this.fetchSafely(num);
+      if (stream instanceof PdfStream) yield stream.dict;
+    }
+  }
+
+  /** Lists the objects within object streams. The later place in the file has the newer version of an object. */
+  private findCompressed(offsets: ReadonlyMap<number, number>): void {
+    const places = new Map(offsets);
+    for (const [stm, offset] of [...offsets].sort((a, b) => a[1] - b[1])) {
+      const stream = this.fetchSafely(stm);
+      if (!(stream instanceof PdfStream) || stream.dict.name('Type') !== 'ObjStm') continue;
+      let table: ObjectTable = [];
+      try {
+        table = this.objStmOffsets(stream);
+      } catch {
+        // Its objects are lost.
+      }
+      for (const [index, [num]] of table.entries()) {
+        if ((places.get(num) ?? -1) > offset || num === stm) continue;
+        places.set(num, offset);
+        this.entries.set(num, { type: 'c', stm, index });
+        this.cache.delete(num);
+      }
+    }
+  }
+
+  private trailerOfCatalog(): PdfDict | null {
+    for (const num of this.entries.keys()) {
+      const value = this.fetchSafely(num);
+      if (!(value instanceof PdfDict) || value.name('Type') !== 'Catalog') continue;
+      const trailer = new PdfDict(this);
+      trailer.set('Root', new PdfRef(num, 0));
+      return trailer;
+    }
+    return null;
+  }
+
+  private fetchSafely(num: number): PdfValue {
+    try {
+      return this.fetch(new PdfRef(num, 0));
+    } catch {
+      return null;
+    }
+  }
+}
