@@ -1,10 +1,12 @@
 import { randomToken } from '../../base/random';
 import type { Editor } from '../../core/editor/editor';
+import { artworkSettled } from '../../core/live/settled-artwork';
+import { loadGeometryEngine } from '../../geometry/engine/run-geometry';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { answerFields, oneOf } from '../../shell/ui/recorded-answer';
 import { setCurrentBrush } from '../brush-state';
-import { captureBrushArt } from '../capture-brush-art';
+import { type CapturedArt, captureBrushArt } from '../capture-brush-art';
 import { uniqueBrushName } from '../document-brushes';
 import { insertBrush, makeBrush } from '../edit-brushes';
 import type { Brush, BrushArt, BrushType } from '../model/brush';
@@ -25,7 +27,7 @@ const needsArt = (type: BrushType) => type === 'scatter' || type === 'art' || ty
 export async function newBrushFlow(app: App, given?: BrushType): Promise<Brush | null> {
   const { editor } = app;
   if (!editor) return null;
-  const { art, skipped } = selectionArt(editor);
+  const { art, leftOut } = await selectionArt(editor);
   const type = given ?? (await newBrushChooser(app, !!art));
   if (!type) return null;
   const { label, shortLabel } = BRUSH_TYPES.find(({ id }) => id === type)!;
@@ -33,8 +35,12 @@ export async function newBrushFlow(app: App, given?: BrushType): Promise<Brush |
     app.notify(`Select artwork to make ${type === 'art' ? 'an' : 'a'} ${label.toLowerCase()}.`);
     return null;
   }
-  if (needsArt(type) && skipped)
-    app.notify('Type and images cannot be part of a brush; they were left out.', { polite: true });
+  if (needsArt(type) && leftOut.length) {
+    const what = new Intl.ListFormat('en').format(leftOut);
+    app.notify(`${what[0].toUpperCase()}${what.slice(1)} cannot be part of a brush; they were left out.`, {
+      polite: true,
+    });
+  }
   const name = uniqueBrushName(editor.doc, `${shortLabel} Brush`);
   const brush = await brushOptionsDialog(app, newBrush(type, name, art), {
     title: `New ${label}`,
@@ -48,8 +54,9 @@ export async function newBrushFlow(app: App, given?: BrushType): Promise<Brush |
 }
 
 /** The selected artwork as a brush can paint with it. */
-export function selectionArt(editor: Editor): ReturnType<typeof captureBrushArt> {
+export async function selectionArt(editor: Editor): Promise<CapturedArt> {
   const { doc } = editor;
+  await Promise.all([loadGeometryEngine(), artworkSettled(doc, editor.topSelection())]);
   return captureBrushArt(
     doc,
     editor.topSelection().map(id => doc.get(id)),

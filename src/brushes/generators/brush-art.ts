@@ -1,24 +1,27 @@
-import type { ColorFields } from '../../core/document/paint-types';
-import { subpathBounds, transformAnchors } from '../../core/geometry/curves';
-import type { Anchor, Matrix, Rect } from '../../core/geometry/types';
+import { inflateRect, unionRect } from '../../core/bounds/rects';
+import { transformPaint } from '../../core/bounds/transform-paint';
+import type { ColorFields, Paint } from '../../core/document/paint-types';
+import { makeAnchor, subpathBounds, transformAnchors } from '../../core/geometry/curves';
+import type { Anchor, Matrix, Rect, Subpath } from '../../core/geometry/types';
+import { isGradientPaint } from '../../paint/model/gradient';
+import { dropGradientVector } from '../../paint/model/gradient-edits';
 import type { ArtBrush, BrushArt, Colorize, StyledItem } from '../model/brush';
 import { colorizePaint } from './colorize';
 
 /** The box of all items with their strokes. */
 export function brushArtBounds(items: readonly StyledItem[]): Rect {
-  let [x0, y0, x1, y1] = [Infinity, Infinity, -Infinity, -Infinity];
+  let bounds: Rect | null = null;
   for (const { subpaths, stroke, strokeWidth = 0 } of items) {
-    const reach = stroke && strokeWidth > 0 ? strokeWidth / 2 : 0;
-    for (const { anchors, closed } of subpaths) {
-      const box = subpathBounds(anchors, closed);
-      if (!box) continue;
-      x0 = Math.min(x0, box.x - reach);
-      y0 = Math.min(y0, box.y - reach);
-      x1 = Math.max(x1, box.x + box.w + reach);
-      y1 = Math.max(y1, box.y + box.h + reach);
-    }
+    const box = outlinesBounds(subpaths);
+    if (box) bounds = unionRect(bounds, stroke && strokeWidth > 0 ? inflateRect(box, strokeWidth / 2) : box);
   }
-  return x0 <= x1 ? { x: x0, y: y0, w: x1 - x0, h: y1 - y0 } : { x: 0, y: 0, w: 1, h: 1 };
+  return bounds ?? { x: 0, y: 0, w: 1, h: 1 };
+}
+
+function outlinesBounds(subpaths: readonly Subpath[]): Rect | null {
+  let bounds: Rect | null = null;
+  for (const { anchors, closed } of subpaths) bounds = unionRect(bounds, subpathBounds(anchors, closed));
+  return bounds;
 }
 
 /** How many anchors one copy of the artwork has. */
@@ -45,13 +48,7 @@ export function orientedBrushArt(art: BrushArt, direction: ArtBrush['direction']
   if (!known) turned.set(art, (known = new Map()));
   let result = known.get(turn);
   if (!result) {
-    const items = art.items.map(item => ({
-      ...item,
-      subpaths: item.subpaths.map(({ anchors, closed }) => ({
-        anchors: transformAnchors(anchors, turn),
-        closed,
-      })),
-    }));
+    const items = mapBrushArt(art, anchors => transformAnchors(anchors, turn), { strokeColor: null });
     known.set(turn, (result = { items, bounds: brushArtBounds(items) }));
   }
   return result;
@@ -63,10 +60,13 @@ export interface ArtColors {
   strokeColor: ColorFields | null;
 }
 
-/** The artwork of a brush with each outline put in its place by `map`, which answers nothing for one that is left out. */
+/** Puts an outline in its place; answers nothing for one that is left out. */
+type MapAnchors = (anchors: Anchor[], closed: boolean) => Anchor[];
+
+/** The artwork of a brush with each outline put in its place, and its gradients with it. */
 export function mapBrushArt(
   art: BrushArt,
-  map: (anchors: Anchor[], closed: boolean) => Anchor[],
+  map: MapAnchors,
   { colorize, strokeColor }: ArtColors,
   widthScale = 1,
 ): StyledItem[] {
@@ -79,12 +79,45 @@ export function mapBrushArt(
     const mapped: StyledItem = {
       ...item,
       subpaths,
-      fill: colorizePaint(item.fill, colorize, strokeColor),
-      stroke: colorizePaint(item.stroke, colorize, strokeColor),
+      fill: colorizePaint(placedPaint(item.fill, item, subpaths, map), colorize, strokeColor),
+      stroke: colorizePaint(placedPaint(item.stroke, item, subpaths, map), colorize, strokeColor),
     };
     if (item.strokeWidth) mapped.strokeWidth = item.strokeWidth * widthScale;
     return mapped;
   });
+}
+
+/**
+ * A gradient as it lies on artwork in its new place: turned and stretched as the middle of the artwork is. On artwork
+ * that was bent nearly into a ring it just fits the piece.
+ */
+function placedPaint(
+  paint: Paint | null,
+  item: StyledItem,
+  placed: readonly Subpath[],
+  map: MapAnchors,
+): Paint | null {
+  if (!isGradientPaint(paint)) return paint;
+  const [from, to] = [item.subpaths, placed].map(outlinesBounds);
+  if (!from || !to) return paint;
+  const [w, h] = [Math.max(from.w, 1e-3), Math.max(from.h, 1e-3)];
+  const [cx, cy] = [from.x + from.w / 2, from.y + from.h / 2];
+  const line = (x0: number, y0: number, x1: number, y1: number) => {
+    const ends = map([makeAnchor(x0, y0), makeAnchor(x1, y1)], false);
+    return [ends[0], ends.at(-1)!];
+  };
+  const [left, right] = line(cx - w / 2, cy, cx + w / 2, cy);
+  const [top, bottom] = line(cx, cy - h / 2, cx, cy + h / 2);
+  if (!left || !top) return paint;
+  const [along, across] = [
+    Math.hypot(right.x - left.x, right.y - left.y),
+    Math.hypot(bottom.x - top.x, bottom.y - top.y),
+  ];
+  if (Math.max(along, across) < Math.max(to.w, to.h) / 2) return dropGradientVector(paint);
+  const [a, b] = [(right.x - left.x) / w, (right.y - left.y) / w];
+  const [c, d] = [(bottom.x - top.x) / h, (bottom.y - top.y) / h];
+  const [x, y] = [(left.x + right.x) / 2, (left.y + right.y) / 2];
+  return transformPaint(paint, [a, b, c, d, x - a * cx - c * cy, y - b * cx - d * cy], from);
 }
 
 /**

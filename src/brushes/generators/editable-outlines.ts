@@ -15,7 +15,7 @@ export function editableOutlines(items: readonly StyledItem[]): StyledItem[] {
   return items.map(item => {
     if (!item.fill || item.stroke) return item;
     const apart = item.subpaths.map(withoutNearAnchors);
-    const simple = ask(GeomOp.SIMPLIFY, { filled: true, subpaths: apart }, [TOLERANCE, CORNER]);
+    const simple = ask(GeomOp.SIMPLIFY, [{ filled: true, subpaths: apart }], [TOLERANCE, CORNER]);
     const isWhole = simple?.length === apart.length;
     return { ...item, subpaths: isWhole ? simple.map(withoutNearAnchors) : apart };
   });
@@ -25,16 +25,22 @@ export function editableOutlines(items: readonly StyledItem[]): StyledItem[] {
 export function outlinedStrokes(items: readonly StyledItem[]): StyledItem[] {
   return items.flatMap((item): StyledItem[] => {
     if (!item.stroke || item.fill) return [item];
-    const area = ask(GeomOp.STROKE, { subpaths: item.subpaths }, strokeEngineParams(item));
+    const area = ask(GeomOp.STROKE, [{ subpaths: item.subpaths }], strokeEngineParams(item));
     if (!area) return [item];
     return area.length ? [{ subpaths: area, fill: item.stroke, stroke: null, fillRule: 'nonzero' }] : [];
   });
 }
 
-/** What the engine makes of a shape, or nothing where it is too intricate or the engine hasn't come yet. */
-function ask(op: GeomOpCode, shape: GeomShape, params: readonly number[]): Subpath[] | undefined {
+/** The area that the engine makes of shapes, or nothing where they are too intricate or the engine hasn't come yet. */
+export function ask(
+  op: GeomOpCode,
+  shapes: readonly GeomShape[],
+  params: readonly number[] = [],
+): Subpath[] | undefined {
   try {
-    return loadedGeometryEngine()?.run(op, [shape], params)[0]?.subpaths;
+    return loadedGeometryEngine()
+      ?.run(op, shapes, params)
+      .flatMap(({ subpaths }) => subpaths);
   } catch (error) {
     if (error instanceof UserError) return undefined;
     throw error;
