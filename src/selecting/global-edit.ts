@@ -1,7 +1,6 @@
 import { roundTo } from '../base/numbers';
 import { UserError } from '../base/user-error';
 import { liveShapeTransform } from '../core/bounds/transform-live-shape';
-import { transformPaint } from '../core/bounds/transform-paint';
 import type { Document } from '../core/document/document';
 import type { DocumentChange } from '../core/document/document-tree';
 import type { Node, NodePatch, PathNode, StyleFields } from '../core/document/node';
@@ -11,6 +10,7 @@ import { transformAnchors } from '../core/geometry/curves';
 import { translateMatrix } from '../core/geometry/matrix';
 import type { Point } from '../core/geometry/types';
 import { looksSame } from '../effects/styles/looks-same';
+import { transformPaint } from '../paint/model/transform-paint';
 import type { App } from '../shell/app/app';
 import { buildElement } from '../shell/ui/build-element';
 import { isCanvasOrNowhere } from '../shell/ui/is-canvas-or-nowhere';

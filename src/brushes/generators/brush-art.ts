@@ -1,27 +1,27 @@
-import { inflateRect, unionRect } from '../../core/bounds/rects';
-import { transformPaint } from '../../core/bounds/transform-paint';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { makeAnchor, subpathBounds, transformAnchors } from '../../core/geometry/curves';
 import type { Anchor, Matrix, Rect, Subpath } from '../../core/geometry/types';
 import { isGradientPaint } from '../../paint/model/gradient';
 import { dropGradientVector } from '../../paint/model/gradient-edits';
+import { transformPaint } from '../../paint/model/transform-paint';
 import type { ArtBrush, BrushArt, Colorize, StyledItem } from '../model/brush';
 import { colorizePaint } from './colorize';
 
 /** The box of all items with their strokes. */
 export function brushArtBounds(items: readonly StyledItem[]): Rect {
-  let bounds: Rect | null = null;
+  let [x0, y0, x1, y1] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const { subpaths, stroke, strokeWidth = 0 } of items) {
-    const box = outlinesBounds(subpaths);
-    if (box) bounds = unionRect(bounds, stroke && strokeWidth > 0 ? inflateRect(box, strokeWidth / 2) : box);
+    const reach = stroke && strokeWidth > 0 ? strokeWidth / 2 : 0;
+    for (const { anchors, closed } of subpaths) {
+      const box = subpathBounds(anchors, closed);
+      if (!box) continue;
+      x0 = Math.min(x0, box.x - reach);
+      y0 = Math.min(y0, box.y - reach);
+      x1 = Math.max(x1, box.x + box.w + reach);
+      y1 = Math.max(y1, box.y + box.h + reach);
+    }
   }
-  return bounds ?? { x: 0, y: 0, w: 1, h: 1 };
-}
-
-function outlinesBounds(subpaths: readonly Subpath[]): Rect | null {
-  let bounds: Rect | null = null;
-  for (const { anchors, closed } of subpaths) bounds = unionRect(bounds, subpathBounds(anchors, closed));
-  return bounds;
+  return x0 <= x1 ? { x: x0, y: y0, w: x1 - x0, h: y1 - y0 } : { x: 0, y: 0, w: 1, h: 1 };
 }
 
 /** How many anchors one copy of the artwork has. */
@@ -98,8 +98,9 @@ function placedPaint(
   map: MapAnchors,
 ): Paint | null {
   if (!isGradientPaint(paint)) return paint;
-  const [from, to] = [item.subpaths, placed].map(outlinesBounds);
-  if (!from || !to) return paint;
+  const [from, to] = [item.subpaths, placed].map(subpaths =>
+    brushArtBounds([{ subpaths: [...subpaths], fill: null, stroke: null }]),
+  );
   const [w, h] = [Math.max(from.w, 1e-3), Math.max(from.h, 1e-3)];
   const [cx, cy] = [from.x + from.w / 2, from.y + from.h / 2];
   const line = (x0: number, y0: number, x1: number, y1: number) => {

@@ -1,10 +1,10 @@
+import { onlyMoves } from '../../paint/model/transform-paint';
 import { transformTextFrame } from '../../type/engine/transform-frame';
 import type { Node, TextNode } from '../document/node';
 import type { TextNodeFields } from '../document/text-types';
 import { matrixScaleFactor } from '../geometry/matrix';
 import type { Matrix } from '../geometry/types';
 import type { TransformOptions } from './transform-options';
-import { onlyMoves } from './transform-paint';
 
 /** By how much strokes, dashes and effects of a node grow in a transform. */
 export function strokeFactor(node: Node, matrix: Matrix, options: TransformOptions): number {

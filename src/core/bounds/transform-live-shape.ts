@@ -1,4 +1,5 @@
 import { roundTo } from '../../base/numbers';
+import { onlyMoves } from '../../paint/model/transform-paint';
 import {
   applyMatrix,
   cosDegrees,
@@ -10,7 +11,6 @@ import {
 import { isPieShape } from '../geometry/shapes';
 import type { EllipseShape, LiveShape, Matrix, RectShape } from '../geometry/types';
 import type { TransformOptions } from './transform-options';
-import { onlyMoves } from './transform-paint';
 
 type CenteredShape = Exclude<LiveShape, { kind: 'line' }>;
 

@@ -1,3 +1,4 @@
+import { onlyMoves, transformPaint } from '../../paint/model/transform-paint';
 import type { Document } from '../document/document';
 import type { DocumentView } from '../document/document-view';
 import { scaledEffects } from '../document/effect-lengths';
@@ -16,7 +17,6 @@ import { strokeFactor, transformedFrame } from './stroke-factor';
 import { transformHooks } from './transform-hooks';
 import { liveShapeTransform } from './transform-live-shape';
 import type { TransformOptions } from './transform-options';
-import { onlyMoves, transformPaint } from './transform-paint';
 
 /** Changed fields by node id. */
 export type Patches = Map<string, NodePatch>;

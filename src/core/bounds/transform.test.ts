@@ -9,12 +9,12 @@ import { liveShapeOutline } from '../geometry/shapes';
 import type { LiveShape, Matrix, Point } from '../geometry/types';
 import { registerLiveKind } from '../live/live-kinds';
 import '../live/core-live-kinds';
+import { transformPaint } from '../../paint/model/transform-paint';
 import { geometricBounds } from './node-bounds';
 import { transformHooks } from './transform-hooks';
 import { liveShapeTransform } from './transform-live-shape';
 import { collectSubtree, transformNodes, transformSubtreePaints } from './transform-nodes';
 import { ENLARGED, type TransformOptions } from './transform-options';
-import { transformPaint } from './transform-paint';
 
 const rect: LiveShape = { kind: 'rect', cx: 10, cy: 10, w: 20, h: 10 };
 const ellipse: LiveShape = { kind: 'ellipse', cx: 0, cy: 0, w: 20, h: 10 };

@@ -1,7 +1,7 @@
+import { transformPaint } from '../../paint/model/transform-paint';
 import { geometricBounds } from '../bounds/node-bounds';
 import { strokeFactor } from '../bounds/stroke-factor';
 import type { TransformHook } from '../bounds/transform-hooks';
-import { transformPaint } from '../bounds/transform-paint';
 import { hasAppearance, mapAppearancePaints } from '../document/appearance';
 import type { Document } from '../document/document';
 import type { DocumentView } from '../document/document-view';

@@ -1,6 +1,6 @@
 import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
+import { transformPaint } from '../../paint/model/transform-paint';
 import { frameAngleOf } from '../bounds/frame-angle';
-import { transformPaint } from '../bounds/transform-paint';
 import type { DocumentView } from '../document/document-view';
 import type { Effect, Node, StyleFields } from '../document/node';
 import type { Paint } from '../document/paint-types';

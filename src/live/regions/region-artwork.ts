@@ -1,7 +1,6 @@
 import { isEqual } from '../../base/equal';
 import { roundTo } from '../../base/numbers';
 import type { TransformOptions } from '../../core/bounds/transform-options';
-import { transformPaint } from '../../core/bounds/transform-paint';
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
@@ -13,6 +12,7 @@ import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import { type EdgeLine, type FaceOutline, lineAlong } from '../../geometry/engine/planar-map/face-outlines';
 import type { Pair } from '../../geometry/engine/planar-map/planar-types';
 import { trimPathEnds } from '../../paint/model/arrowheads';
+import { transformPaint } from '../../paint/model/transform-paint';
 import { faceSeams, type Seam } from './face-seams';
 import { resolveRegionPaint } from './region-paint';
 import {

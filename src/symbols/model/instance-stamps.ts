@@ -1,6 +1,5 @@
 import { boundsVersion, sharedBounds } from '../../core/bounds/node-bounds';
 import { transformRectBounds } from '../../core/bounds/rects';
-import { onlyMoves } from '../../core/bounds/transform-paint';
 import { matrixScaleFactor, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import type { LiveResult } from '../../core/live/generate-live';
@@ -10,6 +9,7 @@ import { drawItems } from '../../core/render/draw-items';
 import { paintNode } from '../../core/render/draw-node';
 import type { DrawOptions } from '../../core/render/draw-options';
 import { newLayer } from '../../core/render/offscreen-layers';
+import { onlyMoves } from '../../paint/model/transform-paint';
 import type { SharedArtwork } from './shared-artwork';
 
 /**

@@ -1,8 +1,7 @@
-import { absoluteGradient, hasGradientVector, isGradientPaint } from '../../paint/model/gradient';
-import type { Paint, RadialPaint } from '../document/paint-types';
-import { applyLinear, applyMatrix, IDENTITY_MATRIX, multiplyMatrix } from '../geometry/matrix';
-import type { Matrix, Point, Rect } from '../geometry/types';
-import type { TransformOptions } from './transform-options';
+import type { Paint, RadialPaint } from '../../core/document/paint-types';
+import { applyLinear, applyMatrix, IDENTITY_MATRIX, multiplyMatrix } from '../../core/geometry/matrix';
+import type { Matrix, Point, Rect } from '../../core/geometry/types';
+import { absoluteGradient, hasGradientVector, isGradientPaint } from './gradient';
 
 /** Bounds, or a function that is called only when they are needed. */
 export type BoundsSource = Rect | null | undefined | (() => Rect | null | undefined);
@@ -15,7 +14,7 @@ export function transformPaint<P extends Paint | null | undefined>(
   paint: P,
   matrix: Readonly<Matrix>,
   bounds?: BoundsSource,
-  options: TransformOptions = {},
+  options: { transformPatterns?: boolean } = {},
 ): P {
   if (paint?.type === 'pattern') {
     if (options.transformPatterns === false) return paint;
