@@ -1,6 +1,6 @@
 import { crc32, joinBytes } from './bytes';
 import { canCompress, compress } from './compression';
-import type { IndexedImage, RasterImage } from './raster-image';
+import type { IndexedImage, PaletteColor, RasterImage } from './raster-image';
 
 /** The most bytes that one uncompressed block can hold. */
 const BLOCK = 65535;
@@ -83,13 +83,47 @@ export async function encodePng8(
   ]);
 }
 
+/** A picture whose pixels are numbers of palette entries, packed as the formats of scans and screens have them. */
+export interface PackedImage {
+  width: number;
+  height: number;
+  /** Of each pixel: 1, 2, 4 or 8. The first pixel has the highest bits of a byte; each row begins with a new one. */
+  bits: number;
+  data: Uint8Array;
+  palette: readonly PaletteColor[];
+  /** The opacity of each entry, 0 to 255; absent where all are opaque. */
+  alpha?: readonly number[];
+}
+
+/** A PNG file of packed pixels, which never take more memory than they do now. */
+export async function packedPng({
+  width,
+  height,
+  bits,
+  data,
+  palette,
+  alpha,
+}: PackedImage): Promise<Uint8Array<ArrayBuffer>> {
+  const line = Math.ceil((width * bits) / 8);
+  const rows = new Uint8Array((line + 1) * height);
+  for (let row = 0; row < height; row++)
+    rows.set(data.subarray(row * line, (row + 1) * line), row * (line + 1) + 1);
+  const chunks = [
+    pngChunk('PLTE', Uint8Array.from(palette.flat())),
+    ...(alpha ? [pngChunk('tRNS', Uint8Array.from(alpha))] : []),
+    pngChunk('IDAT', await zlibDeflate(rows)),
+  ];
+  return pngFile(width, height, INDEXED, chunks, bits);
+}
+
 function pngFile(
   width: number,
   height: number,
   colorType: number,
   chunks: readonly Uint8Array[],
+  bits = 8,
 ): Uint8Array<ArrayBuffer> {
-  const format = Uint8Array.of(8, colorType, 0, 0, 0);
+  const format = Uint8Array.of(bits, colorType, 0, 0, 0);
   return joinBytes([
     Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10),
     pngChunk('IHDR', joinBytes([bigEndian(width), bigEndian(height), format])),

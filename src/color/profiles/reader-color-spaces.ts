@@ -16,6 +16,8 @@ export interface ColorSpace {
   initial: number[];
   /** Channels from 0 to 1 in the working space. */
   toRGB(components: ArrayLike<number>): number[];
+  /** The same for pictures, where the exact way would take minutes; absent where that is quick enough. */
+  forPixels?(components: ArrayLike<number>): ArrayLike<number>;
   /** Converts by a profile. */
   icc?: boolean;
   /** The least and the largest value of each component, where that isn't 0 to 1. */
@@ -45,18 +47,18 @@ function profileColorSpace(
   const { intent, bpc } = READER_COLOR_DEFAULTS;
   const n = model.channels;
   let transform: ColorTransform | null = null;
+  const find = () =>
+    (transform ??=
+      colorTransform(model, READER_COLOR_DEFAULTS.rgb, { intent, bpc }) ??
+      colorTransform(model, 'srgb', { intent, bpc }));
   return {
     kind,
     n,
     initial: n === 4 ? [0, 0, 0, 1] : Array(n).fill(0),
     icc: true,
     ...extra,
-    toRGB: components => {
-      transform ??=
-        colorTransform(model, READER_COLOR_DEFAULTS.rgb, { intent, bpc }) ??
-        colorTransform(model, 'srgb', { intent, bpc });
-      return transform ? transform.convert(normalize(components)).slice(0, 3) : [0, 0, 0];
-    },
+    toRGB: components => find()?.convert(normalize(components)).slice(0, 3) ?? [0, 0, 0],
+    forPixels: components => find()?.fast(normalize(components)) ?? [0, 0, 0],
   };
 }
 

@@ -6,7 +6,7 @@ import {
   labColorSpace,
 } from '../../../color/profiles/reader-color-spaces';
 import type { Cmyk } from '../../../core/document/paint-types';
-import { colorConverter } from '../../../paint/model/color';
+import { colorConverter, pixelConverter } from '../../../paint/model/color';
 import { type PdfFunction, parsePdfFunction } from './functions';
 import { textBytes } from './lexer';
 import { readableName } from './text-strings';
@@ -83,6 +83,15 @@ export const DEVICE_SPACES: Readonly<Record<DeviceFamily, PdfColorSpace>> = {
     n: 4,
     initial: [0, 0, 0, 1],
     toRGB: c => cmykToRgb(c[0], c[1], c[2], c[3]),
+    forPixels(c) {
+      const { r, g, b } = pixelConverter().toRgb({
+        c: 100 * c[0],
+        m: 100 * c[1],
+        y: 100 * c[2],
+        k: 100 * c[3],
+      });
+      return [r / 255, g / 255, b / 255];
+    },
     toCmyk: percent,
   },
 };

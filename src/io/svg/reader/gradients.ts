@@ -1,6 +1,7 @@
-import type { GradientPaint, GradientStop, Paint, RadialPaint } from '../../../core/document/paint-types';
-import { applyLinear, applyMatrix, identityMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
-import type { Matrix, Point, Rect } from '../../../core/geometry/types';
+import type { GradientStop, Paint } from '../../../core/document/paint-types';
+import { identityMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
+import type { Rect } from '../../../core/geometry/types';
+import { type GradientCircles, linearGradient, radialGradient } from '../../../paint/model/placed-gradients';
 import { parseOpacity, svgLength } from '../primitives/lengths';
 import { resolveSvgColor } from '../primitives/svg-color';
 import { styleWhereDefined } from './defined-style';
@@ -58,11 +59,21 @@ export function readGradient(
           { x: read('x2', 1, width), y: read('y2', 0, height) },
           stops,
         )
-      : radialGradient(matrix, stops, (name, missing) =>
-          read(name, missing, name.endsWith('x') ? width : name.endsWith('y') ? height : diagonalOf(source)),
-        );
+      : radialGradient(matrix, readCircles(read, width, height, diagonalOf(source)), stops);
   if (!gradient) return plain();
   return spreadGradient(source, gradient, chainAttribute(chain, 'spreadMethod'), bbox, ctm);
+}
+
+function readCircles(
+  read: (name: string, missing: number, ref: number) => number,
+  width: number,
+  height: number,
+  diagonal: number,
+): GradientCircles {
+  const [x, y, r] = [read('cx', 0.5, width), read('cy', 0.5, height), read('r', 0.5, diagonal)];
+  const [fx, fy] = [read('fx', Number.NaN, width), read('fy', Number.NaN, height)];
+  const focus = { x: Number.isNaN(fx) ? x : fx, y: Number.isNaN(fy) ? y : fy, r: read('fr', 0, diagonal) };
+  return { x, y, r, focus };
 }
 
 function readStops(source: SvgSource, chain: readonly Element[], opacity: number): GradientStop[] {
@@ -83,74 +94,6 @@ function readStops(source: SvgSource, chain: readonly Element[], opacity: number
       opacity: round(parseOpacity(style['stop-opacity']) * alpha * opacity, 3),
     };
   });
-}
-
-/** Null where the gradient has no direction. */
-function linearGradient(matrix: Matrix, from: Point, to: Point, stops: GradientStop[]): GradientPaint | null {
-  const [a, b, c, d] = matrix;
-  const determinant = a * d - b * c;
-  const [dx, dy] = [to.x - from.x, to.y - from.y];
-  // The lines of one colour stay where the matrix puts them; the gradient runs at right angles to these.
-  const [nx, ny] = [(d * dx - b * dy) / determinant, (a * dy - c * dx) / determinant];
-  const stretch = (dx * dx + dy * dy) / (nx * nx + ny * ny);
-  if (!Number.isFinite(stretch)) return null;
-  const { x: x1, y: y1 } = applyMatrix(matrix, from.x, from.y);
-  const [x2, y2] = [x1 + nx * stretch, y1 + ny * stretch];
-  return { type: 'linear', stops, angle: angleOf(x2 - x1, y2 - y1), x1, y1, x2, y2 };
-}
-
-/** Null where the circle has no size. */
-function radialGradient(
-  matrix: Matrix,
-  stops: GradientStop[],
-  read: (name: string, missing: number) => number,
-): RadialPaint | null {
-  const [cx, cy, r] = [read('cx', 0.5), read('cy', 0.5), read('r', 0.5)];
-  const { longest, shortest, axis } = ellipseAxes(matrix);
-  const radius = r * longest;
-  if (!(radius > 0 && radius < Infinity)) return null;
-  const { x: x1, y: y1 } = applyMatrix(matrix, cx, cy);
-  const [vx, vy] = [axis.x * radius, axis.y * radius];
-  const aspect = shortest / longest;
-  const paint: RadialPaint = {
-    ...{ type: 'radial', stops, angle: angleOf(vx, vy), x1, y1, x2: x1 + vx, y2: y1 + vy },
-    ...(Math.abs(aspect - 1) > 1e-4 && { aspect: round(aspect, 5) }),
-  };
-
-  const [fx, fy, fr] = [read('fx', Number.NaN), read('fy', Number.NaN), read('fr', 0)];
-  const away = applyLinear(matrix, (Number.isNaN(fx) ? cx : fx) - cx, (Number.isNaN(fy) ? cy : fy) - cy);
-  const length = vx * vx + vy * vy;
-  let [u, v] = [(away.x * vx + away.y * vy) / length, (away.y * vx - away.x * vy) / length / aspect];
-  const distance = Math.hypot(u, v);
-  if (distance > 1e-9 && Number.isFinite(distance)) {
-    if (distance > 0.99) [u, v] = [(u * 0.99) / distance, (v * 0.99) / distance];
-    paint.focal = [round(u, 5), round(v, 5)];
-  }
-  if (fr > 0) paint.focalRadius = round(Math.min(1, fr / r), 5);
-  return paint;
-}
-
-/** The half axes of the ellipse that a matrix makes of a circle of radius 1, and the direction of the longer one. */
-function ellipseAxes([a, b, c, d]: Matrix): { longest: number; shortest: number; axis: Point } {
-  const [xx, xy, yy] = [a * a + c * c, a * b + c * d, b * b + d * d];
-  const middle = (xx + yy) / 2;
-  const spread = Math.hypot((xx - yy) / 2, xy);
-  const major = middle + spread;
-  const candidates = [
-    [xy, major - xx],
-    [major - yy, xy],
-  ];
-  const [x, y] = candidates.find(([u, v]) => Math.hypot(u, v) > 1e-12) ?? [1, 0];
-  const size = Math.hypot(x, y);
-  return {
-    longest: Math.sqrt(major),
-    shortest: Math.sqrt(Math.max(0, middle - spread)),
-    axis: { x: x / size, y: y / size },
-  };
-}
-
-function angleOf(dx: number, dy: number): number {
-  return round((-Math.atan2(dy, dx) * 180) / Math.PI, 3) + 0;
 }
 
 function round(value: number, decimals: number): number {

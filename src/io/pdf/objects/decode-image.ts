@@ -1,0 +1,259 @@
+import type { PackedImage } from '../../../base/encode-png';
+import { jpegInfo } from '../../../base/image-bytes';
+import type { PaletteColor, RasterImage } from '../../../base/raster-image';
+import {
+  type ColorDocument,
+  DEVICE_SPACES,
+  decodeRanges,
+  type PdfColorSpace,
+  parseColorSpace,
+} from './color-spaces';
+import { codecsNeeded, decodeImageData, type ImageSamples, MOST_PIXELS } from './image-codecs';
+import {
+  decodeExplicitMask,
+  decodeSoftMask,
+  type GrayImage,
+  resampleNearest,
+  stencilShows,
+  unpackSamples,
+} from './image-masks';
+import { decodeStream } from './stream-filters';
+import { type PdfDict, PdfStream } from './values';
+
+/** What becomes of a picture of a file. Those that need it least take least memory. */
+export type DecodedImage =
+  /** Kept as it is; browsers show it as the file means it. */
+  | { kind: 'jpeg'; width: number; height: number; bytes: Uint8Array; alpha: GrayImage | null }
+  | ({ kind: 'rgba' } & RasterImage)
+  /** `stencil` for one that was painted through in one colour. */
+  | ({ kind: 'packed'; stencil: boolean } & PackedImage)
+  /** Codecs have to be loaded first. */
+  | { kind: 'deferred'; width: number; height: number; codecs: string[] }
+  | { kind: 'unsupported'; width: number; height: number; codec: string };
+
+export interface ImageOptions {
+  /** The colour of stencils, from 0 to 1. */
+  fillRGB?: readonly number[];
+}
+
+/** Decodes a picture with its masks; null for one without a size. Throws for data that can't be read. */
+export function decodeImage(
+  doc: ColorDocument,
+  image: PdfStream,
+  resources: PdfDict | null,
+  { fillRGB = [0, 0, 0] }: ImageOptions = {},
+): DecodedImage | null {
+  const { dict } = image;
+  const [w, h] = [dict.num('Width', dict.num('W')), dict.num('Height', dict.num('H'))].map(Math.floor);
+  if (!(w > 0 && h > 0)) return null;
+  const isStencil = dict.get('ImageMask') === true;
+  const jpeg = isStencil ? null : plainJpeg(doc, image, resources);
+  const codecs = codecsNeeded(image, { keepsJpeg: !!jpeg });
+  if (codecs.length) return { kind: 'deferred', width: w, height: h, codecs };
+  if (jpeg) {
+    const mask = dict.get('SMask');
+    return {
+      kind: 'jpeg',
+      ...jpeg,
+      alpha: mask instanceof PdfStream ? orNull(() => decodeSoftMask(mask)) : null,
+    };
+  }
+
+  const data = decodeImageData(image, w, h);
+  const { width = w, height = h } = data;
+  if (data.image) return { kind: 'unsupported', width, height, codec: data.image };
+  const size = { width, height };
+  if (isStencil) return stencil(dict, data, size, fillRGB);
+  const bits = data.bpc || dict.num('BitsPerComponent') || 8;
+  const space = spaceOf(doc, dict, data, resources);
+  const hasMask = ['SMask', 'Mask'].some(key => {
+    const mask = dict.get(key);
+    return mask instanceof PdfStream || Array.isArray(mask);
+  });
+  if (space.n === 1 && bits <= 8 && (data.comps ?? 1) === 1 && !hasMask) {
+    const [[low, high]] = rangesOf(space, bits, dict, data);
+    const palette = Array.from({ length: 2 ** bits }, (_, value) =>
+      toBytes(space.toRGB([low + (value / (2 ** bits - 1)) * (high - low)])),
+    );
+    return { kind: 'packed', stencil: false, ...size, bits, data: data.bytes, palette };
+  }
+  if (width * height > MOST_PIXELS) throw new Error('This picture is too large.');
+  return { kind: 'rgba', ...masked(dict, data, space, pixelsOf(dict, data, size, space, bits)) };
+}
+
+/** A picture that browsers show as the file means it; they turn photos upright, which the file has done already. */
+function plainJpeg(doc: ColorDocument, image: PdfStream, resources: PdfDict | null) {
+  const { dict } = image;
+  const { bytes, image: codec, parms } = decodeStream(image);
+  if (codec !== 'DCTDecode' || dict.get('Mask') || parms?.has('ColorTransform')) return null;
+  const info = jpegInfo(bytes);
+  if (!info || (info.components !== 1 && info.components !== 3)) return null;
+  const decode = dict.numbers('Decode');
+  if (decode?.some((value, i) => value !== i % 2)) return null;
+  const given = dict.get('ColorSpace');
+  const space = given ? parseColorSpace(doc, given, resources) : null;
+  if (space && (space.n !== info.components || !['gray', 'rgb'].includes(space.kind))) return null;
+  const { width, height, orientation, orientationAt } = info;
+  if (orientation === 1) return { width, height, bytes };
+  const upright = bytes.slice();
+  upright[orientationAt] = 1;
+  return { width, height, bytes: upright };
+}
+
+function orNull<T>(work: () => T): T | null {
+  try {
+    return work();
+  } catch {
+    return null;
+  }
+}
+
+const toBytes = (rgb: ArrayLike<number>): PaletteColor =>
+  [0, 1, 2].map(i => byte(rgb[i])) as unknown as PaletteColor;
+const byte = (channel: number) => Math.max(0, Math.min(255, Math.round(channel * 255))) || 0;
+
+function stencil(
+  dict: PdfDict,
+  { bytes, bpc }: ImageSamples,
+  { width, height }: { width: number; height: number },
+  fillRGB: readonly number[],
+): DecodedImage {
+  const bits = bpc || 1;
+  const shows = stencilShows(dict);
+  const length = Math.ceil((width * bits) / 8) * height;
+  // Missing data leave their place empty.
+  const data = bytes.length >= length ? bytes : new Uint8Array(length).fill(shows ? 0 : 255);
+  if (data !== bytes) data.set(bytes);
+  const alpha = Array.from({ length: 2 ** bits }, (_, value) => (value > 0 === shows ? 255 : 0));
+  const palette = alpha.map(() => toBytes(fillRGB));
+  return { kind: 'packed', stencil: true, width, height, bits, data, palette, alpha };
+}
+
+/** The space of the samples: that of the file, or what a codec says of its own. */
+function spaceOf(
+  doc: ColorDocument,
+  dict: PdfDict,
+  data: ImageSamples,
+  resources: PdfDict | null,
+): PdfColorSpace {
+  const given = dict.get('ColorSpace', 'CS');
+  const space = given ? parseColorSpace(doc, given, resources) : null;
+  const { comps } = data;
+  if (!comps) return space ?? DEVICE_SPACES.gray;
+  if (space && space.kind !== 'pattern' && space.n <= comps) return space;
+  const colors = comps - (data.alpha ? 1 : 0);
+  return DEVICE_SPACES[data.space ?? (colors >= 4 ? 'cmyk' : colors === 3 ? 'rgb' : 'gray')];
+}
+
+/** What the least and the largest sample of each component stand for. JPEG 2000 says it itself. */
+function rangesOf(
+  space: PdfColorSpace,
+  bits: number,
+  dict: PdfDict,
+  { space: own }: ImageSamples,
+): [number, number][] {
+  const decode = own ? null : dict.numbers('Decode');
+  return decodeRanges(space, bits).map((range, i) =>
+    decode && decode.length >= 2 * i + 2 ? [decode[2 * i], decode[2 * i + 1]] : range,
+  );
+}
+
+/** JPEG 2000 may have the opacity behind the colours. */
+function bringsAlpha({ space: own, comps = 0 }: ImageSamples, { n }: PdfColorSpace): boolean {
+  return !!own && comps > n;
+}
+
+/** Pictures of more different colours than this are converted pixel by pixel. */
+const MOST_COLORS = 65_536;
+
+function pixelsOf(
+  dict: PdfDict,
+  source: ImageSamples,
+  { width, height }: { width: number; height: number },
+  space: PdfColorSpace,
+  bits: number,
+): RasterImage {
+  const { bytes, comps } = source;
+  const { n } = space;
+  const step = comps ?? n;
+  const hasAlpha = bringsAlpha(source, space);
+  const samples = unpackSamples(bytes, width, height, step, bits);
+  const count = width * height;
+  const data = new Uint8ClampedArray(4 * count);
+  const full = 2 ** bits - 1;
+  const ranges = rangesOf(space, bits, dict, source);
+  const isPlain = space === DEVICE_SPACES.rgb && bits === 8 && !dict.has('Decode');
+  const key = dict.numbers('Mask', 2 * n);
+  const known = new Map<number, number>();
+  const components = new Array<number>(n);
+  const convert = space.forPixels ?? space.toRGB;
+  const colorAt = (from: number): number => {
+    // As a number for a quick look-up; 16 bits of four components are too many for one.
+    let id = 0;
+    for (let k = 0; k < n; k++) id = id * (full + 1) + samples[from + k];
+    const isExact = id <= Number.MAX_SAFE_INTEGER;
+    const found = isExact ? known.get(id) : undefined;
+    if (found !== undefined) return found;
+    for (let k = 0; k < n; k++) {
+      const [low, high] = ranges[k];
+      components[k] = low + (samples[from + k] / full) * (high - low);
+    }
+    const rgb = convert(components);
+    const color = (byte(rgb[0]) << 16) | (byte(rgb[1]) << 8) | byte(rgb[2]);
+    if (isExact && known.size < MOST_COLORS) known.set(id, color);
+    return color;
+  };
+  for (let i = 0, from = 0, to = 0; i < count; i++, from += step, to += 4) {
+    if (isPlain) {
+      data[to] = samples[from];
+      data[to + 1] = samples[from + 1];
+      data[to + 2] = samples[from + 2];
+    } else {
+      const color = colorAt(from);
+      data[to] = color >> 16;
+      data[to + 1] = (color >> 8) & 255;
+      data[to + 2] = color & 255;
+    }
+    data[to + 3] = hasAlpha ? (255 * samples[from + n]) / full : 255;
+    if (!key) continue;
+    let isKey = true;
+    for (let k = 0; isKey && k < n; k++)
+      isKey = samples[from + k] >= key[2 * k] && samples[from + k] <= key[2 * k + 1];
+    if (isKey) data[to + 3] = 0;
+  }
+  return { width, height, data };
+}
+
+/** Puts the masks of a picture into its pixels. Where a mask is finer, the picture becomes as fine. */
+function masked(
+  dict: PdfDict,
+  source: ImageSamples,
+  space: PdfColorSpace,
+  picture: RasterImage,
+): RasterImage {
+  const [soft, explicit] = [dict.get('SMask'), dict.get('Mask')];
+  const softMask = soft instanceof PdfStream ? orNull(() => decodeSoftMask(soft)) : null;
+  // An opacity of its own gives way to a mask that the file names, unless the file wants it.
+  if (bringsAlpha(source, space) && softMask && !(dict.num('SMaskInData') > 0))
+    for (let at = 3; at < picture.data.length; at += 4) picture.data[at] = 255;
+  const mask =
+    softMask ?? (explicit instanceof PdfStream ? orNull(() => decodeExplicitMask(explicit)) : null);
+  if (!mask) return picture;
+  const matte = softMask && (soft as PdfStream).dict.numbers('Matte', space.n);
+  if (matte && mask.width === picture.width && mask.height === picture.height)
+    removeMatte(picture.data, mask.gray, toBytes(space.toRGB(matte)));
+  const size = { width: Math.max(picture.width, mask.width), height: Math.max(picture.height, mask.height) };
+  const target = size.width * size.height <= MOST_PIXELS ? size : picture;
+  const data = resampleNearest(picture.data, picture, target, 4);
+  const gray = resampleNearest(mask.gray, mask, target, 1);
+  for (let i = 0, at = 3; i < gray.length; i++, at += 4) data[at] = (data[at] * gray[i]) / 255;
+  return { width: target.width, height: target.height, data };
+}
+
+/** Takes out the colour that a picture was mixed with where it is transparent; it would show as a fringe. */
+function removeMatte(data: Uint8ClampedArray, gray: Uint8Array, matte: PaletteColor): void {
+  for (let i = 0, at = 0; i < gray.length; i++, at += 4) {
+    if (!gray[i] || gray[i] === 255) continue;
+    for (let k = 0; k < 3; k++) data[at + k] = matte[k] + ((data[at + k] - matte[k]) * 255) / gray[i];
+  }
+}

@@ -1,0 +1,94 @@
+import { decodeImageData, type ImageSamples, MOST_PIXELS } from './image-codecs';
+import type { PdfDict, PdfStream } from './values';
+
+/** One byte for each pixel. */
+export interface GrayImage {
+  width: number;
+  height: number;
+  gray: Uint8Array;
+}
+
+/** Unsigned samples, pixel by pixel; what lies beyond the data is 0. Whole bytes are not copied. */
+export function unpackSamples(
+  bytes: Uint8Array,
+  width: number,
+  height: number,
+  comps: number,
+  bits: number,
+): Uint8Array | Uint16Array {
+  const perRow = width * comps;
+  const count = perRow * height;
+  if (bits === 8 && bytes.length >= count) return bytes.subarray(0, count);
+  const samples = bits > 8 ? new Uint16Array(count) : new Uint8Array(count);
+  if (bits === 8) samples.set(bytes);
+  else if (bits === 16) for (let i = 0; i < count; i++) samples[i] = bytes[2 * i] * 256 + bytes[2 * i + 1];
+  else {
+    const rowBytes = Math.ceil((perRow * bits) / 8);
+    const mask = (1 << bits) - 1;
+    for (let row = 0, to = 0; row < height; row++)
+      for (let i = 0, bit = 0; i < perRow; i++, bit += bits)
+        samples[to++] = (bytes[row * rowBytes + (bit >> 3)] >> (8 - bits - (bit & 7))) & mask;
+  }
+  return samples;
+}
+
+/** The samples of a mask of its own, one for each pixel, with the number that stands for all of it. */
+function maskSamples(mask: PdfStream) {
+  const [w, h] = ['Width', 'Height'].map(key => Math.max(0, Math.floor(mask.dict.num(key))));
+  const data: ImageSamples = decodeImageData(mask, w, h);
+  const { width = w, height = h, comps = 1 } = data;
+  if (data.image || !width || !height || width * height > MOST_PIXELS) return null;
+  const bits = data.bpc || mask.dict.num('BitsPerComponent') || (mask.dict.get('ImageMask') === true ? 1 : 8);
+  const all = unpackSamples(data.bytes, width, height, comps, bits);
+  const samples = comps === 1 ? all : Uint8Array.from({ length: width * height }, (_, i) => all[i * comps]);
+  return { width, height, samples, full: 2 ** bits - 1 };
+}
+
+/** How opaque a soft mask makes each pixel; null for one that can't be read. */
+export function decodeSoftMask(mask: PdfStream): GrayImage | null {
+  const found = maskSamples(mask);
+  if (!found) return null;
+  const { width, height, samples, full } = found;
+  const [low = 0, high = 1] = mask.dict.numbers('Decode') ?? [];
+  if (low === 0 && high === 1 && full === 255) return { width, height, gray: samples as Uint8Array };
+  const levels = Uint8ClampedArray.from(
+    { length: full + 1 },
+    (_, value) => (low + (value / full) * (high - low)) * 255,
+  );
+  return { width, height, gray: Uint8Array.from(samples, value => levels[value]) };
+}
+
+/** The same for a mask that only says which pixels show. */
+export function decodeExplicitMask(mask: PdfStream): GrayImage | null {
+  // One that isn't marked as such is a gray picture whose light parts show.
+  if (mask.dict.get('ImageMask') !== true) return decodeSoftMask(mask);
+  const found = maskSamples(mask);
+  if (!found) return null;
+  const shows = stencilShows(mask.dict);
+  const gray = Uint8Array.from(found.samples, sample => (sample > 0 === shows ? 255 : 0));
+  return { width: found.width, height: found.height, gray };
+}
+
+/** Whether a stencil paints where its samples are 1. */
+export function stencilShows(dict: PdfDict): boolean {
+  return dict.numbers('Decode')?.[0] === 1;
+}
+
+/** Brings a grid of pixels to another size; each takes the nearest one. */
+export function resampleNearest<T extends Uint8Array | Uint8ClampedArray>(
+  source: T,
+  from: { width: number; height: number },
+  to: { width: number; height: number },
+  channels: number,
+): T {
+  if (from.width === to.width && from.height === to.height) return source;
+  const target = new (source.constructor as new (length: number) => T)(to.width * to.height * channels);
+  const place = (i: number, size: number, other: number) =>
+    Math.min(other - 1, Math.floor(((i + 0.5) * other) / size));
+  const columns = Uint32Array.from({ length: to.width }, (_, x) => place(x, to.width, from.width) * channels);
+  for (let y = 0, at = 0; y < to.height; y++) {
+    const row = place(y, to.height, from.height) * from.width * channels;
+    for (const column of columns) for (let k = 0; k < channels; k++) target[at++] = source[row + column + k];
+  }
+  return target;
+}

@@ -1,0 +1,41 @@
+import { fullFilterName } from './stream-filters';
+import { PdfDict, PdfName, type PdfValue } from './values';
+
+/** The short keys of pictures that stand within the content. */
+export const INLINE_IMAGE_KEYS: Readonly<Record<string, string>> = {
+  W: 'Width',
+  H: 'Height',
+  BPC: 'BitsPerComponent',
+  CS: 'ColorSpace',
+  D: 'Decode',
+  IM: 'ImageMask',
+  F: 'Filter',
+  DP: 'DecodeParms',
+  I: 'Interpolate',
+};
+
+const SPACES: Readonly<Record<string, string>> = {
+  G: 'DeviceGray',
+  RGB: 'DeviceRGB',
+  CMYK: 'DeviceCMYK',
+  I: 'Indexed',
+};
+
+/** The same dictionary with full names. */
+export function expandInlineImageDict(dict: PdfDict): PdfDict {
+  const full = new PdfDict(dict.xref);
+  for (const [key, value] of dict.map) {
+    const name = Object.hasOwn(INLINE_IMAGE_KEYS, key) ? INLINE_IMAGE_KEYS[key] : key;
+    if (name === 'ColorSpace') full.set(name, Array.isArray(value) ? value.map(fullSpace) : fullSpace(value));
+    else if (name === 'Filter' && value instanceof PdfName)
+      full.set(name, PdfName.get(fullFilterName(value.name)));
+    else full.set(name, value);
+  }
+  return full;
+}
+
+function fullSpace(value: PdfValue): PdfValue {
+  return value instanceof PdfName && Object.hasOwn(SPACES, value.name)
+    ? PdfName.get(SPACES[value.name])
+    : value;
+}

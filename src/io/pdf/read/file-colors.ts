@@ -1,0 +1,79 @@
+import { newId } from '../../../core/document/ids';
+import type { Swatch } from '../../../core/document/node';
+import type { ColorFields, SolidPaint } from '../../../core/document/paint-types';
+import { colorOfBlack } from '../../../paint/model/chosen-color';
+import { componentsToHex, type PdfColorSpace, type SpotInk } from '../objects/color-spaces';
+
+/**
+ * Turns the colours of one file into what paints and stops say, with the inks that they are printed with. Spot inks become
+ * swatches, one for each name.
+ */
+export class FileColors {
+  readonly spots = new Map<string, Swatch>();
+  /** Whether the file mixes colours of process inks. */
+  usesInks = false;
+  private readonly solids = new Map<PdfColorSpace, Map<string, SolidPaint>>();
+  private readonly grays = new Map<ColorFields, number>();
+
+  /** Puts a colour into a new record, which may still be changed by `finish`, and answers it. */
+  colored<T extends object>(given: T, space: PdfColorSpace, components: readonly number[]): T & ColorFields {
+    const values = components.length ? components : space.initial;
+    const record: T & ColorFields = Object.assign(given, { color: componentsToHex(space.toRGB(values)) });
+    const cmyk = space.toCmyk?.(values);
+    if (cmyk) {
+      this.usesInks = true;
+      return Object.assign(record, { mode: 'cmyk' as const, cmyk });
+    }
+    const spot = space.toSpot?.(values);
+    if (spot) {
+      const tint = Math.round(spot.tint * 1000) / 1000;
+      return Object.assign(record, { swatchId: this.spotSwatch(spot.ink).id, ...(tint < 1 && { tint }) });
+    }
+    if (space.kind === 'gray') this.grays.set(record, space.toRGB(values)[0]);
+    return record;
+  }
+
+  /** A copy of such a record with other fields beside its colour. */
+  alike<T extends ColorFields, P extends object>(record: T, changes: P): T & P {
+    const copy = { ...record, ...changes };
+    const light = this.grays.get(record);
+    if (light !== undefined) this.grays.set(copy, light);
+    return copy;
+  }
+
+  /** A plain paint. The same colour is the same record, as thousands of paths may have it. */
+  solid(space: PdfColorSpace, components: readonly number[], alpha = 1): SolidPaint {
+    let known = this.solids.get(space);
+    if (!known) this.solids.set(space, (known = new Map()));
+    const key = `${components.join()}|${alpha}`;
+    let paint = known.get(key);
+    if (!paint) {
+      paint = this.colored({ type: 'solid' as const }, space, components);
+      if (alpha < 1) paint.opacity = Math.max(0, alpha);
+      known.set(key, paint);
+    }
+    return paint;
+  }
+
+  /** The swatch of an ink. */
+  spotSwatch({ name, rgb, cmyk }: SpotInk): Swatch {
+    let swatch = this.spots.get(name);
+    if (!swatch) {
+      swatch = {
+        id: newId('sw'),
+        name,
+        paint: { type: 'solid', color: componentsToHex(rgb) },
+        ...{ spot: true, global: true },
+        ...(cmyk && { mode: 'cmyk', spotCmyk: cmyk }),
+      };
+      this.spots.set(name, swatch);
+    }
+    return swatch;
+  }
+
+  /** Has grays printed with black ink alone, once it is known that the document is made for a press. */
+  grayIsBlackInk(): void {
+    for (const [record, light] of this.grays) Object.assign(record, colorOfBlack(100 * (1 - light)));
+    this.grays.clear();
+  }
+}

@@ -1,0 +1,96 @@
+import type { Point } from '../../../core/geometry/types';
+
+/** A bent area: four curves one below the other, each of four control points. */
+export type Surface = readonly (readonly [Point, Point, Point, Point])[];
+
+const combine = (...terms: [number, Point][]): Point => ({
+  x: terms.reduce((sum, [share, { x }]) => sum + share * x, 0),
+  y: terms.reduce((sum, [share, { y }]) => sum + share * y, 0),
+});
+
+export const between = (a: Point, b: Point, t: number): Point => combine([1 - t, a], [t, b]);
+
+/** A flat area with straight edges between corners, clockwise from the top left. */
+export function straightSurface(a: Point, b: Point, c: Point, d: Point): Surface {
+  return [0, 1, 2, 3].map(row => {
+    const [left, right] = [between(a, d, row / 3), between(b, c, row / 3)];
+    return [left, between(left, right, 1 / 3), between(left, right, 2 / 3), right];
+  });
+}
+
+/**
+ * The area of a patch, whose first twelve points run round its border, down the left side first. Without four inner points
+ * its border alone says how it is bent.
+ */
+export function coonsSurface(p: readonly Point[]): Surface {
+  const inner = (
+    corner: number,
+    far: [number, number],
+    near: [number, number],
+    others: [number, number],
+    last: number,
+  ) =>
+    combine(
+      [-4 / 9, p[corner]],
+      ...near.map((i): [number, Point] => [6 / 9, p[i]]),
+      ...far.map((i): [number, Point] => [-2 / 9, p[i]]),
+      ...others.map((i): [number, Point] => [3 / 9, p[i]]),
+      [-1 / 9, p[last]],
+    );
+  const [p11, p12, p22, p21] =
+    p.length >= 16
+      ? p.slice(12)
+      : [
+          inner(0, [3, 9], [1, 11], [8, 4], 6),
+          inner(3, [0, 6], [2, 4], [7, 11], 9),
+          inner(6, [3, 9], [5, 7], [1, 10], 0),
+          inner(9, [0, 6], [8, 10], [2, 5], 3),
+        ];
+  // Down the left side lie 0 to 3, along the bottom 3 to 6, up the right side 6 to 9, and back along the top.
+  return [
+    [p[0], p[11], p[10], p[9]],
+    [p[1], p11, p21, p[8]],
+    [p[2], p12, p22, p[7]],
+    [p[3], p[4], p[5], p[6]],
+  ];
+}
+
+/** The same area with its rows as columns. */
+export function transposedSurface(surface: Surface): Surface {
+  return [0, 1, 2, 3].map(i => [surface[0][i], surface[1][i], surface[2][i], surface[3][i]] as const);
+}
+
+type Curve = readonly [Point, Point, Point, Point];
+
+/** The curve across a surface at one height, from left to right. */
+export function rowAt(surface: Surface, v: number): Curve {
+  return [0, 1, 2, 3].map(i =>
+    pointAt(
+      surface.map(row => row[i]),
+      v,
+    ),
+  ) as unknown as Curve;
+}
+
+/** The curve down a surface at one `u`, from top to bottom. */
+export function columnAt(surface: Surface, u: number): Curve {
+  return surface.map(row => pointAt(row, u)) as unknown as Curve;
+}
+
+export function pointAt([a, b, c, d]: readonly Point[], t: number): Point {
+  const s = 1 - t;
+  return combine([s * s * s, a], [3 * s * s * t, b], [3 * s * t * t, c], [t * t * t, d]);
+}
+
+/** How far the handles reach at a place of a curve that is cut into `count` pieces. */
+export function handleAt([a, b, c, d]: Curve, t: number, count: number): Point {
+  const s = 1 - t;
+  // A third of the way at the speed of the place.
+  const share = 1 / count;
+  return combine(
+    [-share * s * s, a],
+    [share * (s * s - 2 * s * t), b],
+    [share * (2 * s * t - t * t), c],
+    [share * t * t, d],
+  );
+}

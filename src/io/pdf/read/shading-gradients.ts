@@ -1,0 +1,102 @@
+import type { GradientPaint, GradientStop, Paint } from '../../../core/document/paint-types';
+import type { Matrix } from '../../../core/geometry/types';
+import { linearGradient, radialGradient } from '../../../paint/model/placed-gradients';
+import { type ColorDocument, componentsToHex, parseColorSpace } from '../objects/color-spaces';
+import { parsePdfFunction } from '../objects/functions';
+import { dictOf, type PdfDict, PdfStream, type PdfValue } from '../objects/values';
+import { FileColors } from './file-colors';
+import { functionStops } from './gradient-stops';
+import { meshAverageColor } from './mesh-stream';
+
+export const SIMPLIFIED_SHADINGS = 'Some mesh and function-based shadings were simplified to solid colors.';
+
+export interface ShadingOptions {
+  /** Takes the inks of the colours. */
+  colors?: FileColors;
+  /** Fills what the shading leaves empty; so do patterns, but not the operator that paints a shading. */
+  hasBackground?: boolean;
+}
+
+/**
+ * The gradient that a shading of a file is, placed by a matrix from its space to document points. What is no gradient
+ * becomes one colour, and `warn` is told. Null for what is no shading.
+ */
+export function shadingToGradient(
+  doc: ColorDocument | null,
+  shading: PdfValue | undefined,
+  matrix: Matrix,
+  alpha = 1,
+  warn: (text: string) => void = () => {},
+  { colors = new FileColors(), hasBackground = false }: ShadingOptions = {},
+): Paint | null {
+  const dict = dictOf(doc?.fetch(shading) ?? shading);
+  if (!dict) return null;
+  const type = dict.num('ShadingType');
+  const space = parseColorSpace(doc, dict.get('ColorSpace', 'CS'));
+  const source = dict.get('Function');
+  const compute = parsePdfFunction(doc, source);
+  const [start, end] = dict.numbers('Domain', 2) ?? [0, 1];
+  if ((type === 2 || type === 3) && (compute || (source === undefined && space.n === 1))) {
+    const stops = functionStops({ space, compute, source, domain: [start, end] }, doc, colors, alpha);
+    const background = hasBackground ? dict.numbers('Background', 1) : null;
+    const beyond = (stop: GradientStop): GradientStop =>
+      background
+        ? colors.colored({ offset: stop.offset, opacity: alpha }, space, background)
+        : colors.alike(stop, { opacity: 0 });
+    const paint = type === 2 ? axial(dict, matrix, stops, beyond) : radial(dict, matrix, stops, beyond);
+    if (paint) return paint;
+    return colors.colored({ type: 'solid' as const }, space, compute?.([end]) ?? [end]);
+  }
+
+  warn(SIMPLIFIED_SHADINGS);
+  const stream = doc?.fetch(shading) ?? shading;
+  let color = '#808080';
+  try {
+    if (compute) color = componentsToHex(space.toRGB(compute([(start + end) / 2, (start + end) / 2])));
+    else if (stream instanceof PdfStream && type >= 4) color = meshAverageColor(doc, stream, space);
+  } catch {
+    // Gray says that something was here.
+  }
+  return { type: 'solid', color, ...(alpha < 1 && { opacity: alpha }) };
+}
+
+type Beyond = (stop: GradientStop) => GradientStop;
+
+/** Ends a gradient where the shading does, if its first or last colour isn't to go on beyond. */
+function ended(
+  dict: PdfDict,
+  stops: readonly GradientStop[],
+  beyond: Beyond,
+  isReversed = false,
+): GradientStop[] {
+  const extend = dict.array('Extend') ?? [];
+  const [before, after] = [0, 1].map(i => extend[isReversed ? 1 - i : i] === true);
+  return [
+    ...(before ? [] : [beyond(stops[0])]),
+    ...stops,
+    ...(after ? [] : [beyond(stops[stops.length - 1])]),
+  ];
+}
+
+function axial(dict: PdfDict, matrix: Matrix, stops: GradientStop[], beyond: Beyond): GradientPaint | null {
+  const [x0, y0, x1, y1] = dict.numbers('Coords', 4) ?? [0, 0, 0, 0];
+  return linearGradient(matrix, { x: x0, y: y0 }, { x: x1, y: y1 }, ended(dict, stops, beyond));
+}
+
+function radial(dict: PdfDict, matrix: Matrix, stops: GradientStop[], beyond: Beyond): GradientPaint | null {
+  const [x0, y0, r0, x1, y1, r1] = dict.numbers('Coords', 6) ?? [0, 0, 0, 0, 0, 0];
+  const [first, second] = [
+    { x: x0, y: y0, r: r0 },
+    { x: x1, y: y1, r: r1 },
+  ];
+  if (r0 <= r1) {
+    // Within a focus without a size there is nothing to leave empty.
+    const shown = ended(dict, stops, beyond).slice(r0 > 0 || dict.array('Extend')?.[0] === true ? 0 : 1);
+    return radialGradient(matrix, { ...second, focus: first }, shown);
+  }
+  // The program's gradients run outwards.
+  for (const stop of stops) stop.offset = 1 - stop.offset;
+  const turned = stops.toReversed();
+  const shown = ended(dict, turned, beyond, true).slice(r1 > 0 || dict.array('Extend')?.[1] === true ? 0 : 1);
+  return radialGradient(matrix, { ...first, focus: second }, shown);
+}

@@ -1,0 +1,88 @@
+import type { GradientPaint, GradientStop, RadialPaint } from '../../core/document/paint-types';
+import { applyLinear, applyMatrix } from '../../core/geometry/matrix';
+import type { Matrix, Point } from '../../core/geometry/types';
+
+interface Circle extends Point {
+  r: number;
+}
+
+/** A radial gradient as files give it: from the circle of its focus to the one around it. */
+export interface GradientCircles extends Circle {
+  focus: Circle;
+}
+
+/** The gradient between two points that a matrix places, as the program keeps it; null where it has no direction. */
+export function linearGradient(
+  matrix: Matrix,
+  from: Point,
+  to: Point,
+  stops: GradientStop[],
+): GradientPaint | null {
+  const [a, b, c, d] = matrix;
+  const determinant = a * d - b * c;
+  const [dx, dy] = [to.x - from.x, to.y - from.y];
+  // The lines of one colour stay where the matrix puts them; the gradient runs at right angles to these.
+  const [nx, ny] = [(d * dx - b * dy) / determinant, (a * dy - c * dx) / determinant];
+  const stretch = (dx * dx + dy * dy) / (nx * nx + ny * ny);
+  if (!Number.isFinite(stretch)) return null;
+  const { x: x1, y: y1 } = applyMatrix(matrix, from.x, from.y);
+  const [x2, y2] = [x1 + nx * stretch, y1 + ny * stretch];
+  return { type: 'linear', stops, angle: angleOf(x2 - x1, y2 - y1), x1, y1, x2, y2 };
+}
+
+/** The same for a radial one; null where the outer circle has no size. */
+export function radialGradient(
+  matrix: Matrix,
+  { x: cx, y: cy, r, focus }: GradientCircles,
+  stops: GradientStop[],
+): RadialPaint | null {
+  const { longest, shortest, axis } = ellipseAxes(matrix);
+  const radius = r * longest;
+  if (!(radius > 0 && radius < Infinity)) return null;
+  const { x: x1, y: y1 } = applyMatrix(matrix, cx, cy);
+  const [vx, vy] = [axis.x * radius, axis.y * radius];
+  const aspect = shortest / longest;
+  const paint: RadialPaint = {
+    ...{ type: 'radial', stops, angle: angleOf(vx, vy), x1, y1, x2: x1 + vx, y2: y1 + vy },
+    ...(Math.abs(aspect - 1) > 1e-4 && { aspect: round(aspect, 5) }),
+  };
+
+  const away = applyLinear(matrix, focus.x - cx, focus.y - cy);
+  const length = vx * vx + vy * vy;
+  let [u, v] = [(away.x * vx + away.y * vy) / length, (away.y * vx - away.x * vy) / length / aspect];
+  const distance = Math.hypot(u, v);
+  if (distance > 1e-9 && Number.isFinite(distance)) {
+    if (distance > 0.99) [u, v] = [(u * 0.99) / distance, (v * 0.99) / distance];
+    paint.focal = [round(u, 5), round(v, 5)];
+  }
+  if (focus.r > 0) paint.focalRadius = round(Math.min(1, focus.r / r), 5);
+  return paint;
+}
+
+/** The half axes of the ellipse that a matrix makes of a circle of radius 1, and the direction of the longer one. */
+function ellipseAxes([a, b, c, d]: Matrix): { longest: number; shortest: number; axis: Point } {
+  const [xx, xy, yy] = [a * a + c * c, a * b + c * d, b * b + d * d];
+  const middle = (xx + yy) / 2;
+  const spread = Math.hypot((xx - yy) / 2, xy);
+  const major = middle + spread;
+  const candidates = [
+    [xy, major - xx],
+    [major - yy, xy],
+  ];
+  const [x, y] = candidates.find(([u, v]) => Math.hypot(u, v) > 1e-12) ?? [1, 0];
+  const size = Math.hypot(x, y);
+  return {
+    longest: Math.sqrt(major),
+    shortest: Math.sqrt(Math.max(0, middle - spread)),
+    axis: { x: x / size, y: y / size },
+  };
+}
+
+function angleOf(dx: number, dy: number): number {
+  return round((-Math.atan2(dy, dx) * 180) / Math.PI, 3) + 0;
+}
+
+function round(value: number, decimals: number): number {
+  const scale = 10 ** decimals;
+  return Math.round(value * scale) / scale;
+}
