@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { dirname, join, relative } from 'node:path';
+import { basename, dirname, extname, join } from 'node:path';
 import { chromium } from 'playwright';
 import { createServer } from 'vite';
 import { findBrowser } from '../../scripts/browser.mjs';
@@ -10,7 +10,8 @@ import { findBrowser } from '../../scripts/browser.mjs';
  *     node test/drawings/compare.mjs FOLDER [PICTURES]
  *
  * Prints what differs, and the share of drawings that agree for each folder. With PICTURES, what the program has drawn of
- * those that differ is written there.
+ * those that differ is written there. Pictures that drawings link to come along inside of them, since a page can't reach
+ * the neighbours of a file. Drawings with "(UB)" in their title show what no standard defines: they only have to open.
  */
 const [folder, pictures] = process.argv.slice(2);
 if (!folder) throw new Error('Which folder holds the drawings?');
@@ -41,7 +42,12 @@ for (const drawing of drawings) {
     page = null;
   }
   const agrees = !result.problem && !(result.unlike > TOLERANCE);
-  results.push({ group: groupOf(drawing), agrees, isFatal: !!result.isFatal });
+  results.push({
+    group: groupOf(drawing),
+    agrees,
+    isFatal: !!result.isFatal,
+    isJudged: result.unlike != null,
+  });
   if (agrees && !(result.unlike > SLIGHT)) continue;
   const share = result.unlike == null ? '' : `${(100 * result.unlike).toFixed(1)} % of the pixels differ. `;
   console.log(`${drawing}: ${result.problem ?? share}${(result.warnings ?? []).join(' ')}`);
@@ -51,7 +57,8 @@ await browser.close();
 await server.close();
 
 for (const group of new Set(results.map(({ group }) => group))) {
-  const all = results.filter(result => result.group === group);
+  const all = results.filter(result => result.group === group && (result.isJudged || !result.agrees));
+  if (!all.length) continue;
   const good = all.filter(({ agrees }) => agrees).length;
   console.log(`${group}: ${good} of ${all.length}, ${((100 * good) / all.length).toFixed(0)} %`);
 }
@@ -71,8 +78,10 @@ async function openPage() {
 
 async function compare(page, path) {
   const picture = path.replace(/\.svg$/, '.png');
-  const reference = existsSync(picture) ? `data:image/png;base64,${readFileSync(picture, 'base64')}` : null;
-  const file = `data:image/svg+xml;base64,${readFileSync(path, 'base64')}`;
+  const drawing = withLinkedPictures(path);
+  const isDefined = !/<title>[^<]*\(UB\)/.test(drawing.toString('latin1'));
+  const reference = isDefined && existsSync(picture) ? dataAddress(readFileSync(picture), 'image/png') : null;
+  const file = dataAddress(drawing, 'image/svg+xml');
   let timer;
   const late = new Promise(resolve => {
     timer = setTimeout(resolve, PATIENCE, { problem: 'hangs', isFatal: true });
@@ -85,8 +94,27 @@ async function compare(page, path) {
   return result;
 }
 
+/** The bytes of a drawing, with the pictures that lie beside it. */
+function withLinkedPictures(path) {
+  const bytes = readFileSync(path);
+  const links = /(<image\b[^>]*?href=")([^":#]+\.(?:png|jpe?g|gif|svg))(?=")/g;
+  const text = bytes.toString('latin1').replace(links, (link, start, name) => {
+    const file = join(dirname(path), name);
+    if (file === path || !existsSync(file)) return link;
+    const type = { '.svg': 'svg+xml', '.jpg': 'jpeg' }[extname(name)] ?? extname(name).slice(1);
+    return start + dataAddress(readFileSync(file), `image/${type}`);
+  });
+  return Buffer.from(text, 'latin1');
+}
+
+function dataAddress(bytes, type) {
+  return `data:${type};base64,${bytes.toString('base64')}`;
+}
+
+/** The folder that a drawing counts for: at most two below the given one. */
 function groupOf(drawing) {
-  return drawing.includes('/') ? drawing.split('/')[0] : relative(dirname(folder), folder);
+  const folders = dirname(drawing).split('/').slice(0, 2).join('/');
+  return folders === '.' ? basename(folder) : folders;
 }
 
 function save(path, address) {

@@ -507,6 +507,17 @@ describe('text', () => {
       pathOptions: { start: 20 },
     });
   });
+
+  test('moved along its path or away from it stays on the path', () => {
+    const [one, two, three] = texts(`<path id="p" d="M0 50h100"/><text dy="7"><textPath href="#p">One
+      <tspan x="60">two</tspan></textPath><textPath href="#p">three</textPath></text>`);
+    expect([one, two, three].map(text => [text.text, text.pathOptions!.start])).toEqual([
+      ['One', 0],
+      ['two', 60],
+      ['three', 0],
+    ]);
+    expect([one, three].map(text => text.char.baselineShift)).toEqual([-7, 0]);
+  });
 });
 
 describe('pictures', () => {

@@ -60,6 +60,10 @@ export class TextReader {
   private lean = 0;
   /** How far characters on a path were moved along it and away from it. */
   private moved = { x: 0, y: 0 };
+  /** How far the next piece of text was moved from its place; on a path, that is where it matters. */
+  private ahead = { x: 0, y: 0 };
+  /** The path that is being read. */
+  private path: TextPath | null = null;
 
   constructor(source: SvgSource, context: WalkContext) {
     this.source = source;
@@ -127,10 +131,14 @@ export class TextReader {
   private *readAlongPath(element: Element, here: Inherited): Steps<void> {
     const path = textPathOf(this.source, element, new Lengths(this.context, here.style));
     // A line can't run along another one.
-    if (!path || this.chunk?.path) return;
+    if (!path || this.path) return;
+    const moved = this.chunk?.runs.length ? { x: 0, y: 0 } : this.ahead;
+    this.path = path;
     this.begin(this.y);
-    this.chunk!.path = path;
+    this.moved = moved;
+    this.ahead = { x: 0, y: 0 };
     yield* this.readElement(element, here);
+    this.path = null;
     const { x, y } = path.end;
     [this.x, this.y] = [x, y];
     this.begin(this.y);
@@ -165,15 +173,17 @@ export class TextReader {
     const { chunk, x: lineEnd } = this;
     this.x = (x ?? this.x) + dx;
     this.y = (y ?? this.y) + dy;
-    if (chunk?.path) this.moved = { x: this.moved.x + dx, y: this.moved.y + dy };
-    if (
-      chunk &&
-      (chunk.path ||
-        this.goesOn(chunk, this.x - lineEnd, { index, style, isPlaced: x !== undefined || y !== undefined }))
-    )
+    if (chunk?.path) {
+      const moved = { x: this.moved.x + dx, y: this.moved.y + dy };
+      if (x !== undefined) this.begin(this.y, x);
+      this.moved = moved;
       return;
+    }
+    const isPlaced = x !== undefined || y !== undefined;
+    if (chunk && this.goesOn(chunk, this.x - lineEnd, { index, style, isPlaced })) return;
     const isShifted = y !== undefined && !!dy && Math.abs(dy) <= 0.75 * style['font-size'];
     this.begin(isShifted ? y : this.y);
+    this.ahead = { x: dx, y: dy };
   }
 
   /**
@@ -198,8 +208,10 @@ export class TextReader {
     return true;
   }
 
-  private begin(y: number): void {
-    this.chunk = { x: this.x, y, runs: [] };
+  /** Begins a piece of text, on a path so far along it. */
+  private begin(y: number, along = 0): void {
+    const { path } = this;
+    this.chunk = { x: this.x, y, runs: [], ...(path && { path: { ...path, start: path.start + along } }) };
     this.lean = 0;
     this.moved = { x: 0, y: 0 };
     this.chunks.push(this.chunk);
