@@ -1,6 +1,6 @@
 import { UserError } from '../../base/user-error';
 import { putBytes, TOO_LARGE, withCodecEngine } from './codec-engine';
-import { MOST_BYTES, MOST_COLUMNS } from './limits';
+import { MOST_BYTES, MOST_SIDE } from './limits';
 
 export interface FaxOptions {
   /** Below zero for group 4, zero for group 3, above zero for group 3 whose rows may look at the one above. */
@@ -35,11 +35,11 @@ export function decodeCCITT(bytes: Uint8Array, options: FaxOptions = {}): FaxPic
   const { K = 0, columns = 1728, blackIs1 = false, byteAlign = false, endOfBlock = true } = options;
   const rowBytes = Math.ceil(columns / 8);
   const wanted = Math.max(0, options.rows ?? 0);
-  if (!(columns >= 1 && columns <= MOST_COLUMNS && wanted * rowBytes <= MOST_BYTES))
+  if (!(columns >= 1 && Math.max(columns, wanted) <= MOST_SIDE && wanted * rowBytes <= MOST_BYTES))
     throw new UserError(TOO_LARGE);
   return withCodecEngine(engine => {
     const from = putBytes(engine, bytes);
-    const most = wanted || Math.floor(MOST_BYTES / rowBytes);
+    const most = wanted || Math.min(Math.floor(MOST_BYTES / rowBytes), MOST_SIDE);
     const flags = (byteAlign ? ALIGNED : 0) | (endOfBlock ? ENDS_WITH_CODE : 0);
     const read = engine.decodeFax(from, bytes.length, K, columns, most, flags, 0, rowBytes);
     const rows = wanted || read;

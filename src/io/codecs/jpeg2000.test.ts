@@ -67,6 +67,18 @@ describe('JPEG 2000', () => {
     }
   });
 
+  test('packets may change their order on the way', () => {
+    const pixels = picture(3);
+    const bytes = encode(pixels, true);
+    const style = bytes.indexOf(0x52, 2) - 1;
+    // The headers claim another order, but for the lower resolutions and then the higher ones the one they are in.
+    const [order, after] = [style + 5, style + 14];
+    const changes = [0xff, 0x5f, 0, 16, ...[0, 0, 0, 1, 2, 3, 0], ...[2, 0, 0, 1, 33, 3, 0]];
+    const changed = Uint8Array.of(...bytes.subarray(0, after), ...changes, ...bytes.subarray(after));
+    changed[order] = 4;
+    expect(Buffer.compare(decodeJPX(changed).data, pixels)).toBe(0);
+  });
+
   test('lossy ones come close, and cut ones less close', () => {
     const pixels = picture(3);
     const bytes = encode(pixels, false);

@@ -1,9 +1,11 @@
 import { UserError } from '../../base/user-error';
+import { labToSrgb } from '../../color/icc/lab-to-srgb';
 import { putBytes, TOO_LARGE, withCodecEngine } from './codec-engine';
 import { type Jp2Header, readJp2Header } from './jpeg2000/boxes';
 import { type Codestream, readCodestream } from './jpeg2000/codestream';
 import { decodeTile } from './jpeg2000/decode-tile';
 import { packedHeaders } from './jpeg2000/packed-headers';
+import { MOST_BLOCKS } from './jpeg2000/tile';
 import { MOST_PIXELS } from './limits';
 
 export interface JpxPicture {
@@ -36,8 +38,9 @@ export function decodeJPX(bytes: Uint8Array): JpxPicture {
     const address = putBytes(engine, bytes);
     const target = { at: engine.take(width * height * count), width };
     const packed = packedHeaders(codestream);
+    const room = { blocks: MOST_BLOCKS };
     for (const tile of codestream.tiles.values())
-      decodeTile(engine, bytes, address, codestream, tile, packed.get(tile.index) ?? null, target);
+      decodeTile(engine, bytes, address, codestream, tile, packed.get(tile.index) ?? null, room, target);
     return new Uint8Array(engine.memory.buffer, target.at, width * height * count).slice();
   });
   return { width, height, ...colorsOf(samples, width * height, codestream, jp2) };
@@ -77,8 +80,8 @@ function colorsOf(
   const data = isInOrder ? samples : gather(samples, pixels, count, channels);
   const comps = channels.length;
   let space = jp2?.colorSpace ?? null;
-  if (space === 'sycc') {
-    if (comps >= 3) lightToColor(data, comps);
+  if (space === 'sycc' || space === 'lab') {
+    if (comps >= 3) (space === 'lab' ? labToColor : lightToColor)(data, comps);
     space = 'rgb';
   }
   const colors = comps - (alpha ? 1 : 0);
@@ -134,6 +137,18 @@ function lightToColor(data: Uint8Array, step: number): void {
     color[0] = light + 1.402 * red;
     color[1] = light - 0.34413 * blue - 0.71414 * red;
     color[2] = light + 1.772 * blue;
+    data.set(color, i);
+  }
+}
+
+/** Turns L*a*b* into red, green and blue. Neighbors are often alike. */
+function labToColor(data: Uint8Array, step: number): void {
+  let last = -1;
+  let color: readonly number[] = [];
+  for (let i = 0; i + 2 < data.length; i += step) {
+    const key = (data[i] << 16) | (data[i + 1] << 8) | data[i + 2];
+    if (key !== last) color = labToSrgb((data[i] / 255) * 100, data[i + 1] - 128, data[i + 2] - 128);
+    last = key;
     data.set(color, i);
   }
 }

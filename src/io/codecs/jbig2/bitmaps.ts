@@ -1,5 +1,5 @@
 import type { CodecEngine } from '../codec-engine';
-import { MOST_BYTES, MOST_COLUMNS } from '../limits';
+import { MOST_BYTES, MOST_SIDE } from '../limits';
 import { damaged, type Jbig2Reader } from './reader';
 
 /** A black and white picture in the engine's memory. */
@@ -38,7 +38,8 @@ export class Bitmaps {
   create(width: number, height: number, isBlack = false): Bitmap {
     const bytes = Math.ceil(width / 8) * height;
     this.memory += bytes;
-    if (width > MOST_COLUMNS || bytes > MOST_BYTES || this.memory > MOST_MEMORY) throw damaged('Too large');
+    if (Math.max(width, height) > MOST_SIDE || bytes > MOST_BYTES || this.memory > MOST_MEMORY)
+      throw damaged('Too large');
     const at = this.engine.newBitmap(width, height);
     if (isBlack) this.engine.blacken(at, 0);
     return { at, width, height };

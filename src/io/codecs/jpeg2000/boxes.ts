@@ -2,7 +2,7 @@ import { JpxError } from './codestream';
 
 /** What the boxes around a codestream say of its components. */
 export interface Jp2Header {
-  colorSpace: 'rgb' | 'gray' | 'sycc' | 'cmyk' | 'icc' | null;
+  colorSpace: 'rgb' | 'gray' | 'sycc' | 'cmyk' | 'lab' | 'icc' | null;
   /** Columns of colors from 0 to 1, by their index. */
   palette: readonly (readonly number[])[] | null;
   /** For each channel the component, and the column of the palette that it is looked up in. */
@@ -62,6 +62,7 @@ export function readJp2Header(bytes: Uint8Array): Jp2Header {
 
 const SPACES = new Map<number, Jp2Header['colorSpace']>([
   [12, 'cmyk'],
+  [14, 'lab'],
   [16, 'rgb'],
   [17, 'gray'],
   [18, 'sycc'],

@@ -1,5 +1,7 @@
+import { UserError } from '../../../base/user-error';
+
 /** What makes a JPEG 2000 file impossible to decode. */
-export class JpxError extends Error {}
+export class JpxError extends UserError {}
 
 export interface Component {
   bits: number;
@@ -49,6 +51,16 @@ export interface Quantization {
   steps: readonly { exponent: number; mantissa: number }[];
 }
 
+/** Packets of some resolutions and components, up to a layer, which follow each other in one order. */
+export interface Progression {
+  order: number;
+  layers: number;
+  firstResolution: number;
+  endResolution: number;
+  firstComponent: number;
+  endComponent: number;
+}
+
 /** What headers say, of the whole picture or of a tile. */
 export interface Header {
   cod?: CodingStyle;
@@ -57,6 +69,8 @@ export interface Header {
   qcc: Map<number, Quantization>;
   /** By how many bits regions of interest were raised. */
   rgn: Map<number, number>;
+  /** Where the order of packets changes on the way. */
+  progressions: Progression[];
   /** Headers of packets that stand apart from these. */
   packed: { index: number; data: Uint8Array }[];
 }
@@ -73,10 +87,16 @@ export interface Codestream {
   tiles: Map<number, Tile>;
 }
 
-const newHeader = (): Header => ({ coc: new Map(), qcc: new Map(), rgn: new Map(), packed: [] });
+const newHeader = (): Header => ({
+  ...{ coc: new Map(), qcc: new Map(), rgn: new Map() },
+  ...{ progressions: [], packed: [] },
+});
 
 const [SOC, SIZ, COD, COC, QCD, QCC, RGN] = [0xff4f, 0xff51, 0xff52, 0xff53, 0xff5c, 0xff5d, 0xff5e];
-const [PPM, PPT, SOT, SOD, EOC] = [0xff60, 0xff61, 0xff90, 0xff93, 0xffd9];
+const [POC, PPM, PPT, SOT, SOD, EOC] = [0xff5f, 0xff60, 0xff61, 0xff90, 0xff93, 0xffd9];
+
+/** Each takes a look at all packets. */
+const MOST_PROGRESSIONS = 64;
 
 /** Reads all headers from `start` on. What is cut off ends early. */
 export function readCodestream(bytes: Uint8Array, start: number, end: number): Codestream {
@@ -196,6 +216,14 @@ function readMarker(header: Header, marker: number, reader: HeaderReader, size: 
       header.rgn.set(index, reader.u8());
       return;
     }
+    case POC:
+      while (reader.left && header.progressions.length < MOST_PROGRESSIONS) {
+        const [firstResolution, firstComponent, layers] = [reader.u8(), component(), reader.u16()];
+        const [endResolution, endComponent, order] = [reader.u8(), component() || 256, reader.u8()];
+        const range = { firstResolution, endResolution, firstComponent, endComponent };
+        header.progressions.push({ order, layers, ...range });
+      }
+      return;
     case PPM:
     case PPT:
       header.packed.push({ index: reader.u8(), data: reader.rest() });

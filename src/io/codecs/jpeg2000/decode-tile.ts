@@ -17,9 +17,10 @@ export function decodeTile(
   codestream: Codestream,
   tile: Tile,
   packed: Uint8Array | null,
+  room: { blocks: number },
   target: Target,
 ): void {
-  const layout = layOutTile(codestream, tile);
+  const layout = layOutTile(codestream, tile, room);
   if (!layout) return;
   // Packets may go from one part of the tile into the next.
   const data = tile.parts.length === 1 ? tile.parts[0] : null;

@@ -1,13 +1,14 @@
 import type { CodeBlock, Piece, PrecinctBand, TileLayout } from './tile';
 
-/** A packet has what one layer adds to one precinct of one resolution of one component. */
-interface Packet {
-  layer: number;
+/** Where packets belong: each layer of the picture adds one to a precinct of a resolution of a component. */
+interface Place {
   component: number;
   resolution: number;
   precinct: number;
   x: number;
   y: number;
+  /** How many layers have been read. */
+  layers: number;
 }
 
 /** Bytes that packets or their headers are read from. */
@@ -20,13 +21,14 @@ export interface PacketSource {
 /** Reads all packets of a tile, and leaves in its code blocks where their data are. Damage ends it. */
 export function readPackets(tile: TileLayout, data: PacketSource, packed: PacketSource | null): void {
   const { style, components } = tile;
-  for (const packet of packetsInOrder(tile)) {
-    if (data.at >= data.end && !packed) return;
-    const { resolutions, style: own } = components[packet.component];
-    const precinct = resolutions[packet.resolution].precincts[packet.precinct];
+  const headers = packed ?? data;
+  for (const place of packetsInOrder(tile)) {
+    // Nothing else ends a file that claims to have thousands of layers.
+    if (headers.at >= headers.end) return;
+    const { resolutions, style: own } = components[place.component];
+    const precinct = resolutions[place.resolution].precincts[place.precinct];
     if (style.hasStartMarks && isMark(data, 0x91)) data.at += 6;
-    const headers = packed ?? data;
-    const added = readHeader(headers, precinct, packet.layer, own.blockStyle);
+    const added = readHeader(headers, precinct, place.layers++, own.blockStyle);
     if (style.hasEndMarks && isMark(headers, 0x92)) headers.at += 2;
     for (const { piece, length } of added) {
       const start = data.at;
@@ -39,22 +41,48 @@ export function readPackets(tile: TileLayout, data: PacketSource, packed: Packet
 const isMark = ({ bytes, at, end }: PacketSource, mark: number): boolean =>
   at + 1 < end && bytes[at] === 0xff && bytes[at + 1] === mark;
 
-/** What each progression order compares first, and then. */
-const ORDERS: readonly (readonly (keyof Packet)[])[] = [
-  ['layer', 'resolution', 'component', 'precinct'],
-  ['resolution', 'layer', 'component', 'precinct'],
-  ['resolution', 'y', 'x', 'component', 'layer'],
-  ['y', 'x', 'component', 'resolution', 'layer'],
-  ['component', 'y', 'x', 'resolution', 'layer'],
+/** What the places are sorted by in each progression order; layers go round them all, a resolution, or one place. */
+const ORDERS: readonly (readonly [layersOf: 'all' | 'resolution' | 'place', ...keys: (keyof Place)[]])[] = [
+  ['all', 'resolution', 'component', 'precinct'],
+  ['resolution', 'resolution', 'component', 'precinct'],
+  ['place', 'resolution', 'y', 'x', 'component'],
+  ['place', 'y', 'x', 'component', 'resolution'],
+  ['place', 'component', 'y', 'x', 'resolution'],
 ];
 
-/** No tile has more packets: files that ask for more are damaged. */
-const MOST_PACKETS = 2 ** 20;
+/** The place of each packet, one after the other. */
+function* packetsInOrder(tile: TileLayout): Generator<Place> {
+  const places = placesOf(tile);
+  for (const { order, ...range } of tile.progressions) {
+    const layers = Math.min(range.layers, tile.style.layers);
+    const [layersOf, ...keys] = ORDERS[order] ?? ORDERS[0];
+    const chosen = places.filter(
+      place =>
+        place.layers < layers &&
+        place.resolution >= range.firstResolution &&
+        place.resolution < range.endResolution &&
+        place.component >= range.firstComponent &&
+        place.component < range.endComponent,
+    );
+    chosen.sort((a, b) => {
+      const key = keys.find(each => a[each] !== b[each]);
+      return key ? a[key] - b[key] : 0;
+    });
+    const isSameRound = (a: Place, b: Place) =>
+      layersOf === 'all' || (layersOf === 'resolution' && a.resolution === b.resolution);
+    for (let from = 0, to = 0; from < chosen.length; from = to) {
+      for (to = from + 1; to < chosen.length && isSameRound(chosen[from], chosen[to]); ) to++;
+      const round = to - from > 1 ? chosen.slice(from, to) : [chosen[from]];
+      const first = round.reduce((least, place) => Math.min(least, place.layers), layers);
+      for (let layer = first; layer < layers; layer++)
+        for (const place of round) if (place.layers === layer) yield place;
+    }
+  }
+}
 
-function packetsInOrder(tile: TileLayout): Packet[] {
-  const { style, components } = tile;
-  const packets: Packet[] = [];
-  components.forEach(({ resolutions, dx, dy, style: { levels } }, component) => {
+function placesOf(tile: TileLayout): Place[] {
+  const places: Place[] = [];
+  tile.components.forEach(({ resolutions, dx, dy, style: { levels } }, component) => {
     resolutions.forEach(({ left, top, ppx, ppy, across, down }, resolution) => {
       const px0 = Math.floor(left / 2 ** ppx);
       const py0 = Math.floor(top / 2 ** ppy);
@@ -64,16 +92,11 @@ function packetsInOrder(tile: TileLayout): Packet[] {
         const row = Math.floor(precinct / across);
         const x = column ? (px0 + column) * dx * 2 ** ppx * shrunk : tile.left;
         const y = row ? (py0 + row) * dy * 2 ** ppy * shrunk : tile.top;
-        for (let layer = 0; layer < style.layers && packets.length < MOST_PACKETS; layer++)
-          packets.push({ layer, component, resolution, precinct, x, y });
+        places.push({ component, resolution, precinct, x, y, layers: 0 });
       }
     });
   });
-  const keys = ORDERS[style.order] ?? ORDERS[0];
-  return packets.sort((a, b) => {
-    const key = keys.find(each => a[each] !== b[each]);
-    return key ? a[key] - b[key] : 0;
-  });
+  return places;
 }
 
 const TERMINATES = 4;

@@ -1,4 +1,11 @@
-import { type Codestream, type CodingStyle, type ComponentStyle, JpxError, type Tile } from './codestream';
+import {
+  type Codestream,
+  type CodingStyle,
+  type ComponentStyle,
+  JpxError,
+  type Progression,
+  type Tile,
+} from './codestream';
 
 /** A rectangle; right and bottom lie beyond it. */
 export interface Box {
@@ -64,13 +71,19 @@ export interface TileComponent extends Box {
 export interface TileLayout extends Box {
   style: CodingStyle;
   components: TileComponent[];
+  /** In which order the packets come. */
+  progressions: readonly Progression[];
 }
 
-/** No tile has more of these: files that ask for more are damaged. */
-const MOST_BLOCKS = 2 ** 21;
+/** No picture has more of these: files that ask for more are damaged. */
+export const MOST_BLOCKS = 2 ** 21;
 
-/** Where everything in a tile is; null for a tile that the picture doesn't have. */
-export function layOutTile({ size, header }: Codestream, tile: Tile): TileLayout | null {
+/** Where everything in a tile is; null for a tile that the picture doesn't have. All tiles share the `room`. */
+export function layOutTile(
+  { size, header }: Codestream,
+  tile: Tile,
+  room: { blocks: number },
+): TileLayout | null {
   const across = Math.ceil((size.right - size.tileLeft) / size.tileWidth);
   const p = tile.index % across;
   const q = Math.floor(tile.index / across);
@@ -82,7 +95,6 @@ export function layOutTile({ size, header }: Codestream, tile: Tile): TileLayout
   };
   if (!(box.right > box.left && box.bottom > box.top)) return null;
   const style = tile.cod ?? header.cod;
-  const room = { blocks: MOST_BLOCKS };
   const components = size.components.map((component, c) => {
     const own = tile.coc.get(c) ?? (tile.cod ? undefined : header.coc.get(c)) ?? style;
     const quantization =
@@ -107,7 +119,20 @@ export function layOutTile({ size, header }: Codestream, tile: Tile): TileLayout
     const resolutions = layOutResolutions(area, own, stepOf, room);
     return { ...area, style: own, shift, dx, dy, resolutions };
   });
-  return { ...box, style, components };
+  const changes = tile.progressions.length ? tile.progressions : header.progressions;
+  const { order, layers } = style;
+  const everything = {
+    firstResolution: 0,
+    endResolution: 33,
+    firstComponent: 0,
+    endComponent: components.length,
+  };
+  return {
+    ...box,
+    style,
+    components,
+    progressions: changes.length ? changes : [{ order, layers, ...everything }],
+  };
 }
 
 const NO_STEP = { exponent: 0, mantissa: 0 };

@@ -1,9 +1,9 @@
 import type { RasterImage } from '../../../base/raster-image';
 import { UserError } from '../../../base/user-error';
+import { labToSrgb } from '../../../color/icc/lab-to-srgb';
 import { pixelConverter } from '../../../paint/model/color';
 import { ByteReader } from './byte-reader';
 import { LARGEST_GROWTH, refuseHollowFile } from './hollow-files';
-import { labToSrgb } from './lab-to-srgb';
 import { packBitsDecode } from './pack-bits';
 import { fullSample, newSamples, type SampleFormat, type Samples, unpackSamples } from './samples';
 import { isPsd, MAX_PIXELS, startsWith } from './signatures';

@@ -1,5 +1,5 @@
+import { labToSrgb } from '../../../color/icc/lab-to-srgb';
 import { pixelConverter } from '../../../paint/model/color';
-import { labToSrgb } from './lab-to-srgb';
 import type { Samples } from './samples';
 
 export interface TiffColors {

@@ -1,0 +1,19 @@
+import type { WorkControls } from '../../base/long-work';
+import { WorkerJobs } from '../../base/worker-jobs';
+import { TOO_LARGE } from './codec-engine';
+import { decodeHere, type Scan, type ScanPicture } from './scans';
+
+let jobs: WorkerJobs<Scan, ScanPicture> | null = null;
+
+/** Decodes a picture while the page goes on. */
+export async function decodeScan<S extends Scan>(
+  scan: S,
+  controls?: WorkControls,
+): Promise<ScanPicture<S['filter']>> {
+  jobs ??= new WorkerJobs<Scan, ScanPicture>({
+    start: () => new Worker(new URL('./scan-worker.ts', import.meta.url), { type: 'module' }),
+    inPage: decodeHere,
+    tooMuch: TOO_LARGE,
+  });
+  return (await jobs.run(scan, controls)) as ScanPicture<S['filter']>;
+}
