@@ -2,6 +2,7 @@ import type { App } from '../shell/app/app';
 import type { ObjectKind } from '../shell/panels/object-kinds';
 import { numberField } from '../shell/ui/number-field';
 import { FONT_SIZE_RANGE, getCharAttrs, setCharAttrs } from './attributes/type-attributes';
+import { stepFontSize } from './editing/key-actions';
 
 /** What people do most with a text. */
 export function textObjects(app: App): ObjectKind {
@@ -27,6 +28,7 @@ function fontSizeField(app: App): { el: HTMLElement; refresh(): void } {
     width: 64,
     onCommit: (fontSize, { live }) =>
       setCharAttrs(app, { fontSize }, { label: 'Font Size', coalesce: live ? 'font-size' : null }),
+    onStep: amount => stepFontSize(app, amount),
   });
   return { el: field.el, refresh: () => field.set(getCharAttrs(app)?.fontSize ?? 12) };
 }

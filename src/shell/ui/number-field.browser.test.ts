@@ -82,6 +82,11 @@ test('the arrow keys step in the unit of the field, ten times as far with Shift,
   input.focus();
   await userEvent.keyboard('{ArrowDown}');
   expect(values().at(-1)).toBe(-72);
+  const onStep = vi.fn();
+  field({ value: 'mixed', unit: 'in', onStep }).input.focus();
+  committed.mockClear();
+  await userEvent.keyboard('{ArrowUp}');
+  expect([onStep.mock.calls, values()]).toEqual([[[72]], []]);
 });
 
 test('keys stay in the field', async () => {

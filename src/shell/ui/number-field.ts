@@ -19,6 +19,8 @@ export interface NumberFieldOptions {
   unit?: string;
   /** `live` while the caption is dragged or an arrow key is held: such values belong to one gesture. */
   onCommit?(value: number, info: { live: boolean }): unknown;
+  /** Adds to each of the values where they differ; without it they are stepped from 0. */
+  onStep?(amount: number): unknown;
   /** Every change of the text; NaN while it says no number. */
   onInput?(value: number): unknown;
   /** In the field's unit. */
@@ -105,11 +107,9 @@ export function numberField(options: NumberFieldOptions): NumberField {
     else take(value);
   };
 
+  const stepSize = () => step * (kind === 'length' ? (UNITS[unit]?.factor ?? 1) : 1);
   /** `steps` times the field's step away from a value. */
-  const stepped = (from: number, steps: number): number => {
-    const size = step * (kind === 'length' ? (UNITS[unit]?.factor ?? 1) : 1);
-    return clamp(from + steps * size, min, max);
-  };
+  const stepped = (from: number, steps: number): number => clamp(from + steps * stepSize(), min, max);
 
   input.addEventListener('input', () => options.onInput?.(text.read()));
   input.addEventListener('focus', () => input.select());
@@ -126,8 +126,9 @@ export function numberField(options: NumberFieldOptions): NumberField {
     } else if (steps) {
       event.preventDefault();
       if (!event.repeat) holdStep('key');
-      const base = [text.read(), stored, 0].find(Number.isFinite)!;
-      take(stepped(base, steps), true);
+      const base = [text.read(), stored].find(Number.isFinite);
+      if (base === undefined && options.onStep) options.onStep(steps * stepSize());
+      else take(stepped(base ?? 0, steps), true);
     }
   });
   scrubOnCaption(caption, input, {
