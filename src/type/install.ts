@@ -13,6 +13,7 @@ import { THREAD_TOOL, TYPE_TOOLS, VERTICAL_FRAME_TOOLS } from './tools/type-tool
 import { WRAP_COMMANDS } from './wrap/wrap-commands';
 
 const newType = loadOnce(() => import('./tools/new-type'));
+const textFonts = loadOnce(() => import('./fonts/load-text-fonts'));
 const textOutlines = loadOnce(() => import('./outlines/text-outlines'));
 
 declare module '../shell/app/app' {
@@ -35,7 +36,11 @@ export function installType(app: App): void {
   for (const tool of TYPE_TOOLS) app.registerTool(tool);
   app.own(plug(overlayPainters, (...overlay) => withText.value?.paintTypeOverlay(...overlay)));
   installPaintRouting(app);
-  app.newText = async text => (await newType()).newTextNode(app, false, 0, 0, { text });
+  app.newText = async text => {
+    const node = (await newType()).newTextNode(app, false, 0, 0, { text });
+    await (await textFonts()).loadTextFonts([node]);
+    return node;
+  };
   app.textOutlines = async node => (await textOutlines()).textOutlineItems(node);
   app.textShapes = async node => (await textOutlines()).textShapes(node);
   installTypeMenu(app);

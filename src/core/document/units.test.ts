@@ -9,6 +9,7 @@ afterEach(() => {
 it.each([
   ['pt', '  ', Number.NaN, Number.NaN],
   ['mm', '12', 34.01574803149607, 12],
+  ['pt', '１２．５＋１', 13.5, 13.5],
   ['pt', '1in + 2mm', 77.66929133858268, 3],
   ['pt', '3p6', 42, Number.NaN],
   ['pt', '3p', Number.NaN, Number.NaN],

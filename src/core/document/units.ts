@@ -108,7 +108,8 @@ function tokenize(typed: string, reading: Reading): Token[] | null {
 
 /** Recursive descent with the usual precedence; a parenthesis left open at the end is closed. */
 function evaluate(text: string, reading: Reading): number {
-  const tokens = tokenize(text, reading);
+  // East Asian input methods type digits of full width.
+  const tokens = tokenize(text.normalize('NFKC'), reading);
   if (!tokens?.length) return Number.NaN;
   let next = 0;
   const inPoints = ({ value, bare }: Quantity): number => (bare ? value * reading.bareFactor : value);

@@ -137,3 +137,28 @@ test('SVG and files from elsewhere are placed, once somebody can read them', asy
   await app.commands.run('edit.paste');
   expect(objects()).toEqual(['path', 'path']);
 });
+
+test('words of office programs win over the picture of them, and long lines are wrapped', async () => {
+  const picture = new Blob([new Uint8Array(9)], { type: 'image/png' });
+  const html = (markup: string) => new Blob([markup], { type: 'text/html' });
+  const placed = vi.fn(async (_: App, to: Editor) => drawLine(to));
+  placeHandlers.image = placed as never;
+  system = {
+    'text/plain': text('A letter '.repeat(20)),
+    'text/html': html('<p>A letter</p>'),
+    'image/png': picture,
+  };
+  await app.commands.run('edit.paste');
+  expect(editor.selectedNodes()).toMatchObject([{ type: 'text', kind: 'area', width: 240 }]);
+  system = {
+    'text/plain': text('https://a.b/c.png'),
+    'text/html': html('<img src="c.png">'),
+    'image/png': picture,
+  };
+  await app.commands.run('edit.paste');
+  expect(placed).toHaveBeenCalledOnce();
+  const notify = vi.spyOn(app, 'notify');
+  system = { 'text/plain': text('words '.repeat(5000)) };
+  await app.commands.run('edit.paste');
+  expect(notify).toHaveBeenCalledWith('Only the first 20,000 characters were pasted.');
+});

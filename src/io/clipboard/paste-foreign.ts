@@ -1,9 +1,10 @@
 import { localBounds } from '../../core/bounds/node-bounds';
-import type { TextNode } from '../../core/document/node';
+import type { Artboard, TextNode } from '../../core/document/node';
 import type { App } from '../../shell/app/app';
 import { clipboardStore, isNewestCopy } from '../../tools/operations/clipboard-hooks';
 import { pasteClipboard } from '../../tools/operations/paste-clipboard';
 import { cleanText } from '../../type/engine/characters';
+import { layoutText } from '../../type/engine/layout';
 import { fileKindOf } from '../file-kinds';
 import { viewCenter } from '../foreign/place-target';
 import { placeHandlers } from '../importers';
@@ -11,7 +12,7 @@ import { placeFiles } from '../place-file';
 
 declare module '../../shell/app/app' {
   interface AppExtras {
-    /** A text of its own that looks as new type does. */
+    /** A text of its own that looks as new type does, with its font there to be measured. */
     newText?: (text: string) => Promise<TextNode>;
   }
 }
@@ -37,6 +38,9 @@ export async function pasteNewest(app: App, { text, html, files }: SystemClipboa
   const { editor } = app;
   if (!editor) return false;
   if (isNewestCopy(text) || isNewestCopy(html)) return pasteOwn(app);
+  // Office programs add a picture of the words that they copy.
+  const isText = !svgMarkup(text) && !!text.trim() && hasWords(html);
+  if (isText) return pasteWords(app, text);
   const markup = svgMarkup(text) ?? svgMarkup(html);
   const given = markup && placeHandlers.svg ? [svgFile(markup)] : files.filter(isPlaceable);
   // Nobody has named what was only copied.
@@ -55,15 +59,38 @@ async function pasteOwn(app: App): Promise<boolean> {
 }
 
 async function pasteWords(app: App, given: string): Promise<boolean> {
-  const text = cleanText(given).slice(0, MOST_CHARACTERS);
+  const words = cleanText(given);
   const { editor } = app;
-  const node = await app.newText?.(text);
-  if (!node || !editor || app.editor !== editor) return false;
+  const text = await app.newText?.(words.slice(0, MOST_CHARACTERS));
+  if (!text || !editor || app.editor !== editor) return false;
+  const node = withinArtboard(text, editor.artboard());
   const items = [{ root: node.id, nodes: [node] }];
-  return pasteClipboard(editor, 'center', {
+  const isPasted = pasteClipboard(editor, 'center', {
     ...{ items, bounds: localBounds(node), artboard: null },
     ...{ assets: {}, stamp: Date.now() },
   });
+  if (isPasted && words.length > MOST_CHARACTERS)
+    app.notify(`Only the first ${MOST_CHARACTERS.toLocaleString('en')} characters were pasted.`);
+  return isPasted;
+}
+
+/** The share of an artboard that lines may take before they are wrapped. */
+const WIDEST = 0.8;
+
+/** The text, in a frame if its lines are wider than most of the artboard. */
+function withinArtboard(text: TextNode, artboard: Artboard | null): TextNode {
+  const width = artboard && artboard.w * WIDEST;
+  if (!width || localBounds(text).w <= width) return text;
+  const frame: TextNode = { ...text, kind: 'area', width, height: 1e6 };
+  const last = layoutText(frame).lines.at(-1)!;
+  return { ...frame, height: Math.ceil(last.y + last.desc - frame.y) };
+}
+
+/** Whether HTML says anything beside its pictures. */
+function hasWords(html: string): boolean {
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  for (const element of body.querySelectorAll('style, script, svg')) element.remove();
+  return !!body.textContent?.trim();
 }
 
 /** The SVG element in a text, whatever stands around it; what a whole file says before it belongs to it. */

@@ -9,6 +9,7 @@ import { closePopover } from '../ui/popover';
 import { isSliderKey } from '../ui/slider-keys';
 import { topDialog } from '../ui/top-dialog';
 import type { App } from './app';
+import { leaveKeysToInputMethods } from './composed-keys';
 import { heldKeys } from './held-keys';
 import { keepFocusPlace } from './keep-focus';
 import { keepShortcutsFromBrowser } from './keep-shortcuts';
@@ -48,6 +49,7 @@ export function installKeyboard(app: App): void {
   void learnKeyboard();
   indexToolShortcuts(app);
   const untilEnd = { signal: app.ended };
+  leaveKeysToInputMethods(app.ended);
   const held = heldKeys(app);
   const press = (event: KeyboardEvent): void => {
     if (!app.root.isConnected || event.defaultPrevented || topDialog()) return;

@@ -6,11 +6,11 @@ import { layerColorOf } from '../../core/render/selection-outlines';
 import { tracedPath } from '../../core/render/trace-path';
 import { hasAreaShape } from '../engine/area-shape';
 import { type CaretGeometry, caretGeometry, selectionRects } from '../engine/caret';
-import type { TypeSession } from './type-session';
+import type { TextRange, TypeSession } from './type-session';
 
-/** Draws the frames of the edited text, and its range or its caret. */
+/** Draws the frames of the edited text, its range or its caret, and what an input method is composing. */
 export function drawSession(context: CanvasRenderingContext2D, session: TypeSession): void {
-  const { node, layout, editor, range, blinkOn } = session;
+  const { node, layout, editor, range, blinkOn, composing } = session;
   if (!node || !layout) return;
   const color = layerColorOf(editor, node.id);
   for (const frame of layout.frames ?? [node])
@@ -18,7 +18,29 @@ export function drawSession(context: CanvasRenderingContext2D, session: TypeSess
   inNodeSpace(context, editor, node, pixel => {
     if (range.end > range.start) fillRange(context, selectionRects(layout, range.start, range.end), color);
     else if (blinkOn) strokeCaret(context, caretGeometry(layout, session.caret, session.endsLine), pixel);
+    if (!composing) return;
+    const underline = ({ start, end }: TextRange, weight: number) =>
+      strokeLowerEdges(context, selectionRects(layout, start, end), weight * pixel);
+    underline(composing, 1);
+    underline(composing.clause, 2.5);
   });
+}
+
+/** The lower edge is the second half of each polygon. */
+function strokeLowerEdges(
+  context: CanvasRenderingContext2D,
+  polygons: readonly Point[][],
+  width: number,
+): void {
+  context.strokeStyle = '#000000';
+  context.lineWidth = width;
+  context.beginPath();
+  for (const polygon of polygons) {
+    const [first, ...others] = polygon.slice(polygon.length / 2);
+    context.moveTo(first.x, first.y);
+    for (const { x, y } of others) context.lineTo(x, y);
+  }
+  context.stroke();
 }
 
 /** Draws in a text's own space, in which a screen pixel is `pixel` long. */

@@ -37,6 +37,19 @@ function shown(): string {
   return text.slice(0, first) + ends[0] + text.slice(first, last) + ends[1] + text.slice(last);
 }
 
+/** What a browser does for an input method: its text takes the place of the selection, then of what it has composed. */
+function compose(...texts: string[]): void {
+  const { input } = session;
+  if (!session.composing) input.dispatchEvent(new CompositionEvent('compositionstart'));
+  for (const data of texts) {
+    const { start, end } = session.composing!;
+    if (end > start) input.setSelectionRange(input.selectionEnd - (end - start), input.selectionEnd);
+    input.setRangeText(data, input.selectionStart, input.selectionEnd, 'end');
+    input.dispatchEvent(new InputEvent('input', { data, isComposing: true }));
+  }
+}
+const endComposing = () => session.input.dispatchEvent(new CompositionEvent('compositionend'));
+
 afterEach(() => {
   (hand.app.tool as TypeTool).endEditing?.();
   hand.close();
@@ -66,17 +79,32 @@ describe('typing', () => {
 
   test('an input method composes in place of the range, as one step', () => {
     session.selectAll();
-    const { input } = session;
-    const compose = (type: string, data: string) =>
-      input.dispatchEvent(new CompositionEvent(`composition${type}`, { data }));
-    compose('start', '');
-    for (const data of ['k', 'か', '漢']) compose('update', data);
+    compose('k', 'か', '漢');
+    expect([shown(), session.composing?.end]).toEqual(['漢|', 1]);
     expect(session.handleKey(new KeyboardEvent('keydown', { key: 'Enter' }), null!)).toBe(false);
-    input.value = '漢字';
-    compose('end', '漢字');
-    expect([shown(), hand.steps(), input.value]).toEqual(['漢字|', ['Typing'], '']);
+    compose('漢字');
+    endComposing();
+    expect([shown(), hand.steps(), session.composing]).toEqual(['漢字|', ['Typing'], null]);
     session.undo();
     expect(shown()).toBe('[ab|');
+  });
+
+  test('the field holds the paragraphs of the range, and what a keyboard changes in it reaches the text', async () => {
+    const { input } = session;
+    const field = () => [input.value, input.selectionStart, input.selectionEnd];
+    await userEvent.keyboard('{Enter}hello{Enter}c{ArrowUp}{End}');
+    expect([field(), shown()]).toEqual([['hello', 5, 5], 'ab\nhello|\nc']);
+    // As keyboards on screens do, which compose on in the word at the caret.
+    input.dispatchEvent(new CompositionEvent('compositionstart'));
+    input.setSelectionRange(0, 5);
+    compose('helloy');
+    expect([shown(), session.composing]).toMatchObject(['ab\nhelloy|\nc', { start: 3, end: 9 }]);
+    endComposing();
+    input.setRangeText('Hello', 0, 6, 'end');
+    input.dispatchEvent(new InputEvent('input'));
+    expect(shown()).toBe('ab\nHello|\nc');
+    session.selectAll();
+    expect(field()).toEqual(['ab\nHello\nc', 0, 10]);
   });
 
   test('attributes chosen at the caret are those of what is typed next', async () => {

@@ -22,6 +22,7 @@ import { wordEndAfter, wordRangeAt, wordStartBefore } from '../engine/words';
 import { storyHead } from '../stories/story-frames';
 import { drawSession } from './draw-session';
 import { endEditing } from './end-editing';
+import { type FieldChange, FieldText } from './field-text';
 import { handleTypeKey, type KeyActions, type TypeKeyHook, typeKeyHooks } from './key-map';
 import { copyRange, pasteFromSystem, pasteText, rememberRichClip, textClipboardText } from './text-clipboard';
 import { ensureTypeInput } from './type-input';
@@ -74,13 +75,14 @@ export class TypeSession {
   /** Counts the bursts of edits; those of one burst merge into one undo step. */
   burst = 0;
   lastKind: EditKind | null = null;
-  /** The stretch that the input method is composing. */
-  composing: { start: number; len: number } | null = null;
+  /** The stretch that the input method is composing, and the clause of it that is being chosen. */
+  composing: (TextRange & { clause: TextRange }) | null = null;
   /** The text as it was made by a click that was perhaps only to leave another one. */
   unasked: TextNode | null = null;
   blinkOn = true;
   ended = false;
 
+  private readonly field: FieldText;
   private blinkTimer: ReturnType<typeof setInterval> | undefined;
   private readonly lessMotion = window.matchMedia('(prefers-reduced-motion: reduce)');
   private readonly unsubscribe: (() => void)[];
@@ -98,6 +100,7 @@ export class TypeSession {
     this.caret = caret;
     this.anchor = anchor;
     this.input = ensureTypeInput(app);
+    this.field = new FieldText(this.input);
     this.unsubscribe = [
       this.doc.on('change', ({ commit }) => this.followDocument(commit)),
       editor.on('view', () => this.placeInput()),
@@ -135,6 +138,12 @@ export class TypeSession {
 
   focus(): void {
     this.input.focus({ preventScroll: true });
+    this.fillField();
+  }
+
+  /** While an input method composes, the field is its own. */
+  private fillField(): void {
+    if (!this.composing) this.field.show(this.node?.text ?? '', this.range, this.caret < this.anchor);
   }
 
   /** Has everything follow caret and text. Attributes chosen at the caret are forgotten unless they are kept. */
@@ -147,6 +156,7 @@ export class TypeSession {
     this.editor.textEdit = { id: this.id, caret: this.caret, anchor: this.anchor };
     this.restartBlink();
     this.placeInput();
+    this.fillField();
     this.editor.emit('overlay');
     this.app.dock?.update();
     this.app.emit('text-selection', this);
@@ -339,46 +349,41 @@ export class TypeSession {
   onBeforeInput(event: InputEvent): void {
     if (event.isComposing || this.composing) return;
     const { inputType, data } = event;
-    const inserts = inputType === 'insertText' || inputType === 'insertReplacementText';
     const edit = Object.hasOwn(INPUT_EDITS, inputType) ? INPUT_EDITS[inputType] : null;
-    // What can't be cancelled reaches the field and is taken from there.
-    if (!event.cancelable || !(edit || (inserts && data))) return;
+    // What can't be cancelled, or replaces something else than the range, reaches the field and is taken from there.
+    if (!event.cancelable || !(edit || (inputType === 'insertText' && data))) return;
     event.preventDefault();
     if (edit) edit(this);
     else this.insert(data!);
   }
 
-  onInput(event: Pick<InputEvent, 'isComposing'>): void {
-    const { value } = this.input;
-    if (event.isComposing || this.composing || !value) return;
-    this.input.value = '';
-    this.insert(value);
+  onInput({ data }: Pick<InputEvent, 'data'>): void {
+    const change = this.field.takeChange();
+    if (this.composing) {
+      this.compose(change, data ?? '');
+    } else if (change) {
+      this.anchor = change.start;
+      this.caret = change.end;
+      this.insert(change.text);
+    }
   }
 
   /** The range gives way to what is composed. All that the input method does is one undo step. */
   onCompositionStart(): void {
     const { node } = this;
-    const range = node ? replacedRange(node.text, this.range, '') : this.range;
+    if (!node) return;
+    const { start, end } = replacedRange(node.text, this.range, '');
     this.burst++;
-    if (node && range.end > range.start) {
-      // What is composed looks like what it replaces.
-      this.pending = { ...styleAt(node, range.start), altGlyph: null, ...this.pending };
-      if (!this.edit('Typing', replaceText(node, range.start, range.end), this.burstKey)) return;
-      this.collapseTo(range.start);
-      this.changed();
-    }
-    this.composing = { start: range.start, len: 0 };
+    // What is composed looks like what it replaces.
+    if (end > start) this.pending = { ...styleAt(node, start), altGlyph: null, ...this.pending };
+    this.composing = { start, end: start, clause: { start, end: start } };
   }
 
-  onCompositionUpdate({ data }: CompositionEvent): void {
-    if (this.compose(data ?? '')) this.changed();
-  }
-
-  onCompositionEnd({ data }: CompositionEvent): void {
-    const composed = this.compose(data ?? '');
+  onCompositionEnd(): void {
+    const change = this.field.takeChange();
+    if (change) this.compose(change, change.text);
+    if (!this.composing) return;
     this.composing = null;
-    this.input.value = '';
-    if (!composed) return;
     this.lastKind = 'typing';
     this.sync();
   }
@@ -456,19 +461,22 @@ export class TypeSession {
     return `type:${this.id}:${this.burst}`;
   }
 
-  /** Puts the input method's text in the place of what it composed so far. */
-  private compose(text: string): boolean {
+  /** Takes over what the input method has changed; `data` is all that it is composing. */
+  private compose(change: FieldChange | null, data: string): void {
     const { node, composing } = this;
-    if (!node || !composing) return false;
-    const { start, len } = composing;
-    const patch = replaceText(node, start, start + len, text, this.insertOverrides(node, start));
-    if (!this.edit('Typing', patch, this.burstKey)) {
-      this.composing = null;
-      return false;
+    if (!node || !composing) return;
+    if (change) {
+      const { start, end, text } = change;
+      const patch = replaceText(node, start, end, text, this.insertOverrides(node, start, end));
+      if (!this.edit('Typing', patch, this.burstKey)) {
+        this.composing = null;
+        this.changed();
+        return;
+      }
     }
-    this.composing = { start, len: text.length };
-    this.collapseTo(start + text.length);
-    return true;
+    this.composing = this.field.composed(data, composing.start);
+    this.collapseTo(this.composing.clause.end);
+    this.changed();
   }
 
   /** Shows the caret at once, and lets it blink where the user hasn't asked for less movement. */
@@ -504,7 +512,10 @@ export class TypeSession {
     const { node } = this;
     if (!node) endEditing(this.app, { select: false, removed: true });
     else if (this.range.end > node.text.length) this.sync();
-    else this.placeInput();
+    else {
+      this.placeInput();
+      if (settled) this.fillField();
+    }
   }
 }
 
