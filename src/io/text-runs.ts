@@ -1,7 +1,12 @@
 import type { TextNode } from '../core/document/node';
 import type { ResolvedStyle } from '../core/document/text-types';
 import type { Matrix } from '../core/geometry/types';
-import { type DecorationRect, glyphDecorations, lineDecorations } from '../type/engine/decorations';
+import {
+  type DecorationRect,
+  decorationRects,
+  glyphDecorations,
+  lineDecorations,
+} from '../type/engine/decorations';
 import { layoutText } from '../type/engine/layout';
 import type { PlacedGlyph, TextLayout, TextLine } from '../type/engine/layout-types';
 import { baselineShiftOf } from '../type/engine/measure-text';
@@ -34,6 +39,8 @@ export interface OutputTextBar extends DecorationRect {
 export interface OutputText {
   runs: OutputTextRun[];
   bars: OutputTextBar[];
+  /** The parts of the bars that belong to tabs, for readers that draw the others with the words. */
+  tabBars: OutputTextBar[];
 }
 
 /**
@@ -44,9 +51,11 @@ export function outputTextRuns(node: TextNode, { byWord = false } = {}): OutputT
   const layout = layoutText(node);
   const runs: OutputTextRun[] = [];
   const bars: OutputTextBar[] = [];
+  const tabBars: OutputTextBar[] = [];
   for (const line of layout.lines) {
     for (const piece of textPieces(layout, line, true)) {
-      if (piece.string)
+      if (piece.string && layout.text[piece.start] === '\t') tabBars.push(...barsOf(layout, line, piece));
+      else if (piece.string)
         for (const part of byWord ? wordsOf(layout, line, piece) : [piece])
           runs.push(...stringRun(layout, line, part, byWord));
       else {
@@ -62,10 +71,17 @@ export function outputTextRuns(node: TextNode, { byWord = false } = {}): OutputT
       bars.push(...rects.map(rect => ({ ...rect, style })));
   }
   runs.push(...extraGlyphs(layout).map(glyphRun));
-  return { runs: runs.filter(({ text }) => text.trim()), bars };
+  return { runs: runs.filter(({ text }) => text.trim()), bars, tabBars };
 }
 
 type Stretch = Pick<TextPiece, 'start' | 'end'>;
+
+function barsOf({ chars }: TextLayout, line: TextLine, { start, end }: Stretch): OutputTextBar[] {
+  const style = chars.sty[start];
+  const [x0, x1] = [line.xs[start - line.start], line.xs[end - line.start]];
+  const baseline = line.y - baselineShiftOf(style, chars.tm);
+  return decorationRects(style, chars.size[start], x0, x1, baseline).map(rect => ({ ...rect, style }));
+}
 
 /** The words of a string whose spaces are wider or narrower than those of the font, each with the spaces behind it. */
 function wordsOf({ text }: TextLayout, line: TextLine, { start, end }: TextPiece): Stretch[] {
@@ -79,12 +95,11 @@ function wordsOf({ text }: TextLayout, line: TextLine, { start, end }: TextPiece
 }
 
 function stringRun(
-  { chars, text }: TextLayout,
+  { chars }: TextLayout,
   line: TextLine,
   { start, end }: Stretch,
   byWord: boolean,
 ): OutputTextRun[] {
-  if (text[start] === '\t') return [];
   const { disp, sty, size, kern, manual, tm } = chars;
   const style = sty[start];
   const h = (style.horizontalScale ?? 100) / 100;

@@ -5,7 +5,7 @@ import { hexToRgb, rgbToHex } from '../../paint/model/color';
 import { isGradientPaint } from '../../paint/model/gradient';
 import type { TransformOptions } from '../icc/color-transform';
 import { mapNodePaints } from '../plain-paints';
-import { colorTransform } from '../profiles/profile-transforms';
+import { colorTransform, pressConversion } from '../profiles/profile-transforms';
 
 /** The profiles that colours are meant in, by id. */
 export interface ColorProfiles {
@@ -30,9 +30,13 @@ export function profileConversion(
   to: ColorProfiles,
   options: TransformOptions,
 ): ConvertColor | null {
-  const between = (a?: string, b?: string) => (a && b && a !== b ? colorTransform(a, b, options) : null);
-  const rgb = between(from.rgb, to.rgb);
-  const cmyk = between(from.cmyk, to.cmyk);
+  const between = <T>(
+    convert: (a: string, b: string, options: TransformOptions) => T,
+    a?: string,
+    b?: string,
+  ) => (a && b && a !== b ? convert(a, b, options) : null);
+  const rgb = between(colorTransform, from.rgb, to.rgb);
+  const cmyk = between(pressConversion, from.cmyk, to.cmyk);
   if (!rgb && !cmyk) return null;
   // Artwork has far more paints than colours.
   const known = new Map<string, Partial<Color> | null>();

@@ -45,6 +45,24 @@ export function colorTransform(
   return transforms.get(transformKey(from, to, options), () => buildTransform(from, to, options));
 }
 
+/**
+ * The inks of another press that look like those of the first; null when there is none. Black ink alone stays alone, since
+ * small type in four inks shows every shift of the paper.
+ */
+export function pressConversion(
+  source: string,
+  destination: string,
+  options: TransformOptions = {},
+): Pick<ColorTransform, 'convert'> | null {
+  const transform = colorTransform(source, destination, options);
+  return (
+    transform && {
+      convert: values =>
+        values[0] || values[1] || values[2] ? transform.convert(values) : [0, 0, 0, values[3]],
+    }
+  );
+}
+
 export interface ProofOptions extends TransformOptions {
   /** Show the paper's tint. */
   paper?: boolean;

@@ -6,7 +6,7 @@ import type { ColorTransform } from '../icc/color-transform';
 import { tagOf } from '../icc/icc-profile';
 import { invert3, type Matrix3, multiply3 } from '../icc/matrix3';
 import { profileModelOf, resolveProfileId } from '../profiles/profile-registry';
-import { type ProofOptions, proofTransform } from '../profiles/profile-transforms';
+import { proofTransform } from '../profiles/profile-transforms';
 import { type ColorFilter, fitColorFilter, sampleCurve } from './fit-color-filter';
 import { isPrepared } from './prepared-transforms';
 import { proofSetupTransform } from './proof-setups';
@@ -39,16 +39,6 @@ export function proofFilterFromTransform(key: string, transform: ColorTransform 
     fitted.set(key, filter);
   }
   return svgColorMatrix(filter.matrix, filter.offset) + svgComponentTransfer(filter.tables);
-}
-
-/** What a press makes of a document's colours, for printing a proof on another device. */
-export function proofFilterForProfile(
-  profile: string,
-  { src = 'srgb', ...options }: ProofOptions & { src?: string } = {},
-): FilterBody {
-  const transform = proofTransform(src, resolveProfileId(profile, 'CMYK'), options);
-  const { paper = false, black = false } = options;
-  return proofFilterFromTransform(`${transform?.key ?? ''}|${paper}|${black}`, transform);
 }
 
 /** Shows the numbers of artwork as if they were those of an RGB profile. */

@@ -4,7 +4,7 @@ import {
   transformOptions,
 } from '../../color/management/document-profiles';
 import { profileBytes, profileDisplayName, resolveProfileId } from '../../color/profiles/profile-registry';
-import { colorTransform } from '../../color/profiles/profile-transforms';
+import { colorTransform, pressConversion } from '../../color/profiles/profile-transforms';
 import type { DocumentView } from '../../core/document/document-view';
 import type { PdfWriterOptions } from '../../io/pdf/write/pdf-writer-options';
 import { printsPlainBlack } from '../../paint/model/named-inks';
@@ -49,17 +49,18 @@ export function pdfIntentProfile(app: Host, doc: DocumentView, preset: PdfPreset
 export function pdfColorOptions(app: Host, doc: DocumentView, preset: PdfPreset): PdfWriterOptions {
   const { kind, id } = pdfOutputProfile(app, doc, preset);
   const rgb = documentRgbProfile(app, doc);
-  const from = (source: string) => (source === id ? null : colorTransform(source, id, transformOptions(app)));
+  const press = documentCmykProfile(app, doc);
+  const fromRgb = rgb === id ? null : colorTransform(rgb, id, transformOptions(app));
   const isCmyk = kind === 'cmyk';
   const conversion: PdfWriterOptions = isCmyk
     ? {
         colorSpace: 'cmyk',
         profile: id,
-        cmykTransform: from(rgb),
-        cmykNumbers: from(documentCmykProfile(app, doc)),
+        cmykTransform: fromRgb,
+        cmykNumbers: press === id ? null : pressConversion(press, id, transformOptions(app)),
         plainBlack: printsPlainBlack(doc),
       }
-    : { rgbTransform: from(rgb) };
+    : { rgbTransform: fromRgb };
   const intent = pdfIntentProfile(app, doc, preset);
   const embeds = preset.profileInclusion === 'include' && preset.standard !== 'x1a';
   return {

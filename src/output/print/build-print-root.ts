@@ -9,9 +9,8 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { svgElement } from '../../shell/ui/svg-element';
 import { type PrintSheet, plateTransform, printPlates, printSheets } from './print-plates';
-import { PrintedArtwork, printProofFilter } from './printed-artwork';
+import { PrintedArtwork } from './printed-artwork';
 import { printedMark } from './printed-marks';
-import { parseSafely } from './safe-markup';
 
 export interface PrintJob {
   /** Holds a page element for each sheet. */
@@ -38,7 +37,6 @@ export async function buildPrintRoot(
   const root = buildElement('div.io-print-root', { id: 'io-print-root', 'aria-hidden': 'true' });
   const artwork = new PrintedArtwork(app, doc, settings);
   const transform = settings.mode === 'separations' ? plateTransform(app, doc, settings) : null;
-  const filter = printProofFilter(app, doc, settings);
   /** Copies show what has been made for the first. */
   const made = new Map<string, { drawing: SVGSVGElement; size: number }>();
   let elements = 0;
@@ -65,11 +63,6 @@ export async function buildPrintRoot(
     // Paper without anything on it has nothing that could be inverted.
     if (settings.image === 'negative')
       drawing.prepend(svgElement('rect', { width: page.w, height: page.h, fill: '#ffffff' }));
-    if (filter) {
-      const id = `pp-out-${prefix}`;
-      drawing.prepend(filterElement(id, filter));
-      tiles.setAttribute('filter', `url(#${id})`);
-    }
     return drawing;
   };
 
@@ -119,9 +112,3 @@ function pageElement(
 }
 
 export const pageName = (index: number): string => `tq-page-${index}`;
-
-function filterElement(id: string, body: string): SVGElement {
-  const attributes = `id="${id}" color-interpolation-filters="sRGB" x="0" y="0" width="100%" height="100%"`;
-  const markup = `<svg xmlns="http://www.w3.org/2000/svg"><filter ${attributes}>${body}</filter></svg>`;
-  return parseSafely(markup).firstElementChild as SVGElement;
-}

@@ -3,6 +3,7 @@ import type { ColorTransform } from '../../color/icc/color-transform';
 import { PROCESS_INK_NAMES, PROCESS_INKS, type ProcessInk } from '../../color/icc/press-models';
 import {
   documentCmykProfile,
+  documentProofTransform,
   documentRgbProfile,
   transformOptions,
 } from '../../color/management/document-profiles';
@@ -101,8 +102,13 @@ export function printSheets(
 }
 
 /** Whether sheets are printed as pictures. */
-export function printNeedsRaster({ mode, bitmap, overprints }: PrintSettings): boolean {
-  return mode === 'separations' || bitmap || overprints === 'simulate';
+export function printNeedsRaster(settings: PrintSettings): boolean {
+  const { mode, bitmap, overprints } = settings;
+  return mode === 'separations' || bitmap || overprints === 'simulate' || simulatesPress(settings);
+}
+
+function simulatesPress({ mode, colorHandling }: PrintSettings): boolean {
+  return mode === 'composite' && colorHandling === 'proof';
 }
 
 /** Whether these pictures show how inks mix. */
@@ -124,6 +130,30 @@ export function plateTransform(
   const { intent } = settings;
   const printer = printerProfileFor(app, doc, settings);
   return colorTransform(documentRgbProfile(app, doc), printer, transformOptions(app, { intent }));
+}
+
+/** From the document's colours to those that a press makes of them; null where colours stay as they are. */
+export function pressProof(app: App, doc: DocumentView, settings: PrintSettings): ColorTransform | null {
+  if (!simulatesPress(settings)) return null;
+  const { intent } = settings;
+  const device = printerProfileFor(app, doc, settings);
+  return documentProofTransform(app, doc, { device, ...transformOptions(app, { intent }) });
+}
+
+/** Gives opaque pixels the colours that a transform makes of them. */
+export function proofPixels(pixels: Uint8ClampedArray, transform: ColorTransform): void {
+  const rgb = [0, 0, 0];
+  const out = [0, 0, 0];
+  let last = -1;
+  for (let i = 0; i < pixels.length; i += 4) {
+    const color = (pixels[i] << 16) | (pixels[i + 1] << 8) | pixels[i + 2];
+    if (color !== last) {
+      for (let k = 0; k < 3; k++) rgb[k] = pixels[i + k] / 255;
+      transform.fast(rgb, out);
+      last = color;
+    }
+    for (let k = 0; k < 3; k++) pixels[i + k] = out[k] * 255;
+  }
 }
 
 /** The document as a plate shows it; what process plates show still has to become ink, by `plateToGray`. */

@@ -1,3 +1,4 @@
+import { isPrepared, proofEvents } from '../../color/proof/prepared-transforms';
 import { plateOnScreen } from '../../color/separations/plate-document';
 import { inflateRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
@@ -17,11 +18,11 @@ import {
   plateToGray,
   plateTransform,
   plateView,
+  pressProof,
+  proofPixels,
   showsOverprints,
 } from './print-plates';
-import { printProofFilter } from './printed-artwork';
 import { patchColor } from './printed-marks';
-import { parseSafely } from './safe-markup';
 
 const SIZE = { w: 260, h: 300 };
 const ROOM = { w: 236, h: 276 };
@@ -40,9 +41,7 @@ export interface PreviewedJob {
 /** Shows one sheet as it will come out of the printer. The artwork can be dragged to another place on it. */
 export class PrintPreview {
   readonly canvas = buildElement('canvas', { role: 'img', 'aria-label': 'Page preview' });
-  /** Holds the colours of a press that is simulated. */
-  private readonly filter = buildElement('div.print-filter', { 'aria-hidden': 'true' });
-  readonly el = buildElement('div.print-preview', this.canvas, this.filter);
+  readonly el = buildElement('div.print-preview', this.canvas);
   private readonly app: App;
   private job: PreviewedJob | null = null;
   /** While the artwork is dragged, what it looks like: drawing it anew for every move could take too long. */
@@ -86,8 +85,8 @@ export class PrintPreview {
     Object.assign(canvas, { width: Math.round(SIZE.w * ratio), height: Math.round(SIZE.h * ratio) });
     canvas.classList.toggle('movable', !!job && isMovable(job.settings));
     this.filterColors();
-    // Separations are read back.
-    const context = canvas.getContext('2d', { willReadFrequently: job?.settings.mode === 'separations' });
+    // Separations and proofs are read back.
+    const context = canvas.getContext('2d', { willReadFrequently: true });
     if (!context || !job) return;
     const { page } = job.sheet;
     const scale = scaleOf(job.sheet);
@@ -109,7 +108,7 @@ export class PrintPreview {
     context.clip();
     const { settings, doc, sheet } = job;
     this.drawTiles(context, job, plateView(asDrawn(doc), settings, sheet.plate, plateOnScreen));
-    this.showInk(context, job);
+    this.showPrinted(context, job);
     const transform = isProcessPlate(sheet.plate) ? plateTransform(this.app, doc, settings) : null;
     for (const mark of page.marks)
       drawMark(context, mark, {
@@ -139,19 +138,28 @@ export class PrintPreview {
     }
   }
 
-  /** Turns what was drawn into the ink of a process plate. */
-  private showInk(context: CanvasRenderingContext2D, job: PreviewedJob): void {
+  /** Turns what was drawn into the ink of a process plate, or into the colours of a press that is simulated. */
+  private showPrinted(context: CanvasRenderingContext2D, job: PreviewedJob): void {
     const { doc, settings, sheet } = job;
-    if (!isProcessPlate(sheet.plate)) return;
-    const transform = plateTransform(this.app, doc, settings);
+    const isPlate = isProcessPlate(sheet.plate);
+    const transform = (isPlate ? plateTransform : pressProof)(this.app, doc, settings);
     if (!transform) return;
+    if (!isPlate && !isPrepared(transform)) {
+      const stop = proofEvents.on('ready', () => {
+        stop();
+        this.redraw();
+      });
+      return;
+    }
     const { a, d, e, f } = context.getTransform();
     const [left, top] = [Math.floor(e), Math.floor(f)];
     const [width, height] = [Math.ceil(a * sheet.page.w) + 1, Math.ceil(d * sheet.page.h) + 1];
     const read = (from: CanvasRenderingContext2D) => from.getImageData(left, top, width, height);
     const pixels = read(context);
-    const apart = ownInkView(asDrawn(doc), settings, sheet.plate, plateOnScreen);
-    plateToGray(pixels.data, transform, sheet.plate, apart && read(this.pageOf(context, job, apart)).data);
+    if (isPlate) {
+      const apart = ownInkView(asDrawn(doc), settings, sheet.plate, plateOnScreen);
+      plateToGray(pixels.data, transform, sheet.plate, apart && read(this.pageOf(context, job, apart)).data);
+    } else proofPixels(pixels.data, transform);
     const ink = new OffscreenCanvas(pixels.width, pixels.height);
     ink.getContext('2d')!.putImageData(pixels, 0, 0);
     // Drawn instead of put, so that the sheet clips it.
@@ -178,16 +186,9 @@ export class PrintPreview {
   }
 
   private filterColors(): void {
-    const { canvas, filter, app, job } = this;
+    const { canvas, job } = this;
     const filters: string[] = [];
     const { mode, color, image, emulsion } = job?.settings ?? {};
-    const proof = job && printProofFilter(app, job.doc, job.settings);
-    filter.replaceChildren();
-    if (proof) {
-      const markup = `<filter id="print-preview-proof" color-interpolation-filters="sRGB">${proof}</filter>`;
-      filter.append(parseSafely(`<svg xmlns="http://www.w3.org/2000/svg">${markup}</svg>`));
-      filters.push('url(#print-preview-proof)');
-    }
     if (mode === 'composite' && color === 'gray') filters.push('grayscale(1)');
     if (image === 'negative') filters.push('invert(1)');
     canvas.style.filter = filters.join(' ');

@@ -112,7 +112,7 @@ test('black ink is printed with the black plate alone', async () => {
   const { root } = await buildPrintRoot(app, doc, pages, settings);
   const { rect, x, y, s } = pages[0].tiles[0];
   const inks: number[][] = [];
-  for (const sheet of root.querySelectorAll('svg')) {
+  for (const sheet of root.querySelectorAll<SVGSVGElement>('.io-print-page > svg')) {
     const canvas = Object.assign(document.createElement('canvas'), { width: pages[0].w, height: pages[0].h });
     const context = canvas.getContext('2d')!;
     context.drawImage(await imageOf(sheet), 0, 0, canvas.width, canvas.height);

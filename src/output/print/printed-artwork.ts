@@ -1,5 +1,3 @@
-import { documentRgbProfile, transformOptions } from '../../color/management/document-profiles';
-import { type FilterBody, proofFilterForProfile } from '../../color/proof/proof-filters';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Rect } from '../../core/geometry/types';
 import { artworkSettled } from '../../core/live/settled-artwork';
@@ -7,6 +5,7 @@ import type { PrintSettings } from '../../io/print/print-settings';
 import { bakeForSvg, svgDocument } from '../../io/svg/writer/svg-document';
 import { outlineTexts } from '../../io/text-outlines';
 import { shownLayers } from '../../raster/export-region';
+import { picturePieces } from '../../raster/picture-pieces';
 import { preloadImages } from '../../raster/preload-images';
 import { renderRegion } from '../../raster/render-region';
 import type { App } from '../../shell/app/app';
@@ -19,14 +18,13 @@ import {
   plateToGray,
   plateTransform,
   plateView,
-  printerProfileFor,
+  pressProof,
   printNeedsRaster,
   printRasterPpi,
+  proofPixels,
   showsOverprints,
 } from './print-plates';
 import { parseSafely } from './safe-markup';
-
-const LONGEST_SIDE = 6000;
 
 /** Draws parts of a document for the pages that the browser prints: as shapes where that is possible. */
 export class PrintedArtwork {
@@ -73,6 +71,7 @@ export class PrintedArtwork {
     const size = { width: rect.w * scale, height: rect.h * scale, preserveAspectRatio: 'none' };
     for (const [name, value] of Object.entries(size)) drawing.setAttribute(name, String(value));
     drawing.style.overflow = 'hidden';
+    sharpenPatterns(drawing);
     return drawing;
   }
 
@@ -85,11 +84,28 @@ export class PrintedArtwork {
   }
 
   private async drawPicture(rect: Rect, scale: number, plate: PrintPlate): Promise<SVGElement | null> {
-    const ppi = printRasterPpi(this.app, this.settings) * scale;
-    const pixels = Math.min(ppi / 72, LONGEST_SIDE / Math.max(1, rect.w), LONGEST_SIDE / Math.max(1, rect.h));
+    const pixels = (printRasterPpi(this.app, this.settings) * scale) / 72;
+    const images: SVGElement[] = [];
+    for (const piece of picturePieces(rect, pixels)) {
+      const image = await this.pictureOf(piece, scale, plate, pixels);
+      image?.setAttribute('x', String((piece.x - rect.x) * scale));
+      image?.setAttribute('y', String((piece.y - rect.y) * scale));
+      if (image) images.push(image);
+    }
+    return images.length
+      ? svgElement('svg', { width: rect.w * scale, height: rect.h * scale }, ...images)
+      : null;
+  }
+
+  private async pictureOf(
+    rect: Rect,
+    scale: number,
+    plate: PrintPlate,
+    pixels: number,
+  ): Promise<SVGElement | null> {
     const canvas = isProcessPlate(plate)
       ? await this.inkOf(rect, pixels, plate)
-      : await this.render(plateView(this.doc, this.settings, plate), rect, pixels);
+      : await this.composite(plateView(this.doc, this.settings, plate), rect, pixels);
     const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'));
     if (!blob) return null;
     const href = URL.createObjectURL(blob);
@@ -100,13 +116,26 @@ export class PrintedArtwork {
     return svgElement('image', { href, width, height, preserveAspectRatio: 'none' });
   }
 
+  /** All inks together, as the press makes them that is simulated. */
+  private async composite(view: DocumentView, rect: Rect, scale: number): Promise<HTMLCanvasElement> {
+    const canvas = await this.render(view, rect, scale);
+    const proof = pressProof(this.app, this.doc, this.settings);
+    if (!proof) return canvas;
+    await proof.prepare();
+    const context = canvas.getContext('2d')!;
+    const pixels = context.getImageData(0, 0, canvas.width, canvas.height);
+    proofPixels(pixels.data, proof);
+    context.putImageData(pixels, 0, 0);
+    return canvas;
+  }
+
   private render(view: DocumentView, rect: Rect, scale: number): Promise<HTMLCanvasElement> {
     const overprint = showsOverprints(this.settings);
     return renderRegion(view, rect, { scale, overprint, background: '#ffffff' });
   }
 
   /** A picture that the next plates need, too. Only the last of each kind is kept, since they can be large. */
-  private async pictureOf(
+  private async sharedPicture(
     kind: 'colors' | 'own',
     view: DocumentView,
     rect: Rect,
@@ -124,11 +153,11 @@ export class PrintedArtwork {
   /** How much of a process ink is printed; where that can't be told, the colours. */
   private async inkOf(rect: Rect, scale: number, plate: PrintPlate): Promise<HTMLCanvasElement> {
     const { app, doc, settings } = this;
-    const colors = await this.pictureOf('colors', plateView(doc, settings, plate), rect, scale);
+    const colors = await this.sharedPicture('colors', plateView(doc, settings, plate), rect, scale);
     const transform = plateTransform(app, doc, settings);
     if (!transform) return colors;
     const apart = ownInkView(doc, settings, plate);
-    const own = apart && (await this.pictureOf('own', apart, rect, scale));
+    const own = apart && (await this.sharedPicture('own', apart, rect, scale));
     const { width, height } = colors;
     const read = (picture: HTMLCanvasElement) => picture.getContext('2d')!.getImageData(0, 0, width, height);
     const pixels = read(colors);
@@ -139,16 +168,21 @@ export class PrintedArtwork {
   }
 }
 
+/** Chromium prints what is painted with a pattern in coarse blocks, unless a filter has it drawn for the printer. */
+function sharpenPatterns(drawing: SVGSVGElement): void {
+  const patterns = new Set(Array.from(drawing.querySelectorAll('pattern'), ({ id }) => `url(#${id})`));
+  if (!patterns.size) return;
+  for (const element of drawing.querySelectorAll<SVGElement>('[fill^="url("], [stroke^="url("]')) {
+    const paints = ['fill', 'stroke'].map(name => element.getAttribute(name) ?? '');
+    if (!paints.some(paint => patterns.has(paint))) continue;
+    // Parts of a text have no filters of their own.
+    const whole = element.closest<SVGElement>(':not(tspan)');
+    if (whole && !whole.hasAttribute('filter')) whole.style.filter = 'brightness(1)';
+  }
+}
+
 interface SharedPicture {
   key: string;
   view: DocumentView;
   canvas: HTMLCanvasElement;
-}
-
-/** The filter that shows what a press would make of the artwork; null where colours stay as they are. */
-export function printProofFilter(app: App, doc: DocumentView, settings: PrintSettings): FilterBody | null {
-  if (settings.colorHandling !== 'proof' || settings.mode !== 'composite') return null;
-  const options = transformOptions(app, { intent: settings.intent });
-  const src = documentRgbProfile(app, doc);
-  return proofFilterForProfile(printerProfileFor(app, doc, settings), { ...options, src });
 }

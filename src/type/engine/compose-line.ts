@@ -1,5 +1,5 @@
 import type { ParaAttrs, TabStop, TextAlign } from '../../core/document/text-types';
-import { isWordSpace, SOFT_HYPHEN, trimEnd } from './characters';
+import { isWordSpace, LINE_BREAK, SOFT_HYPHEN, trimEnd } from './characters';
 import { isBurasagariChar } from './east-asian';
 import { distributeJustification, endsLetterGap } from './justify';
 import type { CharMetrics, LineExtra, LineMetrics, TextLine } from './layout-types';
@@ -68,11 +68,26 @@ function samePlan(a: LinePlan, b: LinePlan): boolean {
   );
 }
 
+/**
+ * Where the white space begins that a line ends with. A tab that is the last of a paragraph counts as content as long as
+ * it fits: underlined, it is a line to write on.
+ */
+function endOfContent(
+  text: string,
+  { start, end, last, point }: LinePlan,
+  xs: Float64Array,
+  room: number,
+): number {
+  const trimmed = trimEnd(text, start, end);
+  const tab = text.lastIndexOf('\t', end - 1);
+  const isFinal = last || text[end - 1] === LINE_BREAK;
+  return isFinal && tab >= trimmed && (point || xs[tab + 1 - start] < room + 0.01) ? tab + 1 : trimmed;
+}
+
 function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): TextLine {
   const { start, end, x0, x1, point, metrics } = plan;
   const { text } = chars;
   const marker = plan.first ? plan.marker : null;
-  const contentEnd = trimEnd(text, start, end);
   const indent = lineIndent(attrs, plan.first, marker);
   const tabs: TabContext = {
     stops: sortedTabStops(attrs.tabs),
@@ -82,8 +97,9 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
   const xs = lineOffsets(chars, start, end, tabs, reached);
   const hyphen = !plan.last && end > start && (plan.hyphen || text[end - 1] === SOFT_HYPHEN);
   const hyphenWide = hyphen ? hyphenWidth(chars, end - 1) : 0;
-  const natural = xs[contentEnd - start] + hyphenWide;
   const room = x1 - x0 - indent - attrs.indentRight;
+  const contentEnd = endOfContent(text, plan, xs, room);
+  const natural = xs[contentEnd - start] + hyphenWide;
   const [left, right] = protrusions(chars, attrs, plan, contentEnd, hyphenWide, natural - room);
   const width = natural - left - right;
 

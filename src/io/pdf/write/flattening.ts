@@ -4,12 +4,14 @@ import { childRecords } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
 import { printedLayers } from '../../../raster/export-region';
+import { picturePieces } from '../../../raster/picture-pieces';
 import { drawRegion } from '../../../raster/render-region';
 import { wholePixels } from './effect-pictures';
 import { isTransparent } from './lets-through';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 
+/** The longest side of a picture that several objects share, in pixels. */
 const LONGEST_SIDE = 6000;
 
 /** A picture that stands for one transparent object, or for several that overlap. */
@@ -69,17 +71,18 @@ export class Flattening {
   /** Writes a picture of a part of the page as it is shown. */
   async rasterArea(context: PaintContext, area: Rect, isDrawn?: (id: string) => boolean): Promise<void> {
     const { doc, options, pictures } = this.painter;
-    const scale = Math.min(this.ppi / 72, LONGEST_SIDE / Math.max(1, area.w, area.h));
-    const rect = wholePixels(area, scale);
-    const canvas = await drawRegion(doc, rect, {
-      scale,
-      background: options.background ?? '#ffffff',
-      ids: options.ids ?? printedLayers(doc),
-      leafFilter: isDrawn,
-      overprint: options.overprint === 'simulate',
-      isPreview: true,
-    });
-    await pictures.show(context, canvas, rect);
+    const scale = this.ppi / 72;
+    for (const rect of picturePieces(wholePixels(area, scale), scale)) {
+      const canvas = await drawRegion(doc, rect, {
+        scale,
+        background: options.background ?? '#ffffff',
+        ids: options.ids ?? printedLayers(doc),
+        leafFilter: isDrawn,
+        overprint: options.overprint === 'simulate',
+        isPreview: true,
+      });
+      await pictures.show(context, canvas, rect);
+    }
   }
 
   /** Finds what has to be flattened on a page. Overlapping objects are drawn together, which saves most of the time. */

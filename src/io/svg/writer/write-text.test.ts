@@ -58,6 +58,14 @@ it('gives scaled runs and special underlines elements of their own', () => {
   );
 });
 
+it('draws lines to write on, which are tabs without any letter', () => {
+  const bar = '<rect x="[\\d.]+" y="[\\d.]+" width="[\\d.]+" height="[\\d.]+"/>';
+  const word = '<text x="10" y="50" text-decoration="underline">Name</text>';
+  expect(written('Name\t', {}, { underline: true })).toMatch(
+    new RegExp(`^<g xml:lang="en-US">${word}${bar}</g>$`),
+  );
+});
+
 it('switches font features on by classes that texts share', () => {
   const features = (fractions: boolean, id: string) =>
     createText('1/2', 10, 50, { id, char: { ...CHAR_DEFAULTS, fractions, ligatures: fractions } });

@@ -91,11 +91,14 @@ class TextMarkup {
 
   write(depth: number): Markup {
     const { writer, node } = this;
-    const { runs, bars } = outputTextRuns(node, { byWord: true });
+    const { runs, bars, tabBars } = outputTextRuns(node, { byWord: true });
     if (!runs.length && !bars.length) return '';
     const inLine = runs.filter(({ m }) => isMove(m));
     const apart = runs.filter(({ m }) => !isMove(m));
-    const drawn = bars.filter(bar => bar.m || !isPlainDecoration(bar.style));
+    const drawn = [
+      ...bars.filter(bar => bar.m || !isPlainDecoration(bar.style)),
+      ...tabBars.filter(({ style }) => isPlainDecoration(style)),
+    ];
     const place = writer.matrixAttr(node.transform);
     const language = this.language === 'none' ? '' : ` xml:lang="${escapeMarkup(this.language)}"`;
     const write = (id: Markup, attributes: Markup, at: number): Markup => {
