@@ -5,15 +5,20 @@ import { createServer } from 'vite';
 import { findBrowser } from '../../scripts/browser.mjs';
 
 /**
- * Opens every SVG drawing below a folder and compares it with the picture of the same name beside it:
+ * Opens every SVG or PDF file below a folder and compares its first page with the picture of the same name beside it:
  *
- *     node test/drawings/compare.mjs FOLDER [PICTURES]
+ *     node test/drawings/compare.mjs [--text=MODE] FOLDER [PICTURES] [NAME...]
  *
- * Prints what differs, and the share of drawings that agree for each folder. With PICTURES, what the program has drawn of
- * those that differ is written there. Pictures that drawings link to come along inside of them, since a page can't reach
- * the neighbours of a file. Drawings with "(UB)" in their title show what no standard defines: they only have to open.
+ * Prints what differs, and the share of drawings that agree for each folder, as they are and a little blurred. With
+ * PICTURES, what the program has drawn of those that differ is written there. Names leave out all other files.
+ *
+ * Pictures that SVG drawings link to come along inside of them, since a page can't reach the neighbours of a file. Those
+ * with "(UB)" in their title show what no standard defines: they only have to open. MODE says how text of PDF files is
+ * read: auto, outlines or text. Their passwords stand in `index.json`.
  */
-const [folder, pictures] = process.argv.slice(2);
+const given = process.argv.slice(2);
+const textMode = given[0]?.startsWith('--text=') ? given.shift().slice(7) : undefined;
+const [folder, pictures, ...names] = given;
 if (!folder) throw new Error('Which folder holds the drawings?');
 
 /** Drawings agree where no larger share of their pixels looks different. */
@@ -23,6 +28,8 @@ const SLIGHT = 0.002;
 /** No drawing may keep the program busy for longer, in milliseconds. */
 const PATIENCE = 30_000;
 
+const TYPES = { '.svg': 'image/svg+xml', '.pdf': 'application/pdf' };
+
 const server = await createServer({ server: { port: 0, hmr: false }, logLevel: 'error' });
 await server.listen();
 const address = server.resolvedUrls.local[0];
@@ -30,28 +37,33 @@ const browser = await chromium.launch({ executablePath: findBrowser() });
 
 const drawings = readdirSync(folder, { recursive: true })
   .map(String)
-  .filter(name => name.endsWith('.svg'))
+  .filter(name => TYPES[extname(name)] && (!names.length || names.includes(basename(name, extname(name)))))
   .sort();
+const index = join(folder, 'index.json');
+const passwords = new Map(
+  (existsSync(index) ? JSON.parse(readFileSync(index, 'utf8')) : []).map(each => [each.file, each.password]),
+);
 const results = [];
 let page = null;
 for (const drawing of drawings) {
   page ??= await openPage();
-  const result = await compare(page, join(folder, drawing));
+  const result = await compare(page, join(folder, drawing), { password: passwords.get(drawing), textMode });
   if (result.isFatal) {
     await page.close();
     page = null;
   }
   const agrees = !result.problem && !(result.unlike > TOLERANCE);
+  const agreesBlurred = !result.problem && !(result.blurred > TOLERANCE);
   results.push({
     group: groupOf(drawing),
-    agrees,
+    ...{ agrees, agreesBlurred },
     isFatal: !!result.isFatal,
     isJudged: result.unlike != null,
   });
   if (agrees && !(result.unlike > SLIGHT)) continue;
   const share = result.unlike == null ? '' : `${(100 * result.unlike).toFixed(1)} % of the pixels differ. `;
   console.log(`${drawing}: ${result.problem ?? share}${(result.warnings ?? []).join(' ')}`);
-  if (pictures && result.picture) save(join(pictures, drawing.replace(/\.svg$/, '.png')), result.picture);
+  if (pictures && result.picture) save(join(pictures, drawing.replace(/\.\w+$/, '.png')), result.picture);
 }
 await browser.close();
 await server.close();
@@ -60,7 +72,9 @@ for (const group of new Set(results.map(({ group }) => group))) {
   const all = results.filter(result => result.group === group && (result.isJudged || !result.agrees));
   if (!all.length) continue;
   const good = all.filter(({ agrees }) => agrees).length;
-  console.log(`${group}: ${good} of ${all.length}, ${((100 * good) / all.length).toFixed(0)} %`);
+  const blurred = all.filter(({ agreesBlurred }) => agreesBlurred).length;
+  const share = count => `${((100 * count) / all.length).toFixed(0)} %`;
+  console.log(`${group}: ${good} of ${all.length}, ${share(good)}; blurred ${blurred}, ${share(blurred)}`);
 }
 const fatal = results.filter(({ isFatal }) => isFatal).length;
 if (fatal) console.log(`${fatal} drawings hang or crash the program.`);
@@ -76,18 +90,19 @@ async function openPage() {
   return next;
 }
 
-async function compare(page, path) {
-  const picture = path.replace(/\.svg$/, '.png');
-  const drawing = withLinkedPictures(path);
-  const isDefined = !/<title>[^<]*\(UB\)/.test(drawing.toString('latin1'));
+async function compare(page, path, options) {
+  const picture = path.replace(/\.\w+$/, '.png');
+  const isSvg = extname(path) === '.svg';
+  const drawing = isSvg ? withLinkedPictures(path) : readFileSync(path);
+  const isDefined = !isSvg || !/<title>[^<]*\(UB\)/.test(drawing.toString('latin1'));
   const reference = isDefined && existsSync(picture) ? dataAddress(readFileSync(picture), 'image/png') : null;
-  const file = dataAddress(drawing, 'image/svg+xml');
+  const file = dataAddress(drawing, TYPES[extname(path)]);
   let timer;
   const late = new Promise(resolve => {
     timer = setTimeout(resolve, PATIENCE, { problem: 'hangs', isFatal: true });
   });
   const done = page
-    .evaluate(([file, reference]) => window.compareDrawing(file, reference), [file, reference])
+    .evaluate(given => window.compareDrawing(...given), [file, reference, options])
     .catch(error => ({ problem: error.message.split('\n')[0], isFatal: page.isClosed() }));
   const result = await Promise.race([late, done]);
   clearTimeout(timer);

@@ -1,5 +1,6 @@
 import { artworkReady } from '../../src/base/artwork-modules';
 import { Preferences } from '../../src/core/document/preferences';
+import type { ImportedDocument } from '../../src/files/imported-document';
 import { installFeatures } from '../../src/install';
 import { readSvgFileText, svgToDocument } from '../../src/io/svg/reader/open-svg';
 import { renderRegion } from '../../src/raster/render-region';
@@ -10,6 +11,8 @@ import { unlikePixels } from '../fixtures/unlike-pixels';
 export interface Comparison {
   /** The share of pixels that look different; nothing without a reference. */
   unlike: number | null;
+  /** The same after both pictures were blurred, which forgives lines that lie a pixel beside. */
+  blurred: number | null;
   warnings: string[];
   /** What the program has drawn, as a data address. */
   picture: string;
@@ -22,21 +25,46 @@ const ready = (async () => {
   await artworkReady();
 })();
 
-/** Opens a drawing and compares it with its reference picture; both are data addresses. */
-export async function compare(file: string, reference: string | null): Promise<Comparison> {
+export interface CompareOptions {
+  password?: string;
+  /** How text of PDF files is read. */
+  textMode?: 'auto' | 'outlines' | 'text';
+}
+
+const BLUR = 1.5;
+
+/** Opens a drawing and compares its first page with its reference picture; both are data addresses. */
+export async function compare(
+  file: string,
+  reference: string | null,
+  options: CompareOptions = {},
+): Promise<Comparison> {
   await ready;
-  const text = await readSvgFileText(await (await fetch(file)).blob());
-  const doc = await svgToDocument(text);
+  const blob = await (await fetch(file)).blob();
+  const doc = await (blob.type === 'application/pdf' ? openPdf(blob, options) : openSvg(blob));
   const [{ x, y, w, h }] = doc.artboards;
   const expected = reference === null ? null : await decoded(reference);
   const { width, height } = expected ?? { width: 500, height: 500 };
   const scale = expected ? width / w : Math.min(1, width / w, height / h);
   const drawn = await renderRegion(doc, { x, y, w: width / scale, h: height / scale }, { scale });
+  const unlike = (blur = 0) =>
+    expected && unlikePixels(onWhite(drawn, width, height, blur), onWhite(expected, width, height, blur));
   return {
-    unlike: expected && unlikePixels(onWhite(drawn, width, height), onWhite(expected, width, height)),
+    unlike: unlike(),
+    blurred: unlike(BLUR),
     warnings: doc.importWarnings ?? [],
     picture: drawn.toDataURL(),
   };
+}
+
+async function openSvg(blob: Blob): Promise<ImportedDocument> {
+  return svgToDocument(await readSvgFileText(blob));
+}
+
+async function openPdf(blob: Blob, { password, textMode }: CompareOptions): Promise<ImportedDocument> {
+  const { importPdfPages, pdfDocumentOf } = await import('../../src/io/pdf/read/import-pages');
+  const source = pdfDocumentOf(new Uint8Array(await blob.arrayBuffer()), { password });
+  return importPdfPages(source, { pages: [0], textMode });
 }
 
 async function decoded(address: string): Promise<HTMLImageElement> {
@@ -46,11 +74,12 @@ async function decoded(address: string): Promise<HTMLImageElement> {
   return image;
 }
 
-function onWhite(picture: CanvasImageSource, width: number, height: number): ImageData {
+function onWhite(picture: CanvasImageSource, width: number, height: number, blur: number): ImageData {
   const canvas = Object.assign(document.createElement('canvas'), { width, height });
   const context = canvas.getContext('2d', { willReadFrequently: true })!;
   context.fillStyle = '#fff';
   context.fillRect(0, 0, width, height);
+  if (blur) context.filter = `blur(${blur}px)`;
   context.drawImage(picture, 0, 0);
   return context.getImageData(0, 0, width, height);
 }

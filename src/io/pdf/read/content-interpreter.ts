@@ -1,0 +1,180 @@
+import { transformRectBounds } from '../../../core/bounds/rects';
+import type { Node } from '../../../core/document/node';
+import type { Paint } from '../../../core/document/paint-types';
+import type { Matrix, Rect } from '../../../core/geometry/types';
+import type { PatternSwatch } from '../../../paint/model/pattern-definitions';
+import { ImportTreeBuilder } from '../../import-tree/import-tree-builder';
+import { PdfLexer } from '../objects/lexer';
+import { PdfParser } from '../objects/parser';
+import type { PdfDocument } from '../objects/pdf-document';
+import type { PdfPage } from '../objects/pdf-page';
+import { EOF, PdfCommand, type PdfDict, type PdfStream, type PdfValue } from '../objects/values';
+import { renderAnnotations } from './annotations';
+import { CurrentPath } from './current-path';
+import type { CollectedImage, PlacedImage } from './draw-images';
+import { SHADING_OPERATORS } from './draw-shadings';
+import { FileColors } from './file-colors';
+import { PdfGraphicsState } from './graphics-state';
+import { IMAGE_OPERATORS } from './object-operators';
+import type { ContentRun, Operator, RunContext, Work } from './operators';
+import { endMarked, MARKED_CONTENT_OPERATORS, OptionalContent } from './optional-content';
+import { PATH_OPERATORS } from './path-operators';
+import type { Tile } from './patterns';
+import { STATE_OPERATORS } from './state-operators';
+
+export interface InterpreterOptions {
+  builder?: ImportTreeBuilder;
+  /** Operators that may be carried out for a page. */
+  maxOps?: number;
+}
+
+const OPERATORS = new Map<PdfCommand, Operator>(
+  Object.entries({
+    ...STATE_OPERATORS,
+    ...PATH_OPERATORS,
+    ...SHADING_OPERATORS,
+    ...IMAGE_OPERATORS,
+    ...MARKED_CONTENT_OPERATORS,
+  }).map(([name, operate]) => [PdfCommand.get(name), operate]),
+);
+
+/** Forms, glyphs, patterns and masks within each other go no deeper. */
+const DEEPEST = 25;
+const MOST_OPERANDS = 10_000;
+/** So often does long content let the page run, in operators. */
+const PAUSE_EVERY = 256;
+
+/** Carries out what the pages of a file say, and hands what they draw to a builder. One serves a whole import. */
+export class PdfContentInterpreter {
+  readonly doc: PdfDocument;
+  /** Takes the artwork; masks and tiles have one of their own. */
+  out: ImportTreeBuilder;
+  readonly colors = new FileColors();
+  readonly layers: OptionalContent;
+  /** Each once, in the order in which they came up. */
+  readonly warnings = new Set<string>();
+  /** Pictures that wait to become assets. */
+  images: CollectedImage[] = [];
+  readonly imageCache = new Map<string, PlacedImage>();
+  readonly patterns: PatternSwatch[] = [];
+  /** Tiles by the pattern and its colour; null for one that shows nothing. */
+  readonly tiles = new Map<PdfStream, Map<string, Tile | null>>();
+  readonly gradients = new Map<PdfDict, Map<string, Paint | null>>();
+  path = new CurrentPath();
+  /** Names the glyph that is being drawn, if its font draws glyphs like pages. */
+  glyphKey: string | null = null;
+  private page: PdfPage | null = null;
+  private pageBase: Matrix = [1, 0, 0, 1, 0, 0];
+  private readonly formStack: PdfStream[] = [];
+  private opCount = 0;
+  private readonly maxOps: number;
+
+  constructor(doc: PdfDocument, { builder, maxOps = 4_000_000 }: InterpreterOptions = {}) {
+    this.doc = doc;
+    this.out = builder ?? new ImportTreeBuilder({ keepsOrder: true });
+    this.maxOps = maxOps;
+    this.layers = new OptionalContent(doc);
+  }
+
+  warn(text: string): void {
+    this.warnings.add(text);
+  }
+
+  /** Draws a page; the matrix leads from its user space to the document. */
+  *renderPage(page: PdfPage, base: Matrix): Work {
+    this.page = page;
+    this.pageBase = base;
+    this.opCount = 0;
+    this.out.setLayer(null);
+    yield* this.run(page.contents(), page.resources, new PdfGraphicsState(base), { base });
+    yield* renderAnnotations(this, page, base);
+    this.flushText();
+    this.out.closeAll();
+  }
+
+  /** Carries out a content stream. */
+  *run(content: Uint8Array | PdfStream, resources: PdfDict, gs: PdfGraphicsState, context: RunContext): Work {
+    const lexer = new PdfLexer(bytesOf(content));
+    const parser = new PdfParser(lexer, this.doc, { allowStreams: false, allowRefs: false });
+    const run: ContentRun = {
+      ...{ it: this, resources, context: { ...context }, parser, gs },
+      ...{ saved: [], pendingClip: null, marks: [] },
+    };
+    let args: PdfValue[] = [];
+    for (;;) {
+      const value = parser.getObj();
+      if (value === EOF) break;
+      if (!(value instanceof PdfCommand)) {
+        args.push(value);
+        if (args.length > MOST_OPERANDS) args = args.slice(-100);
+        continue;
+      }
+      if (++this.opCount > this.maxOps) {
+        this.warn('The page has too much content; part of it was not imported.');
+        break;
+      }
+      if (this.opCount % PAUSE_EVERY === 0) yield undefined;
+      try {
+        const work = OPERATORS.get(value)?.(run, args);
+        if (work) yield* work;
+      } catch {
+        this.warn('Some damaged content was skipped.');
+      }
+      if (args.length) args = [];
+    }
+    while (run.marks.length) endMarked(this, run.marks.pop());
+  }
+
+  /** Whether a form, pattern or glyph can't be drawn since it lies in itself or too deep in others. */
+  isTooDeep(stream: PdfStream): boolean {
+    return this.formStack.length >= DEEPEST || this.formStack.includes(stream);
+  }
+
+  /** Draws something that interrupts the content around it. */
+  *within(stream: PdfStream, work: () => Work): Work {
+    const { path } = this;
+    this.path = new CurrentPath();
+    this.formStack.push(stream);
+    try {
+      yield* work();
+      this.flushText();
+    } finally {
+      this.formStack.pop();
+      this.path = path;
+    }
+  }
+
+  /** Draws artwork that doesn't stand on the page itself. */
+  *apart(key: string, work: () => Work): Work<ReturnType<ImportTreeBuilder['finish']>> {
+    const { out } = this;
+    this.flushText();
+    this.out = new ImportTreeBuilder();
+    try {
+      this.out.setLayer(this.out.layerFor(key, key));
+      yield* work();
+      return this.out.finish();
+    } finally {
+      this.out = out;
+    }
+  }
+
+  emit(node: Node, { wraps }: PdfGraphicsState): void {
+    this.out.push(this.out.add(node), wraps);
+  }
+
+  flushText(): void {}
+
+  /** Where a box of the page lies in the document. */
+  pageArea(box = 'crop'): Rect {
+    return transformRectBounds(this.page?.box(box) ?? { x: 0, y: 0, w: 612, h: 792 }, this.pageBase);
+  }
+}
+
+function bytesOf(content: Uint8Array | PdfStream): Uint8Array {
+  if (content instanceof Uint8Array) return content;
+  try {
+    return content.decoded;
+  } catch {
+    return new Uint8Array();
+  }
+}

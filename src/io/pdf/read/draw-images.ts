@@ -1,0 +1,181 @@
+import type { PackedImage } from '../../../base/encode-png';
+import { createImage, createPath } from '../../../core/document/create-node';
+import { newId } from '../../../core/document/ids';
+import type { ImageNode, Node, OpacityMask } from '../../../core/document/node';
+import { makeAnchor } from '../../../core/geometry/curves';
+import {
+  applyMatrix,
+  identityMatrix,
+  matrixScaleFactor,
+  multiplyMatrix,
+} from '../../../core/geometry/matrix';
+import type { Matrix } from '../../../core/geometry/types';
+import { type DecodedImage, decodeImage } from '../objects/decode-image';
+import { loadCodecs } from '../objects/image-codecs';
+import type { GrayImage } from '../objects/image-masks';
+import type { PdfStream } from '../objects/values';
+import type { PdfContentInterpreter } from './content-interpreter';
+import type { ContentRun, Work } from './operators';
+import { paintOf } from './paint-styles';
+
+/** A picture that was decoded and waits to be packed as an asset. */
+export interface CollectedImage {
+  id: string;
+  img: Exclude<DecodedImage, { kind: 'deferred' | 'unsupported' }>;
+  /** How often each pixel is repeated, so that it keeps its edges. */
+  repeat?: number;
+}
+
+/** A picture that is ready to be placed. */
+export interface PlacedImage {
+  width: number;
+  height: number;
+  id: string;
+  /** The picture by whose brightness it shows. */
+  mask: { id: string; width: number; height: number } | null;
+  /** A box for what can't be shown, with this name. */
+  label?: string;
+  /** A stencil of which all is painted. */
+  isSolid?: boolean;
+}
+
+export interface ImageSource {
+  /** By which the picture is found again, if it can be. */
+  key?: string;
+  hidden?: boolean;
+}
+
+/** Draws a picture of the file, or paints the current colour through it. */
+export function* drawImage(
+  run: ContentRun,
+  stream: PdfStream,
+  { key, hidden = false }: ImageSource = {},
+): Work {
+  const { it, gs } = run;
+  const isStencil = stream.dict.get('ImageMask') === true;
+  const { fill, forceWhite } = gs;
+  // A pattern can't be put into pixels: it is painted beneath, and the stencil is its mask.
+  const isMask = isStencil && !!fill.pattern && !forceWhite;
+  const fillRGB =
+    isMask || forceWhite ? [1, 1, 1] : fill.space.toRGB(fill.comps.length ? fill.comps : fill.space.initial);
+  if (isStencil && fill.space.none && !fill.pattern) return;
+  const cacheKey = key && (isStencil ? `${key}|${fillRGB}` : key);
+  let placed = cacheKey ? it.imageCache.get(cacheKey) : undefined;
+  if (!placed) {
+    const image = yield* decode(run, stream, fillRGB);
+    if (!image) {
+      it.warn('An image could not be decoded.');
+      return;
+    }
+    const isSmooth = stream.dict.get('Interpolate') === true;
+    placed = imageAsset(it, image, isSmooth ? 0 : pointsPerPixel(gs.ctm, image));
+    if (cacheKey) it.imageCache.set(cacheKey, placed);
+  }
+  const node = placeImage(run, placed, { hidden, isMask });
+  if (node) it.emit(node, gs);
+}
+
+/** Decodes a picture, once its codecs are there. */
+function* decode(
+  { it, resources }: ContentRun,
+  stream: PdfStream,
+  fillRGB: readonly number[],
+): Work<DecodedImage | null> {
+  try {
+    const image = decodeImage(it.doc, stream, resources, { fillRGB });
+    if (image?.kind !== 'deferred') return image;
+    yield loadCodecs(image.codecs);
+    return decodeImage(it.doc, stream, resources, { fillRGB });
+  } catch {
+    return null;
+  }
+}
+
+/** Smaller pictures whose pixels are shown larger keep the edges of these. */
+const PIXEL_ART = { side: 256, points: 1.5, mostRepeats: 16 };
+
+function pointsPerPixel(ctm: Matrix, { width, height }: { width: number; height: number }): number {
+  return matrixScaleFactor(ctm) / Math.sqrt(width * height);
+}
+
+/** Keeps a decoded picture for the assets of the document. */
+function imageAsset(it: PdfContentInterpreter, image: DecodedImage, points: number): PlacedImage {
+  const { width, height, kind } = image;
+  if (kind === 'unsupported' || kind === 'deferred') {
+    const codec = kind === 'unsupported' ? image.codec : image.codecs[0];
+    it.warn(`Images in ${codec} format cannot be shown and were replaced by gray boxes.`);
+    return { width, height, id: '', mask: null, label: `${codec} image` };
+  }
+  if (kind === 'packed' && image.stencil && width * height === 1) {
+    const isPainted = !!image.alpha![image.data[0] >> (8 - image.bits)];
+    return { width, height, id: '', mask: null, isSolid: isPainted };
+  }
+  const isPixelArt =
+    kind !== 'jpeg' && Math.max(width, height) <= PIXEL_ART.side && points > PIXEL_ART.points;
+  const repeat = isPixelArt ? Math.min(PIXEL_ART.mostRepeats, Math.ceil(4 * points)) : 1;
+  const id = newId('img');
+  it.images.push({ id, img: image, ...(repeat > 1 && { repeat }) });
+  const mask = kind === 'jpeg' && image.alpha ? maskAsset(it, image.alpha) : null;
+  return { width: width * repeat, height: height * repeat, id, mask };
+}
+
+const GRAYS = Array.from({ length: 256 }, (_, i) => [i, i, i] as const);
+
+/** A gray picture for a mask. */
+export const grayPicture = ({ width, height, gray }: GrayImage): PackedImage => ({
+  ...{ width, height, bits: 8, data: gray, palette: GRAYS },
+});
+
+function maskAsset(it: PdfContentInterpreter, mask: GrayImage): PlacedImage['mask'] {
+  const id = newId('img');
+  it.images.push({ id, img: { kind: 'packed', stencil: false, ...grayPicture(mask) } });
+  return { id, width: mask.width, height: mask.height };
+}
+
+/** From pixels to document points: a picture fills the unit square, its first row at the top. */
+const pixelMatrix = (ctm: Matrix, { width, height }: { width: number; height: number }): Matrix =>
+  multiplyMatrix(ctm, [1 / width, 0, 0, -1 / height, 0, 1]);
+
+const corners = (ctm: Matrix) =>
+  [
+    [0, 1],
+    [1, 1],
+    [1, 0],
+    [0, 0],
+  ].map(([x, y]) => {
+    const at = applyMatrix(ctm, x, y);
+    return makeAnchor(at.x, at.y);
+  });
+
+function placeImage(
+  { it, gs }: ContentRun,
+  image: PlacedImage,
+  { hidden, isMask }: { hidden: boolean; isMask: boolean },
+): Node | null {
+  const { ctm, bm, ca } = gs;
+  const { id, width, height, mask, label, isSolid } = image;
+  if (label) {
+    const style = { fill: solid('#c8c8c8'), stroke: solid('#808080'), strokeWidth: 0.5 };
+    return createPath(corners(ctm), true, style, { name: label, hidden });
+  }
+  if (isSolid !== undefined || isMask) {
+    const fill = isSolid === false ? null : paintOf(it, gs.fill, ca, gs);
+    if (!fill) return null;
+    const opacity = fill.type === 'pattern' ? ca : 1;
+    const shape = createPath(corners(ctm), true, { fill, stroke: null, blendMode: bm, opacity }, { hidden });
+    return isSolid ? shape : { ...shape, opacityMask: pictureMask(id, image, ctm) };
+  }
+  return createImage(id, width, height, pixelMatrix(ctm, image), {
+    ...{ blendMode: bm, hidden },
+    ...(ca < 1 && { opacity: ca }),
+    ...(mask && { opacityMask: pictureMask(mask.id, mask, ctm) }),
+  });
+}
+
+const solid = (color: string) => ({ type: 'solid', color }) as const;
+
+/** A mask that is a picture in the place of the object. */
+function pictureMask(id: string, size: { width: number; height: number }, ctm: Matrix): OpacityMask {
+  const node: ImageNode = createImage(id, size.width, size.height, pixelMatrix(ctm, size));
+  return { art: { root: node.id, nodes: [node] }, transform: identityMatrix(), clip: true, invert: false };
+}

@@ -1,0 +1,91 @@
+import { commonRect, pointsBounds, transformRectBounds } from '../../../core/bounds/rects';
+import { createImage, createPath } from '../../../core/document/create-node';
+import { newId } from '../../../core/document/ids';
+import type { Node } from '../../../core/document/node';
+import { makeAnchor } from '../../../core/geometry/curves';
+import { multiplyMatrix } from '../../../core/geometry/matrix';
+import type { Rect } from '../../../core/geometry/types';
+import type { ShadingFill, WrapEntry } from '../../import-tree/wrap-entries';
+import { dictOf, type PdfDict, PdfStream } from '../objects/values';
+import type { PdfContentInterpreter } from './content-interpreter';
+import type { PdfGraphicsState } from './graphics-state';
+import { type MeshArtwork, meshesFromShading } from './mesh-shadings';
+import { type OperatorTable, ownMatrix, resource } from './operators';
+import { shadingToGradient } from './shading-gradients';
+
+export const SHADING_OPERATORS: OperatorTable = {
+  /** Paints a shading wherever the clips let it through. */
+  sh({ it, resources, gs }, [name]) {
+    it.flushText();
+    const shading = resource(resources, 'Shading', name);
+    const dict = dictOf(shading);
+    if (!shading || !dict) return;
+    const meshes = meshesFromShading(it.doc, shading, gs.ctm);
+    if (meshes) {
+      emitMeshes(it, meshes, gs, gs.wraps);
+      return;
+    }
+    const warn = (text: string) => it.warn(text);
+    const fill = shadingToGradient(it.doc, shading, gs.ctm, gs.ca, warn, { colors: it.colors });
+    const area = fill && shownArea(it, gs, dict);
+    if (!area) return;
+    const { x, y, w, h } = area;
+    const anchors = [makeAnchor(x, y), makeAnchor(x + w, y), makeAnchor(x + w, y + h), makeAnchor(x, y + h)];
+    const node: Node & ShadingFill = createPath(anchors, true, { fill, stroke: null, blendMode: gs.bm });
+    node.shadingFill = true;
+    it.emit(node, gs);
+  },
+};
+
+/** The part of the page that a shading can reach; null for none. */
+function shownArea(it: PdfContentInterpreter, { wraps, ctm }: PdfGraphicsState, dict: PdfDict): Rect | null {
+  const boxes = wraps.flatMap(entry => {
+    const points = entry.type === 'clip' ? entry.subpaths.flatMap(({ anchors }) => anchors) : [];
+    return points.length ? [pointsBounds(points)] : [];
+  });
+  const own = dict.numbers('BBox', 4);
+  if (own) {
+    const [x0, y0, x1, y1] = own;
+    const box = { x: Math.min(x0, x1), y: Math.min(y0, y1), w: Math.abs(x1 - x0), h: Math.abs(y1 - y0) };
+    boxes.push(transformRectBounds(box, ctm));
+  }
+  if (!boxes.length) boxes.push(it.pageArea());
+  return boxes.reduce<Rect | null>((area, box) => area && commonRect(area, box), boxes[0]);
+}
+
+/** The meshes that a fill is painted with; null where it is painted otherwise. */
+export function fillMeshes(
+  it: PdfContentInterpreter,
+  { fill, forceWhite }: PdfGraphicsState,
+): MeshArtwork | null {
+  const chosen = fill.pattern;
+  if (!chosen || forceWhite || chosen.pattern instanceof PdfStream) return null;
+  const { pattern, base } = chosen;
+  if (pattern.num('PatternType') !== 2) return null;
+  try {
+    return meshesFromShading(it.doc, pattern.get('Shading'), multiplyMatrix(base, ownMatrix(pattern)));
+  } catch {
+    return null;
+  }
+}
+
+/** Places meshes as one object. */
+export function emitMeshes(
+  it: PdfContentInterpreter,
+  { meshes, picture }: MeshArtwork,
+  { ca, bm }: PdfGraphicsState,
+  wraps: readonly WrapEntry[],
+): void {
+  const look = { ...(ca < 1 && { opacity: ca }), ...(bm !== 'normal' && { blendMode: bm }) };
+  if (picture) {
+    const { matrix, width, height, data } = picture;
+    const id = newId('img');
+    it.images.push({ id, img: { kind: 'rgba', width, height, data } });
+    it.out.push(it.out.add(createImage(id, width, height, matrix, look)), wraps);
+  } else if (meshes.length === 1) it.out.push(it.out.add({ ...meshes[0], ...look }), wraps);
+  else {
+    it.out.beginGroup(wraps, { name: 'Mesh shading', keep: true, ...look });
+    for (const mesh of meshes) it.out.push(it.out.add(mesh), wraps);
+    it.out.endGroup();
+  }
+}

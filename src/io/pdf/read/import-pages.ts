@@ -1,0 +1,214 @@
+import type { OnProgress } from '../../../base/long-work';
+import { nextTask, timeSlices } from '../../../base/time-slices';
+import { visualBounds } from '../../../core/bounds/node-bounds';
+import { createGroup, createPath } from '../../../core/document/create-node';
+import type { Asset, Node } from '../../../core/document/node';
+import { makeAnchor } from '../../../core/geometry/curves';
+import type { Rect } from '../../../core/geometry/types';
+import type { ImportedDocument } from '../../../files/imported-document';
+import { documentFromImport, placeResultFromImport } from '../../import-document';
+import { ImportTreeBuilder } from '../../import-tree/import-tree-builder';
+import type { ImportTree, PlaceResult } from '../../import-types';
+import { outputIntentSpace } from '../objects/color-spaces';
+import { PdfDocument } from '../objects/pdf-document';
+import type { PdfPage } from '../objects/pdf-page';
+import { PdfReadError } from '../objects/values';
+import { PdfContentInterpreter } from './content-interpreter';
+import { pdfImageAssets } from './image-assets';
+import type { Work } from './operators';
+import { pageMatrix } from './page-matrix';
+
+/** How text becomes artwork. */
+export type PdfTextMode = 'auto' | 'outlines' | 'text';
+
+export interface PdfReadOptions {
+  /** The font families that the program has. */
+  families?: readonly string[];
+  textMode?: PdfTextMode;
+}
+
+export interface OpenPagesOptions extends PdfReadOptions {
+  /** Numbers from 0; all pages when absent or empty. */
+  pages?: readonly number[];
+  /** Points between artboards. */
+  gap?: number;
+  name?: string;
+  onProgress?: OnProgress;
+  signal?: AbortSignal;
+}
+
+export interface PlacePageOptions extends PdfReadOptions {
+  /** Its number from 0. */
+  page?: number;
+  /** One of `PDF_CROP_BOXES`. */
+  crop?: string;
+}
+
+/** The parts of a page that can be placed. */
+export const PDF_CROP_BOXES: readonly [value: string, label: string][] = [
+  ['bounding', 'Bounding Box (artwork)'],
+  ['art', 'Art Box'],
+  ['crop', 'Crop Box'],
+  ['trim', 'Trim Box'],
+  ['bleed', 'Bleed Box'],
+  ['media', 'Media Box'],
+];
+
+/** How long the page waits for an answer while content is read, in milliseconds. */
+const SLICE = 12;
+
+export function pdfDocumentOf(
+  source: PdfDocument | Uint8Array,
+  options: { password?: string } = {},
+): PdfDocument {
+  return source instanceof PdfDocument ? source : new PdfDocument(source, options);
+}
+
+/** Opens pages as a document with an artboard for each, side by side. */
+export async function importPdfPages(
+  source: PdfDocument | Uint8Array,
+  { pages: chosen = [], gap = 36, name, onProgress, signal, ...options }: OpenPagesOptions = {},
+): Promise<ImportedDocument> {
+  const doc = pdfDocumentOf(source);
+  const pages = chosen.length ? chosen.flatMap(index => doc.pages[index] ?? []) : doc.pages;
+  const reading = new PageReading(doc, options);
+  const artboards: (Rect & { name: string })[] = [];
+  let x = 0;
+  for (const [i, page] of pages.entries()) {
+    signal?.throwIfAborted();
+    const area = { x, y: 0, ...page.size() };
+    artboards.push({ ...area, name: doc.pages.length > 1 ? `Page ${page.index + 1}` : 'Artboard 1' });
+    try {
+      await reading.read(page, 'crop', x, pages.length > 1 ? { area, beyond: gap / 2 } : undefined);
+    } catch (error) {
+      if (error instanceof PdfReadError) throw error;
+      reading.it.warn(`Page ${page.index + 1} could not be read completely.`);
+    }
+    x += area.w + gap;
+    onProgress?.((i + 1) / (pages.length + 1));
+    await nextTask();
+  }
+  const tree = reading.finish();
+  const artboard = artboards[0] ?? { x: 0, y: 0, w: 612, h: 792 };
+  const opened = documentFromImport({
+    ...{ ...tree, artboard, name: name || doc.title || 'Untitled' },
+    ...(artboards.length && { artboards }),
+  });
+  onProgress?.(1);
+  return opened;
+}
+
+/** Reads one page, cut to one of its boxes, so that it can be placed in a document. */
+export async function importPdfPage(
+  source: PdfDocument | Uint8Array,
+  { page: index = 0, crop = 'bounding', ...options }: PlacePageOptions = {},
+): Promise<PlaceResult> {
+  const doc = pdfDocumentOf(source);
+  const page = doc.pages[Math.max(0, Math.min(doc.pages.length - 1, index))];
+  const reading = new PageReading(doc, options);
+  const box = crop === 'bounding' ? 'crop' : crop;
+  await reading.read(page, box);
+  const area = { x: 0, y: 0, ...page.size(box) };
+  const tree = reading.finish();
+  const placed = placeResultFromImport({ ...tree, artboard: area }, { keepsHidden: true });
+  const { subtree, bounds } = placed;
+  if (crop === 'bounding' || !subtree || !bounds) return placed;
+  if (isWithin(bounds, area, 0.01)) return { ...placed, bounds: area };
+  const [root, ...others] = subtree.nodes;
+  const clip = frameOf(area);
+  const group = createGroup([root.id, clip.id], { clip: true });
+  const nodes = [group, { ...root, parent: group.id }, ...others, { ...clip, parent: group.id }] as Node[];
+  return { ...placed, subtree: { root: group.id, nodes }, bounds: area };
+}
+
+/** Artwork may be cut off where it reaches further beyond the page than this. */
+interface Limits {
+  area: Rect;
+  beyond: number;
+}
+
+/** Reads pages one after the other into one tree. */
+class PageReading {
+  readonly it: PdfContentInterpreter;
+  private readonly doc: PdfDocument;
+  private readonly builder = new ImportTreeBuilder({ keepsOrder: true });
+  private readonly assets = new Map<string, Asset>();
+  private readonly pause = timeSlices(SLICE);
+
+  constructor(doc: PdfDocument, _options: PdfReadOptions) {
+    this.doc = doc;
+    this.it = new PdfContentInterpreter(doc, { builder: this.builder });
+  }
+
+  async read(page: PdfPage, box: string, dx = 0, limits?: Limits): Promise<void> {
+    const { it, builder } = this;
+    const before = new Map(builder.layers.map(layer => [layer, layer.ids.length]));
+    try {
+      await runWork(it.renderPage(page, pageMatrix(page, page.box(box), dx)), this.pause);
+    } finally {
+      // Decoded pictures of a whole book would take all memory.
+      await pdfImageAssets(it.images, this.assets);
+    }
+    if (!limits) return;
+    for (const layer of builder.layers)
+      for (let i = before.get(layer) ?? 0; i < layer.ids.length; i++)
+        layer.ids[i] = this.cutOff(layer.ids[i], limits);
+  }
+
+  finish(): ImportTree {
+    const { it, builder, doc, assets } = this;
+    const isForPress = it.colors.usesInks || outputIntentSpace(doc)?.n === 4;
+    if (isForPress) it.colors.grayIsBlackInk();
+    return {
+      ...builder.finish(),
+      ...{ assets, patterns: it.patterns, spots: [...it.colors.spots.values()] },
+      artboard: { x: 0, y: 0, w: 612, h: 792 },
+      warnings: collectImportWarnings(it, doc),
+      ...(isForPress && { colorMode: 'CMYK' }),
+    };
+  }
+
+  /** Art that lies beside its page would cover the next one. */
+  private cutOff(id: string, { area, beyond }: Limits): string {
+    const { builder } = this;
+    const bounds = visualBounds(builder.view, builder.nodes.get(id));
+    if (!bounds || isWithin(bounds, area, beyond)) return id;
+    const frame = builder.add(frameOf(area));
+    return builder.add(createGroup([id, frame], { clip: true }));
+  }
+}
+
+/** What people should know about an import, as sentences. */
+export function collectImportWarnings(it: PdfContentInterpreter, doc: PdfDocument): string[] {
+  const repaired = doc.repaired ? ['The PDF was damaged and has been repaired; check the artwork.'] : [];
+  return [...repaired, ...it.warnings];
+}
+
+/** Goes through long work; what it waits for is awaited, and in between the page can run. */
+async function runWork(work: Work, pause: () => Promise<void> | undefined): Promise<void> {
+  let step = work.next();
+  while (!step.done) {
+    try {
+      const wait = step.value ?? pause();
+      if (wait) await wait;
+    } catch (error) {
+      step = work.throw(error);
+      continue;
+    }
+    step = work.next();
+  }
+}
+
+function isWithin({ x, y, w, h }: Rect, area: Rect, beyond: number): boolean {
+  return (
+    x >= area.x - beyond &&
+    y >= area.y - beyond &&
+    x + w <= area.x + area.w + beyond &&
+    y + h <= area.y + area.h + beyond
+  );
+}
+
+function frameOf({ x, y, w, h }: Rect): Node {
+  const anchors = [makeAnchor(x, y), makeAnchor(x + w, y), makeAnchor(x + w, y + h), makeAnchor(x, y + h)];
+  return createPath(anchors, true, { fill: null, stroke: null });
+}

@@ -1,0 +1,93 @@
+import { parseColorSpace } from '../objects/color-spaces';
+import { expandInlineImageDict } from '../objects/inline-images';
+import { EOF, isCommand, PdfDict, PdfName, PdfRef, PdfStream } from '../objects/values';
+import { drawImage } from './draw-images';
+import { drawForm } from './forms';
+import type { ContentRun, OperatorTable, Work } from './operators';
+import { isHidden } from './optional-content';
+
+/** What draws pictures and forms. */
+export const IMAGE_OPERATORS: OperatorTable = {
+  Do: (run, [name]) => {
+    run.it.flushText();
+    return name instanceof PdfName ? drawObject(run, name) : undefined;
+  },
+  BI: run => {
+    const { it, parser } = run;
+    it.flushText();
+    const image = readInlineImage(run);
+    // Letters of old fonts are such pictures, which come back with every use.
+    const key = it.glyphKey ? `${it.glyphKey} ${parser.lexer.pos}` : undefined;
+    return image ? drawImage(run, image, { key }) : undefined;
+  },
+};
+
+function* drawObject(run: ContentRun, { name }: PdfName): Work {
+  const { it, gs, resources, context } = run;
+  const objects = resources.dict('XObject');
+  const stream = objects?.get(name);
+  if (!(stream instanceof PdfStream)) return;
+  const subtype = stream.dict.name('Subtype');
+  const hidden = isHidden(it, stream.dict);
+  if (subtype === 'Form') {
+    yield* drawForm(it, stream, gs, resources, { context, hidden });
+    return;
+  }
+  if (subtype !== 'Image') return;
+  const ref = objects!.getRaw(name);
+  yield* drawImage(run, stream, { hidden, ...(ref instanceof PdfRef && { key: String(ref.num) }) });
+}
+
+const isSpace = (code: number) =>
+  code === 32 || code === 10 || code === 13 || code === 9 || code === 12 || code === 0;
+const [LF, CR, E, I, Q] = [10, 13, 0x45, 0x49, 0x51];
+
+/** Cuts a picture out of the content; null when it has no end, with which the content ends, too. */
+function readInlineImage(run: ContentRun): PdfStream | null {
+  const { parser, it } = run;
+  const short = new PdfDict(it.doc);
+  for (;;) {
+    const key = parser.getObj();
+    if (key === EOF) return null;
+    if (isCommand(key, 'ID')) break;
+    if (!(key instanceof PdfName)) continue;
+    const value = parser.getObj();
+    if (value === EOF) return null;
+    short.set(key.name, value);
+  }
+  const dict = expandInlineImageDict(short);
+  const { lexer } = parser;
+  const { b, end } = lexer;
+  let start = lexer.pos;
+  // Packed data could begin with a line feed of their own only if a lone carriage return stood before.
+  if (b[start] === CR && b[start + 1] === LF && dict.has('Filter')) start += 2;
+  else if (isSpace(b[start])) start++;
+  const length = expectedLength(run, dict);
+  const isEnd = (at: number) =>
+    b[at] === E &&
+    b[at + 1] === I &&
+    (at === start || isSpace(b[at - 1])) &&
+    (at + 2 >= end || isSpace(b[at + 2]) || b[at + 2] === Q);
+  let at = Math.min(start + (length ?? 0), end);
+  while (at < end && !isEnd(at)) at++;
+  parser.restart();
+  if (at >= end) {
+    lexer.pos = end;
+    return null;
+  }
+  lexer.pos = at + 2;
+  const stop = length === null ? Math.max(start, at - 1) : Math.min(start + length, at);
+  return new PdfStream(dict, b.subarray(start, stop));
+}
+
+/** How many bytes the data take; null for packed ones. */
+function expectedLength({ it, resources }: ContentRun, dict: PdfDict): number | null {
+  if (dict.has('Filter')) return null;
+  const stated = dict.num('Length', dict.num('L'));
+  if (stated > 0) return stated;
+  const isStencil = dict.get('ImageMask') === true;
+  const space = dict.get('ColorSpace');
+  const comps = isStencil || space === undefined ? 1 : parseColorSpace(it.doc, space, resources).n || 1;
+  const bits = isStencil ? 1 : dict.num('BitsPerComponent', 8);
+  return dict.num('Height') * Math.ceil((dict.num('Width') * comps * bits) / 8);
+}

@@ -1,0 +1,110 @@
+import type { PdfDocument } from '../objects/pdf-document';
+import { decodeTextString } from '../objects/text-strings';
+import { PdfDict, PdfName, PdfRef, type PdfValue } from '../objects/values';
+import type { PdfContentInterpreter } from './content-interpreter';
+import type { MarkedContent, OperatorTable } from './operators';
+
+/** Which parts of a file show, as its layers are switched when it opens. */
+export class OptionalContent {
+  private readonly doc: PdfDocument;
+  private readonly switched = new Set<number>();
+  /** Whether layers are off unless they are switched on. */
+  private readonly startsOff: boolean;
+
+  constructor(doc: PdfDocument) {
+    this.doc = doc;
+    const config = doc.catalog.dict('OCProperties')?.dict('D');
+    this.startsOff = config?.name('BaseState') === 'OFF';
+    const list = config?.get(this.startsOff ? 'ON' : 'OFF');
+    for (const ref of Array.isArray(list) ? list : []) if (ref instanceof PdfRef) this.switched.add(ref.num);
+  }
+
+  /** The first layer of some marked content; null for what is on none. */
+  layerOf(value: PdfValue | undefined): { num: number; name: string } | null {
+    let found = value;
+    let dict = this.doc.fetch(found);
+    if (dict instanceof PdfDict && dict.name('Type') === 'OCMD') {
+      const members = dict.getRaw('OCGs');
+      const list = this.doc.fetch(members);
+      found = Array.isArray(list) ? list[0] : members;
+      dict = this.doc.fetch(found);
+    }
+    if (!(dict instanceof PdfDict) || !(found instanceof PdfRef)) return null;
+    return { num: found.num, name: decodeTextString(dict.get('Name')) || 'Layer' };
+  }
+
+  /** Whether a layer, or what several of them decide together, shows. */
+  isShown(value: PdfValue | undefined): boolean {
+    const dict = this.doc.fetch(value);
+    if (!(dict instanceof PdfDict)) return true;
+    if (dict.name('Type') !== 'OCMD') return !(value instanceof PdfRef) || this.isOn(value.num);
+    const rule = dict.get('VE');
+    if (Array.isArray(rule)) return this.decides(rule, 0);
+    const members = dict.getRaw('OCGs');
+    const list = this.doc.fetch(members);
+    const states = (Array.isArray(list) ? list : [members]).flatMap(each =>
+      each instanceof PdfRef ? [this.isOn(each.num)] : [],
+    );
+    if (!states.length) return true;
+    const policy = dict.name('P', 'AnyOn');
+    if (policy === 'AllOn') return states.every(Boolean);
+    if (policy === 'AnyOff') return !states.every(Boolean);
+    return policy === 'AllOff' ? !states.some(Boolean) : states.some(Boolean);
+  }
+
+  private isOn(num: number): boolean {
+    return this.switched.has(num) === this.startsOff;
+  }
+
+  /** An expression of `And`, `Or` and `Not`. */
+  private decides([operator, ...operands]: readonly PdfValue[], depth: number): boolean {
+    if (depth > 20) return true;
+    const states = operands.map(each => {
+      const value = this.doc.fetch(each);
+      return Array.isArray(value) ? this.decides(value, depth + 1) : this.isShown(each);
+    });
+    const name = operator instanceof PdfName ? operator.name : '';
+    if (name === 'Not') return !states[0];
+    return name === 'And' ? states.every(Boolean) : states.some(Boolean);
+  }
+}
+
+/** Content that belongs to a layer goes there; within forms it can only be hidden. */
+export const MARKED_CONTENT_OPERATORS: OperatorTable = {
+  BMC: ({ marks }) => void marks.push({}),
+  BDC(run, [tag, list]) {
+    const { it, marks, resources, context, gs } = run;
+    const mark: MarkedContent = {};
+    marks.push(mark);
+    if (!(tag instanceof PdfName) || tag.name !== 'OC') return;
+    // As it stands, since layers are told apart by the numbers of their objects.
+    const value = list instanceof PdfName ? resources.dict('Properties')?.getRaw(list.name) : list;
+    const isShown = it.layers.isShown(value);
+    if (!context.inForm) {
+      const layer = it.layers.layerOf(value);
+      if (!layer) return;
+      it.flushText();
+      mark.before = it.out.layer;
+      const key = `oc${layer.num}${isShown ? '' : ' hidden'}`;
+      it.out.setLayer(it.out.layerFor(key, layer.name, { hidden: !isShown }));
+    } else if (!isShown) {
+      it.flushText();
+      mark.isGroup = true;
+      it.out.beginGroup(gs.wraps, { hidden: true, name: it.layers.layerOf(value)?.name ?? 'Hidden' });
+    }
+  },
+  EMC: ({ it, marks }) => endMarked(it, marks.pop()),
+};
+
+export function endMarked(it: PdfContentInterpreter, mark: MarkedContent | undefined): void {
+  if (!mark || (mark.before === undefined && !mark.isGroup)) return;
+  it.flushText();
+  if (mark.isGroup) it.out.endGroup();
+  else it.out.setLayer(mark.before!);
+}
+
+/** Whether an object of the file that names a layer itself is hidden with it. */
+export function isHidden(it: PdfContentInterpreter, dict: PdfDict): boolean {
+  const layer = dict.getRaw('OC');
+  return layer !== undefined && !it.layers.isShown(layer);
+}

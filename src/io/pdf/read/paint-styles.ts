@@ -1,0 +1,99 @@
+import { createCompound, createPath } from '../../../core/document/create-node';
+import type { Node, NodePatch, StyleFields } from '../../../core/document/node';
+import type { Paint } from '../../../core/document/paint-types';
+import { crossesItself } from '../../../core/geometry/crossing-outlines';
+import type { Subpath } from '../../../core/geometry/types';
+import type { PdfContentInterpreter } from './content-interpreter';
+import type { PdfGraphicsState, StateColor } from './graphics-state';
+import type { RunContext } from './operators';
+import { patternPaint } from './patterns';
+
+/** The thinnest line, for a width of 0, which means the thinnest that a device can draw. */
+const HAIRLINE = 0.25;
+const WHITE = { type: 'solid', color: '#ffffff' } as const;
+
+type PaintStyle = Partial<StyleFields> & Pick<NodePatch, 'overprintFill' | 'overprintStroke'>;
+
+/** The paint of a colour; null where nothing is painted. */
+export function paintOf(
+  it: PdfContentInterpreter,
+  color: StateColor,
+  alpha: number,
+  gs: PdfGraphicsState,
+): Paint | null {
+  const { space, comps, pattern } = color;
+  if (pattern) return patternPaint(it, pattern, alpha, gs.forceWhite);
+  if (gs.forceWhite) return alpha < 1 ? { ...WHITE, opacity: alpha } : WHITE;
+  return space.none ? null : it.colors.solid(space, comps, alpha);
+}
+
+/** How a path or an outlined text is painted; null where nothing shows. */
+export function paintStyle(
+  it: PdfContentInterpreter,
+  gs: PdfGraphicsState,
+  { knockout }: RunContext,
+  { fills, strokes, subpaths }: { fills: boolean; strokes: boolean; subpaths?: readonly Subpath[] },
+): PaintStyle | null {
+  const { ca, CA, bm, overprintFill, overprintStroke } = gs;
+  // Tiles have no opacity of their own, and only objects as a whole are cut out by others.
+  const isTile = (color: StateColor, used: boolean) =>
+    used && color.pattern?.pattern && 'raw' in color.pattern.pattern;
+  const isWhole = knockout || isTile(gs.fill, fills) || isTile(gs.stroke, strokes);
+  const opacity = isWhole ? (fills ? ca : CA) : 1;
+  const share = opacity > 0 ? 1 / opacity : 1;
+  const fill = fills ? paintOf(it, gs.fill, Math.min(1, ca * share), gs) : null;
+  const stroke = strokes ? paintOf(it, gs.stroke, Math.min(1, CA * share), gs) : null;
+  if (!fill && !stroke) return null;
+  return {
+    ...{ fill, stroke, blendMode: bm },
+    ...(strokes ? strokeStyle(gs, subpaths) : { strokeWidth: 1 }),
+    ...(opacity < 1 && { opacity }),
+    ...(overprintFill && fill && { overprintFill: true }),
+    ...(overprintStroke && stroke && { overprintStroke: true }),
+  };
+}
+
+const CAPS = ['butt', 'round', 'square'] as const;
+const JOINS = ['miter', 'round', 'bevel'] as const;
+
+/** The line attributes of a state in document points. */
+export function strokeStyle(gs: PdfGraphicsState, subpaths: readonly Subpath[] = []): Partial<StyleFields> {
+  const { ctm, lw, cap, join, miter, dash, dashPhase } = gs;
+  const scale = Math.sqrt(Math.abs(ctm[0] * ctm[3] - ctm[1] * ctm[2])) || 1;
+  return {
+    strokeWidth: lw > 0 ? lw * (widthAcross(gs, subpaths) ?? scale) : HAIRLINE,
+    strokeCap: CAPS[cap] ?? 'butt',
+    strokeJoin: JOINS[join] ?? 'miter',
+    miterLimit: miter || 10,
+    dash: dash.some(length => length > 0) ? dash.map(length => length * scale) : [],
+    dashOffset: dashPhase * scale,
+  };
+}
+
+/** What uneven scaling makes of the width of a straight line; null for other paths, which take the mean. */
+function widthAcross({ ctm: [a, b, c, d] }: PdfGraphicsState, subpaths: readonly Subpath[]): number | null {
+  if (subpaths.length !== 1 || subpaths[0].anchors.length !== 2) return null;
+  const [from, to] = subpaths[0].anchors;
+  const length = Math.hypot(to.x - from.x, to.y - from.y);
+  if (!length || from.ox !== from.x || from.oy !== from.y || to.ix !== to.x || to.iy !== to.y) return null;
+  const [nx, ny] = [(from.y - to.y) / length, (to.x - from.x) / length];
+  return Math.hypot(a * nx + b * ny, c * nx + d * ny) || null;
+}
+
+/** Outlines as one object: a path, or a compound before its parts. */
+export function outlineNodes(
+  subpaths: readonly Subpath[],
+  evenOdd: boolean,
+  style: PaintStyle,
+  name = '',
+): [Node, ...Node[]] {
+  const [only, ...others] = subpaths;
+  // Only compounds have a rule by which they are filled.
+  const isPath = !others.length && !(evenOdd && style.fill && crossesItself(only.anchors));
+  if (isPath) return [createPath(only.anchors, only.closed, style, { name })];
+  const parts = subpaths.map(({ anchors, closed }) =>
+    createPath(anchors, closed, { fill: null, stroke: null }),
+  );
+  const ids = parts.map(({ id }) => id);
+  return [createCompound(ids, style, { name, fillRule: evenOdd ? 'evenodd' : 'nonzero' }), ...parts];
+}

@@ -1,0 +1,105 @@
+import type { Subpath } from '../../../core/geometry/types';
+import { closeSubpath } from './current-path';
+import { emitMeshes, fillMeshes } from './draw-shadings';
+import { type ContentRun, num, type OperatorTable } from './operators';
+import { outlineNodes, paintStyle } from './paint-styles';
+
+/** How far the ends of a dot lie apart, since the program draws nothing for a path without any extent. */
+const DOT = 0.01;
+const ROUND = 1;
+
+/** What draws paths and paints them. */
+export const PATH_OPERATORS: OperatorTable = {
+  m: ({ it, gs }, args) => it.path.moveTo(gs.ctm, num(args, 0), num(args, 1)),
+  l: ({ it, gs }, args) => it.path.lineTo(gs.ctm, num(args, 0), num(args, 1)),
+  c({ it, gs }, args) {
+    it.path.curveTo(
+      gs.ctm,
+      [num(args, 0), num(args, 1)],
+      num(args, 2),
+      num(args, 3),
+      num(args, 4),
+      num(args, 5),
+    );
+  },
+  v: ({ it, gs }, args) =>
+    it.path.curveTo(gs.ctm, null, num(args, 0), num(args, 1), num(args, 2), num(args, 3)),
+  y({ it, gs }, args) {
+    const [x, y] = [num(args, 2), num(args, 3)];
+    it.path.curveTo(gs.ctm, [num(args, 0), num(args, 1)], x, y, x, y);
+  },
+  h: ({ it }) => it.path.close(),
+  re({ it, gs }, args) {
+    it.path.rectangle(gs.ctm, num(args, 0), num(args, 1), num(args, 2), num(args, 3));
+  },
+  W(run) {
+    run.pendingClip = 'nonzero';
+  },
+  'W*'(run) {
+    run.pendingClip = 'evenodd';
+  },
+  n: run => paint(run),
+  S: run => paint(run, { strokes: true }),
+  s: run => paint(run, { strokes: true, closes: true }),
+  f: run => paint(run, { fills: true }),
+  F: run => paint(run, { fills: true }),
+  'f*': run => paint(run, { fills: true, evenOdd: true }),
+  B: run => paint(run, { fills: true, strokes: true }),
+  'B*': run => paint(run, { fills: true, strokes: true, evenOdd: true }),
+  b: run => paint(run, { fills: true, strokes: true, closes: true }),
+  'b*': run => paint(run, { fills: true, strokes: true, evenOdd: true, closes: true }),
+};
+
+interface Painting {
+  fills?: boolean;
+  strokes?: boolean;
+  evenOdd?: boolean;
+  closes?: boolean;
+}
+
+/** Paints the current path, clips by it if that was asked for, and begins another. */
+function paint(run: ContentRun, { closes, ...painting }: Painting = {}): void {
+  const { it, gs, pendingClip } = run;
+  if (closes) it.path.close();
+  const subpaths = it.path.take();
+  run.pendingClip = null;
+  // A clip without any path would hide all that follows; other programs ignore it.
+  const clips = pendingClip && subpaths.length > 0;
+  const outlines = clips ? subpaths.map(({ anchors }) => ({ anchors: [...anchors], closed: true })) : [];
+  if (painting.fills || painting.strokes) paintPath(run, subpaths, painting);
+  if (clips)
+    gs.wraps = [...gs.wraps, { type: 'clip', subpaths: outlines, evenOdd: pendingClip === 'evenodd' }];
+}
+
+export function paintPath(
+  run: ContentRun,
+  subpaths: readonly Subpath[],
+  { fills = false, strokes = false, evenOdd = false }: Painting,
+): void {
+  const { it, gs, context } = run;
+  const shown = subpaths.filter(subpath => subpath.anchors.length > 1 || (strokes && gs.cap === ROUND));
+  if (!shown.length) return;
+  it.flushText();
+  const meshes = fills ? fillMeshes(it, gs) : null;
+  if (meshes) {
+    const closed = shown.map(({ anchors }) => ({ anchors, closed: true }));
+    emitMeshes(it, meshes, gs, [...gs.wraps, { type: 'clip', subpaths: closed, evenOdd }]);
+    if (strokes) paintPath(run, subpaths, { strokes });
+    return;
+  }
+  if (strokes && gs.cap) for (const subpath of shown) stretchDot(subpath);
+  const style = paintStyle(it, gs, context, { fills, strokes, subpaths: shown });
+  if (!style) return;
+  const [node, ...parts] = outlineNodes(shown, evenOdd, style);
+  for (const part of parts) it.out.add(part);
+  it.emit(node, gs);
+}
+
+/** Gives a line without a length just enough of it to show its ends. */
+function stretchDot(subpath: Subpath): void {
+  const [first, ...others] = subpath.anchors;
+  if (others.some(({ x, y }) => x !== first.x || y !== first.y)) return;
+  const x = first.x + DOT;
+  subpath.anchors = [first, { ...first, x, ix: x, ox: x }];
+  if (subpath.closed) closeSubpath(subpath);
+}

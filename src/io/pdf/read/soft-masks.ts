@@ -1,0 +1,65 @@
+import { createGroup, createPath } from '../../../core/document/create-node';
+import type { Node, Subtree } from '../../../core/document/node';
+import { makeAnchor } from '../../../core/geometry/curves';
+import type { WrapEntry } from '../../import-tree/wrap-entries';
+import { parseColorSpace } from '../objects/color-spaces';
+import { parsePdfFunction } from '../objects/functions';
+import { PdfDict, PdfStream, type PdfValue } from '../objects/values';
+import { drawForm } from './forms';
+import { PdfGraphicsState } from './graphics-state';
+import type { ContentRun, Work } from './operators';
+
+/** Puts another soft mask in the place of the one in force, or takes that off. */
+export function* setSoftMask(run: ContentRun, value: PdfValue | undefined): Work {
+  const { it, gs, resources } = run;
+  if (gs.smaskEntry) {
+    gs.wraps = gs.wraps.filter(entry => entry !== gs.smaskEntry);
+    gs.smaskEntry = null;
+  }
+  const group = value instanceof PdfDict ? value.get('G') : null;
+  if (!(value instanceof PdfDict) || !(group instanceof PdfStream)) return;
+  const isAlpha = value.name('S') === 'Alpha';
+  const backdrop = isAlpha ? null : value.numbers('BC', 1);
+  const { layers, nodes } = yield* it.apart('mask', function* () {
+    const state = new PdfGraphicsState(gs.ctm);
+    state.forceWhite = isAlpha;
+    if (backdrop?.some(component => component > 0)) paintBackdrop(run, group, backdrop);
+    yield* drawForm(it, group, state, resources, { isMask: true, context: run.context });
+    it.flushText();
+  });
+  const art = artworkOf(
+    layers.flatMap(({ ids }) => ids),
+    nodes,
+  );
+  // A transfer that turns light into dark is the usual one.
+  const transfer = parsePdfFunction(it.doc, value.get('TR'));
+  const invert = !!transfer && transfer([0])[0] > transfer([1])[0];
+  const isDarkAround = !backdrop?.some(component => component > 0);
+  const entry: WrapEntry = art
+    ? { type: 'smask', art, clip: isDarkAround !== invert, invert }
+    : // Without any artwork nothing shows.
+      { type: 'clip', subpaths: [], evenOdd: false };
+  gs.wraps = [...gs.wraps, entry];
+  gs.smaskEntry = entry;
+}
+
+/** Paints the colour that lies behind the artwork of a mask, all over the page. */
+function paintBackdrop({ it }: ContentRun, group: PdfStream, components: readonly number[]): void {
+  const space = parseColorSpace(it.doc, group.dict.dict('Group')?.get('CS'));
+  const { x, y, w, h } = it.pageArea('media');
+  const anchors = [makeAnchor(x, y), makeAnchor(x + w, y), makeAnchor(x + w, y + h), makeAnchor(x, y + h)];
+  const fill = it.colors.solid(space, components);
+  it.out.push(it.out.add(createPath(anchors, true, { fill, stroke: null })));
+}
+
+/** Nodes as one piece of artwork outside any document; null for none. */
+function artworkOf(ids: string[], nodes: ReadonlyMap<string, Node>): Subtree | null {
+  if (!ids.length) return null;
+  if (ids.length === 1) return { root: ids[0], nodes: [...nodes.values()] };
+  const root = createGroup(ids);
+  const tops = new Set(ids);
+  const members = Array.from(nodes.values(), node =>
+    tops.has(node.id) ? { ...node, parent: root.id } : node,
+  );
+  return { root: root.id, nodes: [root, ...members] };
+}
