@@ -3,6 +3,7 @@ import { installVectorEffects } from './effects/install';
 import { installAppearance } from './effects/install-appearance';
 import type { Installer } from './install-first';
 import { installForeignFormats } from './io/foreign/install';
+import { installPdfReader } from './io/pdf/install';
 import { installObjectsOnPath } from './live/along-path/install';
 import { installBlends } from './live/blend/install';
 import { installEnvelopes } from './live/envelope/install';
@@ -25,6 +26,7 @@ import { installTypography } from './typography/install';
  */
 export const LATER_INSTALLERS: readonly Installer[] = [
   installForeignFormats,
+  installPdfReader,
   installAppearance,
   installBlends,
   installRepeat,

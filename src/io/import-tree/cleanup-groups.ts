@@ -38,8 +38,9 @@ function saysSomething({
   name,
   isolate,
   knockout,
+  hidden,
 }: GroupNode): boolean {
-  return opacity < 1 || blendMode !== 'normal' || !!(opacityMask || name || isolate || knockout);
+  return opacity < 1 || blendMode !== 'normal' || !!(opacityMask || name || isolate || knockout || hidden);
 }
 
 function cleanClip(nodes: Map<string, Node>, view: DocumentView, group: GroupNode): string[] {

@@ -1,5 +1,6 @@
 import { counted } from '../../base/counted';
 import type { WorkControls } from '../../base/long-work';
+import { parseRange } from '../../base/page-range';
 import { UserError } from '../../base/user-error';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
@@ -20,7 +21,6 @@ import {
 import { FileNames } from './file-names';
 import { askFormatOptions } from './format-options';
 import { allFormats, renderFile } from './formats';
-import { parseRange } from './page-range';
 import './export-form.css';
 
 interface ExportAsChoices {

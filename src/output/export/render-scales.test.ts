@@ -1,10 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { drawing } from '../../../test/fixtures/drawing';
+import { parseRange } from '../../base/page-range';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { exportFormats, type FormatOptions } from '../../io/exporters';
 import type { App } from '../../shell/app/app';
-import { parseRange } from './page-range';
 import { renderScales } from './render-scales';
 import { DEVICE_SCALES, type ExportScale } from './scales';
 

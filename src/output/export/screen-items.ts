@@ -1,10 +1,10 @@
+import { parseRange } from '../../base/page-range';
 import { nextTask } from '../../base/time-slices';
 import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
 import type { ExportRegion } from '../../raster/export-region';
 import { thumbnail } from '../../raster/thumbnail';
 import { buildElement } from '../../shell/ui/build-element';
-import { parseRange } from './page-range';
 
 const THUMBNAIL_SIZE = 112;
 

@@ -1,3 +1,4 @@
+import { parseRange } from '../../base/page-range';
 import { UserError } from '../../base/user-error';
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
@@ -8,7 +9,6 @@ import { normalizeBleed } from '../../files/format/bleed';
 import { MOST_SHEETS, type PrintPage, printPages, TOO_MANY_SHEETS } from '../../io/print/print-pages';
 import type { PrintSettings } from '../../io/print/print-settings';
 import { artworkBounds, shownLayers } from '../../raster/export-region';
-import { parseRange } from '../export/page-range';
 import { printLayersView } from './document-views';
 
 /** The pages of a job, one after the other. Fails with a sentence for the user when they are too many. */

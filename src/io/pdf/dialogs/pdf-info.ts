@@ -1,0 +1,30 @@
+import type { App } from '../../../shell/app/app';
+import { PdfDocument } from '../objects/pdf-document';
+import type { PdfPage } from '../objects/pdf-page';
+import { PdfReadError } from '../objects/values';
+import { pdfPasswordDialog } from './password-dialog';
+
+/** What the dialogs tell of a file before anything is read into artwork. */
+export interface PdfInfo {
+  doc: PdfDocument;
+  title: string;
+  pages: readonly PdfPage[];
+}
+
+export function pdfInfo(source: PdfDocument | Uint8Array, options: { password?: string } = {}): PdfInfo {
+  const doc = source instanceof PdfDocument ? source : new PdfDocument(source, options);
+  return { doc, title: doc.title, pages: doc.pages };
+}
+
+/** Opens a file, with a password if it needs one; null when the user has none. */
+export async function openPDFInfo(app: App, bytes: Uint8Array, name: string): Promise<PdfInfo | null> {
+  const attempt = (password?: string): PdfInfo | null => {
+    try {
+      return pdfInfo(bytes, { password });
+    } catch (error) {
+      if (error instanceof PdfReadError && error.code === 'password') return null;
+      throw error;
+    }
+  };
+  return attempt() ?? pdfPasswordDialog(app, { name, attempt });
+}

@@ -1,0 +1,41 @@
+import type { ImportedDocument } from '../../../files/imported-document';
+import { preloadImages } from '../../../raster/preload-images';
+import { thumbnail } from '../../../raster/thumbnail';
+import { importPdfPages, type PdfTextMode } from '../read/import-pages';
+import type { RenderPage } from './page-preview';
+import type { PdfInfo } from './pdf-info';
+
+const SIZE = 240;
+/** How long a preview waits for its pictures, in milliseconds. */
+const IMAGE_WAIT = 3000;
+/** Pages that are kept for who turns back to them. */
+const MOST_PAGES = 8;
+
+/** Draws pages as they would be opened. Pages that nobody wants to see any more are no longer read. */
+export function pdfPagePreview(
+  { doc }: PdfInfo,
+  families: readonly string[],
+  textMode: () => PdfTextMode,
+): RenderPage {
+  const known = new Map<string, ImportedDocument>();
+  let reading = new AbortController();
+  return async (page, isCurrent) => {
+    reading.abort();
+    reading = new AbortController();
+    const { signal } = reading;
+    const key = `${page}|${textMode()}`;
+    const read =
+      known.get(key) ??
+      (await importPdfPages(doc, { pages: [page], families, textMode: textMode(), signal }));
+    known.delete(key);
+    known.set(key, read);
+    if (known.size > MOST_PAGES) known.delete(known.keys().next().value!);
+    const [area] = read.artboards;
+    const picture = thumbnail(read, area, SIZE);
+    if (read.assets.size)
+      void preloadImages(read, area, IMAGE_WAIT).then(() => {
+        if (isCurrent()) picture.replaceWith(thumbnail(read, area, SIZE));
+      });
+    return picture;
+  };
+}

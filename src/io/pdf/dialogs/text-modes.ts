@@ -1,0 +1,21 @@
+import { declarePreferences } from '../../../core/document/preferences';
+import type { PdfTextMode } from '../read/import-pages';
+
+declare module '../../../core/document/preferences' {
+  interface PreferenceValues {
+    'interop.pdfOpen': { textMode: PdfTextMode };
+    'interop.pdfPlace': { crop: string; textMode: PdfTextMode };
+  }
+}
+
+declarePreferences({
+  'interop.pdfOpen': { textMode: 'auto' },
+  'interop.pdfPlace': { crop: 'bounding', textMode: 'auto' },
+});
+
+/** How text of a file becomes artwork. */
+export const TEXT_MODES: readonly { value: PdfTextMode; label: string }[] = [
+  { value: 'auto', label: 'Editable where the font is available' },
+  { value: 'outlines', label: 'Convert all text to outlines' },
+  { value: 'text', label: 'Keep all text editable' },
+];

@@ -1,0 +1,70 @@
+import { UserError } from '../../base/user-error';
+import type { Editor } from '../../core/editor/editor';
+import { stemOf } from '../../files/format/file-names';
+import type { ImportedDocument } from '../../files/imported-document';
+import type { App } from '../../shell/app/app';
+import { runWithProgress } from '../../shell/ui/run-with-progress';
+import { fontList } from '../../type/fonts/catalog';
+import { placeImported } from '../foreign/place-imported';
+import { placeTargetLayer } from '../foreign/place-target';
+import type { PlaceOptions } from '../importers';
+import { openPdfDialog } from './dialogs/open-pdf-dialog';
+import { openPDFInfo } from './dialogs/pdf-info';
+import { placePdfDialog } from './dialogs/place-pdf-dialog';
+import { isPdfBytes } from './objects/text-strings';
+import { importPdfPage, importPdfPages, type PdfTextMode } from './read/import-pages';
+
+const families = () => fontList().map(({ family }) => family);
+
+function refuseOthers(bytes: Uint8Array, subject: string): void {
+  if (isPdfBytes(bytes)) return;
+  throw new UserError(
+    `${subject} is not a PDF file. ` +
+      'Files from vector editors open here only when they were saved with PDF compatibility.',
+  );
+}
+
+/** Opens the pages of a file as a document; null when the user cancels. */
+export async function openPdf(
+  app: App,
+  bytes: Uint8Array,
+  fileName: string,
+): Promise<ImportedDocument | null> {
+  refuseOthers(bytes, `"${fileName}"`);
+  const info = await openPDFInfo(app, bytes, fileName);
+  if (!info) return null;
+  let textMode: PdfTextMode = app.prefs.get('interop.pdfOpen').textMode;
+  // Who wanted outlines once, for some brochure, doesn't want them of every file.
+  if (textMode === 'outlines') textMode = 'auto';
+  const name = stemOf(fileName) || 'Untitled';
+  const choices =
+    info.pages.length > 1
+      ? await openPdfDialog(app, info, { name: fileName, families: families() })
+      : { pages: [0], textMode };
+  if (!choices) return null;
+  return runWithProgress(app, 'Opening PDF', (onProgress, signal) =>
+    importPdfPages(info.doc, { ...choices, families: families(), name, onProgress, signal }),
+  );
+}
+
+/** Places a page of a file and answers the id of its object; null when the user cancels. */
+export async function placePdf(
+  app: App,
+  editor: Editor,
+  file: File,
+  options: PlaceOptions = {},
+): Promise<string | null> {
+  if (!placeTargetLayer(app, editor)) return null;
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  refuseOthers(bytes, file.name || 'The file');
+  const info = await openPDFInfo(app, bytes, file.name);
+  const choices = info && (await placePdfDialog(app, info, { name: file.name, families: families() }));
+  if (!choices) return null;
+  const placed = await runWithProgress(app, 'Importing PDF', () =>
+    importPdfPage(info.doc, { ...choices, families: families() }),
+  );
+  if (!placed) return null;
+  const stem = stemOf(file.name) || 'Untitled';
+  const name = options.name || (info.pages.length > 1 ? `${stem} (page ${choices.page + 1})` : stem);
+  return placeImported(app, editor, placed, { ...options, name });
+}

@@ -1,0 +1,205 @@
+import { describe, expect, test } from 'vitest';
+import type { Document } from '../../../core/document/document';
+import type { Node } from '../../../core/document/node';
+import { importPdfPage, importPdfPages } from './import-pages';
+import { pageMatrix } from './page-matrix';
+import { pdfFile, pdfStream } from './test-file';
+
+/** All that stands on the layers, in lists of what groups hold. */
+function artwork(doc: Document): Node[] {
+  return doc.layers.flatMap(layer => (layer.children ?? []).map(id => doc.get(id)!));
+}
+
+async function drawn(content: string, options?: Parameters<typeof pdfFile>[1]) {
+  const doc = await importPdfPages(pdfFile(content, options));
+  return { doc, nodes: artwork(doc), warnings: doc.importWarnings!.slice(1) };
+}
+
+const points = (node: Node) => (node.type === 'path' ? node.anchors.map(({ x, y }) => [x, y]) : null);
+
+describe('paths', () => {
+  test('lie where the page shows them, with what is set for their lines', async () => {
+    const { nodes } = await drawn(`
+      q 2 0 0 2 10 10 cm 3 w [3 1] 1 d 1 J 0 0 m 5 5 l S Q Q
+      1 0 0 rg 10 10 m 20 10 l 20 20 l 10 10 l h f
+      0 w 0 0 m 9 0 l S 1 J 0 0 m 0 0 l S
+      0 0 10 10 re W n 5 5 50 50 re f`);
+    expect(nodes).toMatchObject([
+      {
+        stroke: { color: '#000000' },
+        fill: null,
+        strokeWidth: 6,
+        dash: [6, 2],
+        dashOffset: 2,
+        strokeCap: 'round',
+      },
+      { fill: { color: '#ff0000' }, stroke: null, closed: true },
+      { strokeWidth: 0.25 },
+      { strokeCap: 'round' },
+      { type: 'group', clip: true },
+    ]);
+    expect(nodes.slice(0, 2).map(points)).toEqual([
+      [
+        [10, 90],
+        [20, 80],
+      ],
+      [
+        [10, 90],
+        [20, 90],
+        [20, 80],
+      ],
+    ]);
+    // A dot has just enough extent to be drawn.
+    expect(points(nodes[3])![1][0]).toBeCloseTo(0.01);
+  });
+
+  test('keep their holes, inks and how they mix with others', async () => {
+    const star = '50 90 m 70 30 l 20 70 l 80 70 l 30 30 l h';
+    const gold = '[/Separation /Gold /DeviceCMYK << /FunctionType 2 /C0 [0 0 0 0] /C1 [0 .2 1 0] >>]';
+    const { doc, nodes } = await drawn(
+      `${star} f* 0 0 0 1 k /Over gs 0 0 9 9 re f /Gold cs .5 scn 0 0 9 9 re f .5 g 0 0 9 9 re f`,
+      {
+        resources: `/ColorSpace << /Gold ${gold} >> /ExtGState << /Over << /OP true /BM /Multiply /ca .5 >> >>`,
+      },
+    );
+    const swatch = doc.root.swatches.find(({ name }) => name === 'Gold')!;
+    expect(doc.root.colorMode).toBe('CMYK');
+    expect(nodes).toMatchObject([
+      { type: 'compound', fillRule: 'evenodd' },
+      { fill: { cmyk: { k: 100 }, opacity: 0.5 }, overprintFill: true, blendMode: 'multiply' },
+      { fill: { swatchId: swatch.id, tint: 0.5 } },
+      // Gray is black ink alone.
+      { fill: { cmyk: { c: 0, m: 0, y: 0, k: 50 } } },
+    ]);
+  });
+});
+
+describe('forms, patterns and masks', () => {
+  const form = (entries: string, content: string) =>
+    pdfStream(`/Subtype /Form /BBox [0 0 200 100] ${entries}`, content);
+
+  test('a transparent group says once how it is seen, and nothing draws itself', async () => {
+    const { nodes } = await drawn('/G gs /Fx Do', {
+      resources: '/ExtGState << /G << /ca .5 >> >> /XObject << /Fx 10 0 R >>',
+      objects: {
+        10: form('/Group << /S /Transparency /I true >>', '0 0 9 9 re f 9 9 9 9 re f /Fx Do'),
+      },
+    });
+    expect(nodes).toMatchObject([{ type: 'group', opacity: 0.5, isolate: true, children: { length: 2 } }]);
+  });
+
+  test('a tile is made once for each color, and one that is painted with itself ends', async () => {
+    const cell = (type: number, content: string) =>
+      pdfStream(
+        `/PatternType 1 /PaintType ${type} /BBox [0 0 5 5] /XStep 10 /YStep 10 /Resources << /Pattern << /P 11 0 R >> >>`,
+        content,
+      );
+    const { doc, nodes } = await drawn(
+      `/Cs cs 1 0 0 /U scn 0 0 9 9 re f 0 0 9 9 re f 0 1 0 /U scn 0 0 9 9 re f
+       /Pattern cs /P scn 0 0 9 9 re f`,
+      {
+        resources: '/ColorSpace << /Cs [/Pattern /DeviceRGB] >> /Pattern << /U 10 0 R /P 11 0 R >>',
+        objects: {
+          10: cell(2, '0 0 3 3 re f'),
+          11: cell(1, '/Pattern cs /P scn 0 0 5 5 re f 1 0 0 rg 0 0 2 2 re f'),
+        },
+      },
+    );
+    const used = nodes.map(({ fill }) => (fill?.type === 'pattern' ? fill.id : null));
+    expect(new Set(used).size).toBe(3);
+    expect(used[0]).toBe(used[1]);
+    const tile = doc.root.patterns!.find(({ id }) => id === used[2])!;
+    expect(tile.art.nodes).toMatchObject([{ fill: { color: '#00ff00' } }]);
+  });
+
+  test('masks hide what they leave out', async () => {
+    const masks = ['Alpha', 'Luminosity'].map(
+      (kind, i) => `/M${i} << /SMask << /S /${kind} /G ${10 + i} 0 R >> >>`,
+    );
+    const { nodes } = await drawn('/M0 gs 0 0 9 9 re f /M1 gs 0 0 9 9 re f /Off gs 0 0 9 9 re f', {
+      resources: `/ExtGState << ${masks.join(' ')} /Half << /ca .5 >> /Off << /SMask /None >> >>`,
+      objects: {
+        10: form('/Resources << /ExtGState << /H << /ca .5 >> >> >>', '/H gs 1 0 0 rg 0 0 5 5 re f'),
+        11: form('', ''),
+      },
+    });
+    const [alpha, empty, plain] = nodes;
+    expect(alpha.opacityMask).toMatchObject({ clip: true, invert: false });
+    expect(alpha.opacityMask!.art.nodes).toMatchObject([{ fill: { color: '#ffffff', opacity: 0.5 } }]);
+    expect(empty).toMatchObject({ type: 'group', clip: true });
+    expect(plain.opacityMask).toBeUndefined();
+  });
+});
+
+describe('pictures', () => {
+  test('a stencil in two colors is two pictures, one that is drawn again the same', async () => {
+    const { doc, nodes } = await drawn(
+      `50 0 0 50 10 10 cm /I Do 1 0 0 rg /I Do /I Do
+       BI /W 2 /H 1 /CS /G /BPC 8 /F /AHx ID\r\n00FF> EI
+       BI /W 1 /H 1 /IM true ID \0 EI`,
+      {
+        resources: '/XObject << /I 10 0 R >>',
+        objects: {
+          10: pdfStream('/Subtype /Image /Width 2 /Height 1 /ImageMask true /Interpolate true', '\x40'),
+        },
+      },
+    );
+    const assets = nodes.map(node => (node.type === 'image' ? node.asset : node.type));
+    expect(assets[0]).not.toBe(assets[1]);
+    expect(assets[1]).toBe(assets[2]);
+    expect(doc.assets.size).toBe(3);
+    expect(nodes[0]).toMatchObject({ width: 2, transform: [25, 0, 0, 50, 10, 40] });
+    // Of pixel art each pixel is repeated, so that it keeps its edges; a single one is a path.
+    expect(nodes.slice(3)).toMatchObject([{ width: 32, height: 16 }, { type: 'path' }]);
+  });
+});
+
+test('layers keep their names and what is switched off', async () => {
+  const { doc } = await drawn(
+    '/OC /A BDC 0 0 9 9 re f EMC /OC /B BDC 20 0 9 9 re f EMC /Fx Do 5 0 9 9 re f',
+    {
+      catalog: '/OCProperties << /D << /OFF [11 0 R] >> >>',
+      resources: '/Properties << /A 10 0 R /B 11 0 R >> /XObject << /Fx 12 0 R >>',
+      objects: {
+        10: '<< /Type /OCG /Name (Plan) >>',
+        11: '<< /Type /OCG /Name (Notes) >>',
+        12: pdfStream('/Subtype /Form /OC 11 0 R', '50 0 9 9 re f'),
+      },
+    },
+  );
+  expect(doc.layers).toMatchObject([
+    { name: 'Plan', hidden: false },
+    { name: 'Notes', hidden: true },
+    { name: 'Layer 1', hidden: false },
+  ]);
+  expect(artwork(doc).map(({ hidden }) => hidden)).toEqual([false, false, true, false]);
+});
+
+test('damaged content costs no more than itself', async () => {
+  const { nodes, warnings } = await drawn(
+    '0 0 9 9 re f /DeviceN cs [1 >> ] gs 1 2 3 4 5 6 7 re f /None Do ( 0 0 1 1 re f',
+  );
+  expect(nodes.length).toBe(2);
+  expect(warnings).toEqual([]);
+});
+
+test('a page is placed by its boxes, as it is turned', async () => {
+  const box = { x: 10, y: 20, w: 100, h: 50 };
+  const corner = (rotate: 0 | 90 | 180 | 270, userUnit = 1) => {
+    const [a, b, c, d, e, f] = pageMatrix({ rotate, userUnit }, box, 5);
+    return [a * 10 + c * 20 + e, b * 10 + d * 20 + f];
+  };
+  expect([corner(0), corner(90), corner(180), corner(270), corner(0, 2)]).toEqual([
+    [5, 50],
+    [5, 0],
+    [105, 0],
+    [55, 100],
+    [5, 100],
+  ]);
+  const file = pdfFile('0 0 200 100 re f', { page: '/TrimBox [50 0 100 100] /Rotate 90' });
+  const whole = await importPdfPage(file);
+  expect(whole).toMatchObject({ bounds: { x: 0, y: 0, w: 100, h: 200 } });
+  const trimmed = await importPdfPage(file, { crop: 'trim' });
+  expect(trimmed).toMatchObject({ bounds: { x: 0, y: 0, w: 100, h: 50 } });
+  expect(trimmed.subtree!.nodes[0]).toMatchObject({ type: 'group', clip: true });
+});
