@@ -7,7 +7,7 @@ import type { Node, PathNode } from '../core/document/node';
 import type { GradientPaint } from '../core/document/paint-types';
 import './brush-artwork';
 import { makeAnchor } from '../core/geometry/curves';
-import { expandLiveNode } from '../core/live/expand-live';
+import { expandAppearanceOf } from '../geometry/commands/expand-appearance';
 import { brushLibraries } from './brush-catalog';
 import { captureBrushArt } from './capture-brush-art';
 import {
@@ -86,7 +86,8 @@ describe('the brushes of a document', () => {
     await brushArtwork();
     const point = createPath([makeAnchor(5, 5), makeAnchor(5, 5)], false, { fill: null }, { id: 'point' });
     doc.transact('Point', () => doc.insert({ ...point, brush: { id: 'def.chisel' } }, 'layer'));
-    expect(doc.transact('Expand', () => expandLiveNode(doc, 'point'))).toBe(doc.get('point'));
+    expect(doc.transact('Expand', () => expandAppearanceOf(doc, 'point'))).toBe('point');
+    expect(doc.get('point')).toMatchObject({ type: 'path', brush: { id: 'def.chisel' } });
   });
 
   it('have other settings on single strokes, which keep how they were drawn', () => {

@@ -134,6 +134,15 @@ describe('a line drawn along a selected path', () => {
       null,
     ],
     [
+      'and small writing above it, which would have to touch it',
+      [
+        [50, 8],
+        [60, 30],
+        [70, 8],
+      ],
+      null,
+    ],
+    [
       'leads it on from its end',
       [
         [200, 0],

@@ -4,6 +4,7 @@ import { arcLengthSampler } from '../../core/geometry/arc-length';
 import { insertAnchorAt, makeAnchor, nearestOnSubpath, reverseAnchors } from '../../core/geometry/curves';
 import type { Anchor, Point } from '../../core/geometry/types';
 import { selectedEditablePaths } from '../../tools/drawing/anchor-editing';
+import { touchOf } from '../../tools/freehand/pencil-tool';
 import { cutStroke } from '../generators/cut-stroke';
 import { joinedStroke } from '../joined-stroke';
 import type { StrokeSamples } from '../model/brush';
@@ -21,19 +22,23 @@ export interface Redrawing {
 /**
  * The selected open path that a line corrects, or null. Such a line begins on the path, `reach` at most away from it, and
  * goes its way: back to it, or beside it for a while. The second stroke of a letter leaves its stem across or backwards.
+ * Short lines have to be as much nearer, or small writing would be lost.
  */
 export function redrawnPath(editor: Editor, points: readonly Point[], reach: number): Redrawing | null {
   const [first, last] = [points[0], points[points.length - 1]];
+  const touch = Math.min(reach, touchOf(points));
   const near = ({ anchors }: PathNode, { x, y }: Point) => {
     const place = nearestOnSubpath(anchors, false, x, y);
-    return place && place.d <= reach ? place : null;
+    return place && place.d <= touch ? place : null;
   };
   for (const path of selectedEditablePaths(editor)) {
     if (path.closed || path.anchors.length < 2) continue;
     const from = near(path, first);
     if (!from) continue;
     const to = near(path, last);
-    const isRedrawn = to ? comesBack(path, points) : !isEnd(path, from) && followsPath(path, points, reach);
+    const isRedrawn = to
+      ? comesBack(path, points)
+      : !isEnd(path, from) && followsPath(path, points, touch, 3 * reach);
     return isRedrawn ? { path, from, to } : null;
   }
   return null;
@@ -68,14 +73,22 @@ function isSameWay(a: Point, b: Point, c: Point, d: Point): boolean {
   return abx * cdx + aby * cdy > Math.hypot(abx, aby) * Math.hypot(cdx, cdy) * 0.5;
 }
 
-/** Whether a line runs on beside a path for three times the distance that it may have from it. */
-function followsPath({ anchors }: PathNode, points: readonly Point[], reach: number): boolean {
+/** Whether a line runs on beside a path for a stretch, without leaping to where the path comes by again. */
+function followsPath(
+  { anchors }: PathNode,
+  points: readonly Point[],
+  touch: number,
+  stretch: number,
+): boolean {
   const path = arcLengthSampler(anchors, false);
   const start = path.nearest(points[0].x, points[0].y).s;
-  for (const { x, y } of points) {
+  let drawn = 0;
+  for (const [index, { x, y }] of points.entries()) {
+    const last = points[Math.max(0, index - 1)];
+    drawn += Math.hypot(x - last.x, y - last.y);
     const { s, d } = path.nearest(x, y);
-    if (d > reach) return false;
-    if (s - start >= 3 * reach) return true;
+    if (d > touch || s - start > drawn + 2 * touch) return false;
+    if (s - start >= stretch) return true;
   }
   return false;
 }

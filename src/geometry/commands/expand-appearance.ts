@@ -45,8 +45,8 @@ export function expandAppearanceOf(doc: Document, id: string): string {
   const node = doc.get(id);
   if (!node) return id;
   const expanded = expandLive(doc, id);
-  // What a live object shows may have effects itself.
-  if (expanded) return expandAppearanceOf(doc, expanded.id);
+  // What a live object shows may have effects itself. One that shows nothing stays as it is.
+  if (expanded && expanded !== node) return expandAppearanceOf(doc, expanded.id);
   if (isPathItem(node)) return hasPathEffects(node) ? bakePathEffects(doc, node).id : id;
   for (const child of [...(node.children ?? [])]) expandAppearanceOf(doc, child);
   return id;

@@ -89,6 +89,13 @@ describe('pencil and paintbrush', () => {
     expect(hand.editor.doc.children('layer')).toHaveLength(length + 3);
   });
 
+  test('the dot of an i is no part of its stem', () => {
+    const { length } = hand.editor.doc.children('layer');
+    draw('pencil', places([50, 250], [50, 290]));
+    draw('pencil', places([50, 243], [51, 244]));
+    expect(hand.editor.doc.children('layer')).toHaveLength(length + 2);
+  });
+
   test('every short stroke counts, however quickly one follows another', () => {
     hand.app.setTool('paintbrush');
     Object.assign(hand.app.tool!, { keepSelected: false });

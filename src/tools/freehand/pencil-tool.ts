@@ -99,7 +99,8 @@ export class PencilTool extends Tool {
     try {
       if (!editor || !tx || !points || points.length < 2) return;
       const path = continueFrom && editor.doc.get(continueFrom.id);
-      this.finish(editor, points, event, path?.type === 'path' ? { path, end: continueFrom!.end } : null);
+      const found = path?.type === 'path' ? { path, end: continueFrom!.end } : null;
+      this.finish(editor, points, event, found && leadsOn(points, found) ? found : null);
       tx.commit();
     } finally {
       this.cancel();
@@ -218,6 +219,22 @@ export class PencilTool extends Tool {
     editor.doc.update(path.id, lengthenedStroke(path, line));
     editor.select([path.id]);
   }
+}
+
+/**
+ * How near a line drawn by hand has to come to a path to mean it, beside the reach of its tool: a tenth of its own length.
+ * The dot of an i is further away from its stem.
+ */
+export function touchOf(points: readonly Point[]): number {
+  const steps = points
+    .slice(1)
+    .map(({ x, y }, index) => Math.hypot(x - points[index].x, y - points[index].y));
+  return steps.reduce((sum, step) => sum + step, 0) / 10;
+}
+
+function leadsOn(points: readonly Point[], { path: { anchors }, end }: PathEnd): boolean {
+  const { x, y } = anchors[end === 'start' ? 0 : anchors.length - 1];
+  return Math.hypot(x - points[0].x, y - points[0].y) <= touchOf(points);
 }
 
 /** The end of a selected open path that a press is near enough to. */
