@@ -6,6 +6,7 @@ import { preferenceCheck } from '../../shell/panels/preference-check';
 import { buildElement } from '../../shell/ui/build-element';
 import { numberField } from '../../shell/ui/number-field';
 import { iconButton, panelSection, propertyRow, selectField } from '../../shell/ui/small-controls';
+import { alignedCount } from '../../tools/operations/align-objects';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
@@ -64,7 +65,7 @@ export class AlignPanel extends Panel {
   override update(): void {
     const { app, editor } = this;
     const target = alignTarget(app);
-    const count = editor?.topSelection().length ?? 0;
+    const count = editor ? alignedCount(editor) : 0;
     const enable = (buttons: readonly HTMLButtonElement[], least: number): void => {
       for (const button of buttons) button.disabled = count < least;
     };

@@ -13,6 +13,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
 import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
 import { emptyNote } from '../../shell/ui/small-controls';
+import { measuredFrame } from '../../tools/base/selected-points';
 import { commonStyleValue } from '../../tools/operations/apply-paint';
 import { measureSegment } from './measure';
 import { paintDescription } from './paint-description';
@@ -111,7 +112,7 @@ export class InfoPanel extends Panel {
       const { dx, dy, distance, angle } = measureSegment(app.measure);
       return { ...place, W: length(Math.abs(dx)), H: length(Math.abs(dy)), ...direction(distance, angle) };
     }
-    const frame = editor.selectionFrame();
+    const frame = measuredFrame(editor);
     const size = frame && { W: length(frame.w), H: length(frame.h) };
     if (!pointer || !dragStart) return { ...place, ...size };
     const drag = measureSegment({ x1: dragStart.x, y1: dragStart.y, x2: pointer.x, y2: pointer.y });

@@ -10,6 +10,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { numberField } from '../../shell/ui/number-field';
 import { REFERENCE_POINTS } from '../../shell/ui/reference-point';
 import { emptyNote, panelSection } from '../../shell/ui/small-controls';
+import { measuresPoints, selectedPointsBounds } from '../../tools/base/selected-points';
 import { changeInStep } from '../../tools/operations/held-step';
 import { applySelectionTransform } from '../../tools/operations/transform-selection';
 
@@ -124,7 +125,8 @@ function currentShear({ selection, doc }: Editor): number {
 
 /** Shears the selection about its reference point until it shows the wanted angle. */
 function shearSelection(editor: Editor, wanted: number, live: boolean): void {
-  const bounds = editor.selectionBounds();
+  const isOfPoints = measuresPoints(editor);
+  const bounds = (isOfPoints && selectedPointsBounds(editor)) || editor.selectionBounds();
   if (!bounds || Math.abs(wanted) >= STEEPEST) return;
   const tangent = (degrees: number) => Math.tan((degrees * Math.PI) / 180);
   // One shear upon another adds their slopes, not their angles.
@@ -134,6 +136,6 @@ function shearSelection(editor: Editor, wanted: number, live: boolean): void {
   const [x, y] = [bounds.x + at.x * bounds.w, bounds.y + at.y * bounds.h];
   const matrix = skewMatrix((-Math.atan(slope) * 180) / Math.PI, 0, x, y);
   changeInStep(editor.doc, 'Shear', live ? 'transform-shear' : null, () =>
-    applySelectionTransform(editor, 'Shear', matrix),
+    applySelectionTransform(editor, 'Shear', matrix, { whole: !isOfPoints }),
   );
 }

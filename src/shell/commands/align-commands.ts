@@ -1,6 +1,7 @@
 import {
   type AlignEdge,
   type AlignOptions,
+  alignedCount,
   alignObjects,
   type DistributeMode,
   distributeObjects,
@@ -8,7 +9,7 @@ import {
 import type { App } from '../app/app';
 import { alignTarget } from './align-target';
 import type { Command } from './command';
-import { hasSelectedObjects, minTopSelection, onEditor } from './conditions';
+import { hasSelectedObjects, onEditor } from './conditions';
 
 const ALIGN_LABELS: Record<AlignEdge, string> = {
   left: 'Horizontal Align Left',
@@ -37,7 +38,8 @@ export function alignOptions(app: App): AlignOptions {
 }
 
 /** Fixed distances need two objects, even ones three. */
-const canDistribute = (app: App) => minTopSelection(app.distributeSpacing === null ? 3 : 2)(app);
+const canDistribute = ({ editor, distributeSpacing }: App) =>
+  !!editor && alignedCount(editor) >= (distributeSpacing === null ? 3 : 2);
 
 export const ALIGN_COMMANDS: readonly Command[] = [
   ...(Object.entries(ALIGN_LABELS) as [AlignEdge, string][]).map(

@@ -3,6 +3,7 @@ import type { Editor } from '../../core/editor/editor';
 import { rulerOrigin } from '../../core/editor/ruler-origin';
 import { rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Frame, Matrix, Point } from '../../core/geometry/types';
+import { measuredFrame, measuresPoints } from '../../tools/base/selected-points';
 import { changeInStep } from '../../tools/operations/held-step';
 import { applySelectionTransform } from '../../tools/operations/transform-selection';
 import type { App } from '../app/app';
@@ -18,7 +19,7 @@ export const transformSectionState = { ref: 4, link: false };
 
 /** How far the selection is turned, in degrees counter-clockwise on screen. */
 function selectionAngle(editor: Editor): number {
-  return wrapAngle(-(editor.selectionFrame()?.angle ?? 0));
+  return wrapAngle(-(measuredFrame(editor)?.angle ?? 0));
 }
 
 /** The same direction in [−180, 180). */
@@ -68,7 +69,7 @@ export function transformSection(
 
   const refresh = (): void => {
     const { editor } = app;
-    const frame = editor?.selectionFrame() ?? null;
+    const frame = editor && measuredFrame(editor);
     const unit = editor?.doc.root.units ?? 'pt';
     for (const each of [x, y, w, h]) each.setUnit(unit);
     for (const control of [x.input, y.input, w.input, h.input, angle.input, ...flips]) {
@@ -128,11 +129,11 @@ type TransformEdit = (request: TransformRequest) => { label: string; matrix: Mat
 
 function commit(app: App, value: number, edit: TransformEdit, coalesce: string | null): void {
   const { editor } = app;
-  const frame = editor?.selectionFrame();
+  const frame = editor && measuredFrame(editor);
   const step = editor && frame && edit({ editor, frame, at: measure(editor, frame), value });
   if (!step) return;
   changeInStep(editor.doc, step.label, coalesce, () =>
-    applySelectionTransform(editor, step.label, step.matrix),
+    applySelectionTransform(editor, step.label, step.matrix, { whole: !measuresPoints(editor) }),
   );
 }
 

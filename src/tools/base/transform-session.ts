@@ -2,13 +2,14 @@ import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transf
 import type { TransformOptions } from '../../core/bounds/transform-options';
 import type { Document } from '../../core/document/document';
 import type { Transaction } from '../../core/document/history';
-import type { Node } from '../../core/document/node';
+import type { Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { isIdentityTransform } from '../../core/editor/measures';
 import { identityMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { copyInPlace } from './copy-in-place';
 import { clearMovedPicture, movesAsPicture, showMovedPicture } from './moved-picture';
+import { partlySelectedPaths, transformPoints } from './selected-points';
 import { isTextAlone } from './text-alone';
 
 declare module '../../core/editor/editor' {
@@ -23,6 +24,8 @@ export interface TransformSessionOptions {
   duplicate?: boolean;
   /** The undo text while copies are moved; by default the label. */
   copyLabel?: string;
+  /** Of paths with single selected points only these are moved. */
+  points?: boolean;
 }
 
 /**
@@ -42,12 +45,19 @@ export class TransformSession {
   private tx: Transaction;
   private start: ReadonlyMap<string, Node> = new Map();
   private preview = false;
+  private readonly movesPoints: boolean;
+  /** Paths of which only the selected points are moved, as the session found them. */
+  private partial: { paths: PathNode[]; indexes: Map<string, ReadonlySet<number>> } = {
+    paths: [],
+    indexes: new Map(),
+  };
 
   constructor(editor: Editor, label: string, options: TransformSessionOptions = {}) {
-    const { duplicate = false, copyLabel = label } = options;
+    const { duplicate = false, copyLabel = label, points = false } = options;
     this.editor = editor;
     this.doc = editor.doc;
     this.patternsOnly = !!editor.patternsOnly;
+    this.movesPoints = points;
     this.labels = { move: label, copy: copyLabel };
     this.tx = this.open(duplicate);
   }
@@ -68,6 +78,8 @@ export class TransformSession {
     if (!matrix.every(Number.isFinite)) return;
     this.matrix = matrix;
     if (!this.preview) {
+      const { paths, indexes } = this.partial;
+      transformPoints(this.doc, paths, id => indexes.get(id)!, matrix);
       transformSubtreePaints(this.doc, this.start, matrix, this.opts);
       return;
     }
@@ -109,11 +121,16 @@ export class TransformSession {
     const tx = doc.begin(duplicate ? labels.copy : labels.move);
     this.duplicate = duplicate;
     const top = editor.topSelection();
-    this.ids = duplicate ? copyInPlace(editor, top) : top;
+    const paths = this.movesPoints && !duplicate && !this.patternsOnly ? partlySelectedPaths(editor) : [];
+    this.partial = {
+      paths,
+      indexes: new Map(paths.map(({ id }) => [id, new Set(editor.selectedAnchors(id))])),
+    };
+    this.ids = duplicate ? copyInPlace(editor, top) : top.filter(id => !this.partial.indexes.has(id));
     this.start = collectSubtree(doc, this.ids);
     // Patterns that move inside objects that stay can't be shown by a moved picture.
     const moved = this.ids.flatMap(id => doc.get(id) ?? []);
-    this.preview = !this.patternsOnly && movesAsPicture(doc, moved, this.start);
+    this.preview = !this.patternsOnly && !paths.length && movesAsPicture(doc, moved, this.start);
     return tx;
   }
 }

@@ -1,8 +1,13 @@
 import { idsBounds } from '../../core/bounds/node-bounds';
+import { unionRect } from '../../core/bounds/rects';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import type { Editor } from '../../core/editor/editor';
 import { translateMatrix } from '../../core/geometry/matrix';
 import type { Rect } from '../../core/geometry/types';
+import { editablePath } from '../../type/engine/editable-path';
+import { offsetAnchor } from '../base/anchor-handles';
+import { reshapePath } from '../base/reshape-path';
+import { partlySelectedPaths } from '../base/selected-points';
 import { movingOptions } from './move-selection';
 
 /** A line of an object's bounds that others are brought into line with. */
@@ -37,20 +42,34 @@ const LINES: Record<AlignEdge, { axis: 'x' | 'y'; at: number }> = {
 
 const SIZES = { x: 'w', y: 'h' } as const;
 
-/** Moves the selected objects so that one line of their bounds agrees. */
+/** What is brought into line: an object, or a selected point of a path. */
+interface Part {
+  id: string;
+  /** Of the point. */
+  index?: number;
+  bounds: Rect;
+}
+
+/** How many objects and single points are brought into line. */
+export function alignedCount(editor: Editor): number {
+  const points = partlySelectedPaths(editor).map(({ id }) => editor.selectedAnchors(id).size);
+  return editor.topSelection().length - points.length + points.reduce((sum, size) => sum + size, 0);
+}
+
+/** Moves the selected objects and points so that one line of their bounds agrees. */
 export function alignObjects(editor: Editor, edge: AlignEdge, options: AlignOptions = {}): void {
-  const { doc } = editor;
-  const { key = null, previewBounds = false } = options;
-  const ids = editor.topSelection();
-  const reference = alignmentReference(editor, ids, options);
+  const parts = selectedParts(editor, options.previewBounds);
+  const reference = alignmentReference(editor, parts, options);
   if (!reference) return;
   const target = lineOf(reference, edge);
-  doc.transact('Align', () => {
-    for (const id of ids) {
-      const bounds = id !== key && idsBounds(doc, [id], previewBounds);
-      if (bounds) moveAlong(editor, id, LINES[edge].axis, target - lineOf(bounds, edge));
-    }
-  });
+  const others = parts.filter(({ id }) => id !== options.key);
+  editor.doc.transact('Align', () =>
+    moveAlong(
+      editor,
+      LINES[edge].axis,
+      others.map(part => [part, target - lineOf(part.bounds, edge)]),
+    ),
+  );
 }
 
 /** Spreads the selected objects evenly between the outermost two, or at fixed distances. */
@@ -59,28 +78,28 @@ export function distributeObjects(
   mode: DistributeMode,
   { spacing = null, key = null, previewBounds = false }: DistributeOptions = {},
 ): void {
-  const { doc } = editor;
-  const ids = editor.topSelection();
-  if (ids.length < (spacing === null ? 3 : 2)) return;
+  const parts = selectedParts(editor, previewBounds);
+  if (parts.length < (spacing === null ? 3 : 2)) return;
   const spaces = mode === 'hspace' || mode === 'vspace';
   const edge = mode === 'hspace' ? 'left' : mode === 'vspace' ? 'top' : mode;
   const { axis } = LINES[edge];
-  const row = ids
-    .flatMap(id => {
-      const bounds = idsBounds(doc, [id], previewBounds);
-      return bounds ? { id, from: lineOf(bounds, edge), size: bounds[SIZES[axis]] } : [];
-    })
+  const row = parts
+    .map(part => ({ part, from: lineOf(part.bounds, edge), size: part.bounds[SIZES[axis]] }))
     .sort((a, b) => a.from - b.from);
   if (row.length < 2) return;
   const places = spaces ? spacedPlaces(row, spacing, key) : evenPlaces(row);
-  doc.transact('Distribute', () => {
-    for (const [i, { id, from }] of row.entries()) moveAlong(editor, id, axis, places[i] - from);
-  });
+  editor.doc.transact('Distribute', () =>
+    moveAlong(
+      editor,
+      axis,
+      row.map(({ part, from }, i) => [part, places[i] - from]),
+    ),
+  );
 }
 
-/** An object in the row that is being distributed: where it starts on the axis, and how much room it takes. */
+/** What stands in the row that is being distributed: where it starts on the axis, and how much room it takes. */
 interface Placed {
-  id: string;
+  part: Part;
   from: number;
   size: number;
 }
@@ -102,20 +121,20 @@ function spacedPlaces(row: readonly Placed[], spacing: number | null, key: strin
     next += size + gap;
     return place;
   });
-  const held = spacing === null ? -1 : row.findIndex(({ id }) => id === key);
+  const held = spacing === null ? -1 : row.findIndex(({ part }) => part.id === key);
   const shift = held < 0 ? 0 : row[held].from - places[held];
   return places.map(place => place + shift);
 }
 
 function alignmentReference(
   editor: Editor,
-  ids: readonly string[],
+  parts: readonly Part[],
   { to = 'selection', key = null, previewBounds = false }: AlignOptions,
 ): Rect | null {
-  if (!ids.length) return null;
+  if (!parts.length) return null;
   if (to === 'key' && key) return idsBounds(editor.doc, [key], previewBounds);
-  if (to === 'artboard' || ids.length === 1) return editor.artboard();
-  return idsBounds(editor.doc, ids, previewBounds);
+  if (to === 'artboard' || parts.length === 1) return editor.artboard();
+  return parts.reduce<Rect | null>((union, { bounds }) => unionRect(union, bounds), null);
 }
 
 function lineOf(bounds: Rect, edge: AlignEdge): number {
@@ -123,8 +142,38 @@ function lineOf(bounds: Rect, edge: AlignEdge): number {
   return bounds[axis] + at * bounds[SIZES[axis]];
 }
 
-function moveAlong(editor: Editor, id: string, axis: 'x' | 'y', distance: number): void {
-  if (Math.abs(distance) < 1e-9) return;
-  const matrix = axis === 'x' ? translateMatrix(distance, 0) : translateMatrix(0, distance);
-  transformNodes(editor.doc, [id], matrix, movingOptions(editor));
+function selectedParts(editor: Editor, previewBounds = false): Part[] {
+  const partial = partlySelectedPaths(editor);
+  const apart = new Set(partial.map(({ id }) => id));
+  const objects = editor.topSelection().flatMap((id): Part[] => {
+    const bounds = apart.has(id) ? null : idsBounds(editor.doc, [id], previewBounds);
+    return bounds ? [{ id, bounds }] : [];
+  });
+  const points = partial.flatMap(({ id, anchors }) =>
+    Array.from(editor.selectedAnchors(id), (index): Part => {
+      const { x, y } = anchors[index];
+      return { id, index, bounds: { x, y, w: 0, h: 0 } };
+    }),
+  );
+  return [...objects, ...points];
+}
+
+function moveAlong(editor: Editor, axis: 'x' | 'y', moves: readonly (readonly [Part, number])[]): void {
+  const { doc } = editor;
+  const step = (distance: number): [number, number] => (axis === 'x' ? [distance, 0] : [0, distance]);
+  const ofPaths = new Map<string, Map<number, number>>();
+  for (const [{ id, index }, distance] of moves) {
+    if (Math.abs(distance) < 1e-9) continue;
+    if (index === undefined)
+      transformNodes(doc, [id], translateMatrix(...step(distance)), movingOptions(editor));
+    else ofPaths.set(id, (ofPaths.get(id) ?? new Map<number, number>()).set(index, distance));
+  }
+  for (const [id, distances] of ofPaths) {
+    const path = editablePath(doc.get(id))!;
+    reshapePath(
+      doc,
+      path,
+      path.anchors.map((anchor, i) => offsetAnchor(anchor, ...step(distances.get(i) ?? 0))),
+    );
+  }
 }

@@ -1,12 +1,9 @@
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import type { TransformOptions } from '../../core/bounds/transform-options';
-import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { translateMatrix } from '../../core/geometry/matrix';
-import { editablePath } from '../../type/engine/editable-path';
-import { offsetAnchors } from '../base/anchor-handles';
 import { copyInPlace } from '../base/copy-in-place';
-import { reshapePath } from '../base/reshape-path';
+import { partlySelectedPaths, transformPoints } from '../base/selected-points';
 
 export interface MoveOptions {
   /** Moves copies, which become the selection. */
@@ -38,8 +35,7 @@ export function moveSelectionBy(
     copy ? 'Duplicate' : 'Move',
     () => {
       const inside = copy ? [] : [...partMovers].flatMap(move => move(editor, dx, dy));
-      for (const path of partial)
-        reshapePath(doc, path, offsetAnchors(path.anchors, editor.selectedAnchors(path.id), dx, dy));
+      transformPoints(doc, partial, id => editor.selectedAnchors(id), matrix);
       const apart = new Set([...inside, ...partial.map(path => path.id)]);
       const whole = top.filter(id => !apart.has(id));
       transformNodes(doc, copy ? copyInPlace(editor, top) : whole, matrix, opts);
@@ -53,11 +49,4 @@ export function moveSelectionBy(
 /** How objects move: their patterns go with them unless the user wants those to stay. */
 export function movingOptions({ prefs }: Editor): TransformOptions {
   return { transformPatterns: prefs.get('transformPatterns') };
-}
-
-/** The paths of which some anchors, or none, are selected. */
-function partlySelectedPaths(editor: Editor): PathNode[] {
-  return [...editor.anchors.keys()]
-    .filter(id => editor.isPartiallySelected(id))
-    .flatMap(id => editablePath(editor.doc.get(id)) ?? []);
 }

@@ -5,13 +5,23 @@ import type { PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { makeAnchor } from '../../core/geometry/curves';
-import { type AlignOptions, alignObjects, type DistributeOptions, distributeObjects } from './align-objects';
+import { measuredFrame } from '../base/selected-points';
+import {
+  type AlignOptions,
+  alignedCount,
+  alignObjects,
+  type DistributeOptions,
+  distributeObjects,
+} from './align-objects';
 import { averageAnchors, averageAndJoin } from './average-anchors';
 import { joinPaths } from './join-paths';
 import { moveSelectionBy } from './move-selection';
 import { smoothAnchors } from './smooth-paths';
 
 type Points = readonly (readonly [x: number, y: number])[];
+
+import { translateMatrix } from '../../core/geometry/matrix';
+import { applySelectionTransform, flipSelection, rotateSelection } from './transform-selection';
 
 const open = (id: string, ...points: Points) =>
   createPath(
@@ -123,6 +133,25 @@ describe('aligning', () => {
     distributeObjects(editor, mode, options);
     expect(lefts(editor)).toEqual(expected);
   });
+});
+
+test('transforms and alignment reach selected points alone, about their own middle', () => {
+  const editor = edit(rectPath('a', 0, 0, 10, 10), rectPath('b', 50, 0, 10, 10));
+  editor.selectAnchors('a', [0, 1]);
+  rotateSelection(editor, 180);
+  const swapped = [10, 0, 0, 0, 10, 10, 0, 10];
+  expect(points(editor, 'a').flatMap(point => point.map(Math.round))).toEqual(swapped);
+  flipSelection(editor, 'horizontal');
+  editor.selectAnchors('a', [0, 2]);
+  expect(alignedCount(editor)).toBe(2);
+  alignObjects(editor, 'bottom');
+  expect(points(editor, 'a')[0].map(Math.round)).toEqual([0, 10]);
+  // Size and place as fields show them, and what is typed there.
+  editor.selectAnchors('a', [2, 3]);
+  expect(measuredFrame(editor)).toMatchObject({ y: 10, w: 10, h: 0 });
+  applySelectionTransform(editor, 'Move', translateMatrix(0, 5));
+  expect(points(editor, 'a')[3]).toEqual([0, 15]);
+  expect(lefts(editor).slice(0, 2)).toEqual([0, 50]);
 });
 
 test('arrow keys move what is selected: anchors, objects or copies', () => {

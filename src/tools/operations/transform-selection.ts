@@ -5,6 +5,7 @@ import type { Editor } from '../../core/editor/editor';
 import { reflectMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point } from '../../core/geometry/types';
 import { copyInPlace } from '../base/copy-in-place';
+import { partlySelectedPaths, selectedPointsBounds, transformPoints } from '../base/selected-points';
 import { isTextAlone } from '../base/text-alone';
 import { transformEach } from './transform-each';
 
@@ -21,16 +22,21 @@ export interface SelectionTransform {
   copy?: boolean;
   /** In place of what the user's preferences say. */
   opts?: TransformOptions;
+  /** Transforms paths of which single points are selected as a whole. */
+  whole?: boolean;
 }
 
-/** Transforms the selected objects, or copies of them, as one undo step that Transform Again can repeat. */
+/**
+ * Transforms the selection, or copies of it, as one undo step that Transform Again can repeat: single points where only
+ * those are selected, else whole objects.
+ */
 export function applySelectionTransform(
   editor: Editor,
   label: string,
   matrix: Matrix,
-  { copy = false, opts = preferredOptions(editor) }: SelectionTransform = {},
+  { copy = false, opts = preferredOptions(editor), whole = false }: SelectionTransform = {},
 ): void {
-  editor.doc.transact(label, () => transformTop(editor, matrix, copy, opts));
+  editor.doc.transact(label, () => transformTop(editor, matrix, { copy, opts, whole }));
   editor.lastTransform = { matrix, copy, opts };
 }
 
@@ -40,7 +46,7 @@ export function transformAgain(editor: Editor): void {
   if (!last) return;
   editor.doc.transact('Transform Again', () => {
     if (last.each) transformEach(editor, last.each, last.copy);
-    else if (last.matrix) transformTop(editor, last.matrix, !!last.copy, last.opts);
+    else if (last.matrix) transformTop(editor, last.matrix, last);
   });
 }
 
@@ -59,15 +65,23 @@ export function rotateSelection(editor: Editor, degrees: number): void {
   if (center) applySelectionTransform(editor, 'Rotate', rotateMatrix(degrees, center.x, center.y));
 }
 
-/** The middle of the selection's bounds, strokes and effects not counted. */
+/** The middle of the selected points, or of the selection's bounds, strokes and effects not counted. */
 export function selectionCenter(editor: Editor): Point | null {
-  const bounds = editor.selectionBounds(false);
+  const bounds = selectedPointsBounds(editor) ?? editor.selectionBounds(false);
   return bounds && { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 };
 }
 
-function transformTop(editor: Editor, matrix: Matrix, copy: boolean, opts?: TransformOptions): void {
+/** Does the same inside a transaction. */
+export function transformTop(
+  editor: Editor,
+  matrix: Matrix,
+  { copy = false, opts, whole = false }: SelectionTransform = {},
+): void {
   const ids = editor.topSelection();
-  transformNodes(editor.doc, copy ? copyInPlace(editor, ids) : ids, matrix, opts);
+  const points = copy || whole ? [] : partlySelectedPaths(editor);
+  transformPoints(editor.doc, points, id => editor.selectedAnchors(id), matrix);
+  const objects = ids.filter(id => !points.some(path => path.id === id));
+  transformNodes(editor.doc, copy ? copyInPlace(editor, ids) : objects, matrix, opts);
 }
 
 function preferredOptions(editor: Editor): TransformOptions {

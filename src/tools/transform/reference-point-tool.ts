@@ -136,7 +136,7 @@ export abstract class ReferencePointTransformTool extends GestureTool {
         if (session === undefined) {
           if (!isDragged(editor, press, event)) return;
           const duplicate = event.alt;
-          session = this.beginChange(() => new TransformSession(editor, label, { duplicate }));
+          session = this.beginChange(() => new TransformSession(editor, label, { duplicate, points: true }));
         } else session?.setDuplicate(event.alt);
         if (!session) return;
         const { matrix, text } = this.transformAt({ origin, press, at: event });
@@ -157,7 +157,8 @@ export abstract class ReferencePointTransformTool extends GestureTool {
   }
 }
 
-/** Names the selection, whatever order it was made in. */
+/** Names the selection, single points included, whatever order it was made in. */
 function selectionKey(editor: Editor): string {
-  return editor.memo('selection-key', () => [...editor.selection].sort().join(' '));
+  const points = () => Array.from(editor.anchors, ([id, indexes]) => [id, ...[...indexes].sort()].join());
+  return editor.memo('selection-key', () => [...editor.selection, ...points()].sort().join(' '));
 }

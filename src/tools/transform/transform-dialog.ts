@@ -1,5 +1,5 @@
 import { geometricBounds } from '../../core/bounds/node-bounds';
-import { hasPatternPaint, transformNodes } from '../../core/bounds/transform-nodes';
+import { hasPatternPaint } from '../../core/bounds/transform-nodes';
 import type { TransformOptions } from '../../core/bounds/transform-options';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
@@ -8,7 +8,7 @@ import type { Matrix, Point } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
 import type { TransformDialogOptions, TransformKind } from '../../shell/ui/dialog-types';
 import { transformEach } from '../operations/transform-each';
-import { applySelectionTransform, selectionCenter } from '../operations/transform-selection';
+import { applySelectionTransform, selectionCenter, transformTop } from '../operations/transform-selection';
 import { transformFields } from './transform-fields';
 import { type TransformValues, transformDialogMatrix, transformDialogValues } from './transform-values';
 
@@ -90,7 +90,7 @@ function show(request: TransformRequest, values: TransformValues): void {
     return;
   }
   const matrix = transformDialogMatrix(kind, values, origin);
-  transformNodes(editor.doc, editor.topSelection(), matrix, transformOptions(request, values));
+  transformTop(editor, matrix, { opts: transformOptions(request, values) });
 }
 
 function apply(request: TransformRequest, title: string, values: TransformValues, copy: boolean): void {
