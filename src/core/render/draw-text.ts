@@ -105,9 +105,14 @@ function drawLine(pen: Pen, line: TextLine): void {
   for (const { style, rects } of lineDecorations(layout, line)) drawBars(pen, style, rects, null);
 }
 
-/** Draws characters of one style as a string, at the place that the layout gives its first one. */
-function drawString(pen: Pen, line: TextLine, { start, end }: TextPiece): void {
+/**
+ * Draws characters of one style as a string, at the place that the layout gives its first one. It begins after spaces,
+ * since browsers don't widen one that a string begins with.
+ */
+function drawString(pen: Pen, line: TextLine, { start: from, end }: TextPiece): void {
   const { context, layout, base } = pen;
+  let start = from;
+  while (start < end - 1 && layout.text[start] === ' ') start++;
   const { disp, sty, size, tm } = layout.chars;
   const text = layout.text[start] === '\t' ? '' : disp.slice(start, end).join('');
   if (!text.trim()) return;

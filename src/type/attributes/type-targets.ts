@@ -61,10 +61,11 @@ export function hasTypeTarget(app: App): boolean {
 export function ensureTypeDefaults(app: App): TypeDefaults {
   const style = app.typeDefaults?.para.paraStyle;
   const root = app.editor?.doc.root;
+  const language = app.typeDefaults?.char.language;
   // A paragraph style is for the document that has it, and so is its look.
   if (style && root && !root.paraStyles?.some(({ id }) => id === style)) app.typeDefaults = undefined;
   app.typeDefaults ??= {
-    char: { ...CHAR_DEFAULTS },
+    char: { ...CHAR_DEFAULTS, ...(language && { language }) },
     para: { ...TEXT_PARA_DEFAULTS },
     fill: { type: 'solid', color: '#000000' },
     stroke: null,

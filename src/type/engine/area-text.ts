@@ -1,13 +1,15 @@
 import type { TextNode } from '../../core/document/node';
 import type { HyphenationSettings, TabStop } from '../../core/document/text-types';
+import type { Point } from '../../core/geometry/types';
 import { areaAutoSizeAllowed, areaCells, firstBaselineOffset } from './area-cells';
 import type { LineBreak } from './break-rules';
 import { composeLine, lineIndent } from './compose-line';
 import { bandIntervals, type Interval } from './intervals';
-import type { AreaCell, LineMetrics, TextLine, TextWraps } from './layout-types';
+import type { AreaCell, LineMetrics, TextLine, TextWraps, WrapShape } from './layout-types';
 import { nextLineBreak } from './line-composer';
 import type { ListMarker } from './list-markers';
 import { type MeasuredParagraph, paragraphLineMetrics } from './measured-text';
+import { areaMappings } from './new-layout';
 import { type BreakMap, breakFits, breakParagraphOptimal } from './paragraph-composer';
 import { moveIntoText } from './point-text';
 import { hyphenationSettings, justificationSettings } from './settings';
@@ -47,7 +49,7 @@ export function layoutAreaText(story: AreaStory): AreaFlow {
 function flowTextIntoCells(story: AreaStory, offsets?: readonly number[]): AreaFlow {
   const { paragraphs, frames, wraps, vertical } = story;
   const cells = frames.flatMap((frame, index) => {
-    const list = (!vertical && wraps[index]?.list) || [];
+    const list = wrapsInLines(frame, vertical, wraps[index]);
     return areaCells(frame, vertical).map(cell => ({
       ...cell,
       frame: index,
@@ -99,6 +101,17 @@ function flowTextIntoCells(story: AreaStory, offsets?: readonly number[]): AreaF
     cells,
     inset: cells[0]?.inset ?? 0,
   };
+}
+
+/** The outlines that a frame's text flows around, where its lines run: in a column they are turned with it. */
+function wrapsInLines(frame: TextNode, vertical: boolean, wraps: TextWraps | null): WrapShape[] {
+  if (!wraps || !vertical) return wraps?.list ?? [];
+  const { fromLocal } = areaMappings(frame, vertical);
+  const turned = ({ x, y }: Point): Point => {
+    const { u, v } = fromLocal(x, y);
+    return { x: u, y: v };
+  };
+  return wraps.list.map(shape => ({ ...shape, polys: shape.polys.map(each => each.map(turned)) }));
 }
 
 /** Moves the lines of each cell down as its frame's vertical alignment asks. */

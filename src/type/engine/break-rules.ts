@@ -1,5 +1,5 @@
 import { breaksAfterHyphen, isGlueSpace, isLetter, isSpaceChar, trimEnd } from './characters';
-import { breaksAnywhere, breaksBetweenMarks, kinsokuAllows } from './east-asian';
+import { breaksAnywhere, kinsokuAllows } from './east-asian';
 import { type CharMetrics, COVERED } from './layout-types';
 
 /** Where a line ends, and whether that is inside a word, so that a hyphen is added. */
@@ -28,8 +28,9 @@ export function breakAllowed(chars: CharMetrics, b: number, end: number): boolea
 export function breaksAfter(text: string, i: number, end: number): boolean {
   if (i + 1 < end && (isSpaceChar(text[i + 1]) || isGlueSpace(text[i + 1]))) return false;
   if (isGlueSpace(text[i])) return false;
-  if (breaksAfterHyphen(text, i) || breaksAnywhere(text[i])) return true;
-  return i + 1 < end && (breaksAnywhere(text[i + 1]) || breaksBetweenMarks(text[i], text[i + 1]));
+  return (
+    breaksAfterHyphen(text, i) || breaksAnywhere(text[i]) || (i + 1 < end && breaksAnywhere(text[i + 1]))
+  );
 }
 
 /** The letters from `start` on as far as they go; null when they may not be parted. */

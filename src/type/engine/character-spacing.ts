@@ -1,6 +1,6 @@
 import type { ParaAttrs } from '../../core/document/text-types';
 import { isControlChar, isGlueSpace, isSpaceChar, isWordSpace } from './characters';
-import { applyMojikumi } from './east-asian';
+import { applyMojikumi, unkernMarks } from './east-asian';
 import { meterOf } from './font-meter';
 import { TextEngineHooks } from './hooks';
 import type { CharMetrics, TateChuYoko } from './layout-types';
@@ -61,7 +61,8 @@ export function applyKerningModes(chars: CharMetrics, attrs: ParaAttrs): void {
 function opticalKern(chars: CharMetrics, i: number): number | null {
   const { text, sty, adv, disp } = chars;
   const style = sty[i];
-  if (sty[i - 1] !== style || !(adv[i] > 0) || !(adv[i - 1] > 0)) return null;
+  const isAlike = meterOf(sty[i - 1]) === meterOf(style) && chars.size[i - 1] === chars.size[i];
+  if (!isAlike || !(adv[i] > 0) || !(adv[i - 1] > 0)) return null;
   if (isControlChar(text[i]) || isControlChar(text[i - 1])) return null;
   const kern = TextEngineHooks.opticalKern?.(style, disp[i - 1], disp[i]);
   return kern == null ? null : (((kern * chars.size[i]) / 100) * horizontalScale(style)) / 100;
@@ -99,6 +100,8 @@ function applyDesiredSpacing(chars: CharMetrics, attrs: ParaAttrs): void {
 
 export function applyEastAsianSpacing(chars: CharMetrics, attrs: ParaAttrs): void {
   const { text, sty, adv, kern, size, vertical } = chars;
+  const isSpaced = attrs.mojikumi === 'basic';
+  if (isSpaced) unkernMarks(text, kern);
   for (let i = 0; i < text.length; i++) {
     const { tsume, akiBefore, akiAfter } = sty[i];
     if ((!tsume && !akiBefore && !akiAfter) || !adv[i] || isControlChar(text[i])) continue;
@@ -106,7 +109,7 @@ export function applyEastAsianSpacing(chars: CharMetrics, attrs: ParaAttrs): voi
       const [left, right] = meterOf(sty[i]).sideBearings(chars.disp[i]);
       const share = (((Math.min(100, tsume) / 100) * size[i]) / 100) * (horizontalScale(sty[i]) / 100);
       kern[i] -= left * share;
-      adv[i] -= (left + right) * share;
+      adv[i] -= right * share;
     }
     if (akiBefore) kern[i] += akiBefore * size[i];
     if (akiAfter) adv[i] += akiAfter * size[i];
@@ -115,5 +118,5 @@ export function applyEastAsianSpacing(chars: CharMetrics, attrs: ParaAttrs): voi
   if (attrs.kinsoku === 'soft' || attrs.kinsoku === 'hard') {
     chars.kin = new Uint8Array(text.length + 1).fill(attrs.kinsoku === 'soft' ? 1 : 2, 0, end + 1);
   }
-  if (attrs.mojikumi === 'basic') applyMojikumi(text, 0, end, adv, kern, size);
+  if (isSpaced) applyMojikumi(text, 0, end, adv, kern, size);
 }

@@ -18,9 +18,9 @@ export function isControlChar(c: string): boolean {
   return c === '\n' || c === LINE_BREAK || c === SOFT_HYPHEN || c === '\t';
 }
 
-/** The spaces that justification stretches. */
+/** The spaces that justification stretches; an ideographic one is as wide as its neighbours, like an indent. */
 export function isWordSpace(c: string): boolean {
-  return c === ' ' || c === '\u3000';
+  return c === ' ';
 }
 
 /** `end` moved back over the white space and forced breaks before it, not beyond `start`. */
@@ -49,8 +49,14 @@ export function isLetter(c: string): boolean {
   return LETTER.test(c);
 }
 
-/** Text from a key, the clipboard or another program as a text object holds it: nothing in it that no one can see. */
+/**
+ * Text from a key, the clipboard or another program as a text object holds it: nothing in it that no one can see, and
+ * letters in one piece with their accents. Ideographs stay as they are, since names have their own forms of them.
+ */
 export function cleanText(given: string): string {
-  const text = given.replace(/\r\n?|[\u0085\u2029]/g, '\n').replaceAll('\v', LINE_BREAK);
-  return text.replace(/(?![\t\n])\p{Cc}/gu, '');
+  const text = given.replace(/\r\n?|[\f\u0085\u2029]/g, '\n').replaceAll('\v', LINE_BREAK);
+  return text.replace(/(?![\t\n])\p{Cc}/gu, '').replace(IN_PIECES, letters => letters.normalize('NFC'));
 }
+
+/** Letters followed by their accents, and syllables of Korean letters. */
+const IN_PIECES = /\p{L}\p{M}+|[\u1100-\u11ff]+/gu;

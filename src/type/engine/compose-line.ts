@@ -1,7 +1,7 @@
 import type { ParaAttrs, TabStop, TextAlign } from '../../core/document/text-types';
 import { isWordSpace, LINE_BREAK, SOFT_HYPHEN, trimEnd } from './characters';
 import { isBurasagariChar } from './east-asian';
-import { distributeJustification, endsLetterGap } from './justify';
+import { distributeJustification, endsIdeographGap, endsLetterGap } from './justify';
 import type { CharMetrics, LineExtra, LineMetrics, TextLine } from './layout-types';
 import type { ListMarker } from './list-markers';
 import { hyphenWidth, measureTextWidth } from './measure-text';
@@ -105,7 +105,7 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
 
   // Words are only parted behind the last tab, so that text stays at its stops.
   const free = reached.length ? reached.at(-1)!.i + 1 : start;
-  const canGrow = free === start || hasWordSpace(text, free, contentEnd);
+  const canGrow = free === start || isParted(chars, free, contentEnd);
 
   let align: TextAlign = attrs.align || 'left';
   let position = x0 + indent - left;
@@ -117,7 +117,7 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
       position = x0 - width - attrs.indentRight - left;
     }
   } else {
-    const spaces = hasWordSpace(text, start, contentEnd);
+    const spaces = isParted(chars, start, contentEnd);
     if (align.startsWith('justify')) {
       const { singleWord } = justificationSettings(attrs);
       if (!plan.last && contentEnd > start && !spaces && singleWord !== 'justify') align = singleWord;
@@ -140,7 +140,7 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
   const distribute = (width: number) =>
     distributeJustification(chars, from, contentEnd, width, justificationSettings(attrs));
   let shares = extra ? distribute(extra) : null;
-  const spread = !!shares && (shares.letter !== 0 || shares.glyph !== 1);
+  const spread = !!shares && (shares.letter !== 0 || shares.ideograph !== 0 || shares.glyph !== 1);
   // Letters that are spread stand each by itself, so that ligatures come apart.
   const ligature = spread ? chars.ligature : null;
   if (ligature) {
@@ -155,7 +155,9 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
     if (ligature) moved -= ligature[i];
     if (isWordSpace(text[i])) moved += shares.space;
     else if (endsLetterGap(chars, i)) {
-      moved += chars.gw[i] * (shares.glyph - 1) + (i < contentEnd - 1 ? shares.letter : 0);
+      moved += chars.gw[i] * (shares.glyph - 1);
+      if (i === contentEnd - 1) continue;
+      moved += shares.letter + (endsIdeographGap(chars, i) ? shares.ideograph : 0);
     }
   }
 
@@ -269,8 +271,10 @@ function hangingAmount(c: string): number {
   return `${QUOTES_AND_STOPS}:;-\u2010\u2013\u2014${GUILLEMETS}`.includes(c) ? 1 : 0;
 }
 
-function hasWordSpace(text: string, start: number, end: number): boolean {
-  for (let i = start; i < end; i++) if (isWordSpace(text[i])) return true;
+/** Whether there is more than one word. */
+function isParted(chars: CharMetrics, start: number, end: number): boolean {
+  for (let i = start; i < end; i++)
+    if (isWordSpace(chars.text[i]) || (i < end - 1 && endsIdeographGap(chars, i))) return true;
   return false;
 }
 

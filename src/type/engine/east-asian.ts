@@ -4,6 +4,9 @@ const CLOSING =
   ')]}\uff09\uff3d\uff5d\u3015\u3009\u300b\u300d\u300f\u3011\u3019\u3017\u301f\u2019\u201d\uff60\u00bb';
 const OPENING =
   '([{\uff08\uff3b\uff5b\u3014\u3008\u300a\u300c\u300e\u3010\u3018\u3016\u301d\u2018\u201c\uff5f\u00ab';
+const CURRENCIES = '$\u00a3\u00a5\uff04\uffe1\uffe5';
+/** What a number takes along. */
+const UNITS = '%\u00b0\u2030\u2103\uff05';
 const STOPS = '\u3001\u3002\uff0c\uff0e,.';
 const MIDDLE = '\u30fb\uff1a\uff1b:;';
 const QUESTIONS = '?!\uff1f\uff01\u203c\u2047\u2048\u2049';
@@ -19,8 +22,8 @@ const SOFT_START = CLOSING + STOPS + MIDDLE + QUESTIONS + ITERATION;
 
 /** Which characters may not start and may not end a line. */
 const KINSOKU_SETS: Record<string, { noStart: Set<string>; noEnd: Set<string> } | undefined> = {
-  soft: { noStart: new Set(SOFT_START), noEnd: new Set(OPENING) },
-  hard: { noStart: new Set(SOFT_START + SMALL_KANA + PROLONGED), noEnd: new Set(OPENING) },
+  soft: { noStart: new Set(SOFT_START), noEnd: new Set(OPENING + CURRENCIES) },
+  hard: { noStart: new Set(SOFT_START + SMALL_KANA + PROLONGED), noEnd: new Set(OPENING + CURRENCIES) },
 };
 
 /** Whether a kinsoku set lets a line break between two characters. */
@@ -28,6 +31,7 @@ export function kinsokuAllows(set: string, before?: string, after?: string): boo
   const rules = KINSOKU_SETS[set];
   if (!rules) return true;
   if (after && rules.noStart.has(after)) return false;
+  if (after && UNITS.includes(after) && /\p{Nd}/u.test(before ?? '')) return false;
   if (before && rules.noEnd.has(before)) return false;
   return !(before && before === after && INSEPARABLE.has(before));
 }
@@ -38,8 +42,8 @@ export function isBurasagariChar(c: string): boolean {
 }
 
 const EAST_ASIAN =
-  /^[\u2e80-\u2fdf\u3000-\u30ff\u3100-\u31ff\u3400-\u4dbf\u4e00-\u9fff\uac00-\ud7af\uf900-\ufaff\ufe30-\ufe4f\uff00-\uffef]/;
-const BREAKS_ANYWHERE = /^[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af\uf900-\ufaff\uff00-\uffef]/;
+  /^[\u2e80-\u2fdf\u3000-\u30ff\u3100-\u31ff\u3400-\u4dbf\u4e00-\u9fff\uac00-\ud7af\ud840-\ud8bf\uf900-\ufaff\ufe30-\ufe4f\uff00-\uffef]/;
+const BREAKS_ANYWHERE = /^[\u3001-\u30ff\u3400-\u9fff\uac00-\ud7af\ud840-\ud8bf\uf900-\ufaff\uff00-\uffef]/;
 const LATIN_LIKE = /^[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}0-9]/u;
 
 export function isEastAsian(c: string): boolean {
@@ -48,13 +52,7 @@ export function isEastAsian(c: string): boolean {
 
 /** Whether a line may break before and after the character, kinsoku aside. */
 export function breaksAnywhere(c: string): boolean {
-  return c >= '\u3040' && BREAKS_ANYWHERE.test(c);
-}
-
-/** Whether a line may end between two marks: behind one that closes, in front of one that opens. */
-export function breaksBetweenMarks(before: string, after = ''): boolean {
-  const isMark = (c: string) => c >= '\u3001' && c < '\u3040';
-  return isMark(before) && isMark(after) && !OPENING.includes(before) && OPENING.includes(after);
+  return c >= '\u3001' && BREAKS_ANYWHERE.test(c);
 }
 
 function isLatinLike(c: string): boolean {
@@ -67,6 +65,12 @@ function mojikumiClass(c: string): 'open' | 'close' | 'stop' | 'middle' | null {
   if (CLOSING.includes(c)) return 'close';
   if (STOPS.includes(c)) return 'stop';
   return MIDDLE.includes(c) ? 'middle' : null;
+}
+
+/** Takes back how a font fits marks into each other, where `applyMojikumi` spaces them. */
+export function unkernMarks(text: string, kerns: Float64Array): void {
+  for (let i = 1; i < text.length; i++)
+    if (mojikumiClass(text[i]) && mojikumiClass(text[i - 1])) kerns[i] = 0;
 }
 
 /**
@@ -86,7 +90,8 @@ export function applyMojikumi(
     const next = i + 1 < end ? text[i + 1] : '';
     const nextClass = next ? mojikumiClass(next) : null;
     const size = sizes[i];
-    if ((own === 'close' || own === 'stop') && nextClass && advances[i] > 0.6 * size) advances[i] -= size / 2;
+    const gives = (own === 'close' || own === 'stop') && nextClass && nextClass !== 'open';
+    if (gives && advances[i] > 0.6 * size) advances[i] -= size / 2;
     if (!next) continue;
     const nextSize = sizes[i + 1] || size;
     if (nextClass === 'open' && own) kerns[i + 1] -= nextSize / 2;

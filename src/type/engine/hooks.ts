@@ -5,6 +5,8 @@ export const TextEngineHooks: TextEngineCallbacks = {
   ensureFont: null,
   shape: null,
   glyphPath: null,
+  verticalGlyph: null,
+  capHeight: null,
   story: null,
   wraps: null,
   opticalKern: null,

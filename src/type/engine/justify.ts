@@ -1,5 +1,6 @@
 import type { JustificationSettings } from '../../core/document/text-types';
-import { isWordSpace } from './characters';
+import { isGlueSpace, isSpaceChar, isWordSpace } from './characters';
+import { isEastAsian } from './east-asian';
 import type { CharMetrics } from './layout-types';
 import { spaceWidth } from './measure-text';
 
@@ -9,6 +10,8 @@ export interface JustificationShares {
   space: number;
   /** Added to every gap between letters. */
   letter: number;
+  /** Added to every gap beside an ideograph. */
+  ideograph: number;
   /** Factor of glyph widths. */
   glyph: number;
 }
@@ -18,10 +21,23 @@ export function endsLetterGap(chars: CharMetrics, i: number): boolean {
   return chars.adv[i] !== 0 && !isWordSpace(chars.text[i]);
 }
 
+/** Whether justification may part an ideograph, a kana or their like from the next unit. */
+export function endsIdeographGap(chars: CharMetrics, i: number): boolean {
+  const { text } = chars;
+  const next = text[i + 1] ?? ' ';
+  const isSpace = (c: string) => isSpaceChar(c) || isGlueSpace(c);
+  if (!endsLetterGap(chars, i) || isSpace(text[i]) || isSpace(next) || chars.joined?.[i + 1]) return false;
+  return isEastAsian(text[i]) || isEastAsian(next);
+}
+
+/** The widest that a word space gets between ideographs, in em. */
+const WIDEST_SPACE = 0.5;
+
 /**
  * Spreads `extra` points (taken away when negative) over the content [start, end): first over the word
  * spaces, then the letter gaps, then the glyphs, each within its limits; what is left to stretch goes to
- * the word spaces, or to the letter gaps of a line without any.
+ * the word spaces, or to the letter gaps of a line without any. With ideographs it goes between these, so that words of
+ * other scripts stay together.
  */
 export function distributeJustification(
   chars: CharMetrics,
@@ -34,15 +50,19 @@ export function distributeJustification(
   let spaceTotal = 0;
   let glyphTotal = 0;
   let gaps = 0;
+  let ideographs = 0;
+  let widestSpaces = 0;
   let letterUnit = 0;
   for (let i = start; i < end; i++) {
     if (isWordSpace(chars.text[i])) {
       spaces++;
       spaceTotal += chars.adv[i];
+      widestSpaces += WIDEST_SPACE * chars.size[i];
     } else if (endsLetterGap(chars, i)) {
       letterUnit ||= spaceWidth(chars.sty[i], chars.size[i]);
       glyphTotal += chars.gw[i];
       if (i < end - 1) gaps++;
+      if (i < end - 1 && endsIdeographGap(chars, i)) ideographs++;
     }
   }
   const stretch = extra > 0;
@@ -67,12 +87,17 @@ export function distributeJustification(
   let wordAmount = take(capacity.word);
   let letterAmount = take(capacity.letter);
   const glyphAmount = take(capacity.glyph);
-  if (stretch && spaces) wordAmount += need;
+  let ideographAmount = 0;
+  if (stretch && ideographs) {
+    wordAmount += take(widestSpaces - spaceTotal - wordAmount);
+    ideographAmount = need;
+  } else if (stretch && spaces) wordAmount += need;
   else if (stretch) letterAmount += need;
   const sign = stretch ? 1 : -1;
   return {
     space: spaces ? (sign * wordAmount) / spaces : 0,
     letter: gaps ? (sign * letterAmount) / gaps : 0,
+    ideograph: ideographs ? ideographAmount / ideographs : 0,
     glyph: glyphTotal ? 1 + (sign * glyphAmount) / glyphTotal : 1,
   };
 }

@@ -253,6 +253,10 @@ export interface TextEngineCallbacks {
     | null;
   /** The outline of a shaped glyph at a size, its origin on the baseline. */
   glyphPath: ((style: ResolvedStyle, glyph: number, size: number) => Path2D | null) | null;
+  /** The glyph that the font has for a character, or for another glyph of it, in a column; null where it has none. */
+  verticalGlyph: ((style: ResolvedStyle, character: string, glyph: number) => number | null) | null;
+  /** The height of capitals that a font states, for an em of 100; null as long as it can't be read. */
+  capHeight: ((style: ResolvedStyle) => number | null) | null;
   /** The frames of the node's thread in order; the given record stands in for its stored version. */
   story: ((node: TextNode) => TextNode[] | null) | null;
   /**

@@ -14,6 +14,7 @@ import { meterOf } from './font-meter';
 import { TextEngineHooks } from './hooks';
 import type { CharMetrics, TypeMetrics } from './layout-types';
 import { horizontalScale, leadingOf } from './measure-text';
+import { applyVerticalForms } from './vertical-forms';
 
 /** `len` units in one style. */
 export interface StyleSpan {
@@ -100,7 +101,6 @@ function measureSpan(chars: CharMetrics, start: number, end: number, style: Reso
   chars.asc.fill(asc, start, end);
   chars.desc.fill(desc, start, end);
   chars.lead.fill(leadingOf(style), start, end);
-  const sideways = vertical && style.verticalRoman;
   const positionFactor =
     style.position === 'super' ? tm.superSize : style.position === 'sub' ? tm.subSize : 1;
   const bundled = !!servingFace(style)?.face.url;
@@ -136,20 +136,16 @@ function measureSpan(chars: CharMetrics, start: number, end: number, style: Reso
     chars.disp[i] = shown;
     const width = (meter.advance(shown) * size) / 100;
     chars.gw[i] = width * h;
-    const turned = sideways && !isSpaceChar(character) && !isGlueSpace(character) && !isEastAsian(shown);
-    if (turned) {
-      chars.rot ??= new Uint8Array(text.length);
-      chars.rot[i] = 1;
-    }
-    chars.adv[i] = (vertical && !turned ? fontSize * v : width * h) + tracking * letters;
-    const kerns = !vertical || (turned && chars.rot?.[i - 1] === 1);
-    if (kerns && previous && previousFactor === factor) {
+    chars.adv[i] = (vertical ? fontSize * v : width * h) + tracking * letters;
+    if (!vertical && previous && previousFactor === factor) {
       chars.kern[i] = ((meter.kern(previous, shown) * size) / 100) * h;
     }
     previous = shown;
     previousFactor = factor;
   }
-  return !!TextEngineHooks.shape?.(style, text, start, end, chars, meter.font);
+  const shaped = !!TextEngineHooks.shape?.(style, text, start, end, chars, meter.font);
+  if (vertical) applyVerticalForms(chars, start, end, style);
+  return shaped;
 }
 
 /** Whether characters of a style are turned, or spaced as no string is. */

@@ -1,6 +1,7 @@
 import type { TextNode } from '../../core/document/node';
 import type { ResolvedStyle } from '../../core/document/text-types';
 import { meterOf } from './font-meter';
+import { TextEngineHooks } from './hooks';
 import type { CharMetrics, LineMetrics, TypeMetrics } from './layout-types';
 import { DEFAULT_TYPE_METRICS } from './settings';
 import { baseStyle } from './styled-ranges';
@@ -24,10 +25,15 @@ export function scaledFontMetrics(style: ResolvedStyle) {
   };
 }
 
+/** The height of capitals for an em of 100: what the font says, and until it is read, what its H measures. */
+function capHeightOf(style: ResolvedStyle): number {
+  return TextEngineHooks.capHeight?.(style) ?? meterOf(style).metrics().capHeight;
+}
+
 /** The part of the em that a way of stating font sizes measures. */
 export function fontHeightScale(style: ResolvedStyle, reference: string): number {
   const meter = meterOf(style);
-  if (reference === 'cap') return meter.metrics().capHeight / 100;
+  if (reference === 'cap') return capHeightOf(style) / 100;
   if (reference === 'x') return meter.metrics().xHeight / 100;
   return reference === 'icf' ? meter.ideographicFace() : 1;
 }

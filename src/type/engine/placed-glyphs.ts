@@ -1,10 +1,11 @@
 import { multiplyMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
-import { isWordSpace, LINE_BREAK, SOFT_HYPHEN } from './characters';
-import { COVERED, type PlacedGlyph, type TextLayout, type TextLine } from './layout-types';
+import { LINE_BREAK, SOFT_HYPHEN } from './characters';
+import { COVERED, type PlacedGlyph, type TextLayout, type TextLine, UNSHAPED } from './layout-types';
 import { baselineShiftOf, scaledFontMetrics } from './measure-text';
 import { pathGlyphMatrix } from './path-text';
 import type { TextPiece } from './text-strings';
+import { movedInColumn } from './vertical-forms';
 
 /** In upright vertical text, how far below a character's top its baseline lies, in em. */
 const VERTICAL_BASELINE = 0.82;
@@ -92,7 +93,7 @@ const horizontal = (style: { horizontalScale: number }) => (style.horizontalScal
 const vertical = (style: { verticalScale: number }) => (style.verticalScale ?? 100) / 100;
 
 function isDrawn(c: string): boolean {
-  return c !== '\n' && c !== '\t' && !isWordSpace(c) && c !== LINE_BREAK && c !== SOFT_HYPHEN;
+  return c !== '\n' && c !== '\t' && c !== ' ' && c !== '\u3000' && c !== LINE_BREAK && c !== SOFT_HYPHEN;
 }
 
 /** The character, with those that its ligature absorbed. */
@@ -130,5 +131,7 @@ export function glyphMatrix(layout: TextLayout, line: TextLine, i: number): Matr
     const middle = (s * (chars.size[i] / style.fontSize) * (ascent - descent)) / 2;
     return [0, h, -s, 0, axis - middle + shift, layout.toLocal(p, line.y).y];
   }
-  return [h, 0, 0, s, axis - chars.gw[i] / 2 + shift, layout.toLocal(p + VERTICAL_BASELINE * em, line.y).y];
+  const moved = (chars.glyph?.[i] ?? UNSHAPED) === UNSHAPED ? movedInColumn(chars.disp[i]) * em : 0;
+  const x = axis - chars.gw[i] / 2 + shift + moved * (h / s);
+  return [h, 0, 0, s, x, layout.toLocal(p + VERTICAL_BASELINE * em, line.y).y - moved];
 }

@@ -36,7 +36,7 @@ export function textPieces(layout: TextLayout, line: TextLine, spacesText = SPAC
 function stringEnd(layout: TextLayout, line: TextLine, start: number, spacesText: boolean): number {
   const { sty, size, perGlyph } = layout.chars;
   const { text } = layout;
-  const unlike = spacesText ? '\u00a0\u3000' : ' \u3000';
+  const unlike = spacesText ? '\u00a0' : ' ';
   const splits = (i: number) => text[i] === '\t' || (line.justified && unlike.includes(text[i]));
   let end = start + 1;
   if (sty[start].kerning || splits(start)) return end;

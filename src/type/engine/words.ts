@@ -41,6 +41,7 @@ export function wordRangeAt(text: string, offset: number): { start: number; end:
   let end = at;
   while (start > 0 && belongs(text[start - 1])) start--;
   while (end < text.length && belongs(text[end])) end++;
+  if (belongs === inWord) return wordWithin(text, start, end, at);
   return { start, end: text[start] === '\n' ? end : Math.min(text.length, Math.max(end, start + 1)) };
 }
 
@@ -49,8 +50,7 @@ export function wordStartBefore(text: string, offset: number): number {
   let at = Math.max(0, Math.min(offset, text.length));
   while (at > 0 && isSpace(text[at - 1])) at--;
   if (at > 0 && !isWordLetter(text[at - 1])) return clusterStartBefore(text, at);
-  while (at > 0 && isWordLetter(text[at - 1])) at--;
-  return at;
+  return at > 0 ? unspacedWordAt(text, at - 1).start : 0;
 }
 
 /** Where a word-wise step to the right of a caret ends. */
@@ -58,8 +58,35 @@ export function wordEndAfter(text: string, offset: number): number {
   let at = Math.max(0, Math.min(offset, text.length));
   while (at < text.length && isSpace(text[at])) at++;
   if (at < text.length && !isWordLetter(text[at])) return clusterEndAfter(text, at);
-  while (at < text.length && isWordLetter(text[at])) at++;
-  return at;
+  return at < text.length ? unspacedWordAt(text, at).end : at;
+}
+
+/** Whether a word begins or ends at an offset, also where words follow each other without a space. */
+export function isWordEdge(text: string, offset: number): boolean {
+  const isInside = isWordLetter(text[offset - 1]) && isWordLetter(text[offset]);
+  return !isInside || unspacedWordAt(text, offset).start === offset;
+}
+
+function unspacedWordAt(text: string, at: number): { start: number; end: number } {
+  let [start, end] = [at, at + 1];
+  while (start > 0 && isWordLetter(text[start - 1])) start--;
+  while (end < text.length && isWordLetter(text[end])) end++;
+  return wordWithin(text, start, end, at);
+}
+
+/** Japanese, Chinese and Thai put no spaces between words: there a dictionary knows them. */
+const UNSPACED = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u;
+let segmenter: Intl.Segmenter | undefined;
+
+/** The word at `at` in a stretch [start, end) of letters. */
+function wordWithin(text: string, start: number, end: number, at: number): { start: number; end: number } {
+  const letters = text.slice(start, end);
+  if (!UNSPACED.test(letters)) return { start, end };
+  segmenter ??= new Intl.Segmenter(undefined, { granularity: 'word' });
+  const found = segmenter.segment(letters).containing(Math.min(at - start, letters.length - 1));
+  return found
+    ? { start: start + found.index, end: start + found.index + found.segment.length }
+    : { start, end };
 }
 
 const isWordLetter = (c: string | undefined) => c !== undefined && /[\p{L}\p{M}\p{N}_'\u2019]/u.test(c);

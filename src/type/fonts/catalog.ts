@@ -27,6 +27,7 @@ export interface FontFamily {
 export interface LocalFontData {
   family: string;
   style: string;
+  postscriptName?: string;
   blob(): Promise<Blob>;
 }
 

@@ -10,6 +10,7 @@ import {
   matchFace,
   queryLocalFontFamilies,
 } from './catalog';
+import { faceFile } from './font-collection';
 import { LETTER_SETS, type LetterSet, letterSetOf, SYMBOL_RANGES } from './letter-sets';
 import type { ParsedFont } from './parsed-font';
 
@@ -277,7 +278,7 @@ async function parseFace(
   try {
     const bytes =
       face.data && !letters
-        ? await (await face.data.blob()).arrayBuffer()
+        ? await faceFile(await face.data.blob(), face.data.postscriptName)
         : (await loadFaceFile(family, face, letters)).bytes;
     return bytes && (await parseFontBytes(bytes));
   } catch (error) {

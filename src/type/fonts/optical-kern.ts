@@ -14,11 +14,11 @@ const BANDS = 12;
 
 const profiles = new Map<string, GlyphProfile | null>();
 const kerns = new Map<string, number>();
-const references = new Map<string, number>();
+const references = new Map<string, PairGap>();
 
 /**
- * The kerning, in hundredths of an em, that makes the room between two characters look like the room
- * between n and l; null as long as the font isn't parsed.
+ * The kerning, in hundredths of an em, that makes the room between two characters look like the room between n and l, or
+ * between two capitals like that of two H; null as long as the font isn't parsed.
  */
 export function opticalKernPair(style: ResolvedStyle, before: string, character: string): number | null {
   const font = parsedFontFor(style);
@@ -27,20 +27,46 @@ export function opticalKernPair(style: ResolvedStyle, before: string, character:
   const key = `${face}|${before}|${character}`;
   const known = kerns.get(key);
   if (known !== undefined) return known;
-  let reference = references.get(face);
-  if (reference === undefined) {
-    reference = pairGap(profileOf(font, face, 'n'), profileOf(font, face, 'l')) ?? 6;
-    references.set(face, reference);
-  }
-  const gap = pairGap(profileOf(font, face, before), profileOf(font, face, character));
-  const kern = gap === null ? 0 : Math.round(Math.max(-15, Math.min(8, reference - gap)) * 10) / 10;
+  const kern = kernOf(font, face, before, character);
   if (kerns.size > 20_000) kerns.clear();
   kerns.set(key, kern);
   return kern;
 }
 
-/** Half the narrowest and half the mean distance between two glyphs, wide gaps counting as 30. */
-function pairGap(before: GlyphProfile | null, after: GlyphProfile | null): number | null {
+/** Letters come no nearer to each other than this where those of the reference don't, so that serifs stay apart. */
+const LEAST_GAP = 5;
+
+function kernOf(font: ParsedFont, face: string, before: string, character: string): number {
+  const gap = pairGap(profileOf(font, face, before), profileOf(font, face, character));
+  if (!gap) return 0;
+  const reference = referenceGap(font, face, isCapital(before) && isCapital(character) ? 'HH' : 'nl');
+  const least = Math.min(LEAST_GAP, reference.narrowest) - gap.narrowest;
+  const kern = Math.max(-15, Math.min(8, Math.max(reference.seen - gap.seen, Math.min(0, least))));
+  return Math.round(kern * 10) / 10;
+}
+
+const isCapital = (c: string) => /^\p{Lu}$/u.test(c);
+
+function referenceGap(font: ParsedFont, face: string, [before, after]: string): PairGap {
+  const key = `${face}|${before}`;
+  let reference = references.get(key);
+  if (!reference) {
+    reference = pairGap(profileOf(font, face, before), profileOf(font, face, after)) ?? {
+      seen: 6,
+      narrowest: 6,
+    };
+    references.set(key, reference);
+  }
+  return reference;
+}
+
+interface PairGap {
+  narrowest: number;
+  /** Half the narrowest and half the mean distance, wide gaps counting as 30. */
+  seen: number;
+}
+
+function pairGap(before: GlyphProfile | null, after: GlyphProfile | null): PairGap | null {
   if (!before || !after) return null;
   const gaps: number[] = [];
   for (let band = 0; band < BANDS; band++) {
@@ -50,7 +76,8 @@ function pairGap(before: GlyphProfile | null, after: GlyphProfile | null): numbe
   }
   if (!gaps.length) return null;
   const mean = gaps.reduce((sum, gap) => sum + Math.min(30, gap), 0) / gaps.length;
-  return (Math.min(...gaps) + mean) / 2;
+  const narrowest = Math.min(...gaps);
+  return { narrowest, seen: (narrowest + mean) / 2 };
 }
 
 function profileOf(font: ParsedFont, face: string, character: string): GlyphProfile | null {

@@ -5,8 +5,8 @@ import { type CharMetrics, COVERED, UNSHAPED } from '../engine/layout-types';
 import { hasOpenTypeFeatures } from './features';
 import { fontFaceKey, parsedFontFor } from './load-fonts';
 import { opticalKernPair } from './optical-kern';
-import type { ParsedGlyph } from './parsed-font';
-import { substituteGlyphs } from './substitute-glyphs';
+import type { ParsedFont, ParsedGlyph } from './parsed-font';
+import { substituteByFeature, substituteGlyphs } from './substitute-glyphs';
 import { isSyntheticItalic, SYNTHETIC_SLANT } from './synthetic-italic';
 
 /** Lets the engine shape text, draw glyphs by their outlines and kern by their shapes. Answers how to take that back. */
@@ -15,6 +15,8 @@ export function installShapingHooks(): (() => void)[] {
     wrap(TextEngineHooks, 'shape', () => shapeRun),
     wrap(TextEngineHooks, 'glyphPath', () => glyphDrawPath),
     wrap(TextEngineHooks, 'opticalKern', () => opticalKernPair),
+    wrap(TextEngineHooks, 'verticalGlyph', () => verticalGlyph),
+    wrap(TextEngineHooks, 'capHeight', () => capHeight),
   ];
 }
 
@@ -35,7 +37,7 @@ export function shapeRun(
   const em = font.unitsPerEm || 1000;
   const h = (style.horizontalScale ?? 100) / 100;
   const tracking = (style.tracking / 1000) * style.fontSize;
-  let previous: ParsedGlyph | null = null;
+  let previous = glyphBefore(chars, start, style, font);
   for (const { g, ci, n } of substituteGlyphs(font, chars.disp.slice(start, end), style)) {
     const glyph = g ? font.glyphs.get(g) : undefined;
     if (!glyph) {
@@ -59,6 +61,31 @@ export function shapeRun(
     previous = glyph;
   }
   return true;
+}
+
+/** Letters of one font fit into each other where only their colour or their kerning changes, too. */
+function glyphBefore(
+  { sty, size, glyph, disp }: CharMetrics,
+  start: number,
+  style: ResolvedStyle,
+  font: ParsedFont,
+): ParsedGlyph | null {
+  const i = start - 1;
+  const isAlike = i >= 0 && size[i] === size[start] && fontFaceKey(sty[i]) === fontFaceKey(style);
+  if (!isAlike || !disp[i] || disp[i] === '\n') return null;
+  return glyph && glyph[i] >= 0 ? (font.glyphs.get(glyph[i]) ?? null) : font.charToGlyph(disp[i]);
+}
+
+function verticalGlyph(style: ResolvedStyle, character: string, glyph: number): number | null {
+  const font = parsedFontFor(style);
+  const g = glyph >= 0 ? glyph : font?.charToGlyphIndex(character);
+  return font && g ? substituteByFeature(font, g, 'vert') : null;
+}
+
+function capHeight(style: ResolvedStyle): number | null {
+  const font = parsedFontFor(style);
+  const height = font?.tables.os2?.sCapHeight;
+  return font && height ? (height * 100) / font.unitsPerEm : null;
 }
 
 const paths = new Map<string, Path2D>();

@@ -25,6 +25,14 @@ export function substituteGlyphs(
   return run;
 }
 
+/** The glyph that one feature alone puts in the place of another, or null. */
+export function substituteByFeature(font: ParsedFont, glyph: number, tag: string): number | null {
+  const { gsub } = font.tables;
+  const run: RunGlyph[] = [{ g: glyph, ci: 0, n: 1, c: '' }];
+  if (gsub) for (const lookup of featureLookups(font, tag)) applyLookup(gsub, lookup, run, 0);
+  return run[0].g === glyph ? null : run[0].g;
+}
+
 /** Clusters of several code points are left to the platform, and so is what isn't drawn. */
 function isSingle(c: string): boolean {
   return c !== '' && c !== '\n' && c !== '\t' && c.length === (c.codePointAt(0)! > 0xffff ? 2 : 1);

@@ -5,6 +5,8 @@ import { subpathBounds } from '../../core/geometry/curves';
 import type { App } from '../../shell/app/app';
 import { ensureTypeDefaults } from '../attributes/type-targets';
 import { isRectangle } from '../engine/area-shape';
+import { baseLanguage } from '../hyphenation/languages';
+import { newTextLanguage } from '../hyphenation/new-text-language';
 
 /** A new text without characters that looks as new type does. */
 export function newTextNode(
@@ -15,10 +17,12 @@ export function newTextNode(
   extra: Partial<TextNode> = {},
 ): TextNode {
   const { char, para, ...defaults } = ensureTypeDefaults(app);
+  const language = newTextLanguage(app);
+  const isJapanese = baseLanguage(language) === 'ja';
   return createText('', x, y, {
     ...defaults,
-    char: { ...char },
-    para: { ...para },
+    char: { ...char, language, ...(vertical && { verticalRoman: true }) },
+    para: { ...para, ...(isJapanese && para.kinsoku === 'none' && { kinsoku: 'hard' }) },
     ...(vertical && { vertical }),
     ...extra,
   });

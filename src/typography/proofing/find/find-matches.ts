@@ -1,4 +1,6 @@
 import type { TextRange } from '../../../type/editing/type-session';
+import { isEastAsian } from '../../../type/engine/east-asian';
+import { isWordEdge } from '../../../type/engine/words';
 
 /** Characters that the fields of the dialog take as two others, in the order in which they are offered. */
 export const FIND_SPECIAL_CODES: readonly { code: string; character: string; label: string }[] = [
@@ -60,9 +62,12 @@ export function findMatches(
     .replace(/['\u2018\u2019]/g, "['\u2018\u2019]")
     .replace(/["\u201c\u201d\u201e]/g, '["\u201c\u201d\u201e]');
   const word = String.raw`[\p{L}\p{Nd}_]`;
-  const pattern = wholeWord ? `(?<!${word})${literal}(?!${word})` : literal;
-  return Array.from(text.matchAll(new RegExp(pattern, matchCase ? 'gu' : 'giu')), ({ 0: found, index }) => ({
-    start: index,
-    end: index + found.length,
-  }));
+  const isUnspaced = wholeWord && isEastAsian(wanted);
+  const pattern = wholeWord && !isUnspaced ? `(?<!${word})${literal}(?!${word})` : literal;
+  const matches = Array.from(
+    text.matchAll(new RegExp(pattern, matchCase ? 'gu' : 'giu')),
+    ({ 0: found, index }) => ({ start: index, end: index + found.length }),
+  );
+  if (!isUnspaced) return matches;
+  return matches.filter(({ start, end }) => isWordEdge(text, start) && isWordEdge(text, end));
 }

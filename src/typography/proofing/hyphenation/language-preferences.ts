@@ -3,18 +3,17 @@ import type { App } from '../../../shell/app/app';
 import { ensureTypeDefaults } from '../../../type/attributes/type-targets';
 import { resetTextCaches } from '../../../type/engine/hooks';
 import { setHyphenationExceptions } from '../../../type/engine/hyphenate';
+import '../../../type/hyphenation/default-language';
 import { browserLanguage, DEFAULT_LANGUAGE, DOCUMENT_LANGUAGES } from '../../../type/hyphenation/languages';
 import type { HyphenationExceptions } from './exceptions';
 
 declare module '../../../core/document/preferences' {
   interface PreferenceValues {
-    /** The language of new type; that of the browser until somebody chooses one. */
-    defaultLanguage: string;
     hyphenationExceptions: HyphenationExceptions;
   }
 }
 
-declarePreferences({ defaultLanguage: browserLanguage(), hyphenationExceptions: {} });
+declarePreferences({ hyphenationExceptions: {} });
 // A reset keeps the user's words and takes back the language alone.
 Object.assign(PREFERENCES_DIALOG_DEFAULTS, { defaultLanguage: browserLanguage() });
 
