@@ -3,10 +3,10 @@ import type { PathNode, TextNode } from '../../core/document/node';
 import { applyLiveCorners } from '../../core/geometry/corners';
 import { subpathBounds } from '../../core/geometry/curves';
 import type { App } from '../../shell/app/app';
+import { newTextLanguage } from '../attributes/new-text-language';
 import { ensureTypeDefaults } from '../attributes/type-targets';
 import { isRectangle } from '../engine/area-shape';
 import { baseLanguage } from '../hyphenation/languages';
-import { newTextLanguage } from '../hyphenation/new-text-language';
 
 /** A new text without characters that looks as new type does. */
 export function newTextNode(

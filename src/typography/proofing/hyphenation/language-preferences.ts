@@ -3,7 +3,7 @@ import type { App } from '../../../shell/app/app';
 import { ensureTypeDefaults } from '../../../type/attributes/type-targets';
 import { resetTextCaches } from '../../../type/engine/hooks';
 import { setHyphenationExceptions } from '../../../type/engine/hyphenate';
-import '../../../type/hyphenation/default-language';
+import '../../../type/attributes/default-language';
 import { browserLanguage, DEFAULT_LANGUAGE, DOCUMENT_LANGUAGES } from '../../../type/hyphenation/languages';
 import type { HyphenationExceptions } from './exceptions';
 

@@ -1,5 +1,5 @@
 import { declarePreferences } from '../../core/document/preferences';
-import { browserLanguage } from './languages';
+import { browserLanguage } from '../hyphenation/languages';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {

@@ -1,7 +1,7 @@
 import type { Document } from '../../core/document/document';
 import type { App } from '../../shell/app/app';
-import { ensureTypeDefaults } from '../attributes/type-targets';
 import { styledRanges } from '../engine/styled-ranges';
+import { ensureTypeDefaults } from './type-targets';
 import './default-language';
 
 /** The language that somebody has chosen for new type, else that of the document's other texts, else the default. */
