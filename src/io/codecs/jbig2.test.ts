@@ -1,6 +1,7 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { loadCodecEngine } from './codec-engine';
 import { decodeJBIG2 } from './jbig2';
+import { Jbig2Reader } from './jbig2/reader';
 
 const DRAWING = `
 ........................
@@ -93,5 +94,10 @@ describe('JBIG2', () => {
     const huge = segment(1, 38, [...region(2 ** 30, 2 ** 30), ...GENERIC]);
     expect(draw([...page(4, 1, true), ...huge])).toEqual(['####']);
     expect(() => draw(broken)).toThrow('No page information');
+  });
+
+  test('lengths below zero end a segment, which would be read forever', () => {
+    const reader = new Jbig2Reader(new Uint8Array(9), 4, 9);
+    expect(() => reader.skip(-1)).toThrow('Negative length');
   });
 });

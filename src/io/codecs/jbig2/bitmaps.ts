@@ -47,11 +47,12 @@ export class Bitmaps {
 
   /** Puts one bitmap onto another, of which only what lies within changes. */
   put(target: Bitmap, source: Bitmap, x: number, y: number, operator: number): void {
+    this.spend(64);
     const isOutside =
       x >= target.width || y >= target.height || x + source.width <= 0 || y + source.height <= 0;
     if (isOutside) return;
     // Eight pixels at a time.
-    this.spend(64 + (Math.min(source.width, target.width) * Math.min(source.height, target.height)) / 8);
+    this.spend((Math.min(source.width, target.width) * Math.min(source.height, target.height)) / 8);
     this.engine.compose(target.at, source.at, x, y, operator);
   }
 

@@ -49,8 +49,9 @@ export class Jbig2Reader {
     return this.at;
   }
 
-  /** Leaves out so many bytes. */
+  /** Leaves out so many bytes. It never goes back, where damaged data could be read forever. */
   skip(count: number): void {
+    if (count < 0) throw damaged('Negative length');
     this.at = Math.min(this.align() + count, this.end);
   }
 

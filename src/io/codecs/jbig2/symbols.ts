@@ -115,7 +115,7 @@ function readRow(
   const from = reader.align();
   if (size) {
     const row = bitmaps.fax(stream, reader, width, height);
-    reader.skip(from + size - reader.align());
+    reader.skip(Math.max(0, from + size - reader.align()));
     return row;
   }
   const row = bitmaps.create(width, height);
