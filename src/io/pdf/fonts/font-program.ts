@@ -1,0 +1,38 @@
+import { type PdfDict, PdfStream } from '../objects/values';
+import { type CffFont, readCff } from './cff';
+import { SfntFont } from './truetype';
+import { readType1, type Type1Font } from './type1';
+
+/** The outlines that a file brings along for a font. */
+export type FontProgram =
+  | { kind: 'sfnt'; font: SfntFont }
+  /** `sfnt` is what it was wrapped in. */
+  | { kind: 'cff'; font: CffFont; sfnt?: SfntFont }
+  | { kind: 'type1'; font: Type1Font };
+
+/** Reads the program that a descriptor leads to; null without one, and for one that is damaged beyond use. */
+export function readFontProgram(descriptor: PdfDict | null): FontProgram | null {
+  const [trueType, compact, type1] = ['FontFile2', 'FontFile3', 'FontFile'].map(key => {
+    const value = descriptor?.get(key);
+    return value instanceof PdfStream ? value : null;
+  });
+  try {
+    const data = (trueType ?? compact ?? type1)?.decoded;
+    if (!data) return null;
+    // Some files say that a font is of another kind than it is.
+    const start = String.fromCharCode(...data.subarray(0, 4));
+    if (SFNT_STARTS.has(start)) return fromSfnt(new SfntFont(data));
+    if (start.startsWith('%!') || start.startsWith('\x80\x01'))
+      return { kind: 'type1', font: readType1(data, { length1: type1?.dict.num('Length1') }) };
+    if (trueType) return fromSfnt(new SfntFont(data));
+    if (compact) return { kind: 'cff', font: readCff(data) };
+    return { kind: 'type1', font: readType1(data, { length1: type1?.dict.num('Length1') }) };
+  } catch {
+    return null;
+  }
+}
+
+const SFNT_STARTS = new Set(['\0\x01\0\0', 'true', 'OTTO', 'ttcf']);
+
+const fromSfnt = (sfnt: SfntFont): FontProgram =>
+  sfnt.cff ? { kind: 'cff', font: sfnt.cff, sfnt } : { kind: 'sfnt', font: sfnt };

@@ -1,0 +1,49 @@
+import type { GlyphCommand } from './glyph-pen';
+
+export interface ContourPoint {
+  x: number;
+  y: number;
+  /** Other points bend the curve towards them. Between two of these is one on it. */
+  isOn: boolean;
+}
+
+/** Draws a closed outline of lines and quadratic curves, the latter as the same cubic ones. */
+export function drawContour(points: readonly ContourPoint[], path: GlyphCommand[]): void {
+  const { length } = points;
+  if (!length) return;
+  const firstOn = points.findIndex(point => point.isOn);
+  const start = firstOn < 0 ? middle(points[0], points[length - 1]) : points[firstOn];
+  path.push(['M', start.x, start.y]);
+  let at = start;
+  let control: ContourPoint | null = null;
+  const curveTo = (to: ContourPoint) => {
+    if (control) path.push(['C', ...towards(at, control), ...towards(to, control), to.x, to.y]);
+    else if (to !== start) path.push(['L', to.x, to.y]);
+    at = to;
+  };
+  const from = firstOn < 0 ? 0 : firstOn + 1;
+  for (let i = from; i < from + length - (firstOn < 0 ? 0 : 1); i++) {
+    const point = points[i % length];
+    if (point.isOn) {
+      curveTo(point);
+      control = null;
+    } else {
+      if (control) curveTo(middle(control, point));
+      control = point;
+    }
+  }
+  curveTo(start);
+  path.push(['Z']);
+}
+
+const middle = (a: ContourPoint, b: ContourPoint): ContourPoint => ({
+  x: (a.x + b.x) / 2,
+  y: (a.y + b.y) / 2,
+  isOn: true,
+});
+
+/** Two thirds of the way to the control point. */
+const towards = (from: ContourPoint, control: ContourPoint): [number, number] => [
+  from.x + ((control.x - from.x) * 2) / 3,
+  from.y + ((control.y - from.y) * 2) / 3,
+];

@@ -1,0 +1,163 @@
+import { byteText } from '../objects/lexer';
+import { type Encoding, standardEncoding } from './encodings';
+import { type GlyphCommand, GlyphPen, GlyphWork } from './glyph-pen';
+import { drawType1 } from './type1-charstring';
+
+/** A Type 1 font program. Its glyphs are known by their names. */
+export interface Type1Font {
+  /** From the glyphs' coordinates to those of a font of size 1. */
+  matrix: readonly number[];
+  encoding: Encoding;
+  charStrings: ReadonlyMap<string, Uint8Array>;
+  has(name: string): boolean;
+  /** The outline of a glyph; nothing where it is damaged or missing. */
+  glyphPath(name: string): GlyphCommand[];
+}
+
+type Place = readonly [x: number, y: number];
+
+const FONT_KEY = 55_665;
+const CHARSTRING_KEY = 4330;
+
+/** An accented letter is made of two others, which in damaged fonts may be accented themselves. */
+const MOST_ACCENTS = 4;
+
+/** Reads what can be found of a font; nothing makes it fail. `length1` is how long its readable part is. */
+export function readType1(data: Uint8Array, { length1 = 0 } = {}): Type1Font {
+  const { bytes, firstLength } = joinSegments(data);
+  const clearLength = lengthOfClearText(bytes, firstLength || length1);
+  const clear = byteText(bytes, 0, clearLength);
+  const secret = decryptFont(bytes.subarray(clearLength));
+  const text = byteText(secret);
+  const lenIV = Number(/\/lenIV\s+(-?\d+)/.exec(text)?.[1] ?? 4);
+  const reveal = (from: number, to: number) =>
+    lenIV < 0
+      ? secret.subarray(from, to)
+      : decrypt(secret.subarray(from, to), CHARSTRING_KEY).subarray(lenIV);
+
+  const charStringsAt = text.indexOf('/CharStrings');
+  const subrsAt = text.search(/\/Subrs\s+\d+\s+array/);
+  const subrs: Uint8Array[] = [];
+  if (subrsAt >= 0) {
+    const end = charStringsAt > subrsAt ? charStringsAt : text.length;
+    for (const { name, from, to } of binaryEntries(text, /dup\s+(\d+)\s+(\d+)\s+[^\s\d]\S* /g, subrsAt, end))
+      if (Number(name) < MOST_SUBRS) subrs[Number(name)] = reveal(from, to);
+  }
+  const charStrings = new Map<string, Uint8Array>();
+  if (charStringsAt >= 0)
+    for (const { name, from, to } of binaryEntries(
+      text,
+      /\/([^\s/{}[\]()<>%]+)\s+(\d+)\s+[^\s\d]\S* /g,
+      charStringsAt + 12,
+      text.length,
+    ))
+      charStrings.set(name, reveal(from, to));
+
+  const draw = (name: string, pen: GlyphPen, work: GlyphWork, origin: Place, depth: number) => {
+    const code = charStrings.get(name);
+    const drawCode = (part: number, to: Place) =>
+      draw(standardEncoding().get(part) ?? '', pen, work, to, depth + 1);
+    if (code && depth <= MOST_ACCENTS) drawType1(code, { pen, work, subrs, origin, drawCode });
+  };
+  return {
+    matrix: readMatrix(clear),
+    encoding: readEncoding(clear),
+    charStrings,
+    has: name => charStrings.has(name),
+    glyphPath(name) {
+      const pen = new GlyphPen();
+      try {
+        draw(name, pen, new GlyphWork(), [0, 0], 0);
+      } catch {
+        return [];
+      }
+      return pen.commands;
+    },
+  };
+}
+
+/** Numbers beyond this are damage. */
+const MOST_SUBRS = 65_536;
+
+/** Files for printers' drivers come in segments, each with its length. */
+function joinSegments(data: Uint8Array): { bytes: Uint8Array; firstLength: number } {
+  if (data[0] !== 0x80 || data[1] !== 1) return { bytes: data, firstLength: 0 };
+  const view = new DataView(data.buffer, data.byteOffset, data.byteLength);
+  const bodies: Uint8Array[] = [];
+  for (let at = 0; at + 6 <= data.length && data[at] === 0x80 && data[at + 1] !== 3; ) {
+    const length = view.getUint32(at + 2, true);
+    bodies.push(data.subarray(at + 6, at + 6 + length));
+    at += 6 + length;
+  }
+  const bytes = new Uint8Array(bodies.reduce((sum, body) => sum + body.length, 0));
+  let at = 0;
+  for (const body of bodies) {
+    bytes.set(body, at);
+    at += body.length;
+  }
+  return { bytes, firstLength: bodies[0]?.length ?? 0 };
+}
+
+function lengthOfClearText(bytes: Uint8Array, stated: number): number {
+  if (stated > 0 && stated < bytes.length) return stated;
+  const found = byteText(bytes, 0, Math.min(bytes.length, 2 ** 20)).indexOf('eexec');
+  return found < 0 ? bytes.length : found + 5;
+}
+
+function readMatrix(clear: string): readonly number[] {
+  const numbers = /\/FontMatrix\s*\[([^\]]*)\]/.exec(clear)?.[1].trim().split(/\s+/).map(Number) ?? [];
+  const isWhole = numbers.length === 6 && numbers.every(Number.isFinite);
+  return isWhole ? numbers : [0.001, 0, 0, 0.001, 0, 0];
+}
+
+function readEncoding(clear: string): Encoding {
+  if (/\/Encoding\s+StandardEncoding/.test(clear)) return standardEncoding();
+  const entries = clear.matchAll(/dup\s+(\d+)\s*\/(\S+)\s+put/g);
+  return new Map(Array.from(entries, ([, code, name]) => [Number(code), name]));
+}
+
+/** The part of a font that nobody should read, in binary or hexadecimal form. */
+function decryptFont(bytes: Uint8Array): Uint8Array {
+  let start = 0;
+  while ([9, 10, 13, 32].includes(bytes[start])) start++;
+  const secret = bytes.subarray(start);
+  const isHex = secret.length > 0 && /^[\dA-Fa-f]+$/.test(byteText(secret, 0, Math.min(4, secret.length)));
+  return decrypt(isHex ? hexBytes(secret) : secret, FONT_KEY).subarray(4);
+}
+
+function hexBytes(text: Uint8Array): Uint8Array {
+  const bytes = new Uint8Array(text.length >> 1);
+  let count = 0;
+  let high = -1;
+  for (const code of text) {
+    const digit = Number.parseInt(String.fromCharCode(code), 16);
+    if (Number.isNaN(digit)) continue;
+    if (high < 0) high = digit;
+    else {
+      bytes[count++] = high * 16 + digit;
+      high = -1;
+    }
+  }
+  return bytes.subarray(0, count);
+}
+
+function decrypt(bytes: Uint8Array, key: number): Uint8Array {
+  const clear = new Uint8Array(bytes.length);
+  let r = key;
+  for (let i = 0; i < bytes.length; i++) {
+    clear[i] = bytes[i] ^ (r >> 8);
+    r = ((bytes[i] + r) * 52_845 + 22_719) & 0xffff;
+  }
+  return clear;
+}
+
+/** Entries that end with a length, a word, a blank and as many bytes, which are never read as entries. */
+function* binaryEntries(text: string, head: RegExp, start: number, end: number) {
+  head.lastIndex = start;
+  for (let found = head.exec(text); found && found.index < end; found = head.exec(text)) {
+    const from = head.lastIndex;
+    const to = from + Number(found[2]);
+    yield { name: found[1], from, to };
+    head.lastIndex = to;
+  }
+}
