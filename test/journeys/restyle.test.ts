@@ -63,7 +63,7 @@ it("somebody else's map of 10,000 paths is cleaned up, restyled, mended and sent
     .replace('Wellcome', 'Welcome')
     .replace('avaliable', 'available');
   // What was left behind is gone.
-  expect(sent.toString().match(/<(path|rect|line) /g)).toHaveLength(9502);
+  expect(sent.toString().match(/<(path|rect|line|circle) /g)).toHaveLength(9502);
   expect(texts(sent.toString())).toEqual(texts(meant));
   const difference = await likeness(page, ['svg+xml', sent], ['svg+xml', Buffer.from(meant)]);
   expect(difference.painted).toBeGreaterThan(0.1);

@@ -84,7 +84,8 @@ function fromAttributes(
       isOwn: name.includes('base'),
       paint: painted[shown]!,
       strokeValues: type === 'stroke' ? soundStrokeValues(spec ?? { ...painted }) : {},
-      extras: extrasOf(node, [
+      // An area within the element may have taken the transparency of its only paint.
+      extras: extrasOf(painted === node ? node : { ...node, opacity: opacityOf(node) * opacityOf(painted) }, [
         ...soundEffects(spec?.effects),
         ...(node.effects ?? []).filter(({ type: name }) => !hasPathEffectType(name)),
       ]),
@@ -142,6 +143,8 @@ function withStack(object: PathNode | CompoundNode, items: readonly ReadItem[]):
   const node = { ...object, ...own } as Node;
   return { ...node, ...normalizeAppearance(node, stack) } as Node;
 }
+
+const opacityOf = ({ opacity = 1 }: Node) => opacity;
 
 function extrasOf(
   { opacity = 1, blendMode = 'normal' }: Node,
