@@ -66,6 +66,11 @@ export function decodeImage(
   if (isStencil) return stencil(dict, data, size, fillRGB);
   const bits = data.bpc || dict.num('BitsPerComponent') || 8;
   const space = spaceOf(doc, dict, data, resources);
+  if (space.kind === 'indexed' && data.depth && data.depth < 8) {
+    // Numbers of colours have to be as they were stored.
+    const share = (2 ** data.depth - 1) / 255;
+    data.bytes = data.bytes.map(value => Math.round(value * share));
+  }
   const hasMask = ['SMask', 'Mask'].some(key => {
     const mask = dict.get(key);
     return mask instanceof PdfStream || Array.isArray(mask);

@@ -1,5 +1,6 @@
 import { jpegInfo } from '../../../base/image-bytes';
 import type { DeviceFamily } from './color-spaces';
+import { findText } from './lexer';
 import { decodeStream, fullFilterName, streamFilters } from './stream-filters';
 import { type PdfDict, PdfStream } from './values';
 
@@ -17,6 +18,8 @@ export interface ImageSamples {
   space?: DeviceFamily;
   /** Whether the last sample of a pixel is its opacity. */
   alpha?: boolean;
+  /** Bits of the samples before they were brought to eight. */
+  depth?: number;
   /** The codec that is still missing; the bytes are then its data. */
   image?: string;
 }
@@ -26,6 +29,8 @@ interface ImageTask {
   parms: PdfDict | null;
   width: number;
   height: number;
+  /** Whether the samples are numbers of colours. */
+  isIndexed: boolean;
 }
 
 type Codec = (task: ImageTask) => ImageSamples;
@@ -55,9 +60,14 @@ const LOADERS: Readonly<Record<string, () => Promise<Codec>>> = {
   },
   JPXDecode: async () => {
     const [{ decodeJPX }] = await Promise.all([import('../../codecs/jpeg2000'), loadEngine()]);
-    return ({ bytes }) => {
-      const { data, width, height, comps, colorSpace, alpha } = decodeJPX(bytes);
-      return { bytes: data, bpc: 8, width, height, comps, space: colorSpace, alpha };
+    return ({ bytes, isIndexed }) => {
+      // The marker of the codestream, then that of its size, in which the depth stands behind eight numbers of four bytes.
+      const start = Math.max(0, findText(bytes, '\xff\x4f\xff\x51'));
+      const depth = (bytes[start + 42] & 0x7f) + 1;
+      // A palette of the picture itself gives way to that of the file.
+      const source = isIndexed ? bytes.subarray(start) : bytes;
+      const { data, width, height, comps, colorSpace, alpha } = decodeJPX(source);
+      return { bytes: data, bpc: 8, width, height, comps, space: colorSpace, alpha, depth };
     };
   },
   DCTDecode: async () => {
@@ -112,6 +122,8 @@ export function codecsNeeded(stream: PdfStream, { keepsJpeg = false } = {}): str
 export function decodeImageData(stream: PdfStream, width: number, height: number): ImageSamples {
   const { bytes, image, parms } = decodeStream(stream);
   if (!image) return { bytes };
+  const space = stream.dict.get('ColorSpace');
+  const isIndexed = Array.isArray(space) && String(space[0]) === '/Indexed';
   const codec = loaded.get(image);
-  return codec ? codec({ bytes, parms, width, height }) : { bytes, image };
+  return codec ? codec({ bytes, parms, width, height, isIndexed }) : { bytes, image };
 }

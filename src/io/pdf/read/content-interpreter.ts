@@ -14,15 +14,19 @@ import { CurrentPath } from './current-path';
 import type { CollectedImage, PlacedImage } from './draw-images';
 import { SHADING_OPERATORS } from './draw-shadings';
 import { FileColors } from './file-colors';
+import type { PdfFont } from './font-types';
 import { PdfGraphicsState } from './graphics-state';
 import { IMAGE_OPERATORS } from './object-operators';
 import type { ContentRun, Operator, RunContext, Work } from './operators';
 import { endMarked, MARKED_CONTENT_OPERATORS, OptionalContent } from './optional-content';
+import type { PdfReadOptions } from './import-pages';
 import { PATH_OPERATORS } from './path-operators';
 import type { Tile } from './patterns';
 import { STATE_OPERATORS } from './state-operators';
+import { TextDrawing } from './text-drawing';
+import { TEXT_OPERATORS } from './text-operators';
 
-export interface InterpreterOptions {
+export interface InterpreterOptions extends PdfReadOptions {
   builder?: ImportTreeBuilder;
   /** Operators that may be carried out for a page. */
   maxOps?: number;
@@ -35,6 +39,7 @@ const OPERATORS = new Map<PdfCommand, Operator>(
     ...SHADING_OPERATORS,
     ...IMAGE_OPERATORS,
     ...MARKED_CONTENT_OPERATORS,
+    ...TEXT_OPERATORS,
   }).map(([name, operate]) => [PdfCommand.get(name), operate]),
 );
 
@@ -61,6 +66,7 @@ export class PdfContentInterpreter {
   readonly tiles = new Map<PdfStream, Map<string, Tile | null>>();
   readonly gradients = new Map<PdfDict, Map<string, Paint | null>>();
   path = new CurrentPath();
+  readonly text: TextDrawing;
   /** Names the glyph that is being drawn, if its font draws glyphs like pages. */
   glyphKey: string | null = null;
   private page: PdfPage | null = null;
@@ -69,11 +75,12 @@ export class PdfContentInterpreter {
   private opCount = 0;
   private readonly maxOps: number;
 
-  constructor(doc: PdfDocument, { builder, maxOps = 4_000_000 }: InterpreterOptions = {}) {
+  constructor(doc: PdfDocument, { builder, maxOps = 4_000_000, textMode = 'auto', families = [] }: InterpreterOptions = {}) {
     this.doc = doc;
     this.out = builder ?? new ImportTreeBuilder({ keepsOrder: true });
     this.maxOps = maxOps;
     this.layers = new OptionalContent(doc);
+    this.text = new TextDrawing(this, textMode, families);
   }
 
   warn(text: string): void {
@@ -90,6 +97,7 @@ export class PdfContentInterpreter {
     yield* renderAnnotations(this, page, base);
     this.flushText();
     this.out.closeAll();
+    yield* this.text.settle(this.out);
   }
 
   /** Carries out a content stream. */
@@ -132,7 +140,8 @@ export class PdfContentInterpreter {
 
   /** Draws something that interrupts the content around it. */
   *within(stream: PdfStream, work: () => Work): Work {
-    const { path } = this;
+    const { path, text } = this;
+    const { tm, tlm } = text;
     this.path = new CurrentPath();
     this.formStack.push(stream);
     try {
@@ -141,6 +150,7 @@ export class PdfContentInterpreter {
     } finally {
       this.formStack.pop();
       this.path = path;
+      Object.assign(text, { tm, tlm, clip: null });
     }
   }
 
@@ -152,6 +162,8 @@ export class PdfContentInterpreter {
     try {
       this.out.setLayer(this.out.layerFor(key, key));
       yield* work();
+      this.flushText();
+      yield* this.text.settle(this.out);
       return this.out.finish();
     } finally {
       this.out = out;
@@ -162,7 +174,15 @@ export class PdfContentInterpreter {
     this.out.push(this.out.add(node), wraps);
   }
 
-  flushText(): void {}
+  flushText(): void {
+    this.text.flush();
+  }
+
+  /** The font that a value of the file stands for, once all is there that it needs; null for none. */
+  // biome-ignore lint/correctness/useYield: fonts may have to load something
+  *fontOf(_value: PdfValue): Work<PdfFont | null> {
+    return null;
+  }
 
   /** Where a box of the page lies in the document. */
   pageArea(box = 'crop'): Rect {

@@ -6,6 +6,7 @@ export interface FontStyle {
   family: string;
   weight: number;
   style: 'normal' | 'italic';
+  width: 'condensed' | 'normal' | 'expanded';
   category: 'sans' | 'serif' | 'mono' | 'symbol';
   standard: boolean;
 }

@@ -135,9 +135,9 @@ class PageReading {
   private readonly assets = new Map<string, Asset>();
   private readonly pause = timeSlices(SLICE);
 
-  constructor(doc: PdfDocument, _options: PdfReadOptions) {
+  constructor(doc: PdfDocument, options: PdfReadOptions) {
     this.doc = doc;
-    this.it = new PdfContentInterpreter(doc, { builder: this.builder });
+    this.it = new PdfContentInterpreter(doc, { ...options, builder: this.builder });
   }
 
   async read(page: PdfPage, box: string, dx = 0, limits?: Limits): Promise<void> {
@@ -180,9 +180,23 @@ class PageReading {
 
 /** What people should know about an import, as sentences. */
 export function collectImportWarnings(it: PdfContentInterpreter, doc: PdfDocument): string[] {
-  const repaired = doc.repaired ? ['The PDF was damaged and has been repaired; check the artwork.'] : [];
-  return [...repaired, ...it.warnings];
+  const { substituted, outlined, missing } = it.text;
+  const list = (before: string, fonts: ReadonlySet<string>) => {
+    const names = [...fonts];
+    const more = names.length > MOST_NAMES ? '...' : '';
+    return names.length ? [`${before} ${names.slice(0, MOST_NAMES).join(', ')}${more}.`] : [];
+  };
+  return [
+    ...(doc.repaired ? ['The PDF was damaged and has been repaired; check the artwork.'] : []),
+    ...it.warnings,
+    ...list('Fonts that are not available were substituted:', substituted),
+    ...list('Text in fonts that are not available was converted to outlines:', outlined),
+    ...list('Text could not be read, since its fonts are missing or damaged:', missing),
+  ];
 }
+
+/** How many fonts a warning names. */
+const MOST_NAMES = 6;
 
 /** Goes through long work; what it waits for is awaited, and in between the page can run. */
 async function runWork(work: Work, pause: () => Promise<void> | undefined): Promise<void> {

@@ -1,0 +1,358 @@
+import type { TextNode } from '../../../core/document/node';
+import { makeAnchor } from '../../../core/geometry/curves';
+import { applyMatrix, identityMatrix, invertMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
+import type { Matrix, Subpath } from '../../../core/geometry/types';
+import { loadTextFonts } from '../../../type/fonts/load-text-fonts';
+import type { BuilderLayer, ImportTreeBuilder } from '../../import-tree/import-tree-builder';
+import type { ClipEntry, WrapEntry } from '../../import-tree/wrap-entries';
+import type { PdfContentInterpreter } from './content-interpreter';
+import { closeSubpath } from './current-path';
+import { type FamilyMatcher, fontFamilyMatcher } from './font-families';
+import type { GlyphCommand, PdfFont, PdfGlyph } from './font-types';
+import type { PdfGraphicsState } from './graphics-state';
+import type { PdfTextMode } from './import-pages';
+import type { ContentRun, Work } from './operators';
+import { outlineNodes, paintOf, paintStyle } from './paint-styles';
+import { fittingRuns, type Letter, shownLetters, type TextChunk, textNodeOf } from './text-nodes';
+
+/** How text in a font becomes artwork. */
+interface TextStrategy {
+  mode: 'outlines' | 'text';
+  family: string;
+  /** Whether that is the font's own family. */
+  exact: boolean;
+}
+
+/** A chunk that more text of its line may be added to. */
+interface PendingText extends TextChunk {
+  /** Text of another look doesn't belong to it. */
+  key: string;
+  wraps: readonly WrapEntry[];
+  layer: BuilderLayer | null;
+}
+
+/** A glyph with its place from the first one of its string. */
+interface PlacedGlyph {
+  glyph: PdfGlyph;
+  from: number;
+  to: number;
+}
+
+const NAME_LENGTH = 60;
+/** Parts of the type size: smaller gaps are kerning, up to the larger one a space, beyond it another text begins. */
+const SPACE_GAP = 0.22;
+const MOST_GAP = 1;
+const OVERLAP = -0.3;
+const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/;
+
+/** Turns shown strings into texts that can be edited, or into outlines where their font is missing. */
+export class TextDrawing {
+  /** The text matrix, and that of the start of the line. */
+  tm: Matrix = identityMatrix();
+  tlm: Matrix = identityMatrix();
+  /** The clip that letters of this text object add up to. */
+  clip: ClipEntry | null = null;
+  /** Fonts that others stand in for, and those whose text became outlines. */
+  readonly substituted = new Set<string>();
+  readonly outlined = new Set<string>();
+  readonly missing = new Set<string>();
+  private pending: PendingText | null = null;
+  /** Texts whose widths are still to be brought in line with the file. */
+  private fresh: { id: string; letters: readonly Letter[]; scale: number }[] = [];
+  private readonly strategies = new Map<PdfFont, TextStrategy>();
+  private readonly outlines = new WeakMap<PdfFont, Map<number, GlyphCommand[] | null>>();
+  private readonly families: FamilyMatcher;
+  private readonly mode: PdfTextMode;
+  private readonly it: PdfContentInterpreter;
+
+  constructor(it: PdfContentInterpreter, mode: PdfTextMode, families: readonly string[]) {
+    this.it = it;
+    this.mode = mode;
+    this.families = fontFamilyMatcher(families);
+  }
+
+  begin(): void {
+    this.tm = identityMatrix();
+    this.tlm = identityMatrix();
+    this.clip = null;
+  }
+
+  /** Ends a text object; what it clips by holds from now on. */
+  end(gs: PdfGraphicsState): void {
+    if (!this.clip) return;
+    this.flush();
+    gs.wraps = [...gs.wraps, this.clip];
+    this.clip = null;
+  }
+
+  moveLine(x: number, y: number): void {
+    this.tlm = multiplyMatrix(this.tlm, [1, 0, 0, 1, x, y]);
+    this.tm = this.tlm;
+  }
+
+  /** Shows strings, between which numbers move the next glyph back. */
+  *show(run: ContentRun, items: readonly unknown[]): Work {
+    const { gs } = run;
+    const { font, size, tc, tw, th, tr } = gs;
+    if (!font) return;
+    const start = this.tm;
+    const placed: PlacedGlyph[] = [];
+    const scale = font.vertical ? 1 : th;
+    let at = 0;
+    for (const item of items) {
+      if (typeof item === 'number') at -= (item / 1000) * size * scale;
+      if (typeof item !== 'string') continue;
+      for (const glyph of font.decode(item)) {
+        const width = (font.vertical ? -(glyph.advance ?? -1) : glyph.width) * size * scale;
+        placed.push({ glyph, from: at, to: at + width });
+        at += width + (tc + (glyph.space ? tw : 0)) * scale;
+      }
+    }
+    this.tm = multiplyMatrix(start, font.vertical ? [1, 0, 0, 1, 0, -at] : [1, 0, 0, 1, at, 0]);
+    if (!placed.length || tr === 3) return;
+    const clips = tr >= 4;
+    const fills = tr === 0 || tr === 2 || tr === 4 || tr === 6;
+    const strokes = tr === 1 || tr === 2 || tr === 5 || tr === 6;
+    const strategy = this.strategyOf(font);
+    const hasText = placed.every(({ glyph }) => glyph.unicode !== '');
+    const reversed = placed.some(({ glyph }) => RIGHT_TO_LEFT.test(glyph.unicode));
+    if (font.type3 && !(strategy.mode === 'text' && hasText && !clips)) {
+      if (tr !== 7) yield* this.drawGlyphs(run, font, start, placed);
+      return;
+    }
+    const wantsOutlines = strategy.mode === 'outlines' || clips || !hasText || reversed;
+    if (wantsOutlines && font.hasOutlines && !font.type3) {
+      this.showOutlines(run, font, start, placed, { fills, strokes, clips });
+      return;
+    }
+    if (!placed.some(({ glyph }) => glyph.unicode)) this.missing.add(nameOf(font));
+    if (!strategy.exact) this.substituted.add(`${nameOf(font)} (using ${strategy.family})`);
+    if (clips) this.clipByText(gs, font, strategy, start, placed);
+    if (fills || strokes) this.addText(gs, strategy, start, placed, { fills, strokes });
+  }
+
+  /** Places the text that waits for more of its line. */
+  flush(): void {
+    const { pending, it } = this;
+    if (!pending) return;
+    this.pending = null;
+    const letters = shownLetters(pending.letters);
+    if (!letters.length) return;
+    const { node, scale } = textNodeOf({ ...pending, letters });
+    if (!pending.font.vertical) this.fresh.push({ id: node.id, letters, scale });
+    const { out } = it;
+    const { layer } = out;
+    out.add(node);
+    if (pending.layer !== layer) out.setLayer(pending.layer);
+    out.push(node.id, pending.wraps);
+    if (pending.layer !== layer) out.setLayer(layer);
+  }
+
+  /** Gives the new texts of a builder the widths that they have in the file, once their fonts are there. */
+  *settle({ nodes }: ImportTreeBuilder): Work {
+    const fresh = this.fresh.splice(0);
+    const texts = fresh.flatMap(({ id }) => (nodes.get(id) as TextNode | undefined) ?? []);
+    if (!texts.length || typeof document === 'undefined') return;
+    yield loadTextFonts(texts).catch(() => {});
+    for (const [i, { id, letters, scale }] of fresh.entries()) {
+      const node = nodes.get(id);
+      const runs = node?.type === 'text' ? fittingRuns(node, letters, scale) : undefined;
+      if (runs) nodes.set(id, { ...node, runs } as TextNode);
+      if (i % 100 === 99) yield undefined;
+    }
+  }
+
+  private strategyOf(font: PdfFont): TextStrategy {
+    let strategy = this.strategies.get(font);
+    if (strategy) return strategy;
+    const found = this.families.exact(font.info, font.baseFont);
+    const family = found ?? this.families.substitute(font.info);
+    const exact = found !== null;
+    const { type3, hasOutlines, matrix } = font;
+    // Drawn glyphs say nothing of a type size, unless they are made like those of any font.
+    const canBeText = type3 ? exact && Math.abs(matrix[0] - 0.001) < 1e-6 : true;
+    const wantsText = this.mode === 'text' || (this.mode === 'auto' && exact) || !(type3 || hasOutlines);
+    strategy = { mode: canBeText && wantsText ? 'text' : 'outlines', family, exact };
+    this.strategies.set(font, strategy);
+    return strategy;
+  }
+
+  /** From the space of a glyph, where the type size is 1, to the document. */
+  private glyphMatrix(gs: PdfGraphicsState, font: PdfFont, start: Matrix, { glyph, from }: PlacedGlyph): Matrix {
+    const { size, th, rise, ctm } = gs;
+    const [x, y] = font.vertical ? [-(glyph.vx ?? glyph.width / 2) * size * th, -from - (glyph.vy ?? 0.88) * size] : [from, 0];
+    return multiplyMatrix(ctm, multiplyMatrix(start, [size * th, 0, 0, size, x, y + rise]));
+  }
+
+  private showOutlines(
+    run: ContentRun,
+    font: PdfFont,
+    start: Matrix,
+    placed: readonly PlacedGlyph[],
+    { fills, strokes, clips }: { fills: boolean; strokes: boolean; clips: boolean },
+  ): void {
+    const { it } = this;
+    const { gs, context } = run;
+    const subpaths: Subpath[] = [];
+    for (const each of placed)
+      glyphSubpaths(subpaths, this.outlineOf(font, each.glyph), this.glyphMatrix(gs, font, start, each));
+    if (clips) {
+      this.clip ??= { type: 'clip', subpaths: [], evenOdd: false };
+      this.clip.subpaths.push(...subpaths);
+    }
+    if (!subpaths.length || !(fills || strokes)) return;
+    const { exact, mode } = this.strategyOf(font);
+    if (!exact && mode === 'outlines') this.outlined.add(nameOf(font));
+    this.flush();
+    const style = paintStyle(it, gs, context, { fills, strokes });
+    if (!style) return;
+    const [node, ...parts] = outlineNodes(subpaths, false, style, textOf(placed));
+    for (const part of parts) it.out.add(part);
+    it.emit(node, gs);
+  }
+
+  private outlineOf(font: PdfFont, glyph: PdfGlyph): GlyphCommand[] | null {
+    let known = this.outlines.get(font);
+    if (!known) this.outlines.set(font, (known = new Map()));
+    let outline = known.get(glyph.code);
+    if (outline === undefined) {
+      try {
+        outline = font.glyphOutline(glyph);
+      } catch {
+        outline = null;
+      }
+      known.set(glyph.code, outline);
+    }
+    return outline;
+  }
+
+  private addText(
+    gs: PdfGraphicsState,
+    { family }: TextStrategy,
+    start: Matrix,
+    placed: readonly PlacedGlyph[],
+    { fills, strokes }: { fills: boolean; strokes: boolean },
+  ): void {
+    const { it } = this;
+    const font = gs.font!;
+    const fill = fills ? paintOf(it, gs.fill, gs.ca, gs) : null;
+    const stroke = strokes ? paintOf(it, gs.stroke, gs.CA, gs) : null;
+    if (!fill && !stroke) return;
+    const { size, th, rise, tc, bm } = gs;
+    const look = [fill, stroke, strokes ? gs.lw : 0, size, th, rise, tc, bm, family, font.info.weight, font.info.style];
+    const key = JSON.stringify(look);
+    // Backwards where the size is negative.
+    const em = size * (font.vertical ? 1 : th) || 1;
+    const first = placed[0].from;
+    const matrix = multiplyMatrix(
+      gs.ctm,
+      multiplyMatrix(start, font.vertical ? [1, 0, 0, 1, 0, -first] : [1, 0, 0, 1, first, 0]),
+    );
+    const chunk = { font, family, matrix, letters: [], gs: gs.clone(), fill, stroke };
+    let base = this.placeInPending(matrix, key, gs, font);
+    for (const { glyph, from, to } of placed) {
+      const text = plainLetters(glyph.unicode);
+      const last = this.pending?.letters.at(-1);
+      const gap = base === null || !last ? null : (base + from - first - last.to) / em;
+      if (gap === null || gap > MOST_GAP || gap < OVERLAP) {
+        this.flush();
+        const place = from - first;
+        const moved = multiplyMatrix(matrix, font.vertical ? [1, 0, 0, 1, 0, -place] : [1, 0, 0, 1, place, 0]);
+        this.pending = { ...chunk, matrix: moved, letters: [], key, wraps: gs.wraps, layer: it.out.layer };
+        base = -place;
+      } else if (gap > SPACE_GAP && last!.text.trim() && text.trim())
+        this.pending!.letters.push({ text: ' ', from: last!.to, to: base! + from - first });
+      if (text) this.pending!.letters.push({ text, from: base! + from - first, to: base! + to - first });
+    }
+  }
+
+  /** Where on the line of the pending text another string begins; null for one that doesn't go on from it. */
+  private placeInPending(matrix: Matrix, key: string, gs: PdfGraphicsState, font: PdfFont): number | null {
+    const { pending, it } = this;
+    if (!pending || pending.key !== key || pending.font !== font) return null;
+    if (pending.wraps !== gs.wraps || pending.layer !== it.out.layer) return null;
+    const [a, b, c, d, x, y] = multiplyMatrix(invertMatrix(pending.matrix), matrix);
+    if (Math.max(Math.abs(a - 1), Math.abs(b), Math.abs(c), Math.abs(d - 1)) > 0.001) return null;
+    const [along, off] = font.vertical ? [-y, x] : [x, y];
+    return Math.abs(off) < 0.05 * (Math.abs(gs.size) || 1) ? along : null;
+  }
+
+  /** Letters without outlines clip as a text. */
+  private clipByText(
+    gs: PdfGraphicsState,
+    font: PdfFont,
+    { family }: TextStrategy,
+    start: Matrix,
+    placed: readonly PlacedGlyph[],
+  ): void {
+    const letters = placed.map(({ glyph, from, to }) => ({ text: plainLetters(glyph.unicode), from, to }));
+    if (!shownLetters(letters).length) return;
+    const matrix = multiplyMatrix(gs.ctm, start);
+    const fill = { type: 'solid', color: '#000000' } as const;
+    const { node } = textNodeOf({ font, family, matrix, letters, gs, fill, stroke: null });
+    this.clip ??= { type: 'clip', subpaths: [], evenOdd: false };
+    this.clip.text = node;
+  }
+
+  /** Draws the glyphs of a font that describes them like pages, as a group that is named after the text. */
+  private *drawGlyphs(run: ContentRun, font: PdfFont, start: Matrix, placed: readonly PlacedGlyph[]): Work {
+    const { it } = this;
+    const { gs, resources } = run;
+    this.flush();
+    it.out.beginGroup(gs.wraps, { name: textOf(placed) });
+    const { glyphKey } = it;
+    for (const each of placed) {
+      const procedure = font.charProc(each.glyph.code);
+      if (!procedure || it.isTooDeep(procedure)) continue;
+      const state = gs.clone();
+      state.smaskEntry = null;
+      state.ctm = multiplyMatrix(this.glyphMatrix(gs, font, start, each), font.matrix);
+      it.glyphKey = `${font.baseFont}|${[...this.strategies.keys()].indexOf(font)}|${each.glyph.code}`;
+      const context = { base: state.ctm, inForm: true };
+      yield* it.within(procedure, () => it.run(procedure, font.resources ?? resources, state, context));
+    }
+    it.glyphKey = glyphKey;
+    it.out.endGroup();
+  }
+}
+
+const nameOf = ({ info, baseFont }: PdfFont) => info.family || baseFont;
+
+const textOf = (placed: readonly PlacedGlyph[]) =>
+  placed
+    .map(({ glyph }) => glyph.unicode)
+    .join('')
+    .trim()
+    .slice(0, NAME_LENGTH);
+
+/** Joined letters apart, since spelling, search and many fonts don't know them. */
+const plainLetters = (text: string) => text.replace(/[\ufb00-\ufb06]/g, each => each.normalize('NFKD'));
+
+/** Adds the outline of a glyph in document points. */
+export function glyphSubpaths(into: Subpath[], commands: readonly GlyphCommand[] | null, matrix: Matrix): void {
+  let current: Subpath | null = null;
+  const place = (x: number, y: number) => applyMatrix(matrix, x, y);
+  for (const command of commands ?? []) {
+    if (command[0] === 'M') {
+      const { x, y } = place(command[1], command[2]);
+      current = { anchors: [makeAnchor(x, y)], closed: false };
+      into.push(current);
+    } else if (!current) continue;
+    else if (command[0] === 'L') {
+      const { x, y } = place(command[1], command[2]);
+      current.anchors.push(makeAnchor(x, y));
+    } else if (command[0] === 'C') {
+      const [, x1, y1, x2, y2, x3, y3] = command;
+      const out = place(x1, y1);
+      const last = current.anchors[current.anchors.length - 1];
+      last.ox = out.x;
+      last.oy = out.y;
+      const [inner, at] = [place(x2, y2), place(x3, y3)];
+      current.anchors.push(makeAnchor(at.x, at.y, inner.x, inner.y));
+    } else {
+      closeSubpath(current);
+      if (current.anchors.length < 2) into.splice(into.indexOf(current), 1);
+      current = null;
+    }
+  }
+}
