@@ -1,14 +1,12 @@
-import { inflateRect } from '../../../core/bounds/rects';
+import { inflateRect, transformRectBounds } from '../../../core/bounds/rects';
 import type { Node } from '../../../core/document/node';
+import { invertMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
 import { maskArtOf } from '../../../core/live/mask-art';
 import type { PaintContext } from './paint-context';
 import { matrixOps, rectOps } from './path-operators';
 import { SHADES, type Shade } from './pdf-colors';
 import type { PdfFilePainter } from './pdf-file-painter';
-
-/** Larger than any drawing: a mask's artwork may lie anywhere and be moved onto its object. */
-const EVERYWHERE: Rect = { x: -100_000, y: -100_000, w: 200_000, h: 200_000 };
 
 /**
  * The state that masks begin with. It should be theirs anyway, but some viewers go on with that of the object, which is
@@ -34,7 +32,9 @@ export async function maskEntry(
 ): Promise<string> {
   const { colors } = painter;
   return colors.shaded(shade, async () => {
-    const context = painter.context({ cull: EVERYWHERE }, patternBase);
+    // What the mask does beside its object doesn't matter; its artwork may have been moved onto that.
+    const cull = transformRectBounds(inflateRect(bounds, 2), patternBase && invertMatrix(patternBase));
+    const context = painter.context({ cull }, patternBase);
     painter.use(context, painter.shared(FRESH_STATE));
     const area = rectOps(inflateRect(bounds, 2));
     context.ops.push(`${ground} g\n${area}f\n`);

@@ -4,8 +4,8 @@ import { isMasked, type MaskArt, maskArtOf } from '../../../core/live/mask-art';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
 
-/** Larger than any drawing, around the origin: whatever a mask doesn't reach would be hidden. */
-const EVERYWHERE = ' x="-100000" y="-100000" width="200000" height="200000"';
+/** Larger than any drawing, be it a row of a thousand pages: whatever a mask doesn't reach would be hidden. */
+const EVERYWHERE = ' x="-1000000" y="-1000000" width="2000000" height="2000000"';
 
 /** The attribute that makes what is in an element transparent as a node's opacity mask says; empty without a mask. */
 export function maskAttr(writer: SvgFileWriter, node: Node): Markup {
