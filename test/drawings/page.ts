@@ -5,7 +5,7 @@ import { installFeatures } from '../../src/install';
 import { readSvgFileText, svgToDocument } from '../../src/io/svg/reader/open-svg';
 import { renderRegion } from '../../src/raster/render-region';
 import { startApp } from '../../src/shell/app/start-app';
-import { addOfflineFonts } from '../../src/type/fonts/catalog';
+import { addOfflineFonts, fontList } from '../../src/type/fonts/catalog';
 import { unlikePixels } from '../fixtures/unlike-pixels';
 
 export interface Comparison {
@@ -64,7 +64,7 @@ async function openSvg(blob: Blob): Promise<ImportedDocument> {
 async function openPdf(blob: Blob, { password, textMode }: CompareOptions): Promise<ImportedDocument> {
   const { importPdfPages, pdfDocumentOf } = await import('../../src/io/pdf/read/import-pages');
   const source = pdfDocumentOf(new Uint8Array(await blob.arrayBuffer()), { password });
-  return importPdfPages(source, { pages: [0], textMode });
+  return importPdfPages(source, { pages: [0], textMode, families: fontList().map(({ family }) => family) });
 }
 
 async function decoded(address: string): Promise<HTMLImageElement> {

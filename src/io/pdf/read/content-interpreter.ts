@@ -4,6 +4,10 @@ import type { Paint } from '../../../core/document/paint-types';
 import type { Matrix, Rect } from '../../../core/geometry/types';
 import type { PatternSwatch } from '../../../paint/model/pattern-definitions';
 import { ImportTreeBuilder } from '../../import-tree/import-tree-builder';
+import { cmapsNeeded } from '../fonts/composite-font';
+import { type FontCache, pdfFontFor } from '../fonts/font-cache';
+import { loadCMaps } from '../fonts/named-cmaps';
+import type { PdfFont } from '../fonts/pdf-font';
 import { PdfLexer } from '../objects/lexer';
 import { PdfParser } from '../objects/parser';
 import type { PdfDocument } from '../objects/pdf-document';
@@ -14,12 +18,11 @@ import { CurrentPath } from './current-path';
 import type { CollectedImage, PlacedImage } from './draw-images';
 import { SHADING_OPERATORS } from './draw-shadings';
 import { FileColors } from './file-colors';
-import type { PdfFont } from './font-types';
 import { PdfGraphicsState } from './graphics-state';
+import type { PdfReadOptions } from './import-pages';
 import { IMAGE_OPERATORS } from './object-operators';
 import type { ContentRun, Operator, RunContext, Work } from './operators';
 import { endMarked, MARKED_CONTENT_OPERATORS, OptionalContent } from './optional-content';
-import type { PdfReadOptions } from './import-pages';
 import { PATH_OPERATORS } from './path-operators';
 import type { Tile } from './patterns';
 import { STATE_OPERATORS } from './state-operators';
@@ -66,6 +69,7 @@ export class PdfContentInterpreter {
   readonly tiles = new Map<PdfStream, Map<string, Tile | null>>();
   readonly gradients = new Map<PdfDict, Map<string, Paint | null>>();
   path = new CurrentPath();
+  private readonly fonts: FontCache = new Map();
   readonly text: TextDrawing;
   /** Names the glyph that is being drawn, if its font draws glyphs like pages. */
   glyphKey: string | null = null;
@@ -75,7 +79,10 @@ export class PdfContentInterpreter {
   private opCount = 0;
   private readonly maxOps: number;
 
-  constructor(doc: PdfDocument, { builder, maxOps = 4_000_000, textMode = 'auto', families = [] }: InterpreterOptions = {}) {
+  constructor(
+    doc: PdfDocument,
+    { builder, maxOps = 4_000_000, textMode = 'auto', families = [] }: InterpreterOptions = {},
+  ) {
     this.doc = doc;
     this.out = builder ?? new ImportTreeBuilder({ keepsOrder: true });
     this.maxOps = maxOps;
@@ -179,9 +186,10 @@ export class PdfContentInterpreter {
   }
 
   /** The font that a value of the file stands for, once all is there that it needs; null for none. */
-  // biome-ignore lint/correctness/useYield: fonts may have to load something
-  *fontOf(_value: PdfValue): Work<PdfFont | null> {
-    return null;
+  *fontOf(value: PdfValue): Work<PdfFont | null> {
+    const names = cmapsNeeded(this.doc.fetch(value));
+    if (names.length) yield loadCMaps(names).catch(() => {});
+    return pdfFontFor(this.doc, value, this.fonts);
   }
 
   /** Where a box of the page lies in the document. */

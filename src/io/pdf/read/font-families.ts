@@ -1,4 +1,4 @@
-import type { FontStyle } from './font-types';
+import type { FontStyle } from '../fonts/font-style';
 
 /** Families that stand in for others, the best first. */
 const STAND_INS: Readonly<Record<FontStyle['category'], readonly string[]>> = {

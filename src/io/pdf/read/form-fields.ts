@@ -1,10 +1,10 @@
 import { clamp } from '../../../base/numbers';
-import { formatPdfNumber as f } from '../objects/pdf-syntax';
+import type { PdfFont } from '../fonts/pdf-font';
 import { PdfLexer, textBytes } from '../objects/lexer';
+import { formatPdfNumber as f } from '../objects/pdf-syntax';
 import { decodeTextString } from '../objects/text-strings';
 import { EOF, isCommand, PdfDict, PdfName, PdfStream, type PdfValue } from '../objects/values';
 import type { PdfContentInterpreter } from './content-interpreter';
-import type { PdfFont } from './font-types';
 import { numbersOf, type Work } from './operators';
 
 /** Between the border of a field and its text, in points. */
@@ -19,7 +19,11 @@ const PASSWORD = 1 << 13;
  * The look of a field that was filled by a program which left that to viewers: its value in the font, size and colour that
  * the field names. Null for buttons and signatures.
  */
-export function* fieldAppearance(it: PdfContentInterpreter, field: PdfDict, rect: readonly number[]): Work<PdfStream | null> {
+export function* fieldAppearance(
+  it: PdfContentInterpreter,
+  field: PdfDict,
+  rect: readonly number[],
+): Work<PdfStream | null> {
   const type = inherited(field, 'FT');
   if (!(type instanceof PdfName) || (type.name !== 'Tx' && type.name !== 'Ch')) return null;
   const form = it.doc.catalog.dict('AcroForm');
@@ -77,7 +81,9 @@ function readStyle(style: string): { fontName: string; size: number; colour: str
       found.fontName = first.name;
       found.size = Number(second) || 0;
     } else if (isCommand(token) && ['g', 'rg', 'k'].includes(token.cmd))
-      found.colour = `${numbersOf(args).map(each => f(each)).join(' ')} ${token.cmd}`;
+      found.colour = `${numbersOf(args)
+        .map(each => f(each))
+        .join(' ')} ${token.cmd}`;
     args.length = 0;
   }
   return found;

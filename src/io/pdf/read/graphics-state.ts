@@ -1,9 +1,9 @@
 import type { BlendMode } from '../../../core/document/node';
 import type { Matrix } from '../../../core/geometry/types';
 import type { WrapEntry } from '../../import-tree/wrap-entries';
+import type { PdfFont } from '../fonts/pdf-font';
 import { DEVICE_SPACES, type PdfColorSpace } from '../objects/color-spaces';
 import type { PdfDict, PdfStream } from '../objects/values';
-import type { PdfFont } from './font-types';
 
 /** A pattern as it was chosen for painting. */
 export interface PatternColor {

@@ -5,10 +5,11 @@ import type { Matrix, Subpath } from '../../../core/geometry/types';
 import { loadTextFonts } from '../../../type/fonts/load-text-fonts';
 import type { BuilderLayer, ImportTreeBuilder } from '../../import-tree/import-tree-builder';
 import type { ClipEntry, WrapEntry } from '../../import-tree/wrap-entries';
+import type { GlyphCommand } from '../fonts/glyph-pen';
+import type { PdfFont, PdfGlyph } from '../fonts/pdf-font';
 import type { PdfContentInterpreter } from './content-interpreter';
 import { closeSubpath } from './current-path';
 import { type FamilyMatcher, fontFamilyMatcher } from './font-families';
-import type { GlyphCommand, PdfFont, PdfGlyph } from './font-types';
 import type { PdfGraphicsState } from './graphics-state';
 import type { PdfTextMode } from './import-pages';
 import type { ContentRun, Work } from './operators';
@@ -60,7 +61,6 @@ export class TextDrawing {
   /** Texts whose widths are still to be brought in line with the file. */
   private fresh: { id: string; letters: readonly Letter[]; scale: number }[] = [];
   private readonly strategies = new Map<PdfFont, TextStrategy>();
-  private readonly outlines = new WeakMap<PdfFont, Map<number, GlyphCommand[] | null>>();
   private readonly families: FamilyMatcher;
   private readonly mode: PdfTextMode;
   private readonly it: PdfContentInterpreter;
@@ -178,9 +178,16 @@ export class TextDrawing {
   }
 
   /** From the space of a glyph, where the type size is 1, to the document. */
-  private glyphMatrix(gs: PdfGraphicsState, font: PdfFont, start: Matrix, { glyph, from }: PlacedGlyph): Matrix {
+  private glyphMatrix(
+    gs: PdfGraphicsState,
+    font: PdfFont,
+    start: Matrix,
+    { glyph, from }: PlacedGlyph,
+  ): Matrix {
     const { size, th, rise, ctm } = gs;
-    const [x, y] = font.vertical ? [-(glyph.vx ?? glyph.width / 2) * size * th, -from - (glyph.vy ?? 0.88) * size] : [from, 0];
+    const [x, y] = font.vertical
+      ? [-(glyph.vx ?? glyph.width / 2) * size * th, -from - (glyph.vy ?? 0.88) * size]
+      : [from, 0];
     return multiplyMatrix(ctm, multiplyMatrix(start, [size * th, 0, 0, size, x, y + rise]));
   }
 
@@ -195,7 +202,7 @@ export class TextDrawing {
     const { gs, context } = run;
     const subpaths: Subpath[] = [];
     for (const each of placed)
-      glyphSubpaths(subpaths, this.outlineOf(font, each.glyph), this.glyphMatrix(gs, font, start, each));
+      glyphSubpaths(subpaths, font.glyphOutline(each.glyph), this.glyphMatrix(gs, font, start, each));
     if (clips) {
       this.clip ??= { type: 'clip', subpaths: [], evenOdd: false };
       this.clip.subpaths.push(...subpaths);
@@ -211,21 +218,6 @@ export class TextDrawing {
     it.emit(node, gs);
   }
 
-  private outlineOf(font: PdfFont, glyph: PdfGlyph): GlyphCommand[] | null {
-    let known = this.outlines.get(font);
-    if (!known) this.outlines.set(font, (known = new Map()));
-    let outline = known.get(glyph.code);
-    if (outline === undefined) {
-      try {
-        outline = font.glyphOutline(glyph);
-      } catch {
-        outline = null;
-      }
-      known.set(glyph.code, outline);
-    }
-    return outline;
-  }
-
   private addText(
     gs: PdfGraphicsState,
     { family }: TextStrategy,
@@ -239,7 +231,19 @@ export class TextDrawing {
     const stroke = strokes ? paintOf(it, gs.stroke, gs.CA, gs) : null;
     if (!fill && !stroke) return;
     const { size, th, rise, tc, bm } = gs;
-    const look = [fill, stroke, strokes ? gs.lw : 0, size, th, rise, tc, bm, family, font.info.weight, font.info.style];
+    const look = [
+      fill,
+      stroke,
+      strokes ? gs.lw : 0,
+      size,
+      th,
+      rise,
+      tc,
+      bm,
+      family,
+      font.info.weight,
+      font.info.style,
+    ];
     const key = JSON.stringify(look);
     // Backwards where the size is negative.
     const em = size * (font.vertical ? 1 : th) || 1;
@@ -257,7 +261,10 @@ export class TextDrawing {
       if (gap === null || gap > MOST_GAP || gap < OVERLAP) {
         this.flush();
         const place = from - first;
-        const moved = multiplyMatrix(matrix, font.vertical ? [1, 0, 0, 1, 0, -place] : [1, 0, 0, 1, place, 0]);
+        const moved = multiplyMatrix(
+          matrix,
+          font.vertical ? [1, 0, 0, 1, 0, -place] : [1, 0, 0, 1, place, 0],
+        );
         this.pending = { ...chunk, matrix: moved, letters: [], key, wraps: gs.wraps, layer: it.out.layer };
         base = -place;
       } else if (gap > SPACE_GAP && last!.text.trim() && text.trim())
@@ -329,7 +336,11 @@ const textOf = (placed: readonly PlacedGlyph[]) =>
 const plainLetters = (text: string) => text.replace(/[\ufb00-\ufb06]/g, each => each.normalize('NFKD'));
 
 /** Adds the outline of a glyph in document points. */
-export function glyphSubpaths(into: Subpath[], commands: readonly GlyphCommand[] | null, matrix: Matrix): void {
+export function glyphSubpaths(
+  into: Subpath[],
+  commands: readonly GlyphCommand[] | null,
+  matrix: Matrix,
+): void {
   let current: Subpath | null = null;
   const place = (x: number, y: number) => applyMatrix(matrix, x, y);
   for (const command of commands ?? []) {

@@ -6,7 +6,7 @@ import type { ResolvedStyle, TextRun } from '../../../core/document/text-types';
 import { matrixScaleFactor, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import { measureTextWidth } from '../../../type/engine/measure-text';
-import type { PdfFont } from './font-types';
+import type { PdfFont } from '../fonts/pdf-font';
 import type { PdfGraphicsState } from './graphics-state';
 import { strokeStyle } from './paint-styles';
 
@@ -94,7 +94,8 @@ export function fittingRuns(node: TextNode, given: readonly Letter[], scale: num
       ...(horizontalScale !== char.horizontalScale && { horizontalScale }),
     };
     const last = runs.at(-1);
-    if (last && last.tracking === run.tracking && last.horizontalScale === run.horizontalScale) last.len += len;
+    if (last && last.tracking === run.tracking && last.horizontalScale === run.horizontalScale)
+      last.len += len;
     else runs.push(run);
   };
   const letters = shownLetters(given);
