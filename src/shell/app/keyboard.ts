@@ -10,7 +10,7 @@ import { isSliderKey } from '../ui/slider-keys';
 import { topDialog } from '../ui/top-dialog';
 import type { App } from './app';
 import { leaveKeysToInputMethods } from './composed-keys';
-import { heldKeys } from './held-keys';
+import { type HeldKeys, heldKeys } from './held-keys';
 import { keepFocusPlace } from './keep-focus';
 import { keepShortcutsFromBrowser } from './keep-shortcuts';
 import { returnKeysToCanvas } from './return-keys';
@@ -53,9 +53,10 @@ export function installKeyboard(app: App): void {
   const held = heldKeys(app);
   const press = (event: KeyboardEvent): void => {
     if (!app.root.isConnected || event.defaultPrevented || topDialog()) return;
-    const isSettled = held.any ? belongsToTarget(event) : onKeyDown(app, event);
+    const waits = held.any || held.awaitsDialog;
+    const isSettled = waits ? belongsToTarget(event) : onKeyDown(app, event, held);
     // Tab leads from one control to the next.
-    if (!isSettled && !app.isComplete && event.key !== 'Tab') held.hold(event);
+    if (!isSettled && (waits || !app.isComplete) && event.key !== 'Tab') held.hold(event);
   };
   const release = (event: KeyboardEvent): void => {
     if (!app.root.isConnected) return;
@@ -96,7 +97,7 @@ export function indexToolShortcuts(app: App): void {
 }
 
 /** Each step answers whether the key is settled, and the first that does ends the matter. */
-function onKeyDown(app: App, event: KeyboardEvent): boolean {
+function onKeyDown(app: App, event: KeyboardEvent, held: HeldKeys): boolean {
   if (event.key === 'Escape' && closePopover()) {
     event.preventDefault();
     return true;
@@ -105,7 +106,7 @@ function onKeyDown(app: App, event: KeyboardEvent): boolean {
     event.preventDefault();
     return true;
   }
-  if (belongsToTarget(event) || runShortcut(app, event)) return true;
+  if (belongsToTarget(event) || runShortcut(app, event, held)) return true;
   if (!app.editor) return false;
   if (offerToTools(app, event) || holdSpace(app, event) || holdMod(app, event)) return true;
   if (event.metaKey || event.ctrlKey) return false;
@@ -123,14 +124,17 @@ function belongsToTarget(event: KeyboardEvent): boolean {
 }
 
 /** A disabled command still takes its key, so that it never means something else by surprise. */
-function runShortcut(app: App, event: KeyboardEvent): boolean {
+function runShortcut(app: App, event: KeyboardEvent, held: HeldKeys): boolean {
   const id = app.commands.match(event);
   if (!id || !isForCanvas(event, app)) return false;
   const tool = app.editor && app.tool;
   const asked = tool && (TOOL_FIRST.has(event.key) || isSingleKey(event) || tool.claimsKey?.(event));
   event.preventDefault();
   if (asked && tool.onKeyDown(event)) return true;
-  const run = () => void app.commands.run(id);
+  const run = () => {
+    const running = app.commands.run(id);
+    if (app.commands.label(id).endsWith('...') && !topDialog()) held.untilDialog(running);
+  };
   if (RUNS_DURING_DRAG.test(id)) run();
   else if (!event.repeat || !app.input.active) app.input.afterPress(run);
   return true;

@@ -105,3 +105,27 @@ test('later panels stand where the arrangement of the window has them', async ()
     active: 'character',
   });
 });
+
+test('who answers a dialog that is still being fetched is heard', async () => {
+  await startHalf();
+  let arrive = () => {};
+  const module = new Promise<void>(resolve => {
+    arrive = resolve;
+  });
+  app.commands.register({
+    id: 'slow',
+    label: 'Slow...',
+    shortcut: 'F6',
+    run: async ({ dialogs }) => {
+      await module;
+      ran.push(String(await dialogs.confirm({ title: 'Slow', message: 'Sure?' })));
+    },
+  });
+  app.newDocument();
+  press('F6');
+  press('Enter');
+  press('F7');
+  expect(ran).toEqual([]);
+  arrive();
+  await vi.waitFor(() => expect(ran).toEqual(['true', 'early']));
+});
