@@ -1,6 +1,7 @@
 import { isPathOrCompound } from '../document/appearance';
 import type { DocumentView } from '../document/document-view';
 import type { ImageNode, Node, PathNode, TextNode } from '../document/node';
+import { applyLiveCorners } from '../geometry/corners';
 import { subpathBounds, transformAnchors } from '../geometry/curves';
 import { multiplyMatrix, rotateMatrix } from '../geometry/matrix';
 import type { Frame, Rect } from '../geometry/types';
@@ -98,7 +99,7 @@ function turnedLeafBounds(node: PathNode | TextNode | ImageNode, angle: number):
   const turn = rotateMatrix(-angle);
   const bounds =
     node.type === 'path'
-      ? subpathBounds(transformAnchors(node.anchors, turn), node.closed)
+      ? subpathBounds(transformAnchors(applyLiveCorners(node.anchors, node.closed), turn), node.closed)
       : pointsBounds(transformedRectCorners(localBounds(node), multiplyMatrix(turn, node.transform)));
   turned.set(node, { epoch: boundsVersion(), angle, bounds });
   return bounds;

@@ -4,6 +4,7 @@ import { isPathOrCompound } from '../document/appearance';
 import { DocumentTree } from '../document/document-tree';
 import type { DocumentView } from '../document/document-view';
 import type { ImageNode, Node, TextNode } from '../document/node';
+import { applyLiveCorners } from '../geometry/corners';
 import { subpathBounds, subpathsBounds } from '../geometry/curves';
 import type { Rect } from '../geometry/types';
 import { generateLive, type LiveResult } from '../live/generate-live';
@@ -175,7 +176,9 @@ function measureGeometric(doc: DocumentView, node: Node): Rect | null {
   const standsForItself = !kind || kind.bounds === 'source';
   switch (node.type) {
     case 'path':
-      return standsForItself ? subpathBounds(node.anchors, node.closed) : liveBounds(doc, node, 'geometric');
+      return standsForItself
+        ? subpathBounds(applyLiveCorners(node.anchors, node.closed), node.closed)
+        : liveBounds(doc, node, 'geometric');
     case 'text':
     case 'image':
       return transformRectBounds(localBounds(node), node.transform);

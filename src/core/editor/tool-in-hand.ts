@@ -13,6 +13,8 @@ export interface ToolInHand {
   readonly showsBoundingBox: boolean;
   /** Quick presses at one place are so many strokes, and never a double click. */
   readonly pressesApart: boolean;
+  /** The path that is being drawn point by point. */
+  readonly drawnPath?: string | null;
   /** The application that the tool works in. */
   readonly app: ToolOwner;
   activate(): void;

@@ -183,10 +183,24 @@ function joinCorner(first: Anchor, second: Anchor, corner: CornerGeometry, d: nu
 
 /** The segment without the given lengths at its start and end. */
 function trimSegment(segment: Segment, start: number, end: number): Segment {
+  if (isBareLine(segment)) return trimLine(segment, start, end);
   let kept = segment;
   if (end > 0) kept = splitCubic(kept, tAtLength(kept, effectiveSegmentLength(kept) - end))[0];
   if (start > 0) kept = splitCubic(kept, tAtLength(kept, start))[1];
   return kept;
+}
+
+/** Whether a segment runs straight because it has no handles: what is left of it has none either. */
+function isBareLine([x0, y0, c1x, c1y, c2x, c2y, x1, y1]: Segment): boolean {
+  return c1x === x0 && c1y === y0 && c2x === x1 && c2y === y1;
+}
+
+function trimLine([x0, y0, , , , , x1, y1]: Segment, start: number, end: number): Segment {
+  const length = distance(x0, y0, x1, y1) || 1;
+  const [ux, uy] = [(x1 - x0) / length, (y1 - y0) / length];
+  const from = [x0 + ux * start, y0 + uy * start] as const;
+  const to = [x1 - ux * end, y1 - uy * end] as const;
+  return [...from, ...from, ...to, ...to];
 }
 
 /** The corner between two edges without handles, or null for any other anchor. */

@@ -1,5 +1,6 @@
 import { frameMatrix, fromFramePoint } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
+import { isIdentityTransform } from '../../core/editor/measures';
 import { rulerOrigin } from '../../core/editor/ruler-origin';
 import { rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Frame, Matrix, Point } from '../../core/geometry/types';
@@ -16,6 +17,9 @@ import './transform-section.css';
 
 /** Which point of the selection is measured and held, and whether its proportions are kept: the same everywhere. */
 export const transformSectionState = { ref: 4, link: false };
+
+/** After so many rounds a typed size has been reached, or can't be. */
+const MOST_CORRECTIONS = 3;
 
 /** How far the selection is turned, in degrees counter-clockwise on screen. */
 function selectionAngle(editor: Editor): number {
@@ -124,17 +128,33 @@ interface TransformRequest {
   value: number;
 }
 
+interface TransformStep {
+  label: string;
+  matrix: Matrix;
+}
+
 /** The named step that a value stands for, or null when it changes nothing. */
-type TransformEdit = (request: TransformRequest) => { label: string; matrix: Matrix } | null;
+type TransformEdit = (request: TransformRequest) => TransformStep | null;
 
 function commit(app: App, value: number, edit: TransformEdit, coalesce: string | null): void {
   const { editor } = app;
   const frame = editor && measuredFrame(editor);
   const step = editor && frame && edit({ editor, frame, at: measure(editor, frame), value });
   if (!step) return;
-  changeInStep(editor.doc, step.label, coalesce, () =>
-    applySelectionTransform(editor, step.label, step.matrix, { whole: !measuresPoints(editor) }),
-  );
+  const apply = ({ label, matrix }: TransformStep) =>
+    applySelectionTransform(editor, label, matrix, { whole: !measuresPoints(editor) });
+  changeInStep(editor.doc, step.label, coalesce, () => {
+    apply(step);
+    const { lastTransform } = editor;
+    // Corners and strokes that keep their size take another share of it than before.
+    for (let round = 0; step.label === 'Scale' && round < MOST_CORRECTIONS; round++) {
+      const scaled = measuredFrame(editor);
+      const rest = scaled && edit({ editor, frame: scaled, at: measure(editor, scaled), value });
+      if (!rest || isIdentityTransform(rest.matrix)) break;
+      apply(rest);
+    }
+    editor.lastTransform = lastTransform;
+  });
 }
 
 function moveBy(dx: number, dy: number): ReturnType<TransformEdit> {

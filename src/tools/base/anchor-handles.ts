@@ -52,13 +52,18 @@ function isHandleShown(editor: Editor, path: PathNode, index: number, part: Hand
   const last = anchors.length - 1;
   const incoming = part === 'in';
   if (!(incoming ? hasInHandle : hasOutHandle)(anchors[index])) return false;
-  if (!closed && index === (incoming ? 0 : last)) return false;
+  // At the ends no segment follows, unless the path is still being drawn.
+  if (!closed && index === (incoming ? 0 : last) && (incoming || !isBeingDrawn(editor, path))) return false;
   const selected = editor.selectedAnchors(path.id);
   if (selected.size > 1 && !editor.prefs.get('showMultiHandles')) return false;
   if (selected.has(index)) return true;
   if (!editor.anchors.has(path.id)) return false;
   if (incoming) return selected.has(index === 0 ? last : index - 1);
   return selected.has(index === last ? 0 : index + 1);
+}
+
+function isBeingDrawn({ tool }: Editor, { id }: PathNode): boolean {
+  return tool?.drawnPath === id;
 }
 
 /**

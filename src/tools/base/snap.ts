@@ -61,6 +61,40 @@ export function snapPoint(
   return result;
 }
 
+/**
+ * What is left of a snap for a point that may only move along a direction: it goes along that as far as the nearer of
+ * both corrections asks for.
+ */
+export function snapAlong(
+  free: Point,
+  direction: Point,
+  { x, y, lines }: Point & AlignmentGuides,
+): Point & AlignmentGuides {
+  const snapped = { x, y };
+  let used: 'x' | 'y' | null = null;
+  let by = 0;
+  for (const axis of ['x', 'y'] as const) {
+    if (Math.abs(direction[axis]) < 1e-9 || snapped[axis] === free[axis]) continue;
+    const factor = (snapped[axis] - free[axis]) / direction[axis];
+    if (used && Math.abs(factor) >= Math.abs(by)) continue;
+    by = factor;
+    used = axis;
+  }
+  const isUsed = ({ x1, y1, x2, y2 }: AlignmentGuides['lines'][number]) =>
+    used === 'x' ? x1 === x2 : used === 'y' && y1 === y2;
+  return {
+    x: free.x + direction.x * by,
+    y: free.y + direction.y * by,
+    lines: lines.filter(isUsed),
+    labels: [],
+  };
+}
+
+/** Where the end of a dragged handle goes: onto the grid where points do, and else to where the pointer is. */
+export function snapHandle(editor: Editor, { x, y }: Point): Point {
+  return editor.viewOptions.snapToGrid ? snapPoint(editor, x, y, null) : { x, y };
+}
+
 /** Puts a point into line with others, on each axis for itself. */
 function alignPoint(result: PointSnap, { index }: SnapContext, tolerance: number): void {
   const { x, y } = result;

@@ -25,6 +25,10 @@ export class PathDrawingTool extends GestureTool {
     return node?.type === 'path' && !node.closed && editor?.selection.has(node.id) ? node : null;
   }
 
+  get drawnPath(): string | null {
+    return this.path?.id ?? null;
+  }
+
   override isDrawing(): boolean {
     return !!this.path;
   }

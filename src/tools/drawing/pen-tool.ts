@@ -12,7 +12,7 @@ import { ANCHOR_REACH, type AnchorHit, anchorHandleAt, offsetAnchor } from '../b
 import { type Gesture, isDragged, reachOf } from '../base/gesture';
 import { newArtStyle } from '../base/new-art-style';
 import { reshapePath } from '../base/reshape-path';
-import { snapPoint } from '../base/snap';
+import { snapAlong, snapHandle, snapPoint } from '../base/snap';
 import { collectSnapPoints } from '../base/snap-points';
 import { removeObject } from '../operations/selected-objects';
 import {
@@ -33,6 +33,8 @@ type Pull = 'new' | 'existing' | 'convert' | 'closing';
 
 /** How far a press has to move before it pulls handles, in screen pixels. */
 const PULL_THRESHOLD = 2;
+/** What lies no farther apart was brought together by snapping. */
+const SAME_PLACE = 1e-6;
 
 /** Draws paths point by point: a click makes a corner, a drag a smooth point. */
 export class PenTool extends PathDrawingTool {
@@ -47,7 +49,7 @@ export class PenTool extends PathDrawingTool {
   override onHover(event: ToolEvent): void {
     const { editor, path } = this;
     if (!editor) return;
-    this.cursorPt = path && event.shift ? this.constrained(path.anchors.at(-1)!, event) : event;
+    this.cursorPt = path ? this.placeOf(editor, path, event) : event;
     this.setCursor(`var(--cursor-pen${this.cursorSuffix(editor, path, event)})`);
     if (path) this.overlay();
   }
@@ -96,7 +98,8 @@ export class PenTool extends PathDrawingTool {
     if (path) {
       const { anchors } = path;
       if (isNear(editor, event, anchors.at(-1)!)) return '-convert';
-      if (anchors.length > 1 && isNear(editor, event, anchors[0])) return '-close';
+      if (anchors.length > 1 && (isNear(editor, event, anchors[0]) || this.isSnappedTo(anchors[0])))
+        return '-close';
     }
     if (findOpenPathEnd(editor, event.sx, event.sy, path?.id ?? null)) return '-continue';
     if (path || !this.editsSelection(event)) return '';
@@ -107,6 +110,23 @@ export class PenTool extends PathDrawingTool {
   /** Whether a click on a selected path adds or removes an anchor instead of starting another path. */
   private editsSelection({ shift }: ToolEvent): boolean {
     return this.app.prefs.get('autoAddDelete') && !shift;
+  }
+
+  /** Where the next point of a path goes: with Shift along a direction from the last one. */
+  private placeOf(editor: Editor, { id, anchors }: PathNode, event: ToolEvent): Point {
+    const last = anchors.at(-1)!;
+    const free = event.shift ? this.constrained(last, event) : event;
+    const snapped = snapPoint(editor, free.x, free.y, collectSnapPoints(editor, new Set([id])));
+    const { x, y } = event.shift
+      ? snapAlong(free, { x: free.x - last.x, y: free.y - last.y }, snapped)
+      : snapped;
+    return { x, y };
+  }
+
+  /** Whether the next point would fall onto an anchor, though the pointer isn't at it. */
+  private isSnappedTo({ x, y }: Anchor): boolean {
+    const { cursorPt } = this;
+    return !!cursorPt && Math.hypot(cursorPt.x - x, cursorPt.y - y) < SAME_PLACE;
   }
 
   private constrained(from: Point, { x, y }: Point): Point {
@@ -176,7 +196,8 @@ export class PenTool extends PathDrawingTool {
     const { anchors } = path;
     const reach = reachOf(event, END_REACH);
     const last = anchors.length - 1;
-    if (last > 0 && isNear(editor, event, anchors[0], reach)) {
+    this.cursorPt = this.placeOf(editor, path, event);
+    if (last > 0 && (isNear(editor, event, anchors[0], reach) || this.isSnappedTo(anchors[0]))) {
       reshapePath(doc, path, anchors, { closed: true });
       return this.pullHandles(editor, 'closing', 0, anchors[0]);
     }
@@ -188,9 +209,7 @@ export class PenTool extends PathDrawingTool {
     }
     const other = findOpenPathEnd(editor, event.sx, event.sy, path.id, reach);
     if (other) return this.joinPath(editor, path, other);
-    const { x, y } = event.shift
-      ? this.constrained(anchors[last], event)
-      : snapPoint(editor, event.x, event.y, collectSnapPoints(editor, new Set([path.id])));
+    const { x, y } = this.cursorPt;
     reshapePath(doc, path, [...anchors, makeAnchor(x, y)]);
     editor.selectAnchors(path.id, [last + 1]);
     return this.pullHandles(editor, 'new', last + 1, { x, y });
@@ -231,7 +250,12 @@ export class PenTool extends PathDrawingTool {
         pulling ||= isDragged(editor, from, event, PULL_THRESHOLD);
         if (pulling)
           change(anchor =>
-            pulled(anchor, pull, event.shift ? this.constrained(from, event) : event, event.alt),
+            pulled(
+              anchor,
+              pull,
+              event.shift ? this.constrained(from, event) : snapHandle(editor, event),
+              event.alt,
+            ),
           );
       },
       end: () => {

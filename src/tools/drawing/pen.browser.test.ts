@@ -76,6 +76,20 @@ describe('the pen', () => {
     expect(handles(path().anchors[1])).toEqual([0, 0, 0, 30]);
   });
 
+  test('on the grid, points and handles snap, and what snapping brings together closes', () => {
+    const { editor } = hand;
+    editor.doc.transact('Grid', () => editor.doc.updateRoot({ grid: { spacing: 100, subdivisions: 1 } }));
+    editor.setViewOption('snapToGrid', true);
+    clicks([90, 110], [190, 90]);
+    hand.drag([
+      [210, 210],
+      [290, 220],
+    ]);
+    expect(path().anchors[2]).toMatchObject({ x: 200, y: 200, ox: 300, oy: 200 });
+    hand.click([140, 70]);
+    expect(path()).toMatchObject({ closed: true, anchors: { length: 3 } });
+  });
+
   test('Escape and another tool end a path; a single point is none', () => {
     hand.click([100, 100]);
     expect(hand.key('Escape')).toBe(true);
@@ -205,4 +219,16 @@ test('the curvature tool leads a curve through its points and bends it at corner
   hand.click([100, 200]);
   expect(path()).toMatchObject({ closed: true });
   expect(hand.editor.topSelection()).toEqual([path().id]);
+  // The points of a path that is done are moved, and curves that were led through them follow.
+  hand.app.setTool('curvature');
+  const before = path().anchors;
+  const count = hand.editor.doc.children('layer').length;
+  const { x, y } = before[1];
+  hand.editor.select([path().id]);
+  hand.drag([
+    [x, y],
+    [x + 10, y - 20],
+  ]);
+  expect(points()[1]).toEqual([x + 10, y - 20]);
+  expect(hand.editor.doc.children('layer')).toHaveLength(count);
 });

@@ -11,7 +11,9 @@ import { polygon } from '../../core/render/selection-outlines';
 import { type Gesture, isDragged, reachOf, showDistance } from '../base/gesture';
 import { GestureTool } from '../base/gesture-tool';
 import { hitTestDocument } from '../base/hit-test';
-import { type FramePart, framePartAt, resizeCursorFor, scaleFrameTo } from '../base/selection-frame';
+import { type FramePart, framePartAt, resizeCursorFor } from '../base/selection-frame';
+import { scaleFrameSnapped } from '../base/snap-frame-handle';
+import { collectSnapPoints } from '../base/snap-points';
 import { TransformSession } from '../base/transform-session';
 import { rotateObjects } from '../selection/object-gestures';
 import { controlBounds, distortPaths, isDistortable, pathsToDistort } from './distort-paths';
@@ -182,6 +184,7 @@ export class FreeTransformTool extends GestureTool {
     const session = this.open('Scale');
     if (!session) return null;
     const { dx: handleX, dy: handleY } = boundingBoxHandles(editor, frame)[handle];
+    const snap = collectSnapPoints(editor, new Set(session.ids));
     let moved = false;
     let shearing = false;
     return this.constrained({
@@ -205,7 +208,7 @@ export class FreeTransformTool extends GestureTool {
         }
         const pointer = { x: handleX + by.x, y: handleY + by.y };
         const options = { fromCenter: event.alt, proportional: event.shift };
-        const { matrix, w, h } = scaleFrameTo(frame, handle, pointer, options);
+        const { matrix, w, h } = scaleFrameSnapped(editor, frame, handle, pointer, options, snap);
         session.apply(matrix);
         const text = `W: ${formatDocLength(editor, w)}\nH: ${formatDocLength(editor, h)}`;
         editor.feedback = { sx: event.sx, sy: event.sy, text };

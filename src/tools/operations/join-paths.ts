@@ -1,8 +1,10 @@
 import { UserError } from '../../base/user-error';
-import type { NodePatch, PathNode } from '../../core/document/node';
+import { childRecords } from '../../core/document/document-view';
+import type { Node, NodePatch, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { reverseAnchors } from '../../core/geometry/curves';
 import type { Anchor } from '../../core/geometry/types';
+import { isPlainGroup } from '../../core/live/live-kinds';
 import { reshapePath } from '../base/reshape-path';
 import { removeObjects } from './selected-objects';
 
@@ -19,20 +21,72 @@ export interface JoinedPiece {
 /** What features keep beside the anchors of a path, for the path `into` that becomes a whole line. */
 export const joinHooks = new Set<(into: PathNode, pieces: readonly JoinedPiece[]) => NodePatch>();
 
-/** Closes the one selected open path, or joins several to one, each time by the ends that are nearest. */
+/** Paths in the order in which they make one line. */
+interface Line {
+  /** The one that becomes the whole line. */
+  into: PathNode;
+  pieces: readonly JoinedPiece[];
+  closes: boolean;
+}
+
+/**
+ * Joins the two ends that were picked. Without such it closes the one selected open path, or joins several, each time by
+ * the ends that are nearest; a line that comes back to its beginning is closed, and the next one begins.
+ */
 export function joinPaths(editor: Editor): void {
   const { doc } = editor;
-  const paths = editor
-    .topSelection()
-    .map(id => doc.get(id))
-    .filter((node): node is PathNode => node?.type === 'path' && !node.closed && node.anchors.length > 0);
-  const [first, ...others] = paths;
-  if (!first) throw new UserError('Select an open path or two open endpoints to join.');
+  const paths = selectedOpenPaths(editor);
+  if (!paths.length) throw new UserError('Select an open path or two open endpoints to join.');
+  const lines = pickedLine(editor, paths) ?? (paths.length > 1 ? chains(paths) : [closing(paths[0])]);
   doc.transact('Join', () => {
-    if (others.length) joinInto(editor, first, chain(first, others));
-    else reshapePath(doc, first, closeAnchors(first.anchors), { closed: true });
-    editor.select([first.id]);
+    for (const { into, pieces, closes } of lines) {
+      if (pieces.length > 1) joinInto(editor, into, pieces);
+      const line = doc.get(into.id) as PathNode;
+      if (closes) reshapePath(doc, line, closeAnchors(line.anchors), { closed: true });
+    }
+    editor.select(lines.map(({ into }) => into.id));
   });
+}
+
+const closing = (path: PathNode): Line => ({
+  into: path,
+  pieces: [{ path, reversed: false }],
+  closes: true,
+});
+
+/** The open paths that are selected, also within selected groups, in paint order. */
+function selectedOpenPaths(editor: Editor): PathNode[] {
+  const { doc } = editor;
+  const paths: PathNode[] = [];
+  const visit = (node: Node | undefined, isTop = false): void => {
+    if (!node || (!isTop && (node.hidden || node.locked))) return;
+    if (node.type === 'path' && !node.closed && node.anchors.length) paths.push(node);
+    else if (isPlainGroup(node)) {
+      // A clipping path stays one.
+      const children = childRecords(doc, node);
+      for (const child of node.clip ? children.slice(0, -1) : children) visit(child);
+    }
+  };
+  for (const id of editor.topSelection()) visit(doc.get(id), true);
+  return paths;
+}
+
+/** The line that joins two picked ends, if just these are selected. */
+function pickedLine(editor: Editor, paths: readonly PathNode[]): Line[] | null {
+  const picked = paths.flatMap(path =>
+    editor.isPartiallySelected(path.id)
+      ? Array.from(editor.selectedAnchors(path.id), i => ({ path, i }))
+      : [],
+  );
+  const isEnd = ({ path, i }: (typeof picked)[number]) => i === 0 || i === path.anchors.length - 1;
+  if (picked.length !== 2 || !picked.every(isEnd)) return null;
+  const [before, after] = picked;
+  if (before.path === after.path) return [closing(before.path)];
+  const pieces = [
+    { path: before.path, reversed: before.i === 0 },
+    { path: after.path, reversed: after.i > 0 },
+  ];
+  return [{ into: before.path, pieces, closes: false }];
 }
 
 /** Makes one of the paths the whole line and removes the others, inside a transaction. */
@@ -52,20 +106,27 @@ export function closeAnchors(anchors: readonly Anchor[]): Anchor[] {
   return [{ ...first, ix: last.ix, iy: last.iy }, ...anchors.slice(1, -1)];
 }
 
-/** Adds one path after the other to the start or end of a growing line. */
-function chain(first: PathNode, paths: readonly PathNode[]): JoinedPiece[] {
-  const pieces: JoinedPiece[] = [{ path: first, reversed: false }];
+/** Adds one path after the other to the start or end of a growing line, until that is closed. */
+function chains(paths: readonly PathNode[]): Line[] {
+  const lines: Line[] = [];
   const left = [...paths];
   while (left.length) {
-    const ends = [lineOf(pieces[0])[0], lineOf(pieces.at(-1)!).at(-1)!] as const;
-    const { index, atEnd, reversed } = nearestEnds(
-      ends,
-      left.map(path => path.anchors),
-    );
-    const [path] = left.splice(index, 1);
-    pieces.splice(atEnd ? pieces.length : 0, 0, { path, reversed });
+    const [into] = left.splice(0, 1);
+    const pieces: JoinedPiece[] = [{ path: into, reversed: false }];
+    const ends = () => [lineOf(pieces[0])[0], lineOf(pieces.at(-1)!).at(-1)!] as const;
+    const isRound = () =>
+      distance(...ends()) < MERGED && pieces.reduce((sum, { path }) => sum + path.anchors.length, 0) > 2;
+    while (left.length && !isRound()) {
+      const { index, atEnd, reversed } = nearestEnds(
+        ends(),
+        left.map(path => path.anchors),
+      );
+      const [path] = left.splice(index, 1);
+      pieces.splice(atEnd ? pieces.length : 0, 0, { path, reversed });
+    }
+    lines.push({ into, pieces, closes: isRound() });
   }
-  return pieces;
+  return lines;
 }
 
 function lineOf({ path, reversed }: JoinedPiece): readonly Anchor[] {

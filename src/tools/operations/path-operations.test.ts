@@ -1,10 +1,11 @@
 import { describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import { createPath } from '../../core/document/create-node';
+import { createGroup, createPath } from '../../core/document/create-node';
 import type { PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { makeAnchor } from '../../core/geometry/curves';
+import { translateMatrix } from '../../core/geometry/matrix';
 import { measuredFrame } from '../base/selected-points';
 import {
   type AlignOptions,
@@ -17,11 +18,9 @@ import { averageAnchors, averageAndJoin } from './average-anchors';
 import { joinPaths } from './join-paths';
 import { moveSelectionBy } from './move-selection';
 import { smoothAnchors } from './smooth-paths';
+import { applySelectionTransform, flipSelection, rotateSelection } from './transform-selection';
 
 type Points = readonly (readonly [x: number, y: number])[];
-
-import { translateMatrix } from '../../core/geometry/matrix';
-import { applySelectionTransform, flipSelection, rotateSelection } from './transform-selection';
 
 const open = (id: string, ...points: Points) =>
   createPath(
@@ -51,6 +50,28 @@ describe('joining', () => {
       [10, 0],
       [10, 10],
     ]);
+  });
+
+  test('outlines that are complete close, and the next one begins, also in a group', () => {
+    const square = (id: string, x: number) => [
+      open(`${id}1`, [x, 0], [x + 10, 0], [x + 10, 10]),
+      open(`${id}2`, [x, 0], [x, 10], [x + 10, 10]),
+    ];
+    const group = createGroup([], { id: 'g' });
+    const editor = new Editor(drawing([group, ...square('a', 0), ...square('b', 5)]), new Preferences(null));
+    editor.select(['g']);
+    joinPaths(editor);
+    expect(editor.topSelection()).toEqual(['a1', 'b1']);
+    for (const id of ['a1', 'b1'])
+      expect(editor.doc.get(id)).toMatchObject({ closed: true, anchors: { length: 4 } });
+  });
+
+  test('two picked ends are joined, however far apart they are', () => {
+    const editor = edit(open('a', [0, 0], [10, 0]), open('b', [11, 0], [50, 0]));
+    editor.selectAnchors('a', [0]);
+    editor.selectAnchors('b', [1], { add: true });
+    joinPaths(editor);
+    expect(points(editor, 'a').map(([x]) => x)).toEqual([10, 0, 50, 11]);
   });
 
   test('several are chained by their nearest ends, turned round where needed', () => {

@@ -1,15 +1,25 @@
 import { fromFramePoint } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
-import { formatDocLength } from '../../core/editor/measures';
+import type { AlignmentGuides } from '../../core/editor/editor-types';
+import { formatDocLength, hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { rotateMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Frame, Point } from '../../core/geometry/types';
 import { boundingBoxHandles, type HandleName } from '../../core/render/bounding-box';
-import { alongDirections, formatAngle, type Gesture, isDragged, showDistance } from '../base/gesture';
+import { ANCHOR_REACH, anchorHandleAt } from '../base/anchor-handles';
+import {
+  alongDirections,
+  formatAngle,
+  type Gesture,
+  isDragged,
+  reachOf,
+  showDistance,
+} from '../base/gesture';
+import { hitTestDocument } from '../base/hit-test';
 import { nodesInRect } from '../base/marquee';
 import { marqueeGesture } from '../base/marquee-gesture';
-import { scaleFrameTo } from '../base/selection-frame';
-import { snapMove } from '../base/snap';
+import { snapAlong, snapMove, snapPoint } from '../base/snap';
+import { scaleFrameSnapped } from '../base/snap-frame-handle';
 import { collectSnapPoints, type SnapContext } from '../base/snap-points';
 import type { TransformSession } from '../base/transform-session';
 
@@ -24,18 +34,25 @@ export function moveObjects(
   click?: () => void,
 ): Gesture {
   const box = editor.selectionBounds(false);
+  const picked = anchorUnder(editor, press);
   let session: TransformSession | null = null;
   let snap: SnapContext | null = null;
   let moved = false;
 
+  /** Onto what the anchor snaps to by which the object was picked up, else into line with the box. */
+  const snapped = ({ x, y }: Point): Point & AlignmentGuides => {
+    const at = picked && snapPoint(editor, picked.x + x, picked.y + y, snap);
+    if (at?.snapped) return { ...at, x: at.x - picked!.x, y: at.y - picked!.y };
+    if (!box) return { x, y, lines: [], labels: [] };
+    const { dx, dy, lines, labels } = snapMove(editor, box, x, y, snap);
+    return { x: dx, y: dy, lines, labels };
+  };
   const displacement = ({ x, y, shift }: ToolEvent): Point => {
-    const [dx, dy] = [x - press.x, y - press.y];
-    editor.alignmentGuides = null;
-    if (shift) return alongDirections(editor, dx, dy);
-    if (!box) return { x: dx, y: dy };
-    const { lines, labels, ...snapped } = snapMove(editor, box, dx, dy, snap);
+    const free = { x: x - press.x, y: y - press.y };
+    const along = shift && alongDirections(editor, free.x, free.y);
+    const { lines, labels, ...by } = along ? snapAlong(along, along, snapped(along)) : snapped(free);
     editor.alignmentGuides = { lines, labels };
-    return { x: snapped.dx, y: snapped.dy };
+    return by;
   };
 
   return {
@@ -63,6 +80,16 @@ export function moveObjects(
   };
 }
 
+/** The anchor of a path that the pointer is at. */
+function anchorUnder(editor: Editor, event: ToolEvent): Point | null {
+  const reach = reachOf(event, ANCHOR_REACH);
+  const options = { intoCompound: true };
+  const leaf = hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reach), options);
+  const hit =
+    leaf?.type === 'path' && anchorHandleAt(editor, event.sx, event.sy, [leaf], { handles: false, reach });
+  return hit ? hit.path.anchors[hit.index] : null;
+}
+
 /** Scales the selection by a handle of its frame: with Alt about the middle, with Shift in proportion. */
 export function scaleObjects(
   editor: Editor,
@@ -72,14 +99,13 @@ export function scaleObjects(
   handle: HandleName,
 ): Gesture {
   const { dx, dy } = boundingBoxHandles(editor, frame)[handle];
+  const snap = collectSnapPoints(editor, new Set(session.ids));
   return {
     move(event) {
       // The handle keeps the distance at which it was taken, so that nothing jumps.
       const pointer = { x: event.x - press.x + dx, y: event.y - press.y + dy };
-      const { matrix, w, h } = scaleFrameTo(frame, handle, pointer, {
-        fromCenter: event.alt,
-        proportional: event.shift,
-      });
+      const options = { fromCenter: event.alt, proportional: event.shift };
+      const { matrix, w, h } = scaleFrameSnapped(editor, frame, handle, pointer, options, snap);
       session.apply(matrix);
       const text = `W: ${formatDocLength(editor, w)}\nH: ${formatDocLength(editor, h)}`;
       editor.feedback = { sx: event.sx, sy: event.sy, text };

@@ -14,7 +14,7 @@ import { alongDirections, type Gesture, isDragged, showDistance } from '../base/
 import { clearMovedPicture, movesAsPicture, showMovedPicture } from '../base/moved-picture';
 import { reshapePath } from '../base/reshape-path';
 import { segmentHits } from '../base/segment-selection';
-import { snapPoint } from '../base/snap';
+import { snapAlong, snapHandle, snapPoint } from '../base/snap';
 import { collectSnapPoints, type SnapContext } from '../base/snap-points';
 import { selectedPaths } from './direct-candidates';
 
@@ -48,10 +48,11 @@ export function moveAnchors(
   let picture: ReadonlyMap<string, Node> | null = null;
 
   const displacement = ({ x, y, shift }: ToolEvent): Point => {
-    const [dx, dy] = [x - press.x, y - press.y];
-    editor.alignmentGuides = null;
-    if (shift) return alongDirections(editor, dx, dy);
-    const { lines, labels, ...at } = snapPoint(editor, reference.x + dx, reference.y + dy, snap);
+    const free = { x: x - press.x, y: y - press.y };
+    const by = shift ? alongDirections(editor, free.x, free.y) : free;
+    const to = { x: reference.x + by.x, y: reference.y + by.y };
+    const snapped = snapPoint(editor, to.x, to.y, snap);
+    const { lines, labels, ...at } = shift ? snapAlong(to, by, snapped) : snapped;
     editor.alignmentGuides = { lines, labels };
     return { x: at.x - reference.x, y: at.y - reference.y };
   };
@@ -136,7 +137,7 @@ export function moveHandle(editor: Editor, { path, index, part }: AnchorHit, ope
   return reshaping(editor, path, 'Move Handle', open, event => {
     const { x, y } = event.shift
       ? constrainTo45(before.x, before.y, event.x, event.y, constrainAngle(editor))
-      : event;
+      : snapHandle(editor, event);
     const dragged = withHandle(before, side, x, y);
     return replaced(path, [[index, smooth && !event.alt ? alignOppositeHandle(dragged, side) : dragged]]);
   });

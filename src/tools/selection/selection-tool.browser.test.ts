@@ -103,6 +103,17 @@ describe('moving', () => {
     expect(hand.steps()).toEqual(['Move']);
   });
 
+  test('an object falls with the anchor by which it is picked up onto another one', () => {
+    const { editor } = hand;
+    editor.setViewOption('snapToPoint', true);
+    editor.setViewOption('alignmentGuides', true);
+    hand.drag([
+      [101, 101],
+      [304, 98],
+    ]);
+    expect(box()).toMatchObject({ x: 300, y: 100 });
+  });
+
   test('a Shift drag keeps the selection and one of eight directions', () => {
     hand.click([150, 125]);
     hand.click([325, 125], { shift: true });

@@ -4,6 +4,8 @@ import type { Matrix, Point } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { type Gesture, isDragged, reachOf } from '../base/gesture';
 import { GestureTool } from '../base/gesture-tool';
+import { snapPoint } from '../base/snap';
+import { collectSnapPoints } from '../base/snap-points';
 import { TransformSession } from '../base/transform-session';
 import { selectionCenter } from '../operations/transform-selection';
 
@@ -60,9 +62,10 @@ export abstract class ReferencePointTransformTool extends GestureTool {
     if (!editor) return;
     if (!editor.hasSelection()) this.app.notify('Select an object first.');
     else if (event.alt) {
-      this.setOrigin(event);
-      void this.openDialog(event);
-    } else if (this.isOnOrigin(event)) this.drag = this.moveOrigin();
+      const at = this.snapped(editor, event);
+      this.setOrigin(at);
+      void this.openDialog(at);
+    } else if (this.isOnOrigin(event)) this.drag = this.moveOrigin(editor);
     else if (origin) this.drag = this.transform(editor, event, { x: origin.x, y: origin.y });
   }
 
@@ -116,10 +119,17 @@ export abstract class ReferencePointTransformTool extends GestureTool {
     if (reference && app.tool === this && this.reference === reference) this.setOrigin(reference);
   }
 
-  private moveOrigin(): Gesture {
+  /** A reference point goes where any other point would, also onto the selection itself: halves are mirrored there. */
+  private snapped(editor: Editor, { x, y }: Point): Point {
+    const { lines, labels, ...at } = snapPoint(editor, x, y, collectSnapPoints(editor));
+    editor.alignmentGuides = { lines, labels };
+    return at;
+  }
+
+  private moveOrigin(editor: Editor): Gesture {
     const before = this.reference;
     return {
-      move: event => this.setOrigin(event),
+      move: event => this.setOrigin(this.snapped(editor, event)),
       end() {},
       cancel: () => {
         this.reference = before;
@@ -147,7 +157,7 @@ export abstract class ReferencePointTransformTool extends GestureTool {
       },
       end: event => {
         session?.commit();
-        this.setOrigin(session === undefined ? event : origin);
+        this.setOrigin(session === undefined ? this.snapped(editor, event) : origin);
       },
       cancel: () => {
         session?.cancel();

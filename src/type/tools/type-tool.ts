@@ -10,6 +10,8 @@ import { reachOf } from '../../tools/base/gesture';
 import { GestureTool } from '../../tools/base/gesture-tool';
 import { hitTestDocument, hitTestNode } from '../../tools/base/hit-test';
 import { placeAbove } from '../../tools/base/placement';
+import { snapPoint } from '../../tools/base/snap';
+import { collectSnapPoints } from '../../tools/base/snap-points';
 import { ensureTypeDefaults, selectedTextNodes } from '../attributes/type-targets';
 import { placeholderToFit, refitPlaceholder } from '../commands/placeholder-text';
 import { beginEditing } from '../editing/begin-editing';
@@ -309,8 +311,10 @@ export class TypeTool extends GestureTool {
     const path = !shape && mode !== 'area' ? this.pathAt(event) : null;
     if (shape) this.areaFromPath(shape);
     else if (path) this.pathTypeFrom(path, event);
-    else if (mode === 'type') return this.createAndEdit(this.newTextNode(event.x, event.y));
-    else if (mode === 'area') this.app.notify('To use the Area Type tool, click a closed path.');
+    else if (mode === 'type') {
+      const { x, y } = snapPoint(this.editor!, event.x, event.y, collectSnapPoints(this.editor!));
+      return this.createAndEdit(this.newTextNode(x, y));
+    } else if (mode === 'area') this.app.notify('To use the Area Type tool, click a closed path.');
     else this.app.notify('To use the Type on a Path tool, click a path.');
     return null;
   }

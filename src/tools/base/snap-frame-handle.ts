@@ -1,0 +1,38 @@
+import type { Editor } from '../../core/editor/editor';
+import { applyMatrix } from '../../core/geometry/matrix';
+import type { Frame, Point } from '../../core/geometry/types';
+import { boundingBoxHandles, type HandleName } from '../../core/render/bounding-box';
+import { type FrameScaling, scaleFrameTo } from './selection-frame';
+import { snapAlong, snapPoint } from './snap';
+import type { SnapContext } from './snap-points';
+
+/** Smaller than this, a snap would have pressed the artwork flat. */
+const LEAST_SIZE = 0.01;
+
+/**
+ * Scales a frame as `scaleFrameTo` does, with the handle pulled to grid, guides and other objects along the directions in
+ * which it can move. The canvas shows what it lines up with.
+ */
+export function scaleFrameSnapped(
+  editor: Editor,
+  frame: Frame,
+  handle: HandleName,
+  pointer: Point,
+  options: { fromCenter: boolean; proportional: boolean },
+  context: SnapContext,
+): FrameScaling {
+  const free = scaleFrameTo(frame, handle, pointer, options);
+  const handles = boundingBoxHandles(editor, frame);
+  const start = { x: handles[handle].dx, y: handles[handle].dy };
+  const middle = { x: (handles.nw.dx + handles.se.dx) / 2, y: (handles.nw.dy + handles.se.dy) / 2 };
+  const at = applyMatrix(free.matrix, start.x, start.y);
+  const snapped = snapPoint(editor, at.x, at.y, context);
+  const isFree = handle.length === 2 && !options.proportional;
+  const { lines, labels, ...to } = isFree
+    ? snapped
+    : snapAlong(at, { x: start.x - middle.x, y: start.y - middle.y }, snapped);
+  const scaling = scaleFrameTo(frame, handle, to, options);
+  const isFlat = (frame.w && scaling.w < LEAST_SIZE) || (frame.h && scaling.h < LEAST_SIZE);
+  editor.alignmentGuides = isFlat ? null : { lines, labels };
+  return isFlat ? free : scaling;
+}
