@@ -2,7 +2,7 @@ import { clamp } from '../../base/numbers';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
-import { activeRasterEffects, liesBeneath } from '../../core/render/raster-effects';
+import { activeRasterEffects, innerEffects, liesBeneath } from '../../core/render/raster-effects';
 import { isGradientPaint } from '../../paint/model/gradient';
 import { namedInks, printsPlainBlack } from '../../paint/model/named-inks';
 import { spotCoverage } from '../../paint/model/spot-coverage';
@@ -47,8 +47,10 @@ export function colorsOf(paint: Paint): readonly ColorFields[] {
  * glows beneath it leave it as it is, unless they are made of its colours.
  */
 export function becomesPicture(node: Node): boolean {
-  const changesIt = (effect: Effect) => !liesBeneath(effect) || effect.shadowFrom === 'darkness';
-  return !!activeRasterEffects(node)?.some(changesIt) || invertsInks(node);
+  const effects = activeRasterEffects(node) ?? [];
+  const isKept = !!innerEffects(effects);
+  const changesIt = (effect: Effect) => (liesBeneath(effect) ? effect.shadowFrom === 'darkness' : !isKept);
+  return effects.some(changesIt) || invertsInks(node);
 }
 
 /** These blend modes take white, which is no ink, for the opposite of what lies beneath. */

@@ -201,9 +201,9 @@ function inkPlate(coverage: Coverage): (node: Node) => Node {
   };
 }
 
-/** Shadows and glows are printed with the process inks. */
+/** Shadows and glows are printed with the process inks; what fades does so on every plate. */
 function withoutRasterEffects(node: Node): Node {
-  const effects = node.effects?.filter(({ type }) => !RASTER_EFFECT_TYPES.has(type));
+  const effects = node.effects?.filter(({ type }) => type === 'feather' || !RASTER_EFFECT_TYPES.has(type));
   return effects?.length === node.effects?.length ? node : ({ ...node, effects } as Node);
 }
 

@@ -163,6 +163,16 @@ export function liesBeneath({ type }: Effect): boolean {
   return type === 'dropShadow' || type === 'outerGlow';
 }
 
+/**
+ * Effects that let an object fade, or light it, without changing what it is painted with: in print its
+ * inks stay on their plates, and only the effect is a picture.
+ */
+export function innerEffects(effects: readonly Effect[]): 'feather' | 'innerGlow' | null {
+  const [first, ...others] = effects.filter(effect => !liesBeneath(effect));
+  if (first?.type !== 'feather' && first?.type !== 'innerGlow') return null;
+  return others.every(({ type }) => type === first.type) ? first.type : null;
+}
+
 /** Draws the shadow or glow that an effect gives to what is on a layer, without that itself. */
 export function drawEffectBeneath(
   target: CanvasRenderingContext2D,

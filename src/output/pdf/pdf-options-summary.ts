@@ -1,11 +1,13 @@
 import { profileById, profileDisplayName } from '../../color/profiles/profile-registry';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
+import { paperMatters } from '../../core/render/paper-matters';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { missingFontsWarning } from '../missing-fonts-warning';
 import { settingsGroup, settingsSummary, settingsWarnings } from '../settings/settings-form';
 import { lettersWithoutOutlines } from './letters-without-outlines';
+import { mixesSpotInks } from './mixed-artwork';
 import { pdfBleed } from './pdf-job';
 import { pdfIntentProfile, pdfOutputProfile } from './pdf-output-colors';
 import type { PdfPreset } from './pdf-preset';
@@ -61,6 +63,8 @@ function documentContext(app: App, doc: DocumentView, preset: PdfPreset): PdfWar
     hasText,
     hasRgb: doc.root.colorMode !== 'CMYK' || hasImage,
     hasSpots: spotInks(doc).length > 0,
+    mixesSpots: mixesSpotInks(doc),
+    mixesLight: pdfOutputProfile(app, doc, preset).kind === 'cmyk' && paperMatters(doc),
     outputProfile: intent && {
       kind: intent.kind,
       deviceClass: intent.deviceClass,

@@ -3,6 +3,10 @@ import { isPdfX, PDF_STANDARDS, type PdfPreset, pdfSecurityOn } from './pdf-pres
 /** What is known about the document to be exported. */
 export interface PdfWarningContext {
   hasSpots?: boolean;
+  /** Whether effects or meshes mix spot inks with other colors. */
+  mixesSpots?: boolean;
+  /** Whether something blends as light does, and has to become ink. */
+  mixesLight?: boolean;
   /** Whether the outlines of letters can be had. */
   hasTextOutlines?: boolean;
   hasText?: boolean;
@@ -35,6 +39,14 @@ export function pdfPresetWarnings(preset: PdfPreset, context: PdfWarningContext 
     ],
     [hasSpots && preset.spotsToProcess, 'Spot colors will be converted to process colors.'],
     [!hasTextOutlines, 'Text is written with a standard font because outlines are not available.'],
+    [
+      !!context.mixesSpots && !preset.spotsToProcess && !preset.flatten,
+      'Spot colors in gradient meshes and in artwork with effects such as blurs are converted to process colors.',
+    ],
+    [
+      !!context.mixesLight && !preset.flatten,
+      `Artwork in blend modes other than Normal and Multiply is written as images${hasSpots ? ' in process colors' : ''}, with what lies beneath it.`,
+    ],
     [preset.flatten, 'Transparent artwork is rasterized at the flattener preset’s resolution.'],
     [
       hasSpots && preset.flatten && !preset.spotsToProcess,

@@ -1,6 +1,8 @@
 import type { PaletteColor } from '../../base/raster-image';
+import type { DocumentView } from '../../core/document/document-view';
 import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
+import { paperMatters } from '../../core/render/paper-matters';
 import { resolveSvgColor } from '../../io/svg/primitives/svg-color';
 import { encodeCanvas } from '../../raster/raster-export';
 import type { App } from '../../shell/app/app';
@@ -47,6 +49,19 @@ export function sliceBackground(slice: Slice | null): string | null {
   if (!color || color.alpha <= 0) return null;
   const alpha = Math.round(255 * Math.min(1, color.alpha));
   return alpha < 255 ? color.hex + alpha.toString(16).padStart(2, '0') : color.hex;
+}
+
+/**
+ * The colour that the file of a slice has behind all artwork, where that looks otherwise on it than by itself; null where
+ * it can as well be laid under the finished picture.
+ */
+export function sliceGround(
+  doc: DocumentView,
+  { slice }: SliceRow,
+  { format, transparency, matte }: OptimizeSettings,
+): string | null {
+  const isOpaque = format === 'jpeg' || (format !== 'svg' && !transparency);
+  return isOpaque && paperMatters(doc) ? (sliceBackground(slice) ?? matte ?? '#ffffff') : null;
 }
 
 /** Makes the file of a slice out of the picture of the area that it is in. */

@@ -1,7 +1,7 @@
 import { UserError } from '../../base/user-error';
 import { renderRegion } from '../../raster/render-region';
 import { type OptimizeSettings, settingsFor } from './optimize-settings';
-import { optimizeSlice, type SliceResult, type SliceWorkshop } from './optimize-slice';
+import { optimizeSlice, type SliceResult, type SliceWorkshop, sliceGround } from './optimize-slice';
 import { exportRows } from './slice-files';
 import { sliceSelection } from './slices/slice-selection';
 import type { ExportArea, SliceRow } from './slices/slice-table';
@@ -39,6 +39,7 @@ export class OptimizedArea {
   /** The settings that each result was made with. */
   private readonly made = new Map<string, string>();
   private isDrawn = false;
+  private onGround: { background: string; picture: HTMLCanvasElement } | null = null;
   /** Counts the passes: only the last one may go on. */
   private pass = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -103,6 +104,7 @@ export class OptimizedArea {
   /** Draws the area anew, after a change of its size. */
   draw(): void {
     this.isDrawn = false;
+    this.onGround = null;
     this.made.clear();
     this.show();
   }
@@ -115,14 +117,13 @@ export class OptimizedArea {
 
   /** Makes what is missing of the picture and of the files. A later call takes over from an earlier one. */
   async update(): Promise<void> {
-    const { workshop, choices, area, rows, scale, watcher } = this;
+    const { workshop, area, rows, scale, watcher } = this;
     clearTimeout(this.timer);
     const pass = ++this.pass;
     const isOver = () => pass !== this.pass;
     if (!this.isDrawn || !this.source) {
       watcher.onStatus('Rendering...');
-      const antialias = choices.antialias !== 'none';
-      const source = await renderRegion(workshop.editor.doc, area, { scale, antialias });
+      const source = await this.pictureOn(null);
       if (isOver()) return;
       this.source = source;
       this.isDrawn = true;
@@ -133,13 +134,26 @@ export class OptimizedArea {
       if (this.isMade(row)) continue;
       const settings = this.settingsOf(row);
       const key = this.keyOf(row);
-      const result = await optimizeSlice(workshop, this.source, area, row, settings, scale);
+      const ground = sliceGround(workshop.editor.doc, row, settings);
+      const source = ground ? await this.pictureOn(ground) : this.source;
+      const result = await optimizeSlice(workshop, source, area, row, settings, scale);
       if (isOver()) return;
       this.results.set(row.id, result);
       this.made.set(row.id, key);
     }
     watcher.onStatus('');
     watcher.onPicture();
+  }
+
+  /** The whole area on a colour. Only the last is kept, since it is the same for nearly all slices. */
+  private async pictureOn(background: string | null): Promise<HTMLCanvasElement> {
+    const { workshop, choices, area, scale, onGround } = this;
+    const { doc } = workshop.editor;
+    if (background && onGround?.background === background) return onGround.picture;
+    const antialias = choices.antialias !== 'none';
+    const picture = await renderRegion(doc, area, { scale, antialias, background });
+    if (background) this.onGround = { background, picture };
+    return picture;
   }
 
   private keyOf(row: SliceRow): string {

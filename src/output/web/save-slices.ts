@@ -7,7 +7,7 @@ import { baseExportName } from '../export/deliver-export';
 import { FileNames } from '../export/file-names';
 import { indexedEncoder } from './encode-beside-page';
 import { lastChoices, settingsFor } from './optimize-settings';
-import { optimizeSlice } from './optimize-slice';
+import { optimizeSlice, sliceGround } from './optimize-slice';
 import { sliceFileName } from './slice-files';
 import { sliceSelection } from './slices/slice-selection';
 import { sliceTable } from './slices/slice-table';
@@ -28,9 +28,11 @@ export async function saveSelectedSlices(app: App, editor: Editor): Promise<void
   try {
     for (const row of rows) {
       if (row.slice && row.slice.type !== 'image') continue;
-      const source = await renderRegion(doc, row.rect, { scale, antialias: antialias !== 'none' });
       const workshop = { app, editor, encoder };
       const settings = settingsFor(row, defaults);
+      const source = await renderRegion(doc, row.rect, {
+        ...{ scale, antialias: antialias !== 'none', background: sliceGround(doc, row, settings) },
+      });
       const { blob, extension } = await optimizeSlice(workshop, source, row.rect, row, settings, scale);
       if (blob) files.push({ name: names.free(sliceFileName(doc, row, false, base), extension), blob });
     }

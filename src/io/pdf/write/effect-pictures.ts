@@ -19,11 +19,11 @@ import { unbaked } from '../../baked-document';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 
-const LEAST_PPI = 150;
-const LONGEST_SIDE = 4096;
+const USUAL_PPI = 300;
+const LONGEST_SIDE = 6000;
 
 /** A part of the document as pixels, whose corners lie on whole ones. */
-interface Picture extends OffscreenLayer {
+export interface Picture extends OffscreenLayer {
   rect: Rect;
 }
 
@@ -59,7 +59,7 @@ async function drawPictures(
 ): Promise<void> {
   const { doc } = painter;
   const { opacity = 1, blendMode = 'normal' } = node;
-  const scale = scaleFor(doc, area);
+  const scale = scaleFor(painter, area);
   // As the node was drawn, with those of its effects that change the object itself.
   const source = unbaked(node);
   const changed = source.effects!.filter(effect => !liesBeneath(effect));
@@ -81,7 +81,11 @@ async function drawPictures(
         transform: [scale, 0, 0, scale, 0, 0],
       };
       drawEffectBeneath(shadow.context, layer, effect, scale, offscreenLayerPool, place);
-      await show(shadow, isBlendMode(effect.mode) && effect.mode !== 'normal' ? effect.mode : blendMode);
+      const mode = isBlendMode(effect.mode) && effect.mode !== 'normal' ? effect.mode : blendMode;
+      const color = onlyColorOf(effect);
+      if (color)
+        painter.pictures.showTint(context, shadow.canvas, color, shadow.rect, { opacity, blendMode: mode });
+      else await show(shadow, mode);
     }
   }
   if (beneath.length < effects.length) await show(await pictureOf(doc, object, area, scale), blendMode);
@@ -92,21 +96,30 @@ export async function showPicture(
   painter: PdfFilePainter,
   context: PaintContext,
   node: Node,
-  ppi = LEAST_PPI,
+  ppi?: number,
 ): Promise<void> {
   const bounds = sharedBounds(painter.doc, node, 'painted');
   const area = bounds && commonRect(bounds, context.cull);
   if (!area) return;
-  const picture = await pictureOf(painter.doc, node, area, scaleFor(painter.doc, area, ppi));
+  const picture = await pictureOf(painter.doc, node, area, scaleFor(painter, area, ppi));
   await painter.pictures.show(context, picture.canvas, picture.rect);
 }
 
-function scaleFor({ root }: DocumentView, { w, h }: Rect, ppi = LEAST_PPI): number {
-  return Math.min(Math.max(ppi, root.rasterResolution || 0) / 72, LONGEST_SIDE / Math.max(w, h, 1));
+/** At least the resolution to which the file brings other pictures down. */
+export function scaleFor({ doc, options }: PdfFilePainter, { w, h }: Rect, asked?: number): number {
+  const { downsample = 'none', ppi = USUAL_PPI } = options.images ?? {};
+  const least = asked ?? (downsample === 'none' ? USUAL_PPI : ppi);
+  return Math.min(Math.max(least, doc.root.rasterResolution || 0) / 72, LONGEST_SIDE / Math.max(w, h, 1));
+}
+
+/** The color that all of a shadow or glow has; undefined for a shadow in the colors of its object. */
+function onlyColorOf({ type, color, shadowFrom }: Effect): string | undefined {
+  if (type === 'dropShadow' && shadowFrom === 'darkness') return undefined;
+  return typeof color === 'string' ? color : type === 'outerGlow' ? '#ffff00' : '#000000';
 }
 
 /** Draws a node by itself; pictures in it are waited for. */
-async function pictureOf(doc: DocumentView, node: Node, area: Rect, scale: number): Promise<Picture> {
+export async function pictureOf(doc: DocumentView, node: Node, area: Rect, scale: number): Promise<Picture> {
   const picture = emptyPicture(area, scale);
   const { context, canvas, rect } = picture;
   const draw = () => {

@@ -36,13 +36,20 @@ interface FlatArea {
 export class Flattening {
   private readonly painter: PdfFilePainter;
   private readonly ppi: number;
+  private readonly isReplaced: (node: Node) => boolean;
   /** True when whole pages become pictures. */
   readonly flattensPages: boolean;
   private order: Map<string, number> | null = null;
   private readonly areas = new Map<Node, FlatArea>();
 
-  constructor(painter: PdfFilePainter, { balance, ppi }: { balance: number; ppi: number }) {
+  /** `isReplaced` chooses the objects; absent means all that are transparent. */
+  constructor(
+    painter: PdfFilePainter,
+    { balance, ppi }: { balance: number; ppi: number },
+    isReplaced = (node: Node) => isTransparent(painter, node),
+  ) {
     this.painter = painter;
+    this.isReplaced = isReplaced;
     this.ppi = ppi || 300;
     this.flattensPages = balance <= 0;
   }
@@ -94,7 +101,7 @@ export class Flattening {
     const visit = (node: Node, within: Node | null): void => {
       const rect = node.hidden ? null : sharedBounds(doc, node, 'painted');
       if (!rect || !rectsIntersect(rect, page)) return;
-      if (isTransparent(this.painter, node)) {
+      if (this.isReplaced(node)) {
         const area: FlatArea = { rect, last: this.lastIn(node), top: node, nodes: [node], within };
         this.areas.set(node, area);
         this.join(found, area);

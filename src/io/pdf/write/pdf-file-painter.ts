@@ -21,7 +21,7 @@ import { PdfColors, shadeName } from './pdf-colors';
 import type { PdfWriterOptions } from './pdf-writer-options';
 import { withPlatesOfTheirOwn } from './plate-names';
 import { ShapeFonts } from './shape-fonts';
-import { isLaidApart, writeApart } from './write-apart';
+import { blendsAsLight, isLaidApart, writeApart } from './write-apart';
 import { writeGroup } from './write-groups';
 import { PdfPictures, writeImage } from './write-images';
 import { writePath } from './write-paths';
@@ -48,7 +48,10 @@ export class PdfFilePainter implements PdfPainter {
   readonly states: GraphicsStates;
   readonly pictures: PdfPictures;
   readonly shapes: ShapeFonts;
+  /** Leaves no transparency in the file. */
   readonly flattening: Flattening | null;
+  /** Mixes what blends as light does before it becomes ink, since mixed inks would look otherwise. */
+  readonly composing: Flattening | null;
   private readonly objects = new Map<string, number>();
   private readonly pause = timeSlices();
 
@@ -63,6 +66,12 @@ export class PdfFilePainter implements PdfPainter {
     this.pictures = new PdfPictures(this);
     this.shapes = new ShapeFonts(file);
     this.flattening = options.flatten ? new Flattening(this, options.flatten) : null;
+    const composes = this.colors.isCmyk && !options.flatten && options.pdfx !== 'x1a';
+    this.composing = composes
+      ? new Flattening(this, { balance: 1, ppi: options.images?.ppi ?? 300 }, node =>
+          blendsAsLight(this.doc, node),
+        )
+      : null;
   }
 
   f(value: number): string {
@@ -134,7 +143,8 @@ export class PdfFilePainter implements PdfPainter {
   /** Writes a node with all below it. A promise is only answered where something has to be waited for. */
   node(context: PaintContext, node: Node | null | undefined): void | Promise<void> {
     if (!this.isVisible(node, context)) return undefined;
-    return this.flattening?.write(context, node) ?? this.artworkOf(context, node);
+    const pictured = (this.flattening ?? this.composing)?.write(context, node);
+    return pictured ?? this.artworkOf(context, node);
   }
 
   /** Writes a node with all its transparency. */

@@ -1,12 +1,15 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
+import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { BlendMode, Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
 import { isMasked } from '../../../core/live/mask-art';
 import { blendOperation } from '../../../core/render/blend-modes';
-import { activeRasterEffects } from '../../../core/render/raster-effects';
+import { needsPaper } from '../../../core/render/paper-matters';
+import { activeRasterEffects, innerEffects, liesBeneath } from '../../../core/render/raster-effects';
 import { blendsSeveralPaints } from '../../../core/render/several-paints';
 import { drawEffects } from './effect-pictures';
 import { PRINTS_OPAQUE } from './graphics-states';
+import { fadingEntry, writeInnerGlows } from './inner-effects';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { opacityMaskEntry } from './write-masks';
@@ -30,15 +33,28 @@ function isTiled({ fill, stroke }: Node): boolean {
   return fill?.type === 'pattern' || stroke?.type === 'pattern';
 }
 
+/** Whether a node is composited with what lies beneath, or by itself, in a mode that only suits light. */
+export function blendsAsLight(doc: DocumentView, node: Node): boolean {
+  return needsPaper(node) || (isLaidApart(node) && holdsLight(doc, node));
+}
+
+function holdsLight(doc: DocumentView, node: Node): boolean {
+  return childRecords(doc, node).some(
+    child => !child.hidden && (needsPaper(child) || holdsLight(doc, child)),
+  );
+}
+
 /** Writes a node as a piece of artwork of its own, with its effects, under its mask. */
 export async function writeApart(painter: PdfFilePainter, context: PaintContext, node: Node): Promise<void> {
   const { opacity = 1, blendMode = 'normal' } = node;
   const effects = activeRasterEffects(node);
+  const masked = isMasked(node);
+  const isFlat = !!painter.flattening || painter.options.pdfx === 'x1a';
+  const within = effects && !masked && !isFlat ? innerEffects(effects) : null;
   if (effects) {
-    const isDrawn = await drawEffects(painter, context, node, effects);
+    const isDrawn = await drawEffects(painter, context, node, within ? effects.filter(liesBeneath) : effects);
     if (isDrawn) return;
   }
-  const masked = isMasked(node);
   if (painter.options.pdfx === 'x1a' && (masked || opacity < 1 || blends(node)))
     painter.warnings.add(PRINTS_OPAQUE);
   // What blends inside an object with a shadow knows nothing of the shadow. Without anything transparent in them, groups
@@ -52,9 +68,12 @@ export async function writeApart(painter: PdfFilePainter, context: PaintContext,
   const bounds = sharedBounds(painter.doc, node, 'painted') ?? context.cull;
   const inner = painter.context(context);
   await painter.content(inner, node, PLAIN_LOOK);
+  if (within === 'innerGlow') await writeInnerGlows(painter, inner, node);
   const form = painter.form(inner, bounds);
   if (form === null) return;
-  const mask = masked ? await opacityMaskEntry(painter, node, bounds) : '';
+  let mask = '';
+  if (masked) mask = await opacityMaskEntry(painter, node, bounds);
+  else if (within === 'feather') mask = await fadingEntry(painter, context, node);
   if (!mask) painter.show(context, form, painter.extGState(opacity, opacity, blendMode, node));
   else
     blended(painter, context, bounds, blendMode, target =>

@@ -48,6 +48,10 @@ export function downsampleSize(
   return { width: side(width), height: side(height) };
 }
 
+const GRAY = '/ColorSpace /DeviceGray /BitsPerComponent 8 /Interpolate true';
+const sizeEntries = (width: number, height: number): string =>
+  `/Type /XObject /Subtype /Image /Width ${width} /Height ${height}`;
+
 /** Where and how a picture lies on the page. */
 interface PicturePlace extends Look {
   frame: Rect;
@@ -91,6 +95,40 @@ export class PdfPictures {
     this.draw(context, object, { frame, ...look });
   }
 
+  /**
+   * Writes what is on a canvas, all of which has one color: that is then printed with its own inks, and only as opaque as
+   * the canvas is.
+   */
+  showTint(
+    context: PaintContext,
+    canvas: HTMLCanvasElement,
+    color: string,
+    frame: Rect,
+    { opacity, blendMode }: Look = PLAIN_LOOK,
+  ): void {
+    const { w, colors } = this.painter;
+    const { width, height } = canvas;
+    const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height);
+    canvas.width = canvas.height = 0;
+    if (!isSeen(data)) return;
+    // An opacity beside that of the pixels would need a piece of artwork of its own.
+    const mask = this.grays({ width, height }, i => Math.round(data[4 * i + 3] * opacity));
+    const inks = Uint8Array.from(colors.values({ color }), value => Math.round(255 * value));
+    const object = w.addStream(
+      `/Type /XObject /Subtype /Image /Width 1 /Height 1 /ColorSpace ${colors.spaceRef}` +
+        ` /BitsPerComponent 8 /SMask ${mask} 0 R`,
+      inks,
+    );
+    this.draw(context, object, { frame, opacity: 1, blendMode });
+  }
+
+  /** The object of a gray picture, with a value from 0 to 255 for each pixel. */
+  grays({ width, height }: PixelSize, grayOf: (pixel: number) => number): number {
+    const values = new Uint8Array(width * height);
+    for (let i = 0; i < values.length; i++) values[i] = grayOf(i);
+    return this.painter.w.addStream(`${sizeEntries(width, height)} ${GRAY}`, values, { compress: true });
+  }
+
   /** Writes operators that draw a picture. */
   draw(context: PaintContext, object: number, { frame, place = '', node, ...look }: PicturePlace): void {
     const { painter } = this;
@@ -132,7 +170,7 @@ export class PdfPictures {
 
   private async add({ width, height, data }: RasterImage): Promise<{ object: number; samples: Uint8Array }> {
     const { w, colors } = this.painter;
-    const size = `/Type /XObject /Subtype /Image /Width ${width} /Height ${height}`;
+    const size = sizeEntries(width, height);
     const alpha = new Uint8Array(width * height);
     let isOpaque = true;
     let pixels = data;
@@ -142,8 +180,7 @@ export class PdfPictures {
     }
     let mask = '';
     if (!isOpaque) {
-      const gray = `${size} /ColorSpace /DeviceGray /BitsPerComponent 8 /Interpolate true`;
-      mask = ` /SMask ${w.addStream(gray, alpha, { compress: true })} 0 R`;
+      mask = ` /SMask ${w.addStream(`${size} ${GRAY}`, alpha, { compress: true })} 0 R`;
       pixels = withColorsSpread(data, width, height);
     }
     const samples = await colors.samples(pixels);

@@ -2,6 +2,7 @@ import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../../core/bounds/rects';
 import { createText } from '../../../core/document/create-node';
 import type { Matrix, Rect, Subpath } from '../../../core/geometry/types';
+import { needsPaper } from '../../../core/render/paper-matters';
 import { normalizeBleed } from '../../../files/format/bleed';
 import { printedLayers } from '../../../raster/export-region';
 import { drawRegion } from '../../../raster/render-region';
@@ -11,6 +12,7 @@ import { markFlags } from '../../print/print-settings';
 import type { PrinterMark } from '../../print/printer-marks';
 import type { PdfResources } from '../objects/pdf-resources';
 import { formatPdfNumber as f, pdfAddress, pdfTextString, pdfWinAnsiString } from '../objects/pdf-syntax';
+import { letsThrough } from './lets-through';
 import type { PaintContext } from './paint-context';
 import { pathOps, rectOps, streamText } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -87,7 +89,7 @@ export class PdfPages {
     const annotations = isPdfX ? [] : this.links(bleed).map(link => this.link(link, box(link.bounds)));
     const thumbnail = options.thumbnails && !isPdfX ? await this.thumbnail(bleed) : null;
     return w.add(
-      `<< /Type /Page /Parent ${this.parent} 0 R /MediaBox [0 0 ${f(sheet.w)} ${f(sheet.h)}]${boxes}` +
+      `<< /Type /Page /Parent ${this.parent} 0 R /MediaBox [0 0 ${f(sheet.w)} ${f(sheet.h)}]${boxes}${this.group()}` +
         ` /Resources ${resources} 0 R /Contents ${content} 0 R` +
         `${annotations.length ? ` /Annots [${annotations.join(' ')}]` : ''}` +
         `${thumbnail ? ` /Thumb ${thumbnail} 0 R` : ''} >>`,
@@ -102,7 +104,7 @@ export class PdfPages {
     clips: boolean,
   ): Promise<PaintContext> {
     const { painter } = this;
-    const { doc, options, flattening, colors } = painter;
+    const { doc, options, flattening, composing, colors } = painter;
     const cull = { x: bleed.x - 1, y: bleed.y - 1, w: bleed.w + 2, h: bleed.h + 2 };
     const base: Matrix = [1, 0, 0, -1, x - bleed.x, height - y + bleed.y];
     const context = painter.context({ cull }, base);
@@ -110,7 +112,10 @@ export class PdfPages {
     ops.push(`q\n${base.map(value => f(value)).join(' ')} cm\n`);
     if (clips) ops.push(rectOps(bleed), 'W n\n');
     if (options.background) ops.push(colors.ops(res, options.background), rectOps(bleed), 'f\n');
+    // What blends as light does has to find the paper that the canvas shows it on.
+    else if (!composing && this.blendsWithPaper()) ops.push('1 1 1 rg\n', rectOps(bleed), 'f\n');
     flattening?.begin(cull);
+    composing?.begin(cull);
     if (flattening?.flattensPages) {
       await flattening.rasterArea(context, bleed).catch(error => {
         console.warn(error);
@@ -130,6 +135,35 @@ export class PdfPages {
     return context;
   }
 
+  private get shown(): readonly string[] {
+    const { doc, options } = this.painter;
+    return options.ids ?? printedLayers(doc);
+  }
+
+  private blendsWithPaper(): boolean {
+    const { doc, options } = this.painter;
+    let blends = false;
+    if (options.pdfx !== 'x1a')
+      for (const id of this.shown)
+        doc.walk(node => {
+          blends ||= !node.hidden && needsPaper(node);
+          return !blends && !node.hidden;
+        }, id);
+    return blends;
+  }
+
+  /** The colors in which everything on a page blends; else viewers choose them. */
+  private group(): string {
+    const { painter } = this;
+    const { doc, options, colors, flattening } = painter;
+    if (options.pdfx === 'x1a' || flattening) return '';
+    const isTransparent = this.shown.some(id => {
+      const node = doc.get(id);
+      return node && letsThrough(painter, node);
+    });
+    return isTransparent ? ` /Group << /S /Transparency /CS ${colors.spaceRef} >>` : '';
+  }
+
   private layerGroup(id: string): number {
     let group = this.ocgs.get(id);
     if (group === undefined) {
@@ -141,9 +175,9 @@ export class PdfPages {
   }
 
   private links(area: Rect): PageLink[] {
-    const { doc, options } = this.painter;
+    const { doc } = this.painter;
     const links: PageLink[] = [];
-    for (const id of options.ids ?? printedLayers(doc))
+    for (const id of this.shown)
       doc.walk(node => {
         if (node.hidden) return false;
         const { url } = node as { url?: unknown };

@@ -44,5 +44,5 @@ test('letters that are painted otherwise can still be found', async () => {
   expect(text).toMatch(/B\nq\n3 Tr\nBT/);
   expect(text).toContain('<0048>');
   const faint = await written([words('Hi', 10, 30, { opacity: 0.5 })]);
-  expect(count(faint, /\/Group/g)).toBe(1);
+  expect(count(faint, /\/I true/g)).toBe(1);
 });

@@ -1,0 +1,26 @@
+import { type DocumentView, walkArtwork } from '../document/document-view';
+import type { Node } from '../document/node';
+import { isBlendMode } from './blend-modes';
+import { activeRasterEffects, liesBeneath } from './raster-effects';
+
+/** On white these look as on nothing at all. */
+const LIKE_INK = new Set(['normal', 'multiply']);
+
+/** Whether a node, or its shadow, looks otherwise on white paper than where nothing lies beneath it. */
+export function needsPaper(node: Node): boolean {
+  const modes = [
+    node.blendMode,
+    ...(activeRasterEffects(node) ?? []).filter(liesBeneath).map(({ mode }) => mode),
+  ];
+  return modes.some(mode => isBlendMode(mode) && !LIKE_INK.has(mode));
+}
+
+/** Whether anything that a document shows looks otherwise on paper than by itself. */
+export function paperMatters(doc: DocumentView): boolean {
+  let matters = false;
+  walkArtwork(doc, node => {
+    matters ||= !node.hidden && needsPaper(node);
+    return !matters && !node.hidden;
+  });
+  return matters;
+}

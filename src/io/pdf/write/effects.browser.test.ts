@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { box, disc, HEIGHT, solid, WIDTH } from '../../../../test/documents/parts';
+import { drawing } from '../../../../test/fixtures/drawing';
+import type { Node } from '../../../core/document/node';
+import type { PdfWriterOptions } from './pdf-writer-options';
+import { writePdfDocument } from './write-pdf-document';
+
+const INK = { type: 'solid', color: '#ff6600', swatchId: 'ink' } as const;
+const PRESS: PdfWriterOptions = {
+  ...{ colorSpace: 'cmyk', plainBlack: true, compress: false },
+  spots: new Map([['ink', { name: 'Orange', color: '#ff6600' }]]),
+};
+
+async function written(options: PdfWriterOptions, ...nodes: Node[]): Promise<string> {
+  const page = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
+  const { bytes } = await writePdfDocument(drawing(...nodes), [page], options);
+  return new TextDecoder('latin1').decode(bytes);
+}
+
+test('effects leave inks on their plates', async () => {
+  const shadow = { type: 'dropShadow', x: 3, y: 3, blur: 2, color: '#000000' };
+  const effects = [{ type: 'feather', radius: 4 }, shadow];
+  const pdf = await written(PRESS, box(10, 10, 50, 50, { fill: INK, effects }));
+  // All of the shadow is black ink, and only as opaque as its picture says.
+  expect(pdf).toMatch(
+    /\/Width 1 \/Height 1 \/ColorSpace \/DeviceCMYK [^>]*\/SMask[^>]*>>\nstream\n\0\0\0\xff\n/,
+  );
+  expect(pdf.match(/\/ColorSpace \/DeviceCMYK/g)).toHaveLength(1);
+  expect(pdf).toMatch(/\/CS\d+ cs 1 scn/);
+});
+
+test('what blends as light does finds the paper, and is mixed before it becomes ink', async () => {
+  const dot = disc(40, 40, 20, { fill: solid('#e08040'), blendMode: 'difference' });
+  expect(await written({ compress: false }, dot)).toContain('1 1 1 rg\n0 0 180 120 re\nf\n');
+  expect(await written({ compress: false }, { ...dot, blendMode: 'multiply' })).not.toContain('1 1 1 rg');
+  const printed = await written(PRESS, dot);
+  expect(printed).not.toContain('/Difference');
+  expect(printed).toContain('/Subtype /Image');
+});

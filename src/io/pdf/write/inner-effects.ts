@@ -1,0 +1,84 @@
+import { clamp } from '../../../base/numbers';
+import { sharedBounds } from '../../../core/bounds/node-bounds';
+import { commonRect } from '../../../core/bounds/rects';
+import type { Effect, Node } from '../../../core/document/node';
+import { isBlendMode } from '../../../core/render/blend-modes';
+import { innerGlowLayer } from '../../../core/render/layer-filters';
+import { offscreenLayerPool } from '../../../core/render/offscreen-layers';
+import { liesBeneath, numberOf } from '../../../core/render/raster-effects';
+import { unbaked } from '../../baked-document';
+import { type Picture, pictureOf, scaleFor } from './effect-pictures';
+import { type PaintContext, PLAIN_LOOK } from './paint-context';
+import { SHADES } from './pdf-colors';
+import type { PdfFilePainter } from './pdf-file-painter';
+import { maskEntry } from './write-masks';
+
+/** The entry of a graphics state under which an object fades towards its edges. */
+export async function fadingEntry(
+  painter: PdfFilePainter,
+  context: PaintContext,
+  node: Node,
+): Promise<string> {
+  const { doc, pictures } = painter;
+  const source = unbaked(node);
+  const feathers = source.effects!.filter(effect => !liesBeneath(effect));
+  const whole = await pictureWith(painter, context, node, []);
+  const faded = whole && (await pictureWith(painter, context, node, feathers));
+  if (!faded) return '';
+  const { width, height } = whole.canvas;
+  const [before, after] = [whole, faded].map(({ context }) => context.getImageData(0, 0, width, height).data);
+  for (const { canvas } of [whole, faded]) canvas.width = canvas.height = 0;
+  const picture = pictures.grays({ width, height }, i =>
+    Math.min(255, Math.round((255 * after[4 * i + 3]) / (before[4 * i + 3] || 1))),
+  );
+  const bounds = sharedBounds(doc, node, 'painted')!;
+  const ground = { bounds, ground: 0, shade: SHADES.light, opacity: node.opacity };
+  return maskEntry(painter, ground, async mask => {
+    pictures.draw(mask, picture, { frame: faded.rect, ...PLAIN_LOOK });
+  });
+}
+
+/** Writes the light within an object above it. */
+export async function writeInnerGlows(
+  painter: PdfFilePainter,
+  context: PaintContext,
+  node: Node,
+): Promise<void> {
+  for (const effect of unbaked(node).effects!.filter(({ type, hidden }) => type === 'innerGlow' && !hidden)) {
+    const layer = await pictureWith(painter, context, node, []);
+    if (!layer) return;
+    const { canvas, context: pixels, rect } = layer;
+    pixels.resetTransform();
+    pixels.globalCompositeOperation = 'source-in';
+    pixels.fillRect(0, 0, canvas.width, canvas.height);
+    const opacity = clamp(numberOf(effect, 'opacity', 0.75), 0, 1);
+    // White light on black shows by its brightness how much there is of it.
+    const lit = innerGlowLayer(layer, offscreenLayerPool, {
+      blur: Math.max(0, 2 * numberOf(effect, 'blur', 5) * (canvas.width / rect.w)),
+      color: `rgba(255,255,255,${opacity})`,
+      fromCenter: effect.source === 'center',
+      operation: 'source-over',
+    });
+    const light = lit.context.getImageData(0, 0, canvas.width, canvas.height);
+    offscreenLayerPool.release(lit);
+    for (let i = 0; i < light.data.length; i += 4) light.data[i + 3] *= light.data[i] / 255;
+    pixels.putImageData(light, 0, 0);
+    const color = typeof effect.color === 'string' ? effect.color : '#ffffff';
+    const blendMode = isBlendMode(effect.mode) ? effect.mode : 'screen';
+    painter.pictures.showTint(context, canvas, color, rect, { opacity: 1, blendMode });
+  }
+}
+
+/** A picture of an opaque object with these effects; null for one that isn't seen. */
+async function pictureWith(
+  painter: PdfFilePainter,
+  { cull }: PaintContext,
+  node: Node,
+  effects: Effect[],
+): Promise<Picture | null> {
+  const { doc } = painter;
+  const bounds = sharedBounds(doc, node, 'painted');
+  const area = bounds && commonRect(bounds, cull);
+  const object = { ...unbaked(node), opacity: 1, blendMode: 'normal', effects } as Node;
+  return area && pictureOf(doc, object, area, scaleFor(painter, area));
+}
