@@ -1,5 +1,13 @@
 import { isPaint } from '../../files/format/check-paints';
-import { isNumberList, isRecord, type Raw, soundLike, soundList } from '../../files/format/check-values';
+import {
+  hasNumbers,
+  isNumberList,
+  isRecord,
+  isText,
+  type Raw,
+  soundLike,
+  soundList,
+} from '../../files/format/check-values';
 import { REGION_GAP_DEFAULTS } from '../../geometry/engine/planar-map/region-gaps';
 import { isHexColor } from '../../paint/model/color';
 
@@ -12,7 +20,12 @@ export function withSoundPaint(node: Raw): Raw {
     isRecord(entry) && Array.isArray(entry.pts) && entry.pts.every(isPoint);
   const isFace = (entry: unknown): entry is Raw => hasPoints(entry) && isPaint(entry.fill ?? null);
   const isEdge = (entry: unknown): entry is Raw =>
-    hasPoints(entry) && isPaint(entry.stroke ?? null) && Number.isFinite(entry.strokeWidth);
+    hasPoints(entry) &&
+    isPaint(entry.stroke ?? null) &&
+    Number.isFinite(entry.strokeWidth) &&
+    hasNumbers(entry, ['dashOffset', 'miterLimit']) &&
+    isNumberList(entry.dash ?? []) &&
+    [entry.strokeCap, entry.strokeJoin].every(value => isText(value ?? ''));
   const faces = soundList(live.faces, isFace) ?? [];
   const edges = soundList(live.edges, isEdge) ?? [];
   const gaps = live.gaps === undefined ? undefined : soundGaps(live.gaps);

@@ -9,12 +9,14 @@ import type { Paint } from '../../core/document/paint-types';
 import { applyMatrix, matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
+import type { PathItem } from '../../geometry/engine/engine-shapes';
 import { type EdgeLine, type FaceOutline, lineAlong } from '../../geometry/engine/planar-map/face-outlines';
 import type { Pair } from '../../geometry/engine/planar-map/planar-types';
+import { regionSources } from '../../geometry/engine/planar-map/region-map';
 import { trimPathEnds } from '../../paint/model/arrowheads';
 import { transformPaint } from '../../paint/model/transform-paint';
 import { faceSeams, type Seam } from './face-seams';
-import { resolveRegionPaint } from './region-paint';
+import { resolveRegionPaint, sourceStroke } from './region-paint';
 import {
   type EdgeStyle,
   isPaintRegions,
@@ -26,11 +28,13 @@ import { type StrokeChain, strokeChains } from './stroke-chains';
 const NO_PAINT = { fill: null, stroke: null, strokeWidth: 0 };
 const newRegionId = () => newVirtualId('rg');
 
-/** The painted faces, and above them the stroked edges. The sources themselves aren't drawn. */
+/**
+ * The painted faces, and above them the strokes: whole ones of sources that nobody has painted, else those of the edges.
+ */
 export function generatePaintRegions(doc: DocumentView, group: Node): GeneratedArtwork {
   if (!isPaintRegions(group)) return { items: [] };
   const paint = resolveRegionPaint(doc, group);
-  const { map, fills, strokes } = paint;
+  const { map, fills, repainted, pieces } = paint;
   const extra = new Map<string, Node>();
   const add = (node: Node): string => {
     extra.set(node.id, node);
@@ -47,7 +51,16 @@ export function generatePaintRegions(doc: DocumentView, group: Node): GeneratedA
   });
   const drawn = (chain: StrokeChain | Seam, parent: string): string =>
     add(chainShape(lineAlong(map.edges, chain.halves), chain, { source: chain.owner ?? group.id, parent }));
-  const lines = strokeChains(map, strokes).map(chain => drawn(chain, strokesId));
+  const chains = new Map<string | null, StrokeChain[]>();
+  for (const chain of strokeChains(map, pieces)) {
+    const others = chains.get(chain.owner);
+    if (others) others.push(chain);
+    else chains.set(chain.owner, [chain]);
+  }
+  const lines = regionSources(doc, group).flatMap(source => {
+    if (repainted.has(source.id)) return chains.get(source.id)?.map(chain => drawn(chain, strokesId)) ?? [];
+    return sourceStroke(source) ? add(ownStroke(source, strokesId)) : [];
+  });
   const seams = faceSeams(paint).map(seam => drawn(seam, seamsId));
   const plain = { parent: group.id, opacity: 1, blendMode: 'normal' as const, effects: [] };
   if (seams.length)
@@ -56,6 +69,22 @@ export function generatePaintRegions(doc: DocumentView, group: Node): GeneratedA
   if (faces.length) items.push(add(createGroup(faces, { id: fillsId, name: 'Fills', ...plain })));
   if (lines.length) items.push(add(createGroup(lines, { id: strokesId, name: 'Strokes', ...plain })));
   return { items, extra };
+}
+
+const ownStrokes = new WeakMap<Node, Node>();
+
+/** The stroke of a source as it was drawn. Its effects were made for its fill as well, if it has one. */
+function ownStroke(source: PathItem, parent: string): Node {
+  const known = ownStrokes.get(source);
+  if (known?.parent === parent) return known;
+  const { id, fill, effects, appearance } = source;
+  const stroke: Node = {
+    ...source,
+    ...{ id: newRegionId(), source: id, parent, fill: null, effects: fill ? [] : effects },
+    ...(appearance && { appearance: appearance.filter(({ type }) => type === 'stroke') }),
+  };
+  ownStrokes.set(source, stroke);
+  return stroke;
 }
 
 interface KnownShape {
@@ -134,6 +163,8 @@ export function transformRegionPaint(
       ...entry,
       stroke: follow(entry.stroke),
       strokeWidth: entry.strokeWidth * scale,
+      ...(entry.dash && { dash: entry.dash.map(length => length * scale) }),
+      ...(entry.dashOffset && { dashOffset: entry.dashOffset * scale }),
       pts: entry.pts.map(move),
     })),
   };

@@ -2,7 +2,6 @@ import { isEqual } from '../../base/equal';
 import { createGroup, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
-import type { StyleFields } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { flattenSubpath, makeAnchor, subpathsBounds } from '../../core/geometry/curves';
@@ -17,6 +16,7 @@ import { dissolve } from '../../tools/operations/grouping';
 import { gatherInto, moveObjects } from '../../tools/operations/selected-objects';
 import { entryEdges, entryFaces } from './region-paint';
 import {
+  type EdgeStyle,
   type FaceEntry,
   isPaintableSource,
   isPaintRegions,
@@ -48,7 +48,7 @@ export function setEdgePaint(
   doc: Document,
   id: string,
   edges: readonly PlanarEdge[],
-  { stroke = null, strokeWidth = 1 }: Partial<Pick<StyleFields, 'stroke' | 'strokeWidth'>>,
+  { stroke = null, strokeWidth = 1, ...style }: Partial<EdgeStyle>,
 ): void {
   const group = doc.get(id);
   if (!isPaintRegions(group) || !edges.length) return;
@@ -56,7 +56,8 @@ export function setEdgePaint(
   const kept = withoutPoints(group.live.edges, new Set(edges.map(edge => edge.id)), entry =>
     entryEdges(map, entry),
   );
-  const added = { stroke, strokeWidth: stroke ? strokeWidth : 0, pts: edges.flatMap(edgeSamplePoints) };
+  const pts = edges.flatMap(edgeSamplePoints);
+  const added = { ...(stroke && style), stroke, strokeWidth: stroke ? strokeWidth : 0, pts };
   updateRecord(doc, group, { edges: [...kept, added] });
 }
 

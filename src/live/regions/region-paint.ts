@@ -22,6 +22,10 @@ export interface RegionPaint {
   map: PlanarMap;
   fills: readonly (Paint | null)[];
   strokes: readonly (EdgeStyle | null)[];
+  /** The sources of which an edge was painted. All others have their own strokes, with brushes and all. */
+  repainted: ReadonlySet<string>;
+  /** The strokes of the edges of repainted sources. */
+  pieces: readonly (EdgeStyle | null)[];
 }
 
 const resolved = new WeakMap<PaintRegionsNode, RegionPaint>();
@@ -30,7 +34,7 @@ export function resolveRegionPaint(doc: DocumentView, group: PaintRegionsNode): 
   const map = regionMap(doc, group);
   const known = resolved.get(group);
   if (known?.map === map) return known;
-  const paint = { map, fills: resolveFills(map, group), strokes: resolveStrokes(doc, map, group) };
+  const paint = { map, fills: resolveFills(map, group), ...resolveStrokes(doc, map, group) };
   resolved.set(group, paint);
   return paint;
 }
@@ -38,7 +42,7 @@ export function resolveRegionPaint(doc: DocumentView, group: PaintRegionsNode): 
 const sourceStyles = new WeakMap<Node, EdgeStyle>();
 
 /** The stroke that edges have from their source, as long as nothing else is said about them. */
-function sourceStroke(owner: Node | undefined): EdgeStyle | null {
+export function sourceStroke(owner: Node | undefined): EdgeStyle | null {
   if (!owner?.stroke || !(owner.strokeWidth! > 0)) return null;
   const known = sourceStyles.get(owner);
   if (known) return known;
@@ -55,27 +59,25 @@ function resolveFills(map: PlanarMap, { live }: PaintRegionsNode): (Paint | null
   return fills;
 }
 
+type ResolvedStrokes = Pick<RegionPaint, 'strokes' | 'repainted' | 'pieces'>;
+
 interface KnownStrokes {
   entries: readonly EdgeEntry[];
   ofOwners: ReadonlyMap<string | null, EdgeStyle | null>;
-  strokes: readonly (EdgeStyle | null)[];
+  resolved: ResolvedStrokes;
 }
 
 const knownStrokes = new WeakMap<PlanarMap, KnownStrokes>();
 
-/** The stroke of each edge: the same list for as long as only fills change. */
-function resolveStrokes(
-  doc: DocumentView,
-  map: PlanarMap,
-  { live }: PaintRegionsNode,
-): readonly (EdgeStyle | null)[] {
+/** The stroke of each edge: the same lists for as long as only fills change. */
+function resolveStrokes(doc: DocumentView, map: PlanarMap, { live }: PaintRegionsNode): ResolvedStrokes {
   const known = knownStrokes.get(map);
   const strokeOf = (owner: string | null) => sourceStroke(owner ? doc.get(owner) : undefined);
   if (
     known?.entries === live.edges &&
     [...known.ofOwners].every(([owner, style]) => strokeOf(owner) === style)
   )
-    return known.strokes;
+    return known.resolved;
   // Edges of one source share the record of their style, by which equal ones are found quickly.
   const ofOwners = new Map<string | null, EdgeStyle | null>();
   const inherited = map.edges.map(edge => {
@@ -84,19 +86,23 @@ function resolveStrokes(
     return ofOwners.get(owner) ?? null;
   });
   const strokes = [...inherited];
+  const repainted = new Set<string>();
   for (const entry of live.edges) {
-    const { stroke, strokeWidth } = entry;
+    const { pts: _, ...style } = entry;
     const restyled = new Map<EdgeStyle | null, EdgeStyle>();
-    const isPainted = stroke && strokeWidth > 0;
+    const isPainted = style.stroke && style.strokeWidth > 0;
     for (const edge of new Set(entryEdges(map, entry))) {
       if (edge < 0) continue;
       const before = strokes[edge] ?? inherited[edge];
-      if (isPainted && !restyled.has(before)) restyled.set(before, { ...before, stroke, strokeWidth });
+      if (isPainted && !restyled.has(before)) restyled.set(before, { ...before, ...style });
       strokes[edge] = isPainted ? restyled.get(before)! : null;
+      for (const owner of map.edges[edge].owners) repainted.add(owner);
     }
   }
-  knownStrokes.set(map, { entries: live.edges, ofOwners, strokes });
-  return strokes;
+  const pieces = map.edges.map(({ id, owner }) => (owner && repainted.has(owner) ? strokes[id] : null));
+  const resolved = { strokes, repainted, pieces };
+  knownStrokes.set(map, { entries: live.edges, ofOwners, resolved });
+  return resolved;
 }
 
 interface Found {

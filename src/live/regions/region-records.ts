@@ -13,7 +13,7 @@ export interface FaceEntry {
 }
 
 /** The stroke of every edge that one of the points lies on; null hides the one of its source. */
-export interface EdgeEntry {
+export interface EdgeEntry extends Partial<Pick<StyleFields, StrokeStyleKey>> {
   stroke: Paint | null;
   strokeWidth: number;
   pts: Pair[];
@@ -33,10 +33,11 @@ export interface PaintRegionsRecord extends LiveObject {
 export type PaintRegionsNode = GroupNode & { live: PaintRegionsRecord };
 
 export const STROKE_STYLE_KEYS = ['strokeCap', 'strokeJoin', 'miterLimit', 'dash', 'dashOffset'] as const;
+type StrokeStyleKey = (typeof STROKE_STYLE_KEYS)[number];
 
 /** How an edge is stroked. */
 export type EdgeStyle = Pick<StyleFields, 'stroke' | 'strokeWidth'> &
-  Partial<Pick<StyleFields, (typeof STROKE_STYLE_KEYS)[number]>>;
+  Partial<Pick<StyleFields, StrokeStyleKey>>;
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {

@@ -1,16 +1,22 @@
 import type { StyleFields } from '../../core/document/node';
+import { DEFAULT_STYLE } from '../../core/document/node-defaults';
 import type { Editor } from '../../core/editor/editor';
-import { regionMap } from '../../geometry/engine/planar-map/region-map';
-import { commonValue } from '../../tools/operations/apply-paint';
+import { regionMap, regionSources } from '../../geometry/engine/planar-map/region-map';
+import { applyStyleToNode, commonValue } from '../../tools/operations/apply-paint';
 import { changeInStep } from '../../tools/operations/held-step';
 import type { StylePatch } from '../../tools/operations/paint-style-hooks';
 import { setEdgePaint, setFacePaint } from './region-edits';
 import { resolveRegionPaint } from './region-paint';
-import { isPaintRegions } from './region-records';
+import { type EdgeStyle, isPaintRegions, STROKE_STYLE_KEYS } from './region-records';
 import { type RegionParts, resolveRegionSelection } from './region-selection';
 
+interface StyleTarget extends RegionParts {
+  /** All of the group is meant, so that strokes that nobody has painted can stay whole. */
+  isWhole?: true;
+}
+
 /** What the paint controls are about: the selected faces and edges, or all of groups that are all that is selected. */
-function regionStyleTargets(editor: Editor): RegionParts[] | null {
+function regionStyleTargets(editor: Editor): StyleTarget[] | null {
   const selected = resolveRegionSelection(editor);
   if (selected) return [selected];
   const { doc } = editor;
@@ -18,12 +24,19 @@ function regionStyleTargets(editor: Editor): RegionParts[] | null {
   if (!groups.length || !groups.every(isPaintRegions)) return null;
   return groups.map(group => {
     const map = regionMap(doc, group);
-    return { group, map, faces: map.faces, edges: map.edges.filter(({ kind }) => kind === 'path') };
+    const edges = map.edges.filter(({ kind }) => kind === 'path');
+    return { group, map, faces: map.faces, edges, isWhole: true };
   });
 }
 
 const PAINT_KEYS = ['fill', 'stroke', 'strokeWidth'] as const;
-type PaintKey = (typeof PAINT_KEYS)[number];
+const EDGE_KEYS = ['stroke', 'strokeWidth', ...STROKE_STYLE_KEYS] as const;
+type PaintKey = 'fill' | (typeof EDGE_KEYS)[number];
+
+/** What the controls can say of regions. */
+function regionKeys(editor: Editor): readonly PaintKey[] {
+  return isPouring(editor) ? PAINT_KEYS : ['fill', ...EDGE_KEYS];
+}
 
 /** With the Paint Bucket in hand people choose what they pour next; what is painted already stays as it is. */
 const isPouring = (editor: Editor) => editor.toolsInHand().some(({ id }) => id === 'paint-bucket');
@@ -35,7 +48,7 @@ export function applyRegionStyle(
   label: string,
   coalesce: string | null = null,
 ): boolean {
-  if (!PAINT_KEYS.some(key => patch[key] !== undefined)) return false;
+  if (!regionKeys(editor).some(key => patch[key] !== undefined)) return false;
   const targets = regionStyleTargets(editor);
   if (!targets) return false;
   if (!isPouring(editor))
@@ -46,37 +59,43 @@ export function applyRegionStyle(
   return true;
 }
 
-function repaint({ doc, style }: Editor, { group, faces, edges }: RegionParts, patch: StylePatch): void {
-  const { strokes } = resolveRegionPaint(doc, group);
+function repaint(editor: Editor, target: StyleTarget, patch: StylePatch): void {
+  const { doc, style } = editor;
+  const { group, faces, isWhole } = target;
+  const { strokes, repainted } = resolveRegionPaint(doc, group);
   if (patch.fill !== undefined) setFacePaint(doc, group.id, faces, patch.fill);
-  if (patch.stroke === undefined && patch.strokeWidth === undefined) return;
+  const given = Object.fromEntries(
+    EDGE_KEYS.flatMap(key => (patch[key] === undefined ? [] : [[key, patch[key]]])),
+  ) as Partial<EdgeStyle>;
+  if (!Object.keys(given).length) return;
+  if (isWhole)
+    for (const source of regionSources(doc, group))
+      if (!repainted.has(source.id)) applyStyleToNode(doc, source, given);
+  const edges = target.edges.filter(({ owner }) => !isWhole || repainted.has(owner!));
   // Edges that had one stroke get one again.
-  const alike = new Map<
-    unknown,
-    { stroke: StyleFields['stroke']; strokeWidth: number; edges: typeof edges }
-  >();
+  const alike = new Map<string, { stroke: Partial<EdgeStyle>; edges: typeof edges }>();
   for (const edge of edges) {
-    const before = strokes[edge.id];
-    const stroke = patch.stroke === undefined ? (before?.stroke ?? style.stroke) : patch.stroke;
-    const strokeWidth = patch.strokeWidth ?? before?.strokeWidth ?? (style.strokeWidth || 1);
-    const key = JSON.stringify([stroke, strokeWidth]);
+    const before = strokes[edge.id] ?? { stroke: style.stroke, strokeWidth: style.strokeWidth || 1 };
+    const stroke = { ...before, ...given };
+    const key = JSON.stringify(stroke);
     const group = alike.get(key);
     if (group) group.edges.push(edge);
-    else alike.set(key, { stroke, strokeWidth, edges: [edge] });
+    else alike.set(key, { stroke, edges: [edge] });
   }
-  for (const { edges, ...stroke } of alike.values()) setEdgePaint(doc, group.id, edges, stroke);
+  for (const { edges, stroke } of alike.values()) setEdgePaint(doc, group.id, edges, stroke);
 }
 
 /** The fill or stroke that faces and edges have in common; undefined when the controls are about something else. */
 export function regionCommonStyle(editor: Editor, key: string): unknown {
-  if (!PAINT_KEYS.includes(key as PaintKey)) return undefined;
+  if (!regionKeys(editor).includes(key as PaintKey)) return undefined;
   if (isPouring(editor)) return regionStyleTargets(editor) ? editor.style[key as PaintKey] : undefined;
   const { regionSelection } = editor;
   return editor.memo(`regionStyle:${key}:${regionSelection ? JSON.stringify(regionSelection) : ''}`, () => {
     const values = regionStyleTargets(editor)?.flatMap(({ group, faces, edges }): unknown[] => {
       const { fills, strokes } = resolveRegionPaint(editor.doc, group);
       if (key === 'fill') return faces.map(({ id }) => fills[id]);
-      return edges.map(({ id }) => strokes[id]?.[key as 'stroke'] ?? (key === 'stroke' ? null : 0));
+      const none = key === 'strokeWidth' ? 0 : DEFAULT_STYLE[key as keyof StyleFields];
+      return edges.map(({ id }) => strokes[id]?.[key as 'stroke'] ?? (key === 'stroke' ? null : none));
     });
     return values?.length ? commonValue(values) : undefined;
   });

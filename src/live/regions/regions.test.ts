@@ -25,6 +25,8 @@ import {
 } from './region-edits';
 import { connectedEdges, connectedFaces, resolveRegionPaint } from './region-paint';
 import type { PaintRegionsNode } from './region-records';
+import { selectionOfParts } from './region-selection';
+import { applyRegionStyle, regionCommonStyle } from './region-style';
 
 registerLiveKind('paintRegions', {
   generate: generatePaintRegions,
@@ -68,8 +70,8 @@ test('a new group looks like its sources, and its strokes aren’t cut where the
   expect(
     lines().map(({ closed, anchors, stroke, source }) => [closed, anchors.length, stroke, source]),
   ).toEqual([
-    [true, 6, BLACK, 'a'],
-    [true, 6, GREEN, 'b'],
+    [true, 4, BLACK, 'a'],
+    [true, 4, GREEN, 'b'],
   ]);
   expect(lines()[1]).toMatchObject({ strokeWidth: 4, strokeCap: 'round', fill: null });
 });
@@ -103,6 +105,24 @@ test('an edge takes another stroke, or none, and scales with the group', () => {
   expect(strokeAt(60, 0)).toMatchObject({ stroke: RED, strokeWidth: 12 });
   expect(strokeAt(0, 100)).toMatchObject({ strokeWidth: 4 });
   expect(fillAt(150, 150)).toEqual(BLUE);
+});
+
+test('strokes stay as they were drawn until one of their edges is painted, which alone gets its dashes', () => {
+  const widthProfile = [
+    { t: 0, l: 0, r: 0 },
+    { t: 1, l: 1, r: 1 },
+  ];
+  change(() => doc.update('a', { widthProfile, opacity: 0.5 }));
+  change(() => setFacePaint(doc, id, [face(75, 75)], GREEN));
+  expect(lines()).toMatchObject([{ widthProfile, opacity: 0.5, fill: null }, { source: 'b' }]);
+  const parts = regionMap(doc, group());
+  editor.regionSelection = selectionOfParts({ group: group(), faces: [], edges: [edge(30, 0)] });
+  applyRegionStyle(editor, { dash: [5] }, 'Dashes');
+  expect(strokeAt(30, 0)).toMatchObject({ stroke: BLACK, strokeWidth: 2, dash: [5] });
+  expect(resolveRegionPaint(doc, group()).strokes.filter(style => style?.dash?.length)).toHaveLength(1);
+  expect(regionCommonStyle(editor, 'dash')).toEqual([5]);
+  expect(lines().map(({ source }) => source)).toEqual(['a', 'a', 'b']);
+  expect(regionMap(doc, group())).toBe(parts);
 });
 
 test('a flood stops at stroked edges; a stroke runs on along edges like it', () => {

@@ -1,5 +1,5 @@
-import { nearestOnSegment } from '../../../core/geometry/curves';
-import type { Segment } from '../../../core/geometry/types';
+import { nearestOnSegment, segmentLength } from '../../../core/geometry/curves';
+import type { Point, Segment } from '../../../core/geometry/types';
 import { BoxGrid } from './box-grid';
 import { mayReach } from './edge-curves';
 import { PLANAR_EPS, type PlanarSegment, type PlanarVertex } from './planar-types';
@@ -13,9 +13,12 @@ interface Target {
   distance: number;
 }
 
+/** The nearest place on a piece of an outline. */
+interface NearPlace extends Target, Omit<SettledPiece, 'segment'> {}
+
 /** An end at which nothing goes on, with the outlines in its reach. */
 interface LooseEnd {
-  near: readonly (Target & { c: Segment })[];
+  near: readonly NearPlace[];
   gap?: PlanarSegment;
 }
 
@@ -29,8 +32,9 @@ export interface ClosedGaps {
 }
 
 /**
- * Joins each loose end to the nearest other one, or to the nearest outline, when that lies within `size`. With an earlier
- * answer for nearly the same pieces, only what is new is compared with all the rest.
+ * Joins each loose end to the nearest other one, or to the nearest outline, when that lies within `size`. What its own
+ * line comes to on nearly as short a way is no gap. With an earlier answer for nearly the same pieces, only what is new is
+ * compared with all the rest.
  */
 export function closeGaps(pieces: readonly SettledPiece[], size: number, before?: ClosedGaps): ClosedGaps {
   // Pieces that lie on each other have the same curve, and count as one.
@@ -45,7 +49,15 @@ export function closeGaps(pieces: readonly SettledPiece[], size: number, before?
       size,
     );
 
-  const loose = looseVertices(distinct);
+  const piecesAt = new Map<PlanarVertex, SettledPiece[]>();
+  for (const piece of distinct)
+    for (const vertex of [piece.a, piece.b]) {
+      const others = piecesAt.get(vertex);
+      if (others) others.push(piece);
+      else piecesAt.set(vertex, [piece]);
+    }
+  // Where a single piece ends.
+  const loose = [...piecesAt.keys()].filter(vertex => piecesAt.get(vertex)!.length === 1);
   const looseGrid = new BoxGrid(loose.map(({ x, y }) => ({ x, y, w: 0, h: 0 })));
   const ends = new Map<PlanarVertex, LooseEnd>();
   const joined = new Map<PlanarVertex, PlanarVertex>();
@@ -58,9 +70,19 @@ export function closeGaps(pieces: readonly SettledPiece[], size: number, before?
         : all.around(end);
     // Of equally near places the first counts.
     if (near.length > 1) near.sort((a, b) => outlines.get(a.c)! - outlines.get(b.c)!);
-    const other = nearestVertex(end, loose, looseGrid.near({ x: end.x, y: end.y, w: 0, h: 0 }, size), size);
+    const beside = alongLine(end, piecesAt, 2 * size);
+    const places = looseGrid.near({ x: end.x, y: end.y, w: 0, h: 0 }, size);
+    const other = nearestVertex(
+      end,
+      loose,
+      Array.from(places).filter(place => !beside.has(loose[place])),
+      size,
+    );
     let target: Target | null = other && { ...other, distance: distanceOf(end, other) };
-    for (const place of near) if (!target || place.distance < target.distance - 1e-9) target = place;
+    const isOwn = (place: NearPlace) =>
+      [place.a, place.b].some(vertex => beside.get(vertex)! + distanceOf(vertex, place) <= 2 * size);
+    for (const place of near)
+      if ((!target || place.distance < target.distance - 1e-9) && !isOwn(place)) target = place;
     const isJoined = !!other && target?.x === other.x && target.y === other.y && joined.get(other) === end;
     const gap = target && !isJoined ? gapBetween(end, target, known?.gap) : undefined;
     if (gap) gaps.push(gap);
@@ -70,17 +92,27 @@ export function closeGaps(pieces: readonly SettledPiece[], size: number, before?
   return { gaps, size, outlines, ends };
 }
 
-/** The vertices at which a single piece ends. */
-function looseVertices(pieces: readonly SettledPiece[]): PlanarVertex[] {
-  const degrees = new Map<PlanarVertex, number>();
-  for (const { a, b } of pieces) {
-    degrees.set(a, (degrees.get(a) ?? 0) + 1);
-    degrees.set(b, (degrees.get(b) ?? 0) + 1);
-  }
-  return [...degrees.keys()].filter(vertex => degrees.get(vertex) === 1);
+/** How far the vertices are from an end along the outlines, up to a limit. */
+function alongLine(
+  end: PlanarVertex,
+  piecesAt: ReadonlyMap<PlanarVertex, readonly SettledPiece[]>,
+  limit: number,
+): ReadonlyMap<PlanarVertex, number> {
+  const ways = new Map([[end, 0]]);
+  const open = [end];
+  for (const from of open)
+    for (const { a, b, c } of piecesAt.get(from)!) {
+      const to = a === from ? b : a;
+      if (distanceOf(a, b) > limit) continue;
+      const way = ways.get(from)! + segmentLength(c);
+      if (way > limit || way >= (ways.get(to) ?? Number.POSITIVE_INFINITY)) continue;
+      ways.set(to, way);
+      open.push(to);
+    }
+  return ways;
 }
 
-const distanceOf = (a: PlanarVertex, b: PlanarVertex) => Math.hypot(a.x - b.x, a.y - b.y);
+const distanceOf = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y);
 
 /** Of those at the given places the nearest other one, of equally near ones the first. */
 function nearestVertex(
@@ -121,19 +153,19 @@ class NearOutlines {
     this.size = size;
   }
 
-  around(end: PlanarVertex): (Target & { c: Segment })[] {
+  around(end: PlanarVertex): NearPlace[] {
     const { pieces, size } = this;
     if (!pieces.length) return [];
     this.grid ??= new BoxGrid(pieces.map(({ c }) => controlRect(c)));
     const { x, y } = end;
-    const found: (Target & { c: Segment })[] = [];
+    const found: NearPlace[] = [];
     const near = this.grid.near({ x, y, w: 0, h: 0 }, size);
     for (let i = 0; i < near.length; i++) {
       const { a, b, c } = pieces[near[i]];
       if (a === end || b === end || !mayReach(c, x, y, size)) continue;
       const place = nearestOnSegment(c, x, y);
       if (place.d > PLANAR_EPS && place.d <= size)
-        found.push({ c, x: place.x, y: place.y, distance: place.d });
+        found.push({ a, b, c, x: place.x, y: place.y, distance: place.d });
     }
     return found;
   }

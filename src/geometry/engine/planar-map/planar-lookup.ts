@@ -1,4 +1,4 @@
-import { roundTo } from '../../../base/numbers';
+import { clamp, roundTo } from '../../../base/numbers';
 import { cubicPoint } from '../../../core/geometry/curves';
 import type { Rect, Subpath } from '../../../core/geometry/types';
 import { BoxGrid } from './box-grid';
@@ -103,7 +103,10 @@ export function interiorSamplePoints(polys: readonly Pair[][], bounds: Rect, lin
         along -= to - from;
         return false;
       });
-      if (span) points.push([span[0] + along, y]);
+      if (!span) continue;
+      // In a ring the middle of a line is the border of its hole.
+      const width = span[1] - span[0];
+      points.push([span[0] + clamp(along, 0.1 * width, 0.9 * width), y]);
     }
   }
   return widest ? [widest.point, ...points] : [];

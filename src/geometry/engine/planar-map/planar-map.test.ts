@@ -135,6 +135,20 @@ describe('gaps', () => {
     expect(edgeAt(map, 9, 5, 0.5)).toBeNull();
     expect(edgeAt(map, 9, 5, 0.5, { gaps: true })?.kind).toBe('gap');
   });
+
+  test('many anchors of a line drawn by hand are no gaps', () => {
+    const side = (x: number, y: number, dx: number, dy: number) =>
+      Array.from({ length: 20 }, (_, i) => [x + i * dx, y + i * dy + (i % 2) / 5] as [number, number]);
+    const drawn = [...side(2, 0, 1, 0), ...side(22, 0, 0, 1), ...side(22, 20, -1, 0), ...side(1, 20, 0, -1)];
+    const map = buildPlanarMap(path(corners(...drawn), 'a', false), { gap: 3 });
+    expect([map.gaps.length, map.faces.length]).toEqual([1, 1]);
+  });
+});
+
+test('the points by which a ring is found lie in it, not in its hole', () => {
+  const map = buildPlanarMap([...path(rect(0, 0, 90), 'a'), ...path(rect(30, 30, 30), 'b')]);
+  const ring = faceAt(map, 5, 5)!;
+  expect(faceSamplePoints(ring).every(([x, y]) => faceAt(map, x + 0.5, y) === ring)).toBe(true);
 });
 
 test('a map that goes on from the one before is the same as one from scratch', () => {
