@@ -1,3 +1,4 @@
+import type { Node } from '../../../core/document/node';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import { parsePathData } from '../primitives/path-data';
 import { rebuildAppearanceStack } from './appearance-stack';
@@ -140,18 +141,25 @@ function isVisible(visibility: string): boolean {
 
 function* convertGroup(source: SvgSource, element: Element, context: WalkContext): Steps<Converted> {
   const { art } = source;
-  const ids = yield* convertChildren(source, element, context);
-  if (!ids.length) return { ids };
   const isStack = element.hasAttribute('data-appearance');
+  const ids = yield* convertChildren(source, element, isStack ? { ...context, isInStack: true } : context);
+  if (!ids.length) return { ids };
   if (isStack && (ids.length > 1 || element.hasAttribute('data-appearance-d'))) {
     const shown = [...element.children].filter(child => !isSkipped(child));
     const outline = (data: string) => placeOutlines(parsePathData(data), context.ctm);
     const id = rebuildAppearanceStack(art.nodes, shown, ids, { stack: element, outline });
     if (id) return { ids: [id] };
   }
-  // The group only held an object and its shadow together.
-  if (ids.length === 1 && [...element.children].some(isShadow)) return { ids };
+  if (ids.length === 1 && isForOneObject(element, art.nodes.get(ids[0])!)) return { ids };
   return { ids: [asOneGroup(source, ids, element, context.style)], isOwnGroup: true };
+}
+
+/** Whether a group only holds an object and its shadow together, or gives one object its effects. */
+function isForOneObject(element: Element, only: Node): boolean {
+  if ([...element.children].some(isShadow)) return true;
+  const isGroup = only.type === 'group' && !only.importedSymbol;
+  const isLaidOver = !!only.blendMode && only.blendMode !== 'normal';
+  return element.hasAttribute('data-effects') && !nameOf(element) && !isGroup && !isLaidOver;
 }
 
 /**

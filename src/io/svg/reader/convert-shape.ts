@@ -39,7 +39,8 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
     // SVG begins round shapes at another point, which only dashes show.
     const own = live && !look.dash.length ? liveShapeOutline(live) : null;
     const outlines = own ? [{ anchors: own, closed: !isLine }] : mapped;
-    const id = art.path(outlines, rule, withOwnOpacity(look), live);
+    const paints = context.isInStack ? look : withOwnOpacity(look);
+    const id = art.path(outlines, rule, paints, live);
     if (hasStrokeFirst(style)) art.add(withStrokeBelow(art.nodes.get(id)!));
     ids.push(id);
   }

@@ -1,6 +1,7 @@
 import { beforeAll, describe, expect, test } from 'vitest';
-import { drawing } from '../../../../test/fixtures/drawing';
+import { drawing, rectPath } from '../../../../test/fixtures/drawing';
 import { artworkReady } from '../../../base/artwork-modules';
+import { createText } from '../../../core/document/create-node';
 import type { Node, NodePatch, PathNode, TextNode } from '../../../core/document/node';
 import type { SolidPaint } from '../../../core/document/paint-types';
 import { layoutText } from '../../../type/engine/layout';
@@ -89,6 +90,25 @@ test('a colour that the page chooses stays open until somebody changes it', () =
   expect(again(rect)).toContain('fill="currentColor"');
   expect(again({ ...rect, fill: { ...rect.fill!, color: '#ff0000' } as SolidPaint })).toContain(
     'fill="#ff0000"',
+  );
+});
+
+test('objects with effects come back as they were, without groups that only some programs need', () => {
+  const shadow = { type: 'dropShadow', mode: 'multiply', x: 4, y: 4, blur: 5, opacity: 0.75 };
+  const glow = { type: 'outerGlow', mode: 'screen', blur: 8, color: '#ff0000', opacity: 0.8 };
+  const nodes = [
+    rectPath('box', 10, 10, 40, 40, {
+      name: 'Box',
+      opacity: 0.5,
+      effects: [{ ...shadow, color: '#cc0000' }],
+    }),
+    createText('Shadow', 10, 80, { effects: [{ ...shadow, color: '#000000' }] }),
+    createText('Glow', 10, 80, { name: 'Head', effects: [glow] }),
+  ];
+  const tree = new SvgImporter(svgDocument(drawing(...nodes), { rect: { x: 0, y: 0, w: 99, h: 99 } })).run();
+  const found = tree.layers[0].ids.map(id => tree.nodes.get(id)!);
+  expect(found).toMatchObject(
+    nodes.map(({ type, name, opacity = 1, effects }) => ({ type, name, opacity, effects })),
   );
 });
 

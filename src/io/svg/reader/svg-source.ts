@@ -37,6 +37,8 @@ export interface WalkContext extends Viewport {
   depth: number;
   /** Elements that are being repeated by a reference, so that none repeats itself. */
   uses: ReadonlySet<Element>;
+  /** The element is one of the fills and strokes of one object, each of which keeps its own transparency. */
+  isInStack?: boolean;
   /** What `context-fill` and `context-stroke` mean: the paints of what shows a marker or a reference. */
   shown?: () => { fill: Paint | null; stroke: Paint | null };
 }

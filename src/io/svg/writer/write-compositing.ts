@@ -62,7 +62,7 @@ export function composited(
   const name = writer.newId('a');
   const named: WriteElement = (_, attributes, at) => {
     if (attributes) return group(writer, attributes, named('', '', at + 1), at);
-    return group(writer, ` id="${name}"`, artwork('', '', at + 1), at);
+    return artwork(` id="${name}"`, '', at);
   };
   const object = filtered(writer, depth + 1, named, { id: '', opacity, rest: blend, filter });
   if (!object) return '';
