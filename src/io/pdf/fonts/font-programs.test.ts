@@ -113,11 +113,12 @@ describe('Type 1 fonts', () => {
 describe('TrueType fonts', () => {
   const u16 = (...values: number[]) => values.flatMap(value => [(value >> 8) & 255, value & 255]);
   const u32 = (value: number) => u16(value >>> 16, value & 0xffff);
-  /** A triangle, a drop without a point on its outline, and both side by side, the second at half its size. */
+  /** A triangle, a drop without a point on its outline, two triangles of one, and damage: contours that go back. */
   const triangle = [...u16(1, 0, 0, 0, 0, 2, 0), 0x37, 0x37, 0x37, 0, 10, 0, 0, 0, 10];
   const round = [...u16(1, 0, 0, 0, 0, 3, 0), 0x36, 0x36, 0x26, 0x36, 0, 8, 8, 0, 0, 0, 8, 0];
   const both = [...u16(-1, 0, 0, 0, 0), ...u16(0x20 | 3, 0, 0, 0), ...u16(8 | 3, 0, 100, 5, 0x2000)];
-  const glyphs = [triangle, round, both].map(glyph => (glyph.length % 2 ? [...glyph, 0] : glyph));
+  const back = [...u16(3, 0, 0, 0, 0, 2, 0, 2, 0), ...triangle.slice(14)];
+  const glyphs = [triangle, round, both, back].map(glyph => (glyph.length % 2 ? [...glyph, 0] : glyph));
   const offsets = [0];
   for (const glyph of glyphs) offsets.push(offsets.at(-1)! + glyph.length / 2);
   const segments = [...u16(4, 0, 0, 4, 0, 0, 0), ...u16(67, 0xffff, 0, 65, 0xffff), ...u16(-65, 1, 0, 0)];
@@ -126,7 +127,7 @@ describe('TrueType fonts', () => {
     glyf: glyphs.flat(),
     head: [...Array(18).fill(0), ...u16(2000), ...Array(34).fill(0)],
     loca: u16(...offsets),
-    maxp: u16(0, 0, 3),
+    maxp: u16(0, 0, 4),
   };
   let at = 12 + 16 * 5;
   const records = Object.entries(tables).flatMap(([tag, data]) => {
@@ -142,7 +143,7 @@ describe('TrueType fonts', () => {
 
   test('have outlines, some of them made of others', () => {
     const font = new SfntFont(bytes);
-    expect([font.unitsPerEm, font.numGlyphs]).toEqual([2000, 3]);
+    expect([font.unitsPerEm, font.numGlyphs]).toEqual([2000, 4]);
     expect([64, 65, 67, 0xffff].map(code => font.cmap(0, 3)!(code))).toEqual([
       undefined,
       undefined,

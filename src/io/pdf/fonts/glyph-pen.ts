@@ -58,12 +58,15 @@ export function transformGlyph(
 
 /** How many steps a glyph may take: more than the largest has, and few enough for damaged fonts to end soon. */
 const MOST_STEPS = 200_000;
+const MOST_NUMBERS = 1000;
 
 /** Counts what is done for one glyph, whose parts may use each other many times. */
 export class GlyphWork {
   private steps = 0;
 
-  step(): void {
-    if (++this.steps > MOST_STEPS) throw new RangeError('This glyph takes too long.');
+  /** `numbers` is how many wait for an operator, each of which may look at all of them. */
+  step(numbers = 0): void {
+    if (++this.steps > MOST_STEPS || numbers > MOST_NUMBERS)
+      throw new RangeError('This glyph takes too long.');
   }
 }

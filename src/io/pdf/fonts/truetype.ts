@@ -175,6 +175,8 @@ export class SfntFont {
     if (at > b.length) return;
     let first = 0;
     for (const end of ends) {
+      // Contours follow each other; where they don't, points would be drawn again and again.
+      if (end < first) return;
       const points = xs
         .slice(first, end + 1)
         .map((x, i) => ({ x, y: ys[first + i], isOn: (flags[first + i] & 1) > 0 }));

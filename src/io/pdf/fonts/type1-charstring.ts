@@ -37,7 +37,7 @@ class Type1Program {
     if (level > MOST_LEVELS) throw new RangeError('Too deep');
     const { stack, context } = this;
     for (let at = 0; at < code.length; ) {
-      context.work.step();
+      context.work.step(stack.length);
       const byte = code[at++];
       if (byte === 255) {
         stack.push((code[at] << 24) | (code[at + 1] << 16) | (code[at + 2] << 8) | code[at + 3]);

@@ -105,7 +105,7 @@ function lengthOfClearText(bytes: Uint8Array, stated: number): number {
 }
 
 function readMatrix(clear: string): readonly number[] {
-  const numbers = /\/FontMatrix\s*\[([^\]]*)\]/.exec(clear)?.[1].trim().split(/\s+/).map(Number) ?? [];
+  const numbers = /\/FontMatrix\s*\[([^\]]{0,200})\]/.exec(clear)?.[1].trim().split(/\s+/).map(Number) ?? [];
   const isWhole = numbers.length === 6 && numbers.every(Number.isFinite);
   return isWhole ? numbers : [0.001, 0, 0, 0.001, 0, 0];
 }

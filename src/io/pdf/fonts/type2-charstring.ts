@@ -36,7 +36,7 @@ class Type2Program {
     if (level > MOST_LEVELS) throw new RangeError('Subr depth');
     const { stack, context } = this;
     for (let at = 0; at < code.length; ) {
-      context.work.step();
+      context.work.step(stack.length);
       const byte = code[at++];
       if (byte > 246 && byte < 255) {
         const more = code[at++];
