@@ -49,8 +49,8 @@ registerVectorEffect('roughen', {
   ranges: { size: [0, 1000], detail: [0, 100], seed: SEED },
   init: withEffectSeed,
   lengths: ['size'],
-  apply: (subpaths, params, { bounds, claim }) =>
-    now(geometry)?.roughenSubpaths(subpaths, params, bounds, claim),
+  apply: (subpaths, params, { bounds, claim, node }) =>
+    now(geometry)?.roughenSubpaths(subpaths, { ...params, first: node.outlinesBefore }, bounds, claim),
 });
 
 registerVectorEffect<TransformEffectOptions>('transform', {
@@ -103,7 +103,8 @@ registerVectorEffect('tweak', {
   ranges: { h: [0, 10_000], v: [0, 10_000], seed: SEED },
   init: withEffectSeed,
   lengths: ['h', 'v'],
-  apply: (subpaths, params, { bounds }) => now(geometry)?.tweakSubpaths(subpaths, params, bounds),
+  apply: (subpaths, params, { bounds, node }) =>
+    now(geometry)?.tweakSubpaths(subpaths, { ...params, first: node.outlinesBefore }, bounds),
 });
 
 registerVectorEffect('twist', {

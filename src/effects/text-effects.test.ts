@@ -16,6 +16,7 @@ import { TextEngineHooks } from '../type/engine/hooks';
 import { fontSource } from '../type/fonts/load-fonts';
 import './distort-effects';
 import { makeEffect } from '../core/live/effect-types';
+import { outlineTextNode } from '../type/commands/create-outlines';
 import { textEffectsKind } from './text-effects-kind';
 
 registerLiveKind('textEffects', textEffectsKind);
@@ -93,4 +94,20 @@ it('follows a frame whose text is set anew though its record is the same', async
   } finally {
     TextEngineHooks.wraps = null;
   }
+});
+
+it('outlined letters stay as rough as they were, each in its own way', async () => {
+  const rough = makeEffect('roughen', { size: 2, relative: false, seed: 5 })!;
+  const doc = textWith([rough]);
+  const { shapes, vdoc } = await shapesOf(doc);
+  const { group, descendants } = await outlineTextNode(doc.get('t') as TextNode);
+  doc.transact('Outlines', () => doc.insert(group, doc.layers[0].id, 0, descendants));
+  const outlined = generateLive(doc, doc.get(group.id));
+  const letters = childRecords(outlined.vdoc!, outlined.items[0]);
+  const anchorsOf = (view: typeof vdoc, nodes: readonly Node[]) =>
+    nodes.flatMap(node => effectSubpaths(view, node)!.flatMap(({ anchors }) => anchors.map(({ x }) => x)));
+  const before = anchorsOf(vdoc, shapes);
+  const after = anchorsOf(outlined.vdoc!, letters);
+  expect(after.length).toBe(before.length);
+  expect(Math.max(...after.map((x, i) => Math.abs(x - before[i])))).toBeLessThan(1e-6);
 });

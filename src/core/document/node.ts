@@ -120,6 +120,8 @@ export interface NodeBase extends Partial<StyleFields> {
   dashAlign?: 'corners';
   /** Degrees by which the frame of a rotated object is turned. */
   frameAngle?: number;
+  /** Of a letter that was outlined: how many outlines of its text come before. Random effects go on counting from there. */
+  outlinesBefore?: number;
   /** On generated nodes, the real node that they stand for. */
   source?: string;
   /** On generated nodes, the appearance item that they come from. */

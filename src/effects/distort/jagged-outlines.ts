@@ -15,6 +15,8 @@ export interface RoughenOptions extends JaggedOptions {
   /** How many anchors are added to each inch of the outline. */
   detail: number;
   seed: number;
+  /** The number of the first outline, where others of one text come before. */
+  first?: number;
 }
 
 export interface ZigZagOptions extends JaggedOptions {
@@ -35,7 +37,8 @@ export function roughenSubpaths<S extends Subpath>(
   const size = sizeInPoints(options, bounds);
   if (!size) return subpaths;
   const density = Math.max(0, options.detail) / POINTS_PER_INCH;
-  return subpaths.map((subpath, n) => {
+  return subpaths.map((subpath, index) => {
+    const n = index + (options.first ?? 0);
     const samples = resampleWithNormals(subpath.anchors, subpath.closed, segment => {
       const count = Math.min(MOST_ON_SEGMENT, Math.floor(segmentLength(segment, 0.5) * density));
       claim?.(count);

@@ -36,6 +36,8 @@ export interface TweakOptions {
   inHandles: boolean;
   outHandles: boolean;
   seed: number;
+  /** The number of the first outline, where others of one text come before. */
+  first?: number;
 }
 
 /** Outlines whose anchors and handles are moved at random. */
@@ -44,7 +46,8 @@ export function tweakSubpaths<S extends Subpath>(subpaths: S[], options: TweakOp
   const h = relative ? options.h * bounds.w : options.h;
   const v = relative ? options.v * bounds.h : options.v;
   if ((!h && !v) || !(options.anchors || inHandles || outHandles)) return subpaths;
-  return subpaths.map((subpath, n) => {
+  return subpaths.map((subpath, index) => {
+    const n = index + (options.first ?? 0);
     const anchors = withHandles(subpath, inHandles, outHandles);
     for (const [k, anchor] of anchors.entries()) {
       const hasIn = inHandles && hasInHandle(anchor);

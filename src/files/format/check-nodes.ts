@@ -77,6 +77,7 @@ const COMMON_FIELDS: readonly Field[] = [
   ['appearance', isAppearance, undefined],
   ['live', value => isRecord(value) && isText(value.kind), undefined],
   ['frameAngle', isFiniteNumber, undefined],
+  ['outlinesBefore', isFiniteNumber, undefined],
   ['opacityMask', isOpacityMask, undefined],
 ];
 

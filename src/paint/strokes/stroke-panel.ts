@@ -83,10 +83,12 @@ export class StrokePanel extends Panel {
     const dashes = dashControls(app, apply);
     const arrows = arrowheadControls(app, apply);
     this.parts = [weight, cap, corner, limit, align, dashes, arrows];
+    const alignRow = propertyRow('Align Stroke', align.el);
+    this.parts.push({ el: alignRow, refresh: editor => restOnType(editor, align.el, alignRow) });
     this.options.append(
       propertyRow('Cap', cap.el),
       propertyRow('Corner', buildElement('div.stroke-corner', corner.el, limit.el)),
-      propertyRow('Align Stroke', align.el),
+      alignRow,
       dashes.el,
       arrows.el,
     );
@@ -181,4 +183,13 @@ export class StrokePanel extends Panel {
       },
     };
   }
+}
+
+/** Browsers stroke letters along the middle of their outlines only. */
+function restOnType(editor: Editor, control: HTMLElement, row: HTMLElement): void {
+  const nodes = editor.selectedNodes();
+  const isType = nodes.length > 0 && nodes.every(({ type }) => type === 'text');
+  control.inert = isType;
+  if (isType) row.dataset.tip = 'Strokes of type are centered. Create outlines to align them.';
+  else delete row.dataset.tip;
 }

@@ -29,16 +29,19 @@ export async function outlineTextNode(node: TextNode): Promise<OutlinedText> {
     ...(opacityMask && { opacityMask }),
   });
   const descendants: Node[] = [];
+  let outlinesBefore = 0;
   for (const item of items) {
     const style = outlineStyle(node, item);
     const [contour, ...others] = item.contours;
+    const own = { parent: group.id, ...(effects.length && outlinesBefore && { outlinesBefore }) };
+    outlinesBefore += item.contours.length;
     if (!others.length) {
-      const path = createPath(contour.anchors, contour.closed, style, { parent: group.id });
+      const path = createPath(contour.anchors, contour.closed, style, own);
       descendants.push(path);
       group.children.push(path.id);
       continue;
     }
-    const compound = createCompound([], style, { parent: group.id });
+    const compound = createCompound([], style, own);
     for (const { anchors, closed } of item.contours) {
       const path = createPath(
         anchors,

@@ -1,7 +1,9 @@
 import type { CopyHook } from '../../core/document/copy-subtrees';
 import type { Document } from '../../core/document/document';
 import type { TextNode } from '../../core/document/node';
-import { paraAttrsAt } from '../engine/paragraphs';
+import { SOFT_HYPHEN } from '../engine/characters';
+import type { TextLayout } from '../engine/layout-types';
+import { paraAttrsAt, styleParaRange } from '../engine/paragraphs';
 import { replaceText } from '../engine/restyle-text';
 import { layoutThread } from '../engine/thread-text';
 import { emptyStoryFields, joinStories, type StoryFields, sliceStory, storyFields } from './story-fields';
@@ -122,13 +124,14 @@ export function partThreads(doc: Document, ids: readonly string[]): void {
   }
 }
 
-/** In copies, a frame that has lost the frames before it says itself what it shows, and those that follow go on. */
+/** In copies, frames that have lost others of their thread hold what they show, and nothing that stood elsewhere. */
 export const threadCopies: CopyHook = {
   links: ['threadPrev', 'threadNext'],
   detach(doc, nodes) {
     return threadsOf(doc, nodes.keys()).flatMap(frames => {
       const isCopied = frames.map(({ id }) => nodes.has(id));
-      const firsts = frames.flatMap((_, k) => (k && isCopied[k] && !isCopied[k - 1] ? k : []));
+      if (isCopied.every(Boolean)) return [];
+      const firsts = frames.flatMap((_, k) => (isCopied[k] && !isCopied[k - 1] ? k : []));
       const starts = firsts.length ? frameStarts(frames) : [];
       return firsts.map(first => {
         const next = isCopied.indexOf(false, first);
@@ -156,7 +159,25 @@ function shownStory(
   let end = isLast ? text.length : Math.max(start, starts[last + 1]);
   if (first && start < end && text[start] === '\n' && text[start - 1] !== '\n') start++;
   if (!isLast && start < end && text[end - 1] === '\n') end--;
-  return sliceStory(head, start, end);
+  const story = sliceStory(head, start, end);
+  const goesOn = start > 0 && start < end && text[start - 1] !== '\n';
+  const isCut = !isLast && !!layoutOf(frames, last)?.lines.at(-1)?.hyphen;
+  const whole = goesOn ? withoutBeginning({ ...head, ...story }) : story;
+  return isCut ? withHyphen({ ...head, ...whole }) : whole;
+}
+
+/** A story that begins within a paragraph: neither indent nor space nor list marker is shown there again. */
+function withoutBeginning(node: TextNode): StoryFields {
+  const { list } = paraAttrsAt(node, 0);
+  const changes = { indentFirst: 0, spaceBefore: 0, ...(list && { list: null }) };
+  return { ...storyFields(node), ...styleParaRange(node, 0, 0, changes) };
+}
+
+/** The hyphen of a word that the story ends in, as a character. */
+function withHyphen(node: TextNode): StoryFields {
+  const { length } = node.text;
+  const from = node.text.endsWith(SOFT_HYPHEN) ? length - 1 : length;
+  return { ...storyFields(node), ...replaceText(node, from, length, '-') };
 }
 
 /** The threads that the given frames belong to, each once. */
@@ -186,9 +207,12 @@ function relink(doc: Document, ids: readonly string[], story: StoryFields): void
 
 /** For each frame the offset of its first character in the story. */
 function frameStarts(frames: readonly TextNode[]): number[] {
+  return frames.map((_, index) => layoutOf(frames, index)?.story?.start ?? 0);
+}
+
+function layoutOf(frames: readonly TextNode[], index: number): TextLayout | undefined {
   const areas = frames.filter(({ kind }) => kind === 'area');
-  const layouts = areas.length > 1 ? layoutThread(areas).layouts : [];
-  return frames.map(frame => layouts[areas.indexOf(frame)]?.story?.start ?? 0);
+  return areas.length > 1 ? layoutThread(areas).layouts[areas.indexOf(frames[index])] : undefined;
 }
 
 const withDescendants = (doc: Document, ids: readonly string[]) =>

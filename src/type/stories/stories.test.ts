@@ -159,6 +159,21 @@ describe('threads', () => {
     expect(stories()).toEqual(['a: aaaaaa ', 'b: bbbbbb', 'c: cccccc dddddd eeeeee']);
   });
 
+  test('a part that begins within a paragraph has no beginning of one, and one that ends in a word its hyphen', () => {
+    addFrames({ a: 'aaaaaa\u00adbbbbbb', b: '' });
+    thread('a', 'b');
+    const list = { kind: 'bullet' } as const;
+    doc.transact('Style', () =>
+      doc.update('a', { para: { ...PARA_DEFAULTS, indentFirst: 5, indentLeft: 1, spaceBefore: 9, list } }),
+    );
+    doc.transact('Remove', () => removeThreading(doc, ['b']));
+    expect(stories()).toEqual(['a: aaaaaa-', 'b: bbbbbb']);
+    expect([frame('a').para, frame('b').para]).toMatchObject([
+      { indentFirst: 5, spaceBefore: 9, list },
+      { indentFirst: 0, indentLeft: 1, spaceBefore: 0, list: null },
+    ]);
+  });
+
   test.each([
     [1, ['a: aaaaaa ', 'b>c: bbbbbb\ncccccc dddddd eeeeee']],
     [2, ['a>b: aaaaaa bbbbbb', 'c: cccccc dddddd eeeeee']],
@@ -199,7 +214,7 @@ describe('threads', () => {
     [['b', 'c'], ['A>B: bbbbbb\ncccccc dddddd eeeeee']],
     [
       ['a', 'c'],
-      ['A: aaaaaa bbbbbb\ncccccc dddddd eeeeee', 'B: cccccc dddddd eeeeee'],
+      ['A: aaaaaa ', 'B: cccccc dddddd eeeeee'],
     ],
   ])('copies of %j are a thread of their own and show the same', (chosen, expected) => {
     addFrames({ a: 'aaaaaa bbbbbb\ncccccc dddddd eeeeee', b: '', c: '' });
