@@ -31,8 +31,8 @@ export interface DefinitionKind<D extends Definition = Definition> {
   add(doc: Document, given: D): string;
   /** Ids within a definition that artwork names, too, in their order. */
   parts?(definition: D): readonly string[];
-  /** Has a value that names definitions of the document look as these do there. */
-  follow?<T>(doc: Document, value: T): T;
+  /** Has a value that names definitions of the document look as these do there, and not as the given ones did. */
+  follow?<T>(doc: Document, value: T, given: readonly D[]): T;
   /** Is told which of the document's own ones stands for a given one. */
   joined?(own: D, given: D): void;
 }
@@ -69,16 +69,16 @@ export function needsOf(doc: Document, value: unknown): Needs {
  * follows what was edited meanwhile.
  */
 export function takeOver<T>(doc: Document, needs: Needs, value: T): T {
-  const given = indexed(
-    [...definitionKinds].map(kind => [kind, (needs[kind.key] as readonly Definition[] | undefined) ?? []]),
-  );
+  const listOf = ({ key }: DefinitionKind) => (needs[key] as readonly Definition[] | undefined) ?? [];
+  const given = indexed([...definitionKinds].map(kind => [kind, listOf(kind)]));
   const isBack = needs.source === sourceOf(doc);
   const ids = new Map<string, string>();
   const met = new Set<Definition>();
   const named = new Set<DefinitionKind>();
   const followed = <V>(part: V): V => {
     let result = renamedIn(part, ids);
-    for (const kind of named) if (kind.follow) result = kind.follow(doc, result);
+    for (const kind of named)
+      if (kind.follow) result = kind.follow(doc, result, renamedIn(listOf(kind), ids));
     return result;
   };
   const settle = (part: unknown): void => {

@@ -1,6 +1,5 @@
 import { type Needs, needsOf, takeOver } from '../../core/document/definitions';
 import type { TextNode } from '../../core/document/node';
-import type { ParaAttrs, ResolvedStyle } from '../../core/document/text-types';
 import {
   CLIPBOARD_MARKER,
   clipboardStore,
@@ -16,15 +15,14 @@ import {
 } from '../engine/paragraphs';
 import { replaceText, styleCharRange, type TextPatch } from '../engine/restyle-text';
 import { styledRanges } from '../engine/styled-ranges';
+import { sliceStory, storyFields } from '../stories/story-fields';
 import type { TypeSession } from './type-session';
 
 /** Text copied while editing, with its look: the system's clipboard holds only the characters. */
 interface RichClip {
-  text: string;
-  segs: { len: number; style: ResolvedStyle }[];
-  /** One for each paragraph of which something was copied. */
-  paras: ParaAttrs[];
-  /** The inks and styles that all of these name. */
+  /** Like the text that it was copied from, but with the copied part alone. */
+  node: TextNode;
+  /** The inks and styles that it names. */
   needs: Needs;
 }
 
@@ -38,18 +36,15 @@ export function rememberRichClip(session: TypeSession): void {
 
 function richClipOf({ doc, node, range, selectedText }: TypeSession): RichClip | null {
   if (!node || !selectedText) return null;
-  const segs = styledRanges(node).flatMap(({ start, end, style }) => {
-    const len = Math.min(end, range.end) - Math.max(start, range.start);
-    return len > 0 ? [{ len, style }] : [];
-  });
-  const first = paragraphIndexAt(node.text, range.start);
-  const paras = paragraphRanges(selectedText).map((_, k) => paraAttrsAt(node, first + k));
-  return { text: selectedText, segs, paras, needs: needsOf(doc, { segs, paras }) };
+  const copied = { ...node, ...sliceStory(node, range.start, range.end) };
+  return { node: copied, needs: needsOf(doc, storyFields(copied)) };
 }
 
 /** The look of a text from the clipboard, if it is what the program copied last. */
 function richClipFor(text: string): RichClip | null {
-  return text && lastRichClip && plainLines(lastRichClip.text) === plainLines(text.replace(/\r\n?/g, '\n'))
+  return text &&
+    lastRichClip &&
+    plainLines(lastRichClip.node.text) === plainLines(text.replace(/\r\n?/g, '\n'))
     ? lastRichClip
     : null;
 }
@@ -65,26 +60,21 @@ export function pasteText(session: TypeSession, text: string, { plain = false } 
   const range = replacedRange(node.text, session.range, text);
   const paste = () => {
     const { doc, id } = session;
-    doc.update(id, richPastePatch(node, range.start, range.end, takeOver(doc, clip.needs, clip)));
+    doc.update(id, richPastePatch(node, range.start, range.end, takeOver(doc, clip.needs, clip.node)));
   };
   if (!session.change('Paste', paste)) return;
   session.endBurst();
-  session.collapseTo(range.start + clip.text.length);
+  session.collapseTo(range.start + clip.node.text.length);
   session.sync();
 }
 
-function richPastePatch(
-  node: TextNode,
-  start: number,
-  end: number,
-  { text, segs, paras }: RichClip,
-): TextPatch {
-  let pasted = { ...node, ...replaceText(node, start, end, text, segs[0].style) } as TextNode;
-  let at = start;
-  for (const { len, style } of segs) {
-    pasted = { ...pasted, runs: styleCharRange(pasted, at, at + len, style) };
-    at += len;
-  }
+function richPastePatch(node: TextNode, start: number, end: number, copied: TextNode): TextPatch {
+  const { text } = copied;
+  const looks = styledRanges(copied);
+  const paras = paragraphRanges(text).map((_, k) => paraAttrsAt(copied, k));
+  let pasted = { ...node, ...replaceText(node, start, end, text, looks[0].style) } as TextNode;
+  for (const look of looks)
+    pasted = { ...pasted, runs: styleCharRange(pasted, start + look.start, start + look.end, look.style) };
   // Whole paragraphs stay what they were; one that begins or goes on with other text is that text's.
   const at0 = paragraphIndexAt(pasted.text, start);
   const { [at0]: first, [at0 + paras.length - 1]: last } = paragraphRanges(pasted.text);
@@ -104,14 +94,14 @@ export async function copyRange(session: TypeSession, cut: boolean): Promise<voi
   const clip = richClipOf(session);
   if (!clip) return;
   try {
-    await navigator.clipboard.writeText(plainLines(clip.text));
+    await navigator.clipboard.writeText(plainLines(clip.node.text));
   } catch {
     session.app.notify('The browser blocked clipboard access.', { error: true });
     return;
   }
   lastRichClip = clip;
   clipboardStore.isAhead = false;
-  const stands = session.node?.text.slice(range.start, range.end) === clip.text;
+  const stands = session.node?.text.slice(range.start, range.end) === clip.node.text;
   if (cut && stands && !session.ended) session.deleteRange(range.start, range.end);
 }
 

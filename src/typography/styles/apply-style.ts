@@ -1,9 +1,11 @@
+import { createText } from '../../core/document/create-node';
 import type { RunOverrides, StyleAttrs, TextStyle } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import { setCharAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
 import { ensureTypeDefaults } from '../../type/attributes/type-targets';
 import { paraAttrsAt, paragraphIndexAt } from '../../type/engine/paragraphs';
 import { NODE_STYLE_KEYS } from '../../type/engine/styled-ranges';
+import { applyStylesToText } from './apply-styles-to-text';
 import { restyleTargets, type StyleTargets, styleTargets, tellSession } from './style-targets';
 import {
   CHAR_STYLE_KEYS,
@@ -102,6 +104,14 @@ function applyToNewType(app: App, lists: StyleLists, kind: StyleKind, { id }: Te
     ...pickKeys(attrs, CHAR_STYLE_KEYS),
     ...withoutPaints(resolveCharStyle(lists.char, char.charStyle)),
   });
+}
+
+/** Has new type follow its styles when these are changed, as all text does. */
+export function restyleNewType(app: App, oldLists: StyleLists, newLists: StyleLists): void {
+  const defaults = ensureTypeDefaults(app);
+  const patch = applyStylesToText(createText('', 0, 0, defaults), { oldLists, newLists });
+  for (const key of ['char', 'para', ...NODE_STYLE_KEYS] as const)
+    if (patch && key in patch) Object.assign(defaults, { [key]: patch[key as keyof typeof patch] });
 }
 
 /** Has new type that names no style follow the Normal style that it stands for. */

@@ -11,6 +11,7 @@ import { keptPaints } from '../../paint/model/node-paints';
 import { addSwatch, paintFromSwatch, updateSwatch } from '../../paint/model/swatches';
 import type { App } from '../../shell/app/app';
 import { setCharAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
+import { styledRanges } from '../../type/engine/styled-ranges';
 import { applyTextStyle, clearStyleOverrides } from './apply-style';
 import { deleteStyles, duplicateStyle, newTextStyle, redefineStyle, sortTextStyles } from './edit-styles';
 import { loadStylesFrom } from './load-styles';
@@ -176,6 +177,33 @@ test('copied text takes its styles along, with those that they are based on', ()
     ['head', 'head 2'],
   ]);
   expect(other.undoStack).toHaveLength(2);
+});
+
+test('pasted text looks as its style does here, but for what was changed by hand', () => {
+  const lists = documentStyles(editor.doc);
+  const sized = (fontSize: number) => ({
+    ...{ ...lists, para: [...lists.para, { id: 'p', name: 'p', basedOn: null, attrs: { fontSize } }] },
+  });
+  editor.doc.transact('Styles', () => storeStyles(editor.doc, sized(20)));
+  on('a');
+  applyTextStyle(app, 'para', 'p');
+  const text = { ...(editor.doc.get('a') as TextNode), runs: [{ len: 1, fontSize: 7 }] };
+  const ends = TEXT_STYLE_KINDS.map(kind => plug(definitionKinds, kind));
+  const other = drawing();
+  other.transact('Styles', () => storeStyles(other, sized(30)));
+  const pasted = other.transact('Paste', () => takeOver(other, needsOf(editor.doc, text), text));
+  for (const end of ends) end();
+  expect(styledRanges(pasted).map(({ style }) => style.fontSize)).toEqual([7, 30]);
+});
+
+test('new type follows the style that it was given', () => {
+  editor.clearSelection();
+  const id = newTextStyle(app, 'para', { name: 'Quote' })!;
+  on('a');
+  applyTextStyle(app, 'para', id);
+  editor.doc.transact('Size', () => editor.doc.update('a', { char: { ...CHAR_DEFAULTS, fontSize: 33 } }));
+  redefineStyle(app, 'para');
+  expect(app.typeDefaults).toMatchObject({ char: { fontSize: 33 }, para: { paraStyle: id } });
 });
 
 test('new type takes a style without a step in any document', () => {

@@ -3,7 +3,7 @@ import type { Mixed } from '../../core/document/paint-types';
 import type { StyleAttrs, TextStyle } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import { MIXED, valuesEqual } from '../../type/engine/styled-ranges';
-import { applyTextStyle, assignNewStyle, syncDefaultsWithNormal } from './apply-style';
+import { applyTextStyle, assignNewStyle, restyleNewType, syncDefaultsWithNormal } from './apply-style';
 import type { StyleTarget } from './apply-styles-to-text';
 import { nextStyleName, uniqueStyleName } from './style-names';
 import { styleState } from './style-state';
@@ -73,6 +73,7 @@ export function redefineStyle(
     restyleDocument(doc, lists, newLists);
   });
   if (style.id === NORMAL) syncDefaultsWithNormal(app, newLists, kind);
+  else restyleNewType(app, lists, newLists);
   tellSession(app);
   return true;
 }
@@ -161,17 +162,17 @@ export function sortTextStyles(app: App, kind: StyleKind): void {
   doc.transact('Sort by Name', () => storeStyles(doc, { ...lists, [kind]: sorted }));
 }
 
-/** A character style names its font even where that is the usual one. */
+/** A character style that says nothing else names its font. */
 function attrsForNewStyle(app: App, kind: StyleKind, lists: StyleLists): StyleAttrs {
   const { char, para, paraId } = currentTextAttrs(app);
   if (kind === 'para') {
     const normal = resolveParaStyle(lists.para, NORMAL);
     return { ...differences(char, normal, CHAR_STYLE_KEYS), ...differences(para, normal, PARA_STYLE_KEYS) };
   }
-  return {
-    ...differences(char, {}, ['fontFamily', 'fontWeight', 'fontStyle', 'fontSize']),
-    ...differences(char, effectiveCharAttrs(lists, paraId, null), CHAR_STYLE_KEYS),
-  };
+  const own = differences(char, effectiveCharAttrs(lists, paraId, null), CHAR_STYLE_KEYS);
+  return Object.keys(own).length
+    ? own
+    : differences(char, {}, ['fontFamily', 'fontWeight', 'fontStyle', 'fontSize']);
 }
 
 /** What the targeted text says differently from a style. */

@@ -57,9 +57,12 @@ test('fonts are listed and replaced in every text, as one step', () => {
 test('text that follows its style does so with the new font', () => {
   const doc = drawing(text('a', 'abc', 'Lost'));
   const style = { id: 'head', name: 'Head', basedOn: null, attrs: { fontFamily: 'Lost', fontSize: 20 } };
-  doc.transact('Style', () => doc.updateRoot({ paraStyles: [...doc.root.paraStyles, style] }));
+  const bold = { id: 'bold', name: 'Bold', basedOn: 'head', attrs: { fontWeight: 700 } };
+  doc.transact('Style', () => doc.updateRoot({ paraStyles: [...doc.root.paraStyles, style, bold] }));
+  replaceFontsEverywhere(doc, [{ key: 'Lost|700|normal', attrs: fontAttrsFor('Oswald', 700) }]);
+  expect(doc.root.paraStyles.at(-1)?.attrs).toEqual({ fontFamily: 'Oswald', fontWeight: 700 });
   replaceFontsEverywhere(doc, [{ key: 'Lost|400|normal', attrs: fontAttrsFor('Lato') }]);
-  expect(doc.root.paraStyles.at(-1)?.attrs).toEqual({ fontFamily: 'Lato', fontSize: 20 });
+  expect(doc.root.paraStyles.at(-2)?.attrs).toEqual({ fontFamily: 'Lato', fontSize: 20 });
 });
 
 test('a part of a text gets another font, and only what was set in the old one', () => {

@@ -3,7 +3,13 @@ import type { TextNode } from '../../../core/document/node';
 import type { TextStyle } from '../../../core/document/text-types';
 import { normalizeRuns, type TextPatch } from '../../../type/engine/restyle-text';
 import { baseStyle, styledRanges } from '../../../type/engine/styled-ranges';
-import { documentStyles, resolveCharStyle, resolveParaStyle, storeStyles } from '../../styles/text-styles';
+import {
+  documentStyles,
+  NORMAL,
+  resolveCharStyle,
+  resolveParaStyle,
+  storeStyles,
+} from '../../styles/text-styles';
 import { rewriteTexts } from '../texts/document-texts';
 import { type FontAttrs, fontKey } from './font-usage';
 
@@ -59,10 +65,14 @@ export function replaceFontsEverywhere(
   });
 }
 
+const FONT_KEYS = ['fontFamily', 'fontWeight', 'fontStyle'] as const;
+
 function replaceFontInStyles(doc: Document, { key, attrs }: FontChange): void {
   const lists = documentStyles(doc);
   const replaced = (style: TextStyle, resolved: Partial<FontAttrs>): TextStyle => {
-    if (!style.attrs.fontFamily || fontKey(resolved) !== key) return style;
+    // What others take their font from may have its own from nowhere.
+    const saysFont = style.id === NORMAL || FONT_KEYS.some(name => name in style.attrs);
+    if (!saysFont || fontKey(resolved) !== key) return style;
     // Weight and style that it takes from elsewhere stay so where they can.
     const before = { fontWeight: 400, fontStyle: 'normal', ...resolved };
     const own = Object.entries(attrs).filter(

@@ -103,10 +103,28 @@ function rewriteBelow(
       locked || hidden
         ? { ...site, isLocked: site.isLocked || !!locked, isHidden: site.isHidden || !!hidden }
         : site;
-    const patch = rewriteNode(node, here, rewrite);
+    const isOut = here.isLocked || here.isHidden;
+    const place = isOut && node.type === 'text' && node.threadNext ? placeOfThread(get, node, here) : here;
+    const patch = rewriteNode(node, place, rewrite);
     if (patch) patches.set(id, patch);
     if (node.children?.length) rewriteBelow(get, node.children, here, rewrite, patches);
   }
+}
+
+/** A thread is only locked, or hidden, when all its frames are. */
+function placeOfThread(get: (id: string) => Node | undefined, head: TextNode, site: Site): Site {
+  let { isLocked, isHidden } = site;
+  const passed = new Set<TextNode>();
+  for (let frame: Node | undefined = head; frame?.type === 'text' && !passed.has(frame); ) {
+    passed.add(frame);
+    frame = get(frame.threadNext ?? '');
+    if (!frame) break;
+    const around: Node[] = [];
+    for (let node: Node | undefined = frame; node; node = get(node.parent ?? '')) around.push(node);
+    isLocked &&= around.some(({ locked }) => locked);
+    isHidden &&= around.some(({ hidden }) => hidden);
+  }
+  return { ...site, isLocked, isHidden };
 }
 
 function rewriteNode(node: Node, site: Site, rewrite: RewriteText): NodePatch | null {

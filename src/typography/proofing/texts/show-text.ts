@@ -5,6 +5,7 @@ import { topDialog } from '../../../shell/ui/top-dialog';
 import { beginEditing } from '../../../type/editing/begin-editing';
 import type { TextRange, TypeSession } from '../../../type/editing/type-session';
 import { selectionRects } from '../../../type/engine/caret';
+import { storyFrames } from '../../../type/stories/story-frames';
 
 const MARGIN = 24;
 
@@ -14,9 +15,13 @@ const MARGIN = 24;
  */
 export function showInText(app: App, id: string, { start, end }: TextRange): boolean {
   const { editor } = app;
-  if (!editor || editor.doc.isLocked(id)) return false;
+  const node = editor?.doc.get(id);
+  if (!editor || node?.type !== 'text') return false;
+  // One frame that isn't locked is enough to reach the text of a thread.
+  const frame = storyFrames(editor.doc, node).find(each => !editor.doc.isLocked(each.id));
+  if (!frame) return false;
   if (app.toolId !== 'type') app.setTool('type');
-  const session = beginEditing(app, editor, id);
+  const session = beginEditing(app, editor, frame.id);
   if (!session) return false;
   session.setSelection(start, end);
   reveal(app, session);

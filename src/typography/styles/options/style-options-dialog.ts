@@ -2,7 +2,7 @@ import type { TextStyle } from '../../../core/document/text-types';
 import type { App } from '../../../shell/app/app';
 import { selectionOnScreen } from '../../../shell/app/selection-on-screen';
 import { answerFields, isLike } from '../../../shell/ui/recorded-answer';
-import { assignNewStyle, isCaretTarget, syncDefaultsWithNormal } from '../apply-style';
+import { assignNewStyle, isCaretTarget, restyleNewType, syncDefaultsWithNormal } from '../apply-style';
 import { draftStyle } from '../edit-styles';
 import { styleTargets, tellSession } from '../style-targets';
 import { documentStyles, findStyle, NORMAL, STYLE_KINDS, type StyleKind } from '../text-styles';
@@ -63,6 +63,7 @@ async function openOptions(
     const now = edit.keep();
     if (applyNew && atCaret) assign(edit.style);
     if (style.id === NORMAL) syncDefaultsWithNormal(app, now, kind);
+    else restyleNewType(app, edit.lists, now);
     return true;
   } finally {
     edit.end();

@@ -80,7 +80,6 @@ export class StyleRows {
         'aria-selected': String(selected.has(id) || (isCurrent && !selected.size)),
         'aria-current': isCurrent ? 'true' : null,
         onclick: event => this.actions.press(id, event),
-        ondblclick: () => this.actions.openOptions(id),
       },
       buildElement('span.text-style-name', { style: sampleOf ? styleSampleCss(sampleOf(style)) : '' }, name),
       differs && buildElement('span.text-style-mark', { 'data-tip': 'The text differs from the style' }, '+'),

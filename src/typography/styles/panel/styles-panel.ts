@@ -2,10 +2,12 @@ import type { Document } from '../../../core/document/document';
 import { declarePreferences } from '../../../core/document/preferences';
 import type { TextStyle } from '../../../core/document/text-types';
 import { pickWithInput } from '../../../files/pick-files';
+import type { App } from '../../../shell/app/app';
 import type { MenuSpec } from '../../../shell/commands/menu-types';
 import { Panel } from '../../../shell/panels/panel';
 import { buildElement } from '../../../shell/ui/build-element';
 import { iconButton } from '../../../shell/ui/small-controls';
+import { activeTypeSession, ensureTypeDefaults } from '../../../type/attributes/type-targets';
 import { MIXED } from '../../../type/engine/styled-ranges';
 import { loadFontFace } from '../../../type/fonts/load-fonts';
 import { applyTextStyle, clearStyleOverrides } from '../apply-style';
@@ -45,6 +47,8 @@ abstract class StylesPanel extends Panel {
   private selected: ReadonlySet<string> = new Set();
   private focused = NORMAL;
   private state = NO_STATE;
+  /** Takes back what the last click has applied. */
+  private unapply: (() => void) | null = null;
   private shownKey: readonly unknown[] = [];
   private readonly note = buildElement('p.panel-note', { role: 'status' });
   private readonly clear = iconButton('clear-overrides', 'Clear Overrides', () => this.clearOverrides());
@@ -179,15 +183,22 @@ abstract class StylesPanel extends Panel {
     this.update();
   }
 
-  /** A plain click applies the style; with keys held it only selects, and the next keys are for what was selected. */
-  private press(id: string, { shiftKey, ctrlKey, metaKey, altKey }: MouseEvent): void {
+  /**
+   * A plain click applies the style, a double click edits it, which takes back what its first click has done. With keys
+   * held it only selects, and the next keys are for what was selected.
+   */
+  private press(id: string, { shiftKey, ctrlKey, metaKey, altKey, detail }: MouseEvent): void {
     const adds = shiftKey || ctrlKey || metaKey;
     this.rows.el.toggleAttribute('data-keeps-keys', adds);
     const from = this.focused;
     this.focused = id;
     if (!adds) {
       this.selected = new Set();
-      this.apply(id, { clear: altKey });
+      if (detail > 1) {
+        this.unapply?.();
+        this.unapply = null;
+        if (detail === 2) this.openOptions(id);
+      } else this.unapply = takingBack(this.app, () => this.apply(id, { clear: altKey }));
       return;
     }
     const picked = new Set(this.selected.size ? this.selected : this.shownAsChosen);
@@ -288,6 +299,22 @@ export class CharacterStylesPanel extends StylesPanel {
 
 export class ParagraphStylesPanel extends StylesPanel {
   protected readonly kind = 'para';
+}
+
+/** Gives a style to text or to new type; answers how to take that back as if it had never happened. */
+function takingBack(app: App, apply: () => void): () => void {
+  const { char, para, ...others } = ensureTypeDefaults(app);
+  const defaults = { ...others, char: { ...char }, para: { ...para } };
+  const session = activeTypeSession(app);
+  const pending = session?.pending ?? null;
+  const doc = app.editor?.doc;
+  const last = doc?.undoStack.at(-1);
+  apply();
+  return () => {
+    if (doc && doc.undoStack.at(-1) !== last) doc.takeBack();
+    app.typeDefaults = defaults;
+    session?.setPending(pending);
+  };
 }
 
 const optionsDialog = () => import('../options/style-options-dialog');
