@@ -45,6 +45,14 @@ it('a piece of a stroke is as wide, and was pressed as hard, as where it was cut
   expect(cutStroke(createPath(lineAnchors(0, 0, 9, 0), false), piece(0, 4))).toEqual({});
 });
 
+it('a cut leaves arrowheads at the ends that the path had, whichever way the piece runs', () => {
+  const arrowEnd = { shape: 'arrow', scale: 100, align: 'end' } as const;
+  const path = createPath(lineAnchors(0, 0, 100, 0), false, {}, { arrowEnd });
+  expect(cutStroke(path, piece(0, 40))).toEqual({ arrowStart: null, arrowEnd: null });
+  expect(cutStroke(path, piece(40, 100))).toEqual({ arrowStart: null, arrowEnd });
+  expect(cutStroke(path, piece(100, 40))).toEqual({ arrowStart: arrowEnd, arrowEnd: null });
+});
+
 it('a closed path that is cut open keeps its widths where they were', () => {
   const widthProfile = [0, 0.5, 1].map(t => ({ t, l: t === 0.5 ? 3 : 1, r: 1 }));
   const square = roundedRectAnchors(0, 0, 10, 10);

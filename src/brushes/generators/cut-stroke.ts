@@ -3,7 +3,8 @@ import type { AppearanceItem, Node, NodePatch } from '../../core/document/node';
 import { arcLengthSampler } from '../../core/geometry/arc-length';
 import { applyLiveCorners } from '../../core/geometry/corners';
 import { subpathLength } from '../../core/geometry/curves';
-import type { Subpath } from '../../core/geometry/types';
+import type { Anchor, Subpath } from '../../core/geometry/types';
+import { keptArrowheads, type PieceEnds } from '../../paint/model/arrowheads';
 import type { StrokeSamples } from '../model/brush';
 import {
   isUniformProfile,
@@ -12,6 +13,9 @@ import {
   widthProfileAt,
 } from '../model/width-profile';
 import { sampleProfile } from './brush-values';
+
+/** Farther from an end of its path, in points, the end of a piece is a cut. */
+const SAME_PLACE = 0.01;
 
 /** What is said of places along a stroke. */
 type ChangingStroke = Pick<AppearanceItem, 'brush' | 'brushPressure' | 'widthProfile'>;
@@ -22,8 +26,25 @@ interface Stretch {
   share: number;
 }
 
-/** What has a piece that was cut out of a path look as it did there: pressure, speed and widths of its own stretch. */
-export function cutStroke(node: Node, piece: Subpath): NodePatch {
+/**
+ * What has a piece that was cut out of a path look as it did there: pressure, speed and widths of its own stretch, and no
+ * arrowheads where it was cut.
+ */
+export function cutStroke(path: Node, piece: Subpath): NodePatch {
+  const heads = keptArrowheads(path, endsOf(path, piece));
+  return { ...heads, ...cutWidths({ ...path, ...heads } as Node, piece) };
+}
+
+function endsOf(node: Node, { anchors, closed }: Subpath): PieceEnds {
+  if (node.type !== 'path' || node.closed || closed || !anchors.length) return { start: null, end: null };
+  const ends = { start: node.anchors[0], end: node.anchors[node.anchors.length - 1] };
+  const same = ({ x, y }: Anchor) =>
+    (['start', 'end'] as const).find(end => Math.hypot(ends[end].x - x, ends[end].y - y) < SAME_PLACE) ??
+    null;
+  return { start: same(anchors[0]), end: same(anchors[anchors.length - 1]) };
+}
+
+function cutWidths(node: Node, piece: Subpath): NodePatch {
   const strokes: ChangingStroke[] = [node, ...(node.appearance ?? [])];
   const changes = strokes.some(
     ({ brush, brushPressure, widthProfile }) => brush?.velocity || brushPressure || widthProfile,

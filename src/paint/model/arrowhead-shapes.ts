@@ -27,7 +27,7 @@ export const ARROWHEAD_SHAPES: Readonly<Record<string, ArrowheadShape>> = Object
     polygon(s, 0, s - 3.6, -3.6, -3.6, -3.6 + s, -s, 0, -3.6, 3.6 - s, s - 3.6, 3.6),
   ),
   circle: shape('Circle', -2, circle(-2, 2)),
-  'circle-open': shape('Open Circle', -2.6, circle(-2, 2), reverseAnchors(circle(-2, 1.25))),
+  'circle-open': shape('Open Circle', -3.6, circle(-2, 2), reverseAnchors(circle(-2, 1.25))),
   square: shape('Square', -2, polygon(0, -2, 0, 2, -4, 2, -4, -2)),
   diamond: shape('Diamond', -2.6, polygon(0, 0, -2.6, -2.2, -5.2, 0, -2.6, 2.2)),
   bar: shape('Bar', -0.5, polygon(0, -3, 0, 3, -1, 3, -1, -3)),

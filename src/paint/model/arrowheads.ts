@@ -1,4 +1,4 @@
-import type { Arrowhead, Node, PathNode } from '../../core/document/node';
+import type { AppearanceItem, Arrowhead, Node, NodePatch, PathNode } from '../../core/document/node';
 import {
   cubicDerivative,
   isStraightSegment,
@@ -61,6 +61,33 @@ export function nodeArrowheadPaths(node: Node): Subpath[] {
     ...placeArrowhead(node.anchors, 'start', node.arrowStart, node.strokeWidth),
     ...placeArrowhead(node.anchors, 'end', node.arrowEnd, node.strokeWidth),
   ];
+}
+
+/** For each end of a piece of a path the end of the path that it is, or null where it was cut. */
+export type PieceEnds = Record<PathEnd, PathEnd | null>;
+
+/** The arrowheads that a piece of a path keeps, in its stack as well: there are none at a gap. */
+export function keptArrowheads(path: Node, { start, end }: PieceEnds): NodePatch {
+  const keep = ({ arrowStart = null, arrowEnd = null }: Pick<AppearanceItem, 'arrowStart' | 'arrowEnd'>) => {
+    const heads = { start: arrowStart, end: arrowEnd };
+    return { arrowStart: start && heads[start], arrowEnd: end && heads[end] };
+  };
+  const { appearance } = path;
+  const hasHeads = [path, ...(appearance ?? [])].some(({ arrowStart, arrowEnd }) => arrowStart || arrowEnd);
+  if (!hasHeads) return {};
+  return {
+    ...keep(path),
+    ...(appearance && { appearance: appearance.map(item => ({ ...item, ...keep(item) })) }),
+  };
+}
+
+/** The same for one of several pieces that follow each other along a path, which may have lost its ends. */
+export function arrowheadsInRow(path: PathNode, index: number, count: number): NodePatch {
+  const isOpen = !path.closed;
+  return keptArrowheads(path, {
+    start: isOpen && index === 0 ? 'start' : null,
+    end: isOpen && index === count - 1 ? 'end' : null,
+  });
 }
 
 /** How much of the stroked line gives way at each end to an arrowhead whose tip sits on the path's end. */

@@ -4,6 +4,7 @@ import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import { passedSamples, type ToolEvent } from '../../core/editor/tool-event';
 import type { Anchor, Point } from '../../core/geometry/types';
+import { arrowheadsInRow } from '../../paint/model/arrowheads';
 import { reachOf } from '../base/gesture';
 import { GestureTool } from '../base/gesture-tool';
 import { reshapePath } from '../base/reshape-path';
@@ -53,11 +54,12 @@ function leavePieces(editor: Editor, path: PathNode, pieces: readonly Anchor[][]
     removeObject(editor, path.id);
     return;
   }
-  reshapePath(doc, path, first, { closed: false });
+  const heads = (i: number) => arrowheadsInRow(path, i, pieces.length);
+  reshapePath(doc, path, first, { closed: false, ...heads(0) });
   const parent = doc.parentOf(path.id)!;
   const index = parent.children!.indexOf(path.id) + 1;
   const added = others.map((anchors, i) => {
-    const piece: PathNode = { ...path, id: newId('p'), anchors, closed: false };
+    const piece = { ...path, id: newId('p'), anchors, closed: false, ...heads(i + 1) } as PathNode;
     delete piece.shape;
     return doc.insert(piece, parent.id, index + i).id;
   });

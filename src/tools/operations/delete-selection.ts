@@ -2,6 +2,7 @@ import { newId } from '../../core/document/ids';
 import type { PathNode, TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Anchor } from '../../core/geometry/types';
+import { arrowheadsInRow } from '../../paint/model/arrowheads';
 import { editablePath } from '../../type/engine/editable-path';
 import { reshapePath } from '../base/reshape-path';
 import { segmentHits, selectedSegment } from '../base/segment-selection';
@@ -76,8 +77,10 @@ function replacePath(editor: Editor, path: PathNode, pieces: readonly Anchor[][]
     return;
   }
   const index = parent.children!.indexOf(path.id);
-  for (const [i, anchors] of pieces.entries())
-    doc.insert(pieceOf(path, anchors, false), parent.id, index + i);
+  for (const [i, anchors] of pieces.entries()) {
+    const piece = { ...pieceOf(path, anchors, false), ...arrowheadsInRow(path, i, pieces.length) };
+    doc.insert(piece as PathNode, parent.id, index + i);
+  }
   doc.remove(path.id);
 }
 
