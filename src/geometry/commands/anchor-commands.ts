@@ -9,7 +9,7 @@ import type { App } from '../../shell/app/app';
 import { reshapePath } from '../../tools/base/reshape-path';
 import { removeObjects } from '../../tools/operations/selected-objects';
 import type { PathItem } from '../engine/engine-shapes';
-import { selectedPathItems } from './edit-paths';
+import { reshapedPathItems } from './edit-paths';
 
 /** Commands that give paths more anchors, or take single ones away. */
 
@@ -21,7 +21,7 @@ export function pathsOf(doc: Document, item: PathItem): PathNode[] {
 /** Adds an anchor in the middle of every segment of the selected paths. */
 export function addAnchorPoints(editor: Editor): boolean {
   const { doc } = editor;
-  const items = selectedPathItems(editor);
+  const items = reshapedPathItems(editor);
   if (!items.length) return false;
   doc.transact('Add Anchor Points', () => {
     for (const path of items.flatMap(item => pathsOf(doc, item)))

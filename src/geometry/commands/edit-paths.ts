@@ -17,6 +17,11 @@ export function selectedPathItems(editor: Editor): PathItem[] {
   return pathfinderLeaves(editor.doc, editor.topSelection());
 }
 
+/** The same for a command that only reshapes: of a compound path the members that are selected. */
+export function reshapedPathItems(editor: Editor): PathItem[] {
+  return pathfinderLeaves(editor.doc, editor.topSelection(), { members: true });
+}
+
 /** The outermost live group around a path, as far up as the last one that passes `reach`. */
 export function liveGroupAround(
   doc: Document,

@@ -3,7 +3,7 @@ import { drawing, type NestedNodes, rectPath } from '../../../test/fixtures/draw
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { installBrushes } from '../../brushes/install';
 import { brushArtwork } from '../../brushes/stroke-kinds';
-import { createGroup, createPath, createText } from '../../core/document/create-node';
+import { createCompound, createGroup, createPath, createText } from '../../core/document/create-node';
 import type { Node, PathNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { makeAnchor } from '../../core/geometry/curves';
@@ -189,6 +189,13 @@ test('simplifying shows what it does, and is one step', async () => {
   const done = run('path.simplify', 'round', 'square');
   await pressInDialog('OK');
   expect([await done, look()]).toEqual([['Simplify'], [4, 4]]);
+});
+
+test('of a compound path, only the ring that is selected gets other anchors', async () => {
+  const ring = createCompound([], {}, { id: 'rings' });
+  const { doc, run } = await open([ring, rect('outer'), rect('inner', 5)]);
+  await run('path.addAnchors', 'inner');
+  expect(doc.children('rings').map(path => (path as PathNode).anchors.length)).toEqual([4, 8]);
 });
 
 test('anchors come and go', async () => {

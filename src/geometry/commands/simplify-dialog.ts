@@ -15,7 +15,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { reshapePath } from '../../tools/base/reshape-path';
 import { nodeSubpaths, type PathItem } from '../engine/engine-shapes';
 import { pathsOf } from './anchor-commands';
-import { editPaths, selectedPathItems } from './edit-paths';
+import { editPaths, reshapedPathItems } from './edit-paths';
 import { type SimplifySettings, simplifySubpaths, simplifyTolerance } from './simplify-subpaths';
 import './simplify-dialog.css';
 
@@ -128,7 +128,7 @@ async function simplifySelection(app: App, editor: Editor, settings: SimplifySet
 
 function originalsOf(editor: Editor): Original[] {
   const { doc } = editor;
-  return selectedPathItems(editor).map(item => ({
+  return reshapedPathItems(editor).map(item => ({
     item,
     subpaths: nodeSubpaths(doc, item),
     bounds: geometricBounds(doc, item),

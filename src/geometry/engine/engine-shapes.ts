@@ -47,19 +47,21 @@ export interface LeafOptions {
   /** Leaves out nodes that are hidden, or locked, themselves; what stands above them doesn't count. */
   skipHidden?: boolean;
   skipLocked?: boolean;
+  /** Answers single members of a compound path that were asked for, and not all of it. */
+  members?: boolean;
 }
 
 /** The paths and compound paths among and below these nodes, bottom to top, each once. */
 export function pathfinderLeaves(
   doc: Document,
   ids: Iterable<string>,
-  { skipHidden = true, skipLocked = true }: LeafOptions = {},
+  { skipHidden = true, skipLocked = true, members = false }: LeafOptions = {},
 ): PathItem[] {
   const seen = new Set<string>();
   const leaves: PathItem[] = [];
   const visit = (id: string) => {
     let node = doc.get(id);
-    const parent = node?.type === 'path' && doc.parentOf(id);
+    const parent = !members && node?.type === 'path' && doc.parentOf(id);
     if (parent && parent.type === 'compound') node = parent;
     if (!node || seen.has(node.id)) return;
     seen.add(node.id);

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
-import { createGroup, createPath } from '../../core/document/create-node';
+import { createGroup, createPath, createText } from '../../core/document/create-node';
 import type { PathNode } from '../../core/document/node';
 import { cubicPoint, segmentAt } from '../../core/geometry/curves';
 import { segmentHits, selectedSegment } from '../base/segment-selection';
@@ -57,6 +57,21 @@ describe('anchors', () => {
     hand.click([110, 80]);
     expect(anchors('a')).toEqual([0]);
     expect(hand.steps()).toEqual(['Move']);
+  });
+
+  test('labels that are selected as a whole move along', () => {
+    const { editor } = hand;
+    editor.doc.transact('Type', () =>
+      editor.doc.insert(createText('Berlin', 210, 100, { id: 'label' }), 'layer'),
+    );
+    editor.select(['a', 'label']);
+    const { x, y } = editor.nodeBounds('label')!;
+    hand.drag([
+      [100, 100],
+      [110, 80],
+    ]);
+    expect(places('a')[0]).toEqual([110, 80]);
+    expect(editor.nodeBounds('label')).toMatchObject({ x: x + 10, y: y - 20 });
   });
 
   test('a drag that ends where it began changes nothing, not even a live shape', () => {

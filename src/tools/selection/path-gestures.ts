@@ -1,5 +1,7 @@
 import { isEqual } from '../../base/equal';
+import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transform-nodes';
 import type { Document } from '../../core/document/document';
+import { childRecords } from '../../core/document/document-view';
 import type { Transaction } from '../../core/document/history';
 import type { CompoundNode, Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -8,7 +10,9 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { isSmoothAnchor, segmentAt } from '../../core/geometry/curves';
 import { translateMatrix } from '../../core/geometry/matrix';
 import type { Anchor, Point } from '../../core/geometry/types';
+import { isPlainGroup } from '../../core/live/live-kinds';
 import { hasGradientVector, isGradientPaint } from '../../paint/model/gradient';
+import { editablePath } from '../../type/engine/editable-path';
 import { type AnchorHit, alignOppositeHandle, type HandlePart, offsetAnchors } from '../base/anchor-handles';
 import { alongDirections, type Gesture, isDragged, showDistance } from '../base/gesture';
 import { clearMovedPicture, movesAsPicture, showMovedPicture } from '../base/moved-picture';
@@ -16,6 +20,7 @@ import { reshapePath } from '../base/reshape-path';
 import { segmentHits } from '../base/segment-selection';
 import { snapAlong, snapHandle, snapPoint } from '../base/snap';
 import { collectSnapPoints, type SnapContext } from '../base/snap-points';
+import { movingOptions } from '../operations/move-selection';
 import { selectedPaths } from './direct-candidates';
 
 /** Opens the transaction of a gesture, or answers null where the document takes no change. */
@@ -28,7 +33,7 @@ interface Target {
 }
 
 /**
- * Moves all selected anchors. `reference` is the point that snaps: the anchor that was taken, or the press. `click`
+ * Moves all selected anchors, and what is selected as a whole and has none. `reference` is the point that snaps: the anchor that was taken, or the press. `click`
  * runs when the pointer is released without having moved.
  */
 export function moveAnchors(
@@ -39,6 +44,8 @@ export function moveAnchors(
   click?: () => void,
 ): Gesture {
   let targets: Target[] = [];
+  /** Whole objects with all that is in them, as the drag found them. */
+  let others: ReadonlyMap<string, Node> = new Map();
   let segments: Map<string, readonly number[]>;
   let snap: SnapContext | null = null;
   let tx: Transaction | null = null;
@@ -60,6 +67,7 @@ export function moveAnchors(
   const reshape = () => {
     for (const { path, indexes } of targets)
       reshapePath(editor.doc, path, offsetAnchors(path.anchors, indexes, by.x, by.y));
+    transformSubtreePaints(editor.doc, others, translateMatrix(by.x, by.y), movingOptions(editor));
   };
 
   return {
@@ -68,10 +76,11 @@ export function moveAnchors(
         if (!isDragged(editor, press, event)) return;
         moved = true;
         segments = selectedSegments(editor);
-        targets = movingAnchors(editor, segments);
+        others = collectSubtree(editor.doc, objectsWithoutAnchors(editor));
+        targets = movingAnchors(editor, segments).filter(({ path }) => !others.has(path.id));
         tx = open('Move');
-        picture = wholeObjects(editor.doc, targets);
-        snap = collectSnapPoints(editor, new Set(targets.map(({ path }) => path.id)));
+        picture = wholeObjects(editor.doc, targets, others);
+        snap = collectSnapPoints(editor, new Set([...targets.map(({ path }) => path.id), ...others.keys()]));
       }
       if (!tx) return;
       const next = displacement(event);
@@ -101,12 +110,31 @@ export function moveAnchors(
   };
 }
 
+/** What is selected as a whole and has no anchors to be moved by: texts, pictures, symbols and live artwork. */
+function objectsWithoutAnchors({ doc, selection, anchors }: Editor): string[] {
+  const found: string[] = [];
+  const collect = (node: Node): void => {
+    if (editablePath(node) || node.type === 'compound' || node.hidden || doc.isLocked(node.id)) return;
+    if (isPlainGroup(node)) for (const child of childRecords(doc, node)) collect(child);
+    else if (node.type !== 'layer') found.push(node.id);
+  };
+  for (const id of selection) {
+    const node = anchors.has(id) ? undefined : doc.get(id);
+    if (node) collect(node);
+  }
+  return found;
+}
+
 /**
- * The moving paths and compound paths when all of them move as they are, and are so many that a picture of them does;
+ * The moving objects, paths and compound paths when all of them move as they are, and are so many that a picture of them does;
  * else null. Paints at fixed places stay behind while anchors move.
  */
-function wholeObjects(doc: Document, targets: readonly Target[]): ReadonlyMap<string, Node> | null {
-  const moving = new Map<string, Node>();
+function wholeObjects(
+  doc: Document,
+  targets: readonly Target[],
+  others: ReadonlyMap<string, Node>,
+): ReadonlyMap<string, Node> | null {
+  const moving = new Map(others);
   const compounds = new Set<CompoundNode>();
   for (const { path, indexes } of targets) {
     const isOwnNode = doc.get(path.id) === path;
