@@ -58,10 +58,15 @@ for (const drawing of drawings) {
     group: groupOf(drawing),
     ...{ agrees, agreesBlurred },
     isFatal: !!result.isFatal,
-    isJudged: result.unlike != null,
+    // What nobody can open only has to end with a sentence.
+    isJudged: existsSync(join(folder, drawing).replace(/\.\w+$/, '.png')),
   });
-  if (agrees && !(result.unlike > SLIGHT)) continue;
-  const share = result.unlike == null ? '' : `${(100 * result.unlike).toFixed(1)} % of the pixels differ. `;
+  if (agrees && agreesBlurred && !(result.unlike > SLIGHT)) continue;
+  const percent = part => (100 * part).toFixed(1);
+  const share =
+    result.unlike == null
+      ? ''
+      : `${percent(result.unlike)} % of the pixels differ, ${percent(result.blurred)} % blurred. `;
   console.log(`${drawing}: ${result.problem ?? share}${(result.warnings ?? []).join(' ')}`);
   if (pictures && result.picture) save(join(pictures, drawing.replace(/\.\w+$/, '.png')), result.picture);
 }
@@ -69,7 +74,7 @@ await browser.close();
 await server.close();
 
 for (const group of new Set(results.map(({ group }) => group))) {
-  const all = results.filter(result => result.group === group && (result.isJudged || !result.agrees));
+  const all = results.filter(result => result.group === group && (result.isJudged || result.isFatal));
   if (!all.length) continue;
   const good = all.filter(({ agrees }) => agrees).length;
   const blurred = all.filter(({ agreesBlurred }) => agreesBlurred).length;

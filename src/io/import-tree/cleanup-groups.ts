@@ -20,13 +20,14 @@ export function cleanupImportGroups(
     if (node.type !== 'group') return [id];
     const group = { ...node, children: cleanupImportGroups(nodes, view, node.children) };
     nodes.set(id, group);
-    return group.clip && group.children.length ? cleanClip(nodes, view, group) : cleanGroup(group);
+    return group.clip && group.children.length ? cleanClip(nodes, view, group) : cleanGroup(nodes, group);
   });
 }
 
-function cleanGroup(group: GroupNode & { keep?: boolean }): string[] {
+function cleanGroup(nodes: Map<string, Node>, group: GroupNode & { keep?: boolean }): string[] {
   const { id, children, keep } = group;
   if (!children.length) return [];
+  passOnKnockout(nodes, group);
   return children.length === 1 && !keep && !saysSomething(group) ? children : [id];
 }
 
@@ -50,7 +51,8 @@ function cleanClip(nodes: Map<string, Node>, view: DocumentView, group: GroupNod
   /** Without the clip, and without the group if that says nothing else. */
   const unclipped = (children: string[]): string[] => {
     if (!saysSomething(group)) return children;
-    nodes.set(group.id, withOnlyChild(nodes, { ...group, clip: false, children }));
+    nodes.set(group.id, { ...group, clip: false, children });
+    passOnKnockout(nodes, { ...group, children });
     return [group.id];
   };
   const only = content.length === 1 ? nodes.get(content[0]) : undefined;
@@ -77,12 +79,10 @@ function cleanClip(nodes: Map<string, Node>, view: DocumentView, group: GroupNod
   return [group.id];
 }
 
-/** A group that loses its clip may hold one group now that can knock out in its place. */
-function withOnlyChild(nodes: Map<string, Node>, group: GroupNode): GroupNode {
-  const only = group.children.length === 1 ? nodes.get(group.children[0]) : undefined;
-  if (!group.knockout || only?.type !== 'group' || saysSomething(only)) return group;
-  nodes.set(only.id, { ...only, knockout: true });
-  return group;
+/** Where all members of a group are in another one, it is there that they cut each other out. */
+function passOnKnockout(nodes: Map<string, Node>, { knockout, children }: GroupNode): void {
+  const only = knockout && children.length === 1 ? nodes.get(children[0]) : undefined;
+  if (only?.type === 'group') nodes.set(only.id, { ...only, knockout: true });
 }
 
 /** A path that is clipped by its own outline, as one without a clip: what is left of its stroke lies inside. */

@@ -5,14 +5,16 @@ import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
 import { fontList } from '../../type/fonts/catalog';
+import { detectForeignFormat } from '../foreign/detect-format';
 import { placeImported } from '../foreign/place-imported';
 import { placeTargetLayer } from '../foreign/place-target';
-import type { PlaceOptions } from '../importers';
+import { type PlaceOptions, placeHandlers } from '../importers';
 import { openPdfDialog } from './dialogs/open-pdf-dialog';
 import { openPDFInfo } from './dialogs/pdf-info';
 import { placePdfDialog } from './dialogs/place-pdf-dialog';
 import { isPdfBytes } from './objects/text-strings';
 import { importPdfPage, importPdfPages, type PdfTextMode } from './read/import-pages';
+import { hasMissingFonts } from './read/missing-fonts';
 
 const families = () => fontList().map(({ family }) => family);
 
@@ -37,10 +39,12 @@ export async function openPdf(
   // Who wanted outlines once, for some brochure, doesn't want them of every file.
   if (textMode === 'outlines') textMode = 'auto';
   const name = stemOf(fileName) || 'Untitled';
-  const choices =
-    info.pages.length > 1
-      ? await openPdfDialog(app, info, { name: fileName, families: families() })
-      : { pages: [0], textMode };
+  // Whoever opens a letter wants to change its words, for which others may have to stand in for its fonts.
+  const hasToAsk =
+    info.pages.length > 1 || (textMode === 'auto' && hasMissingFonts(info.pages[0], families()));
+  const choices = hasToAsk
+    ? await openPdfDialog(app, info, { name: fileName, families: families() })
+    : { pages: [0], textMode };
   if (!choices) return null;
   return runWithProgress(app, 'Opening PDF', (onProgress, signal) =>
     importPdfPages(info.doc, { ...choices, families: families(), name, onProgress, signal }),
@@ -56,6 +60,8 @@ export async function placePdf(
 ): Promise<string | null> {
   if (!placeTargetLayer(app, editor)) return null;
   const bytes = new Uint8Array(await file.arrayBuffer());
+  if (detectForeignFormat(file.name, bytes) === 'eps' && placeHandlers.eps)
+    return placeHandlers.eps(app, editor, file, options);
   refuseOthers(bytes, file.name || 'The file');
   const info = await openPDFInfo(app, bytes, file.name);
   const choices = info && (await placePdfDialog(app, info, { name: file.name, families: families() }));

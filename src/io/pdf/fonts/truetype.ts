@@ -113,7 +113,8 @@ export class SfntFont {
     const glyf = this.tables.get('glyf');
     const place = this.glyphOffset(gid);
     work.step();
-    if (!glyf || !place || place.end <= place.start) return;
+    // Damaged tables may name an end before the start; the glyph says itself how long it is.
+    if (!glyf || !place || place.end === place.start) return;
     const at = glyf.offset + place.start;
     if (at + 10 > this.b.length) return;
     const contours = this.dv.getInt16(at);

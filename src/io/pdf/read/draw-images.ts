@@ -59,7 +59,7 @@ export function* drawImage(
   const fillRGB =
     isMask || forceWhite ? [1, 1, 1] : fill.space.toRGB(fill.comps.length ? fill.comps : fill.space.initial);
   if (isStencil && fill.space.none && !fill.pattern) return;
-  const cacheKey = key && (isStencil ? `${key}|${fillRGB}` : key);
+  const cacheKey = key && `${key}|${isStencil ? fillRGB : forceWhite}`;
   let placed = cacheKey ? it.imageCache.get(cacheKey) : undefined;
   if (!placed) {
     const image = yield* decode(run, stream, fillRGB);
@@ -68,7 +68,11 @@ export function* drawImage(
       return;
     }
     const isSmooth = stream.dict.get('Interpolate') === true;
-    placed = imageAsset(it, image, isSmooth ? 0 : pointsPerPixel(gs.ctm, image));
+    placed = imageAsset(
+      it,
+      forceWhite && !isStencil ? whitePicture(image) : image,
+      isSmooth ? 0 : pointsPerPixel(gs.ctm, image),
+    );
     if (cacheKey) it.imageCache.set(cacheKey, placed);
   }
   const node = placeImage(run, placed, { hidden, isMask });
@@ -90,6 +94,21 @@ function* decode(
     return null;
   }
 }
+
+/** The shape of a picture, without its colours. */
+function whitePicture(image: DecodedImage): DecodedImage {
+  if (image.kind === 'jpeg') {
+    const { width, height, alpha } = image;
+    if (alpha) return { kind: 'packed', stencil: false, ...grayPicture(alpha) };
+    return { ...WHITE_DOT, width, height, data: new Uint8Array(Math.ceil(width / 8) * height) };
+  }
+  if (image.kind === 'packed') return { ...image, palette: image.palette.map(() => WHITE) };
+  if (image.kind === 'rgba') for (let i = 0; i < image.data.length; i += 4) image.data.fill(255, i, i + 3);
+  return image;
+}
+
+const WHITE = [255, 255, 255] as const;
+const WHITE_DOT = { kind: 'packed', stencil: false, bits: 1, palette: [WHITE, WHITE] } as const;
 
 /** Smaller pictures whose pixels are shown larger keep the edges of these. */
 const PIXEL_ART = { side: 256, points: 1.5, mostRepeats: 16 };

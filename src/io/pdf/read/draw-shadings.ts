@@ -11,6 +11,7 @@ import type { PdfContentInterpreter } from './content-interpreter';
 import type { PdfGraphicsState } from './graphics-state';
 import { type MeshArtwork, meshesFromShading } from './mesh-shadings';
 import { type OperatorTable, ownMatrix, resource } from './operators';
+import { whitened } from './patterns';
 import { shadingToGradient } from './shading-gradients';
 
 export const SHADING_OPERATORS: OperatorTable = {
@@ -20,13 +21,14 @@ export const SHADING_OPERATORS: OperatorTable = {
     const shading = resource(resources, 'Shading', name);
     const dict = dictOf(shading);
     if (!shading || !dict) return;
-    const meshes = meshesFromShading(it.doc, shading, gs.ctm);
+    const meshes = gs.forceWhite ? null : meshesFromShading(it.doc, shading, gs.ctm);
     if (meshes) {
       emitMeshes(it, meshes, gs, gs.wraps);
       return;
     }
     const warn = (text: string) => it.warn(text);
-    const fill = shadingToGradient(it.doc, shading, gs.ctm, gs.ca, warn, { colors: it.colors });
+    const paint = shadingToGradient(it.doc, shading, gs.ctm, gs.ca, warn, { colors: it.colors });
+    const fill = gs.forceWhite ? whitened(paint) : paint;
     const area = fill && shownArea(it, gs, dict);
     if (!area) return;
     const { x, y, w, h } = area;

@@ -10,6 +10,8 @@ import { componentsToHex, type PdfColorSpace, type SpotInk } from '../objects/co
  */
 export class FileColors {
   readonly spots = new Map<string, Swatch>();
+  /** Inks that were converted where colours mix them with others. */
+  readonly converted = new Set<string>();
   /** Whether the file mixes colours of process inks. */
   usesInks = false;
   private readonly solids = new Map<PdfColorSpace, Map<string, SolidPaint>>();
@@ -29,6 +31,7 @@ export class FileColors {
       const tint = Math.round(spot.tint * 1000) / 1000;
       return Object.assign(record, { swatchId: this.spotSwatch(spot.ink).id, ...(tint < 1 && { tint }) });
     }
+    for (const name of space.spotNames ?? []) this.converted.add(name);
     if (space.kind === 'gray') this.grays.set(record, space.toRGB(values)[0]);
     return record;
   }

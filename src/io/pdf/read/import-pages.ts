@@ -54,6 +54,9 @@ export const PDF_CROP_BOXES: readonly [value: string, label: string][] = [
   ['media', 'Media Box'],
 ];
 
+/** Documents beyond 128 MiB can't be saved; some of it is for everything else. */
+const MOST_DATA = 120 * 2 ** 20;
+
 /** How long the page waits for an answer while content is read, in milliseconds. */
 const SLICE = 12;
 
@@ -163,9 +166,19 @@ class PageReading {
       ...builder.finish(),
       ...{ assets, patterns: it.patterns, spots: [...it.colors.spots.values()] },
       artboard: { x: 0, y: 0, w: 612, h: 792 },
-      warnings: collectImportWarnings(it, doc),
+      warnings: [...collectImportWarnings(it, doc), ...this.sizeWarning()],
       ...(isForPress && { colorMode: 'CMYK' }),
     };
+  }
+
+  /** Told before anybody has worked on what can't be saved. */
+  private sizeWarning(): string[] {
+    let size = 0;
+    for (const { data } of this.assets.values()) size += data.length;
+    if (size < MOST_DATA) return [];
+    return [
+      'The pictures of this PDF may be too large to be saved in one document. Open fewer pages at once.',
+    ];
   }
 
   /** Art that lies beside its page would cover the next one. */
@@ -189,6 +202,7 @@ export function collectImportWarnings(it: PdfContentInterpreter, doc: PdfDocumen
   return [
     ...(doc.repaired ? ['The PDF was damaged and has been repaired; check the artwork.'] : []),
     ...it.warnings,
+    ...list('Colors that mix these inks with others were converted:', it.colors.converted),
     ...list('Fonts that are not available were substituted:', substituted),
     ...list('Text in fonts that are not available was converted to outlines:', outlined),
     ...list('Text could not be read, since its fonts are missing or damaged:', missing),

@@ -52,7 +52,7 @@ export function patternPaint(
 }
 
 /** The shape of a paint, without its colours. */
-function whitened(paint: Paint | null): Paint | null {
+export function whitened(paint: Paint | null): Paint | null {
   if (paint?.type === 'solid') return { type: 'solid', color: WHITE, opacity: paint.opacity ?? 1 };
   if (!paint || !('stops' in paint)) return paint;
   return { ...paint, stops: paint.stops.map(({ offset, opacity }) => ({ offset, opacity, color: WHITE })) };

@@ -57,6 +57,7 @@ export class TextDrawing {
   readonly substituted = new Set<string>();
   readonly outlined = new Set<string>();
   readonly missing = new Set<string>();
+  private clipLetters: { letters: readonly Letter[]; scale: number } | null = null;
   private pending: PendingText | null = null;
   /** Texts whose widths are still to be brought in line with the file. */
   private fresh: { id: string; letters: readonly Letter[]; scale: number }[] = [];
@@ -78,10 +79,17 @@ export class TextDrawing {
   }
 
   /** Ends a text object; what it clips by holds from now on. */
-  end(gs: PdfGraphicsState): void {
-    if (!this.clip) return;
+  *end(gs: PdfGraphicsState): Work {
+    const { clip } = this;
+    if (!clip) return;
     this.flush();
-    gs.wraps = [...gs.wraps, this.clip];
+    const { text } = clip;
+    if (text && this.clipLetters && typeof document !== 'undefined') {
+      yield loadTextFonts([text]).catch(() => {});
+      const runs = fittingRuns(text, this.clipLetters.letters, this.clipLetters.scale);
+      clip.text = { ...text, ...(runs && { runs }) };
+    }
+    gs.wraps = [...gs.wraps, clip];
     this.clip = null;
   }
 
@@ -296,7 +304,8 @@ export class TextDrawing {
     if (!shownLetters(letters).length) return;
     const matrix = multiplyMatrix(gs.ctm, start);
     const fill = { type: 'solid', color: '#000000' } as const;
-    const { node } = textNodeOf({ font, family, matrix, letters, gs, fill, stroke: null });
+    const { node, scale } = textNodeOf({ font, family, matrix, letters, gs, fill, stroke: null });
+    this.clipLetters = { letters, scale };
     this.clip ??= { type: 'clip', subpaths: [], evenOdd: false };
     this.clip.text = node;
   }

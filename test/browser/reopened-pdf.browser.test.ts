@@ -1,0 +1,42 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { textNodes } from '../../src/core/document/document-view';
+import { artworkSettled } from '../../src/core/live/settled-artwork';
+import { installFeatures } from '../../src/install';
+import { importPdfPages } from '../../src/io/pdf/read/import-pages';
+import { bakeForPdf } from '../../src/io/pdf/write/pdf-file-painter';
+import { writePdfDocument } from '../../src/io/pdf/write/write-pdf-document';
+import { shapesOfTexts } from '../../src/io/text-outlines';
+import { renderRegion } from '../../src/raster/render-region';
+import type { App } from '../../src/shell/app/app';
+import { fontList } from '../../src/type/fonts/catalog';
+import { textShapes } from '../../src/type/outlines/text-outlines';
+import { canvasPixels, galleryDocument, SCALE } from '../documents/gallery';
+import { HEIGHT, WIDTH } from '../documents/parts';
+import { gallery } from '../documents/whole-gallery';
+import { openApp } from '../fixtures/open-app';
+import { unlikePixels } from '../fixtures/unlike-pixels';
+
+const PAGE = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
+
+let app: App;
+
+beforeAll(async () => {
+  app = await openApp(installFeatures);
+});
+afterAll(() => app.destroy());
+
+test.each(gallery)('%s looks the same when its PDF file is opened again', async (name, nodes) => {
+  const doc = await galleryDocument(nodes());
+  await artworkSettled(doc);
+  const expected = canvasPixels(doc);
+  const view = bakeForPdf(doc);
+  const texts = await shapesOfTexts(view, textShapes, { ids: view.root.children });
+  const { bytes } = await writePdfDocument(view, [PAGE], { texts });
+  const again = await importPdfPages(bytes, { families: fontList().map(({ family }) => family) });
+  const picture = await renderRegion(again, PAGE, { scale: SCALE, background: '#ffffff' });
+  const pixels = picture.getContext('2d')!.getImageData(0, 0, picture.width, picture.height);
+  expect(unlikePixels(expected, pixels)).toBeLessThan(0.005);
+  // Words are words again.
+  if (name === 'text')
+    expect([...textNodes(again)].map(({ text }) => text)).toContain('Plain, kerned AVATAR');
+});
