@@ -149,6 +149,26 @@ describe('typing', () => {
   });
 });
 
+test('the view follows the caret, and pages are the frames of a thread', async () => {
+  const frame = { kind: 'area', width: 60, height: 20 } as const;
+  await edit('one\ntwo\nthree', { ...frame, threadNext: 'u' });
+  const { doc, view } = hand.editor;
+  doc.transact('Frame', () =>
+    doc.insert(
+      createText('', 3000, 2000, { ...frame, height: 80, id: 'u', threadPrev: 't' }),
+      node().parent!,
+    ),
+  );
+  session.setSelection(0, 0);
+  await userEvent.keyboard('{PageDown}');
+  expect(shown()).toBe('one\n|two\nthree');
+  const { x, y } = view.toScreen(3000, 2010);
+  expect([x >= 0 && x <= view.width, y >= 0 && y <= view.height]).toEqual([true, true]);
+  await userEvent.keyboard('{PageDown}{PageUp}{PageUp}');
+  expect(shown()).toBe('|one\ntwo\nthree');
+  expect(view.toScreen(50, 110).x).toBeGreaterThan(0);
+});
+
 describe('keys', () => {
   /** Lines of 100 points: "aaaa bbbb cccc " and "dddd". */
   const area = { kind: 'area', width: 100, height: 100, para: PARA_DEFAULTS } as const;

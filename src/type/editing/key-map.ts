@@ -2,9 +2,11 @@ import { IS_MAC } from '../../base/platform';
 import type { TextAlign } from '../../core/document/text-types';
 import { shortcutFromEvent } from '../../shell/commands/shortcuts';
 import { isCanvasOrNowhere } from '../../shell/ui/is-canvas-or-nowhere';
+import { lineIndexOfChar } from '../engine/caret';
 import { clusterEndAfter, clusterStartBefore } from '../engine/clusters';
 import { paragraphIndexAt, paragraphRanges } from '../engine/paragraphs';
 import { wordEndAfter, wordStartBefore } from '../engine/words';
+import { revealCaret } from './reveal-caret';
 import type { TypeSession } from './type-session';
 
 export type TypeToggle = 'underline' | 'bold' | 'italic' | 'super' | 'sub';
@@ -97,7 +99,9 @@ export function handleTypeKey(session: TypeSession, event: KeyboardEvent, action
   const act = SESSION_KEYS[keys] ?? CLIPBOARD_KEYS[keys];
   if (change) change(actions);
   else if (act) void act(session);
-  else return !!session.node && (moveOrEdit(session, event, actions) || passOn(session, event, inField));
+  else if (!session.node || !(moveOrEdit(session, event, actions) || passOn(session, event, inField)))
+    return false;
+  if (!session.ended) revealCaret(session);
   return true;
 }
 
@@ -136,10 +140,10 @@ function moveOrEdit(session: TypeSession, event: KeyboardEvent, actions: KeyActi
       else session.moveToLineEdge('end', extend);
       return true;
     case 'PageUp':
-      session.move(0, extend);
+      session.move(frameEdge(session, -1), extend);
       return true;
     case 'PageDown':
-      session.move(text.length, extend);
+      session.move(frameEdge(session, 1), extend);
       return true;
     case 'Backspace':
       session.deleteBackward(mod && IS_MAC ? 'line' : alt || mod ? 'word' : 'char');
@@ -159,6 +163,15 @@ function moveOrEdit(session: TypeSession, event: KeyboardEvent, actions: KeyActi
       return true;
   }
   return false;
+}
+
+/** Where the text of the next frame begins, or that of the caret's own one and then of the one before. */
+function frameEdge({ layout, caret, endsLine, node }: TypeSession, direction: 1 | -1): number {
+  const lines = layout?.lines ?? [];
+  const own = (layout && lines[lineIndexOfChar(layout, caret, endsLine)]?.frame) ?? 0;
+  if (direction > 0) return lines.find(({ frame = 0 }) => frame > own)?.start ?? node!.text.length;
+  const startOf = (index: number) => lines.find(({ frame = 0 }) => frame === index)?.start ?? 0;
+  return startOf(own) < caret ? startOf(own) : startOf(own - 1);
 }
 
 /** The end (or start) of the caret's paragraph, or of the next one when the caret stands there. */

@@ -24,6 +24,7 @@ import { drawSession } from './draw-session';
 import { endEditing } from './end-editing';
 import { type FieldChange, FieldText } from './field-text';
 import { handleTypeKey, type KeyActions, type TypeKeyHook, typeKeyHooks } from './key-map';
+import { revealCaret } from './reveal-caret';
 import { copyRange, pasteFromSystem, pasteText, rememberRichClip, textClipboardText } from './text-clipboard';
 import { ensureTypeInput } from './type-input';
 
@@ -344,6 +345,7 @@ export class TypeSession {
     }
     this.sync();
     if (!this.editor.selection.has(this.id)) this.editor.select([this.id]);
+    revealCaret(this);
   }
 
   onBeforeInput(event: InputEvent): void {
@@ -355,6 +357,7 @@ export class TypeSession {
     event.preventDefault();
     if (edit) edit(this);
     else this.insert(data!);
+    revealCaret(this);
   }
 
   onInput({ data }: Pick<InputEvent, 'data'>): void {
@@ -366,6 +369,7 @@ export class TypeSession {
       this.caret = change.end;
       this.insert(change.text);
     }
+    revealCaret(this);
   }
 
   /** The range gives way to what is composed. All that the input method does is one undo step. */

@@ -13,7 +13,7 @@ import { areaMappings } from './new-layout';
 import { type BreakMap, breakFits, breakParagraphOptimal } from './paragraph-composer';
 import { moveIntoText } from './point-text';
 import { hyphenationSettings, justificationSettings } from './settings';
-import { sortedTabStops } from './tabs';
+import { tabStopsOf } from './tabs';
 
 /** A text with the frames that it flows through. */
 export interface AreaStory {
@@ -205,7 +205,7 @@ function prepareParagraph(story: AreaStory, paragraph: MeasuredParagraph): Parag
     length: paragraph.end - paragraph.start,
     at: 0,
     hyphens: 0,
-    stops: sortedTabStops(attrs.tabs),
+    stops: tabStopsOf(attrs),
     marker: story.markers?.[index] ?? null,
     shrink: attrs.align.startsWith('justify') && wordDesired > 0 ? Math.max(0, 1 - wordMin / wordDesired) : 0,
     hyphenation: attrs.hyphenate ? hyphenationSettings(attrs) : null,

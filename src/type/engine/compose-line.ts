@@ -6,7 +6,7 @@ import type { CharMetrics, LineExtra, LineMetrics, TextLine } from './layout-typ
 import type { ListMarker } from './list-markers';
 import { hyphenWidth, measureTextWidth } from './measure-text';
 import { justificationSettings } from './settings';
-import { sortedTabStops, type TabContext, tabAdvance } from './tabs';
+import { type TabContext, tabAdvance, tabStopsOf } from './tabs';
 
 /** All that placing a line needs to know beside its characters. */
 export interface LinePlan {
@@ -90,7 +90,7 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
   const marker = plan.first ? plan.marker : null;
   const indent = lineIndent(attrs, plan.first, marker);
   const tabs: TabContext = {
-    stops: sortedTabStops(attrs.tabs),
+    stops: tabStopsOf(attrs),
     origin: point ? indent : x0 - plan.cellLeft + indent,
   };
   const reached: ReachedTab[] = [];

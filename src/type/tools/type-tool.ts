@@ -116,11 +116,15 @@ export class TypeTool extends GestureTool {
       return null;
     }
     const filled = this.app.prefs.get('typePlaceholder');
-    const text = filled ? { ...node, text: placeholderToFit(node) } : node;
+    const stays = this.mode === 'type' && !!path && isPainted(path);
+    const text: TextNode = {
+      ...node,
+      ...(filled && { text: placeholderToFit(node) }),
+      ...(path?.textWrap && !stays && { textWrap: path.textWrap }),
+    };
     const label = { area: 'Area Type', path: 'Type on a Path', point: 'Type' }[node.kind];
     const { doc } = editor;
     const coalesce = `new ${text.id}`;
-    const stays = this.mode === 'type' && !!path && isPainted(path);
     const insert = () => {
       const place = path && placeAbove(doc, path.id, new Set(stays ? [] : [path.id]));
       if (!path || !place) return editor.insertDrawn(text);

@@ -1,0 +1,31 @@
+import { applyMatrix, multiplyMatrix } from '../../core/geometry/matrix';
+import { caretGeometry } from '../engine/caret';
+import type { TypeSession } from './type-session';
+
+/** What is kept free around the caret, in pixels. */
+const MARGIN = 32;
+
+/** Moves the view just far enough for the caret to be seen: people write where they look. */
+export function revealCaret({ editor, node, layout, caret, endsLine }: TypeSession): void {
+  const { view } = editor;
+  if (!node || !layout || !view.width || !view.height) return;
+  const toScreen = multiplyMatrix(view.matrix, node.transform);
+  const { top, bottom } = caretGeometry(layout, caret, endsLine);
+  const ends = [top, bottom].map(({ x, y }) => applyMatrix(toScreen, x, y));
+  const missing = (places: readonly number[], size: number): number => {
+    const [first, last] = [Math.min(...places), Math.max(...places)];
+    if (last - first > size - 2 * MARGIN) return 0;
+    return Math.max(0, MARGIN - first) - Math.max(0, last - (size - MARGIN));
+  };
+  const dx = missing(
+    ends.map(({ x }) => x),
+    view.width,
+  );
+  const dy = missing(
+    ends.map(({ y }) => y),
+    view.height,
+  );
+  if (!dx && !dy) return;
+  view.set({ panX: view.panX + dx, panY: view.panY + dy });
+  editor.viewChanged();
+}
