@@ -19,11 +19,16 @@ export interface JpxPicture {
   alpha: boolean;
 }
 
+export interface JpxOptions {
+  /** Whether samples are numbers of colors that somebody else knows, and stay as they are stored. */
+  isIndexed?: boolean;
+}
+
 /**
  * Decodes a JPEG 2000 picture, in a file of its own or as a bare codestream, once `loadCodecEngine` has ended. Where data
  * are damaged or missing, the picture is as good as the rest allows.
  */
-export function decodeJPX(bytes: Uint8Array): JpxPicture {
+export function decodeJPX(bytes: Uint8Array, { isIndexed = false }: JpxOptions = {}): JpxPicture {
   const isBare = bytes[0] === 0xff && bytes[1] === 0x4f;
   const jp2 = isBare ? null : readJp2Header(bytes);
   const codestream = readCodestream(bytes, jp2?.start ?? 0, jp2?.end ?? bytes.length);
@@ -43,7 +48,18 @@ export function decodeJPX(bytes: Uint8Array): JpxPicture {
       decodeTile(engine, bytes, address, codestream, tile, packed.get(tile.index) ?? null, room, target);
     return new Uint8Array(engine.memory.buffer, target.at, width * height * count).slice();
   });
-  return { width, height, ...colorsOf(samples, width * height, codestream, jp2) };
+  if (isIndexed) storedNumbers(samples, components);
+  return { width, height, ...colorsOf(samples, width * height, codestream, isIndexed ? null : jp2) };
+}
+
+/** Takes samples of few bits back from 0 to 255 to the numbers that they were. */
+function storedNumbers(samples: Uint8Array, components: Codestream['size']['components']): void {
+  components.forEach(({ bits }, component) => {
+    if (bits >= 8) return;
+    const share = (2 ** bits - 1) / 255;
+    for (let i = component; i < samples.length; i += components.length)
+      samples[i] = Math.round(samples[i] * share);
+  });
 }
 
 type Colors = Pick<JpxPicture, 'comps' | 'data' | 'colorSpace' | 'alpha'>;

@@ -1,24 +1,29 @@
 import { loadCodecEngine } from './codec-engine';
 import type { FaxOptions, FaxPicture } from './fax';
 import type { Jbig2Picture } from './jbig2';
-import type { JpxPicture } from './jpeg2000';
+import type { JpegSamples } from './jpeg-samples';
+import type { JpxOptions, JpxPicture } from './jpeg2000';
 
-/** A scanned picture, under the name that PDF files have for its code. */
+/** A picture as PDF files have it, under the name that they have for its code. */
 export type Scan =
   | { filter: 'CCITTFaxDecode'; bytes: Uint8Array; options?: FaxOptions }
   | { filter: 'JBIG2Decode'; bytes: Uint8Array; globals?: Uint8Array | null }
-  | { filter: 'JPXDecode'; bytes: Uint8Array };
+  | { filter: 'JPXDecode'; bytes: Uint8Array; options?: JpxOptions }
+  | { filter: 'DCTDecode'; bytes: Uint8Array; colorTransform?: number };
 
 interface Pictures {
   CCITTFaxDecode: FaxPicture;
   JBIG2Decode: Jbig2Picture;
   JPXDecode: JpxPicture;
+  DCTDecode: JpegSamples;
 }
 
 export type ScanPicture<F extends Scan['filter'] = Scan['filter']> = Pictures[F];
 
 /** Decodes a picture where it is called. Each decoder is loaded when the first picture needs it. */
 export async function decodeHere(scan: Scan): Promise<ScanPicture> {
+  if (scan.filter === 'DCTDecode')
+    return (await import('./jpeg-samples')).decodeJpegSamples(scan.bytes, scan.colorTransform);
   await loadCodecEngine();
   switch (scan.filter) {
     case 'CCITTFaxDecode':
@@ -26,6 +31,6 @@ export async function decodeHere(scan: Scan): Promise<ScanPicture> {
     case 'JBIG2Decode':
       return (await import('./jbig2')).decodeJBIG2(scan.bytes, scan.globals);
     case 'JPXDecode':
-      return (await import('./jpeg2000')).decodeJPX(scan.bytes);
+      return (await import('./jpeg2000')).decodeJPX(scan.bytes, scan.options);
   }
 }

@@ -1,6 +1,7 @@
 import type { PackedImage } from '../../../base/encode-png';
 import { jpegInfo } from '../../../base/image-bytes';
 import type { PaletteColor, RasterImage } from '../../../base/raster-image';
+import { MOST_PIXELS } from '../../codecs/limits';
 import {
   type ColorDocument,
   DEVICE_SPACES,
@@ -8,7 +9,7 @@ import {
   type PdfColorSpace,
   parseColorSpace,
 } from './color-spaces';
-import { codecsNeeded, decodeImageData, type ImageSamples, MOST_PIXELS } from './image-codecs';
+import { decodeImageData, type ImageSamples, notYetDecoded } from './image-codecs';
 import {
   decodeExplicitMask,
   decodeSoftMask,
@@ -26,10 +27,13 @@ export type DecodedImage =
   | { kind: 'jpeg'; width: number; height: number; bytes: Uint8Array; alpha: GrayImage | null }
   | ({ kind: 'rgba' } & RasterImage)
   /** `stencil` for one that was painted through in one colour. */
-  | ({ kind: 'packed'; stencil: boolean } & PackedImage)
-  /** Codecs have to be loaded first. */
-  | { kind: 'deferred'; width: number; height: number; codecs: string[] }
-  | { kind: 'unsupported'; width: number; height: number; codec: string };
+  | ({ kind: 'packed'; stencil: boolean } & PackedImage);
+
+/** What has to be decoded ahead. */
+export interface DeferredImage {
+  kind: 'deferred';
+  streams: PdfStream[];
+}
 
 export interface ImageOptions {
   /** The colour of stencils, from 0 to 1. */
@@ -42,14 +46,14 @@ export function decodeImage(
   image: PdfStream,
   resources: PdfDict | null,
   { fillRGB = [0, 0, 0] }: ImageOptions = {},
-): DecodedImage | null {
+): DecodedImage | DeferredImage | null {
   const { dict } = image;
   const [w, h] = [dict.num('Width', dict.num('W')), dict.num('Height', dict.num('H'))].map(Math.floor);
   if (!(w > 0 && h > 0)) return null;
   const isStencil = dict.get('ImageMask') === true;
   const jpeg = isStencil ? null : plainJpeg(doc, image, resources);
-  const codecs = codecsNeeded(image, { keepsJpeg: !!jpeg });
-  if (codecs.length) return { kind: 'deferred', width: w, height: h, codecs };
+  const streams = notYetDecoded(image, { keepsJpeg: !!jpeg });
+  if (streams.length) return { kind: 'deferred', streams };
   if (jpeg) {
     const mask = dict.get('SMask');
     return {
@@ -59,18 +63,12 @@ export function decodeImage(
     };
   }
 
-  const data = decodeImageData(image, w, h);
+  const data = decodeImageData(image);
   const { width = w, height = h } = data;
-  if (data.image) return { kind: 'unsupported', width, height, codec: data.image };
   const size = { width, height };
   if (isStencil) return stencil(dict, data, size, fillRGB);
   const bits = data.bpc || dict.num('BitsPerComponent') || 8;
   const space = spaceOf(doc, dict, data, resources);
-  if (space.kind === 'indexed' && data.depth && data.depth < 8) {
-    // Numbers of colours have to be as they were stored.
-    const share = (2 ** data.depth - 1) / 255;
-    data.bytes = data.bytes.map(value => Math.round(value * share));
-  }
   const hasMask = ['SMask', 'Mask'].some(key => {
     const mask = dict.get(key);
     return mask instanceof PdfStream || Array.isArray(mask);

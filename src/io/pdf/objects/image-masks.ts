@@ -1,4 +1,5 @@
-import { decodeImageData, type ImageSamples, MOST_PIXELS } from './image-codecs';
+import { MOST_PIXELS } from '../../codecs/limits';
+import { decodeImageData } from './image-codecs';
 import type { PdfDict, PdfStream } from './values';
 
 /** One byte for each pixel. */
@@ -35,9 +36,9 @@ export function unpackSamples(
 /** The samples of a mask of its own, one for each pixel, with the number that stands for all of it. */
 function maskSamples(mask: PdfStream) {
   const [w, h] = ['Width', 'Height'].map(key => Math.max(0, Math.floor(mask.dict.num(key))));
-  const data: ImageSamples = decodeImageData(mask, w, h);
+  const data = decodeImageData(mask);
   const { width = w, height = h, comps = 1 } = data;
-  if (data.image || !width || !height || width * height > MOST_PIXELS) return null;
+  if (!width || !height || width * height > MOST_PIXELS) return null;
   const bits = data.bpc || mask.dict.num('BitsPerComponent') || (mask.dict.get('ImageMask') === true ? 1 : 8);
   const all = unpackSamples(data.bytes, width, height, comps, bits);
   const samples = comps === 1 ? all : Uint8Array.from({ length: width * height }, (_, i) => all[i * comps]);

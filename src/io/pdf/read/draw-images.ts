@@ -11,7 +11,7 @@ import {
 } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import { type DecodedImage, decodeImage } from '../objects/decode-image';
-import { loadCodecs } from '../objects/image-codecs';
+import { decodeAhead } from '../objects/image-codecs';
 import type { GrayImage } from '../objects/image-masks';
 import type { PdfStream } from '../objects/values';
 import type { PdfContentInterpreter } from './content-interpreter';
@@ -21,7 +21,7 @@ import { paintOf } from './paint-styles';
 /** A picture that was decoded and waits to be packed as an asset. */
 export interface CollectedImage {
   id: string;
-  img: Exclude<DecodedImage, { kind: 'deferred' | 'unsupported' }>;
+  img: DecodedImage;
   /** How often each pixel is repeated, so that it keeps its edges. */
   repeat?: number;
 }
@@ -68,32 +68,44 @@ export function* drawImage(
       return;
     }
     const isSmooth = stream.dict.get('Interpolate') === true;
-    placed = imageAsset(
-      it,
-      forceWhite && !isStencil ? whitePicture(image) : image,
-      isSmooth ? 0 : pointsPerPixel(gs.ctm, image),
-    );
+    placed =
+      image === 'damaged'
+        ? GRAY_BOX
+        : imageAsset(
+            it,
+            forceWhite && !isStencil ? whitePicture(image) : image,
+            isSmooth ? 0 : pointsPerPixel(gs.ctm, image),
+          );
     if (cacheKey) it.imageCache.set(cacheKey, placed);
   }
   const node = placeImage(run, placed, { hidden, isMask });
   if (node) it.emit(node, gs);
 }
 
-/** Decodes a picture, once its codecs are there. */
+/** Decodes a picture; the work of codecs is done beside the page. */
 function* decode(
   { it, resources }: ContentRun,
   stream: PdfStream,
   fillRGB: readonly number[],
-): Work<DecodedImage | null> {
+): Work<DecodedImage | 'damaged' | null> {
+  let isDeferred = false;
   try {
-    const image = decodeImage(it.doc, stream, resources, { fillRGB });
-    if (image?.kind !== 'deferred') return image;
-    yield loadCodecs(image.codecs);
-    return decodeImage(it.doc, stream, resources, { fillRGB });
+    let image = decodeImage(it.doc, stream, resources, { fillRGB });
+    if (image?.kind === 'deferred') {
+      isDeferred = true;
+      yield decodeAhead(image.streams);
+      image = decodeImage(it.doc, stream, resources, { fillRGB });
+    }
+    return image?.kind === 'deferred' ? null : image;
   } catch {
-    return null;
+    if (!isDeferred || stream.dict.get('ImageMask') === true) return null;
+    it.warn('Some images could not be decoded and were replaced by gray boxes.');
+    return 'damaged';
   }
 }
+
+/** Stands for a scan or photo that is damaged beyond use. */
+const GRAY_BOX: PlacedImage = { width: 1, height: 1, id: '', mask: null, label: 'Image' };
 
 /** The shape of a picture, without its colours. */
 function whitePicture(image: DecodedImage): DecodedImage {
@@ -120,11 +132,6 @@ function pointsPerPixel(ctm: Matrix, { width, height }: { width: number; height:
 /** Keeps a decoded picture for the assets of the document. */
 function imageAsset(it: PdfContentInterpreter, image: DecodedImage, points: number): PlacedImage {
   const { width, height, kind } = image;
-  if (kind === 'unsupported' || kind === 'deferred') {
-    const codec = kind === 'unsupported' ? image.codec : image.codecs[0];
-    it.warn(`Images in ${codec} format cannot be shown and were replaced by gray boxes.`);
-    return { width, height, id: '', mask: null, label: `${codec} image` };
-  }
   if (kind === 'packed' && image.stencil && width * height === 1) {
     const isPainted = !!image.alpha![image.data[0] >> (8 - image.bits)];
     return { width, height, id: '', mask: null, isSolid: isPainted };

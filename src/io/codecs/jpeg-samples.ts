@@ -1,0 +1,28 @@
+import { JpegImage } from 'pdfjs-dist/image_decoders/pdf.image_decoders.mjs';
+import { jpegInfo } from '../../base/image-bytes';
+import { UserError } from '../../base/user-error';
+import { TOO_LARGE } from './codec-engine';
+import { MOST_PIXELS } from './limits';
+
+export interface JpegSamples {
+  width: number;
+  height: number;
+  /** Bytes of a pixel. */
+  comps: number;
+  data: Uint8Array<ArrayBuffer>;
+}
+
+/**
+ * The samples of a JPEG file as it has them: other readers would turn inks round. `colorTransform` tells whether they are
+ * light and two differences, 0 or 1; the file itself says it otherwise.
+ */
+export function decodeJpegSamples(bytes: Uint8Array, colorTransform = -1): JpegSamples {
+  const info = jpegInfo(bytes);
+  if (!info) throw new UserError('This JPEG has no size.');
+  if (info.width * info.height > MOST_PIXELS) throw new UserError(TOO_LARGE);
+  const jpeg = new JpegImage({ colorTransform });
+  jpeg.parse(bytes);
+  const { width, height, numComponents } = jpeg;
+  const samples = jpeg.getData({ width, height, isSourcePDF: true });
+  return { width, height, comps: numComponents, data: new Uint8Array(samples.buffer as ArrayBuffer) };
+}

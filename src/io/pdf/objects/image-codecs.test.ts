@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { decodeImage } from './decode-image';
+import { decodeAhead } from './image-codecs';
+import { PdfLexer, textBytes } from './lexer';
+import { PdfParser } from './parser';
+import { type PdfDict, PdfStream } from './values';
+
+const doc = { fetch: (value: unknown) => value ?? null } as Parameters<typeof decodeImage>[0];
+
+function imageOf(entries: string, data: string): PdfStream {
+  const dict = new PdfParser(new PdfLexer(textBytes(`<< ${entries} >>`))).getObj() as PdfDict;
+  return new PdfStream(dict, textBytes(data));
+}
+
+test('scans are decoded ahead, and their pixels handed out once', async () => {
+  const image = imageOf(
+    '/Width 8 /Height 2 /Filter /CCITTFaxDecode /DecodeParms << /K -1 /Columns 8 >>',
+    '\xc0',
+  );
+  const read = () => decodeImage(doc, image, null);
+  expect(read()).toMatchObject({ kind: 'deferred', streams: [image] });
+  await decodeAhead([image]);
+  expect(read()).toMatchObject({
+    kind: 'packed',
+    bits: 1,
+    width: 8,
+    height: 2,
+    data: Uint8Array.of(255, 255),
+  });
+  expect(read()).toMatchObject({ kind: 'deferred' });
+});
+
+test('what no codec can read is said when its pixels are asked for', async () => {
+  const image = imageOf('/Width 8 /Height 2 /Filter /JPXDecode', 'nothing');
+  await decodeAhead([image]);
+  expect(() => decodeImage(doc, image, null)).toThrow('No codestream');
+});
