@@ -162,7 +162,9 @@ export function findCorners(count: i32, closed: bool, tangent: f64, keepsLines: 
     const turn = dirX * ay - dirY * ax;
     const ahead = dirX * ax + dirY * ay;
     const isSharp = ahead <= 0 || abs(turn) > tangent * ahead;
-    if (isSharp || (keepsLines && (isLine(i) || isLine(before)))) unchecked((corner.a[i] = 1));
+    // Two lines that go straight on are one.
+    const isOneLine = isLine(i) && isLine(before) && abs(turn) < 1e-6;
+    if (isSharp || (keepsLines && !isOneLine && (isLine(i) || isLine(before)))) unchecked((corner.a[i] = 1));
     unchecked((bends.a[i] += Math.atan2(turn, ahead)));
   }
 }

@@ -132,7 +132,7 @@ function saveLastCurve(count: i32, tolerance: f64): void {
 
 /**
  * Draws the pieces between two corners anew: with anchors where the outline runs level or upright, as one would set them,
- * unless that takes more of them. Where it takes as many as were given, those stay.
+ * unless that takes many more of them. Where it takes as many as were given, those stay.
  */
 function fitRun(from: i32, end: i32, isLoop: bool, tolerance: f64): void {
   const start = fitted.n;
@@ -150,8 +150,8 @@ function fitRun(from: i32, end: i32, isLoop: bool, tolerance: f64): void {
     counts.push(countPieces(i, nextLevel(i, end), false, tolerance, LARGEST_BEND));
     upright += unchecked(counts.a[counts.n - 1]);
   }
-  // Of a stroke's sides even the ends of an ellipse should be alike.
-  const isUpright = upright * 3 <= free * (task == TIDY ? 4 : 3);
+  // There people expect them, even where fewer anchors would do elsewhere.
+  const isUpright = upright * 3 <= free * (task == REJOIN ? 3 : 5);
   if ((isUpright ? upright : free) >= segments) keepGiven(from, end);
   else if (isUpright) {
     let k: i32 = 0;

@@ -3,6 +3,8 @@ import type { StyleFields } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
+import { reverseAnchors, signedArea } from '../../core/geometry/curves';
+import type { Subpath } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
 import { GeomOp } from '../engine/geometry-codec';
 import { type BuiltItem, lookOf, nodesFromSubpaths } from '../engine/results';
@@ -97,18 +99,39 @@ async function offsetCopies(
   const results = await runGeometry(GeomOp.OFFSET, shapes, params, { tol: TOLERANCE });
   const copies = new Map<string, BuiltItem[]>();
   for (const { owner, subpaths } of results) {
-    const { source, node } = operands[owner];
-    const copy = nodesFromSubpaths(subpaths, {}, { ...lookOf(node), name: '' });
+    const { source, node, shape } = operands[owner];
+    const copy = nodesFromSubpaths(alike(subpaths, shape.subpaths), {}, { ...lookOf(node), name: '' });
     if (copy) copies.set(source.id, [...(copies.get(source.id) ?? []), copy]);
   }
   return copies;
 }
 
-/** Grown copies lie below their paths, shrunk ones above. */
+/** The outlines run the way their source does, so that a blend between both doesn't turn inside out. */
+function alike(subpaths: Subpath[], source: readonly Pick<Subpath, 'anchors' | 'closed'>[]): Subpath[] {
+  const [way, wanted] = [subpaths, source].map(outlines => {
+    const areas = outlines.map(({ anchors, closed }) => (closed ? signedArea(anchors) : 0));
+    return Math.sign(
+      areas.reduce((largest, area) => (Math.abs(area) > Math.abs(largest) ? area : largest), 0),
+    );
+  });
+  if (way * wanted >= 0) return subpaths;
+  return subpaths.map(({ anchors, closed }) => ({ anchors: reverseAnchors(anchors), closed }));
+}
+
+/** Shrunk copies lie above their paths, grown ones below all selected ones beside them, so that they cover none. */
 function insertCopies(
   { doc }: Editor,
   { offset }: OffsetSettings,
   copies: ReadonlyMap<string, readonly BuiltItem[]>,
 ): string[] {
-  return placeEach(doc, copies, offset < 0 ? 'above' : 'below');
+  if (offset < 0) return placeEach(doc, copies, 'above');
+  const lowest = new Map<string, string>();
+  const below = new Map<string, BuiltItem[]>();
+  for (const id of doc.sortByPaintOrder(copies.keys())) {
+    const parent = doc.get(id)!.parent!;
+    if (!lowest.has(parent)) lowest.set(parent, id);
+    const place = lowest.get(parent)!;
+    below.set(place, [...(below.get(place) ?? []), ...copies.get(id)!]);
+  }
+  return placeEach(doc, below, 'below');
 }

@@ -28,7 +28,7 @@ test('a path gets the anchors that a careful person would set, and stays where i
     ['rounded rectangle', cut(roundedRectAnchors(0, 0, 100, 60, 12)), 8],
     ['star', cut(starAnchors(0, 0, 50, 20, 5)), 10],
     ['traced circle', polygonAnchors(0, 0, 50, 100), 4],
-    ['traced lobes', lobes, 8],
+    ['traced lobes, with anchors where they run level or upright', lobes, 10],
     ['bent bar', polygon([0, 0], [100, 0], [200, 40], [200, 60], [100, 20], [0, 20]), 6],
   ];
   for (const [name, anchors, count] of cases) {

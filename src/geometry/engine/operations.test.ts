@@ -336,6 +336,12 @@ describe('strokes and offsets', () => {
     expect(places(path(true, rect(0, 0, 10, 10)), 0).sort()).toEqual([0, 0, 10, 10]);
   });
 
+  test('two lines that go straight on are one, in strokes and offsets', () => {
+    const source = shape(polygon([0, 0], [5, 0], [10, 0], [10, 10], [0, 10]));
+    const [offset] = runGeometrySync(GeomOp.OFFSET, [source], [2, MITER, 4]);
+    expect(offset.subpaths[0].anchors).toHaveLength(4);
+  });
+
   test('offsets grow, shrink and swallow', () => {
     const grown = (distance: number, join = MITER) =>
       areas(runGeometrySync(GeomOp.OFFSET, [left], [distance, join, 4]));
