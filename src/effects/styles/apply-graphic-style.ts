@@ -17,6 +17,7 @@ import { applyStyleToNode } from '../../tools/operations/apply-paint';
 import type { StylePatch } from '../../tools/operations/paint-style-hooks';
 import { effectTargets } from '../appearance/effect-places';
 import { type GraphicStyleFields, graphicStylesOf, setGraphicStyles } from './graphic-styles';
+import { keepPaintPlaces } from './keep-paint-places';
 import { linkedObjectsOf } from './match-graphic-style';
 import { graphicStyleOf, mergeGraphicStyles } from './read-graphic-style';
 
@@ -50,6 +51,8 @@ export interface ApplyStyleOptions {
   styleId?: string;
   /** Texts keep the colours of their characters, and get the style's paints beneath them. */
   keepCharColor?: boolean;
+  /** Gradients and patterns stay where they lie on each object. */
+  keepPlaces?: boolean;
 }
 
 /** Gives objects the look of a style, inside a transaction. */
@@ -57,20 +60,22 @@ function applyGraphicStyleFields(
   doc: Document,
   nodes: readonly Node[],
   style: GraphicStyleFields,
-  { styleId, keepCharColor = false }: ApplyStyleOptions = {},
+  { styleId, keepCharColor = false, keepPlaces = false }: ApplyStyleOptions = {},
 ): void {
   const { effects = [], opacity = 1, blendMode = 'normal', groupAppearance, ...paints } = style;
   const leaf: StylePatch = { ...BLANK_STYLE_STROKE_FIELDS, ...paints };
   const whole: StylePatch = { effects, opacity, blendMode, graphicStyle: styleId };
+  const restyle = (node: Node, patch: StylePatch): void =>
+    applyStyleToNode(doc, node, keepPlaces ? keepPaintPlaces(patch, node) : patch);
   for (const node of nodes) {
     if (node.type === 'group') {
       const effects = [...modeEffects(node), ...(whole.effects ?? [])];
       doc.update(node.id, { ...whole, effects, appearance: groupAppearance } as NodePatch);
-      restyleContents(doc, node, leaf);
+      restyleContents(doc, node, child => restyle(child, leaf));
     } else if (node.type === 'image') doc.update(node.id, whole as NodePatch);
     else if (node.type === 'text' && keepCharColor)
       doc.update(node.id, { ...whole, ...beneathCharacters(node, paints) } as NodePatch);
-    else applyStyleToNode(doc, node, { ...leaf, ...whole });
+    else restyle(node, { ...leaf, ...whole });
   }
 }
 
@@ -118,7 +123,7 @@ export function redefineGraphicStyle(app: App, styleId: string): void {
     // What follows the style is known by its old look.
     changeEverywhere(doc, piece => {
       const followers = linkedObjectsOf(piece, styleId).filter(({ id }) => id !== source.id);
-      applyGraphicStyleFields(piece, followers, style, { styleId });
+      applyGraphicStyleFields(piece, followers, style, { styleId, keepPlaces: true });
       count += followers.length;
     });
     setGraphicStyles(
@@ -132,11 +137,11 @@ export function redefineGraphicStyle(app: App, styleId: string): void {
 }
 
 /** Restyles all that a group shows: the path that clips it has no paint to change. */
-function restyleContents(doc: Document, group: Node, style: StylePatch): void {
+function restyleContents(doc: Document, group: Node, restyle: (node: Node) => void): void {
   const clipping = clippingPathId(group);
   for (const child of childRecords(doc, group)) {
-    if (child.type === 'group') restyleContents(doc, child, style);
-    else if (child.id !== clipping) applyStyleToNode(doc, child, style);
+    if (child.type === 'group') restyleContents(doc, child, restyle);
+    else if (child.id !== clipping) restyle(child);
   }
 }
 

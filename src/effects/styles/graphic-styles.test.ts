@@ -169,6 +169,28 @@ describe('a graphic style', () => {
     editor.doc.undo();
     expect([node('b').fill, tileFill(), styleOf(id).style.fill]).toEqual([RED, RED, RED]);
   });
+
+  it('reaches objects whose gradients and patterns have moved, which stay where they are', () => {
+    const tile: Paint = { type: 'pattern', id: 'tile' };
+    const fade: Paint = { type: 'linear', angle: 0, stops: [] };
+    open(['a'], path('a', { fill: tile, stroke: fade }), path('b'));
+    const id = createGraphicStyle(editor, 'Mine');
+    editor.select(['b']);
+    apply(id);
+    const place = { x1: 5, y1: 0, x2: 9, y2: 0 };
+    editor.doc.transact('Move', () => {
+      const [fill, stroke] = [{ ...tile, transform: [1, 0, 0, 1, 7, 0] } as Paint, { ...fade, ...place }];
+      editor.doc.update('b', { fill, stroke });
+      editor.doc.update('a', { strokeWidth: 5 });
+    });
+    editor.select(['a']);
+    redefineGraphicStyle({ editor, notify: vi.fn() } as unknown as App, id);
+    expect(node('b')).toMatchObject({
+      strokeWidth: 5,
+      fill: { transform: [1, 0, 0, 1, 7, 0] },
+      stroke: place,
+    });
+  });
 });
 
 it('stays deleted, and is taken over from a library only once', () => {

@@ -2,8 +2,14 @@ import { isEqual } from '../../base/equal';
 import type { AppearanceItem, Effect } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 
-/** A colour counts by what it looks like, not by the swatch that it follows. */
-const NOT_SEEN_OF_PAINTS: ReadonlySet<string> = new Set(['swatchId', 'cmyk', 'mode']);
+/**
+ * A colour counts by what it looks like, not by the swatch that it follows; gradients and patterns wherever they have
+ * gone with their objects.
+ */
+const NOT_SEEN_OF_PAINTS: ReadonlySet<string> = new Set([
+  ...['swatchId', 'cmyk', 'mode'],
+  ...['transform', 'x1', 'y1', 'x2', 'y2'],
+]);
 const NOT_SEEN_OF_EFFECTS: ReadonlySet<string> = new Set(['id']);
 
 /** Whether two values of a style field look the same. */

@@ -1,0 +1,37 @@
+import type { AppearanceItem, Node } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import { hasGradientVector, isGradientPaint } from '../../paint/model/gradient';
+import { dropGradientVector } from '../../paint/model/gradient-edits';
+import type { StylePatch } from '../../tools/operations/paint-style-hooks';
+
+/** A new look for a node whose gradients and patterns stay where they lie on it. */
+export function keepPaintPlaces(look: StylePatch, node: Node): StylePatch {
+  const { appearance } = look;
+  return {
+    ...withPlaces(look, node),
+    ...(appearance && { appearance: appearance.map((item, i) => withPlaces(item, node.appearance?.[i])) }),
+  };
+}
+
+type Paints = Pick<AppearanceItem, 'fill' | 'stroke'>;
+
+function withPlaces<P extends Paints>(look: P, before: Paints | undefined): P {
+  const { fill, stroke } = look;
+  return {
+    ...look,
+    ...(fill && { fill: placedAs(fill, before?.fill) }),
+    ...(stroke && { stroke: placedAs(stroke, before?.stroke) }),
+  };
+}
+
+function placedAs(paint: Paint, before: Paint | null | undefined): Paint {
+  if (paint.type === 'pattern' && before?.type === 'pattern') {
+    const { transform: _, ...plain } = paint;
+    return before.transform ? { ...plain, transform: before.transform } : plain;
+  }
+  if (!isGradientPaint(paint)) return paint;
+  const plain = dropGradientVector(paint);
+  if (!isGradientPaint(before) || !hasGradientVector(before) || before.type !== paint.type) return plain;
+  const { x1, y1, x2, y2 } = before;
+  return { ...plain, x1, y1, x2, y2 };
+}
