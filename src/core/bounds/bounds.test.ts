@@ -8,6 +8,7 @@ import { makeAnchor } from '../geometry/curves';
 import { rotateMatrix } from '../geometry/matrix';
 import { ellipseAnchors, roundedRectAnchors } from '../geometry/shapes';
 import type { Anchor } from '../geometry/types';
+import { registerLiveKind } from '../live/live-kinds';
 import { frameAngleOf } from './frame-angle';
 import { rotatedFrameBounds, selectionFrameBounds } from './frame-bounds';
 import { geometricBounds, idsBounds, sharedBounds, visualBounds } from './node-bounds';
@@ -183,6 +184,17 @@ describe('frames', () => {
       h: expect.closeTo(40),
     });
     expect(rotatedFrameBounds(doc, doc.get('g'), 90, true)!.w).toBeCloseTo(22);
+  });
+
+  it('of an angle hold what a repeat generates, too', () => {
+    registerLiveKind('row', {
+      generate: () => {
+        const copy = rectPath('copy', 90, 0, 10, 10);
+        return { items: ['a', copy.id], extra: new Map([[copy.id, copy]]) };
+      },
+    });
+    const doc = drawing([createGroup([], { id: 'g', live: { kind: 'row' } }), rectPath('a', 0, 0, 10, 10)]);
+    expect(rotatedFrameBounds(doc, doc.get('g'), 90)).toMatchObject({ h: expect.closeTo(100) });
   });
 
   it('come from the record, the transform or the live shape', () => {

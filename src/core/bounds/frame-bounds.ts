@@ -6,7 +6,7 @@ import { subpathBounds, transformAnchors } from '../geometry/curves';
 import { multiplyMatrix, rotateMatrix } from '../geometry/matrix';
 import type { Frame, Rect } from '../geometry/types';
 import { generateLive } from '../live/generate-live';
-import { liveGeneratorOf } from '../live/live-kinds';
+import { artworkKindOf } from '../live/live-kinds';
 import { frameAngleOf } from './frame-angle';
 import {
   boundsVersion,
@@ -46,6 +46,14 @@ export function rotatedFrameBounds(
     if (node.type === 'path') bounds = strokedBounds(doc, node, rotateMatrix(-angle)) ?? bounds;
     return inflateRect(bounds, effectMargin(node) + (node.type === 'text' ? letterOutset(node) : 0));
   }
+  const kind = artworkKindOf(node);
+  let union: Rect | null = null;
+  if (kind && (!node.children || kind.bounds !== 'source')) {
+    const { items, vdoc } = generateLive(doc, node);
+    for (const item of items)
+      if (!item.hidden) union = unionRect(union, rotatedFrameBounds(vdoc ?? doc, item, angle, visual));
+    return union && inflateRect(union, visual ? effectMargin(node) : 0);
+  }
   if (node.type === 'group' && node.clip && node.children.length) {
     const clip = clippingPath(doc, node);
     const isStroked = visual && clip && isPathOrCompound(clip);
@@ -53,13 +61,6 @@ export function rotatedFrameBounds(
       ? strokedBounds(doc, clip, rotateMatrix(-angle))
       : rotatedFrameBounds(doc, clip, angle);
     return bounds && inflateRect(bounds, visual ? effectMargin(node) : 0);
-  }
-  let union: Rect | null = null;
-  if (!node.children && liveGeneratorOf(node)) {
-    const { items, vdoc } = generateLive(doc, node);
-    for (const item of items)
-      if (!item.hidden) union = unionRect(union, rotatedFrameBounds(vdoc ?? doc, item, angle, visual));
-    return union;
   }
   const compound = node.type === 'compound';
   for (const id of node.children ?? []) {

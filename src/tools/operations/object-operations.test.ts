@@ -6,11 +6,13 @@ import type { GroupNode, PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { reverseAnchors, signedArea } from '../../core/geometry/curves';
+import { scaleMatrix } from '../../core/geometry/matrix';
 import { type ArrangeMode, arrangeSelection, sendToCurrentLayer } from './arrange';
 import { clipGroupPart, makeClippingMask, releaseClippingMask } from './clipping-mask';
 import { makeCompoundPath, releaseCompoundPath } from './compound-path';
 import { groupSelection, ungroupAll, ungroupSelection } from './grouping';
 import { lockOrHideArtworkAbove, lockOrHideOthers, unlockAll } from './lock-and-hide';
+import { applySelectionTransform, rotateSelection, transformAgain } from './transform-selection';
 import { createTrimMarks } from './trim-marks';
 
 const red = { type: 'solid', color: '#ff0000' } as const;
@@ -183,4 +185,19 @@ test('trim marks keep away from the corners of what they mark', () => {
   expect(ends).toHaveLength(8);
   expect(ends.slice(0, 2)).toEqual(['94,0 76,0', '100,-6 100,-24']);
   expect(ends.at(-1)).toBe('110,16 110,34');
+});
+
+test('Transform Again goes about the middle of what is selected now, or about the point that somebody set', () => {
+  open(rect('a'), rect('b', 100));
+  const box = (id: string) => Object.values(editor.nodeBounds(id)!).map(Math.round);
+  editor.select(['a']);
+  rotateSelection(editor, 90);
+  applySelectionTransform(editor, 'Scale', scaleMatrix(2, 2, 5, 5));
+  editor.select(['b']);
+  transformAgain(editor);
+  expect(box('b')).toEqual([95, -5, 20, 20]);
+  applySelectionTransform(editor, 'Scale', scaleMatrix(2, 2, 95, -5));
+  editor.select(['a']);
+  transformAgain(editor);
+  expect(box('a')).toEqual([-105, -5, 40, 40]);
 });

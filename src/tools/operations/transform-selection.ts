@@ -3,9 +3,10 @@ import type { TransformOptions } from '../../core/bounds/transform-options';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { reflectMatrix, rotateMatrix } from '../../core/geometry/matrix';
-import type { Matrix, Point } from '../../core/geometry/types';
+import type { Matrix } from '../../core/geometry/types';
 import { copyInPlace } from '../base/copy-in-place';
-import { partlySelectedPaths, selectedPointsBounds, transformPoints } from '../base/selected-points';
+import { partlySelectedPaths, transformPoints } from '../base/selected-points';
+import { aboutMiddleNow, middleKept, selectionCenter, selectionMiddles } from '../base/selection-middle';
 import { isTextAlone } from '../base/text-alone';
 import { transformEach } from './transform-each';
 
@@ -36,8 +37,9 @@ export function applySelectionTransform(
   matrix: Matrix,
   { copy = false, opts = preferredOptions(editor), whole = false }: SelectionTransform = {},
 ): void {
+  const middle = middleKept(matrix, selectionMiddles(editor));
   editor.doc.transact(label, () => transformTop(editor, matrix, { copy, opts, whole }));
-  editor.lastTransform = { matrix, copy, opts };
+  editor.lastTransform = { matrix, copy, opts, middle };
 }
 
 /** Repeats the last transform, also on what has been selected since. */
@@ -46,7 +48,7 @@ export function transformAgain(editor: Editor): void {
   if (!last) return;
   editor.doc.transact('Transform Again', () => {
     if (last.each) transformEach(editor, last.each, last.copy);
-    else if (last.matrix) transformTop(editor, last.matrix, last);
+    else if (last.matrix) transformTop(editor, aboutMiddleNow(editor, last.matrix, last.middle), last);
   });
 }
 
@@ -63,12 +65,6 @@ export function flipSelection(editor: Editor, axis: 'horizontal' | 'vertical'): 
 export function rotateSelection(editor: Editor, degrees: number): void {
   const center = selectionCenter(editor);
   if (center) applySelectionTransform(editor, 'Rotate', rotateMatrix(degrees, center.x, center.y));
-}
-
-/** The middle of the selected points, or of the selection's bounds, strokes and effects not counted. */
-export function selectionCenter(editor: Editor): Point | null {
-  const bounds = selectedPointsBounds(editor) ?? editor.selectionBounds(false);
-  return bounds && { x: bounds.x + bounds.w / 2, y: bounds.y + bounds.h / 2 };
 }
 
 /** Does the same inside a transaction. */

@@ -4,10 +4,10 @@ import type { Matrix, Point } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { type Gesture, isDragged, reachOf } from '../base/gesture';
 import { GestureTool } from '../base/gesture-tool';
+import { selectionCenter } from '../base/selection-middle';
 import { snapPoint } from '../base/snap';
 import { collectSnapPoints } from '../base/snap-points';
 import { TransformSession } from '../base/transform-session';
-import { selectionCenter } from '../operations/transform-selection';
 
 /** How near the pointer has to be to the reference point to take it, in screen pixels. */
 const REACH = 7;

@@ -7,8 +7,9 @@ import type { TransformEachParams } from '../../core/editor/editor-types';
 import type { Matrix, Point } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
 import type { TransformDialogOptions, TransformKind } from '../../shell/ui/dialog-types';
+import { selectionCenter } from '../base/selection-middle';
 import { transformEach } from '../operations/transform-each';
-import { applySelectionTransform, selectionCenter, transformTop } from '../operations/transform-selection';
+import { applySelectionTransform, transformTop } from '../operations/transform-selection';
 import { transformFields } from './transform-fields';
 import { type TransformValues, transformDialogMatrix, transformDialogValues } from './transform-values';
 

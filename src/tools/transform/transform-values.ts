@@ -17,7 +17,7 @@ export interface TransformValues {
   /** The offsets once more, as length and direction. */
   distance?: number;
   moveAngle?: number;
-  /** Counter-clockwise on screen, except that a shear leans as its matrix does. */
+  /** Counter-clockwise on screen; a shear leans upright edges to the right. */
   angle?: number;
   axis?: 'horizontal' | 'vertical' | 'angle';
   axisAngle?: number;
@@ -93,9 +93,9 @@ export function transformDialogMatrix(
   }
 }
 
-/** A shear along a line that is turned counter-clockwise on screen. */
+/** A shear along a line that is turned counter-clockwise on screen; upright edges lean to the right, as italics do. */
 function shearAlongAxis(angle: number, axisAngle: number, x: number, y: number): Matrix {
-  const shear = skewMatrix(angle, 0, x, y);
+  const shear = skewMatrix(-angle, 0, x, y);
   if (!axisAngle) return shear;
   const turned = multiplyMatrix(shear, rotateMatrix(axisAngle, x, y));
   return multiplyMatrix(rotateMatrix(-axisAngle, x, y), turned);
