@@ -20,7 +20,7 @@ export function patternCanvasPaint(
   if (!pattern) return null;
   const transform = paint.transform ?? (IDENTITY_MATRIX as Matrix);
   const place = inSpaceOf(node, transform, glyphMatrix);
-  const tile = rasterizePatternTile(doc, pattern, scaleOf(multiplyMatrix(contextMatrix(context), place)));
+  const tile = rasterizePatternTile(doc, pattern, tileScale(multiplyMatrix(contextMatrix(context), place)));
   if (!tile) return null;
   if (place !== transform) return styleOf(context, tile, place);
   // Objects that were never moved apart have one style in common.
@@ -29,9 +29,13 @@ export function patternCanvasPaint(
   return style;
 }
 
-/** The larger one of the factors by which a matrix stretches its axes. */
-function scaleOf([a, b, c, d]: Matrix): number {
-  return Math.max(Math.sqrt(Math.max(a * a + b * b, c * c + d * d)), 1e-6);
+/**
+ * The larger one of the factors by which a matrix stretches its axes; twice that where it turns or slants, since thin
+ * lines of the tile would fall between the pixels.
+ */
+function tileScale([a, b, c, d]: Matrix): number {
+  const isUpright = Math.abs(b) + Math.abs(c) < 1e-9 || Math.abs(a) + Math.abs(d) < 1e-9;
+  return Math.max(Math.sqrt(Math.max(a * a + b * b, c * c + d * d)) * (isUpright ? 1 : 2), 1e-6);
 }
 
 function styleOf(
