@@ -1,8 +1,8 @@
+import { clippingPathId } from '../core/document/clipping-path';
 import type { Document } from '../core/document/document';
 import type { LayerNode, Node } from '../core/document/node';
 import { displayName } from '../core/live/display-name';
 import { copyAbove } from '../tools/base/copy-in-place';
-import { clippingPathId } from '../tools/base/placement';
 import { removeEmptyContainers } from '../tools/base/remove-empty-containers';
 import { moveObjects } from '../tools/operations/selected-objects';
 import { type LayerFlag, otherLayersAllHave, otherTopLayers, topLayerOf } from './layer-flags';

@@ -6,12 +6,12 @@ import { activeRasterEffects } from './raster-effects';
 
 /**
  * Whether what is in a container only shows together: none of its objects can be drawn, or moved as a picture, apart
- * from the others. This is the one place that says so.
+ * from the others. This is the one place that says so. What a group merely clips can be drawn apart, clipped each time.
  */
 export function isComposited(node: Node): boolean {
   return (
     hasOwnLayer(node) ||
-    (node.type === 'group' && (node.clip || !!node.maskEdit)) ||
+    (node.type === 'group' && !!node.maskEdit) ||
     // The artwork of a pattern is repeated while it is edited.
     (node.type === 'layer' && (!!node.appearance?.length || carries(node, 'pattern'))) ||
     artworkKindOf(node) !== null

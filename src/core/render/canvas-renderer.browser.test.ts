@@ -170,6 +170,28 @@ describe('frames of a slow scene look like full passes', () => {
       false,
     ],
     [
+      'inside a clip group',
+      () => drawing([createGroup([], { clip: true }), ...squares(), rectPath('clip', 20, 20, 90, 50)]),
+      true,
+    ],
+    [
+      'of a clipping path',
+      () => {
+        const [a, b, c, ...above] = squares();
+        return drawing(
+          [
+            createGroup([], { clip: true }),
+            a,
+            b,
+            rectPath('f', 0, 20, 150, 70, { fill: solid('#000000') }),
+            c,
+          ],
+          ...above,
+        );
+      },
+      true,
+    ],
+    [
       'beside a clipping path with a see-through stroke',
       () => {
         const stroke = { type: 'solid', color: '#000000', opacity: 0.5 } as const;
@@ -295,6 +317,29 @@ describe('frames of a slow scene look like full passes', () => {
       if (previewed) for (const id of moving) moveBy(editor, id, -x, 0);
     }
     transaction.cancel();
+  });
+
+  test('a previewed drag inside a clip group is clipped where the group is', () => {
+    const clip = rectPath('clip', 20, 20, 90, 50);
+    const { editor, renderer } = mount(drawing([createGroup([], { clip: true }), ...squares(), clip]));
+    const { doc } = editor;
+    const ids = new Map<string, Node>(['b', 'c'].map(id => [id, doc.get(id)!]));
+    const draw = () => {
+      renderer.artDirty = true;
+      renderer.renderNow();
+      return pixels(renderer);
+    };
+    for (const slow of [false, true]) {
+      renderer.slowScene = slow;
+      editor.dragPreview = { session: ids, ids, matrix: translateMatrix(25, 10) };
+      const quick = draw();
+      editor.dragPreview = null;
+      const transaction = doc.begin('Move');
+      for (const id of ids.keys()) moveBy(editor, id, 25, 10);
+      renderer.slowScene = false;
+      expect(differences(quick, draw())).toBeLessThan(5);
+      transaction.cancel();
+    }
   });
 
   test('new artwork and another order of painting show at once', () => {

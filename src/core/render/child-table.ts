@@ -268,6 +268,11 @@ function isPlaced({ type }: Node): boolean {
 
 /** Whether drawing the node is drawing its children, one after the other. */
 export function isJustChildren(node: Node): boolean {
+  return !(node.type === 'group' && node.clip) && showsChildrenAsTheyAre(node);
+}
+
+/** The same of groups that clip their children, too. */
+export function showsChildrenAsTheyAre(node: Node): boolean {
   return (
     (node.type === 'group' || node.type === 'layer') &&
     !node.overprintFill &&

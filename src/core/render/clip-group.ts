@@ -108,6 +108,12 @@ function drawSilhouette(
   }
 }
 
+/** Shows of what follows only what lies inside a clip group whose clipping object is a path. */
+export function clipTo(context: CanvasRenderingContext2D, doc: DocumentView, group: Node): void {
+  const clip = clippingPath(doc, group);
+  if (clip) context.clip(clipShape(doc, clip), fillRuleOf(clip));
+}
+
 /** The area inside a clipping object: its outline without a stroke, or its box where it has none. */
 function clipShape(doc: DocumentView, node: Node): Path2D {
   const path = effectPath(doc, node);

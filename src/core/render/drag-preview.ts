@@ -1,10 +1,13 @@
 import { paintedBounds } from '../bounds/node-bounds';
 import { containsRect, transformRectBounds } from '../bounds/rects';
+import { clippingPathId } from '../document/clipping-path';
+import type { Node } from '../document/node';
 import type { DragPreview } from '../editor/editor-types';
 import { isIdentityTransform } from '../editor/measures';
 import { invertMatrix, matrixScaleFactor, multiplyMatrix } from '../geometry/matrix';
 import type { Matrix } from '../geometry/types';
 import { lastBlending } from './blended-artwork';
+import { clipTo } from './clip-group';
 import { deviceMatrix, drawScene, type Scene, type SceneParts } from './scene';
 import type { ScratchBitmaps } from './scratch-bitmaps';
 import {
@@ -73,8 +76,12 @@ export function drawDragPreview(
   };
   composeSplitScene(context, scene, pictures, () => {
     staying(stretch.from, stretch.to);
+    context.save();
+    context.setTransform(...deviceMatrix(scene.editor));
+    for (const group of clipsAround(scene, preview)) clipTo(context, scene.editor.doc, group);
     if (moving) drawMoved(context, scene, moving, preview.matrix);
     else drawScene(context, scene, { keep: true, ...movingParts(scene, preview, stretch) });
+    context.restore();
     staying(stretch.to, cache.lastBlending);
   });
   return cache;
@@ -124,8 +131,16 @@ function takeMoving(
 function movingParts(scene: Scene, preview: DragPreview, stretch: Stretch): SceneParts {
   return {
     moved: preview.matrix,
+    unclipped: new Set(clipsAround(scene, preview).map(({ id }) => id)),
     leaves: { leafFilter: movingLeaves(scene, preview), paintRange: stretch },
   };
+}
+
+/** The clip groups in which all that moves stands, while they stay. */
+function clipsAround({ editor: { doc } }: Scene, { ids }: DragPreview): Node[] {
+  for (const { id, parent } of ids.values())
+    if (!ids.has(parent ?? '')) return doc.ancestors(id).filter(clippingPathId);
+  return [];
 }
 
 /** Tells the leaves that move; members of a compound path stand for it. */

@@ -282,7 +282,7 @@ function drawGroup(
   // What a mask is made of shows only in what it masks.
   if (group.maskEdit) return;
   const count = group.children.length;
-  if (!group.clip || !count) {
+  if (!group.clip || !count || options.unclipped?.has(group.id)) {
     drawMembers(context, doc, group, options, count);
     return;
   }

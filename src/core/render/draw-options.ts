@@ -28,6 +28,8 @@ export interface DrawOptions {
   leafFilter?: ((id: string) => boolean) | null;
   /** Tells that `leafFilter` rejects all leaves outside this range, which then aren't even asked about. */
   paintRange?: PaintRange | null;
+  /** Clip groups whose contents are drawn whole, since something else clips them. */
+  unclipped?: ReadonlySet<string>;
   /** Show how overprinting inks mix. */
   overprint?: boolean;
   imagesInOutline?: boolean;

@@ -1,3 +1,4 @@
+import { clippingPathId } from '../document/clipping-path';
 import type { Document } from '../document/document';
 import type { Transaction } from '../document/history';
 import type { Node } from '../document/node';
@@ -115,10 +116,13 @@ function changedStretch(
     to = Math.max(to, place);
     if (isolated && leaf.id !== isolated && !doc.ancestors(leaf.id).some(({ id }) => id === isolated))
       return null;
+    let inner = leaf;
     for (let up = doc.parentOf(leaf.id); up && up.type !== 'root'; up = doc.parentOf(up.id)) {
-      // A live object is drawn as a whole, at its own place.
-      if (artworkKindOf(up)) from = Math.min(from, order.get(up.id) ?? from);
+      const isClipping = clippingPathId(up) === inner.id;
+      // A live object is drawn as a whole, at its own place; a clipping path shows on all that it clips.
+      if (artworkKindOf(up) || isClipping) from = Math.min(from, order.get(up.id) ?? from);
       else if (isComposited(up)) return null;
+      inner = up;
     }
   }
   if (bare) return isolated ? null : stretchOnArtboards(doc, { order, from: to < 0 ? 0 : from, to });

@@ -12,6 +12,7 @@ import { newLayer } from './offscreen-layers';
 import { OverlayBatch } from './overlay-batch';
 import {
   addPathAnchors,
+  boxOutline,
   drawNodeOutline,
   type HighlightLeaf,
   highlightLeaves,
@@ -37,12 +38,18 @@ export function paintOverlay(context: CanvasRenderingContext2D, editor: Editor, 
   drawFeedback(context, editor);
 }
 
+/** With more objects under the pointer their outlines would hide what they are about. */
+const MOST_HOVERED = 500;
+
 function drawHover(context: CanvasRenderingContext2D, editor: Editor): void {
   const { hover, doc, view, selection, prefs } = editor;
   const node = hover && !selection.has(hover) ? doc.get(hover) : undefined;
   if (!node || !prefs.get('alignmentGuideHighlight')) return;
-  for (const leaf of highlightLeaves(doc, node))
-    drawNodeOutline(context, doc, view, leaf, layerColorOf(editor, leaf.id), 1.5);
+  const outlines = editor.memo(`hover:${hover}`, () => {
+    const leaves = highlightLeaves(doc, node);
+    return leaves.length > MOST_HOVERED ? boxOutline(doc, node) : leaves;
+  });
+  for (const leaf of outlines) drawNodeOutline(context, doc, view, leaf, layerColorOf(editor, leaf.id), 1.5);
 }
 
 /** From so many outlined objects on, what the selection shows is kept as a picture while it stays the same. */

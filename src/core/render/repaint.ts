@@ -1,10 +1,11 @@
+import { clipsItsGroup } from '../document/clipping-path';
 import type { DocumentView } from '../document/document-view';
 import type { Node, PathNode } from '../document/node';
 import type { Paint } from '../document/paint-types';
 import type { Editor } from '../editor/editor';
 import type { Repaint } from '../editor/editor-types';
 import { VirtualDocument } from '../live/virtual-document';
-import { isJustChildren } from './child-table';
+import { showsChildrenAsTheyAre } from './child-table';
 import { type CanvasStyle, resolvePaint } from './paint-style';
 import { isPlainPath, type PlainPath } from './plain-path';
 
@@ -26,12 +27,13 @@ function plainPainting(doc: DocumentView): (node: Node) => boolean {
     let plain = containers.get(id);
     if (plain === undefined) {
       const node = doc.get(id);
-      plain = !!node && isJustChildren(node) && isPlain(node.parent);
+      plain = !!node && showsChildrenAsTheyAre(node) && isPlain(node.parent);
       containers.set(id, plain);
     }
     return plain;
   };
-  return node => isPlainPath(node) && isPlain(node.parent);
+  // The fill of a clipping path is never drawn.
+  return node => isPlainPath(node) && isPlain(node.parent) && !clipsItsGroup(doc, node.id);
 }
 
 /** The document in the colours that a repaint shows, for whoever draws it otherwise than the canvas does. */

@@ -28,6 +28,8 @@ export interface SceneParts {
   leaves?: LeafChoice;
   /** Shows the artwork as if this document matrix had been applied to it. */
   moved?: Matrix;
+  /** Clip groups that stay where they are while what is in them is moved: whoever moves it clips it. */
+  unclipped?: ReadonlySet<string>;
 }
 
 /** An editor's document with all that decides how its canvas shows it. */
@@ -87,7 +89,10 @@ function drawArtwork(context: CanvasRenderingContext2D, scene: Scene, parts: Sce
     skip: parts.moved ? (scene.skip ?? undefined) : besideIsolated(scene),
     imagesInOutline: !!doc.root.showImagesInOutline,
   };
-  if (parts.moved) options.viewRect = transformRectBounds(view.visibleRect(4), invertMatrix(parts.moved));
+  const { moved, unclipped } = parts;
+  if (moved) options.viewRect = transformRectBounds(view.visibleRect(4), invertMatrix(moved));
+  // The group's own place says nothing of where its contents have gone.
+  if (unclipped?.size) options = { ...options, viewRect: undefined, unclipped };
   for (const hook of canvasRenderHooks.artOptions) options = hook(editor, options) ?? options;
   context.save();
   try {

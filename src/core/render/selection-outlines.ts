@@ -44,6 +44,11 @@ export function outlineLeaves(doc: DocumentView, node: Node): Node[] {
 /** What is outlined when a node is selected or pointed at. */
 export function highlightLeaves(doc: DocumentView, node: Node): HighlightLeaf[] {
   if (node.type !== 'group' || liveGeneratorOf(node)?.highlight !== 'bounds') return outlineLeaves(doc, node);
+  return boxOutline(doc, node);
+}
+
+/** The box around a node, which stands for all that is in it. */
+export function boxOutline(doc: DocumentView, node: Node): HighlightLeaf[] {
   const box = sharedBounds(doc, node, 'geometric');
   if (!box) return [];
   const corners = transformedRectCorners(box, [1, 0, 0, 1, 0, 0]);

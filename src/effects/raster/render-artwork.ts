@@ -1,6 +1,7 @@
 import { toBase64 } from '../../base/bytes';
 import { idsBounds } from '../../core/bounds/node-bounds';
 import { unionRect } from '../../core/bounds/rects';
+import { clipsItsGroup } from '../../core/document/clipping-path';
 import { createImage } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
@@ -14,7 +15,6 @@ import { type BuiltItem, replaceNodes } from '../../geometry/engine/results';
 import { preloadImages } from '../../raster/preload-images';
 import { encodeCanvas } from '../../raster/raster-export';
 import { renderRegion } from '../../raster/render-region';
-import { clipsItsGroup } from '../../tools/base/placement';
 
 /** How a picture of artwork is made that is to stand in its place. */
 export interface ArtworkPictureOptions {

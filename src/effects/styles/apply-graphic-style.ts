@@ -5,6 +5,7 @@ import {
   effectiveAppearance,
   normalizeAppearance,
 } from '../../core/document/appearance';
+import { clippingPathId } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import { changeEverywhere, childRecords } from '../../core/document/document-view';
 import type { AppearanceItem, Node, NodePatch, StyleFields } from '../../core/document/node';
@@ -12,7 +13,6 @@ import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { modeEffects } from '../../geometry/commands/compound-shape';
 import type { App } from '../../shell/app/app';
-import { clippingPathId } from '../../tools/base/placement';
 import { applyStyleToNode } from '../../tools/operations/apply-paint';
 import type { StylePatch } from '../../tools/operations/paint-style-hooks';
 import { effectTargets } from '../appearance/effect-places';

@@ -1,10 +1,10 @@
 import { appearanceItemPaint, effectiveAppearance, isVisibleStroke } from '../../core/document/appearance';
+import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import { artworkKindOf, isPlainGroup } from '../../core/live/live-kinds';
 import { effectSubpaths } from '../../core/live/path-effects';
 import type { App } from '../../shell/app/app';
-import { clipsItsGroup } from '../../tools/base/placement';
 
 /** What is to be deleted. */
 export interface CleanUpChoice {

@@ -1,8 +1,8 @@
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
+import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
-import { clipsItsGroup } from '../../tools/base/placement';
 import { removeObject } from '../../tools/operations/selected-objects';
 import { editablePathItems, geomShapeOf, isOpenUnfilledPath, type PathItem } from '../engine/engine-shapes';
 import { GeomOp } from '../engine/geometry-codec';

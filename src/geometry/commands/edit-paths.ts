@@ -1,3 +1,4 @@
+import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import { newId } from '../../core/document/ids';
 import { inPlaceOf } from '../../core/document/in-place-of';
@@ -5,7 +6,6 @@ import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { artworkKindOf } from '../../core/live/live-kinds';
 import type { App } from '../../shell/app/app';
-import { clipsItsGroup } from '../../tools/base/placement';
 import { cachedSelectedPathItems, type PathItem, pathfinderLeaves } from '../engine/engine-shapes';
 import { applyToUnchanged, type BuiltItem, type Placement, snapshotRecords } from '../engine/results';
 import { withGeometryBusy } from '../geometry-busy';

@@ -1,10 +1,10 @@
 import { geometricBounds } from '../../core/bounds/node-bounds';
+import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
 import type { GradientPaint } from '../../core/document/paint-types';
 import { isGradientPaint } from '../../paint/model/gradient';
 import type { App } from '../../shell/app/app';
-import { clipsItsGroup } from '../../tools/base/placement';
 import { nodeSubpaths, type PathItem } from '../engine/engine-shapes';
 import { type BuiltItem, groupItems, nodesFromSubpaths } from '../engine/results';
 import { dividedLook } from './divided-look';

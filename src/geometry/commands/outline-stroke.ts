@@ -1,12 +1,12 @@
 import { mapInSlices } from '../../base/time-slices';
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import { hasAppearanceStroke } from '../../core/document/appearance';
+import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
 import { applyLiveCorners } from '../../core/geometry/corners';
 import type { Subpath } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
-import { clipsItsGroup } from '../../tools/base/placement';
 import { geomShapeOf, nodeSubpaths, type PathItem } from '../engine/engine-shapes';
 import { GeomOp } from '../engine/geometry-codec';
 import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths } from '../engine/results';

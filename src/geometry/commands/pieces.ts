@@ -1,10 +1,10 @@
 import { cutStroke } from '../../brushes/generators/cut-stroke';
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
+import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Subpath } from '../../core/geometry/types';
-import { clipsItsGroup } from '../../tools/base/placement';
 import { removeObjects } from '../../tools/operations/selected-objects';
 import type { GeomResult } from '../engine/geometry-codec';
 import { type BuiltItem, lookOf, nodesFromSubpaths } from '../engine/results';

@@ -1,6 +1,7 @@
 import { newestOnly } from '../../base/newest-only';
 import { roundTo } from '../../base/numbers';
 import { UserError } from '../../base/user-error';
+import { clipsItsGroup } from '../../core/document/clipping-path';
 import { createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import { newId } from '../../core/document/ids';
@@ -11,7 +12,6 @@ import { makeAnchor, subpathsBounds } from '../../core/geometry/curves';
 import type { Rect } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
 import type { FormAccess, FormField } from '../../shell/ui/dialog-types';
-import { clipsItsGroup } from '../../tools/base/placement';
 import { type BuiltItem, groupItems, lookOf } from '../engine/results';
 import { placeEach, selectedPathItems } from './edit-paths';
 import { type Operand, seenOperands } from './operands';

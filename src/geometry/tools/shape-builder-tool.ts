@@ -1,4 +1,5 @@
 import { newestOnly } from '../../base/newest-only';
+import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import { passedSamples, type ToolEvent } from '../../core/editor/tool-event';
@@ -10,7 +11,6 @@ import type { Gesture } from '../../tools/base/gesture';
 import { GestureTool } from '../../tools/base/gesture-tool';
 import { scratchContext } from '../../tools/base/hit-path';
 import { pointInRect } from '../../tools/base/marquee';
-import { clipsItsGroup } from '../../tools/base/placement';
 import { type Operand, seenOperands } from '../commands/operands';
 import { cachedSelectedPathItems, type PathItem } from '../engine/engine-shapes';
 import { GeomOp, type GeomResult } from '../engine/geometry-codec';

@@ -1,10 +1,10 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
+import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
 import { pathsInRect } from '../../tools/base/paths-in-rect';
-import { clipsItsGroup } from '../../tools/base/placement';
 import { type Operand, operandsAmong } from '../commands/operands';
 import { isPathItem, type PathItem, pathfinderLeaves } from '../engine/engine-shapes';
 

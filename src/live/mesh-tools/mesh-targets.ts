@@ -1,6 +1,6 @@
+import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { clipsItsGroup } from '../../tools/base/placement';
 
 /** The selected paths that can become gradient meshes. */
 export function meshTargetPaths(editor: Editor): PathNode[] {

@@ -36,16 +36,19 @@ export function swatchUsageCount(doc: Document, id: string): number {
 
 /**
  * Repaints everything in the document that is linked to a swatch passing `test`, as `repointPaint` does with one paint.
- * Nodes on which nothing changes keep their records.
+ * Nodes on which nothing changes keep their records, and so do those in `except`.
  */
 export function repointSwatchRefs(
   doc: Document,
   test: (id: string) => boolean,
   paintFor: (id: string) => Paint | null | undefined,
-  newId?: string | null,
+  { newId, except }: { newId?: string | null; except?: ReadonlySet<string> } = {},
 ): void {
   const follow = (paint: Paint) => repointPaint(paint, test, paintFor, newId);
-  changeEverywhere(doc, piece => piece.updateAll(withMasks([...piece.nodes.values()], follow)));
+  changeEverywhere(doc, piece => {
+    const nodes = [...piece.nodes.values()];
+    piece.updateAll(withMasks(except?.size ? nodes.filter(({ id }) => !except.has(id)) : nodes, follow));
+  });
   // Gradients in the list have stops that follow other swatches.
   const swatches = doc.root.swatches.map(swatch => {
     const paint = swatch.paint && follow(swatch.paint);

@@ -106,9 +106,14 @@ export function addSwatch(doc: Document, spec: SwatchSpec, index = Number.POSITI
 
 /**
  * Changes a swatch; fields given as `undefined` go. What is linked to it takes its new colour, or comes off it once it
- * isn't global any more.
+ * isn't global any more. The nodes in `except` stay as they are: something else shows the new colour on them.
  */
-export function updateSwatch(doc: Document, id: string, patch: Partial<Swatch>): void {
+export function updateSwatch(
+  doc: Document,
+  id: string,
+  patch: Partial<Swatch>,
+  except?: ReadonlySet<string>,
+): void {
   const swatches = swatchesOf(doc);
   const at = swatches.findIndex(swatch => swatch.id === id);
   if (at < 0) return;
@@ -123,7 +128,7 @@ export function updateSwatch(doc: Document, id: string, patch: Partial<Swatch>):
   doc.updateRoot({ swatches: swatches.with(at, swatch) });
   const linked = (each: string) => each === id;
   if (old.global && !swatch.global) repointSwatchRefs(doc, linked, () => null);
-  else if (swatch.global && patch.paint) repointSwatchRefs(doc, linked, () => swatch.paint);
+  else if (swatch.global && patch.paint) repointSwatchRefs(doc, linked, () => swatch.paint, { except });
 }
 
 const colorOf = (paint: Paint) => (paint.type === 'solid' ? paint.color.toLowerCase() : null);
@@ -228,7 +233,7 @@ export function mergeSwatches(doc: Document, ids: Iterable<string>): string | nu
     doc,
     id => gone.has(id),
     () => (solid ? kept.paint : null),
-    kept.global ? kept.id : null,
+    { newId: kept.global ? kept.id : null },
   );
   return kept.id;
 }

@@ -1,9 +1,15 @@
 import { isEqual } from '../../base/equal';
-import type { Swatch } from '../../core/document/node';
+import type { Node, Swatch } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
+import { repaintablePaths } from '../../core/render/repaint';
 import type { App } from '../../shell/app/app';
-import { swatchUsageCount } from '../model/swatch-uses';
+import { oncePerFrame } from '../../shell/ui/once-per-frame';
+import { nodePaints } from '../model/node-paints';
+import { repointPaint } from '../model/swatch-link';
+import { linkedSwatchIds, swatchUsageCount } from '../model/swatch-uses';
 import { renameColorGroup, swatchById, swatchGroupsOf, updateSwatch } from '../model/swatches';
+import type { SwatchOptionsResult } from './swatch-options-dialog';
 
 /** Edits a swatch in its dialog. What follows a global colour shows it live, and all of it is one undo step. */
 export async function editSwatch(app: App, id: string): Promise<void> {
@@ -15,10 +21,25 @@ export async function editSwatch(app: App, id: string): Promise<void> {
   const preview = new PreviewTransaction(doc, 'Swatch Options');
   const show = (patch: Partial<Swatch>) => preview.show(() => updateSwatch(doc, id, patch));
   const previews = swatch.global && swatch.paint.type === 'solid';
-  const result = await openSwatchOptions(app, {
-    swatch,
-    ...(previews && { onPreview: shown => (shown ? show({ paint: shown.paint }) : preview.clear()) }),
-  });
+  const isLinked = (each: string) => each === id;
+  const uses = (node: Node) => nodePaints(node).some(paint => linkedSwatchIds(paint).includes(id));
+  // Of many, most only show the colour until the end.
+  const drawn = previews ? repaintablePaths(editor, [...doc.nodes.values()].filter(uses)) : new Set<string>();
+  let wanted: Paint | null = null;
+  const showWanted = (): void => {
+    const paint = wanted;
+    if (paint) preview.show(() => updateSwatch(doc, id, { paint }, drawn));
+    else preview.clear();
+    const change = (each: Paint) => repointPaint(each, isLinked, () => paint);
+    if (drawn.size) editor.setRepaint(paint && { ids: drawn, change });
+  };
+  const showSoon = oncePerFrame(() => !preview.disposed && showWanted());
+  const onPreview = (shown: SwatchOptionsResult | null) => {
+    wanted = shown?.paint ?? null;
+    showSoon();
+  };
+  const result = await openSwatchOptions(app, { swatch, ...(previews && { onPreview }) });
+  editor.setRepaint(null);
   if (result) {
     const { name, paint, global, spot, mode } = result;
     show({

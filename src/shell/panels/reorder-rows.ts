@@ -1,6 +1,6 @@
+import { clippingPathId } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
-import { clippingPathId } from '../../tools/base/placement';
 import { removeEmptyContainers } from '../../tools/base/remove-empty-containers';
 import { stopClipping } from '../../tools/operations/selected-objects';
 

@@ -1,7 +1,7 @@
+import { clippingPathId } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { clippingPathId } from './placement';
 
 /**
  * Copies each object just above itself, selects the copies and answers their ids; what no longer exists is

@@ -1,5 +1,6 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
+import { clippingPathId } from '../../core/document/clipping-path';
 import type { DocumentView } from '../../core/document/document-view';
 import { leftOut } from '../../core/document/edited-in-place';
 import type { Node, PathNode } from '../../core/document/node';
@@ -7,7 +8,6 @@ import { flattenSegment, segmentAt, segmentCount } from '../../core/geometry/cur
 import type { Point, Rect } from '../../core/geometry/types';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { insideOutline } from './hit-path';
-import { clippingPathId } from './placement';
 
 /** How far the straight pieces that stand for a curve may lie beside it, in points. */
 const FLATNESS = 0.5;

@@ -1,3 +1,5 @@
+import { isPathOrCompound } from '../../core/document/appearance';
+import { clippingPathId, clipsItsGroup } from '../../core/document/clipping-path';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -24,13 +26,21 @@ export function movesAsPicture(
   for (const { opacityMask } of moving.values()) if (opacityMask?.unlinked) return false;
   // Most of what is dragged stands in a few containers.
   const looked = new Set<string>();
-  for (const { parent } of nodes) {
-    for (let up = doc.get(parent ?? ''); up && !looked.has(up.id); up = doc.get(up.parent ?? '')) {
-      if (isComposited(up)) return false;
-      looked.add(up.id);
+  const clips = new Set<string>();
+  for (const { id, parent } of nodes) {
+    if (clipsItsGroup(doc, id)) return false;
+    if (looked.has(parent ?? '')) continue;
+    looked.add(parent ?? '');
+    const around: string[] = [];
+    for (let up = doc.get(parent ?? ''); up; up = doc.get(up.parent ?? '')) {
+      const clip = clippingPathId(up);
+      if (isComposited(up) || (clip && !isPathOrCompound(doc.get(clip)))) return false;
+      if (clip) around.push(clip);
     }
+    clips.add(around.join());
   }
-  return true;
+  // One picture is clipped in one way.
+  return clips.size < 2;
 }
 
 function isMuch(moving: Iterable<Node>): boolean {

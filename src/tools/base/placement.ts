@@ -1,3 +1,4 @@
+import { clippingPathId } from '../../core/document/clipping-path';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { DrawTarget } from '../../core/editor/editor-types';
@@ -29,15 +30,4 @@ export function placeAbove(
   const parent = doc.get(doc.get(id)?.parent ?? '');
   const index = parent?.children?.indexOf(id) ?? -1;
   return parent && index >= 0 ? placeInside(parent, index + 1, leaving) : null;
-}
-
-/** The id of the path that clips a group, or null where nothing is clipped. */
-export function clippingPathId(node: Node): string | null {
-  return (node.type === 'group' && node.clip && node.children.at(-1)) || null;
-}
-
-/** Whether a node clips the others of its group, in which it must stay the last one. */
-export function clipsItsGroup(doc: DocumentView, id: string): boolean {
-  const parent = doc.get(doc.get(id)?.parent ?? '');
-  return !!parent && clippingPathId(parent) === id;
 }

@@ -1,6 +1,6 @@
 import { UserError } from '../../base/user-error';
+import { clippingPathId } from '../../core/document/clipping-path';
 import type { Editor } from '../../core/editor/editor';
-import { clippingPathId } from '../base/placement';
 import { moveObjects, selectedObjects } from './selected-objects';
 
 export type ArrangeMode = 'front' | 'forward' | 'backward' | 'back';

@@ -1,7 +1,8 @@
+import { clippingPathId } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { clippingPathId, placeAbove } from '../base/placement';
+import { placeAbove } from '../base/placement';
 import { removeEmptyContainers } from '../base/remove-empty-containers';
 
 /**
