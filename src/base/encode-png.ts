@@ -62,6 +62,29 @@ export function resolutionChunk(ppi: number): Uint8Array {
   return pngChunk('pHYs', joinBytes([perMetre, perMetre, Uint8Array.of(1)]));
 }
 
+/** Where the first chunk of a PNG file, its header, ends. */
+const HEADER_END = 33;
+/** What else may say how colours are meant. */
+const COLOR_CHUNKS = new Set(['sRGB', 'gAMA', 'cHRM', 'iCCP']);
+
+/** A PNG file whose colours are those of a profile. */
+export async function withColorProfile(
+  png: Uint8Array<ArrayBuffer>,
+  profile: Uint8Array,
+): Promise<Uint8Array<ArrayBuffer>> {
+  const view = new DataView(png.buffer, png.byteOffset, png.byteLength);
+  const kept: Uint8Array[] = [];
+  for (let at = HEADER_END; at + 12 <= png.length; ) {
+    const end = at + 12 + view.getUint32(at);
+    if (!COLOR_CHUNKS.has(String.fromCharCode(...png.subarray(at + 4, at + 8))))
+      kept.push(png.subarray(at, end));
+    at = end;
+  }
+  const name = Uint8Array.from('Profile\0\0', letter => letter.charCodeAt(0));
+  const chunk = pngChunk('iCCP', joinBytes([name, await zlibDeflate(profile)]));
+  return joinBytes([png.subarray(0, HEADER_END), chunk, ...kept]);
+}
+
 /** What a PNG file says its pixels are. */
 const RGB = 2;
 const INDEXED = 3;

@@ -6,6 +6,10 @@ export interface RasterImage {
   data: Uint8ClampedArray<ArrayBuffer>;
   /** Pixels per inch, where a file says so. */
   ppi?: number;
+  /** What the colours mean, where that isn't sRGB. */
+  profile?: Uint8Array;
+  /** The file has further pictures, which nobody reads. */
+  isFirst?: boolean;
 }
 
 /** Red, green and blue, each from 0 to 255. */

@@ -1,5 +1,7 @@
 import type { WorkControls } from '../base/long-work';
+import type { DocumentView } from '../core/document/document-view';
 import type { Editor } from '../core/editor/editor';
+import type { Rect } from '../core/geometry/types';
 import type { ExportRegion } from '../raster/export-region';
 import type { RasterExportOptions } from '../raster/raster-export-options';
 import type { App } from '../shell/app/app';
@@ -19,9 +21,24 @@ export interface AppExporters {
   thumbnail?(editor: Editor, options?: { size?: number; artboard?: number }): Promise<Blob | null>;
 }
 
+/** A picture as the amounts of the four process inks, a byte for each, pixel by pixel. */
+export interface InkPicture {
+  width: number;
+  height: number;
+  inks: Uint8Array;
+  /** That of the press which the amounts are meant for. */
+  profile: Uint8Array | null;
+}
+
 declare module '../shell/app/app' {
   interface AppExtras {
     exporters?: AppExporters;
+    /** A part of a document as it is printed; null where the press isn't known. */
+    inkPixels?(
+      doc: DocumentView,
+      rect: Rect,
+      options: { scale: number; ids?: readonly string[] | null },
+    ): Promise<InkPicture | null>;
   }
 }
 

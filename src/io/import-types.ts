@@ -61,4 +61,6 @@ export interface ImageNodeData {
   asset: Asset;
   width: number;
   height: number;
+  /** The file has further pictures, which aren't taken. */
+  isFirst?: boolean;
 }

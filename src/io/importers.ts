@@ -64,6 +64,8 @@ export interface DecodedPicture {
   height: number;
   /** Pixels per inch; 0 when the file doesn't say. */
   ppi: number;
+  /** The file has further pictures, which aren't taken. */
+  isFirst?: boolean;
   /** What the screen shows, so that nobody has to unpack the file again. */
   bitmap?: ImageBitmap;
 }

@@ -7,10 +7,12 @@ const exportAs = loadOnce(() => import('./export/export-as-dialog'));
 const exportScreens = loadOnce(() => import('./export/export-screens-dialog'));
 const flattening = loadOnce(() => import('./flatten/flatten-dialog'));
 const printing = loadOnce(() => import('./print/print-dialog'));
+const separating = loadOnce(() => import('./print/ink-pixels'));
 
 /** Installs the commands that bring artwork out of the program, and the one that makes it ready for that. */
 export function installOutputCommands(app: App): void {
   app.commands.register(COMMANDS);
+  app.inkPixels = async (...given) => (await separating()).inkPixels(app, ...given);
 }
 
 const COMMANDS: Command[] = [

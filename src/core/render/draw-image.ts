@@ -4,6 +4,7 @@ import { matrixScaleFactor } from '../geometry/matrix';
 import { decodedImage } from './decoded-images';
 import type { DrawOptions } from './draw-options';
 import { strokeHairline } from './draw-path';
+import { smallPicture } from './small-pictures';
 
 /** Draws an image, or its frame with both diagonals in outline mode; nothing until it is decoded. */
 export function drawImageNode(
@@ -26,7 +27,9 @@ export function drawImageNode(
       if (dim > 0) context.globalAlpha *= 1 - dim / 100;
       context.imageSmoothingEnabled = true;
       context.imageSmoothingQuality = 'high';
-      context.drawImage(image, 0, 0, width, height);
+      const side = Math.max(width, height) * matrixScaleFactor(transform) * (options.scale ?? 1);
+      const small = options.strict ? null : smallPicture(doc.assets.get(node.asset), image, side);
+      context.drawImage(small ?? image, 0, 0, width, height);
     }
   } finally {
     context.restore();

@@ -1,4 +1,5 @@
-import { toBase64 } from '../../base/bytes';
+import { isOpaque } from '../../base/encode-png';
+import { blobToDataUrl } from '../../base/image-bytes';
 import { idsBounds } from '../../core/bounds/node-bounds';
 import { unionRect } from '../../core/bounds/rects';
 import { clipsItsGroup } from '../../core/document/clipping-path';
@@ -59,11 +60,32 @@ export async function renderArtwork(
     context.fillStyle = '#ffffff';
     context.fillRect(0, 0, width, height);
   }
-  const file = await encodeCanvas(canvas, 'image/png');
+  const file = await smallestFile(canvas, holdsPhoto(doc, ids));
   // The memory of a large picture is free at once.
   canvas.width = canvas.height = 0;
-  const bytes = new Uint8Array(await file.arrayBuffer());
-  return { data: `data:image/png;base64,${toBase64(bytes)}`, width, height };
+  return { data: await blobToDataUrl(file), width, height };
+}
+
+const PHOTO_QUALITY = 0.92;
+
+/** Photos are several times smaller as JPEG files, which have no transparency. */
+async function smallestFile(canvas: HTMLCanvasElement, isPhoto: boolean): Promise<Blob> {
+  const png = await encodeCanvas(canvas, 'image/png');
+  const { width, height } = canvas;
+  const isSolid = () => isOpaque(canvas.getContext('2d')!.getImageData(0, 0, width, height));
+  if (!isPhoto || !isSolid()) return png;
+  const jpeg = await encodeCanvas(canvas, 'image/jpeg', PHOTO_QUALITY);
+  return jpeg.type === 'image/jpeg' && jpeg.size < png.size ? jpeg : png;
+}
+
+function holdsPhoto(doc: DocumentView, ids: readonly string[]): boolean {
+  let holds = false;
+  for (const id of ids)
+    doc.walk(node => {
+      holds ||= node.type === 'image' && /^data:image\/jpe?g/i.test(doc.assets.get(node.asset)?.data ?? '');
+      return !holds;
+    }, id);
+  return holds;
 }
 
 /** The box around all that nodes show; null for nothing. Only after `artworkComplete` it is final. */
@@ -82,7 +104,7 @@ export function createPicture(
   name: string,
 ): ImageNode {
   const asset = newId('img');
-  doc.assets.set(asset, { data, mime: 'image/png', name });
+  doc.assets.set(asset, { data, mime: data.slice('data:'.length, data.indexOf(';')), name });
   return createImage(asset, width, height, [rect.w / width, 0, 0, rect.h / height, rect.x, rect.y]);
 }
 

@@ -4,6 +4,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import { VirtualDocument } from '../../core/live/virtual-document';
 import { CLIPBOARD_MARKER, type ClipboardData } from '../../tools/operations/clipboard-hooks';
 import { svgDocumentInSlices } from '../svg/writer/svg-document';
+import { hasLargePictures, withSmallerPictures } from './smaller-pictures';
 
 /**
  * A copy as other programs read it, marked so that this one knows it again; null for one that shows nothing. `doc` is
@@ -22,7 +23,10 @@ export async function clipboardSvg(doc: DocumentView, data: ClipboardData): Prom
   return writeItems(copied, data);
 }
 
-async function writeItems(view: DocumentView, { items, stamp }: ClipboardData): Promise<string | null> {
+async function writeItems(full: DocumentView, data: ClipboardData): Promise<string | null> {
+  const { items, stamp } = data;
+  const nodes = items.flatMap(item => item.nodes);
+  const view = hasLargePictures(data) ? await withSmallerPictures(full, nodes) : full;
   const ids = items.map(({ root }) => root);
   const rect = idsBounds(view, ids, true);
   if (!rect) return null;

@@ -1,6 +1,7 @@
 import { loadOnce } from '../../base/load-once';
 import type { App } from '../../shell/app/app';
 import { clipboardStore, copiedWords } from '../../tools/operations/clipboard-hooks';
+import { hasLargePictures } from './smaller-pictures';
 
 const writer = loadOnce(() => import('./clipboard-svg'));
 
@@ -27,7 +28,7 @@ export async function shareCopy(app: App): Promise<void> {
   });
   const ways: (() => Promise<void> | undefined)[] = [
     () =>
-      ClipboardItem.supports?.(SVG)
+      ClipboardItem.supports?.(SVG) && !hasLargePictures(data)
         ? navigator.clipboard.write([new ClipboardItem({ ...part('text/plain'), ...part(SVG) })])
         : undefined,
     () => navigator.clipboard.write([new ClipboardItem(part('text/plain'))]),

@@ -1,4 +1,4 @@
-import { compressPng, isOpaque } from '../../base/encode-png';
+import { compressPng, isOpaque, withColorProfile } from '../../base/encode-png';
 import type { RasterImage } from '../../base/raster-image';
 import { withResolution } from '../../raster/picture-resolution';
 import { loadCodecEngine } from '../codecs/codec-engine';
@@ -15,12 +15,18 @@ export async function rasterToPng(bytes: Uint8Array, decoded?: () => void): Prom
   if (isFaxCoded(bytes)) await loadCodecEngine();
   const image = read(bytes);
   decoded?.();
-  const { width, height, ppi = 0 } = image;
+  const { width, height, ppi = 0, profile, isFirst } = image;
   const written = (await browsersPng(image)) ?? {
     bytes: await compressPng(image),
     bitmap: await bitmapOf(image),
   };
-  return { mime: 'image/png', width, height, ppi, ...written };
+  const picture = { mime: 'image/png', width, height, ppi, isFirst, ...written } as const;
+  if (!profile) return picture;
+  written.bitmap?.close();
+  const tagged = await withColorProfile(written.bytes, profile);
+  // Only what is read from the file has the colours that it means.
+  const bitmap = await createImageBitmap(new Blob([tagged])).catch(() => undefined);
+  return { ...picture, bytes: tagged, bitmap };
 }
 
 /**

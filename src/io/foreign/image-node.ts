@@ -18,6 +18,7 @@ interface ShownPicture {
   mime: string;
   bytes: Uint8Array;
   bitmap?: ImageBitmap;
+  isFirst?: boolean;
 }
 
 /** A picture file as a node with a point for each pixel. Fails with a sentence for the user. */
@@ -29,7 +30,7 @@ export async function imageNodeData(file: Blob, { name = '' } = {}): Promise<Ima
 
 /** The same for a picture that browsers show. */
 export async function pictureNode(
-  { mime, bytes, bitmap }: ShownPicture,
+  { mime, bytes, bitmap, isFirst }: ShownPicture,
   name: string,
 ): Promise<ImageNodeData> {
   const size = imageSize(bytes);
@@ -45,7 +46,7 @@ export async function pictureNode(
   const node = createImage(assetId, width, height, turn(width, height), { name });
   const isLying = node.transform[0] === 0;
   const shown = isLying ? { width: height, height: width } : { width, height };
-  return { node, assetId, asset, ...shown, pointsPerPixel: pointsPerPixel(bytes) };
+  return { node, assetId, asset, ...shown, isFirst, pointsPerPixel: pointsPerPixel(bytes) };
 }
 
 /** The bytes of a picture that browsers show, decoded if need be; null for those that nobody here knows. */

@@ -14,7 +14,7 @@ export async function openImage(bytes: Uint8Array, fileName: string, unit = 'pt'
   const name = stemOf(fileName) || 'Untitled';
   const shown = await forBrowsers(bytes, fileName);
   if (!shown) throw new UserError('This image format is not supported.');
-  const { node, assetId, asset, width, height, pointsPerPixel } = await pictureNode(shown, name);
+  const { node, assetId, asset, width, height, pointsPerPixel, isFirst } = await pictureNode(shown, name);
   const units = pointsPerPixel === 1 ? 'px' : unit === 'px' ? 'pt' : unit;
   const scale: Matrix = [pointsPerPixel, 0, 0, pointsPerPixel, 0, 0];
   node.transform = multiplyMatrix(scale, node.transform);
@@ -23,7 +23,7 @@ export async function openImage(bytes: Uint8Array, fileName: string, unit = 'pt'
     nodes: new Map([[node.id, node]]),
     assets: new Map([[assetId, asset]]),
     artboard: { x: 0, y: 0, w: width * pointsPerPixel, h: height * pointsPerPixel },
-    warnings: [],
+    warnings: isFirst ? ['The file has several pictures. The first was opened.'] : [],
     ...{ name, units },
   });
 }

@@ -2,6 +2,8 @@ import { clamp } from '../../base/numbers';
 import type { Editor } from '../../core/editor/editor';
 import { multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
+import { picturesExceedFile, samePicture } from '../../files/format/picture-sizes';
+import { MAX_SIZE_ADVICE } from '../../files/save-dialogs';
 import type { App } from '../../shell/app/app';
 import type { PlaceOptions } from '../importers';
 import { imageNodeData } from './image-node';
@@ -45,7 +47,7 @@ export async function placeImage(
 ): Promise<string | null> {
   if (!placeTargetLayer(app, editor)) return null;
   const { name = '', select = true } = options;
-  const { node, assetId, asset, pointsPerPixel, ...pixels } = await imageNodeData(file, { name });
+  const { node, assetId, asset, pointsPerPixel, isFirst, ...pixels } = await imageNodeData(file, { name });
   const layerId = await readyTargetLayer(app, editor);
   if (!layerId) return null;
   const { doc } = editor;
@@ -58,13 +60,22 @@ export async function placeImage(
   const place: Matrix = [scale * perPixel, 0, 0, scale * perPixel, x, y];
   node.transform = multiplyMatrix(place, node.transform);
   const link = linkTo(file, name);
-  return transactPlacing(editor, options, () => {
-    doc.assets.set(assetId, asset);
+  const known = samePicture(doc, asset);
+  const shown = known ? { ...node, asset: known } : node;
+  const placed = transactPlacing(editor, options, () => {
+    if (!known) doc.assets.set(assetId, asset);
     const { parentId, index } = placeInsertionPoint(editor, layerId);
-    const { id } = doc.insert(link ? { ...node, link } : node, parentId, index);
+    const { id } = doc.insert(link ? { ...shown, link } : shown, parentId, index);
     if (select) editor.select([id]);
     return id;
   });
+  if (isFirst) app.notify(`“${name || file.name}” has several pictures. The first was placed.`);
+  // Now something can still be done about it.
+  if (!known && picturesExceedFile(doc))
+    app.notify(`With “${name || 'this picture'}” the document can’t be saved any more. ${MAX_SIZE_ADVICE}`, {
+      error: true,
+    });
+  return placed;
 }
 
 /** What was made as large as the artboard lies on it, wherever the window is. */

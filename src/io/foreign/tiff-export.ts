@@ -2,6 +2,7 @@ import type { Editor } from '../../core/editor/editor';
 import type { ExportRegion } from '../../raster/export-region';
 import { exportRegion } from '../../raster/export-region';
 import { renderRegion } from '../../raster/render-region';
+import type { App } from '../../shell/app/app';
 import type { FormKit } from '../../shell/ui/form-kit';
 import type { FormatOptions, OptionsForm } from '../exporters';
 import { antialiasChoice, resolutionChoice } from '../raster-format';
@@ -9,12 +10,20 @@ import { type TiffOptions, writeTiff } from './raster/write-tiff';
 
 /** A part of a document as a TIFF file. */
 export async function exportTiff(
+  app: App,
   editor: Editor,
   region: ExportRegion,
   options: FormatOptions,
 ): Promise<Blob> {
   const { ppi = 300, antialias, ...others } = options as TiffOptions & { antialias?: boolean };
   const { rect, ids } = exportRegion(editor, region);
+  const isPrinted = others.mode === 'cmyk' && antialias !== false;
+  const printed = isPrinted && (await app.inkPixels?.(editor.doc, rect, { scale: ppi / 72, ids }));
+  if (printed) {
+    const { width, height, inks, profile } = printed;
+    const image = { width, height, data: new Uint8ClampedArray() };
+    return new Blob([await writeTiff(image, { ...others, ppi, inks, profile })], { type: 'image/tiff' });
+  }
   const isTransparent = (others.alpha && others.mode !== 'cmyk') || antialias === false;
   const canvas = await renderRegion(editor.doc, rect, {
     ...{ scale: ppi / 72, antialias, ids },

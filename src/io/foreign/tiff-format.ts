@@ -10,5 +10,6 @@ export const tiffFormat: ExportFormat = {
   mime: 'image/tiff',
   defaults: { ppi: 300, mode: 'rgb', compression: 'lzw', byteOrder: 'II', antialias: true, alpha: false },
   options: async (_, values, kit) => (await exporting()).tiffOptions(values, kit),
-  render: async (_, editor, region, options) => (await exporting()).exportTiff(editor, region, options),
+  render: async (app, editor, region, options) =>
+    (await exporting()).exportTiff(app, editor, region, options),
 };

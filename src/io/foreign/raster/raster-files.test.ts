@@ -263,3 +263,15 @@ test('PNG files lose neither colour nor resolution', async () => {
   expect([opaque.getUint8(25), opaque.getUint32(41)]).toEqual([2, 11811]);
   expect((await fileOf(picture(2, 2, x => [x, 2, 3, x]))).getUint8(25)).toBe(6);
 });
+
+test('TIFF files hand on a profile that gives colours another meaning', async () => {
+  const profile = (name: string) =>
+    Uint8Array.from(`${''.padEnd(16)}RGB ${''.padEnd(16)}acsp${name.padEnd(200)}`, letter =>
+      letter.charCodeAt(0),
+    );
+  const image = { width: 1, height: 1, data: Uint8ClampedArray.of(1, 2, 3, 255) };
+  const readBack = async (name: string) =>
+    readTiff(await writeTiff(image, { profile: profile(name) })).profile;
+  expect(await readBack('Wide')).toEqual(profile('Wide'));
+  expect(await readBack('sRGB IEC')).toBeUndefined();
+});

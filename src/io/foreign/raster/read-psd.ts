@@ -4,12 +4,13 @@ import { labToSrgb } from '../../../color/icc/lab-to-srgb';
 import { pixelConverter } from '../../../paint/model/color';
 import { ByteReader } from './byte-reader';
 import { LARGEST_GROWTH, refuseHollowFile } from './hollow-files';
+import { otherRgbProfile } from './other-rgb-profile';
 import { packBitsDecode } from './pack-bits';
 import { fullSample, newSamples, type SampleFormat, type Samples, unpackSamples } from './samples';
 import { isPsd, MAX_PIXELS, startsWith } from './signatures';
 
-/** Resolution among the blocks of settings. */
-const RESOLUTION = 1005;
+/** Blocks of settings by their numbers. */
+const SETTING = { resolution: 1005, profile: 1039 };
 
 const MODE = { bitmap: 0, indexed: 2, rgb: 3, cmyk: 4, multichannel: 7, lab: 9 } as const;
 /** Channels of colour by mode; all other modes have three. */
@@ -48,23 +49,35 @@ export function decodePsd(bytes: Uint8Array): RasterImage {
   const stored = { reader, at: layerInfoAt + layersLength, isLarge, count, width, height, format };
   const planes = readPlanes(stored, used);
   const palette = bytes.subarray(paletteAt, settingsAt);
+  const [resolution, profile] = [SETTING.resolution, SETTING.profile].map(id =>
+    findSetting(reader, settingsAt + 4, layersAt, id),
+  );
   return {
     ...{ width, height },
     data: pixelsOf(planes, { size: width * height, mode, full: fullSample(format), hasAlpha, palette }),
-    ppi: resolutionOf(reader, settingsAt + 4, layersAt),
+    ppi: resolution && resolution.size >= 16 ? reader.u32(resolution.at) / 65_536 : 0,
+    profile:
+      mode === MODE.rgb && profile
+        ? otherRgbProfile(bytes.subarray(profile.at, profile.at + profile.size))
+        : undefined,
   };
 }
 
-function resolutionOf(reader: ByteReader, start: number, end: number): number {
+function findSetting(
+  reader: ByteReader,
+  start: number,
+  end: number,
+  wanted: number,
+): { at: number; size: number } | null {
   for (let at = start; at + 12 <= end && startsWith(reader.bytes, '8BIM', at); ) {
     const id = reader.u16(at + 4);
     const name = 1 + reader.u8(at + 6);
     const sizeAt = at + 6 + name + (name & 1);
     const size = reader.u32(sizeAt);
-    if (id === RESOLUTION && size >= 16) return reader.u32(sizeAt + 4) / 65_536;
+    if (id === wanted) return { at: sizeAt + 4, size };
     at = sizeAt + 4 + size + (size & 1);
   }
-  return 0;
+  return null;
 }
 
 interface StoredPlanes {

@@ -4,6 +4,7 @@ import type { RasterImage } from '../../../base/raster-image';
 import { UserError } from '../../../base/user-error';
 import { decodeCCITT } from '../../codecs/fax';
 import { LARGEST_GROWTH, refuseHollowFile } from './hollow-files';
+import { otherRgbProfile } from './other-rgb-profile';
 import { packBitsDecode } from './pack-bits';
 import { fullSample, newSamples, type SampleFormat, type Samples, unpackSamples } from './samples';
 import { isTiff, MAX_PIXELS } from './signatures';
@@ -31,7 +32,11 @@ export function readTiff(bytes: Uint8Array): RasterImage {
   const data = tiffPixels(readSamples(file, layout), layout.samples, fullSample(layout), colors);
   const perInch = file.value(TAG.resolutionUnit, 2) === 3 ? 2.54 : 1;
   const ppi = file.value(TAG.xResolution, 0) * perInch;
-  return turnUpright({ width, height, data, ppi }, file.value(TAG.orientation, 1));
+  const profile = colors.model === 2 ? otherRgbProfile(file.bytes(TAG.profile)) : undefined;
+  return turnUpright(
+    { width, height, data, ppi, profile, isFirst: file.hasOthers },
+    file.value(TAG.orientation, 1),
+  );
 }
 
 /** A picture is stored in strips or tiles: chunks of the same size, one set for all channels or one for each. */

@@ -28,6 +28,7 @@ export const TAG = {
   tileByteCounts: 325,
   extraSamples: 338,
   sampleFormat: 339,
+  profile: 34675,
 } as const;
 
 /** Bytes of a value by the number of its type; all others have one. */
@@ -41,6 +42,8 @@ const MAX_VALUES = 1_048_576;
 /** The first directory of a TIFF file: what describes its first picture. */
 export class TiffDirectory {
   readonly reader: ByteReader;
+  /** Whether the file has further pictures. */
+  readonly hasOthers: boolean;
   private readonly entries = new Map<number, number>();
 
   constructor(bytes: Uint8Array) {
@@ -52,6 +55,7 @@ export class TiffDirectory {
       const tag = this.reader.u16(at);
       if (!this.entries.has(tag)) this.entries.set(tag, at);
     }
+    this.hasOthers = this.reader.u32(start + 2 + 12 * count) > 0;
   }
 
   /** All values of a tag; empty for one that the file lacks. */
@@ -65,6 +69,14 @@ export class TiffDirectory {
     const start = size * wanted > 4 ? reader.u32(entry + 8) : entry + 8;
     const count = Math.min(wanted, MAX_VALUES, Math.max(0, Math.floor((reader.bytes.length - start) / size)));
     return Array.from({ length: count }, (_, i) => this.read(type, start + i * size));
+  }
+
+  /** The bytes of a tag as they are stored; empty for one that the file lacks. */
+  bytes(tag: number): Uint8Array {
+    const entry = this.entries.get(tag);
+    const { reader } = this;
+    const start = entry === undefined ? 0 : reader.u32(entry + 8);
+    return reader.bytes.subarray(start, start + (entry === undefined ? 0 : reader.u32(entry + 4)));
   }
 
   /** The first value of a tag. */

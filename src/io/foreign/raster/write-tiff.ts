@@ -17,6 +17,10 @@ export interface TiffOptions {
   byteOrder?: 'II' | 'MM';
   /** Absent means 72. */
   ppi?: number;
+  /** In `cmyk`, what of each ink every pixel has; absent converts the colours of the picture. */
+  inks?: Uint8Array;
+  /** What the values mean. */
+  profile?: Uint8Array | null;
 }
 
 /** The most bytes of a strip before it is packed. */
@@ -51,8 +55,9 @@ export async function writeTiff(
   const pause = timeSlices();
   for (let top = 0; top < height; top += rowsPerStrip) {
     await pause();
-    const pixels = image.data.subarray(4 * width * top, 4 * width * Math.min(height, top + rowsPerStrip));
-    const plain = stripOf(pixels, mode, hasAlpha);
+    const part = [4 * width * top, 4 * width * Math.min(height, top + rowsPerStrip)] as const;
+    const inks = mode === 'cmyk' && options.inks?.slice(...part);
+    const plain = inks || stripOf(image.data.subarray(...part), mode, hasAlpha);
     const strip =
       compression === 'lzw'
         ? lzwEncode(plain)
@@ -80,6 +85,7 @@ export async function writeTiff(
     [TAG.resolutionUnit, 'short', [2]],
     [TAG.software, 'text', [...new TextEncoder().encode('Tessary\0')]],
     ...(hasAlpha ? [[TAG.extraSamples, 'short', [2]] satisfies Entry] : []),
+    ...(options.profile ? [[TAG.profile, 'bytes', options.profile] satisfies Entry] : []),
   ];
   const isLittle = byteOrder === 'II';
   const directory = new DataView(new ArrayBuffer(2 + 12 * entries.length + 4));
@@ -100,12 +106,13 @@ export async function writeTiff(
   return joinBytes([new Uint8Array(header.buffer), ...parts, new Uint8Array(directory.buffer)]);
 }
 
-type Entry = [tag: number, type: keyof typeof TYPES, values: readonly number[]];
+type Entry = [tag: number, type: keyof typeof TYPES, values: ArrayLike<number>];
 
-const TYPES = { text: 2, short: 3, long: 4, rational: 5 };
+const TYPES = { bytes: 7, text: 2, short: 3, long: 4, rational: 5 };
 
-function valueBytes(type: Entry[1], values: readonly number[], isLittle: boolean): Uint8Array {
-  if (type === 'text') return Uint8Array.from(values);
+function valueBytes(type: Entry[1], given: ArrayLike<number>, isLittle: boolean): Uint8Array {
+  const values = Array.from(given);
+  if (type === 'text' || type === 'bytes') return Uint8Array.from(values);
   const size = type === 'short' ? 2 : type === 'long' ? 4 : 8;
   const view = new DataView(new ArrayBuffer(size * values.length));
   for (const [i, value] of values.entries()) {

@@ -8,6 +8,8 @@ export interface PaintContext extends PdfContext {
   readonly res: PdfResources;
   /** What lies outside is left out. */
   readonly cull: Rect;
+  /** What clipping paths leave of the document, in which pictures needn't reach beyond it. */
+  readonly clip?: Rect;
   /** The operators that chose the colors and the line in force, so that they aren't written for every shape. */
   chosen: { fill?: string; stroke?: string; line?: string };
 }

@@ -123,10 +123,10 @@ export class PdfFilePainter implements PdfPainter {
 
   /** An empty content stream. Patterns in a form lie in its own space, which is the document's. */
   context(
-    { cull }: Pick<PaintContext, 'cull'>,
+    { cull, clip }: Pick<PaintContext, 'cull' | 'clip'>,
     patternBase: Readonly<Matrix> = IDENTITY_MATRIX,
   ): PaintContext {
-    return { ops: [], res: new PdfResources(this.colors.defaults), patternBase, cull, chosen: {} };
+    return { ops: [], res: new PdfResources(this.colors.defaults), patternBase, cull, clip, chosen: {} };
   }
 
   /** Chooses a graphics state, if one is needed. */

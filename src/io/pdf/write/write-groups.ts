@@ -1,4 +1,5 @@
 import { clippingPath, sharedBounds } from '../../../core/bounds/node-bounds';
+import { commonRect } from '../../../core/bounds/rects';
 import { isPathOrCompound } from '../../../core/document/appearance';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { GroupNode, LayerNode, Node } from '../../../core/document/node';
@@ -25,6 +26,9 @@ export async function writeGroup(
     return;
   }
   const others = node.children.slice(0, -1);
+  const bounds = sharedBounds(painter.doc, clip, 'geometric');
+  const inside = bounds && (context.clip ? commonRect(context.clip, bounds) : bounds);
+  const clipped: PaintContext = inside ? { ...context, clip: inside } : context;
   // Texts and groups clip with a picture of themselves on the canvas, which nothing blends through.
   const isApart = !isPathOrCompound(clip) && !painter.flattening && painter.options.pdfx !== 'x1a';
   if (!isApart) {
@@ -32,16 +36,15 @@ export async function writeGroup(
     if (!region) return;
     const chosen = { ...context.chosen };
     context.ops.push(`q\n${region}`);
-    await writeMembers(painter, context, node, others);
+    await writeMembers(painter, clipped, node, others);
     context.ops.push('Q\n');
     context.chosen = chosen;
     await writeBorder(painter, context, clip);
     return;
   }
-  const inner = painter.context(context);
+  const inner = painter.context(clipped);
   await writeMembers(painter, inner, node, others);
-  const bounds = sharedBounds(painter.doc, node, 'painted') ?? context.cull;
-  const form = painter.form(inner, bounds);
+  const form = painter.form(inner, sharedBounds(painter.doc, node, 'painted') ?? context.cull);
   if (form === null) return;
   const region = clipOps(painter, clip);
   if (region) {

@@ -1,7 +1,9 @@
 import { dataUrlToBytes, type JpegInfo, jpegInfo, jpegProfile } from '../../../base/image-bytes';
 import type { RasterImage } from '../../../base/raster-image';
 import { settleWithin } from '../../../base/settle-within';
+import { transformRectBounds } from '../../../core/bounds/rects';
 import type { ImageNode, Node } from '../../../core/document/node';
+import { invertMatrix } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
 import { decodedImage, imagesMissedBy } from '../../../core/render/decoded-images';
 import { newLayer } from '../../../core/render/offscreen-layers';
@@ -29,12 +31,35 @@ export async function writeImage(
   node: ImageNode,
   { opacity, blendMode }: Look,
 ): Promise<void> {
-  const object = await painter.pictures.ofAsset(node.asset, downsampleSize(node, painter.options.images));
+  const part = context.clip && shownPart(node, context.clip);
+  const size = downsampleSize(node, painter.options.images);
+  const object = await painter.pictures.ofAsset(node.asset, size, part);
   if (object === null) return;
-  const frame: Rect = { x: 0, y: 0, w: node.width, h: node.height };
+  const { x, y, w, h } = part ?? WHOLE;
+  const frame = { x: x * node.width, y: y * node.height, w: w * node.width, h: h * node.height };
   const place = matrixOps(node.transform);
   painter.pictures.draw(context, object, { frame, place, opacity, blendMode, node });
 }
+
+/** A whole picture in shares of its sides. */
+const WHOLE: Rect = { x: 0, y: 0, w: 1, h: 1 };
+
+/** The part of an image that a clip shows, in shares of its sides; undefined where that is nearly all. */
+function shownPart({ width, height, transform }: ImageNode, clip: Rect): Rect | undefined {
+  const [a, b, c, d] = transform;
+  if (!(width > 1 && height > 1) || Math.abs(a * d - b * c) < 1e-12) return undefined;
+  const seen = transformRectBounds(clip, invertMatrix(transform));
+  const [left, top] = [Math.max(0, Math.floor(seen.x)), Math.max(0, Math.floor(seen.y))];
+  const [right, bottom] = [
+    Math.min(width, Math.ceil(seen.x + seen.w)),
+    Math.min(height, Math.ceil(seen.y + seen.h)),
+  ];
+  const [w, h] = [(right - left) / width, (bottom - top) / height];
+  return w > 0 && h > 0 && w * h < MOST_SHOWN ? { x: left / width, y: top / height, w, h } : undefined;
+}
+
+/** What is hidden of a picture is left out from this share on, since that takes packing it anew. */
+const MOST_SHOWN = 0.9;
 
 /** The size that an image is brought down to; null when its resolution isn't too high. */
 export function downsampleSize(
@@ -71,11 +96,13 @@ export class PdfPictures {
     this.painter = painter;
   }
 
-  /** The object of an asset's picture, in another size where one is given; null when it can't be shown. */
-  ofAsset(asset: string, size: PixelSize | null): Promise<number | null> {
-    const key = [asset, this.painter.colorKey, size?.width, size?.height].join('|');
+  /** The object of an asset's picture or a part of it, in another size where one is given; null when it can't be shown. */
+  ofAsset(asset: string, size: PixelSize | null, part?: Rect): Promise<number | null> {
+    const key = [asset, this.painter.colorKey, size?.width, size?.height, ...Object.values(part ?? {})].join(
+      '|',
+    );
     let object = this.assets.get(key);
-    if (!object) this.assets.set(key, (object = this.encode(asset, size)));
+    if (!object) this.assets.set(key, (object = this.encode(asset, size, part)));
     return object;
   }
 
@@ -193,12 +220,12 @@ export class PdfPictures {
     return { object, samples };
   }
 
-  private async encode(assetId: string, size: PixelSize | null): Promise<number | null> {
+  private async encode(assetId: string, size: PixelSize | null, part?: Rect): Promise<number | null> {
     const { w, warnings, options } = this.painter;
     const jpeg = originalJpeg(this.painter, assetId);
-    const canPass = jpeg?.isShownAlike;
+    const canPass = !part && jpeg?.isShownAlike;
     if (canPass && !size) return this.original(jpeg);
-    const image = await this.decode(assetId, size);
+    const image = await this.decode(assetId, size, part);
     if (!image) {
       warnings.add('Some images could not be decoded and were left out.');
       return null;
@@ -233,7 +260,11 @@ export class PdfPictures {
     );
   }
 
-  private async decode(assetId: string, size: PixelSize | null): Promise<RasterImage | null> {
+  private async decode(
+    assetId: string,
+    size: PixelSize | null,
+    { x, y, w, h } = WHOLE,
+  ): Promise<RasterImage | null> {
     const { doc, options } = this.painter;
     const find = () => decodedImage(doc, assetId);
     const { loading } = imagesMissedBy(find);
@@ -241,11 +272,11 @@ export class PdfPictures {
     const image = find();
     if (!image?.width) return null;
     const fit = Math.min(1, LONGEST_SIDE / Math.max(image.width, image.height));
-    const width = size?.width ?? Math.max(1, Math.round(image.width * fit));
-    const height = size?.height ?? Math.max(1, Math.round(image.height * fit));
+    const whole = size ?? { width: image.width * fit, height: image.height * fit };
+    const [width, height] = [whole.width * w, whole.height * h].map(side => Math.max(1, Math.round(side)));
     const { context, canvas } = newLayer(width, height, { willReadFrequently: true });
     context.imageSmoothingQuality = options.images?.downsample === 'average' ? 'medium' : 'high';
-    context.drawImage(image, 0, 0, width, height);
+    context.drawImage(image, -(x / w) * width, -(y / h) * height, width / w, height / h);
     const { data } = context.getImageData(0, 0, width, height);
     canvas.width = canvas.height = 0;
     return { width, height, data };

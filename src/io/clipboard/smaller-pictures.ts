@@ -1,0 +1,52 @@
+import { blobToDataUrl } from '../../base/image-bytes';
+import { settleWithin } from '../../base/settle-within';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Asset, Node } from '../../core/document/node';
+import { matrixScaleFactor } from '../../core/geometry/matrix';
+import { decodedImage, imagesMissedBy } from '../../core/render/decoded-images';
+import { newLayer } from '../../core/render/offscreen-layers';
+import { IMAGE_WAIT } from '../../raster/preload-images';
+import { encodeCanvas } from '../../raster/raster-export';
+import type { ClipboardData } from '../../tools/operations/clipboard-hooks';
+
+/** From so many characters on, pictures hold up whatever is copied. */
+const HEAVY = 10_000_000;
+const PPI = 300;
+
+/** Whether a copy has so large pictures that other programs get smaller ones. */
+export function hasLargePictures({ assets = {} }: ClipboardData): boolean {
+  return Object.values(assets).reduce((size, { data }) => size + data.length, 0) > HEAVY;
+}
+
+/** A document whose pictures have no more pixels than print needs where these nodes show them. */
+export async function withSmallerPictures(doc: DocumentView, nodes: readonly Node[]): Promise<DocumentView> {
+  const shares = new Map<string, number>();
+  for (const node of nodes) {
+    if (node.type !== 'image') continue;
+    const pixelsPerUnit = (matrixScaleFactor(node.transform) * PPI) / 72;
+    const width = decodedImage(doc, node.asset)?.width ?? node.width;
+    const share = (node.width * pixelsPerUnit) / width;
+    shares.set(node.asset, Math.max(share, shares.get(node.asset) ?? 0));
+  }
+  const assets = new Map(doc.assets);
+  for (const [id, share] of shares) {
+    const asset = share < 0.9 && doc.assets.get(id);
+    const smaller = asset && (await reduced(doc, id, asset, share));
+    if (smaller) assets.set(id, smaller);
+  }
+  return Object.create(doc, { assets: { value: assets } }) as DocumentView;
+}
+
+async function reduced(doc: DocumentView, id: string, asset: Asset, share: number): Promise<Asset | null> {
+  await settleWithin(imagesMissedBy(() => decodedImage(doc, id)).loading, IMAGE_WAIT);
+  const image = decodedImage(doc, id);
+  if (!image) return null;
+  const [width, height] = [image.width, image.height].map(side => Math.max(1, Math.round(side * share)));
+  const { canvas, context } = newLayer(width, height);
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(image, 0, 0, width, height);
+  const mime = /^data:image\/jpe?g/i.test(asset.data) ? 'image/jpeg' : 'image/png';
+  const data = await blobToDataUrl(await encodeCanvas(canvas, mime, 0.9));
+  canvas.width = canvas.height = 0;
+  return data.length < asset.data.length ? { ...asset, mime, data } : null;
+}

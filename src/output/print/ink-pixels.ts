@@ -1,0 +1,47 @@
+import { PROCESS_INK_NAMES, PROCESS_INKS } from '../../color/icc/press-models';
+import { documentCmykProfile } from '../../color/management/document-profiles';
+import { profileBytes } from '../../color/profiles/profile-registry';
+import type { DocumentView } from '../../core/document/document-view';
+import { asDrawn } from '../../core/document/edited-in-place';
+import type { Rect } from '../../core/geometry/types';
+import type { InkPicture } from '../../io/exporters';
+import { normalizePrintSettings } from '../../io/print/print-settings';
+import { renderRegion } from '../../raster/render-region';
+import type { App } from '../../shell/app/app';
+import { ownInkView, plateToGray, plateTransform, plateView } from './print-plates';
+
+/**
+ * A part of a document as the four process inks of its press print it: plain black and whatever names its inks with
+ * these, all else converted.
+ */
+export async function inkPixels(
+  app: App,
+  source: DocumentView,
+  rect: Rect,
+  { scale, ids }: { scale: number; ids?: readonly string[] | null },
+): Promise<InkPicture | null> {
+  const doc = asDrawn(source);
+  const settings = normalizePrintSettings({ mode: 'separations', spotToProcess: true, layers: 'visible' });
+  const transform = plateTransform(app, doc, settings);
+  if (!transform) return null;
+  await transform.prepare();
+  const pixelsOf = async (view: DocumentView) => {
+    const canvas = await renderRegion(view, rect, { scale, ids, background: '#ffffff' });
+    const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
+    const { width, height } = canvas;
+    canvas.width = canvas.height = 0;
+    return { width, height, data };
+  };
+  const plates = PROCESS_INKS.map(id => ({ id, name: PROCESS_INK_NAMES[id], spot: false, used: true }));
+  const { data: colors, ...size } = await pixelsOf(plateView(doc, settings, plates[0]));
+  const inks = new Uint8Array(colors.length);
+  const own = new Map<DocumentView, Uint8ClampedArray>();
+  for (const [channel, plate] of plates.entries()) {
+    const view = ownInkView(doc, settings, plate);
+    if (view && !own.has(view)) own.set(view, (await pixelsOf(view)).data);
+    const gray = colors.slice();
+    plateToGray(gray, transform, plate, view && own.get(view)!);
+    for (let i = 0; i < inks.length; i += 4) inks[i + channel] = 255 - gray[i];
+  }
+  return { ...size, inks, profile: profileBytes(documentCmykProfile(app, doc)) };
+}
