@@ -2,6 +2,7 @@ import type { Editor } from '../../core/editor/editor';
 import { formatDocLength } from '../../core/editor/measures';
 import { rulerOrigin } from '../../core/editor/ruler-origin';
 import type { ToolEvent } from '../../core/editor/tool-event';
+import { guidePlace } from '../../shell/workspace/ruler-ticks';
 import { reachOf } from '../../tools/base/gesture';
 import type { CanvasWidget, WidgetDrag } from '../../tools/selection/canvas-widgets';
 import type { SelectionTool } from '../../tools/selection/selection-tool';
@@ -36,7 +37,7 @@ function dragGuide(editor: Editor, press: ToolEvent, index: number): WidgetDrag 
   let isMoved = false;
   return {
     move(event) {
-      const pos = guide.pos + event[axis] - press[axis];
+      const pos = guidePlace(editor, axis, guide.pos + event[axis] - press[axis]);
       isMoved ||= Math.abs(pos - guide.pos) * view.zoom >= THRESHOLD;
       if (!isMoved) return;
       setGuide(doc, index, { ...guide, pos });

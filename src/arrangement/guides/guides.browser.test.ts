@@ -13,7 +13,7 @@ beforeEach(async () => {
   );
   doc.nodes.set('root', {
     ...doc.root,
-    units: 'mm',
+    units: 'pt',
     artboards: [{ ...doc.artboards[0], x: 28 }],
     guides: [
       { axis: 'x', pos: 100 },
@@ -37,7 +37,7 @@ describe('guides', () => {
     expect([selected(), hand.steps()]).toEqual([[0, ''], []]);
     hand.press([100, 50]);
     hand.move([130, 70]);
-    expect(hand.editor.feedback?.text).toBe('X: 35.98 mm');
+    expect(hand.editor.feedback?.text).toBe('X: 102 pt');
     hand.release([130, 70]);
     for (const key of ['ArrowRight', 'ArrowRight', 'ArrowUp', 'ArrowRight']) hand.key(key);
     expect([guides(), hand.steps()]).toEqual(['x133 y300', ['Move Guide', 'Move Guide']]);

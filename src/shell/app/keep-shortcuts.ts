@@ -1,5 +1,5 @@
 import { IS_MAC } from '../../base/platform';
-import { keyFromEvent } from '../commands/shortcuts';
+import { isFunctionKey, keyFromEvent } from '../commands/shortcuts';
 import { isEditable } from '../ui/is-editable';
 import { topDialog } from '../ui/top-dialog';
 import type { App } from './app';
@@ -17,14 +17,18 @@ export function keepShortcutsFromBrowser(app: App): void {
   const onKeyDown = (event: KeyboardEvent): void => {
     const { target } = event;
     const key = keyFromEvent(event);
-    if (!(IS_MAC ? event.metaKey : event.ctrlKey) || TEXT_KEYS.includes(key)) return;
+    const hasMod = IS_MAC ? event.metaKey : event.ctrlKey;
+    if (!isFunctionKey(event) && (!hasMod || TEXT_KEYS.includes(key))) return;
     if (!(target instanceof HTMLElement) || app.canvasHost.contains(target)) return;
     const command = app.commands.match(event);
-    if (!command && !BROWSER_KEYS.includes(key)) return;
+    const isKept = hasMod ? command || BROWSER_KEYS.includes(key) : command?.startsWith('panel.');
+    if (!isKept) return;
     const keepsKeys = topDialog() || target.closest('[role="menu"]');
     if (!keepsKeys && !isEditable(target)) return;
     event.preventDefault();
-    if (!keepsKeys && command?.startsWith('file.save') && !event.repeat) save(app, target, command);
+    if (keepsKeys || event.repeat) return;
+    if (command?.startsWith('file.save')) save(app, target, command);
+    else if (command?.startsWith('panel.')) void app.commands.run(command);
   };
   document.addEventListener('keydown', onKeyDown, { capture: true, signal: app.ended });
 }

@@ -18,7 +18,7 @@ const field = () => page.getByRole('textbox', { name: 'W', exact: true });
 test('after a click on a button, tab or row, Space and arrows work on the drawing', async () => {
   for (const place of [
     page.getByRole('tab', { name: 'Layers' }),
-    page.getByRole('treeitem').first(),
+    page.getByRole('treeitem').nth(1),
     page.getByRole('tab', { name: 'Properties' }),
     page.getByRole('button', { name: 'Flip Horizontal' }),
   ]) {

@@ -63,6 +63,9 @@ export function keyFromEvent({
   return PUNCTUATION[code] ?? key.toLowerCase();
 }
 
+/** Whether a press is one of F1 to F12, which never type anything. */
+export const isFunctionKey = ({ key }: Pick<KeyboardEvent, 'key'>): boolean => /^F\d+$/.test(key);
+
 /** A key press in the form of `normalizeShortcut`. */
 export function shortcutFromEvent(event: KeyPress): string {
   return combination({

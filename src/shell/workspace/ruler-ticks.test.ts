@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
-import { rulerStep, rulerTicks } from './ruler-ticks';
+import { drawing } from '../../../test/fixtures/drawing';
+import { Preferences } from '../../core/document/preferences';
+import { Editor } from '../../core/editor/editor';
+import { guidePlace, rulerStep, rulerTicks } from './ruler-ticks';
 
 const MM = 72 / 25.4;
 
@@ -30,4 +33,17 @@ test('labels are in the unit, without the dust of sums', () => {
   const labels = (step: number) => rulerTicks(0, 3 * step * MM, step, MM).flatMap(({ label }) => label ?? []);
   expect(labels(0.1)).toEqual(['0', '0.1', '0.2', '0.3', '0.4']);
   expect(labels(0.002)).toEqual(['0', '0.002', '0.004', '0.006', '0.008']);
+});
+
+test.each([
+  ['pt', 1, 799.6, 800],
+  ['mm', 1, 40, 14 * MM],
+  ['mm', 8, 41, 14.5 * MM],
+  ['in', 1, 40, 0.6 * 72],
+  ['px', 30, 40.4, 40],
+])('guides go to whole units and finer ticks: %s at zoom %d', (units, zoom, pos, expected) => {
+  const editor = new Editor(drawing(), new Preferences(null));
+  editor.doc.transact('Units', () => editor.doc.updateRoot({ units }));
+  editor.view.set({ zoom });
+  expect(guidePlace(editor, 'x', pos)).toBeCloseTo(expected, 5);
 });

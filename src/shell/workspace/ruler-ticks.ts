@@ -1,4 +1,7 @@
 import { roundTo } from '../../base/numbers';
+import { UNITS } from '../../core/document/units';
+import type { Editor } from '../../core/editor/editor';
+import { rulerOrigin } from '../../core/editor/ruler-origin';
 
 /** The pixels that two labels keep between them. */
 const LABEL_DISTANCE = 60;
@@ -8,6 +11,19 @@ export function rulerStep(zoom: number, factor: number): number {
   const least = LABEL_DISTANCE / zoom / factor;
   const power = 10 ** Math.floor(Math.log10(least));
   return power * ([1, 2, 5].find(multiple => multiple * power >= least) ?? 10);
+}
+
+/**
+ * Where a guide goes that is dropped at a place: to a whole unit from the rulers' origin, or to a tick where these are
+ * finer. Pixels have no parts.
+ */
+export function guidePlace(editor: Editor, axis: 'x' | 'y', pos: number): number {
+  const unit = editor.doc.root.units || 'pt';
+  const factor = UNITS[unit]?.factor ?? 1;
+  const tick = rulerStep(editor.view.zoom, factor) / 10;
+  const step = (unit === 'px' ? 1 : Math.min(1, tick)) * factor;
+  const origin = rulerOrigin(editor)[axis];
+  return roundTo(origin + Math.round((pos - origin) / step) * step, 6);
 }
 
 export interface RulerTick {

@@ -1,4 +1,4 @@
-import { hitTolerance } from '../../core/editor/measures';
+import { constrainAngle, constrainTo45, hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { hasInHandle, hasOutHandle, nearestOnSubpath, smoothAnchor } from '../../core/geometry/curves';
 import type { Anchor } from '../../core/geometry/types';
@@ -8,6 +8,7 @@ import { type Gesture, isDragged, reachOf } from '../base/gesture';
 import { GestureTool } from '../base/gesture-tool';
 import { hitTestDocument } from '../base/hit-test';
 import { reshapePath } from '../base/reshape-path';
+import { snapHandle } from '../base/snap';
 import { Tool } from '../base/tool';
 import {
   addAnchorPoint,
@@ -95,7 +96,9 @@ export class AnchorPointTool extends GestureTool {
     return {
       move(event) {
         moved ||= isDragged(editor, press, event, PULL_THRESHOLD);
-        const { x, y } = event;
+        const { x, y } = event.shift
+          ? constrainTo45(before.x, before.y, event.x, event.y, constrainAngle(editor))
+          : snapHandle(editor, event);
         if (!moved || !Number.isFinite(x + y)) return;
         if (part === 'in') change({ ...before, ix: x, iy: y });
         else if (part === 'out') change({ ...before, ox: x, oy: y });

@@ -1,6 +1,6 @@
 import { IS_MAC } from '../../base/platform';
 import type { TextAlign } from '../../core/document/text-types';
-import { shortcutFromEvent } from '../../shell/commands/shortcuts';
+import { isFunctionKey, shortcutFromEvent } from '../../shell/commands/shortcuts';
 import { isCanvasOrNowhere } from '../../shell/ui/is-canvas-or-nowhere';
 import { lineIndexOfChar } from '../engine/caret';
 import { clusterEndAfter, clusterStartBefore } from '../engine/clusters';
@@ -189,7 +189,7 @@ const FOR_OBJECTS =
 
 /** Other commands keep their keys; characters typed beside the field go into the text all the same. */
 function passOn(session: TypeSession, event: KeyboardEvent, inField: boolean): boolean {
-  if (IS_MAC ? event.metaKey : event.ctrlKey) {
+  if ((IS_MAC ? event.metaKey : event.ctrlKey) || isFunctionKey(event)) {
     const command = session.app.commands.match(event);
     if (command && !FOR_OBJECTS.test(command)) void session.app.commands.run(command);
     return !!command;
