@@ -12,6 +12,7 @@ import type { PlacedGlyph, TextLayout, TextLine } from '../type/engine/layout-ty
 import { baselineShiftOf } from '../type/engine/measure-text';
 import { extraGlyphs, pieceGlyphs } from '../type/engine/placed-glyphs';
 import { type TextPiece, textPieces } from '../type/engine/text-strings';
+import { columnRuns } from './column-runs';
 
 /** A string in one style that a file can hold as text, or a character that stands by itself. */
 export interface OutputTextRun {
@@ -27,6 +28,8 @@ export interface OutputTextRun {
   widening: number;
   /** How wide the layout has set the run, where that isn't just the sum of its letters; else 0. */
   span: number;
+  /** The string runs down from its place, in the middle of a column. */
+  isColumn?: boolean;
 }
 
 /** An underline or strikethrough. */
@@ -45,28 +48,33 @@ export interface OutputText {
 
 /**
  * A text as files hold it: in strings as long as the layout allows, each at its place. `byWord` gives each word of a
- * justified line its own, for readers that can't widen spaces.
+ * justified line its own, for readers that can't widen spaces. `byColumn` gives vertical text as strings, too, to those that
+ * can set it.
  */
-export function outputTextRuns(node: TextNode, { byWord = false } = {}): OutputText {
+export function outputTextRuns(node: TextNode, { byWord = false, byColumn = false } = {}): OutputText {
   const layout = layoutText(node);
   const runs: OutputTextRun[] = [];
   const bars: OutputTextBar[] = [];
   const tabBars: OutputTextBar[] = [];
   for (const line of layout.lines) {
-    for (const piece of textPieces(layout, line, true)) {
-      if (piece.string && layout.text[piece.start] === '\t') tabBars.push(...barsOf(layout, line, piece));
-      else if (piece.string)
-        for (const part of byWord ? wordsOf(layout, line, piece) : [piece])
-          runs.push(...stringRun(layout, line, part, byWord));
-      else {
-        for (const glyph of pieceGlyphs(layout, line, piece)) {
-          runs.push(glyphRun(glyph));
-          bars.push(
-            ...glyphDecorations(layout, glyph).map(rect => ({ ...rect, style: glyph.style, m: glyph.m })),
-          );
+    if (byColumn && layout.vertical && layout.kind !== 'path') {
+      const column = columnRuns(layout, line);
+      runs.push(...column.runs, ...column.others.map(glyphRun));
+    } else
+      for (const piece of textPieces(layout, line, true)) {
+        if (piece.string && layout.text[piece.start] === '\t') tabBars.push(...barsOf(layout, line, piece));
+        else if (piece.string)
+          for (const part of byWord ? wordsOf(layout, line, piece) : [piece])
+            runs.push(...stringRun(layout, line, part, byWord));
+        else {
+          for (const glyph of pieceGlyphs(layout, line, piece)) {
+            runs.push(glyphRun(glyph));
+            bars.push(
+              ...glyphDecorations(layout, glyph).map(rect => ({ ...rect, style: glyph.style, m: glyph.m })),
+            );
+          }
         }
       }
-    }
     for (const { style, rects } of lineDecorations(layout, line))
       bars.push(...rects.map(rect => ({ ...rect, style })));
   }

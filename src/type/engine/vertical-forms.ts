@@ -32,6 +32,11 @@ function standsUpright(character: string): boolean {
   return !!range && code <= range.last;
 }
 
+/** Whether a character stands in a column that would lie there by Unicode's rules. */
+export function isRaised(character: string): boolean {
+  return !standsUpright(character) && !ALWAYS_TURNED.test(character) && !isSpaceChar(character);
+}
+
 /**
  * Gives the units of a stretch of vertical text the shape that they have in a column: the font's own vertical form, or
  * else a quarter turn where they lie on their side.

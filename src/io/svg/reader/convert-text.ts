@@ -23,7 +23,7 @@ interface Line extends TextChunk {
 /** Makes point texts of a `text` element, with as many lines in each as belong together. */
 export function* convertText(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
   const chunks = yield* new TextReader(source, context).read(element);
-  const paragraphs = paragraphsOf(chunks.map(lineOf));
+  const paragraphs = paragraphsOf(chunks.map(lineOf), isVertical(context.style));
   // A gradient runs over the whole element, however many texts it becomes.
   const frame = paragraphs.map(frameOf).reduce<Rect | null>(unionRect, null)!;
   const ids = paragraphs.map(lines => textOf(source, lines, context, frame));
@@ -50,22 +50,30 @@ function levelled(chunk: TextChunk): TextChunk {
   return { ...chunk, y: chunk.y - shift, runs };
 }
 
-/** Lines of one alignment that stand below each other at even distances are one text. */
-function paragraphsOf(lines: readonly Line[]): Line[][] {
+/** How far a line stands from the one before it; nothing where it begins at another place. */
+function stepBetween(last: Line, line: Line, isColumn: boolean): number {
+  const [along, across] = isColumn ? [line.y - last.y, last.x - line.x] : [line.x - last.x, line.y - last.y];
+  return Math.abs(along) < ROUNDING ? across : 0;
+}
+
+/** Files round their coordinates. */
+const ROUNDING = 0.002;
+
+/** Lines of one alignment that stand below each other at even distances are one text; so are columns side by side. */
+function paragraphsOf(lines: readonly Line[], areColumns: boolean): Line[][] {
   const paragraphs: Line[][] = [];
   for (const line of lines) {
     const text = paragraphs.at(-1);
     const last = text?.at(-1);
-    const step = last ? line.y - last.y : 0;
+    const step = last ? stepBetween(last, line, areColumns) : 0;
     const isNext =
       text &&
       last &&
       !line.path &&
       !last.path &&
-      Math.abs(line.x - last.x) < 1e-6 &&
       line.align === last.align &&
       step > 0 &&
-      (text.length < 2 || Math.abs(step - (text[1].y - text[0].y)) < 1e-6);
+      (text.length < 2 || Math.abs(step - stepBetween(text[0], text[1], areColumns)) < ROUNDING);
     if (isNext) text.push(line);
     else paragraphs.push([line]);
   }
@@ -74,7 +82,8 @@ function paragraphsOf(lines: readonly Line[]): Line[][] {
 
 function textOf(source: SvgSource, lines: readonly Line[], context: WalkContext, frame: Rect): string {
   const [first] = lines;
-  const leading = lines.length > 1 ? Math.round((lines[1].y - first.y) * 1000) / 1000 : null;
+  const isColumn = isVertical(context.style);
+  const leading = lines.length > 1 ? Math.round(stepBetween(first, lines[1], isColumn) * 1000) / 1000 : null;
   const look = ({ style, char }: ChunkRun) => ({
     char: { ...char, leading },
     paints: textPaints(source, { ...context, style }, frame),
@@ -103,7 +112,7 @@ function textOf(source: SvgSource, lines: readonly Line[], context: WalkContext,
     ...{ transform: context.ctm, char: base.char },
     para: { ...PARA_DEFAULTS, align: first.align },
     ...(!isPlain && { runs }),
-    ...(isVertical(context.style) && { vertical: true }),
+    ...(isColumn && { vertical: true }),
     ...(first.path && alongPath(first, first.path)),
   });
   const sized = withShownSizes(node);

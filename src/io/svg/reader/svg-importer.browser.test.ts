@@ -3,6 +3,7 @@ import { drawing, rectPath } from '../../../../test/fixtures/drawing';
 import { artworkReady } from '../../../base/artwork-modules';
 import { createText } from '../../../core/document/create-node';
 import type { Node, NodePatch, PathNode, TextNode } from '../../../core/document/node';
+import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import type { SolidPaint } from '../../../core/document/paint-types';
 import { layoutText } from '../../../type/engine/layout';
 import type { ImportTree } from '../../import-types';
@@ -526,6 +527,19 @@ describe('text', () => {
       pathAnchors: [{ x: 0 }, { x: 100 }],
       pathOptions: { start: 20 },
     });
+  });
+
+  test('runs down in columns, also where the program writes them', () => {
+    const text = createText('縦書き、「例」。です\n二行目', 60, 10, {
+      vertical: true,
+      char: { ...CHAR_DEFAULTS, verticalRoman: true },
+    });
+    const svg = svgDocument(drawing(text), { rect: { x: 0, y: 0, w: 99, h: 99 } });
+    expect(svg).toMatch(/<text[^>]* writing-mode="tb"/);
+    const tree = new SvgImporter(svg).run();
+    expect(tree.layers[0].ids).toHaveLength(1);
+    const { x, y } = text;
+    expect(first(tree)).toMatchObject({ type: 'text', text: text.text, vertical: true, x, y });
   });
 
   test('moved along its path or away from it stays on the path', () => {

@@ -51,6 +51,8 @@ const PAINTS = ['fill', 'fill-opacity', 'stroke', 'stroke-width', 'stroke-opacit
 export class TextReader {
   private readonly source: SvgSource;
   private readonly context: WalkContext;
+  /** Lines run downwards. */
+  private readonly isVertical: boolean;
   private readonly chunks: TextChunk[] = [];
   private chunk: TextChunk | null = null;
   /** Where the next character goes. */
@@ -68,6 +70,7 @@ export class TextReader {
   constructor(source: SvgSource, context: WalkContext) {
     this.source = source;
     this.context = context;
+    this.isVertical = isVertical(context.style);
   }
 
   *read(element: Element): Steps<TextChunk[]> {
@@ -110,11 +113,10 @@ export class TextReader {
   /** The words and elements in an element of a text. */
   private contentOf(element: Element): (string | Element)[] {
     if (element.localName === 'tref') return [this.source.target(element)?.textContent ?? ''];
-    return inReadingOrder(
-      Array.from(element.childNodes).flatMap(node =>
-        node instanceof Text ? node.data : node instanceof Element ? node : [],
-      ),
+    const content = Array.from(element.childNodes).flatMap(node =>
+      node instanceof Text ? node.data : node instanceof Element ? node : [],
     );
+    return this.isVertical ? content : inReadingOrder(content);
   }
 
   private *readInner(element: Element, parent: Inherited): Steps<void> {
@@ -170,7 +172,7 @@ export class TextReader {
   private move(places: Places, index: number, style: ComputedStyle): void {
     const { x, y, dx, dy } = places.at(index);
     if (x === undefined && y === undefined && !dx && !dy) return;
-    const { chunk, x: lineEnd } = this;
+    const { chunk, x: endX, y: endY } = this;
     this.x = (x ?? this.x) + dx;
     this.y = (y ?? this.y) + dy;
     if (chunk?.path) {
@@ -180,7 +182,8 @@ export class TextReader {
       return;
     }
     const isPlaced = x !== undefined || y !== undefined;
-    if (chunk && this.goesOn(chunk, this.x - lineEnd, { index, style, isPlaced })) return;
+    const gap = this.isVertical ? this.y - endY : this.x - endX;
+    if (chunk && this.goesOn(chunk, gap, { index, style, isPlaced })) return;
     const isShifted = y !== undefined && !!dy && Math.abs(dy) <= 0.75 * style['font-size'];
     this.begin(isShifted ? y : this.y);
     this.ahead = { x: dx, y: dy };
@@ -191,16 +194,18 @@ export class TextReader {
    * own, as in justified lines, then keep these by their kerning.
    */
   private goesOn(
-    { runs, y }: TextChunk,
+    { runs, x, y }: TextChunk,
     gap: number,
     { index, style, isPlaced }: { index: number; style: ComputedStyle; isPlaced: boolean },
   ): boolean {
     const last = runs.at(-1);
-    if (!last || (index && isVertical(style))) return false;
+    if (!last || (index && this.isVertical)) return false;
     const first = runs[0].style;
     const isAtStart = first['text-anchor'] === 'start' && style['text-anchor'] === 'start';
     if (!isAtStart && isPlaced) return false;
     const size = Math.max(style['font-size'], first['font-size']);
+    // The program spaces the marks of a column by itself.
+    if (this.isVertical) return Math.abs(this.x - x) < 0.02 * size && Math.abs(gap) < 0.6 * size;
     const isNextWord = last.text.endsWith(' ');
     if (gap < -0.3 * size || gap > (isNextWord ? 1.5 : 0.3) * size) return false;
     if (isPlaced && Math.abs(this.y - y) > 0.75 * size) return false;
@@ -218,7 +223,7 @@ export class TextReader {
   }
 
   private *append(given: string, { style, keepsSpaces, raised, turn }: Inherited): Steps<void> {
-    const { runs, y, path } = this.chunk!;
+    const { runs, x, y, path } = this.chunk!;
     const last = runs.at(-1);
     const needsNoSpace = !keepsSpaces && (!last || last.text.endsWith(' '));
     const text = needsNoSpace ? given.replace(/^ +/, '') : given;
@@ -227,11 +232,13 @@ export class TextReader {
     const font = loadFontFace(plain.fontFamily, plain.fontWeight, plain.fontStyle);
     if (font) yield font.then(announceNow);
     const offset = turnOffset(text[0], plain, turn);
-    const shift = raised - baselineOffset(plain, style) - offset.y + (path ? -this.moved.y : y - this.y);
+    const beside = path ? -this.moved.y : this.isVertical ? this.x - x : y - this.y;
+    const shift = raised - baselineOffset(plain, style) - offset.y + beside;
     const char = { ...plain, baselineShift: round(shift, 3), rotation: round(-turn, 3) + 0 };
     for (const piece of spacedPieces(this.leaned(text, char, offset.x + this.moved.x), style)) {
       const width = widthOf(piece.text, piece.char);
-      this.x += width;
+      if (this.isVertical) this.y += width;
+      else this.x += width;
       const before = runs.at(-1);
       const continues =
         before?.keepsSpaces === keepsSpaces &&

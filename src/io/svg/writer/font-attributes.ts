@@ -6,12 +6,25 @@ import type { SvgFileWriter } from './svg-writer';
 
 const GENERIC_FAMILIES = new Set(['serif', 'sans-serif', 'monospace', 'cursive', 'fantasy', 'system-ui']);
 
-/** The attributes that choose a font, its size and its OpenType features. */
-export function fontAttributes(writer: SvgFileWriter, style: ResolvedStyle, size: number): Markup {
+/** Two marks of East Asian texts side by side: some browsers set them closer together than they were set here. */
+const NEIGHBOURS = /[\u3001\u3002\u3008-\u3011\u3014-\u301b\u30fb\uff08\uff09\uff0c\uff0e\uff1a\uff1b]{2}/;
+
+/** The attributes that choose a font, its size and its OpenType features, for a style of a whole text. */
+export function fontAttributes(
+  writer: SvgFileWriter,
+  style: ResolvedStyle,
+  size: number,
+  whole: string,
+): Markup {
   const { fontFamily, fontWeight = 400, fontStyle } = style;
   const weight = fontWeight === 400 ? '' : ` font-weight="${fontWeight}"`;
   const slant = fontStyle === 'italic' ? ' font-style="italic"' : '';
-  const features = featureClass(writer, fontFeatureSettings(style));
+  const settings = fontFeatureSettings(style);
+  const rules = [
+    ...(settings ? [`font-feature-settings:${settings}`] : []),
+    ...(NEIGHBOURS.test(whole) ? ['text-spacing-trim:space-all'] : []),
+  ];
+  const features = ruleClass(writer, rules.join(';'));
   return ` font-family="${escapeMarkup(fontFamilyValue(fontFamily))}" font-size="${writer.n(size)}"${weight}${slant}${features}`;
 }
 
@@ -25,14 +38,14 @@ export function fontFamilyValue(family: string | null | undefined): string {
   return `${name}, ${lower.includes('serif') && !lower.includes('sans') ? 'serif' : 'sans-serif'}`;
 }
 
-/** OpenType features have no attribute: a rule of a style sheet holds them, once for all texts. */
-function featureClass(writer: SvgFileWriter, settings: string): Markup {
-  if (!settings) return '';
-  let name = writer.featureClasses.get(settings);
+/** What has no attribute, such as OpenType features, stands in a rule of a style sheet, once for all texts. */
+function ruleClass(writer: SvgFileWriter, rules: string): Markup {
+  if (!rules) return '';
+  let name = writer.featureClasses.get(rules);
   if (!name) {
     name = `${writer.options.idPrefix ?? ''}tq-ff${writer.featureClasses.size + 1}`;
-    writer.featureClasses.set(settings, name);
-    writer.defs.push(`<style>.${name}{font-feature-settings:${escapeMarkup(settings)}}</style>`);
+    writer.featureClasses.set(rules, name);
+    writer.defs.push(`<style>.${name}{${escapeMarkup(rules)}}</style>`);
   }
   return ` class="${name}"`;
 }

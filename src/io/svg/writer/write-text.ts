@@ -40,7 +40,7 @@ export function textShapes(writer: SvgFileWriter, node: TextNode): Markup[] {
   if (groups?.length) return [`<path d="${writer.d(groups.flatMap(({ subpaths }) => subpaths))}"/>`];
   return outputTextRuns(node, { byWord: true }).runs.map(run => {
     const place = writer.matrixAttr(multiplyMatrix(node.transform, run.m));
-    const attributes = `${place}${fontAttributes(writer, run.style, run.size)}${spacing(writer, run)}`;
+    const attributes = `${place}${fontAttributes(writer, run.style, run.size, node.text)}${spacing(writer, run)}`;
     return `<text${attributes}${preserving(run.text)}>${escapeMarkup(run.text)}</text>`;
   });
 }
@@ -91,12 +91,14 @@ class TextMarkup {
 
   write(depth: number): Markup {
     const { writer, node } = this;
-    const { runs, bars, tabBars } = outputTextRuns(node, { byWord: true });
+    const { runs, bars, tabBars } = outputTextRuns(node, { byWord: true, byColumn: true });
     if (!runs.length && !bars.length) return '';
-    const inLine = runs.filter(({ m }) => isMove(m));
-    const apart = runs.filter(({ m }) => !isMove(m));
+    const isFlowing = ({ m, isColumn }: OutputTextRun) => (node.vertical ? !!isColumn : isMove(m));
+    const inLine = runs.filter(isFlowing);
+    const apart = runs.filter(run => !isFlowing(run));
     const drawn = [
-      ...bars.filter(bar => bar.m || !isPlainDecoration(bar.style)),
+      // Readers differ in the side of a column that a line beneath its letters belongs to.
+      ...bars.filter(bar => bar.m || node.vertical || !isPlainDecoration(bar.style)),
       ...tabBars.filter(({ style }) => isPlainDecoration(style)),
     ];
     const place = writer.matrixAttr(node.transform);
@@ -122,7 +124,8 @@ class TextMarkup {
     const [{ font, paints }] = written;
     const sharesFont = written.every(each => each.font === font);
     const sharesPaints = written.every(each => each.paints === paints);
-    const shared = (sharesFont ? font : '') + (sharesPaints ? paints : '');
+    const mode = runs[0].isColumn ? ' writing-mode="tb"' : '';
+    const shared = mode + (sharesFont ? font : '') + (sharesPaints ? paints : '');
     const space = preserving(runs.map(({ text }) => text).join(''));
     const pieces = written.map(each => {
       const { m, shift, text } = each.run;
@@ -145,15 +148,16 @@ class TextMarkup {
     let paints = this.paints.get(style);
     if (paints === undefined) this.paints.set(style, (paints = this.paintsOf(style, false)));
     const lines = [style.underline && 'underline', style.strike && 'line-through'].filter(Boolean).join(' ');
-    const decoration = lines && isPlainDecoration(style) ? ` text-decoration="${lines}"` : '';
+    const decoration =
+      lines && !run.isColumn && isPlainDecoration(style) ? ` text-decoration="${lines}"` : '';
     const own = spacing(this.writer, run) + decoration + this.ownLanguage(style);
-    return { run, font: fontAttributes(this.writer, style, size), paints, own };
+    return { run, font: fontAttributes(this.writer, style, size, this.node.text), paints, own };
   }
 
   private separateRun(run: OutputTextRun): Markup {
     const { writer } = this;
     const { style, size, m, text } = run;
-    const font = fontAttributes(writer, style, size) + spacing(writer, run);
+    const font = fontAttributes(writer, style, size, this.node.text) + spacing(writer, run);
     const attributes = writer.transformAttr(m) + font + this.paintsOf(style, m) + this.ownLanguage(style);
     return `<text${attributes}${preserving(text)}>${escapeMarkup(text)}</text>`;
   }

@@ -1,0 +1,58 @@
+import type { Matrix } from '../core/geometry/types';
+import type { PlacedGlyph, TextLayout, TextLine } from '../type/engine/layout-types';
+import { baselineShiftOf } from '../type/engine/measure-text';
+import { pieceGlyphs } from '../type/engine/placed-glyphs';
+import { isRaised } from '../type/engine/vertical-forms';
+import type { OutputTextRun } from './text-runs';
+
+/**
+ * The characters of a column of vertical text, in strings as long as a reader that can set columns itself puts each of them
+ * where the layout has it. Characters that stand in the column in a way of their own are left to `others`.
+ */
+export function columnRuns(
+  layout: TextLayout,
+  line: TextLine,
+): { runs: OutputTextRun[]; others: PlacedGlyph[] } {
+  const { chars } = layout;
+  const runs: OutputTextRun[] = [];
+  const others: PlacedGlyph[] = [];
+  const glyphs = new Map(
+    pieceGlyphs(layout, line, { start: line.start, end: line.contentEnd, string: false }).map(glyph => [
+      glyph.i,
+      glyph,
+    ]),
+  );
+  /** Where the next character has to stand to belong to the last string. */
+  let next = Number.NaN;
+  for (let i = line.start; i < line.contentEnd; i++) {
+    const text = chars.disp[i];
+    const style = chars.sty[i];
+    if (!text || text === '\n' || text === '\t') continue;
+    const isPlain = (style.horizontalScale ?? 100) === 100 && (style.verticalScale ?? 100) === 100;
+    const stands = !style.verticalRoman && isRaised(text);
+    if (chars.tcy?.[i] || style.rotation || !isPlain || stands) {
+      const glyph = glyphs.get(i);
+      if (glyph) others.push(glyph);
+      next = Number.NaN;
+      continue;
+    }
+    const place = line.xs[i - line.start];
+    const size = chars.size[i];
+    const tracking = (style.tracking / 1000) * style.fontSize;
+    const last = runs.at(-1);
+    if (last && last.style === style && last.size === size && Math.abs(place - next) < 0.01 * size)
+      last.text += text;
+    else {
+      const { x, y } = layout.toLocal(place, line.y);
+      const m: Matrix = [1, 0, 0, 1, x + baselineShiftOf(style, chars.tm), y];
+      runs.push({ text, style, size, m, shift: 0, tracking, widening: 0, span: 0, isColumn: true });
+    }
+    next = place + (liesDown(text, chars.rot?.[i]) ? chars.gw[i] : size) + tracking;
+  }
+  return { runs, others };
+}
+
+/** Spaces are as long as they would be wide, like the letters that lie on their side. */
+function liesDown(text: string, turned: number | undefined): boolean {
+  return !!turned || text === ' ' || text === '\u00a0';
+}
