@@ -41,6 +41,8 @@ export interface BlendTreeOptions {
   /** What strokes cover, by their paths: areas that are painted one after the other. Strokes without any are left out. */
   strokes: ReadonlyMap<string, readonly (readonly Subpath[])[]>;
   textOutlines?: TextOutlines;
+  /** Nodes that aren't cut into areas. */
+  kept?: ReadonlySet<string>;
   /** All that is seen of the artwork. */
   shown: Rect;
 }
@@ -49,13 +51,13 @@ export interface BlendTreeOptions {
 export function buildBlendTree(
   doc: DocumentView,
   ids: readonly string[],
-  { strokes, textOutlines, shown }: BlendTreeOptions,
+  { strokes, textOutlines, kept, shown }: BlendTreeOptions,
 ): FlatShape[] {
   const shapes: FlatShape[] = [];
 
   const visit = (node: Node | undefined, layers: readonly BlendLayer[]): void => {
     const { opacity = 1, blendMode: mode = 'normal' } = node ?? {};
-    if (!node || node.hidden || !opacity) return;
+    if (!node || node.hidden || !opacity || kept?.has(node.id)) return;
     const isOne = blendsSeveralPaints(node);
     const own = isOne ? { opacity: 1, mode: 'normal' as const } : { opacity, mode };
     const over = { mode: own.mode, layers: isOne ? [...layers, { opacity, mode }] : layers };

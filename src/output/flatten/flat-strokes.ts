@@ -3,7 +3,7 @@ import { commonRect } from '../../core/bounds/rects';
 import { isPathOrCompound } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
-import type { Node, PathNode } from '../../core/document/node';
+import type { Node, PathNode, TextNode } from '../../core/document/node';
 import type { Subpath } from '../../core/geometry/types';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { effectSubpaths, hasPathEffects } from '../../core/live/path-effects';
@@ -14,7 +14,10 @@ import type { runGeometry } from '../../geometry/engine/run-geometry';
 import { strokeEngineParams } from '../../geometry/engine/stroke-params';
 import { arrowheadInsets, nodeArrowheadPaths, strokeAnchorsOf } from '../../paint/model/arrowheads';
 import { dashPatternOf } from '../../paint/model/dash-alignment';
+import { styledRanges } from '../../type/engine/styled-ranges';
+import { isThreaded } from '../../type/stories/story-frames';
 import { hasOwnPicture, isPlainGroup } from './blend-tree';
+import { hasTransparency, isTranslucent } from './has-transparency';
 
 /** The visible paths among and below nodes whose strokes can be told apart from all else. */
 export function strokedPaths(doc: DocumentView, ids: readonly string[]): PathItem[] {
@@ -79,16 +82,33 @@ export function strokesKeptAsVector(
   ids: readonly string[],
   strokes: readonly PathItem[],
 ): Set<string> {
+  const isOnTop = uncovered(doc, ids);
+  return new Set(strokes.filter(node => isPlainStroke(node) && isOnTop(node)).map(({ id }) => id));
+}
+
+/** The texts that may stay texts, for the same reasons: lettering far away from all that is transparent. */
+export function textsKept(doc: Document, ids: readonly string[]): TextNode[] {
+  const isOnTop = uncovered(doc, ids);
+  const isOpaque = (text: TextNode) =>
+    !hasTransparency(doc, text) &&
+    styledRanges(text).every(({ style }) => !isTranslucent(style.fill) && !isTranslucent(style.stroke));
+  return flatLeaves(doc, ids).filter(
+    (node): node is TextNode =>
+      node.type === 'text' && !isLiveNode(node) && !isThreaded(node) && isOpaque(node) && isOnTop(node),
+  );
+}
+
+/** Tells of the leaves of some artwork whether they look the same when they are drawn above all of it. */
+function uncovered(doc: Document, ids: readonly string[]): (leaf: Node) => boolean {
   const leaves = flatLeaves(doc, ids);
   const places = new Map(leaves.map((leaf, place) => [leaf, place]));
   const bounds = leaves.map(leaf => sharedBounds(doc, leaf, 'painted'));
-  const isCovered = (node: Node): boolean => {
-    const place = places.get(node)!;
+  return leaf => {
+    const place = places.get(leaf)!;
     const own = bounds[place];
-    return !own || bounds.some((other, i) => i > place && other && commonRect(other, own));
+    const isCovered = !own || bounds.some((other, i) => i > place && other && commonRect(other, own));
+    return !isCovered && !isWithinEffects(doc, leaf);
   };
-  const kept = strokes.filter(node => isPlainStroke(node) && !isWithinEffects(doc, node) && !isCovered(node));
-  return new Set(kept.map(({ id }) => id));
 }
 
 function isPlainStroke(node: PathItem): node is PathNode {

@@ -1,6 +1,7 @@
 import { clamp } from '../../base/numbers';
 import { inflateRect } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
+import { newId } from '../../core/document/ids';
 import type { PathNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
@@ -32,7 +33,7 @@ import { colorKey } from '../../paint/model/chosen-color';
 import { rgbToHex } from '../../paint/model/color';
 import { buildBlendTree, type FlatShape, regionColor, regionInks, visibleCover } from './blend-tree';
 import type { Rgb } from './composite-color';
-import { strokeAreas, strokedPaths, strokesKeptAsVector } from './flat-strokes';
+import { strokeAreas, strokedPaths, strokesKeptAsVector, textsKept } from './flat-strokes';
 import { hasTransparency } from './has-transparency';
 
 export interface FlattenOptions {
@@ -47,7 +48,7 @@ export interface FlattenOptions {
   strokesToOutlines?: boolean;
   /** False clips the picture to boxes instead of outlines; absent means true. */
   clipComplex?: boolean;
-  /** Texts that aren't here become part of the picture. */
+  /** Without them, texts stay texts where nothing lies above them, and else become part of the picture. */
   textOutlines?: TextOutlines;
 }
 
@@ -89,6 +90,7 @@ export async function flattenTransparency(
   const strokes = strokedPaths(doc, ids);
   const kept = options.strokesToOutlines === false ? strokesKeptAsVector(doc, ids, strokes) : new Set();
   const outlined = strokes.filter(({ id }) => !kept.has(id));
+  const texts = options.textOutlines ? [] : textsKept(doc, ids);
   const areas = await strokeAreas(doc, outlined, run);
   const shown = shownBounds(doc, ids);
   const shapes =
@@ -96,6 +98,7 @@ export async function flattenTransparency(
     buildBlendTree(doc, ids, {
       strokes: areas,
       textOutlines: options.textOutlines,
+      kept: new Set(texts.map(({ id }) => id)),
       shown,
     });
   if (!shapes?.length) return { error: 'Nothing in the selection can be flattened.' };
@@ -114,10 +117,11 @@ export async function flattenTransparency(
       ...[...pieces.colors].flatMap(([key, subpaths]) => plainShape(subpaths, pieces.fills.get(key)!) ?? []),
       ...(picture ? [clippedPicture(doc, picture, rect, pieces.picture)] : []),
       ...strokes.filter(({ id }) => kept.has(id)).map(plainStroke),
+      ...texts.map(text => ({ node: { ...text, id: newId() }, descendants: [] })),
     ];
     const id = replaceArtwork(doc, nodes, groupItems(items));
     editor.select([id]);
-    return { id, vector: pieces.colors.size + kept.size, raster: !!picture };
+    return { id, vector: pieces.colors.size + kept.size + texts.length, raster: !!picture };
   });
   return (await flattened) ?? { error: 'Flatten Transparency was canceled because the artwork changed.' };
 }

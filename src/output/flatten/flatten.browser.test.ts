@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import { createGroup, createPath } from '../../core/document/create-node';
+import { createGroup, createPath, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { GradientPaint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
@@ -100,6 +100,15 @@ describe('Flatten Transparency', () => {
     const lines = drawing(line('a', 0), line('b', 30), veil);
     expect(await flatten(lines, { strokesToOutlines: false })).toEqual(['#808080', '#ffffff', '#000000']);
     expect(lines.leaves().at(-1)).toMatchObject({ strokeWidth: 2, fill: null });
+  });
+
+  it('keeps texts that nothing lies above', async () => {
+    const text = (id: string, x: number) => createText('words', x, 100, { id });
+    const veil = rectPath('veil', 290, 50, 90, 90, { fill: solid('#ffffff'), ...half });
+    const doc = drawing(rectPath('page', 0, 0, 400, 200, {}), text('free', 20), text('under', 300), veil);
+    await flatten(doc);
+    const shown = doc.leaves().flatMap(node => (node.type === 'text' ? node.x : []));
+    expect([shown, doc.leaves().some(({ type }) => type === 'image')]).toEqual([[20], true]);
   });
 
   it('leaves what was edited meanwhile', async () => {

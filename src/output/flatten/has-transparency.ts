@@ -34,7 +34,7 @@ export function blendsAsWhole(node: Node): boolean {
   return opacity < 1 || blendMode !== 'normal' || hasOwnPicture(node);
 }
 
-function isTranslucent(paint: Paint | null | undefined): boolean {
+export function isTranslucent(paint: Paint | null | undefined): boolean {
   const colors = isGradientPaint(paint) ? paint.stops : paint?.type === 'solid' ? [paint] : [];
   return colors.some(({ opacity = 1 }) => opacity < 1);
 }
