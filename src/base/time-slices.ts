@@ -16,7 +16,7 @@ export function untilIdle(timeout: number): Promise<unknown> {
   return new Promise(resolve => {
     // Not every browser has idle callbacks.
     if ('requestIdleCallback' in globalThis) requestIdleCallback(resolve, { timeout });
-    else setTimeout(resolve, Math.min(timeout, 200));
+    else setTimeout(resolve, Math.min(timeout, 20));
   });
 }
 

@@ -1,17 +1,11 @@
 import { hasAppearance } from '../core/document/appearance';
+import { copyName } from '../core/document/definitions';
 import type { Document } from '../core/document/document';
 import { changeEverywhere, type DocumentView } from '../core/document/document-view';
 import { newId } from '../core/document/ids';
 import type { Node } from '../core/document/node';
 import { expandLiveNode } from '../core/live/expand-live';
-import {
-  brushRefsOf,
-  documentBrushes,
-  findBrush,
-  setDocumentBrushes,
-  strokesWith,
-  uniqueBrushName,
-} from './document-brushes';
+import { brushRefsOf, documentBrushes, findBrush, setDocumentBrushes, strokesWith } from './document-brushes';
 import type { Brush, BrushOverrides, BrushRef, BrushType } from './model/brush';
 import { BRUSH_TYPES, brushTypeDefaults } from './model/brush-types';
 
@@ -51,7 +45,7 @@ export function duplicateBrushes(doc: Document, ids: readonly string[]): string[
     ids.flatMap(id => {
       const brush = findBrush(doc, id);
       if (!brush) return [];
-      return insertBrush(doc, cloneBrush(brush, uniqueBrushName(doc, `${brush.name} copy`)), id).id;
+      return insertBrush(doc, cloneBrush(brush, copyName(brush.name, documentBrushes(doc))), id).id;
     }),
   );
 }

@@ -25,7 +25,14 @@ import { type LayerOptionValues, layerFields, openLayerOptions, openObjectOption
 import { editLayersPanelOptions } from './layers-panel-options';
 import { insertNewLayer, nextLayerName } from './new-layer';
 import { openLayerRows } from './open-rows';
-import { activateLayer, areLayersMeant, dropUnreachable, pickedLayers, targetLayers } from './picked-layers';
+import {
+  activateLayer,
+  areLayersMeant,
+  dropUnreachable,
+  endPick,
+  pickedLayers,
+  targetLayers,
+} from './picked-layers';
 
 /** What the commands of the Layers panel's menu do. */
 
@@ -77,6 +84,7 @@ export function deleteTargets(editor: Editor, app: App): unknown {
   );
   if (!removed) app.notify('A document needs at least one layer.');
   pickedLayers(editor).clear();
+  endPick(editor);
   dropUnreachable(editor);
   editor.emit('active-layer');
   return undefined;

@@ -9,6 +9,7 @@ import { type ClipboardHook, clipboardHooks } from '../tools/operations/clipboar
 import { LAYER_COMMANDS } from './layer-commands';
 import { LAYERS_MENU_COMMANDS } from './layers-menu-commands';
 import { insertNewLayer } from './new-layer';
+import { werePickedLast } from './picked-layers';
 
 declare module '../core/document/preferences' {
   interface PreferenceValues {
@@ -38,6 +39,12 @@ export function installLayers(app: App): void {
 /** Installs what the Layers panel's menu does, faded template images, and pasting into remembered layers. */
 export function installLayerCommands(app: App): void {
   app.commands.register(LAYERS_MENU_COMMANDS);
+  // Delete is for the layer that was just clicked, and not for an object that is selected elsewhere.
+  app.commands.wrap('edit.clear', ({ enabled, run }) => ({
+    enabled: (app, argument) => (app.editor && werePickedLast(app.editor)) || enabled?.(app, argument),
+    run: (app, argument) =>
+      app.editor && werePickedLast(app.editor) ? app.commands.run('layers.delete') : run(app, argument),
+  }));
   app.own(
     plug(canvasRenderHooks.artOptions, (_editor, options) => ({ ...options, dimLayers: true })),
     plug(clipboardHooks, rememberLayers(app)),

@@ -1,4 +1,5 @@
 import { clippingPathId } from '../core/document/clipping-path';
+import { copyName } from '../core/document/definitions';
 import type { Document } from '../core/document/document';
 import type { LayerNode, Node } from '../core/document/node';
 import { displayName } from '../core/live/display-name';
@@ -15,8 +16,9 @@ import { insertNewLayer } from './new-layer';
 
 /** Copies each node just above itself and answers the copies' ids. */
 export function duplicateNodes(doc: Document, ids: readonly string[]): string[] {
+  const beside = ({ parent }: Node) => (doc.get(parent!)?.children ?? []).flatMap(id => doc.get(id) ?? []);
   return copyAbove(doc, doc.sortByPaintOrder(ids), copy =>
-    copy.type === 'layer' ? { ...copy, name: `${copy.name || 'Layer'} copy` } : copy,
+    copy.type === 'layer' ? { ...copy, name: copyName(copy.name || 'Layer', beside(copy)) } : copy,
   );
 }
 

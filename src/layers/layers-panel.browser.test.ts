@@ -212,13 +212,14 @@ test('buttons add layers and keep the last one', async () => {
   expect(hand.app.toastHost.textContent).toContain('A document needs at least one layer.');
 });
 
-test('Delete takes all picked layers, or the selected object when that was clicked last', () => {
+test('Delete takes all picked layers, or the selected object when that was clicked last', async () => {
   const { editor } = hand;
   const { doc } = editor;
   editor.select(['a']);
   click(row('top'));
   click(row('mid'), { ctrlKey: true });
-  panel.deleteSelected();
+  // The keys are the canvas's again by then.
+  await hand.app.commands.run('edit.clear');
   expect([doc.layers.map(({ id }) => id), doc.has('a')]).toEqual([['layer'], true]);
   doc.undo();
   click(row('top'));

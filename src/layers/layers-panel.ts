@@ -347,8 +347,6 @@ export class LayersPanel extends Panel {
     else if (act === 'twisty' && row?.hasKids) this.setOpen(node.id, !row.open);
     else {
       this.focusIndex = Math.max(0, index);
-      // The next Delete is for the layer then, and not for an object that is selected elsewhere.
-      this.list.tree.toggleAttribute('data-keeps-keys', isLayer);
       if (isLayer) this.pickLayer(node, event);
       else this.selectRow(node, event);
     }

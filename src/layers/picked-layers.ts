@@ -29,9 +29,14 @@ export function endPick(editor: Editor): void {
   pickedBeside.delete(editor);
 }
 
+/** Whether layers were picked after anything else was selected or pressed. */
+export function werePickedLast(editor: Editor): boolean {
+  return pickedBeside.get(editor) === editor.selection.version;
+}
+
 /** Whether layers are meant, and not selected objects: what was clicked last decides. */
 export function areLayersMeant(editor: Editor): boolean {
-  return !editor.hasSelection() || pickedBeside.get(editor) === editor.selection.version;
+  return !editor.hasSelection() || werePickedLast(editor);
 }
 
 /** The layers that layer commands act on, bottom to top: the picked ones, else the active one. */

@@ -1,5 +1,6 @@
 import { idsBounds } from '../core/bounds/node-bounds';
 import { transformNodes } from '../core/bounds/transform-nodes';
+import { copyName } from '../core/document/definitions';
 import type { Document } from '../core/document/document';
 import type { Node, NodePatch } from '../core/document/node';
 import {
@@ -21,6 +22,7 @@ import {
   getSymbol,
   instancesElsewhere,
   isPlacedInArtwork,
+  symbolDefinitions,
   symbolInstances,
   symbolsNode,
   updateSymbolDefinition,
@@ -99,7 +101,7 @@ export function duplicateSymbol(doc: Document, symbolId: string): SymbolDefiniti
   const { kind, reg, slice9, pixelAlign } = definition.symbolDef;
   const place = symbolsNode(doc)!.children.indexOf(symbolId);
   const copy = createSymbol(doc, {
-    ...{ name: `${definition.name} copy`, kind, reg, slice9, pixelAlign },
+    ...{ name: copyName(definition.name, symbolDefinitions(doc)), kind, reg, slice9, pixelAlign },
     ...(place >= 0 && { index: place + 1 }),
   });
   doc.insertAll(doc.cloneSubtrees(definition.children), copy.id);

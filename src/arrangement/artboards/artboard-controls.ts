@@ -9,7 +9,7 @@ import { segmentedControl } from '../../shell/ui/segmented-control';
 import { iconButton, propertyRow, selectField } from '../../shell/ui/small-controls';
 import { changeInStep } from '../../tools/operations/held-step';
 import { deleteActiveArtboard, newArtboard, renameArtboard } from './artboard-actions';
-import { updateArtboard } from './artboard-list';
+import { moveArtboardBy, updateArtboard } from './artboard-list';
 import {
   artboardPresetId,
   artboardReference,
@@ -33,7 +33,14 @@ export function artboardControls(app: App): SectionContent {
     if (!editor || !board) return;
     const { doc } = editor;
     const { x, y, w, h } = edit(board);
-    changeInStep(doc, label, key, () => updateArtboard(doc, editor.activeArtboard, { x, y, w, h }));
+    const index = editor.activeArtboard;
+    const isMoved = label === 'Move Artboard';
+    const withArtwork = prefs.get('artboardMoveArtwork');
+    changeInStep(doc, label, key, () =>
+      isMoved
+        ? moveArtboardBy(doc, index, x - board.x, y - board.y, { withArtwork })
+        : updateArtboard(doc, index, { x, y, w, h }),
+    );
     refresh();
   };
   /** Dragging a caption is one undo step. */

@@ -3,7 +3,7 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import type { FormAccess } from '../../shell/ui/dialog-types';
 import { REFERENCE_POINTS, type RefPoint } from '../../shell/ui/reference-point';
-import { updateArtboard } from './artboard-list';
+import { moveArtboardBy, updateArtboard } from './artboard-list';
 import {
   artboardPresetId,
   artboardReference,
@@ -128,9 +128,13 @@ export async function artboardOptionsDialog(app: App, index: number): Promise<bo
   if (!values || now < 0) return false;
   const { showCenter, showCross } = values;
   const name = values.name.trim() || board.name;
-  doc.transact('Artboard Options', () =>
-    updateArtboard(doc, now, { name, ...rectOf(values), showCenter, showCross }),
-  );
+  const rect = rectOf(values);
+  const keepsSize = rect.w === board.w && rect.h === board.h;
+  const withArtwork = keepsSize && app.prefs.get('artboardMoveArtwork');
+  doc.transact('Artboard Options', () => {
+    moveArtboardBy(doc, now, rect.x - board.x, rect.y - board.y, { withArtwork });
+    updateArtboard(doc, now, { name, w: rect.w, h: rect.h, showCenter, showCross });
+  });
   return true;
 }
 

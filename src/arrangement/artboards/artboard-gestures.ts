@@ -13,7 +13,7 @@ import { snapMove, snapPoint } from '../../tools/base/snap';
 import type { SnapContext } from '../../tools/base/snap-points';
 import { artboardArtwork } from './artboard-artwork';
 import { companionsOf } from './artboard-companions';
-import { addArtboard, duplicateArtboard, updateArtboard } from './artboard-list';
+import { addArtboard, artboardStep, duplicateArtboard, updateArtboard } from './artboard-list';
 import { outlineRect } from './artboard-overlay';
 import { artboardSnapContext } from './artboard-snap';
 import { drawnRect, resizeRectByHandle } from './resize-rect';
@@ -70,7 +70,7 @@ export function resizeArtboard(
       const pointer = { ...event, x: event.x - press.x + dx, y: event.y - press.y + dy };
       const rect = resizeRectByHandle(board, handle, snapped(editor, pointer, snap), event);
       updateArtboard(doc, index, rect);
-      showSize(editor, event, rect);
+      showSize(editor, event, doc.artboards[index]);
     },
     end: () => step.commit(),
     cancel: () => step.cancel(),
@@ -110,10 +110,13 @@ function displacement(
   snap: SnapContext | null,
 ): Point {
   editor.alignmentGuides = null;
-  if (!snap) return Math.abs(dx) > Math.abs(dy) ? { x: dx, y: 0 } : { x: 0, y: dy };
+  if (!snap) {
+    const isAcross = Math.abs(dx) > Math.abs(dy);
+    return artboardStep(editor.doc, board, isAcross ? dx : 0, isAcross ? 0 : dy);
+  }
   const { lines, labels, ...moved } = snapMove(editor, board, dx, dy, snap);
   editor.alignmentGuides = { lines, labels };
-  return { x: moved.dx, y: moved.dy };
+  return artboardStep(editor.doc, board, moved.dx, moved.dy);
 }
 
 /** An artboard on its way with its artwork. Every step counts from where the drag found them. */

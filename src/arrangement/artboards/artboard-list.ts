@@ -1,10 +1,11 @@
 import { clamp } from '../../base/numbers';
 import { transformNodes } from '../../core/bounds/transform-nodes';
+import { copyName } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import { newId } from '../../core/document/ids';
 import type { Artboard } from '../../core/document/node';
 import { translateMatrix } from '../../core/geometry/matrix';
-import type { Rect } from '../../core/geometry/types';
+import type { Point, Rect } from '../../core/geometry/types';
 import { copyAbove } from '../../tools/base/copy-in-place';
 import { artboardArtwork, artworkByArtboard } from './artboard-artwork';
 import { companionsOf } from './artboard-companions';
@@ -48,7 +49,7 @@ export function addArtboard(
   const { artboards } = doc;
   const at = clamp(index, 0, artboards.length);
   const name = more.name ?? nextArtboardName(artboards);
-  const added = sized({ ...more, id: newId('a'), name, x, y, w, h });
+  const added = sized(doc, { ...more, id: newId('a'), name, x, y, w, h });
   doc.updateRoot({ artboards: artboards.toSpliced(at, 0, added) });
   return at;
 }
@@ -56,7 +57,7 @@ export function addArtboard(
 export function updateArtboard(doc: Document, index: number, patch: Partial<Omit<Artboard, 'id'>>): void {
   const { artboards } = doc;
   const old = artboards[index];
-  if (old) doc.updateRoot({ artboards: artboards.with(index, sized({ ...old, ...patch })) });
+  if (old) doc.updateRoot({ artboards: artboards.with(index, sized(doc, { ...old, ...patch })) });
 }
 
 export interface MoveArtboardOptions {
@@ -76,9 +77,15 @@ export function moveArtboardBy(
   if (!board) return;
   const moving = withArtwork ? (artwork ?? artboardArtwork(doc, index)) : [];
   const moveCompanions = withArtwork ? companionsOf(doc, index) : null;
-  updateArtboard(doc, index, { x: board.x + dx, y: board.y + dy });
-  moveArtwork(doc, moving, dx, dy);
-  moveCompanions?.(dx, dy);
+  const by = artboardStep(doc, board, dx, dy);
+  updateArtboard(doc, index, { x: board.x + by.x, y: board.y + by.y });
+  moveArtwork(doc, moving, by.x, by.y);
+  moveCompanions?.(by.x, by.y);
+}
+
+/** How far an artboard can go when it is to go so far: in pixel documents from pixel to pixel. */
+export function artboardStep(doc: Document, { x, y }: Point, dx: number, dy: number): Point {
+  return isInPixels(doc) ? { x: Math.round(x + dx) - x, y: Math.round(y + dy) - y } : { x: dx, y: dy };
 }
 
 /** Answers false where there is only one; the artwork on a deleted artboard stays. */
@@ -125,10 +132,11 @@ export function duplicateArtboard(
   if (!source) return { index: -1, artwork: [] };
   const originals = withArtwork ? (artwork ?? artboardArtwork(doc, index)) : [];
   const { id: _, ...fields } = source;
-  const place = { ...source, x: source.x + dx, y: source.y + dy };
-  const added = addArtboard(doc, place, { ...fields, name: `${source.name} copy` });
+  const by = artboardStep(doc, source, dx, dy);
+  const place = { ...source, x: source.x + by.x, y: source.y + by.y };
+  const added = addArtboard(doc, place, { ...fields, name: copyName(source.name, doc.artboards) });
   const copies = copyAbove(doc, doc.sortByPaintOrder(originals));
-  moveArtwork(doc, copies, dx, dy);
+  moveArtwork(doc, copies, by.x, by.y);
   return { index: added, artwork: copies };
 }
 
@@ -161,8 +169,16 @@ export function moveArtwork(doc: Document, ids: readonly string[], dx: number, d
   if (ids.length && (dx || dy)) transformNodes(doc, ids, translateMatrix(dx, dy));
 }
 
-const sized = (board: Artboard): Artboard => ({
-  ...board,
-  w: Math.max(MIN_SIDE, board.w),
-  h: Math.max(MIN_SIDE, board.h),
-});
+const isInPixels = (doc: Document) => doc.root.units === 'px';
+
+/** Pictures of an artboard that lies between pixels are blurred. */
+function sized(doc: Document, board: Artboard): Artboard {
+  const whole = isInPixels(doc) ? Math.round : (value: number) => value;
+  return {
+    ...board,
+    x: whole(board.x),
+    y: whole(board.y),
+    w: Math.max(MIN_SIDE, whole(board.w)),
+    h: Math.max(MIN_SIDE, whole(board.h)),
+  };
+}

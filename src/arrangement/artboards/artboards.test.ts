@@ -81,6 +81,22 @@ describe('the list', () => {
     ]);
   });
 
+  it('lies on whole pixels where these are the unit, and takes its artwork there', () => {
+    const x = (id: string) => new Editor(doc, new Preferences(null)).nodeBounds(id)!.x;
+    doc.transact('Pixels', () => {
+      doc.updateRoot({ units: 'px' });
+      moveArtboardBy(doc, 0, 5.4, 0, { withArtwork: true });
+      updateArtboard(doc, 1, { w: 99.6 });
+    });
+    expect([doc.artboards[0].x, x('left'), doc.artboards[1].w]).toEqual([5, 15, 100]);
+    doc.transact('Fit', () => {
+      const id = doc.insert(rectPath('odd', 10.3, 10, 20, 20), 'layer').id;
+      doc.update(id, { stroke: null });
+      fitArtboardToSelection(doc, 1, [id]);
+    });
+    expect(doc.artboards[1]).toMatchObject({ x: 10, y: 10, w: 21, h: 20 });
+  });
+
   it('puts copies to the right of all, with copies of the artwork right above it', () => {
     doc.transact('Cover', () => updateArtboard(doc, 0, { name: 'Cover', showCross: true }));
     const copies = doc.transact('Duplicate', () => duplicateArtboards(doc, [0, 1]));

@@ -1,4 +1,5 @@
 import { geometricBounds, idsBounds } from '../../core/bounds/node-bounds';
+import { roundedOut } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
 import { removeObjects } from '../../tools/operations/selected-objects';
@@ -21,7 +22,7 @@ export function fitArtboardToArtwork(doc: Document, index: number): boolean {
 export function fitArtboardToSelection(doc: Document, index: number, ids: readonly string[]): boolean {
   const bounds = idsBounds(doc, ids, true);
   if (!bounds?.w || !bounds.h) return false;
-  updateArtboard(doc, index, bounds);
+  updateArtboard(doc, index, doc.root.units === 'px' ? roundedOut(bounds) : bounds);
   return true;
 }
 

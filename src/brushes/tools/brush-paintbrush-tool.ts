@@ -120,6 +120,12 @@ export class BrushPaintbrushTool extends PaintbrushTool {
     if (__action) await this.openOptions();
   }
 
+  /** Artwork that follows a line has nothing to follow then. */
+  protected override tap(...at: Parameters<PaintbrushTool['tap']>): boolean {
+    const type = this.brush?.type;
+    return type !== 'art' && type !== 'pattern' && super.tap(...at);
+  }
+
   protected override finish(
     editor: Editor,
     points: readonly PointerSample[],

@@ -67,6 +67,12 @@ export function pointsBounds(points: readonly Point[]): Rect {
   return { x: x0, y: y0, w: x1 - x0, h: y1 - y0 };
 }
 
+/** The smallest box of whole points around a box; what is whole but for rounding errors stays. */
+export function roundedOut({ x, y, w, h }: Rect): Rect {
+  const [left, top] = [Math.floor(x + 1e-4), Math.floor(y + 1e-4)];
+  return { x: left, y: top, w: Math.ceil(x + w - 1e-4) - left, h: Math.ceil(y + h - 1e-4) - top };
+}
+
 /** The same direction in (−180, 180]; what is whole but for rounding errors becomes whole. */
 export function normalizeAngle(degrees: number): number {
   const turn = ((degrees % 360) + 360) % 360;

@@ -111,6 +111,11 @@ export function freeName(name: string, others: Iterable<{ name: string }>): stri
   return `${stem} ${number}`;
 }
 
+/** What a copy is called: "Logo copy", and a copy of that "Logo copy 2". */
+export function copyName(name: string, others: Iterable<{ name: string }>): string {
+  return freeName(`${name.replace(/ copy( \d+)?$/, '')} copy`, others);
+}
+
 /** Whether two definitions can have been one, before one of them had to take a free name. */
 export function isNamesake(a: Definition, b: Definition): boolean {
   return a.id === b.id || stemOf(a.name) === stemOf(b.name);

@@ -96,6 +96,7 @@ export class Editor extends Emitter<EditorEvents> {
   private readonly measured = new Map<string, WeakMap<readonly Node[], unknown>>();
   private listed: ListedSelection | null = null;
   private artboards: readonly Artboard[];
+  private unit = '';
   private snapshot = { selection: this.selection, version: 0, ids: [] as readonly string[] };
 
   constructor(doc: Document, prefs: Preferences, file: FileBinding | null = null) {
@@ -105,6 +106,7 @@ export class Editor extends Emitter<EditorEvents> {
     this.file = file;
     this.activeLayerId = doc.root.children.at(-1);
     this.artboards = doc.artboards;
+    this.followUnit();
     this.bindDocumentSelection();
     this.on('selection', () => void this.selectionChanges++);
     followEdits(doc);
@@ -480,10 +482,19 @@ export class Editor extends Emitter<EditorEvents> {
     }
     if (!this.activeLayerId || !this.doc.has(this.activeLayerId)) this.activeLayerId = this.topLayer()?.id;
     if (this.artboards !== this.doc.artboards) this.followActiveArtboard();
+    if (change.commit) this.followUnit();
     this.emit('doc-change', change);
   }
 
   /** The active artboard stays active wherever it goes; in the place of a deleted one the next becomes active. */
+  /** Who measures in pixels draws on them. */
+  private followUnit(): void {
+    const { units } = this.doc.root;
+    if (units === this.unit) return;
+    if (units === 'px' || this.unit === 'px') this.setViewOption('snapToPixel', units === 'px');
+    this.unit = units;
+  }
+
   private followActiveArtboard(): void {
     const active = this.artboards[this.activeArtboard]?.id;
     this.artboards = this.doc.artboards;

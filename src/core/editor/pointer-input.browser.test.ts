@@ -220,6 +220,25 @@ test.each([
   expect(log).toEqual(['cursor grabbing', 'cursor default']);
 });
 
+test('after a pen, a single touch is the hand that holds it; its other end erases', () => {
+  const pen = { pointerType: 'pen', pointerId: 5 };
+  Object.assign(input.app, { getTool: (id: string) => loggingTool(`${id} `) });
+  for (const type of ['pointerdown', 'pointerup']) send(type, 30, 40, { ...pen, button: 5 });
+  send('pointerdown', 30, 40, pen);
+  send('pointerup', 30, 40, pen);
+  const tap = (): void => {
+    send('pointerdown', 50, 40, finger(2));
+    wait(100);
+    send('pointerup', 50, 40, finger(2));
+  };
+  tap();
+  const presses = () => log.filter(entry => /Down/.test(entry));
+  expect(presses()).toEqual(['eraser PointerDown 10,10', 'PointerDown 10,10']);
+  wait(1500);
+  tap();
+  expect(presses()).toHaveLength(3);
+});
+
 test('the hand beside a pen neither leads on nor ends what that pans', () => {
   const pen = { pointerType: 'pen', pointerId: 5 };
   send('pointerdown', 100, 100, { ...pen, button: 1 });

@@ -2,6 +2,7 @@ import { clamp } from '../../base/numbers';
 import { IS_MAC } from '../../base/platform';
 import type { Point } from '../geometry/types';
 import type { Editor } from './editor';
+import { followPinch } from './follow-pinch';
 import { type PointerSample, sampleOf, type ToolEvent } from './tool-event';
 import type { CanvasOwner, ToolInHand } from './tool-in-hand';
 
@@ -15,6 +16,9 @@ const DOUBLE_CLICK_TIME = 400;
 const DOUBLE_CLICK_DISTANCE = 6;
 /** The platform's own menu event that follows a long press within this time is ignored. */
 const MENU_SUPPRESSION = 1500;
+/** So long after a pen was near, a single touch is the hand that holds it. */
+const PALM_TIME = 1500;
+const ERASER_BUTTON = 5;
 const WHEEL_LINE = 16;
 const MODIFIERS = new Set(['Shift', 'Alt', 'Control', 'Meta']);
 
@@ -58,6 +62,9 @@ export class PointerInput {
   active: Press | null = null;
   /** What is to be done after the press. */
   private waiting: (() => void) | null = null;
+  private lastPen = Number.NEGATIVE_INFINITY;
+  /** The pen is held the other way round. */
+  private erases = false;
   pan: (Point & { panX: number; panY: number }) | null = null;
   /** Space is held; the application's key handling tells. */
   spaceDown = false;
@@ -86,7 +93,13 @@ export class PointerInput {
     host.addEventListener('pointerleave', () => this.leave());
     host.addEventListener('wheel', event => this.wheel(event), { passive: false });
     host.addEventListener('contextmenu', event => this.contextMenu(event));
-    host.addEventListener('gesturestart', event => event.preventDefault());
+    followPinch(host, (factor, { clientX, clientY }) => {
+      const { editor } = app;
+      if (!editor || this.pointers.size) return;
+      const at = this.toCanvas(clientX, clientY);
+      editor.view.zoomAt(editor.view.zoom * factor, at.x, at.y);
+      editor.viewChanged();
+    });
     // Else a quick stroke is a fling to the browser, and the next tap, wherever it is, only stops that.
     host.addEventListener('touchmove', event => event.preventDefault(), { passive: false });
     for (const type of ['keydown', 'keyup'] as const)
@@ -154,6 +167,7 @@ export class PointerInput {
     if (this.pointers.delete(event.pointerId)) this.endPan();
     if (this.active?.id === event.pointerId) this.cancelTool();
     if (this.pointers.size < 2) this.gesture = null;
+    this.layEraserDown();
     this.goOn();
   }
 
@@ -214,6 +228,7 @@ export class PointerInput {
     event.preventDefault();
     if (!this.app.editor || this.gesture || this.active || this.pan) return;
     if (event.timeStamp - this.lastTouchMenu < MENU_SUPPRESSION) return;
+    if ((event as Partial<PointerEvent>).pointerType === 'touch' && this.followsPen(event)) return;
     if (this.menuKeyDown) this.openMenuBesideSelection(event);
     else this.openMenu(event);
   }
@@ -242,8 +257,31 @@ export class PointerInput {
       event.preventDefault();
       this.startPan(event);
     } else if (event.button === 2) return;
-    else if (touch) this.holdBack(event);
-    else this.deliver(event);
+    else if (touch) {
+      if (!this.followsPen(event)) this.holdBack(event);
+    } else {
+      this.takeEraser(event);
+      this.deliver(event);
+    }
+  }
+
+  /** Who has just drawn with a pen rests the hand on the screen; two fingers still move the view. */
+  private followsPen({ timeStamp }: Event): boolean {
+    return timeStamp - this.lastPen < PALM_TIME;
+  }
+
+  /** The other end of a pen erases, whatever tool is in hand. */
+  private takeEraser({ pointerType, button }: PointerEvent): void {
+    const eraser = pointerType === 'pen' && button === ERASER_BUTTON && this.app.getTool?.('eraser');
+    if (!eraser) return;
+    this.setTempTool(eraser);
+    this.erases = true;
+  }
+
+  private layEraserDown(): void {
+    if (!this.erases) return;
+    this.erases = false;
+    this.setTempTool(null);
   }
 
   /** Hands a press to the current tool. */
@@ -325,6 +363,7 @@ export class PointerInput {
 
   private move(event: PointerEvent): void {
     const { editor } = this.app;
+    if (event.pointerType === 'pen') this.lastPen = event.timeStamp;
     if (!editor) return;
     const down = this.pointers.get(event.pointerId);
     if (down) {
@@ -405,6 +444,8 @@ export class PointerInput {
     if (this.pointers.delete(event.pointerId)) this.endPan();
     if (this.pointers.size < 2) this.gesture = null;
     if (this.active?.id === event.pointerId) this.finishPress(event, this.active);
+    if (event.pointerType === 'pen') this.lastPen = event.timeStamp;
+    this.layEraserDown();
     this.goOn();
   }
 

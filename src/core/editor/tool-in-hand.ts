@@ -41,6 +41,7 @@ export interface CanvasOwner extends ToolOwner {
   readonly editor: Editor | null;
   readonly tool: ToolInHand | null;
   readonly prefs: Preferences;
+  getTool?(id: string): ToolInHand | null;
   readonly views: ReadonlyMap<Editor, { readonly host: HTMLElement }>;
   readonly rulers?: { setPointer(event: ToolEvent | null): void };
   setPointerStatus?(event: ToolEvent | null): void;

@@ -1,4 +1,4 @@
-import { clamp } from '../../base/numbers';
+import { gaussianBlur } from '../../filters/pixel/gaussian-blur';
 import { type LayerPool, type OffscreenLayer, offscreenLayerPool } from './offscreen-layers';
 
 /** A layer of the same size with the same content. */
@@ -79,29 +79,55 @@ export function blurLayer(layer: OffscreenLayer, sigma: number, pool: LayerPool)
   const { width, height } = layer.canvas;
   const result = pool.acquire(width, height);
   const { context } = result;
-  const filters = hasFilters(context);
-  if (filters && sigma <= WIDE_SIGMA) {
-    context.filter = `blur(${sigma}px)`;
-    context.drawImage(layer.canvas, 0, 0);
-    context.filter = 'none';
+  if (sigma <= WIDE_SIGMA) {
+    drawBlurred(context, layer.canvas, sigma);
     return result;
   }
-  // Without filters, shrinking and enlarging with smoothing comes close by itself.
-  const factor = filters ? shrinkFactor(sigma) : clamp(sigma / 1.5, 1, 32);
+  const factor = shrinkFactor(sigma);
   const w = Math.max(1, Math.round(width / factor));
   const h = Math.max(1, Math.round(height / factor));
   const small = pool.acquire(w, h);
   const smooth = pool.acquire(w, h);
   for (const each of [small, smooth, result]) each.context.imageSmoothingQuality = 'high';
   small.context.drawImage(layer.canvas, 0, 0, w, h);
-  if (filters) {
-    smooth.context.filter = `blur(${WIDE_SIGMA}px)`;
-    smooth.context.drawImage(small.canvas, 0, 0);
-  } else smooth.context.drawImage(small.canvas, 0, 0, w, h, -0.5, -0.5, w + 1, h + 1);
+  drawBlurred(smooth.context, small.canvas, WIDE_SIGMA);
   context.drawImage(smooth.canvas, 0, 0, w, h, 0, 0, width, height);
   pool.release(small);
   pool.release(smooth);
   return result;
+}
+
+/** Fills an empty surface with a blurred picture of its size. */
+function drawBlurred(context: CanvasRenderingContext2D, image: HTMLCanvasElement, sigma: number): void {
+  if ('filter' in context) {
+    context.filter = `blur(${sigma}px)`;
+    context.drawImage(image, 0, 0);
+    context.filter = 'none';
+    return;
+  }
+  // Safari has no filters.
+  const { width, height } = image;
+  const picture = image.getContext('2d')!.getImageData(0, 0, width, height);
+  blurPixels(picture.data, width, height, sigma);
+  (context as CanvasRenderingContext2D).putImageData(picture, 0, 0);
+}
+
+/** Colours count as much as they can be seen, or what lies around an object would darken its edges. */
+function blurPixels(data: Uint8ClampedArray, width: number, height: number, sigma: number): void {
+  const count = width * height;
+  const plane = (valueAt: (i: number) => number) =>
+    gaussianBlur(
+      Float32Array.from({ length: count }, (_, i) => valueAt(4 * i)),
+      width,
+      height,
+      sigma,
+    );
+  const alpha = plane(i => data[i + 3]!);
+  const colors = [0, 1, 2].map(c => plane(i => data[i + c]! * data[i + 3]!));
+  for (let i = 0; i < count; i++) {
+    for (const [c, color] of colors.entries()) data[4 * i + c] = alpha[i]! && color[i]! / alpha[i]!;
+    data[4 * i + 3] = alpha[i]!;
+  }
 }
 
 /** A copy whose edges fade inwards over `radius` pixels. */
@@ -160,16 +186,4 @@ function drawLightFromEdges(
 /** How much smaller a picture may be whose content is blurred this widely. */
 function shrinkFactor(sigma: number): number {
   return Math.max(1, sigma / WIDE_SIGMA);
-}
-
-let filters: boolean | null = null;
-
-/** Whether the drawing surface applies filters; found out once. */
-function hasFilters(context: CanvasRenderingContext2D): boolean {
-  if (filters === null) {
-    context.filter = 'blur(2px)';
-    filters = context.filter === 'blur(2px)';
-    context.filter = 'none';
-  }
-  return filters;
 }

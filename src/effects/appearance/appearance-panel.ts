@@ -9,6 +9,7 @@ import { NodeThumbnails } from '../../shell/panels/node-thumbnails';
 import { openPaintPopover } from '../../shell/panels/paint-popover';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
+import { isEditable } from '../../shell/ui/is-editable';
 import { iconButton } from '../../shell/ui/small-controls';
 import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
 import { applyStyleToSelection } from '../../tools/operations/apply-paint';
@@ -272,8 +273,10 @@ export class AppearancePanel extends Panel {
 
   /** Selects a line; new effects and the paint controls then work on its fill or stroke. */
   private pick(row: AppearanceRow): void {
+    const { activeElement } = document;
+    const isTyping = this.list.contains(activeElement) && isEditable(activeElement as HTMLElement);
     this.select(row.id);
-    this.focusRow(row.id);
+    if (!isTyping) this.focusRow(row.id);
   }
 
   /** Does what a line is for; from its button, also what the button names. */

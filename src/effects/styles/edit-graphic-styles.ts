@@ -1,4 +1,4 @@
-import { type Needs, takeOver } from '../../core/document/definitions';
+import { copyName, type Needs, takeOver } from '../../core/document/definitions';
 import type { Editor } from '../../core/editor/editor';
 import { selectedObjects } from '../appearance/appearance-target';
 import { commonAnswer, commonLook } from '../appearance/common-look';
@@ -66,7 +66,7 @@ export function duplicateGraphicStyles(editor: Editor, ids: ReadonlySet<string>)
   changeStyles(editor, 'Duplicate Graphic Style', styles =>
     styles.flatMap(style => {
       if (!ids.has(style.id)) return style;
-      const copy = { ...style, id: newGraphicStyleId(), name: `${style.name} copy` };
+      const copy = { ...style, id: newGraphicStyleId(), name: copyName(style.name, styles) };
       copies.push(copy.id);
       return [style, copy];
     }),

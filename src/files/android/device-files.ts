@@ -4,6 +4,8 @@ import { openDatabase, requested, runTransaction } from '../store/indexed-store'
 import { isEntryName, numberedPath, resolveStoragePath } from '../store/storage-paths';
 
 const ROOT = '/local-device/Tessary';
+/** Copies and pictures that the program makes by itself; nobody has asked to keep them. */
+const KEPT_BY_PROGRAM = /^\/local-device\/Tessary\/(recovery|cache)\//;
 const MAX_FILE = 268_435_456;
 const MAX_ENTRIES = 50_000;
 const MAX_VALUE = 2_097_152;
@@ -19,6 +21,15 @@ interface Entry {
   created: number;
   /** Rises with every write, also within one millisecond. */
   modified: number;
+}
+
+/**
+ * What a file holds. Safari stores no `Blob`s in private windows, and loses those of others; they come from earlier
+ * versions of the program.
+ */
+interface Content {
+  bytes: ArrayBuffer;
+  type: string;
 }
 
 type Reference = string | { uid: string };
@@ -93,9 +104,11 @@ export function createDeviceFiles(database = 'tessary-offline'): DeviceFiles {
     async read(reference: Reference) {
       const { path, is_dir } = await find(reference);
       if (is_dir) throw new Error('Is a directory');
-      const data = await run('readonly', ['blobs'], tx => requested(tx.objectStore('blobs').get(path)));
+      const data = await run('readonly', ['blobs'], tx =>
+        requested<Content | Blob | undefined>(tx.objectStore('blobs').get(path)),
+      );
       if (!data) throw notFound();
-      return data;
+      return data instanceof Blob ? data : new Blob([data.bytes], { type: data.type });
     },
 
     async readdir(path = '') {
@@ -108,7 +121,8 @@ export function createDeviceFiles(database = 'tessary-offline'): DeviceFiles {
       const blob = data instanceof Blob ? data : new Blob([data]);
       if (blob.size > MAX_FILE) throw new Error('File exceeds 256 MiB');
       const wanted = resolve(path);
-      askToKeep();
+      if (!KEPT_BY_PROGRAM.test(wanted)) askToKeep();
+      const content: Content = { bytes: await blob.arrayBuffer(), type: blob.type };
       const entry = await run('readwrite', ['files', 'blobs'], async tx => {
         const files = tx.objectStore('files');
         if ((await requested(files.count())) > MAX_ENTRIES) throw aborted();
@@ -122,7 +136,7 @@ export function createDeviceFiles(database = 'tessary-offline'): DeviceFiles {
         const written = newEntry(free, false, old);
         written.size = blob.size;
         files.put(written);
-        tx.objectStore('blobs').put(blob, free);
+        tx.objectStore('blobs').put(content, free);
         return written;
       });
       return item(entry);

@@ -1,5 +1,6 @@
 import { loadOnce } from '../../base/load-once';
 import type { App } from '../../shell/app/app';
+import { shortcutDisplay } from '../../shell/commands/shortcuts';
 import { isEditable } from '../../shell/ui/is-editable';
 import { topDialog } from '../../shell/ui/top-dialog';
 import { clipboardStore } from '../../tools/operations/clipboard-hooks';
@@ -17,9 +18,11 @@ export function installClipboard(app: App): void {
   app.clipboardToSystem = () => shareCopy(app);
   app.commands.wrap('edit.paste', ({ run }) => ({
     run: async (_, argument) => {
-      const isOwn = (argument as { isOwn?: boolean } | undefined)?.isOwn || isNewestHere();
-      const system = isOwn ? null : await readSystem().catch(() => null);
-      if (!system || !(await paste(app, system))) return run(app, argument);
+      if ((argument as { isOwn?: boolean } | undefined)?.isOwn || isNewestHere()) return run(app, argument);
+      const system = await readSystem().catch(() => null);
+      // Something else may have been copied since, and only the keys tell what.
+      if (!system) app.notify(`The browser hides the clipboard from menus. Press ${pasteKey(app)} to paste.`);
+      else if (!(await paste(app, system))) return run(app, argument);
     },
   }));
 
@@ -65,6 +68,8 @@ function ignoreMiddleButton(app: App): void {
     options,
   );
 }
+
+const pasteKey = ({ commands }: App) => commands.shortcutLabel('edit.paste') || shortcutDisplay('Mod+V');
 
 const foreign = loadOnce(() => import('./paste-foreign'));
 

@@ -153,10 +153,11 @@ export class GradientTool extends GestureTool {
     const { doc } = editor;
     const hit = hitTestDocument(doc, event.x, event.y, hitTolerance(editor, 3));
     const target = hit && editor.selectionTarget(hit.id);
+    // Parts of a group can be picked by themselves.
     const isSelected =
       !target ||
-      editor.selection.has(target.id) ||
-      doc.ancestors(target.id).some(({ id }) => editor.selection.has(id));
+      editor.selection.has(hit.id) ||
+      doc.ancestors(hit.id).some(({ id }) => editor.selection.has(id));
     if (!isSelected) editor.select([target.id]);
     const targets = paintTargets(editor);
     if (!targets.length) return null;

@@ -1,3 +1,4 @@
+import { copyName } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
@@ -214,7 +215,7 @@ export function duplicateSwatches(doc: Document, ids: Iterable<string>): string[
     if (!listed.has(swatch.id)) return swatch;
     const id = newSwatchId();
     copies.push(id);
-    const name = `${swatch.name} copy`;
+    const name = copyName(swatch.name, swatchesOf(doc));
     return [swatch, { ...swatch, id, name: swatch.spot ? freeInkName(doc, name) : name }];
   });
   doc.updateRoot({ swatches });

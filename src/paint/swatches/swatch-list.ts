@@ -185,10 +185,11 @@ export function swatchList(events: SwatchListEvents): SwatchList {
         'data-id': id,
         'data-tip': !list && !isGroup && `${name}${mark}`,
         onclick: event => {
-          if (!dragged) choose(id, event);
+          // The first click may have put another element in place of this one, which no double click can reach then.
+          if (event.detail === 2 && id !== NONE_ID) events.onEdit();
+          else if (!dragged) choose(id, event);
           dragged = false;
         },
-        ondblclick: () => id !== NONE_ID && events.onEdit(),
         onpointerdown: event => press(event, id),
       },
       isGroup ? icon('folder', 14) : paintSwatch(swatch?.paint),

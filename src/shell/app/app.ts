@@ -31,7 +31,7 @@ import { closePopover } from '../ui/popover';
 import { renderAccount } from './account';
 import { type AppChrome, buildChrome } from './chrome';
 import type { CloudSdk, CloudUser } from './cloud-sdk';
-import { isCompactWindow } from './compact-window';
+import { hidesPanels } from './compact-window';
 import { describeSelection } from './describe-selection';
 import { appDialogs } from './dialogs';
 import { renderIsolationBar, renderTabs } from './document-tabs';
@@ -189,7 +189,7 @@ export class App extends Emitter<AppEvents> {
     this.onSignIn = options.onSignIn ?? null;
     this.onSignOut = options.onSignOut ?? null;
     this.commands = new CommandRegistry(this);
-    this.dockOpen = this.prefs.get('dockOpen') && !isCompactWindow();
+    this.dockOpen = this.prefs.get('dockOpen') && !hidesPanels();
     this.dialogs = appDialogs(this);
     registerCoreCommands(this);
   }
@@ -270,7 +270,7 @@ export class App extends Emitter<AppEvents> {
     // Whoever asks for panels that a key has hidden wants to see them.
     const open = this.showHidden() || wanted;
     this.dockOpen = open;
-    if (!isCompactWindow()) this.prefs.set('dockOpen', open);
+    if (!hidesPanels()) this.prefs.set('dockOpen', open);
     this.root.classList.toggle('dock-closed', !open);
     this.statusbar.refresh();
     if (open) {

@@ -100,8 +100,9 @@ function buildTopBar(app: App): HTMLElement {
     icon('ellipsis-vertical', 16),
     'Menu',
   );
-  // On phones only, where there are no keys for it.
-  const undo = iconButton('undo', 'Undo', () => app.commands.run('edit.undo'), { className: 'compact-undo' });
+  const keyless = { className: 'keyless' };
+  const undo = iconButton('undo', 'Undo', () => app.commands.run('edit.undo'), keyless);
+  const redo = iconButton('redo', 'Redo', () => app.commands.run('edit.redo'), keyless);
   return buildElement(
     'header.topbar',
     { 'data-tip-below': true },
@@ -109,7 +110,7 @@ function buildTopBar(app: App): HTMLElement {
     app.menubar,
     menuButton,
     app.titleEl,
-    buildElement('div.topbar-right', undo, app.themeBtn, app.accountEl),
+    buildElement('div.topbar-right', undo, redo, app.themeBtn, app.accountEl),
   );
 }
 

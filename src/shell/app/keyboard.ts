@@ -219,6 +219,8 @@ function chooseTool(app: App, event: KeyboardEvent): boolean {
 
 function onKeyUp(app: App, event: KeyboardEvent): void {
   const { input, tool } = app;
+  // Else the browser opens its own menu bar, which takes the next key.
+  if (event.key === 'Alt' && isCanvasOrNowhere(event.target)) event.preventDefault();
   if (event.code === 'Space' && input.spaceDown) {
     input.spaceDown = false;
     input.setTempTool(null);

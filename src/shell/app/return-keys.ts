@@ -58,9 +58,7 @@ export function returnKeysToCanvas(app: App): void {
       return;
     }
     if (!(target instanceof HTMLElement) || topDialog()) return;
-    const isLeft = target.matches('select')
-      ? !target.matches(':open')
-      : key === ' ' && target.closest(KEEPS_KEYS);
+    const isLeft = target.matches('select') ? !isOpen(target) : key === ' ' && target.closest(KEEPS_KEYS);
     if (lastInput.byPointer && isLeft) {
       focusCanvas();
       redirect(event, app.canvasHost);
@@ -101,6 +99,11 @@ export function returnKeysToCanvas(app: App): void {
     options,
   );
   document.addEventListener('close', () => leftByPointer && settle(), options);
+}
+
+/** Whether a list shows its choices. A browser that can't tell keeps the keys there. */
+function isOpen(list: HTMLElement): boolean {
+  return CSS.supports('selector(:open)') ? list.matches(':open') : true;
 }
 
 /** Has a key pressed somewhere else; what had the focus until now doesn't answer it, nor does the browser. */

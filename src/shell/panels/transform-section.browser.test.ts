@@ -65,6 +65,14 @@ describe('a rectangle', () => {
     expect(editor.selectionFrame()!.w).toBeCloseTo(200, 6);
     expect(editor.selectionFrame()!.h).toBeCloseTo(50, 6);
   });
+
+  test('lies with its upright box where X and Y say, however it is turned', async () => {
+    await enter('Rotate', '30');
+    await enter('X', '0');
+    await enter('Y', '0');
+    const { x, y } = editor.selectionBounds()!;
+    expect([x, y]).toEqual([expect.closeTo(0, 6), expect.closeTo(0, 6)]);
+  });
 });
 
 test('a line without width keeps it', async () => {

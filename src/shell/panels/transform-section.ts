@@ -3,7 +3,7 @@ import type { Editor } from '../../core/editor/editor';
 import { isIdentityTransform } from '../../core/editor/measures';
 import { rulerOrigin } from '../../core/editor/ruler-origin';
 import { rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
-import type { Frame, Matrix, Point } from '../../core/geometry/types';
+import type { Frame, Matrix, Point, Rect } from '../../core/geometry/types';
 import { measuredFrame, measuresPoints } from '../../tools/base/selected-points';
 import { changeInStep } from '../../tools/operations/held-step';
 import { applySelectionTransform } from '../../tools/operations/transform-selection';
@@ -106,16 +106,18 @@ export function transformSection(
   return { el, refresh };
 }
 
-/** The reference point in the frame's own coordinates. */
-function heldPoint(frame: Frame): Point {
+/** The reference point of a box, in its own coordinates. */
+function heldPoint(frame: Rect): Point {
   const { x, y } = REFERENCE_POINTS[transformSectionState.ref]!;
   return { x: frame.x + frame.w * x, y: frame.y + frame.h * y };
 }
 
-/** The reference point as the fields show it: from the rulers' origin. */
+/**
+ * The reference point as the fields show it: from the rulers' origin. A turned part lies on the page with its upright box,
+ * whose corners can be measured there.
+ */
 function measure(editor: Editor, frame: Frame): Point {
-  const held = heldPoint(frame);
-  const point = fromFramePoint(frame, held.x, held.y);
+  const point = heldPoint((frame.angle && editor.selectionBounds()) || frame);
   const origin = rulerOrigin(editor);
   return { x: point.x - origin.x, y: point.y - origin.y };
 }

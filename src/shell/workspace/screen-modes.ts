@@ -1,4 +1,5 @@
 import type { App } from '../app/app';
+import { buildElement } from '../ui/build-element';
 
 export type ScreenMode = 'normal' | 'menu' | 'full';
 
@@ -30,8 +31,11 @@ export function nextScreenMode({ screenMode = 'normal' }: App): ScreenMode {
   return SCREEN_MODES[(SCREEN_MODES.indexOf(screenMode) + 1) % SCREEN_MODES.length]!;
 }
 
-/** Lets Escape leave the full screen, and follows the browser when it leaves it by other ways. */
+/** Lets Escape and a button leave the full screen, and follows the browser when it leaves it by other ways. */
 export function followFullScreen(app: App): void {
+  const exit = { type: 'button', onclick: () => setScreenMode(app, 'normal') };
+  const button = buildElement('button.btn.keyless.exit-full-screen', exit, 'Exit Full Screen');
+  app.on('started', () => app.canvasWrap.after(button));
   document.addEventListener(
     'keydown',
     event => {

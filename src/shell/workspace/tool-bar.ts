@@ -10,6 +10,7 @@ import { setTabStop, stepFocus } from '../ui/tab-stop';
 import type { Toolbar } from './chrome-types';
 import { type IconMenu, iconMenu } from './icon-menu';
 import { paintWidget } from './paint-widget';
+import { shiftSwitch } from './shift-switch';
 import { followToolBarSize } from './tool-columns';
 import { shortToolName, TOOLBAR_LAYOUT } from './tool-layout';
 import './tool-bar.css';
@@ -54,7 +55,11 @@ export function createToolbar(app: App): Toolbar {
     { 'aria-label': 'Tools' },
     buildElement('div.toolbar-head', columnToggle),
     area,
-    buildElement('div.toolbar-bottom', paint.el, buildElement('div.toolbar-misc', allTools, screenMode)),
+    buildElement(
+      'div.toolbar-bottom',
+      paint.el,
+      buildElement('div.toolbar-misc', shiftSwitch(app), allTools, screenMode),
+    ),
   );
 
   const toolOf = (id: string): ToolClass => app.toolClasses.get(id)!;

@@ -1,3 +1,4 @@
+import { createPath } from '../../core/document/create-node';
 import type { StyleFields } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { PointerSample } from '../../core/editor/tool-event';
@@ -5,6 +6,7 @@ import { newArtStyle } from '../base/new-art-style';
 import { PencilTool } from './pencil-tool';
 
 const LEAST_WIDTH = 0.25;
+const DOT_LENGTH = 0.01;
 
 /** A pencil whose lines are strokes with round ends, never filled. */
 export class PaintbrushTool extends PencilTool {
@@ -21,6 +23,15 @@ export class PaintbrushTool extends PencilTool {
     const strokeWidth = Math.max(LEAST_WIDTH, (editor.style.strokeWidth ?? 1) + step);
     editor.setStyle({ strokeWidth });
     this.app.notify(`Brush size ${strokeWidth} pt`, { polite: true });
+    return true;
+  }
+
+  /** As a brush does on paper. Other programs draw no dot for a line without any length. */
+  protected override tap(editor: Editor, at: PointerSample): boolean {
+    const points = [at, { ...at, x: at.x + DOT_LENGTH }];
+    const anchors = points.map(({ x, y }) => ({ x, y, ix: x, iy: y, ox: x, oy: y }));
+    const id = editor.insertDrawn(createPath(anchors, false, this.pathStyle(editor, points)));
+    if (this.keepSelected) editor.select([id]);
     return true;
   }
 

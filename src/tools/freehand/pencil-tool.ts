@@ -97,7 +97,11 @@ export class PencilTool extends Tool {
   override onPointerUp(event: ToolEvent): void {
     const { editor, points, continueFrom, tx } = this;
     try {
-      if (!editor || !tx || !points || points.length < 2) return;
+      if (!editor || !tx || !points) return;
+      if (points.length < 2) {
+        if (this.tap(editor, points[0])) tx.commit();
+        return;
+      }
       const path = continueFrom && editor.doc.get(continueFrom.id);
       const found = path?.type === 'path' ? { path, end: continueFrom!.end } : null;
       this.finish(editor, points, event, found && leadsOn(points, found) ? found : null);
@@ -145,6 +149,11 @@ export class PencilTool extends Tool {
     const { fields } = this.settings();
     const values = await this.app.dialogs.form({ title: `${this.title} Tool Options`, fields });
     for (const [key, value] of Object.entries(values ?? {})) this.settings().set(key, value);
+  }
+
+  /** A press without a line; answers whether it leaves something. */
+  protected tap(_editor: Editor, _at: PointerSample): boolean {
+    return false;
   }
 
   /** Makes a path of what was drawn, or leads on the one at whose end that began. */

@@ -6,6 +6,7 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { rotateMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Frame, Point } from '../../core/geometry/types';
 import { boundingBoxHandles, type HandleName } from '../../core/render/bounding-box';
+import { transformSectionState } from '../../shell/panels/transform-section';
 import { ANCHOR_REACH, anchorHandleAt } from '../base/anchor-handles';
 import {
   alongDirections,
@@ -104,7 +105,8 @@ export function scaleObjects(
     move(event) {
       // The handle keeps the distance at which it was taken, so that nothing jumps.
       const pointer = { x: event.x - press.x + dx, y: event.y - press.y + dy };
-      const options = { fromCenter: event.alt, proportional: event.shift };
+      const proportional = event.shift || (transformSectionState.link && handle.length === 2);
+      const options = { fromCenter: event.alt, proportional };
       const { matrix, w, h } = scaleFrameSnapped(editor, frame, handle, pointer, options, snap);
       session.apply(matrix);
       const text = `W: ${formatDocLength(editor, w)}\nH: ${formatDocLength(editor, h)}`;

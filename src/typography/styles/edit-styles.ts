@@ -1,3 +1,4 @@
+import { copyName } from '../../core/document/definitions';
 import { newId } from '../../core/document/ids';
 import type { Mixed } from '../../core/document/paint-types';
 import type { StyleAttrs, TextStyle } from '../../core/document/text-types';
@@ -89,7 +90,7 @@ export function duplicateStyle(app: App, kind: StyleKind, id: string): string | 
   const copy: TextStyle = {
     ...style,
     id: newId(kind === 'char' ? 'cs' : 'ps'),
-    name: uniqueStyleName(lists[kind], `${style.name} copy`),
+    name: copyName(style.name, lists[kind]),
     attrs: { ...attrs },
   };
   const list = lists[kind].flatMap(each => (each === style ? [each, copy] : each));

@@ -1,3 +1,4 @@
+import { counted } from '../../../base/counted';
 import type { App } from '../../../shell/app/app';
 import { buildElement } from '../../../shell/ui/build-element';
 import { selectField } from '../../../shell/ui/small-controls';
@@ -45,10 +46,10 @@ export async function openFindReplace(app: App): Promise<void> {
     status.textContent = { found: matchElsewhere(app), none: 'No matches found.', empty: nothing }[result];
   };
   const replaceEvery = (): void => {
-    const count = replaceAll(app);
-    status.textContent = count
-      ? `Replaced ${count} ${count === 1 ? 'match' : 'matches'}.`
-      : 'No matches found.';
+    const { count, overfull } = replaceAll(app);
+    const replaced = count ? `Replaced ${counted(count, 'match', 'matches')}.` : 'No matches found.';
+    const cut = `${counted(overfull, 'text')} no longer ${overfull === 1 ? 'fits its frame' : 'fit their frames'}.`;
+    status.textContent = overfull ? `${replaced} ${cut}` : replaced;
   };
   const button = (label: string, act: () => unknown) =>
     buildElement(

@@ -1,10 +1,12 @@
 import type { DocumentView } from '../../../core/document/document-view';
+import type { TextNode } from '../../../core/document/node';
 import type { App } from '../../../shell/app/app';
 import { activeTypeSession } from '../../../type/attributes/type-targets';
 import { endEditing } from '../../../type/editing/end-editing';
 import type { TextRange } from '../../../type/editing/type-session';
 import { selectionRects } from '../../../type/engine/caret';
 import { cleanText } from '../../../type/engine/characters';
+import { layoutText } from '../../../type/engine/layout';
 import { wordContext } from '../spelling/word-context';
 import {
   type DocumentText,
@@ -139,18 +141,20 @@ export function replaceCurrent(app: App): boolean {
   return true;
 }
 
-/** Replaces every match as one step and answers their number. */
-export function replaceAll(app: App): number {
+/** Replaces every match as one step. Answers their number, and how many texts have no longer room for all their words. */
+export function replaceAll(app: App): { count: number; overfull: number } {
   const doc = app.editor?.doc;
-  if (!doc || !lastFind.query) return 0;
+  if (!doc || !lastFind.query) return { count: 0, overfull: 0 };
   endEditing(app, { select: false });
   const insert = replacement();
   const meant = new Set(searchableTexts(doc).map(({ id }) => id));
   let count = 0;
+  const fitted: string[] = [];
   doc.transact('Replace All', () =>
     rewriteTexts(doc, text => {
       const matches = meant.has(text.id) ? matchesIn(text) : [];
       count += matches.length;
+      if (matches.length && fits(text.node)) fitted.push(text.id);
       return replaceRanges(
         text.node,
         matches.map(match => replaceWord(text.node, match, insert)),
@@ -158,7 +162,13 @@ export function replaceAll(app: App): number {
     }),
   );
   lastFind.current = null;
-  return count;
+  const overfull = fitted.filter(id => !fits(findText(doc, id)?.node)).length;
+  return { count, overfull };
+}
+
+function fits(node: TextNode | undefined): boolean {
+  const layout = node && layoutText(node);
+  return !(layout?.story?.overflow ?? layout?.overflow);
 }
 
 const replacement = (): string => cleanText(expandCaretCodes(lastFind.replace));
