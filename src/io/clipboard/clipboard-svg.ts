@@ -1,6 +1,7 @@
 import { timeSlices } from '../../base/time-slices';
 import { idsBounds } from '../../core/bounds/node-bounds';
-import type { DocumentView } from '../../core/document/document-view';
+import type { DocumentView, NodeVisitor } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
 import { VirtualDocument } from '../../core/live/virtual-document';
 import { CLIPBOARD_MARKER, type ClipboardData } from '../../tools/operations/clipboard-hooks';
 import { svgDocumentInSlices } from '../svg/writer/svg-document';
@@ -18,9 +19,24 @@ export async function clipboardSvg(doc: DocumentView, data: ClipboardData): Prom
     const svg = await writeItems(doc, data);
     if (doc.nodesVersion === version) return svg;
   }
-  const copied = new VirtualDocument(doc, new Map(nodes.map(node => [node.id, node])));
-  copied.complete = true;
-  return writeItems(copied, data);
+  return writeItems(new CopiedArtwork(doc, data, nodes), data);
+}
+
+/** What was copied, wherever it stood: to its writer it is all that the document holds. */
+class CopiedArtwork extends VirtualDocument {
+  private readonly roots: readonly string[];
+
+  constructor(base: DocumentView, { items }: ClipboardData, nodes: readonly Node[]) {
+    super(base, new Map(nodes.map(node => [node.id, node])));
+    this.roots = items.map(({ root }) => root);
+    this.complete = true;
+  }
+
+  override walk(visitor: NodeVisitor, startId = 'root', depth = 0): void {
+    const node = startId === 'root' ? null : this.get(startId);
+    if (node === undefined || (node && visitor(node, depth) === false)) return;
+    for (const id of node ? (node.children ?? []) : this.roots) this.walk(visitor, id, depth + 1);
+  }
 }
 
 async function writeItems(full: DocumentView, data: ClipboardData): Promise<string | null> {

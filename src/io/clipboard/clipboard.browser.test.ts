@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { drawLine, openApp } from '../../../test/fixtures/open-app';
-import { createText } from '../../core/document/create-node';
+import { createGroup, createText } from '../../core/document/create-node';
 import type { Editor } from '../../core/editor/editor';
+import { registerLiveKind } from '../../core/live/live-kinds';
 import type { App } from '../../shell/app/app';
 import { clipboardStore } from '../../tools/operations/clipboard-hooks';
 import { textClipboardText } from '../../type/editing/text-clipboard';
@@ -64,6 +65,18 @@ test('other programs get a copy as SVG, and the program its own objects', async 
   await app.commands.run('edit.paste');
   expect(objects()).toEqual(['path', 'Hi', 'path', 'Hi']);
   expect(textClipboardText(svg)).toBe('Hi');
+});
+
+test('what is cut reaches other programs with all that it generates', async () => {
+  registerLiveKind('twice', { generate: (_, { children }) => ({ items: [children![0], children![0]] }) });
+  const id = drawLine(editor);
+  editor.doc.transact('Repeat', () => {
+    const group = editor.insertDrawn(createGroup([], { live: { kind: 'twice' } }));
+    editor.doc.move(id, group);
+    editor.select([group]);
+  });
+  await app.commands.run('edit.cut');
+  expect((await system['text/plain']?.text())?.match(/<path/g)).toHaveLength(2);
 });
 
 test('whatever was copied last is what is pasted', async () => {
