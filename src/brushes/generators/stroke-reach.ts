@@ -1,6 +1,6 @@
 import { subpathLength } from '../../core/geometry/curves';
 import type { Subpath } from '../../core/geometry/types';
-import type { BrushArt, BrushRange, BrushVariation, ResolvedBrush } from '../model/brush';
+import type { ArtBrush, BrushArt, BrushRange, BrushVariation, ResolvedBrush } from '../model/brush';
 import { asBrushArt } from '../model/brush-types';
 import { widthProfileMaxFactor } from '../model/width-profile';
 import { BRISTLE_SHAPE_PARAMS } from './bristle-stroke';
@@ -34,11 +34,7 @@ export function brushReach(
       const longest = isProportional
         ? Math.max(...subpaths.map(({ anchors, closed }) => subpathLength(anchors, closed)))
         : 0;
-      const across = brush.direction === 'up' || brush.direction === 'down' ? art.bounds.w : art.bounds.h;
-      const along = across === art.bounds.h ? art.bounds.w : art.bounds.h;
-      return (
-        across * (mostOf(brush.width) / 100) * (isProportional ? longest / Math.max(along, 1e-6) : 1) * factor
-      );
+      return artHeight(brush, art, longest) * (mostOf(brush.width) / 100) * factor;
     }
     case 'pattern': {
       const { side, outer, inner, start, end } = brush.tiles;
@@ -49,6 +45,33 @@ export function brushReach(
       return largest * Math.max(0.01, mostOf(brush.scale) / 100) * factor;
     }
   }
+}
+
+/** How wide a brush paints a line of some length where its width profile says 1 and nothing varies, in points. */
+export function brushWidth(brush: ResolvedBrush, attributes: StrokeAttributes, length: number): number {
+  const weight = strokeWeight(attributes);
+  switch (brush.type) {
+    case 'calligraphic':
+      return brush.size.value * weight;
+    case 'bristle':
+      return brush.size * (BRISTLE_SHAPE_PARAMS[brush.shape] ?? BRISTLE_SHAPE_PARAMS.roundPoint).fan * weight;
+    case 'art': {
+      const art = asBrushArt(brush.art);
+      return art ? artHeight(brush, art, length) * (brush.width.value / 100) * weight : weight;
+    }
+    case 'scatter':
+    case 'pattern': {
+      const art = asBrushArt(brush.type === 'pattern' ? brush.tiles.side : brush.art);
+      const scale = brush.type === 'pattern' ? brush.scale.value : brush.size.min;
+      return art ? art.bounds.h * (scale / 100) * weight : weight;
+    }
+  }
+}
+
+/** How far the artwork of a brush reaches across a line, before it is scaled. */
+function artHeight({ direction, scaling }: ArtBrush, { bounds: { w, h } }: BrushArt, length: number): number {
+  const [along, across] = direction === 'up' || direction === 'down' ? [h, w] : [w, h];
+  return across * (scaling === 'proportional' ? length / Math.max(along, 1e-6) : 1);
 }
 
 function diagonalOf(art: BrushArt | null): number {

@@ -34,9 +34,9 @@ export interface GrabbedPoint {
 export function dragWidthPoint(editor: Editor, tx: Transaction, grabbed: GrabbedPoint): Gesture {
   const { part, points, index, copies, from, follow } = grabbed;
   const { doc } = editor;
-  const { id, strokeWidth } = part.node;
-  const half = strokeWidth / 2;
+  const { id } = part.node;
   const line = widthLines(doc, part.node)[part.line];
+  const { half } = line;
   let dragged: number[] | null = null;
 
   const cancel = (): void => {
@@ -46,7 +46,7 @@ export function dragWidthPoint(editor: Editor, tx: Transaction, grabbed: Grabbed
   return {
     move(event) {
       if (!dragged && !copies && !isDragged(editor, from, event, DRAG_THRESHOLD)) return;
-      const point = part.kind === 'center' ? slide(grabbed, line, event) : widen(grabbed, line, half, event);
+      const point = part.kind === 'center' ? slide(grabbed, line, event) : widen(grabbed, line, event);
       // An end that is pulled inwards leaves a point behind, so that the indexes change.
       const stored = storeWidths(doc, id, withPoint(points, index, point, line.spine.closed));
       dragged = [stored.findIndex(each => isSame(each, point))].filter(found => found >= 0);
@@ -74,16 +74,11 @@ function slide({ points, index }: GrabbedPoint, line: WidthLine, event: ToolEven
 }
 
 /** The point with one side at the pointer. The other side changes by as much, unless Alt is held. */
-function widen(
-  { part, points, index }: GrabbedPoint,
-  line: WidthLine,
-  half: number,
-  event: ToolEvent,
-): WidthPoint {
+function widen({ part, points, index }: GrabbedPoint, line: WidthLine, event: ToolEvent): WidthPoint {
   const point = points[index];
   const offset = offsetFrom(line, point.t, event);
   const side = part.kind === 'side' ? part.side : offset >= 0 ? 'l' : 'r';
-  const width = Math.max(0, (side === 'l' ? offset : -offset) / half);
+  const width = Math.max(0, (side === 'l' ? offset : -offset) / line.half);
   if (event.alt) return { ...point, [side]: width };
   const other = side === 'l' ? 'r' : 'l';
   return { ...point, [side]: width, [other]: Math.max(0, point[other] + width - point[side]) };

@@ -40,7 +40,7 @@ export function drawWidthPoints(
   for (const [i, line] of lines.entries())
     points.forEach((point, index) => {
       const isHeld = held?.line === i && held.index === index;
-      drawPoint(context, onScreen(editor, pointPlaces(line, node, point)), {
+      drawPoint(context, onScreen(editor, pointPlaces(line, point)), {
         selected: selected.has(index),
         side: isHeld && held.kind === 'side' ? held.side : null,
         radius: isHeld && held.kind === 'center' ? 5 : 4,
@@ -50,7 +50,7 @@ export function drawWidthPoints(
     const offered = { t: hovered.t, ...widthProfileAt(node.widthProfile)(hovered.t) };
     context.strokeStyle = OFFERED;
     context.setLineDash([3, 3]);
-    drawPoint(context, onScreen(editor, pointPlaces(lines[hovered.line], node, offered)));
+    drawPoint(context, onScreen(editor, pointPlaces(lines[hovered.line], offered)));
   }
   context.restore();
 }

@@ -45,7 +45,7 @@ function pointPartAt(editor: Editor, event: ToolEvent, node: PathNode | Compound
   const lines = widthLines(editor.doc, node);
   for (let line = 0; line < lines.length; line++)
     for (let index = points.length - 1; index >= 0; index--) {
-      const places = pointPlaces(lines[line], node, points[index]);
+      const places = pointPlaces(lines[line], points[index]);
       if (isNear(places.l)) return { kind: 'side', node, line, index, side: 'l' };
       if (isNear(places.r)) return { kind: 'side', node, line, index, side: 'r' };
       if (isNear(places.center)) return { kind: 'center', node, line, index };

@@ -6,7 +6,7 @@ import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
 import { fieldControl } from '../../shell/ui/form-fields';
 import type { WidthPoint } from '../model/width-profile';
-import { storeWidths, withPoint } from './width-strokes';
+import { storeWidths, widthLines, withPoint } from './width-strokes';
 
 interface EditedPoint {
   node: PathNode | CompoundNode;
@@ -14,8 +14,8 @@ interface EditedPoint {
   index: number;
   /** The point isn't in the document yet. */
   inserted: boolean;
-  /** The outline that it was pressed on ends where it begins. */
-  closed: boolean;
+  /** The outline that it was pressed on. */
+  line: number;
 }
 
 interface WidthAnswer extends Pick<WidthPoint, 'l' | 'r'> {
@@ -27,9 +27,9 @@ interface WidthAnswer extends Pick<WidthPoint, 'l' | 'r'> {
 export async function widthPointDialog(
   app: App,
   { doc }: Editor,
-  { node, points, index, inserted, closed }: EditedPoint,
+  { node, line, points, index, inserted }: EditedPoint,
 ): Promise<'ok' | 'delete' | null> {
-  const half = node.strokeWidth / 2;
+  const { half, spine } = widthLines(doc, node)[line];
   const { l, r } = points[index];
   const unit = doc.root.units ?? 'pt';
   const length = (label: string, value: number) => {
@@ -53,7 +53,7 @@ export async function widthPointDialog(
   });
   const show = ({ adjoining: withOthers, ...widths }: WidthAnswer) => {
     const others = withOthers ? withNeighbours(points, index, widths) : points;
-    const edited = withPoint(others, index, { ...points[index], ...widths }, closed);
+    const edited = withPoint(others, index, { ...points[index], ...widths }, spine.closed);
     preview.show(() => storeWidths(doc, node.id, edited));
   };
   const apply = (): boolean => {

@@ -5,8 +5,11 @@ import type { Point } from '../../core/geometry/types';
 import { pathEffectState } from '../../core/live/path-effects';
 import { hasStroke, storedProfile } from '../apply-width-profile';
 import { strokeSubpathsOf } from '../brush-artwork';
+import { findBrush, resolveBrush } from '../document-brushes';
 import { arcLengthSpine, nearestOnSpine, type Spine, type SpineSampler } from '../generators/spine';
-import { strokeSpines } from '../generators/stroke-attributes';
+import { strokeAttributes, strokeSpines } from '../generators/stroke-attributes';
+import { brushWidth } from '../generators/stroke-reach';
+import type { Brush } from '../model/brush';
 import {
   normalizeWidthProfile,
   type WidthPoint,
@@ -20,6 +23,8 @@ export type WidthSide = 'l' | 'r';
 export interface WidthLine {
   spine: Spine;
   sampler: SpineSampler;
+  /** How far the stroke reaches to either side where its profile says 1, in points. */
+  half: number;
 }
 
 /** Where a width point lies on an outline, with the places on both edges of the stroke that are dragged. */
@@ -31,18 +36,23 @@ export function hasEditableWidths(node: Node | null | undefined): node is PathNo
   return isPathOrCompound(node) && hasStroke(node);
 }
 
-const known = new WeakMap<Node, { state: unknown; lines: WidthLine[] }>();
+const known = new WeakMap<Node, { state: unknown; brush: Brush | null; lines: WidthLine[] }>();
 
 /** The outlines that a node's stroke follows; each has all of the width profile. */
 export function widthLines(doc: Document, node: Node): readonly WidthLine[] {
   const state = pathEffectState();
+  const brush = findBrush(doc, node.brush?.id);
   let found = known.get(node);
-  if (found?.state !== state) {
+  if (found?.state !== state || found.brush !== brush) {
+    const resolved = resolveBrush(doc, node);
+    const widthOf = ({ length }: Spine) =>
+      resolved ? brushWidth(resolved, strokeAttributes(node), length) : node.strokeWidth!;
     const lines = strokeSpines(strokeSubpathsOf(doc, node).subpaths).map(({ spine }) => ({
       spine,
       sampler: arcLengthSpine(spine),
+      half: Math.max(widthOf(spine), 0.01) / 2,
     }));
-    known.set(node, (found = { state, lines }));
+    known.set(node, (found = { state, brush, lines }));
   }
   return found.lines;
 }
@@ -74,9 +84,8 @@ export function withPoint(
 
 const isSameWidth = (a: WidthPoint, b: WidthPoint) => a.l === b.l && a.r === b.r;
 
-export function pointPlaces({ sampler }: WidthLine, node: Node, { t, l, r }: WidthPoint): WidthPointPlaces {
+export function pointPlaces({ sampler, half }: WidthLine, { t, l, r }: WidthPoint): WidthPointPlaces {
   const { x, y, tx, ty } = sampler.at(t * sampler.length);
-  const half = node.strokeWidth! / 2;
   const beside = (offset: number) => ({ x: x + ty * offset, y: y - tx * offset });
   return { center: { x, y }, l: beside(l * half), r: beside(-r * half) };
 }
@@ -100,12 +109,13 @@ export function placeOnStroke(
   margin: number,
 ): { line: number; t: number } | null {
   let best: { line: number; t: number; d: number } | null = null;
-  widthLines(doc, node).forEach(({ spine }, line) => {
+  const lines = widthLines(doc, node);
+  lines.forEach(({ spine }, line) => {
     const near = nearestOnSpine(spine, x, y);
     if (near && !(best && best.d <= near.d)) best = { line, t: near.s / spine.length, d: near.d };
   });
   if (!best) return null;
   const { line, t, d } = best as { line: number; t: number; d: number };
   const { l, r } = widthProfileAt(node.widthProfile)(t);
-  return d <= (Math.max(l, r) * node.strokeWidth!) / 2 + margin ? { line, t } : null;
+  return d <= Math.max(l, r) * lines[line].half + margin ? { line, t } : null;
 }

@@ -11,7 +11,7 @@ import { dragWidthPoint } from './drag-width-point';
 import { drawWidthPoints } from './draw-width-points';
 import { type WidthPart, widthPartAt } from './width-parts';
 import { widthPointDialog } from './width-point-dialog';
-import { hasEditableWidths, storeWidths, widthLines } from './width-strokes';
+import { hasEditableWidths, storeWidths } from './width-strokes';
 import './width-tool.css';
 
 const CURSOR = 'var(--cursor-width, crosshair)';
@@ -145,7 +145,7 @@ export class WidthTool extends GestureTool {
       points,
       index,
       inserted: part.kind === 'stroke',
-      closed: widthLines(editor.doc, node)[part.line].spine.closed,
+      line: part.line,
     });
     if (answer !== 'ok') this.selected = null;
     this.overlay();
