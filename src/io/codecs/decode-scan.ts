@@ -15,5 +15,9 @@ export async function decodeScan<S extends Scan>(
     inPage: decodeHere,
     tooMuch: TOO_LARGE,
   });
-  return (await jobs.run(scan, controls)) as ScanPicture<S['filter']>;
+  return (await jobs.run({ ...scan, bytes: apart(scan.bytes) }, controls)) as ScanPicture<S['filter']>;
 }
+
+/** Bytes in memory of their own: of a part of a file, the worker would get the whole file. */
+const apart = (bytes: Uint8Array): Uint8Array =>
+  bytes.byteLength < bytes.buffer.byteLength ? bytes.slice() : bytes;

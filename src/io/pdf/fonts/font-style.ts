@@ -45,7 +45,7 @@ export function fontStyleOf(fontName: string | null | undefined, description?: F
       : /exten|expand|wide/.test(words)
         ? 'expanded'
         : 'normal',
-    category: flags & FONT_FLAGS.fixedPitch ? 'mono' : flags & FONT_FLAGS.serif ? 'serif' : 'sans',
+    category: flags & FONT_FLAGS.fixedPitch ? 'mono' : flags & FONT_FLAGS.serif ? 'serif' : categoryOf(base),
     standard: false,
   };
 }
@@ -83,6 +83,14 @@ function weightOf(words: string, { weight: described = 0, flags = 0 }: FontDescr
   const saysRegular = /regular|roman|book/.test(words);
   if (weight === 400 && !saysRegular && described >= 100 && described <= 900) weight = described;
   return flags & FONT_FLAGS.forceBold ? Math.max(weight, 700) : weight;
+}
+
+/** What a family's name tells where nobody else does; scientific papers are set in fonts that say nothing of themselves. */
+function categoryOf(family: string): FontStyle['category'] {
+  if (/courier|typewriter|mono(?!type)|^CMTT/i.test(family)) return 'mono';
+  return !/sans/i.test(family) && /times|serif|roman|^(CM|SF)(R|B|TI|SL|CSC|U)/i.test(family)
+    ? 'serif'
+    : 'sans';
 }
 
 type Standard = Pick<FontStyle, 'category' | 'weight' | 'style'>;
