@@ -3,18 +3,15 @@ import type { PlacedGlyph, TextLayout, TextLine } from '../type/engine/layout-ty
 import { baselineShiftOf } from '../type/engine/measure-text';
 import { pieceGlyphs } from '../type/engine/placed-glyphs';
 import { isRaised } from '../type/engine/vertical-forms';
-import type { OutputTextRun } from './text-runs';
+import type { PlacedRun } from './text-runs';
 
 /**
  * The characters of a column of vertical text, in strings as long as a reader that can set columns itself puts each of them
  * where the layout has it. Characters that stand in the column in a way of their own are left to `others`.
  */
-export function columnRuns(
-  layout: TextLayout,
-  line: TextLine,
-): { runs: OutputTextRun[]; others: PlacedGlyph[] } {
+export function columnRuns(layout: TextLayout, line: TextLine): { runs: PlacedRun[]; others: PlacedGlyph[] } {
   const { chars } = layout;
-  const runs: OutputTextRun[] = [];
+  const runs: PlacedRun[] = [];
   const others: PlacedGlyph[] = [];
   const glyphs = new Map(
     pieceGlyphs(layout, line, { start: line.start, end: line.contentEnd, string: false }).map(glyph => [
@@ -39,13 +36,14 @@ export function columnRuns(
     const place = line.xs[i - line.start];
     const size = chars.size[i];
     const tracking = (style.tracking / 1000) * style.fontSize;
-    const last = runs.at(-1);
+    const last = runs.at(-1)?.run;
     if (last && last.style === style && last.size === size && Math.abs(place - next) < 0.01 * size)
       last.text += text;
     else {
       const { x, y } = layout.toLocal(place, line.y);
       const m: Matrix = [1, 0, 0, 1, x + baselineShiftOf(style, chars.tm), y];
-      runs.push({ text, style, size, m, shift: 0, tracking, widening: 0, span: 0, isColumn: true });
+      const run = { text, style, size, m, shift: 0, tracking, widening: 0, span: 0, isColumn: true };
+      runs.push({ i, run });
     }
     next = place + (liesDown(text, chars.rot?.[i]) ? chars.gw[i] : size) + tracking;
   }

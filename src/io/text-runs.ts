@@ -10,7 +10,7 @@ import {
 import { layoutText } from '../type/engine/layout';
 import type { PlacedGlyph, TextLayout, TextLine } from '../type/engine/layout-types';
 import { baselineShiftOf } from '../type/engine/measure-text';
-import { extraGlyphs, pieceGlyphs } from '../type/engine/placed-glyphs';
+import { pieceGlyphs, withExtras } from '../type/engine/placed-glyphs';
 import { type TextPiece, textPieces } from '../type/engine/text-strings';
 import { columnRuns } from './column-runs';
 
@@ -26,6 +26,8 @@ export interface OutputTextRun {
   /** Added after each letter, and to each space; in the run's space, as is the span. */
   tracking: number;
   widening: number;
+  /** White space of the text lies between it and the run before. */
+  isApart: boolean;
   /** How wide the layout has set the run, where that isn't just the sum of its letters; else 0. */
   span: number;
   /** The string runs down from its place, in the middle of a column. */
@@ -54,21 +56,24 @@ export interface OutputText {
 export function outputTextRuns(node: TextNode, { byWord = false, byColumn = false } = {}): OutputText {
   const layout = layoutText(node);
   const runs: OutputTextRun[] = [];
+  let end = 0;
   const bars: OutputTextBar[] = [];
   const tabBars: OutputTextBar[] = [];
   for (const line of layout.lines) {
+    const parts: PlacedRun[] = [];
     if (byColumn && layout.vertical && layout.kind !== 'path') {
       const column = columnRuns(layout, line);
-      runs.push(...column.runs, ...column.others.map(glyphRun));
+      parts.push(...column.runs, ...column.others.map(glyphRun));
+      parts.sort((a, b) => a.i - b.i);
     } else
       for (const piece of textPieces(layout, line, true)) {
         if (piece.string && layout.text[piece.start] === '\t') tabBars.push(...barsOf(layout, line, piece));
         else if (piece.string)
           for (const part of byWord ? wordsOf(layout, line, piece) : [piece])
-            runs.push(...stringRun(layout, line, part, byWord));
+            parts.push(stringRun(layout, line, part, byWord));
         else {
           for (const glyph of pieceGlyphs(layout, line, piece)) {
-            runs.push(glyphRun(glyph));
+            parts.push(glyphRun(glyph));
             bars.push(
               ...glyphDecorations(layout, glyph).map(rect => ({ ...rect, style: glyph.style, m: glyph.m })),
             );
@@ -77,9 +82,22 @@ export function outputTextRuns(node: TextNode, { byWord = false, byColumn = fals
       }
     for (const { style, rects } of lineDecorations(layout, line))
       bars.push(...rects.map(rect => ({ ...rect, style })));
+    let followsExtra = false;
+    for (const { i, run, isExtra = false } of withExtras(layout, line, parts, glyphRun)) {
+      if (!run.text.trim()) continue;
+      runs.push({ ...run, isApart: followsExtra || /\s/.test(layout.text.slice(end, i)) });
+      end = isExtra ? i : i + run.text.length;
+      followsExtra = isExtra;
+    }
   }
-  runs.push(...extraGlyphs(layout).map(glyphRun));
-  return { runs: runs.filter(({ text }) => text.trim()), bars, tabBars };
+  return { runs, bars, tabBars };
+}
+
+/** A run with the offset of its first character. */
+export interface PlacedRun {
+  i: number;
+  run: Omit<OutputTextRun, 'isApart'>;
+  isExtra?: boolean;
 }
 
 type Stretch = Pick<TextPiece, 'start' | 'end'>;
@@ -107,7 +125,7 @@ function stringRun(
   line: TextLine,
   { start, end }: Stretch,
   byWord: boolean,
-): OutputTextRun[] {
+): PlacedRun {
   const { disp, sty, size, kern, manual, tm } = chars;
   const style = sty[start];
   const h = (style.horizontalScale ?? 100) / 100;
@@ -118,8 +136,9 @@ function stringRun(
   const isPlain = start < line.stretched || !line.widening;
   const isKerned = kern.subarray(start + 1, end).some(Boolean);
   const gap = end < line.end ? kern[end] + manual[end] : 0;
-  return [
-    {
+  return {
+    i: start,
+    run: {
       text: disp.slice(start, end).join(''),
       style,
       size: size[start],
@@ -132,9 +151,13 @@ function stringRun(
           ? Math.max(0, (x1 - gap - x0) / h)
           : 0,
     },
-  ];
+  };
 }
 
-function glyphRun({ ch, style, size, m }: PlacedGlyph): OutputTextRun {
-  return { text: ch, style, size, m, shift: 0, tracking: 0, widening: 0, span: 0 };
+function glyphRun({ i, ch, style, size, m, extra }: PlacedGlyph): PlacedRun {
+  return {
+    i,
+    run: { text: ch, style, size, m, shift: 0, tracking: 0, widening: 0, span: 0 },
+    isExtra: extra,
+  };
 }

@@ -1,5 +1,6 @@
 import { joinBytes } from '../../base/bytes';
 import { type ByteSink, canCompress, compressor, SizeLimitError } from '../../base/compression';
+import { roundTo } from '../../base/numbers';
 import { timeSlices } from '../../base/time-slices';
 import { Document } from '../../core/document/document';
 import type { SaveState } from '../../core/document/document-history';
@@ -92,13 +93,28 @@ export async function serializeDocument(
   }
 }
 
+const ASSET_PIECE = 262_144;
+
+/** Whatever was moved has coordinates of 17 digits, of which no press shows more than these. */
+function inFilePrecision(node: Node): Node {
+  if (node.type !== 'path') return node;
+  const anchors = node.anchors.map(anchor => ({
+    ...anchor,
+    ...{ x: short(anchor.x), y: short(anchor.y) },
+    ...{ ix: short(anchor.ix), iy: short(anchor.iy), ox: short(anchor.ox), oy: short(anchor.oy) },
+  }));
+  return { ...node, anchors };
+}
+
+const short = (value: number): number => roundTo(value, 4);
+
 /** The JSON text in pieces that are worth a call of the encoder each. */
 function* documentTexts(state: SaveState, meta: FileMeta): Generator<string> {
   const references = assetReferences(state.assets);
   let piece = `{"format":"tessary","version":${FORMAT_VERSION},"nodes":{`;
   let comma = '';
   for (const node of state.nodes) {
-    piece += `${comma}${JSON.stringify(node.id)}:${JSON.stringify(node)}`;
+    piece += `${comma}${JSON.stringify(node.id)}:${JSON.stringify(inFilePrecision(node))}`;
     comma = ',';
     if (piece.length < 65_536) continue;
     references.look(piece);
@@ -109,7 +125,13 @@ function* documentTexts(state: SaveState, meta: FileMeta): Generator<string> {
   yield `${piece}},"assets":{`;
   comma = '';
   for (const [id, asset] of references.found()) {
-    yield `${comma}${JSON.stringify(id)}:${JSON.stringify(asset)}`;
+    const { data, ...others } = asset;
+    yield `${comma}${JSON.stringify(id)}:{"data":"`;
+    // A photo at once would hold up the page.
+    for (let at = 0; at < data.length; at += ASSET_PIECE)
+      yield JSON.stringify(data.slice(at, at + ASSET_PIECE)).slice(1, -1);
+    const rest = JSON.stringify(others);
+    yield rest === '{}' ? '"}' : `",${rest.slice(1)}`;
     comma = ',';
   }
   const comments = state.comments ? `,"comments":${JSON.stringify(state.comments)}` : '';

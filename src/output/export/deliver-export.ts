@@ -13,6 +13,7 @@ import { safeFileName } from '../../files/format/file-names';
 import type { App } from '../../shell/app/app';
 import type { FormKit } from '../../shell/ui/form-kit';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
+import { cutOffTexts } from '../cut-off-texts';
 
 export type Destination = NonNullable<DeliveryOptions['dest']>;
 
@@ -76,7 +77,8 @@ export async function deliverExport(
     if (!files) return false;
     const zip = options.zip || files.length > MOST_DOWNLOADS;
     const message = await deliverFiles(app, files, { ...options, zip });
-    if (message) app.notify(message);
+    const notes = [message, cutOffTexts(editor.doc)].filter(Boolean);
+    if (notes.length) app.notify(notes.join(' '), notes.length > 1 ? { timeout: 6000 } : {});
     return true;
   } catch (error) {
     if (!isExpectedError(error)) console.error(error);

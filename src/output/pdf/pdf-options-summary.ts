@@ -4,6 +4,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import { paperMatters } from '../../core/render/paper-matters';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
+import { cutOffTexts } from '../cut-off-texts';
 import { missingFontsWarning } from '../missing-fonts-warning';
 import { settingsGroup, settingsSummary, settingsWarnings } from '../settings/settings-form';
 import { lettersWithoutOutlines } from './letters-without-outlines';
@@ -22,8 +23,8 @@ export function pdfOptionsSummary(app: App, preset: PdfPreset): HTMLElement[] {
     ...(doc && documentContext(app, doc, preset)),
     hasTextOutlines: !!app.textShapes,
   };
-  const fonts = doc && missingFontsWarning(doc);
-  const warnings = [...pdfPresetWarnings(preset, context), ...(fonts ? [fonts] : [])];
+  const ofTexts = doc ? [missingFontsWarning(doc), cutOffTexts(doc)].filter(warning => !!warning) : [];
+  const warnings = [...pdfPresetWarnings(preset, context), ...(ofTexts as string[])];
   const list = buildElement('div', settingsWarnings(warnings));
   if (doc) void app.commands.attempt(() => addLetterWarning(doc, warnings, list));
   return [settingsGroup('Options', settingsSummary(rows)), settingsGroup('Warnings', list)];

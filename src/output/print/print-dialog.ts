@@ -8,6 +8,7 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
 import { iconButton } from '../../shell/ui/small-controls';
+import { cutOffTexts } from '../cut-off-texts';
 import { confirmPreset, PresetNameField, savePresetAs } from '../presets/name-preset';
 import type { PresetToEdit } from '../presets/preset-registry';
 import { presetSelect } from '../presets/preset-select';
@@ -70,7 +71,8 @@ async function printPagesOf(
     atRest(doc, still => buildPrintRoot(app, still, pages, settings, { onProgress, signal })),
   );
   if (!job) return;
-  reportWarnings(app, job.warnings);
+  const cutOff = cutOffTexts(doc);
+  reportWarnings(app, [...job.warnings, ...(cutOff ? [cutOff] : [])]);
   await sendToPrinter(job);
 }
 

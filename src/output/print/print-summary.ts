@@ -8,6 +8,7 @@ import { formatLength } from '../../core/document/units';
 import type { PrintPage } from '../../io/print/print-pages';
 import type { PrintSettings } from '../../io/print/print-settings';
 import type { App } from '../../shell/app/app';
+import { cutOffTexts } from '../cut-off-texts';
 import { missingFontsWarning } from '../missing-fonts-warning';
 import type { SummaryRow } from '../presets/preset-registry';
 import { type PrintPlate, printerProfileFor, printNeedsRaster, printRasterPpi } from './print-plates';
@@ -90,6 +91,7 @@ export function printWarnings(
     pages.some(isCutOff) && 'The artwork extends beyond the media and will be cut off.',
     !isComposite && !plates.length && 'No plates are selected to print.',
     missingFontsWarning(doc),
+    cutOffTexts(doc),
     printNeedsRaster(settings) && `Pages print as images at ${printRasterPpi(app, settings)} ppi.`,
   ];
   return warnings.filter(warning => typeof warning === 'string');

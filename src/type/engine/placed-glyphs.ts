@@ -63,26 +63,47 @@ export function pieceGlyphs(layout: TextLayout, line: TextLine, { start, end }: 
 export function extraGlyphs(layout: TextLayout): PlacedGlyph[] {
   const known = extras.get(layout);
   if (known) return known;
-  const glyphs: PlacedGlyph[] = [];
-  for (const line of layout.kind === 'path' ? [] : layout.lines) {
-    for (const { str, u, style, size, w } of line.extras ?? []) {
-      const h = horizontal(style);
-      const s = vertical(style);
-      const m: Matrix = layout.vertical
-        ? [
-            h,
-            0,
-            0,
-            s,
-            layout.toLocal(0, line.y).x - w / 2,
-            layout.toLocal(u + VERTICAL_BASELINE * style.fontSize * s, line.y).y,
-          ]
-        : [h, 0, 0, s, u, line.y - baselineShiftOf(style, layout.chars.tm)];
-      glyphs.push({ i: line.start, ch: str, style, size, adv: 0, w: w / h, m, glyph: null, extra: true });
-    }
-  }
+  const glyphs = layout.lines.flatMap(line => lineExtras(layout, line));
   extras.set(layout, glyphs);
   return glyphs;
+}
+
+/** Those of one line, each with the offset of the character that it stands in front of. */
+function lineExtras(layout: TextLayout, line: TextLine): PlacedGlyph[] {
+  if (layout.kind === 'path') return [];
+  return (line.extras ?? []).map(({ str, u, style, size, w }) => {
+    const h = horizontal(style);
+    const s = vertical(style);
+    const m: Matrix = layout.vertical
+      ? [
+          h,
+          0,
+          0,
+          s,
+          layout.toLocal(0, line.y).x - w / 2,
+          layout.toLocal(u + VERTICAL_BASELINE * style.fontSize * s, line.y).y,
+        ]
+      : [h, 0, 0, s, u, line.y - baselineShiftOf(style, layout.chars.tm)];
+    const next = line.xs.findIndex(x => x >= u - 1e-6);
+    const i = next < 0 ? line.end : line.start + next;
+    return { i, ch: str, style, size, adv: 0, w: w / h, m, glyph: null, extra: true };
+  });
+}
+
+/** What is made of a line's glyphs, with what is made of its extras in the places where they are read. */
+export function withExtras<T extends { i: number }>(
+  layout: TextLayout,
+  line: TextLine,
+  items: readonly T[],
+  make: (extra: PlacedGlyph) => T,
+): readonly T[] {
+  const waiting = lineExtras(layout, line).map(make);
+  if (!waiting.length) return items;
+  const all = items.flatMap(item => {
+    const before = waiting.findIndex(({ i }) => i > item.i);
+    return [...waiting.splice(0, before < 0 ? waiting.length : before), item];
+  });
+  return [...all, ...waiting];
 }
 
 const placed = new WeakMap<TextLayout, PlacedGlyph[]>();

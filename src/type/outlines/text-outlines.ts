@@ -13,7 +13,7 @@ import {
 } from '../engine/decorations';
 import { layoutText } from '../engine/layout';
 import type { TextLayout } from '../engine/layout-types';
-import { extraGlyphs, pieceGlyphs, placedGlyphs } from '../engine/placed-glyphs';
+import { pieceGlyphs, placedGlyphs, withExtras } from '../engine/placed-glyphs';
 import { valuesEqual } from '../engine/styled-ranges';
 import { textPieces } from '../engine/text-strings';
 import { isSyntheticItalic, SYNTHETIC_ITALIC_SHEAR } from '../fonts/synthetic-italic';
@@ -103,13 +103,13 @@ function assembleTextShapes(node: TextNode, layout: TextLayout, fonts: FontsOfTe
     items.push({ index: i, text: ch, fill, stroke, strokeWidth: strokeWidth * scale, shape, m, style });
   };
   for (const line of layout.lines) {
+    const glyphs: OutlinedGlyph[] = [];
     for (const piece of textPieces(layout, line)) {
       const font = piece.string && fontOfStyle(fonts, layout.chars.sty[piece.start]);
-      const glyphs = font ? glyphsOfString(layout, line, piece, font) : pieceGlyphs(layout, line, piece);
-      glyphs.forEach(add);
+      glyphs.push(...(font ? glyphsOfString(layout, line, piece, font) : pieceGlyphs(layout, line, piece)));
     }
+    withExtras<OutlinedGlyph>(layout, line, glyphs, extra => extra).forEach(add);
   }
-  extraGlyphs(layout).forEach(add);
   for (const glyph of layout.kind === 'path' ? placedGlyphs(layout) : []) {
     const stretch = { start: glyph.i, style: glyph.style, rects: glyphDecorations(layout, glyph) };
     items.push(...decorationItems(stretch, multiplyMatrix(transform, glyph.m)));

@@ -1,6 +1,7 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../../core/bounds/rects';
 import { createText } from '../../../core/document/create-node';
+import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect, Subpath } from '../../../core/geometry/types';
 import { needsPaper } from '../../../core/render/paper-matters';
 import { normalizeBleed } from '../../../files/format/bleed';
@@ -14,13 +15,15 @@ import type { PdfResources } from '../objects/pdf-resources';
 import { formatPdfNumber as f, pdfAddress, pdfTextString, pdfWinAnsiString } from '../objects/pdf-syntax';
 import { letsThrough } from './lets-through';
 import type { PaintContext } from './paint-context';
-import { pathOps, rectOps, streamText } from './path-operators';
+import { matrixOps, pathOps, rectOps, streamText } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { helvetica } from './write-standard-text';
 
 /** Half of a quarter circle's handles, for a radius of 1. */
 const ARC = 0.5523;
 const THUMBNAIL_SIDE = 106;
+/** The longest side of a page, in its own units. */
+const MOST_UNITS = 14_400;
 /** Ink on the plates of a colour bar, whatever the profile makes of its screen colors. */
 const MARK_SWATCH_CMYK: Readonly<Record<string, string>> = {
   '#00ffff': '1 0 0 0',
@@ -73,15 +76,18 @@ export class PdfPages {
       options.pageInfo?.(page) ?? '',
     );
     const [{ rect: bleed, x, y }] = sheet.tiles;
-    const { ops, res } = await this.artwork(bleed, x, y, sheet.h, sheet.marks.length > 0);
-    if (sheet.marks.length) ops.push(await this.marks(res, sheet.marks, sheet.h));
+    const unit = this.unitOf(sheet);
+    const base = [1 / unit, 0, 0, -1 / unit, 0, sheet.h / unit] as const;
+    const place = multiplyMatrix(base, [1, 0, 0, 1, x - bleed.x, y - bleed.y]);
+    const { ops, res } = await this.artwork(bleed, place, sheet.marks.length > 0);
+    if (sheet.marks.length) ops.push(await this.marks(res, sheet.marks, base));
     const content = w.addStream('', streamText(ops));
     const resources = w.add(res.dict());
 
     const box = (rect: Rect) => {
       const left = x + rect.x - bleed.x;
       const bottom = sheet.h - (y + rect.y - bleed.y) - rect.h;
-      return `[${[left, bottom, left + rect.w, bottom + rect.h].map(value => f(value)).join(' ')}]`;
+      return `[${[left, bottom, left + rect.w, bottom + rect.h].map(value => f(value / unit)).join(' ')}]`;
     };
     const hasBleed = bleed.w !== page.w || bleed.h !== page.h;
     const boxes =
@@ -89,27 +95,32 @@ export class PdfPages {
     const annotations = isPdfX ? [] : this.links(bleed).map(link => this.link(link, box(link.bounds)));
     const thumbnail = options.thumbnails && !isPdfX ? await this.thumbnail(bleed) : null;
     return w.add(
-      `<< /Type /Page /Parent ${this.parent} 0 R /MediaBox [0 0 ${f(sheet.w)} ${f(sheet.h)}]${boxes}${this.group()}` +
+      `<< /Type /Page /Parent ${this.parent} 0 R /MediaBox [0 0 ${f(sheet.w / unit)} ${f(sheet.h / unit)}]${unit > 1 ? ` /UserUnit ${f(unit)}` : ''}${boxes}${this.group()}` +
         ` /Resources ${resources} 0 R /Contents ${content} 0 R` +
         `${annotations.length ? ` /Annots [${annotations.join(' ')}]` : ''}` +
         `${thumbnail ? ` /Thumb ${thumbnail} 0 R` : ''} >>`,
     );
   }
 
-  private async artwork(
-    bleed: Rect,
-    x: number,
-    y: number,
-    height: number,
-    clips: boolean,
-  ): Promise<PaintContext> {
+  /** How many points a unit of the page is long: no page may have more units than `MOST_UNITS`. */
+  private unitOf({ w, h }: Pick<Rect, 'w' | 'h'>): number {
+    const side = Math.max(w, h);
+    if (side <= MOST_UNITS) return 1;
+    if (this.painter.w.version >= '1.6') return Math.ceil((side / MOST_UNITS) * 10) / 10;
+    this.painter.warnings.add(
+      'Pages longer than 200 inches need PDF 1.6 or later. Other programs may cut them off.',
+    );
+    return 1;
+  }
+
+  /** `base` leads from the document to the page. */
+  private async artwork(bleed: Rect, base: Matrix, clips: boolean): Promise<PaintContext> {
     const { painter } = this;
     const { doc, options, flattening, composing, colors } = painter;
     const cull = { x: bleed.x - 1, y: bleed.y - 1, w: bleed.w + 2, h: bleed.h + 2 };
-    const base: Matrix = [1, 0, 0, -1, x - bleed.x, height - y + bleed.y];
     const context = painter.context({ cull }, base);
     const { ops, res } = context;
-    ops.push(`q\n${base.map(value => f(value)).join(' ')} cm\n`);
+    ops.push(`q\n${matrixOps(base)}`);
     if (clips) ops.push(rectOps(bleed), 'W n\n');
     if (options.background) ops.push(colors.ops(res, options.background), rectOps(bleed), 'f\n');
     // What blends as light does has to find the paper that the canvas shows it on.
@@ -197,12 +208,16 @@ export class PdfPages {
   }
 
   /** Printer's marks in the space of the sheet, whose y runs down. */
-  private async marks(res: PdfResources, marks: readonly PrinterMark[], height: number): Promise<string> {
+  private async marks(
+    res: PdfResources,
+    marks: readonly PrinterMark[],
+    base: Readonly<Matrix>,
+  ): Promise<string> {
     const { colors } = this.painter;
     const lines = colors.registrationOps(res, true);
     const line = (x1: number, y1: number, x2: number, y2: number) =>
       `${f(x1)} ${f(y1)} m ${f(x2)} ${f(y2)} l S\n`;
-    let ops = `q\n1 0 0 -1 0 ${f(height)} cm\n`;
+    let ops = `q\n${matrixOps(base)}`;
     for (const mark of marks) {
       const { x, y } = mark.kind === 'line' ? { x: 0, y: 0 } : mark;
       if (mark.kind === 'line') ops += `${lines}${f(mark.w)} w\n${line(mark.x1, mark.y1, mark.x2, mark.y2)}`;

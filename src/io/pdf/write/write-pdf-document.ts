@@ -1,4 +1,5 @@
 import type { DocumentView } from '../../../core/document/document-view';
+import type { TextNode } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
 import { standardSecurity } from '../objects/encryption';
 import { newFileId, PdfFile } from '../objects/pdf-file';
@@ -64,9 +65,22 @@ export async function writePdfDocument(
     intentEntry(painter, options),
     options.pdfx === 'x4' ? metadataEntry(file, info.title, now) : '',
   ];
+  const language = languageOf(document);
+  if (language) entries.push(` /Lang ${pdfTextString(language)}`);
   file.set(root, `<< /Type /Catalog /Pages ${tree} 0 R${entries.join('')} >>`);
   const bytes = await file.build({ root, info: file.add(info.body), encrypt });
   return { bytes, warnings: [...painter.warnings] };
+}
+
+/** The language that most of the texts are in, for programs that read them to somebody; empty without any. */
+function languageOf(doc: DocumentView): string {
+  const lengths = new Map<string, number>();
+  doc.walk(node => {
+    const language = node.type === 'text' && !node.hidden && node.char.language;
+    if (language && language !== 'none')
+      lengths.set(language, (lengths.get(language) ?? 0) + (node as TextNode).text.length);
+  });
+  return [...lengths].sort(([, a], [, b]) => b - a)[0]?.[0] ?? '';
 }
 
 function layersEntry(groups: readonly number[]): string {

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { drawing } from '../../../../test/fixtures/drawing';
 import { createText } from '../../../core/document/create-node';
 import type { TextNode } from '../../../core/document/node';
-import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
+import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../../core/document/node-defaults';
 import type { CharAttrs } from '../../../core/document/text-types';
 import { ellipseAnchors } from '../../../core/geometry/shapes';
 import { fontFamilyValue } from './font-attributes';
@@ -26,11 +26,17 @@ function written(text: string, extra: Partial<TextNode> = {}, char: Partial<Char
 it('writes a text as simply as its layout allows', () => {
   expect(written('Salt & Pepper')).toBe('<text xml:lang="en-US" x="10" y="50">Salt &amp; Pepper</text>');
   expect(written('One\nTwo', {}, { language: 'none' })).toMatch(
-    /^<text><tspan x="10" y="50">One<\/tspan><tspan x="10" y="64.4">Two<\/tspan><\/text>$/,
+    /^<text><tspan x="10" y="50">One<\/tspan> <tspan x="10" y="64.4">Two<\/tspan><\/text>$/,
   );
   expect(written('  a', {}, { language: 'fr-FR' })).toBe(
     '<text xml:lang="fr-FR" x="10" y="50" xml:space="preserve">  a</text>',
   );
+});
+
+it('has list markers where they are read', () => {
+  const list = { para: { ...PARA_DEFAULTS, list: { kind: 'number' } } } as const;
+  const text = written('One\nTwo', list).replace(/<[^>]*>/g, '');
+  expect(text).toBe('1. One 2. Two');
 });
 
 it('says of each run what only it has', () => {

@@ -132,14 +132,17 @@ class TextMarkup {
       const line = `x="${writer.n(m[4])}" y="${writer.n(m[5] + shift)}"`;
       const raised = Math.abs(shift) > 1e-9 ? ` dy="${writer.n(-shift)}"` : '';
       const own = (sharesFont ? '' : each.font) + (sharesPaints ? '' : each.paints) + each.own;
-      return { at: ` ${line}${raised}`, own, text: escapeMarkup(text) };
+      return { at: ` ${line}${raised}`, own, text: escapeMarkup(text), isApart: each.run.isApart };
     });
     const open = `${writer.nl(depth)}<text${attributes}`;
     if (pieces.length === 1) {
       const [{ at, own, text }] = pieces;
       return `${open}${at}${shared}${own}${space}>${text}</text>`;
     }
-    const spans = pieces.map(({ at, own, text }) => `<tspan${at}${own}>${text}</tspan>`);
+    // Without blanks, words would grow together for those who have it read to them, or copy it.
+    const spans = pieces.map(
+      ({ at, own, text, isApart }, i) => `${i && isApart ? ' ' : ''}<tspan${at}${own}>${text}</tspan>`,
+    );
     return `${open}${shared}${space}>${spans.join('')}</text>`;
   }
 

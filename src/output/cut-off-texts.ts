@@ -1,0 +1,15 @@
+import type { DocumentView } from '../core/document/document-view';
+import { printedLayers } from '../raster/export-region';
+import { layoutText } from '../type/engine/layout';
+
+/** Tells of texts that don't fit their frames or paths: what is beyond them is in no file and on no paper. */
+export function cutOffTexts(doc: DocumentView): string | false {
+  let count = 0;
+  for (const id of printedLayers(doc))
+    doc.walk(node => {
+      if (node.type === 'text' && !node.hidden && layoutText(node).overflow) count++;
+      return !node.hidden;
+    }, id);
+  if (count === 1) return 'One text does not fit its frame, and its end is missing.';
+  return count > 1 && `${count} texts do not fit their frames, and their ends are missing.`;
+}
