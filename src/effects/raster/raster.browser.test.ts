@@ -138,6 +138,22 @@ describe('Rasterize', () => {
     expect(doc.undoStack.map(({ label }) => label)).toEqual(['Rasterize']);
   });
 
+  it('keeps a photo a photo, which lies where it did', async () => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 90, height: 60 });
+    const context = canvas.getContext('2d')!;
+    const noise = context.createImageData(90, 60);
+    for (let i = 0; i < noise.data.length; i++) noise.data[i] = i % 4 === 3 ? 255 : (i * i) % 251;
+    context.putImageData(noise, 0, 0);
+    const editor = edit({ ...createImage('photo', 90, 60, [0.51, 0, 0, 0.51, 3.3, 7.7]), id: 'p' });
+    const { doc } = editor;
+    doc.assets.set('photo', { data: canvas.toDataURL('image/jpeg', 0.8) });
+    const id = await rasterizeNodes(editor, ['p'], DEFAULT_RASTER_OPTIONS);
+    const { asset, width, height, transform } = doc.get(id!) as ImageNode;
+    expect(doc.assets.get(asset)?.mime).toBe('image/jpeg');
+    const frame = [transform[4], transform[5], width * transform[0], height * transform[3]];
+    expect(frame.map(value => Math.round(value * 1000) / 1000)).toEqual([3.3, 7.7, 45.9, 30.6]);
+  });
+
   it('loses nothing that is edited meanwhile, below the selected group either', async () => {
     const editor = edit([createGroup([], { id: 'g' }), rectPath('a', 0, 0, 9, 9, { fill: red })]);
     const { doc } = editor;

@@ -6,7 +6,9 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { ImageNode, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { makeAnchor } from '../../core/geometry/curves';
+import type { Rect } from '../../core/geometry/types';
 import { collectStyledSubpaths } from '../../core/live/styled-subpaths';
+import { isPaintedAsOne } from '../../core/render/painted-as-one';
 import { GeomOp, type GeomShape } from '../../geometry/engine/geometry-codec';
 import {
   applyToUnchanged,
@@ -37,8 +39,10 @@ export async function rasterizeNodes(
   await artworkComplete(doc, sorted);
   const shown = shownBounds(doc, sorted, ppi);
   if (!shown) throw new UserError('The selection shows nothing that could be rasterized.');
-  const rect = inWholePixels(inflateRect(shown, padding), ppi);
-  const picture = await renderArtwork(doc, sorted, rect, { ...options, ppi });
+  const frame = padding ? null : photoFrame(nodes);
+  const rect = frame ?? inWholePixels(inflateRect(shown, padding), ppi);
+  const drawn = frame ? withinPixels(frame, ppi) : rect;
+  const picture = await renderArtwork(doc, sorted, drawn, { ...options, ppi });
   const outline = clip ? await rasterizeClipPath(doc, sorted) : null;
   return applyToUnchanged(doc, snapshot, 'Rasterize', () => {
     const image = createPicture(doc, picture, rect, 'Rasterized artwork');
@@ -53,6 +57,22 @@ export async function rasterizeNodes(
     editor.select([id]);
     return id;
   });
+}
+
+/**
+ * Where a single upright photo lies. Its picture lies just there, too: with pixels that it only reaches into it would have
+ * transparent edges, and couldn't be stored as small as photos are.
+ */
+function photoFrame([node, ...others]: readonly Node[]): Rect | null {
+  if (others.length || node?.type !== 'image' || isPaintedAsOne(node)) return null;
+  const [a, b, c, d, x, y] = node.transform;
+  return b || c || a <= 0 || d <= 0 ? null : { x, y, w: node.width * a, h: node.height * d };
+}
+
+/** As much of a rectangle as whole pixels fill that begin at its corner. */
+function withinPixels({ w, h, ...corner }: Rect, ppi: number): Rect {
+  const whole = (length: number) => (Math.max(1, Math.floor((length * ppi) / 72 + 1e-6)) * 72) / ppi;
+  return { ...corner, w: whole(w), h: whole(h) };
 }
 
 /** What a picture doesn't hold: the name, and how the artwork blends with what lies beneath it. */
