@@ -27,6 +27,12 @@ type Frame =
   | { type: 'group'; ids: string[]; base: number; extra: GroupExtras }
   | { type: 'wrap'; ids: string[]; entry: WrapEntry };
 
+/** A record that knows its parent, without the marks that only the builder reads. */
+function placedRecord(node: Node, parent: string | undefined): Node {
+  const { shadingFill: _, keep: __, ...record } = node as Node & ShadingFill & { keep?: boolean };
+  return { ...record, parent } as Node;
+}
+
 /** More objects than this share one mask, whatever they look like. */
 const MOST_MASKS = 50;
 
@@ -129,17 +135,14 @@ export class ImportTreeBuilder {
     return { layers, nodes };
   }
 
-  /** Copies what the ids lead to, in pre-order, without the marks that only the builder reads. */
+  /** Lists what the ids lead to, in pre-order. Of thousands of plain objects no copies are made. */
   private collect(ids: readonly string[], into: Map<string, Node>): void {
     const open: [id: string, parent: string | undefined][] = ids.toReversed().map(id => [id, undefined]);
     for (let entry = open.pop(); entry; entry = open.pop()) {
       const [id, parent] = entry;
       const node = this.nodes.get(id);
       if (!node || into.has(id)) continue;
-      const { shadingFill: _, keep: __, ...record } = node as Node & ShadingFill & { keep?: boolean };
-      if (parent) record.parent = parent;
-      else delete record.parent;
-      into.set(id, record as Node);
+      into.set(id, parent || 'shadingFill' in node || 'keep' in node ? placedRecord(node, parent) : node);
       for (const child of node.children?.toReversed() ?? []) open.push([child, id]);
     }
   }

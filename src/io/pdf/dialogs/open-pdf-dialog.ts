@@ -36,7 +36,7 @@ export async function openPdfDialog(
     'Pages',
   );
   const [, some] = which.group.querySelectorAll<HTMLInputElement>('input');
-  const range = buildElement('input', {
+  const range = buildElement('input.pdf-range', {
     ...{ type: 'text', value: `1-${count}`, autocomplete: 'off', 'aria-label': 'Page range' },
     onfocus: () => {
       some.checked = true;
@@ -54,6 +54,7 @@ export async function openPdfDialog(
     title: 'Open PDF',
     className: 'wide',
     okLabel: 'Open',
+    initialFocus: text,
     body: [
       buildElement(
         'div.pdf-columns',

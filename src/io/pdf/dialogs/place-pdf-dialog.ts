@@ -62,6 +62,7 @@ export async function placePdfDialog(
     title: 'Place PDF',
     className: 'wide',
     okLabel: 'Place',
+    initialFocus: crop,
     body: [
       buildElement(
         'div.pdf-columns',

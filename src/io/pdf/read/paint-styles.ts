@@ -44,13 +44,14 @@ export function paintStyle(
   const fill = fills ? paintOf(it, gs.fill, Math.min(1, ca * share), gs) : null;
   const stroke = strokes ? paintOf(it, gs.stroke, Math.min(1, CA * share), gs) : null;
   if (!fill && !stroke) return null;
-  return {
-    ...{ fill, stroke, blendMode: bm },
-    ...(strokes ? strokeStyle(gs, subpaths) : { strokeWidth: 1 }),
-    ...(opacity < 1 && { opacity }),
-    ...(overprintFill && fill && { overprintFill: true }),
-    ...(overprintStroke && stroke && { overprintStroke: true }),
-  };
+  const style: PaintStyle = strokes ? strokeStyle(gs, subpaths) : { strokeWidth: 1 };
+  style.fill = fill;
+  style.stroke = stroke;
+  style.blendMode = bm;
+  if (opacity < 1) style.opacity = opacity;
+  if (overprintFill && fill) style.overprintFill = true;
+  if (overprintStroke && stroke) style.overprintStroke = true;
+  return style;
 }
 
 const CAPS = ['butt', 'round', 'square'] as const;
