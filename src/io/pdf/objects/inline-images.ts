@@ -1,5 +1,6 @@
+import { byteText } from './lexer';
 import { fullFilterName } from './stream-filters';
-import { PdfDict, PdfName, type PdfValue } from './values';
+import { PdfDict, PdfName, type PdfStream, type PdfValue } from './values';
 
 /** The short keys of pictures that stand within the content. */
 export const INLINE_IMAGE_KEYS: Readonly<Record<string, string>> = {
@@ -38,4 +39,19 @@ function fullSpace(value: PdfValue): PdfValue {
   return value instanceof PdfName && Object.hasOwn(SPACES, value.name)
     ? PdfName.get(SPACES[value.name])
     : value;
+}
+
+/** Larger pictures are not looked for again. */
+const LARGEST_KEY = 4096;
+
+/** A text by which a small picture is known again: old programs draw letters as such pictures, each with every use. */
+export function inlineImageKey({ dict, raw }: PdfStream): string | undefined {
+  return raw.length > LARGEST_KEY ? undefined : `${textOf(dict)}|${byteText(raw)}`;
+}
+
+function textOf(value: PdfValue): string {
+  if (Array.isArray(value)) return `[${value.map(textOf).join(' ')}]`;
+  if (value instanceof PdfDict)
+    return Array.from(value.map, ([key, each]) => `/${key} ${textOf(each)}`).join(' ');
+  return String(value);
 }

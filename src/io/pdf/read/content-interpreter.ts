@@ -71,8 +71,6 @@ export class PdfContentInterpreter {
   path = new CurrentPath();
   private readonly fonts: FontCache = new Map();
   readonly text: TextDrawing;
-  /** Names the glyph that is being drawn, if its font draws glyphs like pages. */
-  glyphKey: string | null = null;
   private page: PdfPage | null = null;
   private pageBase: Matrix = [1, 0, 0, 1, 0, 0];
   private readonly formStack: PdfStream[] = [];

@@ -26,7 +26,7 @@ export const SHADING_OPERATORS: OperatorTable = {
       emitMeshes(it, meshes, gs, gs.wraps);
       return;
     }
-    const warn = (text: string) => it.warn(text);
+    const warn = (text: string) => void (gs.forceWhite || it.warn(text));
     const paint = shadingToGradient(it.doc, shading, gs.ctm, gs.ca, warn, { colors: it.colors });
     const fill = gs.forceWhite ? whitened(paint) : paint;
     const area = fill && shownArea(it, gs, dict);

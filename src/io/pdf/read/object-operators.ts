@@ -1,5 +1,5 @@
 import { parseColorSpace } from '../objects/color-spaces';
-import { expandInlineImageDict } from '../objects/inline-images';
+import { expandInlineImageDict, inlineImageKey } from '../objects/inline-images';
 import { EOF, isCommand, PdfDict, PdfName, PdfRef, PdfStream } from '../objects/values';
 import { drawImage } from './draw-images';
 import { drawForm } from './forms';
@@ -13,12 +13,9 @@ export const IMAGE_OPERATORS: OperatorTable = {
     return name instanceof PdfName ? drawObject(run, name) : undefined;
   },
   BI: run => {
-    const { it, parser } = run;
-    it.flushText();
+    run.it.flushText();
     const image = readInlineImage(run);
-    // Letters of old fonts are such pictures, which come back with every use.
-    const key = it.glyphKey ? `${it.glyphKey} ${parser.lexer.pos}` : undefined;
-    return image ? drawImage(run, image, { key }) : undefined;
+    return image ? drawImage(run, image, { key: inlineImageKey(image) }) : undefined;
   },
 };
 

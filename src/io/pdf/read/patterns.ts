@@ -44,7 +44,9 @@ export function patternPaint(
   let paint = known.get(key);
   if (paint === undefined) {
     const options = { colors: it.colors, hasBackground: true };
-    paint = shadingToGradient(it.doc, pattern.get('Shading'), matrix, alpha, text => it.warn(text), options);
+    // Where only the shape counts, no colour is lost.
+    const warn = (text: string) => void (isWhite || it.warn(text));
+    paint = shadingToGradient(it.doc, pattern.get('Shading'), matrix, alpha, warn, options);
     if (isWhite) paint = whitened(paint);
     known.set(key, paint);
   }

@@ -316,18 +316,15 @@ export class TextDrawing {
     const { gs, resources } = run;
     this.flush();
     it.out.beginGroup(gs.wraps, { name: textOf(placed) });
-    const { glyphKey } = it;
     for (const each of placed) {
       const procedure = font.charProc(each.glyph.code);
       if (!procedure || it.isTooDeep(procedure)) continue;
       const state = gs.clone();
       state.smaskEntry = null;
       state.ctm = multiplyMatrix(this.glyphMatrix(gs, font, start, each), font.matrix);
-      it.glyphKey = `${font.baseFont}|${[...this.strategies.keys()].indexOf(font)}|${each.glyph.code}`;
       const context = { base: state.ctm, inForm: true };
       yield* it.within(procedure, () => it.run(procedure, font.resources ?? resources, state, context));
     }
-    it.glyphKey = glyphKey;
     it.out.endGroup();
   }
 }

@@ -1,0 +1,92 @@
+import { describe, expect, test } from 'vitest';
+import { textNodes } from '../../../core/document/document-view';
+import type { TextNode } from '../../../core/document/node';
+import { fontFamilyMatcher } from './font-families';
+import { importPdfPages, type PdfReadOptions } from './import-pages';
+import { pdfFile, pdfStream } from './test-file';
+import { fittingRuns } from './text-nodes';
+
+const FONTS = '/Font << /H 10 0 R /T 11 0 R /D 12 0 R >>';
+const objects = {
+  10: '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>',
+  11: '<< /Type /Font /Subtype /TrueType /BaseFont /ABCDEF+Times-BoldItalic >>',
+  12: `<< /Type /Font /Subtype /Type3 /FontMatrix [.1 0 0 .1 0 0] /FirstChar 97 /LastChar 97 /Widths [10]
+       /Encoding << /Differences [97 /a] >> /CharProcs << /a 13 0 R >> >>`,
+  13: pdfStream('', '10 0 0 0 10 10 d1 1 0 0 rg 0 0 5 5 re f'),
+};
+
+async function read(content: string, options: PdfReadOptions = {}) {
+  const file = pdfFile(`BT ${content} ET`, { resources: FONTS, objects });
+  const doc = await importPdfPages(file, { families: ['Times', 'Roboto'], ...options });
+  return { doc, texts: [...textNodes(doc)] as TextNode[], warnings: doc.importWarnings!.slice(1) };
+}
+
+const words = async (content: string) => (await read(content)).texts.map(({ text }) => text);
+
+describe('strings on a line', () => {
+  test.each([
+    // The letters AB are 1.334 em wide.
+    ['beside each other are one text', '/H 10 Tf (AB) Tj (CD) Tj', ['ABCD']],
+    ['with a small gap have a space between them', '/H 10 Tf (AB) Tj 18 0 Td (CD) Tj', ['AB CD']],
+    ['with a large one are apart', '/H 10 Tf (AB) Tj 60 0 Td (CD) Tj', ['AB', 'CD']],
+    [
+      'are divided by large steps within them',
+      '/H 10 Tf [(AB) -500 (CD) -2000 (E) 50 (F)] TJ',
+      ['AB CD', 'EF'],
+    ],
+    ['of another size are apart', '/H 10 Tf (AB) Tj /H 12 Tf (CD) Tj', ['AB', 'CD']],
+    ['below each other are apart', "/H 10 Tf 12 TL (AB) Tj (CD) ' T* (EF ) Tj", ['AB', 'CD', 'EF']],
+    ['that only mark a place are none', '/H 10 Tf 3 Tr (AB) Tj 0 Tr ( ) Tj', []],
+  ])('%s', async (_, content, expected) => {
+    expect(await words(content)).toEqual(expected);
+  });
+});
+
+test('texts are set as in the file, or in what comes nearest', async () => {
+  const { texts, warnings } = await read(
+    '/T 5 Tf 2 0 0 2 10 20 Tm 50 Tz 1 Tc 3 Ts (fine\\254) Tj /H 10 Tf 0 1 -1 0 50 50 Tm (up) Tj',
+  );
+  expect(texts).toMatchObject([
+    {
+      transform: [1, 0, 0, 1, 10, 80],
+      char: {
+        ...{ fontFamily: 'Times', fontWeight: 700, fontStyle: 'italic', fontSize: 10 },
+        ...{ horizontalScale: 50, tracking: 100, baselineShift: 6 },
+      },
+    },
+    { transform: [0, -1, 1, 0, 50, 50], char: { fontFamily: 'Roboto' } },
+  ]);
+  expect(warnings).toEqual(['Fonts that are not available were substituted: Helvetica (using Roboto).']);
+});
+
+test('glyphs that are drawings take the color of their text', async () => {
+  const { doc } = await read('0 1 0 rg /D 10 Tf (aa) Tj');
+  const [group] = doc.layers[0].children!.map(id => doc.get(id)!);
+  expect(group).toMatchObject({ type: 'group', name: 'aa' });
+  const glyphs = group.children!.map(id => doc.get(id)!);
+  expect(glyphs).toMatchObject([{ fill: { color: '#00ff00' } }, { fill: { color: '#00ff00' } }]);
+  expect(glyphs.map(node => node.type === 'path' && node.anchors[0].x)).toEqual([0, 10]);
+});
+
+test('words become as wide as they are in the file, and the next one stands where it does', async () => {
+  const [node] = (await read('/H 10 Tf (in to) Tj')).texts;
+  const letters = (places: number[]) =>
+    [...'in to'].map((text, i) => ({ text, from: places[i], to: places[i + 1] }));
+  const natural = fittingRuns(node, letters([0, 2.22, 7.78, 10.56, 13.34, 18.9]), 1);
+  expect(natural?.every(({ horizontalScale }) => !horizontalScale) ?? true).toBe(true);
+  const runs = fittingRuns(node, letters([0, 10, 20, 40, 41, 42]), 1)!;
+  expect(runs.map(({ len }) => len)).toEqual([2, 1, 2]);
+  expect(runs[0].horizontalScale).toBeGreaterThan(120);
+  expect(runs[1].tracking).toBeGreaterThan(1000);
+  expect(runs[2].horizontalScale).toBeLessThan(50);
+});
+
+test('families are found by the names that fonts have, but not in another width', () => {
+  const { exact, substitute } = fontFamilyMatcher(['Open Sans', 'Source Serif 4', 'Arial Narrow']);
+  const info = { weight: 400, style: 'normal', width: 'normal', category: 'serif', standard: false } as const;
+  expect(exact({ ...info, family: 'OpenSans' }, '')).toBe('Open Sans');
+  expect(exact({ ...info, family: '' }, 'ABCDEF+OpenSansMT-Bold')).toBe('Open Sans');
+  expect(exact({ ...info, family: 'Open Sans', width: 'condensed' }, '')).toBeNull();
+  expect(exact({ ...info, family: 'Arial Narrow', width: 'condensed' }, '')).toBe('Arial Narrow');
+  expect(substitute({ ...info, family: 'Other' })).toBe('Source Serif 4');
+});
