@@ -72,7 +72,7 @@ export function placeResultFromImport(tree: ImportTree, { keepsHidden = false } 
     subtree: { root, nodes: inPreOrder(nodes, root) },
     assets: Object.fromEntries(assets),
     bounds: idsBounds(new VirtualDocument(Document.create(), nodes), [root]),
-    ...{ warnings, swatches: spots, patterns, name },
+    ...{ page: tree.artboard, warnings, swatches: spots, patterns, name },
   };
 }
 

@@ -41,6 +41,8 @@ export interface PlaceOptions {
   /** Absent means true. */
   select?: boolean;
   name?: string;
+  /** What was made for a page as large as the artboard lies exactly on that. */
+  ontoPage?: boolean;
   /** Tells the files that become one undo step from others. */
   step?: string;
 }

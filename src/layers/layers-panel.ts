@@ -51,7 +51,7 @@ export class LayersPanel extends Panel {
       this.filter = this.search.value.trim().toLowerCase();
       this.update();
     },
-    onkeydown: event => event.stopPropagation(),
+    onkeydown: event => event.key !== 'Escape' && event.stopPropagation(),
   });
   private readonly isolationName = buildElement('span');
   private readonly isolationBar = buildElement(
@@ -371,7 +371,9 @@ export class LayersPanel extends Panel {
       Home: 0,
       End: rows.length - 1,
     };
-    if (event.key in moves) this.focusRow(moves[event.key]!);
+    if (event.altKey && (event.key === 'ArrowUp' || event.key === 'ArrowDown'))
+      this.moveRow(node, event.key === 'ArrowUp' ? 'above' : 'below');
+    else if (event.key in moves) this.focusRow(moves[event.key]!);
     else if (event.key === 'ArrowRight') {
       if (row.hasKids && !row.open) this.setOpen(row.id, true);
       else this.focusRow(focusIndex + 1);
@@ -385,6 +387,18 @@ export class LayersPanel extends Panel {
     else return;
     event.preventDefault();
     event.stopPropagation();
+  }
+
+  /** Moves a row, with those that are picked or selected like it, past the next one beside them. */
+  private moveRow({ id, parent }: Node, position: 'above' | 'below'): void {
+    const { doc, isolation } = this.editor!;
+    const ids = this.movedWith(id);
+    const siblings = doc.get(parent!)?.children ?? [];
+    const places = ids.map(each => siblings.indexOf(each)).filter(place => place >= 0);
+    const next = position === 'above' ? Math.max(...places) + 1 : Math.min(...places) - 1;
+    if (siblings[next]) dropOnRow(doc, ids, siblings[next], position, { isOpen: () => false, isolation });
+    this.update();
+    this.focusRow(this.rows.indexOf(id));
   }
 
   /** Puts the keyboard's mark on a row; -1 stands for none. */

@@ -1,3 +1,4 @@
+import { transformRectBounds } from '../core/bounds/rects';
 import type { Document } from '../core/document/document';
 import type { DocumentView } from '../core/document/document-view';
 import { renamedTo } from '../core/document/in-place-of';
@@ -15,6 +16,24 @@ import { symbolBounds } from './model/symbol-bounds';
 import { refuseInItself } from './model/symbol-dependencies';
 import { getSymbol } from './model/symbol-store';
 
+/** The transform of an instance, moved so that its art begins on whole points where the symbol wants that. */
+export function onPixelGrid(doc: DocumentView, definition: SymbolDefinition, transform: Matrix): Matrix {
+  const art = definition.symbolDef.pixelAlign ? symbolBounds(doc, definition) : null;
+  if (!art) return transform;
+  const { x, y } = transformRectBounds(art, transform);
+  return multiplyMatrix(translateMatrix(Math.round(x) - x, Math.round(y) - y), transform);
+}
+
+/** Does the same for instances that were put somewhere by other means. */
+export function alignInstances(doc: Document, ids: readonly string[]): void {
+  for (const id of ids) {
+    const node = doc.get(id);
+    const definition = isInstance(node) && getSymbol(doc, node.symbol);
+    if (definition)
+      doc.update(id, { transform: onPixelGrid(doc, definition, (node as SymbolInstance).transform) });
+  }
+}
+
 /** Puts a symbol's registration point somewhere, or its art onto whole points where the symbol wants that. */
 export function instanceTransformAt(
   doc: DocumentView,
@@ -22,11 +41,8 @@ export function instanceTransformAt(
   x: number,
   y: number,
 ): Matrix {
-  const { reg, pixelAlign } = definition.symbolDef;
-  const [dx, dy] = [x - reg.x, y - reg.y];
-  const art = pixelAlign ? symbolBounds(doc, definition) : null;
-  if (!art) return translateMatrix(dx, dy);
-  return translateMatrix(Math.round(art.x + dx) - art.x, Math.round(art.y + dy) - art.y);
+  const { reg } = definition.symbolDef;
+  return onPixelGrid(doc, definition, translateMatrix(x - reg.x, y - reg.y));
 }
 
 /** Inserts an instance with its registration point at a place; inside a transaction. */
@@ -60,10 +76,10 @@ export function instanceRegistrationPoint(doc: DocumentView, instance: SymbolIns
 
 /** What takes turn, scale and shear from an instance, while its registration point stays; null without a symbol. */
 export function resetInstanceTransform(doc: DocumentView, instance: SymbolInstance): NodePatch | null {
-  const reg = getSymbol(doc, instance.symbol)?.symbolDef.reg;
-  if (!reg) return null;
-  const at = instanceRegistrationPoint(doc, instance);
-  return { transform: translateMatrix(at.x - reg.x, at.y - reg.y), frameAngle: undefined };
+  const definition = getSymbol(doc, instance.symbol);
+  if (!definition) return null;
+  const { x, y } = instanceRegistrationPoint(doc, instance);
+  return { transform: instanceTransformAt(doc, definition, x, y), frameAngle: undefined };
 }
 
 /** What has an instance show another symbol at the same point; null for one that isn't there. */
@@ -72,12 +88,17 @@ export function replaceSymbolPatch(
   instance: SymbolInstance,
   symbolId: string,
 ): NodePatch | null {
-  const next = getSymbol(doc, symbolId)?.symbolDef.reg;
-  if (!next) return null;
+  const definition = getSymbol(doc, symbolId);
+  if (!definition) return null;
+  const next = definition.symbolDef.reg;
   const old = getSymbol(doc, instance.symbol)?.symbolDef.reg ?? next;
   return {
     symbol: symbolId,
-    transform: multiplyMatrix(instance.transform, translateMatrix(old.x - next.x, old.y - next.y)),
+    transform: onPixelGrid(
+      doc,
+      definition,
+      multiplyMatrix(instance.transform, translateMatrix(old.x - next.x, old.y - next.y)),
+    ),
     overrides: undefined,
   };
 }

@@ -27,7 +27,7 @@ import {
   symbolsNode,
   updateSymbolDefinition,
 } from './model/symbol-store';
-import { breakInstanceLink } from './place-instance';
+import { breakInstanceLink, onPixelGrid } from './place-instance';
 
 /** All of these change the document and need an open transaction. */
 
@@ -63,6 +63,7 @@ export function newSymbolFromSelection(
     instance = doc.insert(makeInstance(id), parent.id, parent.children!.indexOf(top) + 1) as SymbolInstance;
     partThreads(doc, art);
     doc.moveAll(art, id);
+    doc.update(instance.id, { transform: onPixelGrid(doc, getSymbol(doc, id)!, instance.transform) });
   } else doc.insertAll(doc.cloneSubtrees(art), id);
   return { def: getSymbol(doc, id)!, instance };
 }

@@ -44,7 +44,7 @@ export async function pasteNewest(app: App, { text, html, files }: SystemClipboa
   const markup = svgMarkup(text) ?? svgMarkup(html);
   const given = markup && placeHandlers.svg ? [svgFile(markup)] : files.filter(isPlaceable);
   // Nobody has named what was only copied.
-  const options = markup ? { name: '' } : {};
+  const options = markup ? { name: '', ontoPage: true } : {};
   const placed = await placeFiles(app, editor, given, viewCenter(editor), STEP, options);
   if (placed.length) return true;
   if (!markup && text.trim()) return pasteWords(app, text);

@@ -5,6 +5,7 @@ import type { Matrix, Point, Rect } from '../../core/geometry/types';
 import { picturesExceedFile, samePicture } from '../../files/format/picture-sizes';
 import { MAX_SIZE_ADVICE } from '../../files/save-dialogs';
 import type { App } from '../../shell/app/app';
+import { snapPlacing } from '../../tools/base/snap';
 import type { PlaceOptions } from '../importers';
 import { imageNodeData } from './image-node';
 import {
@@ -57,7 +58,9 @@ export async function placeImage(
     options.point ?? viewCenter(editor),
     editor.artboard(),
   );
-  const place: Matrix = [scale * perPixel, 0, 0, scale * perPixel, x, y];
+  // A picture begins at a whole place where these attract.
+  const at = snapPlacing(editor, { x: 0, y: 0, w: 0, h: 0 }, x, y);
+  const place: Matrix = [scale * perPixel, 0, 0, scale * perPixel, at.x, at.y];
   node.transform = multiplyMatrix(place, node.transform);
   const link = linkTo(file, name);
   const known = samePicture(doc, asset);

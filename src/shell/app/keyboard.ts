@@ -3,6 +3,7 @@ import { IS_MAC } from '../../base/platform';
 import type { View } from '../../core/editor/view';
 import { moveSelectionBy } from '../../tools/operations/move-selection';
 import { keyFromEvent, learnKeyboard, normalizeShortcut } from '../commands/shortcuts';
+import { announce } from '../ui/announce';
 import { isCanvasOrNowhere } from '../ui/is-canvas-or-nowhere';
 import { isEditable } from '../ui/is-editable';
 import { closePopover } from '../ui/popover';
@@ -35,6 +36,9 @@ const isSingleKey = ({ key, metaKey, ctrlKey, altKey }: KeyboardEvent) =>
  */
 const RUNS_DURING_DRAG = /^(edit\.undo|panel\..*|view\.(?!makeGuides|releaseGuides).*)$/;
 
+/** Who presses their keys may not see what they did. */
+const SAID = new Set(['edit.undo', 'edit.redo']);
+
 const ARROWS: Record<string, [dx: number, dy: number]> = {
   ArrowLeft: [-1, 0],
   ArrowRight: [1, 0],
@@ -63,6 +67,7 @@ export function installKeyboard(app: App): void {
     if (held.any) held.hold(event);
     else onKeyUp(app, event);
   };
+  window.addEventListener('keydown', event => enterMenuBar(app, event), { ...untilEnd, capture: true });
   document.addEventListener('keydown', press, untilEnd);
   document.addEventListener('keyup', release, untilEnd);
   followCanvasFocus(app.canvasHost);
@@ -96,6 +101,15 @@ export function indexToolShortcuts(app: App): void {
     if (shortcut) app.toolKeys.set(normalizeShortcut(shortcut), id);
 }
 
+/** From fields and from a text that is being written, too. */
+function enterMenuBar({ menubar }: App, event: KeyboardEvent): void {
+  const { key, shiftKey, ctrlKey, altKey, metaKey } = event;
+  if (key !== 'F10' || shiftKey || ctrlKey || altKey || metaKey || topDialog()) return;
+  event.preventDefault();
+  event.stopPropagation();
+  menubar.querySelector<HTMLElement>('[tabindex="0"]')?.focus();
+}
+
 /** Each step answers whether the key is settled, and the first that does ends the matter. */
 function onKeyDown(app: App, event: KeyboardEvent, held: HeldKeys): boolean {
   if (event.key === 'Escape' && closePopover()) {
@@ -117,7 +131,9 @@ function onKeyDown(app: App, event: KeyboardEvent, held: HeldKeys): boolean {
 function belongsToTarget(event: KeyboardEvent): boolean {
   const { target } = event;
   if (!(target instanceof HTMLElement)) return false;
-  if (isEditable(target)) return true;
+  // Escape empties a search field, and then leaves it.
+  if (isEditable(target))
+    return event.key !== 'Escape' || !target.matches('[type="search"]:placeholder-shown');
   if (target.matches('input:is([type="range"], [type="radio"])') && isSliderKey(event)) return true;
   const presses = event.key === 'Enter' || event.key === ' ';
   return presses && !event.metaKey && !event.ctrlKey && !event.altKey && !!target.closest(FOCUSABLE_SELECTOR);
@@ -132,6 +148,7 @@ function runShortcut(app: App, event: KeyboardEvent, held: HeldKeys): boolean {
   event.preventDefault();
   if (asked && tool.onKeyDown(event)) return true;
   const run = () => {
+    if (SAID.has(id)) announce(app.commands.label(id));
     const running = app.commands.run(id);
     if (app.commands.label(id).endsWith('...') && !topDialog()) held.untilDialog(running);
   };
@@ -213,7 +230,10 @@ function chooseTool(app: App, event: KeyboardEvent): boolean {
   if (!id) return false;
   event.preventDefault();
   // The other hand is often quicker than the one that draws.
-  app.input.afterPress(() => app.setTool(id));
+  app.input.afterPress(() => {
+    app.setTool(id);
+    announce(app.toolClasses.get(id)!.label);
+  });
   return true;
 }
 

@@ -39,8 +39,8 @@ function pressKey(list: HTMLElement, event: KeyboardEvent, actions: SymbolListAc
   const id = items[at]?.dataset.id;
   if (!id) return;
   const isMod = event.ctrlKey || event.metaKey;
-  // Shortcuts of the program go on working here.
-  if (!isMod) event.stopPropagation();
+  // Shortcuts of the program go on working here, and Escape leads back to the canvas.
+  if (!isMod && event.key !== 'Escape') event.stopPropagation();
   const goal = itemByKey(event.key, at, items.length, itemsPerLine(items));
   if (goal !== null) {
     const next = items[goal]!.dataset.id!;

@@ -58,7 +58,7 @@ export class SymbolsPanel extends Panel {
       this.query = this.search.value.trim().toLowerCase();
       this.render();
     },
-    onkeydown: event => event.stopPropagation(),
+    onkeydown: event => event.key !== 'Escape' && event.stopPropagation(),
   });
   private readonly list = symbolListBox('Symbols', 'symbols-list', {
     focused: (id, only) => {

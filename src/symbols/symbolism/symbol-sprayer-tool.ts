@@ -12,7 +12,7 @@ import type { Point } from '../../core/geometry/types';
 import { symbolBounds } from '../model/symbol-bounds';
 import { IN_ITSELF, showsEdited } from '../model/symbol-dependencies';
 import { getSymbol } from '../model/symbol-store';
-import { centeredAt, instanceTransformAt } from '../place-instance';
+import { centeredAt, instanceTransformAt, onPixelGrid } from '../place-instance';
 import { currentPanelSymbol } from '../symbol-selection';
 import { average, instanceAngle, instanceScale, isOfStyle, opacityOf } from './instance-brushes';
 import type { BrushedInstance, InstanceField } from './instance-field';
@@ -156,7 +156,7 @@ export class SymbolSprayerTool extends SymbolismTool {
     let transform = instanceTransformAt(doc, symbol, corner.x, corner.y);
     if (Math.abs(scale - 1) > 1e-6 || Math.abs(angle) > 1e-6) {
       const turned = multiplyMatrix(rotateMatrix(angle, at.x, at.y), scaleMatrix(scale, scale, at.x, at.y));
-      transform = multiplyMatrix(turned, transform);
+      transform = onPixelGrid(doc, symbol, multiplyMatrix(turned, transform));
     }
     const like = (setting: SpraySetting, has: (node: SymbolInstance) => unknown) =>
       spray[setting] === 'average' ? items.find(({ node }) => has(node))?.node : undefined;

@@ -202,6 +202,17 @@ function bestMatch(
 }
 
 /** The nearest line of the document's grid, its subdivisions included. */
+/** How far something goes that a command puts somewhere: from pixel to pixel, or onto the grid, where these attract. */
+export function snapPlacing(editor: Editor, box: Rect, dx: number, dy: number): Point {
+  const { snapToGrid, snapToPixel } = editor.viewOptions;
+  if (snapToGrid)
+    return {
+      x: roundToGrid(editor, 'x', box.x + dx) - box.x,
+      y: roundToGrid(editor, 'y', box.y + dy) - box.y,
+    };
+  return snapToPixel ? { x: Math.round(dx), y: Math.round(dy) } : { x: dx, y: dy };
+}
+
 function roundToGrid(editor: Editor, axis: 'x' | 'y', value: number): number {
   const { spacing = 72, subdivisions = 8 } = editor.doc.root.grid ?? {};
   const usable = spacing > 0 && subdivisions > 0 && Number.isFinite(spacing / subdivisions);

@@ -26,6 +26,8 @@ export interface ClipboardHook {
   paste?(doc: Document, data: ClipboardData): ClipboardData;
   /** Throws where a document can't take what is about to be inserted. */
   check?(doc: Document, items: readonly Subtree[]): void;
+  /** Fits what was just pasted to its place. */
+  placed?(doc: Document, ids: readonly string[]): void;
   /** Names the layer that a pasted item goes into; nothing leaves the usual place. */
   targetLayer?(doc: Document, data: ClipboardData, item: Subtree): string | null | undefined;
 }

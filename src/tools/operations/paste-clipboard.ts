@@ -10,6 +10,7 @@ import type { DrawTarget } from '../../core/editor/editor-types';
 import { translateMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
 import { placeAbove, placeInside } from '../base/placement';
+import { snapPlacing } from '../base/snap';
 import { type ClipboardData, clipboardHooks, clipboardStore } from './clipboard-hooks';
 import { selectedObjects } from './selected-objects';
 
@@ -45,6 +46,7 @@ export function pasteClipboard(
       if (x || y) transformNodes(doc, inserted, translateMatrix(x, y));
       return inserted;
     });
+    for (const hook of clipboardHooks) hook.placed?.(doc, pasted);
     editor.select(pasted);
   });
   return true;
@@ -55,7 +57,8 @@ function offsets(editor: Editor, { bounds, artboard }: ClipboardData, mode: Past
   const { doc, view } = editor;
   if (mode === 'center' && bounds) {
     const center = view.toDoc(view.width / 2, view.height / 2);
-    return [{ x: center.x - bounds.x - bounds.w / 2, y: center.y - bounds.y - bounds.h / 2 }];
+    const [x, y] = [center.x - bounds.x - bounds.w / 2, center.y - bounds.y - bounds.h / 2];
+    return [snapPlacing(editor, bounds, x, y)];
   }
   if (mode === 'place') {
     // What lay beside its artboard belongs to the place, not to the page.

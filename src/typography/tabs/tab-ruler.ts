@@ -3,6 +3,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { followPointer } from '../../shell/ui/follow-pointer';
 import { icon } from '../../shell/ui/icons';
 import { svgElement } from '../../shell/ui/svg-element';
+import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
 import { onStepEnd } from '../../tools/operations/held-step';
 import { TAB_ALIGNMENTS } from './tab-alignments';
 import type { IndentKind, TabEditing } from './tab-editing';
@@ -22,17 +23,17 @@ const IN_PLACE = { preventScroll: true };
 export class TabRuler {
   readonly el: HTMLElement;
   private readonly editing: TabEditing;
-  private readonly tabIndex: number;
+  private readonly hasTabStop: boolean;
   private readonly ticks = buildElement('div.tab-ticks');
   private readonly indents: Record<IndentKind, HTMLButtonElement>;
   private tabs: HTMLButtonElement[] = [];
   private scale = 1;
   private drawn = '';
 
-  /** A ruler that reaches beyond the window takes no tab stops: the focus would scroll to what can't be seen. */
-  constructor(editing: TabEditing, label: string, { hasTabStops = true } = {}) {
+  /** A ruler that reaches beyond the window can't be reached by Tab: the focus would scroll to what can't be seen. */
+  constructor(editing: TabEditing, label: string, { hasTabStop = true } = {}) {
     this.editing = editing;
-    this.tabIndex = hasTabStops ? 0 : -1;
+    this.hasTabStop = hasTabStop;
     this.indents = { first: this.indentMarker('first'), left: this.indentMarker('left') };
     this.el = buildElement(
       'div.tab-ruler',
@@ -40,6 +41,7 @@ export class TabRuler {
         role: 'group',
         'aria-label': label,
         onpointerdown: event => this.onPress(event),
+        onkeydown: event => this.hasTabStop && stepFocus(event, this.markers, { ArrowDown: 1, ArrowUp: -1 }),
       },
       this.ticks,
       this.indents.left,
@@ -79,6 +81,14 @@ export class TabRuler {
       if (marker.dataset.align !== align) marker.replaceChildren(icon(iconName, 14));
       marker.dataset.align = align;
     });
+    const { markers, tabs } = this;
+    const focused = markers.find(marker => marker === document.activeElement);
+    const stop = focused ?? tabs[selected ?? -1] ?? this.indents.first;
+    setTabStop(markers, this.hasTabStop ? stop : undefined);
+  }
+
+  private get markers(): HTMLButtonElement[] {
+    return [this.indents.first, this.indents.left, ...this.tabs];
   }
 
   /** The position in points below a place on the screen. */
@@ -128,7 +138,6 @@ export class TabRuler {
   private addMarker(): HTMLButtonElement {
     const marker: HTMLButtonElement = buildElement('button.tab-marker', {
       type: 'button',
-      tabIndex: this.tabIndex,
       onfocus: () => {
         const index = this.tabs.indexOf(marker);
         if (index !== this.editing.selected) this.editing.select(index);
@@ -155,7 +164,6 @@ export class TabRuler {
   private indentMarker(kind: IndentKind): HTMLButtonElement {
     return buildElement(`button.indent-marker.${kind}`, {
       type: 'button',
-      tabIndex: this.tabIndex,
       onkeydown: event => {
         const { left, first } = this.editing.indents;
         const step = this.keyStep(event);

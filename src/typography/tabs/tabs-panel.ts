@@ -31,7 +31,7 @@ export class TabsPanel extends Panel {
   private readonly editing = new TabEditing(this.app, () => this.update());
   private readonly ruler = new TabRuler(this.editing, 'Tab ruler');
   private readonly canvasRuler = new TabRuler(this.editing, 'Tab ruler above the text', {
-    hasTabStops: false,
+    hasTabStop: false,
   });
   private readonly alignment = segmentedControl('Tab alignment', TAB_ALIGNMENTS, 'left', align =>
     this.editing.setAlign(align),
