@@ -62,6 +62,35 @@ describe('charstrings of CFF fonts', () => {
   });
 });
 
+test('CFF fonts that another program has written have its glyphs under their names', async () => {
+  const library = (await import('opentype.js')) as unknown as Record<
+    'Path' | 'Glyph' | 'Font',
+    new (
+      options?: object,
+    ) => { commands: object[]; toArrayBuffer(): ArrayBuffer }
+  >;
+  const path = new library.Path();
+  path.commands.push({ type: 'M', x: 10, y: 20 }, { type: 'L', x: 300, y: 20 });
+  path.commands.push({ type: 'C', x1: 310, y1: 30, x2: 320, y2: 400, x: 10, y: 500 }, { type: 'Z' });
+  const names = ['.notdef', 'A', 'Adieresis', 'myGlyph'];
+  const glyphs = names.map(
+    (name, i) =>
+      new library.Glyph({ name, unicode: 64 + i, advanceWidth: 500, path: i ? path : new library.Path() }),
+  );
+  const metrics = { unitsPerEm: 1000, ascender: 800, descender: -200 };
+  const font = new library.Font({ familyName: 'Test', styleName: 'Regular', ...metrics, glyphs });
+  const { cff, cmaps } = new SfntFont(new Uint8Array(font.toArrayBuffer()));
+  expect(names.map(name => cff!.nameToGid.get(name))).toEqual([0, 1, 2, 3]);
+  expect([cff!.glyphName(3), cff!.matrix[0], cff!.isCID, cmaps.get('3,1')!(65)]).toEqual([
+    'myGlyph',
+    0.001,
+    false,
+    1,
+  ]);
+  expect(draw(cff!.glyphPath(2))).toBe('M 10 20 L 300 20 C 310 30 320 400 10 500 Z');
+  expect(cff!.glyphPath(9)).toEqual([]);
+});
+
 describe('Type 1 fonts', () => {
   const encrypt = (clear: Uint8Array, key: number) => {
     let r = key;
