@@ -15,8 +15,19 @@ export async function decodeScan<S extends Scan>(
     inPage: decodeHere,
     tooMuch: TOO_LARGE,
   });
-  return (await jobs.run({ ...scan, bytes: apart(scan.bytes) }, controls)) as ScanPicture<S['filter']>;
+  clearTimeout(dismissal);
+  underWay++;
+  try {
+    return (await jobs.run({ ...scan, bytes: apart(scan.bytes) }, controls)) as ScanPicture<S['filter']>;
+  } finally {
+    if (--underWay === 0) dismissal = setTimeout(() => jobs?.end(), PATIENCE);
+  }
 }
+
+/** How long a worker without work is kept: large pictures have filled its memory. */
+const PATIENCE = 10_000;
+let underWay = 0;
+let dismissal: ReturnType<typeof setTimeout> | undefined;
 
 /** Bytes in memory of their own: of a part of a file, the worker would get the whole file. */
 const apart = (bytes: Uint8Array): Uint8Array =>
