@@ -113,8 +113,11 @@ export function fit(i: i32, count: i32, tolerance: f64, isThorough: bool): bool 
  */
 function samplePoints(i: i32, count: i32): void {
   const p = old.a;
-  const samples = max(SAMPLES, Math.ceil(FEWEST / (count as f64)) as i32);
-  const points = samples * count;
+  let length: f64 = 0;
+  for (let s = i; s < i + count; s++) length += reach(p, s * 8);
+  // Long segments need more of them, or the new curve would swing out between a few.
+  let points: i32 = 0;
+  for (let s = i; s < i + count; s++) points += samplesOn(p, s * 8, length);
   pointX.resize(points);
   pointY.resize(points);
   pointT.resize(points);
@@ -131,6 +134,7 @@ function samplePoints(i: i32, count: i32): void {
       if (arriving > 0 && leaving > 0) time *= leaving / arriving;
       arriving = handle(p, o + 4, o + 6);
     }
+    const samples = samplesOn(p, o, length);
     for (let k = 1; k <= samples; k++, n++) {
       const t = (k as f64) / samples;
       const nx = at(p[o], p[o + 2], p[o + 4], p[o + 6], t);
@@ -144,6 +148,15 @@ function samplePoints(i: i32, count: i32): void {
     }
   }
   for (let k = 0; k < points; k++) unchecked((pointT.a[k] /= way));
+}
+
+/** About how long a segment is. */
+function reach(p: Float64Array, o: i32): f64 {
+  return handle(p, o, o + 2) + handle(p, o + 2, o + 4) + handle(p, o + 4, o + 6);
+}
+
+function samplesOn(p: Float64Array, o: i32, length: f64): i32 {
+  return max(SAMPLES, Math.ceil((FEWEST * reach(p, o)) / max(length, 1e-12)) as i32);
 }
 
 function handle(p: Float64Array, from: i32, to: i32): f64 {

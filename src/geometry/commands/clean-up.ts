@@ -1,7 +1,7 @@
 import { appearanceItemPaint, effectiveAppearance, isVisibleStroke } from '../../core/document/appearance';
 import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
-import type { Node } from '../../core/document/node';
+import type { Node, PathNode } from '../../core/document/node';
 import { artworkKindOf, isPlainGroup } from '../../core/live/live-kinds';
 import { effectSubpaths } from '../../core/live/path-effects';
 import type { App } from '../../shell/app/app';
@@ -58,7 +58,7 @@ export function cleanUpTargets(
     const isLeftover =
       node.type === 'text'
         ? emptyText && !node.text.trim() && !node.threadPrev && !node.threadNext
-        : ((node.type === 'path' && stray && node.anchors.length === 1) ||
+        : ((node.type === 'path' && stray && liesOnOneSpot(node)) ||
             ((node.type === 'path' || node.type === 'compound') &&
               unpainted &&
               !isPainted(node) &&
@@ -68,6 +68,16 @@ export function cleanUpTargets(
     return false;
   });
   return targets;
+}
+
+/** Whether a path has a single anchor, or several without any way between them, and doesn't show as a dot either. */
+function liesOnOneSpot(path: PathNode): boolean {
+  const [first, ...others] = path.anchors;
+  if (others.length && path.strokeCap !== 'butt' && isPainted(path)) return false;
+  const isThere = (x: number, y: number) => Math.hypot(x - first.x, y - first.y) < 1e-6;
+  return [first, ...others].every(
+    ({ x, y, ix, iy, ox, oy }) => isThere(x, y) && isThere(ix, iy) && isThere(ox, oy),
+  );
 }
 
 /** Whether something shows of a path without paint: what its effects draw, or the text that flows around it. */

@@ -1,4 +1,5 @@
 import type { Editor } from '../../core/editor/editor';
+import { formatDocLength } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point, Subpath } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
@@ -73,7 +74,9 @@ export abstract class BrushSizeTool extends EngineStrokeTool {
     if (!way) return super.onKeyDown(event);
     const { size } = this;
     this.size = size + way * (size < 10 ? 1 : size < 50 ? 5 : 10);
-    this.app.notify(`${this.title} size ${this.size} pt`, { polite: true });
+    const { editor } = this;
+    const shown = editor ? formatDocLength(editor, this.size) : `${this.size} pt`;
+    this.app.notify(`${this.title} size ${shown}`, { polite: true });
     this.app.dock.update();
     return true;
   }

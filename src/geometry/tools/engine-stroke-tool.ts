@@ -1,5 +1,5 @@
 import type { Editor } from '../../core/editor/editor';
-import { hitTolerance } from '../../core/editor/measures';
+import { constrainAngle, constrainTo45, hitTolerance } from '../../core/editor/measures';
 import { passedSamples, type ToolEvent } from '../../core/editor/tool-event';
 import { makeAnchor } from '../../core/geometry/curves';
 import { fitStroke } from '../../core/geometry/fit-stroke';
@@ -14,7 +14,7 @@ import { geometryBusy } from '../geometry-busy';
 /** A line drawn by hand, in document points. */
 export interface HandStroke {
   points: Point[];
-  /** Only the two ends count, since Alt was held. */
+  /** Alt was held: only the two ends count, whatever the tool has between them. */
   isStraight: boolean;
 }
 
@@ -24,7 +24,7 @@ export interface HandStroke {
  */
 export abstract class EngineStrokeTool extends GestureTool {
   override readonly pressesApart = true;
-  /** With Alt, the pointer pulls a straight line from the press. */
+  /** With Alt or Shift, the pointer pulls a straight line from the press. */
   protected readonly altStraightens: boolean = true;
   /** Strokes that were let go, and on which the engine works or will work. */
   private readonly waiting = new Map<HandStroke, Editor>();
@@ -58,15 +58,20 @@ export abstract class EngineStrokeTool extends GestureTool {
     const { points } = stroke;
     return {
       move: event => {
-        if (event.alt && this.altStraightens) {
-          stroke.isStraight = true;
-          points.splice(1, points.length, { x: event.x, y: event.y });
+        if (this.altStraightens && (event.alt || event.shift)) {
+          stroke.isStraight = event.alt;
+          points.splice(1, points.length, this.endOf(points[0], event));
         } else for (const sample of passedSamples(event)) addPoint(stroke, sample);
       },
       end: () => this.queue(editor, stroke),
       cancel() {},
       drawOverlay: context => this.drawStroke(context, editor, stroke),
     };
+  }
+
+  /** Where a straight line ends; with Shift, in one of eight directions. */
+  protected endOf({ x: x0, y: y0 }: Point, { x, y, shift }: ToolEvent): Point {
+    return shift ? constrainTo45(x0, y0, x, y, constrainAngle(this.app)) : { x, y };
   }
 
   private queue(editor: Editor, stroke: HandStroke): void {
