@@ -3,6 +3,7 @@ import { mapAppearancePaints } from '../document/appearance';
 import type { DocumentView } from '../document/document-view';
 import type { Node, StyleFields } from '../document/node';
 import type { Paint } from '../document/paint-types';
+import { fixFreeform } from './freeform-frame';
 import { geometricBounds } from './node-bounds';
 
 /** The paints of an object, with gradients where they lie on it now: on any other outline they would shift. */
@@ -12,7 +13,7 @@ export function paintsInPlace(
 ): Pick<StyleFields, 'fill' | 'stroke'> & Pick<Node, 'appearance'> {
   const bounds = geometricBounds(doc, node);
   const fixed = <P extends Paint | null>(paint: P): P =>
-    bounds && isGradientPaint(paint) ? (absoluteGradient(paint, bounds) as P) : paint;
+    bounds && isGradientPaint(paint) ? (absoluteGradient(paint, bounds) as P) : fixFreeform(doc, node, paint);
   const appearance = mapAppearancePaints(node, fixed);
   return {
     fill: fixed(node.fill ?? null),

@@ -12,6 +12,7 @@ import { liveGeneratorOf } from '../live/live-kinds';
 import { VirtualDocument } from '../live/virtual-document';
 import { frameAngleOf } from './frame-angle';
 import { geometricBounds } from './node-bounds';
+import { paintFollower } from './paint-follower';
 import { angleThroughMatrix, unionRect } from './rects';
 import { strokeFactor, transformedFrame } from './stroke-factor';
 import { transformHooks } from './transform-hooks';
@@ -44,11 +45,7 @@ export function transformNode(
       if (child) transformNode(doc, child, inner?.(id) ?? matrix, options, patches);
     }
   } else if (node.type === 'compound') {
-    addPatch(
-      patches,
-      node,
-      paintedPatch(node, matrix, options, () => geometricBounds(doc, node)),
-    );
+    addPatch(patches, node, paintedPatch(doc, node, matrix, options));
     for (const id of node.children) {
       const child = doc.get(id);
       if (child?.type === 'path')
@@ -108,7 +105,7 @@ export function transformSubtreePaints(
       addPatch(
         patches,
         node,
-        paintedPatch(node, own, options, () => membersBounds(view, node)),
+        paintedPatch(view, node, own, options, () => membersBounds(view, node)),
       );
     } else {
       addPatch(patches, node, leafPatch(doc, node, own, options));
@@ -166,7 +163,7 @@ function transformContainer(
   }
   addPatch(patches, node, {
     ...frameAnglePatch(node, matrix),
-    ...kind?.transformParams?.(node, matrix, options),
+    ...kind?.transformParams?.(node, matrix, options, doc),
   });
   return null;
 }
@@ -176,13 +173,13 @@ function leafPatch(doc: DocumentView, node: Node, matrix: Matrix, options: Trans
   if (node.type === 'path')
     return {
       ...pathPatch(node, matrix, options),
-      ...paintedPatch(node, matrix, options, () => geometricBounds(doc, node)),
+      ...paintedPatch(doc, node, matrix, options),
     };
   if (node.type === 'text') {
     const place = transformedFrame(node, matrix, options) ?? placedPatch(node, matrix);
-    return { ...place, ...paintedPatch(node, matrix, options, () => geometricBounds(doc, node)) };
+    return { ...place, ...paintedPatch(doc, node, matrix, options) };
   }
-  const params = liveGeneratorOf(node)?.transformParams?.(node, matrix, options);
+  const params = liveGeneratorOf(node)?.transformParams?.(node, matrix, options, doc);
   const follows = params ?? ('transform' in node ? placedPatch(node, matrix) : null);
   return follows ? { ...follows, ...frameAnglePatch(node, matrix) } : {};
 }
@@ -197,14 +194,16 @@ function pathPatch(node: PathNode, matrix: Matrix, options: TransformOptions): N
 
 /** Paints, stroke width and frame angle, the same for all that is painted. */
 function paintedPatch(
+  doc: DocumentView,
   node: Node,
   matrix: Matrix,
   options: TransformOptions,
-  bounds: () => Rect | null,
+  bounds?: () => Rect | null,
 ): NodePatch {
   const patch: NodePatch = frameAnglePatch(node, matrix);
-  if (node.fill !== undefined) patch.fill = transformPaint(node.fill, matrix, bounds, options);
-  if (node.stroke !== undefined) patch.stroke = transformPaint(node.stroke, matrix, bounds, options);
+  const follow = paintFollower(doc, node, matrix, options, bounds);
+  if (node.fill !== undefined) patch.fill = follow(node.fill);
+  if (node.stroke !== undefined) patch.stroke = follow(node.stroke);
   // The strokes of letters grow with these.
   const factor = node.type === 'text' ? 1 : strokeFactor(node, matrix, options);
   if (factor === 1) return patch;

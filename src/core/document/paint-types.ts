@@ -71,7 +71,7 @@ export interface RadialPaint extends GradientFields {
 
 export type GradientPaint = LinearPaint | RadialPaint;
 
-/** `x` and `y` run from 0 to 1 over the painted object's frame; `spread` is a fraction of its diagonal. */
+/** `x` and `y` run from 0 to 1 over the gradient's frame; `spread` is a fraction of its diagonal. */
 export interface FreeformPoint extends ColorFields {
   x: number;
   y: number;
@@ -84,6 +84,8 @@ export interface FreeformPaint {
   points: FreeformPoint[];
   /** Polylines as lists of point indexes, along which colour spreads in the mode `lines`. */
   lines?: number[][];
+  /** Leads from the unit square onto the document; without it the gradient fits the object's frame. */
+  frame?: Matrix;
   swatchId?: string;
 }
 

@@ -1,5 +1,4 @@
-import { transformPaint } from '../../paint/model/transform-paint';
-import { geometricBounds } from '../bounds/node-bounds';
+import { paintFollower } from '../bounds/paint-follower';
 import { strokeFactor } from '../bounds/stroke-factor';
 import type { TransformHook } from '../bounds/transform-hooks';
 import { hasAppearance, mapAppearancePaints } from '../document/appearance';
@@ -42,8 +41,7 @@ function expandAppearance(doc: Document, node: Node): Node {
 /** Keeps the paints of a stack on their node when it is transformed. */
 export const transformAppearancePaints: TransformHook = (node, matrix, options, doc) => {
   if (!hasAppearance(node)) return null;
-  const bounds = () => geometricBounds(doc, node);
-  const repainted = mapAppearancePaints(node, paint => transformPaint(paint, matrix, bounds, options));
+  const repainted = mapAppearancePaints(node, paintFollower(doc, node, matrix, options));
   const factor = strokeFactor(node, matrix, options);
   if (factor === 1) return repainted && { appearance: repainted };
   return { appearance: (repainted ?? node.appearance!).map(item => scaledItem(item, factor)) };

@@ -88,7 +88,12 @@ export interface LiveKind {
     options: TransformOptions,
   ): { patch?: NodePatch; matrix?: Matrix | ((child: string) => Matrix) } | null;
   /** The fields that follow a matrix. A `transform` of the node does so by itself. */
-  transformParams?(node: Node, matrix: Matrix, options: TransformOptions): NodePatch | null;
+  transformParams?(
+    node: Node,
+    matrix: Matrix,
+    options: TransformOptions,
+    doc: DocumentView,
+  ): NodePatch | null;
   /** The node's children live in a space of their own: outlines and hit tests don't descend into them. */
   ownSpace?: boolean;
   /** `bounds`: the selection shows the node's box instead of outlines. */

@@ -1,5 +1,4 @@
-import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
-import { transformPaint } from '../../paint/model/transform-paint';
+import { placedOn, transformPaint } from '../../paint/model/transform-paint';
 import { frameAngleOf } from '../bounds/frame-angle';
 import type { DocumentView } from '../document/document-view';
 import type { Effect, Node, StyleFields } from '../document/node';
@@ -250,9 +249,7 @@ function movedPaints(
   { matrix, bounds }: MovedOutline,
 ): Partial<StyleFields> {
   const moved = (paint: Paint | null | undefined) =>
-    paint &&
-    paint.type !== 'solid' &&
-    transformPaint(isGradientPaint(paint) ? absoluteGradient(paint, bounds) : paint, matrix);
+    paint && paint.type !== 'solid' && transformPaint(placedOn(paint, bounds), matrix);
   const [movedFill, movedStroke] = [moved(fill), moved(stroke)];
   return { ...own, ...(movedFill && { fill: movedFill }), ...(movedStroke && { stroke: movedStroke }) };
 }

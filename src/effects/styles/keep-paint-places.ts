@@ -29,6 +29,10 @@ function placedAs(paint: Paint, before: Paint | null | undefined): Paint {
     const { transform: _, ...plain } = paint;
     return before.transform ? { ...plain, transform: before.transform } : plain;
   }
+  if (paint.type === 'freeform') {
+    const { frame: _, ...plain } = paint;
+    return before?.type === 'freeform' && before.frame ? { ...plain, frame: before.frame } : plain;
+  }
   if (!isGradientPaint(paint)) return paint;
   const plain = dropGradientVector(paint);
   if (!isGradientPaint(before) || !hasGradientVector(before) || before.type !== paint.type) return plain;

@@ -8,7 +8,7 @@ import type { Paint } from '../../core/document/paint-types';
  */
 const NOT_SEEN_OF_PAINTS: ReadonlySet<string> = new Set([
   ...['swatchId', 'cmyk', 'mode'],
-  ...['transform', 'x1', 'y1', 'x2', 'y2'],
+  ...['transform', 'frame', 'x1', 'y1', 'x2', 'y2'],
 ]);
 const NOT_SEEN_OF_EFFECTS: ReadonlySet<string> = new Set(['id']);
 

@@ -24,7 +24,11 @@ export function isPaint(value: unknown): boolean {
         (value.focal == null || isNumberList(value.focal))
       );
     case 'freeform':
-      return Array.isArray(value.points) && value.points.every(isFreeformPoint);
+      return (
+        Array.isArray(value.points) &&
+        value.points.every(isFreeformPoint) &&
+        (value.frame === undefined || isMatrix(value.frame))
+      );
     case 'pattern':
       return isText(value.id) && (value.transform === undefined || isMatrix(value.transform));
     default:

@@ -1,8 +1,11 @@
+import { frameAngleOf } from '../../core/bounds/frame-angle';
+import { outlinesFrame } from '../../core/bounds/freeform-frame';
+import { pointsBounds } from '../../core/bounds/rects';
 import { createCompound, createPath } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
 import type { CompoundNode, Effect, ImageNode, Node, Subtree, TextNode } from '../../core/document/node';
-import type { Paint } from '../../core/document/paint-types';
+import type { FreeformPaint, Paint } from '../../core/document/paint-types';
 import { makeAnchor, subpathsBounds } from '../../core/geometry/curves';
 import { applyMatrix, matrixScaleFactor, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect, Subpath } from '../../core/geometry/types';
@@ -145,11 +148,12 @@ export class ContentsDistortion {
   }
 
   /** The style of a shape, which follows the mapping as far as a style can. */
-  private look({ node }: ContentShape, bounds: Rect): Node {
+  private look({ node, subpaths }: ContentShape, bounds: Rect): Node {
     const { distortAppearance } = this.options;
     const look = without(node, 'shape', 'live', 'frameAngle');
-    look.fill = this.paint(node.fill, bounds);
-    look.stroke = this.paint(node.stroke, bounds);
+    const frame = () => outlinesFrame(subpaths, frameAngleOf(node));
+    look.fill = this.paint(node.fill, bounds, frame);
+    look.stroke = this.paint(node.stroke, bounds, frame);
     look.effects = distortAppearance ? withoutPathEffects(node) : (node.effects ?? []).map(unframed);
     const scale = distortAppearance
       ? this.scaleAt(bounds.x + bounds.w / 2, bounds.y + bounds.h / 2)
@@ -161,14 +165,31 @@ export class ContentsDistortion {
     return look;
   }
 
-  /** A gradient runs straight between the places to which its ends are moved. */
-  private paint(paint: Paint | null, bounds: Rect | null): Paint | null {
+  /** A gradient runs straight between the places to which its ends are moved; of a freeform one all points move. */
+  private paint(paint: Paint | null, bounds: Rect | null, frame = (): Matrix | null => null): Paint | null {
+    if (paint?.type === 'freeform') return this.freeform(paint, paint.frame ?? frame());
     if (!isGradientPaint(paint)) return paint;
     const placed = bounds ? absoluteGradient(paint, bounds) : paint;
     if (!hasGradientVector(placed)) return paint;
     const start = this.place(placed.x1, placed.y1);
     const end = this.place(placed.x2, placed.y2);
     return { ...placed, x1: start.x, y1: start.y, x2: end.x, y2: end.y };
+  }
+
+  private freeform(paint: FreeformPaint, frame: Matrix | null): FreeformPaint {
+    if (!frame) return paint;
+    const moved = (u: number, v: number) => {
+      const at = applyMatrix(frame, u, v);
+      return this.place(at.x, at.y);
+    };
+    const around = [0, 0.5, 1].flatMap(u => [0, 0.5, 1].map(v => moved(u, v)));
+    const box = pointsBounds(around);
+    if (!(box.w > 0 && box.h > 0)) return paint;
+    const points = paint.points.map(point => {
+      const at = moved(point.x, point.y);
+      return { ...point, x: (at.x - box.x) / box.w, y: (at.y - box.y) / box.h };
+    });
+    return { ...paint, points, frame: [box.w, 0, 0, box.h, box.x, box.y] };
   }
 
   private scaleAt(x: number, y: number): number {

@@ -36,8 +36,8 @@ export function installPaintRegions(app: App): void {
     label: '<Paint Regions>',
     icon: 'tool-paint-bucket',
     generate: (doc, node) => now(artwork)?.generatePaintRegions(doc, node) ?? { items: node.children ?? [] },
-    transformParams: (node, matrix, options) =>
-      isPaintRegions(node) ? (now(artwork)?.transformRegionPaint(node, matrix, options) ?? null) : null,
+    transformParams: (node, ...how) =>
+      isPaintRegions(node) ? (now(artwork)?.transformRegionPaint(node, ...how) ?? null) : null,
   });
   registerTools(app);
   app.commands.register(COMMANDS);

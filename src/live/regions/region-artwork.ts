@@ -1,29 +1,20 @@
 import { isEqual } from '../../base/equal';
-import { roundTo } from '../../base/numbers';
-import type { TransformOptions } from '../../core/bounds/transform-options';
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
-import type { Node, NodePatch } from '../../core/document/node';
+import type { Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
-import { applyMatrix, matrixScaleFactor } from '../../core/geometry/matrix';
-import type { Matrix } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import type { PathItem } from '../../geometry/engine/engine-shapes';
 import { type EdgeLine, type FaceOutline, lineAlong } from '../../geometry/engine/planar-map/face-outlines';
-import type { Pair } from '../../geometry/engine/planar-map/planar-types';
 import { regionSources } from '../../geometry/engine/planar-map/region-map';
 import { trimPathEnds } from '../../paint/model/arrowheads';
-import { transformPaint } from '../../paint/model/transform-paint';
 import { faceSeams, type Seam } from './face-seams';
 import { resolveRegionPaint, sourceStroke } from './region-paint';
-import {
-  type EdgeStyle,
-  isPaintRegions,
-  type PaintRegionsNode,
-  type PaintRegionsRecord,
-} from './region-records';
+import { type EdgeStyle, isPaintRegions } from './region-records';
 import { type StrokeChain, strokeChains } from './stroke-chains';
+
+export { transformRegionPaint } from './transform-region-paint';
 
 const NO_PAINT = { fill: null, stroke: null, strokeWidth: 0 };
 const newRegionId = () => newVirtualId('rg');
@@ -141,32 +132,4 @@ function chainShape(
   const shape = createPath(shown, closed, { ...style, fill: null }, { id: newRegionId(), ...place });
   lineShapes.set(line, { style, insets, shape });
   return shape;
-}
-
-/** Has the stored paint follow the sources through a matrix. */
-export function transformRegionPaint(
-  group: PaintRegionsNode,
-  matrix: Matrix,
-  options: TransformOptions,
-): NodePatch {
-  const move = ([x, y]: Pair): Pair => {
-    const moved = applyMatrix(matrix, x, y);
-    return [roundTo(moved.x, 3), roundTo(moved.y, 3)];
-  };
-  const follow = (paint: Paint | null) => transformPaint(paint, matrix, null, options);
-  const scale = options.scaleStrokes ? matrixScaleFactor(matrix) : 1;
-  const { live } = group;
-  const moved: PaintRegionsRecord = {
-    ...live,
-    faces: live.faces.map(entry => ({ ...entry, fill: follow(entry.fill), pts: entry.pts.map(move) })),
-    edges: live.edges.map(entry => ({
-      ...entry,
-      stroke: follow(entry.stroke),
-      strokeWidth: entry.strokeWidth * scale,
-      ...(entry.dash && { dash: entry.dash.map(length => length * scale) }),
-      ...(entry.dashOffset && { dashOffset: entry.dashOffset * scale }),
-      pts: entry.pts.map(move),
-    })),
-  };
-  return { live: moved };
 }

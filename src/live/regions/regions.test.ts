@@ -8,7 +8,7 @@ import type { PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { makeAnchor } from '../../core/geometry/curves';
-import { scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
+import { rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import { expandLiveNode } from '../../core/live/expand-live';
 import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
@@ -123,6 +123,16 @@ test('strokes stay as they were drawn until one of their edges is painted, which
   expect(regionCommonStyle(editor, 'dash')).toEqual([5]);
   expect(lines().map(({ source }) => source)).toEqual(['a', 'a', 'b']);
   expect(regionMap(doc, group())).toBe(parts);
+});
+
+test('a gradient turns with the face that it lies on', () => {
+  const fade = { type: 'linear' as const, angle: 0, stops: [] };
+  change(() => setFacePaint(doc, id, [face(20, 20), face(120, 120)], fade));
+  change(() => transformNodes(doc, [id], rotateMatrix(90)));
+  expect([fillAt(-20, 20), fillAt(-120, 120)]).toMatchObject([
+    { x1: expect.closeTo(-50), y1: expect.closeTo(0), y2: expect.closeTo(100) },
+    { x1: expect.closeTo(-100), y1: expect.closeTo(50), y2: expect.closeTo(150) },
+  ]);
 });
 
 test('a flood stops at stroked edges; a stroke runs on along edges like it', () => {

@@ -1,4 +1,5 @@
 import { roundTo } from '../../base/numbers';
+import { freeformPlace, shownMatrix } from '../../core/bounds/freeform-frame';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { FreeformPaint, Paint } from '../../core/document/paint-types';
@@ -9,7 +10,6 @@ import type { SvgWriter } from '../../io/export-hooks';
 import { hexToRgb } from '../model/color';
 import { isFreeformPaint } from '../model/freeform';
 import { freeformAverageColor } from '../model/freeform-color';
-import { freeformFrame, freeformFrameMatrix } from './freeform-frame';
 import { freeformRaster } from './freeform-raster';
 
 export { writeFreeformPdf } from './freeform-pdf';
@@ -54,25 +54,15 @@ export function freeformSvgPattern(
   );
 }
 
-/**
- * A picture of the gradient, and what places its unit square on the document. The colours go on a little beyond the
- * object's frame, for strokes and smooth edges.
- */
+/** A picture of the gradient as far as an object shows it, and what places the picture's unit square on the document. */
 function freeformPicture(
   doc: DocumentView,
   node: Node,
   paint: FreeformPaint,
 ): { raster: HTMLCanvasElement; place: Matrix } | null {
-  const frame = freeformFrame(doc, node);
-  if (!frame) return null;
-  const margin = Math.max(0, node.strokeWidth ?? 0) + 1;
-  const [mx, my] = [margin / frame.w, margin / frame.h];
-  const raster = freeformRaster(paint, frame.w / frame.h, [-mx, -my, 1 + mx, 1 + my]);
-  if (!raster) return null;
-  return {
-    raster,
-    place: multiplyMatrix(freeformFrameMatrix(frame), [1 + 2 * mx, 0, 0, 1 + 2 * my, -mx, -my]),
-  };
+  const place = freeformPlace(doc, node, paint);
+  const raster = place && freeformRaster(paint, place.aspect, place.shown);
+  return raster && { raster, place: shownMatrix(place!) };
 }
 
 /** The points as soft discs above the average colour: near enough for a small field. */

@@ -1,10 +1,10 @@
+import { freeformPlace, shownMatrix } from '../../core/bounds/freeform-frame';
 import type { Node } from '../../core/document/node';
 import type { FreeformPaint } from '../../core/document/paint-types';
 import { multiplyMatrix } from '../../core/geometry/matrix';
 import type { PdfContext, PdfPainter } from '../../io/pdf/objects/pdf-painter';
 import { matrixText } from '../../io/pdf/write/path-operators';
 import { type FrameRect, rasterizeFreeform } from '../model/freeform-color';
-import { freeformFrame, freeformFrameMatrix } from './freeform-frame';
 
 const LONGEST_SIDE = 256;
 const SHORTEST_SIDE = 8;
@@ -21,15 +21,12 @@ export async function writeFreeformPdf(
   paint: FreeformPaint,
   node: Node,
 ): Promise<number | null> {
-  const frame = freeformFrame(painter.doc, node);
-  if (!frame) return null;
-  // The colours go on a little beyond the frame, for strokes and smooth edges.
-  const margin = Math.max(0, node.strokeWidth ?? 0) + 1;
-  const [mx, my] = [margin / frame.w, margin / frame.h];
-  const rect: FrameRect = [-mx, -my, 1 + mx, 1 + my];
-  const picture = await pictureOf(painter, paint, rect, frame.w / frame.h);
-  const upright = multiplyMatrix([1 + 2 * mx, 0, 0, 1 + 2 * my, -mx, -my], [1, 0, 0, -1, 0, 1]);
-  const matrix = multiplyMatrix(patternBase, multiplyMatrix(freeformFrameMatrix(frame), upright));
+  const place = freeformPlace(painter.doc, node, paint);
+  if (!place) return null;
+  const picture = await pictureOf(painter, paint, place.shown, place.aspect);
+  // Pictures in PDF files stand on their lower edge.
+  const upright = multiplyMatrix(shownMatrix(place), [1, 0, 0, -1, 0, 1]);
+  const matrix = multiplyMatrix(patternBase, upright);
   return painter.w.addStream(
     '/Type /Pattern /PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 1 1]' +
       ` /XStep ${TILE_STEP} /YStep ${TILE_STEP} /Matrix [${matrixText(matrix)}]` +

@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { paintsInPlace } from '../../core/bounds/paints-in-place';
+import { transformNodes } from '../../core/bounds/transform-nodes';
 import { createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
-import type { Node } from '../../core/document/node';
+import type { Node, PathNode } from '../../core/document/node';
 import type { FreeformPaint } from '../../core/document/paint-types';
+import { reflectMatrix } from '../../core/geometry/matrix';
 import { drawNode } from '../../core/render/draw-node';
 import { exportBakers, type SvgWriter, svgPaintWriters } from '../../io/export-hooks';
 import { freeformRaster, freeformRasterSize } from './freeform-raster';
@@ -37,6 +40,18 @@ test('points follow an object that was turned', () => {
   const context = draw(doc, doc.get('a')!);
   expect(pixel(context, 25, 40)).toEqual([0, 0, 255, 255]);
   expect(pixel(context, 175, 40)).toEqual([255, 0, 0, 255]);
+});
+
+test('points are mirrored with their object, and stay when a piece of it is cut off', () => {
+  const doc = drawing(rectPath('a', 20, 20, 160, 40, { fill: paint }));
+  doc.transact('Mirror', () => transformNodes(doc, ['a'], reflectMatrix(100, 40, 90)));
+  const context = draw(doc, doc.get('a')!);
+  expect([pixel(context, 25, 40), pixel(context, 175, 40)]).toEqual([
+    [0, 0, 255, 255],
+    [255, 0, 0, 255],
+  ]);
+  const half = rectPath('half', 100, 20, 80, 40, paintsInPlace(doc, doc.get('a')!) as Partial<PathNode>);
+  expect(pixel(draw(drawing(half), half), 105, 40)).toEqual(pixel(context, 105, 40));
 });
 
 test('a text is painted as it stands, with its points turned along', () => {

@@ -1,16 +1,22 @@
 import { clamp } from '../../base/numbers';
+import {
+  type FreeformPlace,
+  freeformPlace,
+  freeformPointAt,
+  freeformPositionOf,
+} from '../../core/bounds/freeform-frame';
 import type { Transaction } from '../../core/document/history';
 import type { Node } from '../../core/document/node';
 import type { FreeformPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import type { Frame, Point } from '../../core/geometry/types';
+import { IDENTITY_MATRIX } from '../../core/geometry/matrix';
+import type { Matrix, Point } from '../../core/geometry/types';
 import { DRAG_THRESHOLD, reachOf } from '../../tools/base/gesture';
 import { hitTestDocument } from '../../tools/base/hit-test';
 import { paintTargets } from '../../tools/operations/apply-paint';
 import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
-import { freeformFrame, freeformPointAt, freeformPositionOf } from '../freeform/freeform-frame';
 import { rgbToHex } from '../model/color';
 import {
   addFreeformPoint,
@@ -27,12 +33,12 @@ import { disc, HIGHLIGHT, ring, strokeLine } from './draw-annotator';
 import { type BeginChange, type GradientGesture, rememberGradientOf } from './gradient-gestures';
 import { LINE_HIT_DISTANCE } from './gradient-parts';
 
-/** The one selected object whose focused paint is a freeform gradient, and the frame that its points lie in. */
+/** The one selected object whose focused paint is a freeform gradient, and where its points lie. */
 export interface FreeformTarget {
   node: Node;
   paint: FreeformPaint;
   /** Null for an object without an area. */
-  frame: Frame | null;
+  place: FreeformPlace | null;
 }
 
 export type FreeformPart =
@@ -40,14 +46,14 @@ export type FreeformPart =
 
 const POINT_HIT_RADIUS = 9;
 const POINT_RADIUS = 7;
-const UNIT_FRAME: Frame = { x: 0, y: 0, w: 1, h: 1, angle: 0 };
+const UNIT_SQUARE = { matrix: IDENTITY_MATRIX as Matrix };
 
 export function freeformTarget(editor: Editor): FreeformTarget | null {
   if (!editor.viewOptions.gradientAnnotator) return null;
   const [node, ...others] = paintTargets(editor);
   const paint = node?.[editor.focusPaint];
   if (!isFreeformPaint(paint) || others.length) return null;
-  return { node, paint, frame: freeformFrame(editor.doc, node) };
+  return { node, paint, place: freeformPlace(editor.doc, node, paint) };
 }
 
 /** The colour point, or else the place on a line, under the pointer. */
@@ -87,7 +93,7 @@ export function pressFreeform(
     gradientStopState.setStop(part.index);
     return tx && dragPoint(editor, target, part.index, event, tx);
   }
-  if (!part && !(target.frame && isOnTarget(editor, target.node, event))) return false;
+  if (!part && !(target.place && isOnTarget(editor, target.node, event))) return false;
   const added = part ? insertFreeformPoint(target.paint, part.line, part.k, part.t) : newPoint(target, event);
   const tx = added && begin('Add Color Point');
   if (!added || !tx) return null;
@@ -114,7 +120,7 @@ export function drawFreeform(
   target: FreeformTarget,
   hovered: number | null,
 ): void {
-  const { paint, frame } = target;
+  const { paint, place } = target;
   const places = pointPlaces(editor, target);
   const segments = segmentsOf(paint);
   context.lineCap = 'round';
@@ -130,16 +136,22 @@ export function drawFreeform(
     const edge = i === selected ? HIGHLIGHT : i === hovered ? '#000000' : '#ffffff';
     disc(context, places[i], POINT_RADIUS, color, edge, i === selected ? 2.5 : 1.5);
     ring(context, places[i], POINT_RADIUS + 1.5, 'rgba(0, 0, 0, 0.6)', 0.75);
-    if (i !== selected || !spread || !frame) return;
+    if (i !== selected || !spread || !place) return;
     context.setLineDash([4, 3]);
-    ring(context, places[i], spread * Math.hypot(frame.w, frame.h) * editor.view.zoom, '#000000', 1);
+    ring(
+      context,
+      places[i],
+      spread * Math.hypot(...place.matrix.slice(0, 4)) * editor.view.zoom,
+      '#000000',
+      1,
+    );
     context.setLineDash([]);
   });
 }
 
 function dragPoint(
   editor: Editor,
-  { node, frame }: FreeformTarget,
+  { node, place }: FreeformTarget,
   index: number,
   /** Absent for a point that the press has just made. */
   press: ToolEvent | null,
@@ -149,8 +161,8 @@ function dragPoint(
   return {
     move(event) {
       moved ||= !press || Math.hypot(event.sx - press.sx, event.sy - press.sy) >= DRAG_THRESHOLD;
-      if (!frame || !moved) return;
-      const { u, v } = freeformPositionOf(frame, event.x, event.y);
+      if (!place || !moved) return;
+      const { u, v } = freeformPositionOf(place, event.x, event.y);
       setFreeform(editor, node, paint =>
         updateFreeformPoint(paint, index, { x: clamp(u, 0, 1), y: clamp(v, 0, 1) }),
       );
@@ -165,10 +177,10 @@ function dragPoint(
 }
 
 /** A point that takes the colour of its place, and in lines mode goes on from the selected one. */
-function newPoint({ paint, frame }: FreeformTarget, { x, y, shift }: ToolEvent): PointEdit | null {
-  if (!frame) return null;
-  const { u, v } = freeformPositionOf(frame, x, y);
-  const color = rgbToHex(freeformColorAtPaint(paint, u, v, frame.w / frame.h));
+function newPoint({ paint, place }: FreeformTarget, { x, y, shift }: ToolEvent): PointEdit | null {
+  if (!place) return null;
+  const { u, v } = freeformPositionOf(place, x, y);
+  const color = rgbToHex(freeformColorAtPaint(paint, u, v, place.aspect));
   const after = shift || !paint.points.length ? undefined : selectedStop(paint.points);
   return addFreeformPoint(paint, u, v, color, { after });
 }
@@ -186,9 +198,9 @@ function setFreeform(editor: Editor, { id }: Node, change: (paint: FreeformPaint
   if (isFreeformPaint(paint)) doc.update(id, { [focusPaint]: withoutSwatch(change(paint)) });
 }
 
-function pointPlaces(editor: Editor, { paint, frame }: FreeformTarget): Point[] {
+function pointPlaces(editor: Editor, { paint, place }: FreeformTarget): Point[] {
   return paint.points.map(({ x, y }) => {
-    const at = freeformPointAt(frame ?? UNIT_FRAME, x, y);
+    const at = freeformPointAt(place ?? UNIT_SQUARE, x, y);
     return editor.view.toScreen(at.x, at.y);
   });
 }

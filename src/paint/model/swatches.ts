@@ -72,7 +72,9 @@ export function paintFromSwatch({ id, paint, global }: Swatch): Paint | null {
   const copy = structuredClone(paint);
   if (copy.type === 'solid') return { ...withoutSwatch(copy), ...(global && { swatchId: id }) };
   if (isGradientPaint(copy)) return stripGradientGeometry(copy);
-  return copy.type === 'freeform' ? withoutSwatch(copy) : copy;
+  if (copy.type !== 'freeform') return copy;
+  const { frame: _, ...fitting } = withoutSwatch(copy);
+  return fitting;
 }
 
 /** The name of a swatch that was made from a bare colour. */

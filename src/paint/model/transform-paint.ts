@@ -1,4 +1,4 @@
-import type { Paint, RadialPaint } from '../../core/document/paint-types';
+import type { FreeformPaint, Paint, RadialPaint } from '../../core/document/paint-types';
 import { applyLinear, applyMatrix, IDENTITY_MATRIX, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
 import { absoluteGradient, hasGradientVector, isGradientPaint } from './gradient';
@@ -20,19 +20,35 @@ export function transformPaint<P extends Paint | null | undefined>(
     if (options.transformPatterns === false) return paint;
     return { ...paint, transform: multiplyMatrix(matrix, paint.transform ?? IDENTITY_MATRIX) };
   }
+  if (paint?.type === 'freeform') {
+    const isFixed = paint.frame || onlyMoves(matrix);
+    const { frame } = isFixed ? paint : onBounds<FreeformPaint>(paint, bounds);
+    return frame ? { ...paint, frame: multiplyMatrix(matrix, frame) } : paint;
+  }
   if (!isGradientPaint(paint)) return paint;
   let placed = paint;
   if (!hasGradientVector(paint)) {
     if (onlyMoves(matrix)) return paint;
-    const frame = typeof bounds === 'function' ? bounds() : bounds;
-    if (!frame) return paint;
-    placed = absoluteGradient(paint, frame);
+    placed = onBounds(paint, bounds);
+    if (placed === paint) return paint;
   }
   const start = applyMatrix(matrix, placed.x1!, placed.y1!);
   if (placed.type === 'radial')
     return { ...placed, x1: start.x, y1: start.y, ...ellipseAfter(placed, matrix, start) };
   const end = applyMatrix(matrix, placed.x2!, placed.y2!);
   return { ...placed, x1: start.x, y1: start.y, x2: end.x, y2: end.y };
+}
+
+function onBounds<P extends Paint>(paint: P, bounds: BoundsSource): P {
+  const rect = typeof bounds === 'function' ? bounds() : bounds;
+  return rect ? placedOn(paint, rect) : paint;
+}
+
+/** A paint that stays where it lies on an object with these bounds, whatever becomes of the object. */
+export function placedOn<P extends Paint>(paint: P, bounds: Rect): P {
+  if (isGradientPaint(paint)) return absoluteGradient(paint, bounds) as P;
+  const { x, y, w, h } = bounds;
+  return paint.type === 'freeform' && !paint.frame ? { ...paint, frame: [w, 0, 0, h, x, y] } : paint;
 }
 
 /**

@@ -5,6 +5,7 @@ import { overprintsAlone, type Paint } from '../../core/document/paint-types';
 import { matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Subpath } from '../../core/geometry/types';
 import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
+import { placedOn, transformPaint } from '../../paint/model/transform-paint';
 import { layoutText } from '../engine/layout';
 import { valuesEqual } from '../engine/styled-ranges';
 import type { TextOutlineItem } from './text-outlines';
@@ -41,6 +42,8 @@ export function outlineStyle(
 ): StyleFields {
   const { strokeJoin = 'miter', strokeCap = 'butt', miterLimit = 10, dash = [], dashOffset = 0 } = node;
   const spanning = (paint: Paint | null) => {
+    if (paint?.type === 'freeform' && !paint.frame)
+      return transformPaint(placedOn(paint, layoutText(node).bounds), node.transform);
     if (!isGradientPaint(paint) || paint.x1 !== undefined) return paint;
     return absoluteGradient(paint, transformRectBounds(layoutText(node).bounds, node.transform));
   };
