@@ -166,8 +166,16 @@ async function mayListLocalFonts(): Promise<boolean> {
 /** Reads the outlines and tables of a font file. */
 export async function parseFontBytes(bytes: ArrayBuffer): Promise<ParsedFont> {
   const { parse } = await import('opentype.js');
-  return parse(bytes);
+  if (bytes.byteLength < LARGE_FONT) return parse(bytes);
+  // Fonts with tens of thousands of ideographs would else hold the page for seconds: their glyphs are read when asked for.
+  const font = parse(bytes, { lowMemory: true });
+  // The parser counts those that it has read.
+  Object.defineProperty(font.glyphs, 'length', { get: () => font.numGlyphs, set: () => {} });
+  return font;
 }
+
+/** In bytes. */
+const LARGE_FONT = 2 ** 21;
 
 /** The face that serves a style, with its family and its key in all caches of faces. */
 export interface ServingFace {

@@ -1,4 +1,7 @@
 /** The font parser ships no types; these are the parts in use. */
 declare module 'opentype.js' {
-  export function parse(buffer: ArrayBuffer): import('./parsed-font').ParsedFont;
+  export function parse(
+    buffer: ArrayBuffer,
+    options?: { lowMemory?: boolean },
+  ): import('./parsed-font').ParsedFont & { numGlyphs: number };
 }
