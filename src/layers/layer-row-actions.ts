@@ -45,6 +45,15 @@ export function selectRowNode(editor: Editor, { id }: Node, extend = false): voi
   editor.emit('active-layer');
 }
 
+/** Adds the objects among some rows to the selection; a group stands for what is in it. */
+export function selectRowNodes(editor: Editor, ids: readonly string[]): void {
+  const { doc } = editor;
+  const isObject = (id: string) => !!doc.get(id) && doc.get(id)!.type !== 'layer';
+  const objects = new Set(ids.filter(id => isObject(id) && !doc.isHidden(id) && !doc.isLocked(id)));
+  const whole = [...objects].filter(id => !doc.ancestors(id).some(node => objects.has(node.id)));
+  editor.select(whole, { add: true });
+}
+
 /** The objects of a layer and its sublayers that can be selected. Layers themselves are no objects. */
 function reachableObjects(doc: Document, layerId: string): string[] {
   return doc.children(layerId).flatMap(child => {

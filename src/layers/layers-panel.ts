@@ -14,7 +14,13 @@ import { addLayerAbove } from './layer-commands';
 import type { LayerFlag } from './layer-flags';
 import { openLayerOptions } from './layer-options';
 import { renameInRow } from './layer-rename';
-import { addSublayer, makeOrReleaseMask, selectRowNode, toggleRowFlag } from './layer-row-actions';
+import {
+  addSublayer,
+  makeOrReleaseMask,
+  selectRowNode,
+  selectRowNodes,
+  toggleRowFlag,
+} from './layer-row-actions';
 import { LayerRowList } from './layer-row-list';
 import { LayerRowSource } from './layer-row-source';
 import type { LayerRowState, RowAct } from './layer-row-view';
@@ -36,6 +42,8 @@ export class LayersPanel extends Panel {
   private filter = '';
   /** The layer picked last without Shift, at which a range starts. */
   private lastPick: string | null = null;
+  /** The object from which Shift selects all rows up to another one. */
+  private lastSelected: string | null = null;
   private revealedFor: unknown[] = [];
   private isolated: string | null = null;
   private options: LayersPanelOptions = layersPanelOptions(this.app.prefs);
@@ -172,7 +180,11 @@ export class LayersPanel extends Panel {
     if (!editor) return;
     // In a text that is still edited, Delete would take a letter instead of what is selected here.
     if (editor.textEdit) app.tool?.commit();
-    selectRowNode(editor, node, isExtending(keys));
+    const { lastSelected } = this;
+    const isRange = keys.shiftKey && !!lastSelected && editor.selection.has(lastSelected);
+    if (isRange && node.type !== 'layer') selectRowNodes(editor, this.rowsBetween(lastSelected, node.id));
+    else selectRowNode(editor, node, isExtending(keys));
+    if (!isRange) this.lastSelected = node.id;
   }
 
   /** Chooses the layers that layer commands act on: one, one more or less, or all between two. */
@@ -184,7 +196,8 @@ export class LayersPanel extends Panel {
       if (!picked.has(id)) picked.add(id);
       else if (picked.size > 1) picked.delete(id);
     } else if (keys.shiftKey && this.lastPick && picked.has(this.lastPick)) {
-      for (const each of this.layersBetween(editor, this.lastPick, id)) picked.add(each);
+      for (const each of this.rowsBetween(this.lastPick, id))
+        if (editor.doc.get(each)?.type === 'layer') picked.add(each);
     } else {
       picked.clear();
       picked.add(id);
@@ -287,11 +300,10 @@ export class LayersPanel extends Panel {
     this.isolationName.textContent = node ? `Isolation Mode: ${displayName(node)}` : '';
   }
 
-  private layersBetween({ doc }: Editor, from: string, to: string): string[] {
+  private rowsBetween(from: string, to: string): string[] {
     const [a, b] = [this.rows.indexOf(from), this.rows.indexOf(to)];
     if (a < 0 || b < 0) return [to];
-    const rows = Array.from({ length: Math.abs(a - b) + 1 }, (_, i) => this.rows.at(Math.min(a, b) + i)!.id);
-    return rows.filter(id => doc.get(id)?.type === 'layer');
+    return Array.from({ length: Math.abs(a - b) + 1 }, (_, i) => this.rows.at(Math.min(a, b) + i)!.id);
   }
 
   private render(): void {
