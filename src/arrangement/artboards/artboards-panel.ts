@@ -1,4 +1,6 @@
+import { roundTo } from '../../base/numbers';
 import type { Artboard } from '../../core/document/node';
+import { UNITS } from '../../core/document/units';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { dragRows } from '../../shell/panels/drag-rows';
 import { Panel } from '../../shell/panels/panel';
@@ -81,6 +83,7 @@ export class ArtboardsPanel extends Panel {
     list.hidden = foot.hidden = !editor;
     if (!editor || this.renaming) return;
     const { artboards } = editor.doc;
+    const unit = editor.doc.root.units || 'pt';
     const active = editor.activeArtboard;
     const picked = pickedArtboardIds(editor);
     while (rows.length < artboards.length) {
@@ -89,7 +92,8 @@ export class ArtboardsPanel extends Panel {
       list.append(row.el);
     }
     for (const row of rows.splice(artboards.length)) row.el.remove();
-    for (const [i, row] of rows.entries()) row.show(artboards[i], i === active, picked.has(artboards[i].id));
+    for (const [i, row] of rows.entries())
+      row.show(artboards[i], unit, i === active, picked.has(artboards[i].id));
     this.up.disabled = active === 0;
     this.down.disabled = active === artboards.length - 1;
     this.remove.disabled = artboards.length < 2;
@@ -194,6 +198,7 @@ class ArtboardRow {
   private readonly size = buildElement('span.artboard-size', { 'aria-hidden': 'true' });
   readonly el: HTMLElement;
   private shown: Artboard | null = null;
+  private unit = '';
 
   constructor(index: number) {
     this.index = index;
@@ -213,15 +218,17 @@ class ArtboardRow {
     return this.el.dataset.id!;
   }
 
-  show(board: Artboard, isActive: boolean, isPicked: boolean): void {
+  show(board: Artboard, unit: string, isActive: boolean, isPicked: boolean): void {
     const { el } = this;
     el.setAttribute('aria-selected', String(isPicked));
     if (isActive) el.setAttribute('aria-current', 'true');
     else el.removeAttribute('aria-current');
-    if (board === this.shown) return;
+    if (board === this.shown && unit === this.unit) return;
     this.shown = board;
+    this.unit = unit;
     el.dataset.id = board.id;
     this.name.textContent = board.name;
-    this.size.textContent = `${Math.round(board.w)} x ${Math.round(board.h)}`;
+    const side = (points: number) => roundTo(points / (UNITS[unit]?.factor ?? 1), 2);
+    this.size.textContent = `${side(board.w)} x ${side(board.h)} ${unit}`;
   }
 }

@@ -1,4 +1,5 @@
 import type { Editor } from '../editor/editor';
+import type { Point } from '../geometry/types';
 import type { ThemeColors } from './canvas-hooks';
 
 declare module '../document/node' {
@@ -10,6 +11,7 @@ declare module '../document/node' {
 /** The interface's own typeface, under the name that the page's style sheet gives it; a size stands before it. */
 export const CANVAS_FONT = '"Tessary Interface", Inter, system-ui, sans-serif';
 const LABEL_HEIGHT = 16;
+const LABEL_GAP = 6;
 const MOST_LABELS = 200;
 
 /** Draws the ruler guides across the view. */
@@ -42,14 +44,29 @@ export function drawArtboardLabels(
 ): void {
   const { view, doc, viewOptions, prefs } = editor;
   if (!viewOptions.artboards || view.rotation || !prefs.get('showArtboardNames')) return;
+  const corners = doc.artboards.map(({ x, y }) => view.toScreen(x, y));
+  const seen = corners.filter(({ x, y }) => x <= view.width && y >= 0 && y <= view.height + 20);
   doc.artboards.forEach((artboard, i) => {
-    const { x, y } = view.toScreen(artboard.x, artboard.y);
-    if (x > view.width || y < 0 || y > view.height + 20) return;
+    const { x, y } = corners[i];
+    if (!seen.includes(corners[i])) return;
+    const room = roomForLabel(corners[i], seen);
     const text = `${String(i + 1).padStart(2, '0')} - ${artboard.name}`;
     const weight = i === editor.activeArtboard ? 600 : 400;
     const label = artboardLabelImage(text, weight, colors.artboardLabel, view.dpr);
-    context.drawImage(label.image, Math.round(x), Math.round(y - 19), label.width, LABEL_HEIGHT);
+    const width = Math.min(label.width, room);
+    if (width < 1) return;
+    const [left, top] = [Math.round(x), Math.round(y - 19)];
+    const { height } = label.image;
+    context.drawImage(label.image, 0, 0, width * view.dpr, height, left, top, width, LABEL_HEIGHT);
   });
+}
+
+/** How many pixels there are before the label of the next artboard begins. */
+function roomForLabel({ x, y }: Point, corners: readonly Point[]): number {
+  let next = Number.POSITIVE_INFINITY;
+  for (const other of corners)
+    if (other.x > x && other.x < next && Math.abs(other.y - y) < LABEL_HEIGHT) next = other.x;
+  return next - x - LABEL_GAP;
 }
 
 /** Draws the lines and measures that show how a dragged object aligns. */

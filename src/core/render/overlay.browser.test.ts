@@ -105,7 +105,7 @@ test('the bounding box has eight handles, a small one four', () => {
 test('artboards are labelled while the view is upright', () => {
   editor.viewOptions = { ...editor.viewOptions, artboards: true };
   editor.view.set({ panX: 10, panY: 30 });
-  expect(calls('drawImage').map(([, ...place]) => place.slice(0, 2))).toEqual([[10, 11]]);
+  expect(calls('drawImage').map(([, ...place]) => place.slice(-4, -2))).toEqual([[10, 11]]);
   editor.view.set({ panY: -5 });
   expect(calls('drawImage')).toHaveLength(0);
   editor.view.set({ panY: 30, rotation: 10 });

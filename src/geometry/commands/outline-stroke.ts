@@ -17,6 +17,8 @@ import { editPaths, hasStroke, placeEach, placementAbove, selectedPathItems, und
 import { expandLooks } from './expand-appearance';
 
 const TOLERANCE = 0.01;
+/** Thin lines show less. */
+const TOLERANCE_OF_WIDTH = 0.002;
 
 /** A stroked path with the area that its stroke covers. */
 interface OutlinedStroke {
@@ -69,7 +71,9 @@ async function outlineOf(app: App, doc: Document, node: PathItem): Promise<Outli
     }
   }
   const params = strokeEngineParams(node, app.dashPattern?.(drawn));
-  const [result] = await runGeometry(GeomOp.STROKE, [shape], params, { tol: TOLERANCE });
+  const [result] = await runGeometry(GeomOp.STROKE, [shape], params, {
+    tol: Math.min(TOLERANCE, TOLERANCE_OF_WIDTH * (node.strokeWidth || 1)),
+  });
   return { node, outline: result?.subpaths ?? [], arrowheads };
 }
 

@@ -1,6 +1,6 @@
 import { frameAngleOf } from '../../core/bounds/frame-angle';
 import { normalizeAngle } from '../../core/bounds/rects';
-import type { NodePatch, PathNode } from '../../core/document/node';
+import type { Node, NodePatch, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { liveShapeOutlineKeepingCorners } from '../../core/geometry/shapes';
 import type { CornerRecord, LiveShape } from '../../core/geometry/types';
@@ -29,18 +29,32 @@ export function liveShapeTarget(editor: Editor | null): ShapedPath | null {
 }
 
 /** Changes a shape and draws its path anew, in one undo step; `live` steps of one gesture merge. */
-export function changeShape({ doc }: Editor, id: string, patch: ShapePatch, live = false): void {
-  const node = doc.get(id);
-  if (node?.type !== 'path' || !node.shape) return;
+export function changeShape(editor: Editor, id: string, patch: ShapePatch, live = false): void {
+  changeShapes(editor, [id], patch, live);
+}
+
+/** The same for several shapes that have what is changed. */
+export function changeShapes({ doc }: Editor, ids: readonly string[], patch: ShapePatch, live = false): void {
+  const changes = new Map<string, NodePatch>();
+  for (const id of ids) {
+    const change = reshaped(doc.get(id), patch);
+    if (change) changes.set(id, change);
+  }
+  if (!changes.size) return;
+  changeInStep(doc, 'Change Shape', live ? `shape-${ids.join()}` : null, () => doc.updateAll(changes));
+}
+
+function reshaped(node: Node | undefined, patch: ShapePatch): NodePatch | null {
+  if (node?.type !== 'path' || !node.shape) return null;
   const old = node.shape;
   const entries = Object.entries({ ...old, ...patch }).filter(([, value]) => value !== undefined);
   const shape = Object.fromEntries(entries) as unknown as LiveShape;
   const anchors = liveShapeOutlineKeepingCorners(shape, node.anchors);
-  if (!anchors) return;
+  if (!anchors) return null;
   const change: NodePatch = { shape, anchors };
   const turned = angleOf(shape) - angleOf(old);
   if (turned) change.frameAngle = normalizeAngle(frameAngleOf(node) + turned);
-  changeInStep(doc, 'Change Shape', live ? `shape-${id}` : null, () => doc.update(id, change));
+  return change;
 }
 
 /** Gives all corners of a polygon or star the same rounding, that of the first one with the changes laid over it. */

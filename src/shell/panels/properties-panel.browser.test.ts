@@ -6,6 +6,7 @@ import { createGroup, createImage, createPath } from '../../core/document/create
 import type { PathNode } from '../../core/document/node';
 import { liveShapeOutline } from '../../core/geometry/shapes';
 import type { LiveShape } from '../../core/geometry/types';
+import { installPanelPack } from './install';
 import type { PropertiesPanel } from './properties-panel';
 import { extraSections } from './properties-section';
 
@@ -160,6 +161,17 @@ test('a rectangle: size, angle and corners, together or each for itself', async 
   }
   press('Expand Shape');
   expect([shape(), kind()]).toEqual([undefined, 'Path']);
+});
+
+test('several rectangles get one radius, whichever they had', async () => {
+  await show(rect('a', { radii: [4, 4, 4, 8] }), rect('b'));
+  installPanelPack(hand.app);
+  select('a', 'b');
+  expect([titles().includes('Rectangle Properties'), value('Corner radius')]).toEqual([true, '']);
+  await enter('Corner radius', '6');
+  expect([shape('a'), shape('b')]).toMatchObject([{ radii: [6, 6, 6, 6] }, { radii: [6, 6, 6, 6] }]);
+  hand.editor.doc.undo();
+  expect(hand.editor.doc.canUndo).toBe(false);
 });
 
 test('an ellipse opens to a pie and closes again', async () => {

@@ -31,6 +31,15 @@ export function createStatusBar(app: App): StatusBar {
       app.editor.viewChanged();
     },
   );
+  /** The view can be turned by hand, too. */
+  const byHand = buildElement('option', { hidden: true });
+  rotation.el.append(byHand);
+  const showAngle = (angle: number): void => {
+    const isListed = ROTATIONS.some(each => (each + 360) % 360 === angle);
+    byHand.value = isListed ? '' : String(angle);
+    byHand.textContent = `${angle > 180 ? angle - 360 : angle}°`;
+    rotation.set(angle);
+  };
   const artboards = artboardNavigator(app);
   const tool = buildElement('span.status-tool');
   let hintText = '';
@@ -56,7 +65,7 @@ export function createStatusBar(app: App): StatusBar {
     const { editor } = app;
     if (!editor) return;
     zoom.refresh();
-    rotation.set(wholeTurn(Math.round(editor.view.rotation)));
+    showAngle(wholeTurn(Math.round(editor.view.rotation)));
     artboards.refresh(editor);
     const current = app.tool?.constructor as ToolClass | undefined;
     tool.textContent = current ? shortToolName(current) : '';
