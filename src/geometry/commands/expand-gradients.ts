@@ -54,12 +54,16 @@ export function hasGradientFill({ fill, appearance }: Node): boolean {
   );
 }
 
-/** Meshes have as many rows and columns as it takes to show all stops; only a closed path can become one. */
+/**
+ * Meshes have as many rows and columns as it takes to show all stops, and a point in the middle of a radial gradient;
+ * only a closed path can become one.
+ */
 function meshOf(doc: Document, { id, type, closed, fill }: PathItem & { closed?: boolean }): Node | null {
   if (type !== 'path' || !closed) return null;
   const { stops, type: kind } = fill as GradientPaint;
-  const cols = Math.max(2, Math.min(12, 2 * (stops.length || 2) - 1));
-  return gradientMeshHook.createMeshFromPath?.(doc, id, { rows: kind === 'radial' ? cols : 1, cols }) ?? null;
+  const isRadial = kind === 'radial';
+  const cols = Math.min(12, 2 * Math.max(2, stops.length) - (isRadial ? 0 : 1));
+  return gradientMeshHook.createMeshFromPath?.(doc, id, { rows: isRadial ? cols : 1, cols }) ?? null;
 }
 
 /** A path whose gradient has become bands that its outline clips, with its stroke above them. */

@@ -116,12 +116,12 @@ function withMaskAt(doc: DocumentView, a: Node, step: Node, b: Node, t: number):
   return moved ? ({ ...step, opacityMask: moved } as Node) : step;
 }
 
-/** Both nodes with gradients that say where they run, if one of them does. */
+/** Both nodes with gradients that say where they run: where these are mixed, the steps can be flipped like all else. */
 function withLikeGradients(doc: DocumentView, a: Node, b: Node): [Node, Node] {
   const styles = [{ ...a }, { ...b }] as [Node, Node];
   for (const key of ['fill', 'stroke'] as const) {
     const paints = [a[key], b[key]];
-    if (!paints.every(isGradientPaint) || !paints.some(hasVector) || paints.every(hasVector)) continue;
+    if (!paints.every(isGradientPaint) || paints.every(hasVector)) continue;
     for (const node of styles) {
       const bounds = geometricBounds(doc, node === styles[0] ? a : b);
       const paint = node[key];

@@ -18,6 +18,8 @@ import {
 /** How many pieces a mesh becomes at most, and along one side of a patch. */
 const MOST_CELLS = 12_000;
 const MOST_ALONG_SIDE = 48;
+/** The stroke with which a piece covers the seams around it: less would show as a net on screen. */
+const OVERLAP = 1;
 
 /**
  * A mesh as pieces of one colour each, clipped by its outline. Opaque pieces have a thin stroke of their colour, so that
@@ -66,7 +68,7 @@ function addPieces(pieces: Node[], mesh: MeshNode, i: number, j: number, budget:
       const paint = { type: 'solid' as const, color };
       const style =
         alpha >= 0.999
-          ? { fill: paint, stroke: paint, strokeWidth: 0.3, strokeJoin: 'round' as const }
+          ? { fill: paint, stroke: paint, strokeWidth: OVERLAP, strokeJoin: 'round' as const }
           : { fill: { ...paint, opacity: roundTo(alpha, 3) }, stroke: null, strokeWidth: 0 };
       const anchors = around.map(({ x, y }) => makeAnchor(x, y));
       pieces.push(createPath(anchors, true, style, { id: newVirtualId(mesh.id) }));
