@@ -14,6 +14,7 @@ import {
   strokeWeightPatch,
 } from '../../tools/operations/apply-paint';
 import type { StylePatch } from '../../tools/operations/paint-style-hooks';
+import { stepStrokeWeights } from '../../tools/operations/step-mixed-values';
 import { newCoalesceKey } from '../focus/focused-paint';
 import { MIXED } from '../model/paint';
 import { arrowheadControls } from './arrowhead-controls';
@@ -150,6 +151,9 @@ export class StrokePanel extends Panel {
           key === 'strokeWidth' && this.editor ? strokeWeightPatch(this.editor, value) : { [key]: value };
         this.apply(patch, undoText, live ? drag : null);
       },
+      ...(key === 'strokeWidth' && {
+        onStep: (points: number) => this.editor && stepStrokeWeights(this.editor, points),
+      }),
     });
     const begin = (): void => {
       drag = newCoalesceKey('stroke');

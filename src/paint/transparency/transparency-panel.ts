@@ -17,6 +17,7 @@ import {
   transparencyTargets,
 } from '../../tools/operations/apply-transparency';
 import { holdStep } from '../../tools/operations/held-step';
+import { stepOpacities } from '../../tools/operations/step-mixed-values';
 import { newCoalesceKey } from '../focus/focused-paint';
 import { MIXED } from '../model/paint';
 import { MaskControls } from './mask-controls';
@@ -52,6 +53,7 @@ export class TransparencyPanel extends Panel {
       if (!live) this.beginEdit();
       this.applyOpacity(value);
     },
+    onStep: percent => this.editor && stepOpacities(this.editor, percent),
   });
   private readonly slider: HTMLInputElement = buildElement('input', {
     type: 'range',

@@ -15,6 +15,7 @@ import {
   type TransparencyPatch,
 } from '../../tools/operations/apply-transparency';
 import { paintStyleHooks } from '../../tools/operations/paint-style-hooks';
+import { stepOpacities, stepStrokeWeights } from '../../tools/operations/step-mixed-values';
 import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
 import { type NumberField, type NumberFieldOptions, numberField } from '../ui/number-field';
@@ -62,6 +63,7 @@ export function strokeWeightField(app: App, options: NumberFieldOptions = {}): N
       const patch = strokeWeightPatch(editor, weight);
       applyStyleToSelection(editor, patch, 'Stroke Weight', live ? 'stroke-weight' : null);
     },
+    onStep: points => app.editor && stepStrokeWeights(app.editor, points),
   });
 }
 
@@ -73,6 +75,7 @@ export function opacityField(app: App, options: NumberFieldOptions = {}): Number
     max: 100,
     ...options,
     onCommit: (value, { live }) => blend(app, { opacity: value / 100 }, 'Opacity', live && 'opacity'),
+    onStep: percent => app.editor && stepOpacities(app.editor, percent),
   });
 }
 
