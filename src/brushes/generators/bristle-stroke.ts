@@ -142,7 +142,7 @@ function bristle(
   const across = Math.sin((place * Math.PI) / 2);
   const [start, end] = closed ? [0, length] : bristleEnds(place, head, length, random);
   if (end - start < 0.5) return [];
-  const stray = bristleWobble(random);
+  const stray = bristleWobble(random, head.half);
   const straying = head.looseness * head.half * 0.35;
   const step = length / (places.length - 1);
   const between = places.slice(Math.floor(start / step + 1.01), Math.ceil(end / step - 0.01));
@@ -219,10 +219,10 @@ function bristleEnds(
   return [start, end];
 }
 
-/** Three waves of different lengths, together from -1 to 1. */
-function bristleWobble(random: () => number): ValueAt {
+/** Three waves of different lengths, together from -1 to 1. They are as long as the brush is thick, and scale with it. */
+function bristleWobble(random: () => number, half: number): ValueAt {
   const waves = [1, 2, 3].map(k => ({
-    frequency: (0.02 + random() * 0.05) * k,
+    frequency: ((0.1 + random() * 0.25) * k) / half,
     phase: random() * 2 * Math.PI,
     height: 1 / k,
   }));

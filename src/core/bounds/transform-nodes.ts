@@ -1,4 +1,5 @@
 import { onlyMoves, transformPaint } from '../../paint/model/transform-paint';
+import { mapAppearancePaints } from '../document/appearance';
 import type { Document } from '../document/document';
 import type { DocumentView } from '../document/document-view';
 import { scaledEffects } from '../document/effect-lengths';
@@ -132,8 +133,10 @@ export function collectSubtree(doc: DocumentView, ids: Iterable<string>): Map<st
 
 /** Whether any of the nodes or something in them is painted with a pattern. */
 export function hasPatternPaint(doc: DocumentView, ids: Iterable<string>): boolean {
+  const isPatterned = (painted: Pick<Node, 'fill' | 'stroke'>) =>
+    painted.fill?.type === 'pattern' || painted.stroke?.type === 'pattern';
   for (const node of collectSubtree(doc, ids).values())
-    if (node.fill?.type === 'pattern' || node.stroke?.type === 'pattern') return true;
+    if (isPatterned(node) || node.appearance?.some(isPatterned)) return true;
   return false;
 }
 
@@ -228,10 +231,18 @@ function movePatterns(doc: DocumentView, node: Node, matrix: Matrix, patches: Pa
 }
 
 function patternPatch(node: Node, matrix: Matrix): NodePatch {
-  const moved = (paint: Paint | null | undefined) =>
-    paint?.type === 'pattern' && transformPaint(paint, matrix);
-  const [fill, stroke] = [moved(node.fill), moved(node.stroke)];
-  return { ...(fill && { fill }), ...(stroke && { stroke }) };
+  const moved = <P extends Paint | null | undefined>(paint: P): P =>
+    paint?.type === 'pattern' ? transformPaint(paint, matrix) : paint;
+  const [fill, stroke, appearance] = [
+    moved(node.fill),
+    moved(node.stroke),
+    mapAppearancePaints(node, paint => moved(paint)),
+  ];
+  return {
+    ...(fill !== node.fill && { fill }),
+    ...(stroke !== node.stroke && { stroke }),
+    ...(appearance && { appearance }),
+  };
 }
 
 function applyHooks(

@@ -76,6 +76,9 @@ it('sends colours and new effects to the stroke that was added', async () => {
   await app.commands.run('effect.cropMarks');
   expect(node().appearance![2].effects).toMatchObject([{ type: 'cropMarks' }]);
   expect(node().effects).toHaveLength(1);
+  document.querySelector<HTMLElement>('.ap-kind')!.click();
+  await app.commands.run('effect.cropMarks');
+  expect([node().effects.length, node().appearance![2].effects!.length]).toEqual([2, 1]);
 });
 
 it('changes the effect of one object, and gives another one to each of several', async () => {
