@@ -3,6 +3,7 @@ import type { Document } from '../../core/document/document';
 import { newId } from '../../core/document/ids';
 import type { TextStyle } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
+import { restyleNewType } from './apply-style';
 import { restyleDocument, tellSession } from './style-targets';
 import {
   documentStyles,
@@ -28,10 +29,12 @@ export function loadStylesFrom(
   if (!doc) return null;
   const given = other[kind].filter(({ id }) => id !== NORMAL);
   if (!given.length) return { added: 0, replaced: 0 };
+  const before = documentStyles(doc);
   const { charStyles: _c, paraStyles: _p, ...needs } = source ? needsOf(source, given) : ({} as Needs);
   const counts = doc.transact(`Load ${STYLE_KINDS[kind].title}`, () =>
     addStyles(doc, kind, takeOver(doc, needs, given)),
   );
+  restyleNewType(app, before, documentStyles(doc));
   tellSession(app);
   return counts;
 }
