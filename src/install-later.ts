@@ -4,6 +4,7 @@ import { installAppearance } from './effects/install-appearance';
 import type { Installer } from './install-first';
 import { installForeignFormats } from './io/foreign/install';
 import { installPdfReader } from './io/pdf/install';
+import { installPostScriptReader } from './io/postscript/install';
 import { installObjectsOnPath } from './live/along-path/install';
 import { installBlends } from './live/blend/install';
 import { installEnvelopes } from './live/envelope/install';
@@ -27,6 +28,7 @@ import { installTypography } from './typography/install';
 export const LATER_INSTALLERS: readonly Installer[] = [
   installForeignFormats,
   installPdfReader,
+  installPostScriptReader,
   installAppearance,
   installBlends,
   installRepeat,

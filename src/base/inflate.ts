@@ -2,15 +2,22 @@ import { GrowingBytes } from './growing-bytes';
 
 /**
  * Unpacks deflate data (RFC 1951), with or without the header of zlib, in one go. Unlike the browser's stream it answers
- * what a damaged or cut file still holds, and stops at `limit` bytes. Throws when there is nothing to be had.
+ * what a damaged or cut file still holds, and stops at `limit` bytes. Throws when there is nothing to be had. `ended`
+ * hears how many bytes were read, for data that others follow.
  */
-export function inflateBytes(bytes: Uint8Array, limit?: number): Uint8Array<ArrayBuffer> {
+export function inflateBytes(
+  bytes: Uint8Array,
+  limit?: number,
+  ended?: (consumed: number) => void,
+): Uint8Array<ArrayBuffer> {
   const output = new GrowingBytes(4 * bytes.length, limit);
+  const inflater = new Inflater(bytes, output);
   try {
-    new Inflater(bytes, output).run();
+    inflater.run();
   } catch (error) {
     if (!output.length && !(error instanceof InputEnd)) throw error;
   }
+  ended?.(inflater.consumed);
   return output.written();
 }
 
@@ -36,12 +43,19 @@ class Inflater {
   private at: number;
   private bits = 0;
   private bitCount = 0;
+  private readonly checksum: number;
 
   constructor(input: Uint8Array, output: GrowingBytes) {
     this.input = input;
     this.output = output;
     const isZlib = (input[0] & 15) === 8 && (input[0] * 256 + input[1]) % 31 === 0;
     this.at = isZlib ? (input[1] & 0x20 ? 6 : 2) : 0;
+    this.checksum = isZlib ? 4 : 0;
+  }
+
+  /** Where the data end, with their checksum. */
+  get consumed(): number {
+    return Math.min(this.input.length, this.at - (this.bitCount >> 3) + this.checksum);
   }
 
   run(): void {

@@ -9,9 +9,15 @@ const TABLE = 4096;
 
 /**
  * Unpacks LZW data, at most `limit` bytes; damaged data gives what comes before the damage. With an early change codes
- * grow one code before they have to, as in TIFF and in most PDF files.
+ * grow one code before they have to, as in TIFF and in most PDF files. `ended` hears how many bytes were read, for data
+ * that others follow.
  */
-export function lzwDecode(bytes: Uint8Array, earlyChange = 1, limit?: number): Uint8Array<ArrayBuffer> {
+export function lzwDecode(
+  bytes: Uint8Array,
+  earlyChange = 1,
+  limit?: number,
+  ended?: (consumed: number) => void,
+): Uint8Array<ArrayBuffer> {
   const output = new GrowingBytes(3 * bytes.length, limit);
   // What a code stands for was written before: the string of the code before it and one byte more.
   const starts = new Uint32Array(TABLE);
@@ -22,7 +28,8 @@ export function lzwDecode(bytes: Uint8Array, earlyChange = 1, limit?: number): U
   let lastLength = 0;
   let bits = 0;
   let bitCount = 0;
-  for (let at = 0; !output.isFull; ) {
+  let at = 0;
+  while (!output.isFull) {
     while (bitCount < width && at < bytes.length) {
       bits = ((bits << 8) | bytes[at++]) & 0xffffff;
       bitCount += 8;
@@ -48,6 +55,7 @@ export function lzwDecode(bytes: Uint8Array, earlyChange = 1, limit?: number): U
     else if (output.reserve(1)) output.data[output.length++] = code;
     if (free + earlyChange >= 1 << width && width < 12) width++;
   }
+  ended?.(at - (bitCount >> 3));
   return output.written();
 }
 

@@ -5,7 +5,7 @@ import { createServer } from 'vite';
 import { findBrowser } from '../../scripts/browser.mjs';
 
 /**
- * Opens every SVG or PDF file below a folder and compares its first page with the picture of the same name beside it:
+ * Opens every SVG, PDF, EPS or PostScript file below a folder and compares its first page with the picture of the same name beside it:
  *
  *     node test/drawings/compare.mjs [--text=MODE] FOLDER [PICTURES] [NAME...]
  *
@@ -28,7 +28,12 @@ const SLIGHT = 0.002;
 /** No drawing may keep the program busy for longer, in milliseconds. */
 const PATIENCE = 30_000;
 
-const TYPES = { '.svg': 'image/svg+xml', '.pdf': 'application/pdf' };
+const TYPES = {
+  '.svg': 'image/svg+xml',
+  '.pdf': 'application/pdf',
+  '.eps': 'application/postscript',
+  '.ps': 'application/postscript',
+};
 
 const server = await createServer({ server: { port: 0, hmr: false }, logLevel: 'error' });
 await server.listen();
@@ -40,14 +45,18 @@ const drawings = readdirSync(folder, { recursive: true })
   .filter(name => TYPES[extname(name)] && (!names.length || names.includes(basename(name, extname(name)))))
   .sort();
 const index = join(folder, 'index.json');
-const passwords = new Map(
-  (existsSync(index) ? JSON.parse(readFileSync(index, 'utf8')) : []).map(each => [each.file, each.password]),
+const entries = new Map(
+  (existsSync(index) ? JSON.parse(readFileSync(index, 'utf8')) : []).map(each => [each.file, each]),
 );
 const results = [];
 let page = null;
 for (const drawing of drawings) {
   page ??= await openPage();
-  const result = await compare(page, join(folder, drawing), { password: passwords.get(drawing), textMode });
+  const entry = entries.get(drawing);
+  const result = await compare(page, join(folder, drawing), {
+    ...{ password: entry?.password, textMode },
+    page: entry?.eps === false ? wholePage(join(folder, drawing), entry.boundingBox) : undefined,
+  });
   if (result.isFatal) {
     await page.close();
     page = null;
@@ -112,6 +121,13 @@ async function compare(page, path, options) {
   const result = await Promise.race([late, done]);
   clearTimeout(timer);
   return result;
+}
+
+/** PostScript files are pictured with their whole page, of which the program opens the part that is painted. */
+function wholePage(path, [left, , , top] = [0, 0, 612, 792]) {
+  const picture = readFileSync(path.replace(/\.\w+$/, '.png'));
+  const [w, h] = [picture.readUInt32BE(16), picture.readUInt32BE(20)];
+  return { x: 0 - left, y: top - h, w, h };
 }
 
 /** The bytes of a drawing, with the pictures that lie beside it. */

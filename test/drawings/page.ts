@@ -1,7 +1,9 @@
 import { artworkReady } from '../../src/base/artwork-modules';
 import { Preferences } from '../../src/core/document/preferences';
+import type { Rect } from '../../src/core/geometry/types';
 import type { ImportedDocument } from '../../src/files/imported-document';
 import { installFeatures } from '../../src/install';
+import { documentFromImport } from '../../src/io/import-document';
 import { readSvgFileText, svgToDocument } from '../../src/io/svg/reader/open-svg';
 import { renderRegion } from '../../src/raster/render-region';
 import { startApp } from '../../src/shell/app/start-app';
@@ -29,6 +31,8 @@ export interface CompareOptions {
   password?: string;
   /** How text of PDF files is read. */
   textMode?: 'auto' | 'outlines' | 'text';
+  /** What the reference picture shows, where that isn't the artboard. */
+  page?: Rect;
 }
 
 const BLUR = 1.5;
@@ -41,8 +45,9 @@ export async function compare(
 ): Promise<Comparison> {
   await ready;
   const blob = await (await fetch(file)).blob();
-  const doc = await (blob.type === 'application/pdf' ? openPdf(blob, options) : openSvg(blob));
-  const [{ x, y, w, h }] = doc.artboards;
+  const open = { 'application/pdf': openPdf, 'application/postscript': openEps }[blob.type] ?? openSvg;
+  const doc = await open(blob, options);
+  const [{ x, y, w, h }] = options.page ? [options.page] : doc.artboards;
   const expected = reference === null ? null : await decoded(reference);
   const { width, height } = expected ?? { width: 500, height: 500 };
   const scale = expected ? width / w : Math.min(1, width / w, height / h);
@@ -65,6 +70,12 @@ async function openPdf(blob: Blob, { password, textMode }: CompareOptions): Prom
   const { importPdfPages, pdfDocumentOf } = await import('../../src/io/pdf/read/import-pages');
   const source = pdfDocumentOf(new Uint8Array(await blob.arrayBuffer()), { password });
   return importPdfPages(source, { pages: [0], textMode, families: fontList().map(({ family }) => family) });
+}
+
+async function openEps(blob: Blob): Promise<ImportedDocument> {
+  const { importEps } = await import('../../src/io/postscript/import-eps');
+  const bytes = new Uint8Array(await blob.arrayBuffer());
+  return documentFromImport(await importEps(bytes, { families: fontList().map(({ family }) => family) }));
 }
 
 async function decoded(address: string): Promise<HTMLImageElement> {

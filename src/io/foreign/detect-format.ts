@@ -1,4 +1,5 @@
 import { fileExtension } from '../../files/format/file-names';
+import { isPostScript } from '../postscript/eps-file';
 import { startsWith } from './raster/signatures';
 
 /** What the readers of foreign files tell apart; `raster` is any picture of pixels. */
@@ -9,7 +10,7 @@ const PDF_SEARCH = 1024;
 
 const BY_EXTENSION = new Map<string, ForeignFormat>([
   ...['.pdf', '.ai'].map(extension => [extension, 'pdf'] as const),
-  ...['.eps', '.epsf', '.ps'].map(extension => [extension, 'eps'] as const),
+  ...['.eps', '.epsf', '.epsi', '.ps'].map(extension => [extension, 'eps'] as const),
   ['.dxf', 'dxf'],
   ...['.tif', '.tiff', '.bmp', '.dib', '.psd', '.psb'].map(extension => [extension, 'raster'] as const),
 ]);
@@ -25,7 +26,7 @@ export function detectForeignFormat(name: string, start?: Uint8Array): ForeignFo
 function formatOfBytes(bytes: Uint8Array, extension: string): ForeignFormat | null {
   const end = Math.min(bytes.length, PDF_SEARCH) - 4;
   for (let at = 0; at < end; at++) if (startsWith(bytes, '%PDF', at)) return 'pdf';
-  if (startsWith(bytes, '\xc5\xd0\xd3\xc6') || startsWith(bytes, '%!')) return 'eps';
+  if (isPostScript(bytes)) return 'eps';
   if (isPicture(bytes, extension)) return 'raster';
   return isDxf(bytes, extension) ? 'dxf' : null;
 }

@@ -7,6 +7,8 @@ export class GlyphPen {
   readonly commands: GlyphCommand[] = [];
   x = 0;
   y = 0;
+  /** How far the next glyph stands from this one, where its program says so. */
+  advance?: number;
   private isOpen = false;
 
   /** Closes the subpath that is open, and begins another one. */

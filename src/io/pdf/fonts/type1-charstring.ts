@@ -66,6 +66,8 @@ class Type1Program {
     const { pen } = this.context;
     switch (operator) {
       case 13:
+        // Of a letter that is made of others, its own counts, which comes first.
+        pen.advance ??= b;
         this.begin(a, 0);
         break;
       case 21:
@@ -146,6 +148,7 @@ class Type1Program {
         return true;
       }
       case 7:
+        context.pen.advance ??= stack[2];
         this.begin(stack[0] ?? 0, stack[1] ?? 0);
         break;
       case 33:

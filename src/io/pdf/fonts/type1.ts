@@ -12,6 +12,8 @@ export interface Type1Font {
   has(name: string): boolean;
   /** The outline of a glyph; nothing where it is damaged or missing. */
   glyphPath(name: string): GlyphCommand[];
+  /** How far the next glyph stands from one, in its coordinates. */
+  advance(name: string): number;
 }
 
 type Place = readonly [x: number, y: number];
@@ -30,10 +32,7 @@ export function readType1(data: Uint8Array, { length1 = 0 } = {}): Type1Font {
   const secret = decryptFont(bytes.subarray(clearLength));
   const text = byteText(secret);
   const lenIV = Number(/\/lenIV\s+(-?\d+)/.exec(text)?.[1] ?? 4);
-  const reveal = (from: number, to: number) =>
-    lenIV < 0
-      ? secret.subarray(from, to)
-      : decrypt(secret.subarray(from, to), CHARSTRING_KEY).subarray(lenIV);
+  const reveal = (from: number, to: number) => revealCharString(secret.subarray(from, to), lenIV);
 
   const charStringsAt = text.indexOf('/CharStrings');
   const subrsAt = text.search(/\/Subrs\s+\d+\s+array/);
@@ -53,26 +52,40 @@ export function readType1(data: Uint8Array, { length1 = 0 } = {}): Type1Font {
     ))
       charStrings.set(name, reveal(from, to));
 
+  return type1Font({ matrix: readMatrix(clear), encoding: readEncoding(clear), charStrings }, subrs);
+}
+
+/** The program of a glyph, which fonts hide behind some bytes without a meaning. */
+export function revealCharString(bytes: Uint8Array, lenIV = 4): Uint8Array {
+  return lenIV < 0 ? bytes : decrypt(bytes, CHARSTRING_KEY).subarray(lenIV);
+}
+
+/** A font of what was read of it. */
+export function type1Font(
+  parts: Pick<Type1Font, 'matrix' | 'encoding' | 'charStrings'>,
+  subrs: readonly Uint8Array[],
+): Type1Font {
+  const { charStrings } = parts;
   const draw = (name: string, pen: GlyphPen, work: GlyphWork, origin: Place, depth: number) => {
     const code = charStrings.get(name);
     const drawCode = (part: number, to: Place) =>
       draw(standardEncoding().get(part) ?? '', pen, work, to, depth + 1);
     if (code && depth <= MOST_ACCENTS) drawType1(code, { pen, work, subrs, origin, drawCode });
   };
+  const drawn = (name: string): GlyphPen => {
+    const pen = new GlyphPen();
+    try {
+      draw(name, pen, new GlyphWork(), [0, 0], 0);
+    } catch {
+      pen.commands.length = 0;
+    }
+    return pen;
+  };
   return {
-    matrix: readMatrix(clear),
-    encoding: readEncoding(clear),
-    charStrings,
+    ...parts,
     has: name => charStrings.has(name),
-    glyphPath(name) {
-      const pen = new GlyphPen();
-      try {
-        draw(name, pen, new GlyphWork(), [0, 0], 0);
-      } catch {
-        return [];
-      }
-      return pen.commands;
-    },
+    glyphPath: name => drawn(name).commands,
+    advance: name => drawn(name).advance ?? 0,
   };
 }
 
@@ -117,7 +130,7 @@ function readEncoding(clear: string): Encoding {
 }
 
 /** The part of a font that nobody should read, in binary or hexadecimal form. */
-function decryptFont(bytes: Uint8Array): Uint8Array {
+export function decryptFont(bytes: Uint8Array): Uint8Array {
   let start = 0;
   while ([9, 10, 13, 32].includes(bytes[start])) start++;
   const secret = bytes.subarray(start);

@@ -1,10 +1,20 @@
 import { clamp } from '../../../base/numbers';
 import { parseCalculator, runCalculator } from './calculator';
-import { dictOf, PdfRef, type PdfResolver, PdfStream, type PdfValue } from './values';
+import { dictOf, PdfDict, PdfRef, type PdfResolver, PdfStream, type PdfValue } from './values';
 import './stream-filters';
 
 /** Maps numbers to numbers, as colours of gradients and inks are computed. */
 export type PdfFunction = (inputs: readonly number[]) => number[];
+
+/** A function that no file describes, but a reader computes by itself, such as a procedure of a PostScript program. */
+export class ComputedFunction extends PdfDict {
+  readonly compute: PdfFunction;
+
+  constructor(compute: PdfFunction) {
+    super();
+    this.compute = compute;
+  }
+}
 
 /** Functions of functions go no deeper, and one can't be made of more than so many. */
 const DEEPEST = 8;
@@ -43,6 +53,7 @@ function build(context: Build, given: PdfValue | undefined, depth: number): PdfF
   }
   const dict = dictOf(value);
   if (!dict) return null;
+  if (dict instanceof ComputedFunction) return dict.compute;
   const type = dict.num('FunctionType', -1);
   let compute: PdfFunction | null = null;
   if (type === 2) compute = exponential(dict);

@@ -8,9 +8,9 @@ import { cmapsNeeded } from '../fonts/composite-font';
 import { type FontCache, pdfFontFor } from '../fonts/font-cache';
 import { loadCMaps } from '../fonts/named-cmaps';
 import type { PdfFont } from '../fonts/pdf-font';
+import type { ColorDocument } from '../objects/color-spaces';
 import { PdfLexer } from '../objects/lexer';
 import { PdfParser } from '../objects/parser';
-import type { PdfDocument } from '../objects/pdf-document';
 import type { PdfPage } from '../objects/pdf-page';
 import { EOF, PdfCommand, type PdfDict, type PdfStream, type PdfValue } from '../objects/values';
 import { renderAnnotations } from './annotations';
@@ -54,7 +54,7 @@ const PAUSE_EVERY = 256;
 
 /** Carries out what the pages of a file say, and hands what they draw to a builder. One serves a whole import. */
 export class PdfContentInterpreter {
-  readonly doc: PdfDocument;
+  readonly doc: ColorDocument;
   /** Takes the artwork; masks and tiles have one of their own. */
   out: ImportTreeBuilder;
   readonly colors = new FileColors();
@@ -78,7 +78,7 @@ export class PdfContentInterpreter {
   private readonly maxOps: number;
 
   constructor(
-    doc: PdfDocument,
+    doc: ColorDocument,
     { builder, maxOps = 4_000_000, textMode = 'auto', families = [] }: InterpreterOptions = {},
   ) {
     this.doc = doc;

@@ -213,7 +213,7 @@ export function collectImportWarnings(it: PdfContentInterpreter, doc: PdfDocumen
 const MOST_NAMES = 6;
 
 /** Goes through long work; what it waits for is awaited, and in between the page can run. */
-async function runWork(work: Work, pause: () => Promise<void> | undefined): Promise<void> {
+export async function runWork(work: Work, pause: () => Promise<void> | undefined): Promise<void> {
   let step = work.next();
   while (!step.done) {
     try {

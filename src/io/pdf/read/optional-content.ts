@@ -1,4 +1,4 @@
-import type { PdfDocument } from '../objects/pdf-document';
+import type { ColorDocument } from '../objects/color-spaces';
 import { decodeTextString } from '../objects/text-strings';
 import { PdfDict, PdfName, PdfRef, type PdfValue } from '../objects/values';
 import type { PdfContentInterpreter } from './content-interpreter';
@@ -6,12 +6,12 @@ import type { MarkedContent, OperatorTable } from './operators';
 
 /** Which parts of a file show, as its layers are switched when it opens. */
 export class OptionalContent {
-  private readonly doc: PdfDocument;
+  private readonly doc: ColorDocument;
   private readonly switched = new Set<number>();
   /** Whether layers are off unless they are switched on. */
   private readonly startsOff: boolean;
 
-  constructor(doc: PdfDocument) {
+  constructor(doc: ColorDocument) {
     this.doc = doc;
     const config = doc.catalog.dict('OCProperties')?.dict('D');
     this.startsOff = config?.name('BaseState') === 'OFF';

@@ -71,28 +71,30 @@ function paint(run: ContentRun, { closes, ...painting }: Painting = {}): void {
     gs.wraps = [...gs.wraps, { type: 'clip', subpaths: outlines, evenOdd: pendingClip === 'evenodd' }];
 }
 
+/** Paints outlines and answers the node; null where that is none or several. */
 export function paintPath(
   run: ContentRun,
   subpaths: readonly Subpath[],
   { fills = false, strokes = false, evenOdd = false }: Painting,
-): void {
+): string | null {
   const { it, gs, context } = run;
   const shown = subpaths.filter(subpath => subpath.anchors.length > 1 || (strokes && gs.cap === ROUND));
-  if (!shown.length) return;
+  if (!shown.length) return null;
   it.flushText();
   const meshes = fills ? fillMeshes(it, gs) : null;
   if (meshes) {
     const closed = shown.map(({ anchors }) => ({ anchors, closed: true }));
     emitMeshes(it, meshes, gs, [...gs.wraps, { type: 'clip', subpaths: closed, evenOdd }]);
     if (strokes) paintPath(run, subpaths, { strokes });
-    return;
+    return null;
   }
   if (strokes && gs.cap) for (const subpath of shown) stretchDot(subpath);
   const style = paintStyle(it, gs, context, { fills, strokes, subpaths: shown });
-  if (!style) return;
+  if (!style) return null;
   const [node, ...parts] = outlineNodes(shown, evenOdd, style);
   for (const part of parts) it.out.add(part);
   it.emit(node, gs);
+  return node.id;
 }
 
 /** Gives a line without a length just enough of it to show its ends. */

@@ -74,8 +74,13 @@ function tileKey({ pattern, comps, space }: PatternColor, isWhite: boolean): str
   return `${componentsToHex(toRGB(comps.length ? comps : initial))}|${comps}`;
 }
 
-/** Draws the tile of a pattern, unless it is known already. */
-export function* preparePattern(it: PdfContentInterpreter, color: PatternColor, isWhite: boolean): Work {
+/** Draws the tile of a pattern, unless it is known already; `draw` does it for patterns that have no content stream. */
+export function* preparePattern(
+  it: PdfContentInterpreter,
+  color: PatternColor,
+  isWhite: boolean,
+  draw?: (gs: PdfGraphicsState) => Work,
+): Work {
   const { pattern } = color;
   if (!(pattern instanceof PdfStream)) return;
   let known = it.tiles.get(pattern);
@@ -84,7 +89,7 @@ export function* preparePattern(it: PdfContentInterpreter, color: PatternColor, 
   // A tile that is painted with itself finds nothing.
   if (known.has(key) || it.isTooDeep(pattern)) return;
   known.set(key, null);
-  known.set(key, yield* drawTile(it, pattern, color, isWhite));
+  known.set(key, yield* drawTile(it, pattern, color, isWhite, draw));
 }
 
 function* drawTile(
@@ -92,6 +97,7 @@ function* drawTile(
   stream: PdfStream,
   { comps, space }: PatternColor,
   isWhite: boolean,
+  draw?: (gs: PdfGraphicsState) => Work,
 ): Work<Tile | null> {
   const { dict } = stream;
   const [xStep, yStep] = ['XStep', 'YStep'].map(key => Math.abs(dict.num(key)));
@@ -111,7 +117,9 @@ function* drawTile(
   gs.wraps = [rectangleClip([x0, y0, x1, y1], base)];
   const resources = ownResources(stream, new PdfDict(it.doc));
   const { layers, nodes } = yield* it.apart('tile', () =>
-    it.within(stream, () => it.run(stream, resources, gs, { base, inForm: true, uncolored })),
+    it.within(stream, () =>
+      draw ? draw(gs) : it.run(stream, resources, gs, { base, inForm: true, uncolored }),
+    ),
   );
   const roots = layers.flatMap(({ ids }) => ids);
   if (!roots.length) return null;

@@ -1,0 +1,140 @@
+import { inflateBytes } from '../../base/inflate';
+import { lzwDecode } from '../../base/lzw';
+import { decodeCCITT } from '../codecs/fax';
+import { applyPredictor } from '../pdf/objects/predictors';
+import { ascii85Decode, asciiHexDecode, runLengthDecode } from '../pdf/objects/stream-filters';
+import { PdfDict } from '../pdf/objects/values';
+import type { PostScriptInterpreter } from './interpreter';
+import { PsArray, type PsDict, PsFile, PsLimitError, type PsObject, PsString } from './objects';
+import type { PsScanner } from './scanner';
+
+const MOST_REQUESTS = 100_000;
+
+/** Unpacks what a source holds, up to the end of the data. What follows is left for the program. */
+export function unpack(
+  ps: PostScriptInterpreter,
+  filter: string,
+  source: PsScanner,
+  params: PsDict | null,
+): Uint8Array {
+  const { bytes, pos, end } = source;
+  const rest = bytes.subarray(pos, end);
+  const ended = (consumed: number) => void (source.pos = pos + consumed);
+  const settings = predictorSettings(params);
+  const unpacked = (): Uint8Array => {
+    switch (filter) {
+      case 'ASCIIHexDecode':
+        return asciiHexDecode(source.upTo('>'));
+      case 'ASCII85Decode':
+        return ascii85Decode(source.upTo('~>'));
+      case 'RunLengthDecode':
+        ended(runLengthEnd(rest));
+        return runLengthDecode(rest.subarray(0, source.pos - pos));
+      case 'FlateDecode':
+        return applyPredictor(inflateBytes(rest, ps.room, ended), settings);
+      case 'LZWDecode':
+        return applyPredictor(lzwDecode(rest, settings.num('EarlyChange', 1), ps.room, ended), settings);
+      case 'DCTDecode':
+        ended(jpegEnd(rest));
+        return rest.subarray(0, source.pos - pos);
+      case 'CCITTFaxDecode':
+        return unpackFax(rest, params, ended);
+    }
+    ended(rest.length);
+    return rest;
+  };
+  // Run lengths and zeros of base 85 can't grow by more than this.
+  if (filter === 'RunLengthDecode' && rest.length * 64 > 2 ** 31) throw new PsLimitError('too much data');
+  const data = unpacked();
+  ps.allocate(data.length);
+  return data;
+}
+
+function predictorSettings(params: PsDict | null): PdfDict {
+  const settings = new PdfDict();
+  for (const [key, value] of params?.map ?? [])
+    if (typeof key === 'string' && typeof value === 'number') settings.set(key, value);
+  return settings;
+}
+
+function unpackFax(rest: Uint8Array, params: PsDict | null, ended: (consumed: number) => void): Uint8Array {
+  const number = (key: string, missing: number) => {
+    const value = params?.get(key);
+    return typeof value === 'number' ? value : missing;
+  };
+  const { data, consumed } = decodeCCITT(rest, {
+    ...{ K: number('K', 0), columns: number('Columns', 1728), rows: number('Rows', 0) },
+    blackIs1: params?.get('BlackIs1') === true,
+    byteAlign: params?.get('EncodedByteAlign') === true,
+    endOfBlock: params?.get('EndOfBlock') !== false,
+  });
+  ended(consumed);
+  return data;
+}
+
+function runLengthEnd(bytes: Uint8Array): number {
+  let at = 0;
+  while (at < bytes.length) {
+    const length = bytes[at++];
+    if (length === 128) break;
+    at += length < 128 ? length + 1 : 1;
+  }
+  return Math.min(at, bytes.length);
+}
+
+/** Where the end of a JPEG picture is marked; pictures within its header are passed. */
+function jpegEnd(bytes: Uint8Array): number {
+  let at = 2;
+  while (at + 4 <= bytes.length && bytes[at] === 0xff && bytes[at + 1] !== 0xda)
+    at += bytes[at + 1] === 0xff ? 1 : 2 + bytes[at + 2] * 256 + bytes[at + 3];
+  for (at = bytes.indexOf(0xff, at); at >= 0; at = bytes.indexOf(0xff, at + 1))
+    if (bytes[at + 1] === 0xd9) return at + 2;
+  return bytes.length;
+}
+
+/** What a program names as the source of data, as bytes that are read one after the other. */
+export function sourceOf(ps: PostScriptInterpreter, object: PsObject): PsScanner {
+  if (object instanceof PsFile) return object.source;
+  if (object instanceof PsString) return ps.scan(object.data());
+  const parts: Uint8Array[] = [];
+  let length = 0;
+  if (object instanceof PsArray)
+    for (let i = 0; i < MOST_REQUESTS; i++) {
+      const part = ps.compute(object).at(-1);
+      if (!(part instanceof PsString && part.len)) break;
+      ps.allocate(part.len);
+      length += part.len;
+      parts.push(part.data().slice());
+    }
+  const bytes = new Uint8Array(length);
+  let at = 0;
+  for (const part of parts) {
+    bytes.set(part, at);
+    at += part.length;
+  }
+  return ps.scan(bytes);
+}
+
+/** Reads so many bytes from what a picture takes its data from; what is missing is 0. */
+export function readData(ps: PostScriptInterpreter, source: PsObject, count: number): Uint8Array {
+  if (source instanceof PsFile) {
+    const { bytes, pos, end } = source.source;
+    source.source.pos = Math.min(end, pos + count);
+    const found = bytes.subarray(pos, source.source.pos);
+    if (found.length === count) return found;
+    ps.allocate(count);
+    const data = new Uint8Array(count);
+    data.set(found);
+    return data;
+  }
+  ps.allocate(count);
+  const data = new Uint8Array(count);
+  for (let at = 0, requests = 0; at < count && requests < 1_000_000; requests++) {
+    const part = source instanceof PsArray ? ps.compute(source).at(-1) : source;
+    if (!(part instanceof PsString && part.len)) break;
+    ps.charge(1 + part.len / 16);
+    data.set(part.data().subarray(0, count - at), at);
+    at += part.len;
+  }
+  return data;
+}

@@ -1,0 +1,96 @@
+import { makeAnchor } from '../../core/geometry/curves';
+import type { Matrix, Point, Subpath } from '../../core/geometry/types';
+import type { WrapEntry } from '../import-tree/wrap-entries';
+import type { PdfValue } from '../pdf/objects/values';
+import { CurrentPath } from '../pdf/read/current-path';
+import { PdfGraphicsState } from '../pdf/read/graphics-state';
+import type { PsDict, PsObject } from './objects';
+
+/** A text that was asked for as outlines. It is set when these are painted. */
+export interface PathText {
+  text: string;
+  font: PsDict;
+  /** Where it begins, in document points. */
+  at: Point;
+  /** What stands for it in the path: the outlines of its letters, or a box where the font has none. */
+  parts: readonly Subpath[];
+  hasOutlines: boolean;
+}
+
+/** The current path of a program, which also says where its pen is. */
+export class PsPath extends CurrentPath {
+  texts: PathText[] = [];
+
+  /** Where the pen is, in document points; null before anything was drawn. */
+  get point(): Point | null {
+    const last = this.subpaths.at(-1);
+    return last ? last.anchors[last.closed ? 0 : last.anchors.length - 1] : null;
+  }
+
+  override moveTo(ctm: Matrix, x: number, y: number): void {
+    const last = this.subpaths.at(-1);
+    if (last && !last.closed && last.anchors.length === 1) this.subpaths.pop();
+    super.moveTo(ctm, x, y);
+  }
+
+  /** Moves the pen to a point of the document. */
+  jumpTo({ x, y }: Point): void {
+    this.moveTo([1, 0, 0, 1, 0, 0], x, y);
+  }
+
+  override take(): Subpath[] {
+    this.texts = [];
+    return super.take();
+  }
+
+  clone(): PsPath {
+    const path = new PsPath();
+    path.subpaths = copySubpaths(this.subpaths);
+    path.texts = this.texts.map(text => ({
+      ...text,
+      parts: text.parts.map(part => path.subpaths[this.subpaths.indexOf(part)]),
+    }));
+    return path;
+  }
+}
+
+export const copySubpaths = (subpaths: readonly Subpath[]): Subpath[] =>
+  subpaths.map(({ anchors, closed }) => ({ anchors: anchors.map(anchor => ({ ...anchor })), closed }));
+
+/** All that a program saves and gets back with `gsave` and `grestore`. Lists in it are replaced, never changed. */
+export class PsGraphicsState extends PdfGraphicsState {
+  path = new PsPath();
+  fontDict: PsDict | null = null;
+  /** The outline of the latest clip. */
+  clipPath: readonly Subpath[] | null = null;
+  /** What `clipsave` has put aside. */
+  savedClips: readonly Pick<PsGraphicsState, 'wraps' | 'clipPath'>[] = [];
+  /** The colour space as pictures take it, and as the program has given it. */
+  spaceValue: PdfValue = null;
+  spaceObject: PsObject = null;
+
+  override clone(): PsGraphicsState {
+    const copy = Object.assign(new PsGraphicsState(this.ctm), this);
+    copy.path = this.path.clone();
+    return copy;
+  }
+
+  /** A copy to draw something else with, for which the path doesn't count. */
+  elsewhere(ctm: Matrix): PdfGraphicsState {
+    return Object.assign(new PdfGraphicsState(ctm), this, { ctm });
+  }
+
+  clipBy(subpaths: readonly Subpath[], evenOdd: boolean): void {
+    const outlines = copySubpaths(subpaths.filter(({ anchors }) => anchors.length > 1));
+    for (const outline of outlines) outline.closed = true;
+    const entry: WrapEntry = { type: 'clip', subpaths: outlines, evenOdd };
+    this.wraps = [...this.wraps, entry];
+    this.clipPath = outlines;
+  }
+}
+
+/** A closed rectangle by its corners. */
+export const quadrangle = (corners: readonly Point[]): Subpath => ({
+  anchors: corners.map(({ x, y }) => makeAnchor(x, y)),
+  closed: true,
+});

@@ -1,0 +1,166 @@
+import { describe, expect, test } from 'vitest';
+import type { Node } from '../../core/document/node';
+import { textBytes } from '../pdf/objects/lexer';
+import { dosEpsSections, epsDscInfo, isPostScript } from './eps-file';
+import { importEps } from './import-eps';
+import { readEpsiPreview } from './previews';
+
+const HEAD = '%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 10 10 110 60\n';
+
+async function drawn(program: string, head = HEAD) {
+  const tree = await importEps(textBytes(head + program), { families: ['Arial', 'Times New Roman'] });
+  const { nodes, layers } = tree;
+  return { ...tree, art: layers.flatMap(({ ids }) => ids.map(id => nodes.get(id)!)) };
+}
+
+const corners = (node: Node) => (node.type === 'path' ? node.anchors.map(({ x, y }) => [x, y]) : null);
+
+describe('artwork', () => {
+  test('lies where the page shows it; a fill and the stroke of its path are one object', async () => {
+    const { art, artboard, layers } = await drawn(`
+      10 10 moveto 30 10 lineto 30 30 lineto 10 10 lineto closepath
+      gsave 1 0 0 setrgbcolor fill grestore 2 setlinewidth 0 0 1 setrgbcolor stroke
+      0 setlinewidth 0 0 moveto 9 0 lineto stroke
+      gsave 10 10 20 20 rectclip 0 0 100 100 rectfill grestore 0 setgray showpage`);
+    expect(artboard).toEqual({ x: 0, y: 0, w: 100, h: 50 });
+    expect(layers).toHaveLength(1);
+    expect(art).toMatchObject([
+      { fill: { color: '#ff0000' }, stroke: { color: '#0000ff' }, strokeWidth: 2, closed: true },
+      { strokeWidth: 0.25 },
+      { type: 'group', clip: true },
+    ]);
+    expect(corners(art[0])).toEqual([
+      [0, 50],
+      [20, 50],
+      [20, 30],
+    ]);
+  });
+
+  test('keeps its inks', async () => {
+    const { art, spots, colorMode, nodes } = await drawn(`
+      0 0 0 1 setcmykcolor 0 0 9 9 rectfill
+      [/Separation (Gold) /DeviceCMYK {dup 0 exch 0.2 mul 3 -1 roll 0}] setcolorspace 0.5 setcolor 0 0 9 9 rectfill
+      [/Separation /None /DeviceGray {}] setcolorspace 1 setcolor 0 0 9 9 rectfill
+      0 setgray 0 0 9 9 rectfill
+      gsave 0 0 50 50 rectclip << /ShadingType 2 /ColorSpace /DeviceCMYK /Coords [0 0 50 0] /Extend [true true]
+        /Function << /FunctionType 2 /Domain [0 1] /C0 [1 0 0 0] /C1 [0 1 0 0] /N 1 >> >> shfill grestore`);
+    expect(colorMode).toBe('CMYK');
+    expect(spots).toMatchObject([{ name: 'Gold', spot: true, spotCmyk: { c: 0, m: 20, y: 100, k: 0 } }]);
+    expect(art).toHaveLength(4);
+    expect(art).toMatchObject([
+      { fill: { mode: 'cmyk', cmyk: { c: 0, m: 0, y: 0, k: 100 } } },
+      { fill: { swatchId: spots![0].id, tint: 0.5 } },
+      { fill: { cmyk: { k: 100 } } },
+      { fill: { type: 'linear', stops: [{ cmyk: { c: 100 } }, { cmyk: { m: 100 } }] } },
+    ]);
+    expect(nodes.size).toBe(4);
+  });
+
+  test('repeats tiles, and has the pictures that programs hand over in any way', async () => {
+    const { art, patterns, assets } = await drawn(`
+      << /PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 5 5] /XStep 5 /YStep 5
+         /PaintProc {pop 1 0 0 setrgbcolor 0 0 2 2 rectfill} >> matrix makepattern setpattern 0 0 50 50 rectfill
+      10 10 translate 20 20 scale
+      2 2 8 [2 0 0 -2 0 2] {<00ff>} image
+      0 1 0 setrgbcolor 8 1 true [8 0 0 1 0 0] {<aa>} imagemask
+      1 1 8 [1 0 0 1 0 0] <ff> <80> <00> true 3 colorimage
+      [/Separation (Gold) /DeviceRGB {dup dup}] setcolorspace
+      << /ImageType 1 /Width 2 /Height 1 /BitsPerComponent 8 /ImageMatrix [2 0 0 1 0 0] /Decode [0 1]
+         /DataSource currentfile /ASCIIHexDecode filter >> image
+      00ff> 0 0 1 1 rectfill`);
+    expect(patterns).toHaveLength(1);
+    expect(art.map(({ type }) => type)).toEqual(['path', 'image', 'image', 'image', 'image', 'path']);
+    expect(art[0].fill).toMatchObject({ type: 'pattern', id: patterns![0].id });
+    expect(art[1]).toMatchObject({ transform: [expect.anything(), 0, 0, expect.anything(), 0, 30] });
+    expect(assets.size).toBe(4);
+  });
+
+  test('is what the first page shows', async () => {
+    const { art, warnings } = await drawn('0 0 9 9 rectfill showpage 0 0 9 9 rectfill showpage foo');
+    expect(art).toHaveLength(1);
+    expect(warnings).toEqual(['Page 1 of 2 was imported.']);
+    const counted = await drawn('0 0 9 9 rectfill showpage foo', `${HEAD}%%Pages: 8 1\n`);
+    expect(counted.warnings).toEqual(['Page 1 of 8 was imported.']);
+  });
+});
+
+describe('text', () => {
+  const first = async (program: string) => (await drawn(program)).art[0];
+
+  test('is type with the size, place and letters of the file', async () => {
+    const { art, warnings } = await drawn(
+      '/Times-Bold findfont 24 scalefont setfont 20 20 moveto 0 0 1 setrgbcolor (Hello) show',
+    );
+    expect(art).toMatchObject([
+      {
+        ...{ type: 'text', text: 'Hello', fill: { color: '#0000ff' }, transform: [1, 0, 0, 1, 10, 40] },
+        char: { fontFamily: 'Times New Roman', fontWeight: 700, fontSize: 24 },
+      },
+    ]);
+    expect(warnings).toEqual([
+      'Fonts that are not available were substituted: Times (using Times New Roman).',
+    ]);
+    expect(await first('/Helvetica 10 selectfont 0 0 moveto 10 0 (abc) ashow')).toMatchObject({
+      char: { tracking: 1000 },
+    });
+  });
+
+  test('goes through the encoding of its font, whatever the units of that are', async () => {
+    const font = `/F << /FontType 1 /FontName /Arial /FontMatrix [1 0 0 1 0 0]
+      /Encoding [256 {/.notdef} repeat] dup 65 /one put dup 66 /fi put >> definefont 12 scalefont setfont`;
+    expect(await first(`${font} 0 0 moveto (AB) show`)).toMatchObject({
+      text: '1fi',
+      char: { fontSize: 12 },
+    });
+    expect(await first('/Arial 9 selectfont 0 0 moveto /two glyphshow')).toMatchObject({ text: '2' });
+  });
+
+  test('that is only measured leaves nothing behind', async () => {
+    const { art } = await drawn(`/Helvetica 10 selectfont 0 0 moveto (60) true charpath pathbbox newpath
+      4 2 roll pop pop moveto (x) show 0 0 moveto (yes) false charpath fill`);
+    expect(art).toMatchObject([{ text: 'x' }, { text: 'yes', fill: { type: 'solid' } }]);
+    const [, , , , x, y] = (art[0] as Node & { transform: number[] }).transform;
+    expect([x + 10, 60 - y]).toEqual([expect.closeTo(11.12), expect.closeTo(7.2)]);
+  });
+
+  test('without letters that anybody knows is drawn', async () => {
+    const drawing = await first(`/F << /FontType 3 /FontMatrix [.1 0 0 .1 0 0] /FontBBox [0 0 9 9]
+      /Encoding [256 {/.notdef} repeat] dup 65 /g1 put
+      /BuildChar {pop pop 10 0 0 0 9 9 setcachedevice 1 0 0 setrgbcolor 0 0 9 9 rectfill} >> definefont
+      10 scalefont setfont 20 20 moveto 0 1 0 setrgbcolor (AA) show`);
+    expect(drawing).toMatchObject({ type: 'group' });
+    expect(drawing.children).toHaveLength(2);
+  });
+});
+
+describe('files', () => {
+  test('say what they are and how large', () => {
+    expect(isPostScript(textBytes(`${' '.repeat(64)}%!`))).toBe(true);
+    expect(isPostScript(textBytes(`${' '.repeat(65)}%!`))).toBe(false);
+    const late = textBytes(`%!\n%%BoundingBox: (atend)\n${' '.repeat(70_000)}\n%%BoundingBox: 0 0 100 50\n`);
+    expect(epsDscInfo(late).bbox).toEqual({ x: 0, y: 0, w: 100, h: 50 });
+    expect(epsDscInfo(textBytes('%!\n%%BoundingBox: 10 10 10 20\n')).bbox).toBeNull();
+  });
+
+  test('that fail show their preview, else what there is, else why', async () => {
+    const preview = '%%BeginPreview: 2 1 1 1\n% 80\n%%EndPreview\n';
+    const shown = await drawn('0 0 9 9 rectfill foo', HEAD + preview);
+    expect(shown.art).toMatchObject([
+      { type: 'image', name: 'Preview', width: 2, transform: [50, 0, 0, 50, 0, 0] },
+    ]);
+    expect(shown.warnings[0]).toContain('editable artwork (undefined in foo).');
+    const part = await drawn('0 0 9 9 rectfill foo');
+    expect(part.warnings[0]).toBe(
+      'Part of this file could not be converted (undefined in foo); the artwork may be incomplete.',
+    );
+    await expect(importEps(textBytes('%!'))).rejects.toThrow(
+      'The PostScript in this file could not be converted, and the file has no preview image.',
+    );
+  });
+
+  test('can’t ask for pictures of any size', () => {
+    const huge = '%%BeginPreview: 9999999 9999999 1 1\n% 80\n%%EndPreview\n';
+    expect(readEpsiPreview(textBytes(huge))).toBeNull();
+    expect(dosEpsSections(textBytes(`\xc5\xd0\xd3\xc6${'\xff'.repeat(40)}`)).ps).toHaveLength(0);
+  });
+});

@@ -1,0 +1,133 @@
+import { compressPng } from '../../base/encode-png';
+import { bytesToDataUrl } from '../../base/image-bytes';
+import type { RasterImage } from '../../base/raster-image';
+import { timeSlices } from '../../base/time-slices';
+import { UserError } from '../../base/user-error';
+import { iccFromEps } from '../../color/profiles/reader-color-spaces';
+import { createImage } from '../../core/document/create-node';
+import { newId } from '../../core/document/ids';
+import type { Asset } from '../../core/document/node';
+import type { Matrix, Rect } from '../../core/geometry/types';
+import { loadCodecEngine } from '../codecs/codec-engine';
+import type { ImportTree } from '../import-types';
+import type { ColorDocument } from '../pdf/objects/color-spaces';
+import { byteText, findText } from '../pdf/objects/lexer';
+import { PdfDict, PdfStream } from '../pdf/objects/values';
+import { pdfImageAssets } from '../pdf/read/image-assets';
+import { runWork } from '../pdf/read/import-pages';
+import { dosEpsSections, epsDscInfo } from './eps-file';
+import { PostScriptInterpreter } from './interpreter';
+import { PsError } from './objects';
+import { readPreview } from './previews';
+
+export interface EpsReadOptions {
+  /** The font families that the program has. */
+  families?: readonly string[];
+  signal?: AbortSignal;
+}
+
+const LETTER: Rect = { x: 0, y: 0, w: 612, h: 792 };
+/** How far from the start profiles and the names of filters are looked for. */
+const SEARCHED = 2 ** 22;
+/** How long the page waits for an answer while a program runs, in milliseconds. */
+const SLICE = 12;
+const MOST_NAMES = 6;
+
+/**
+ * Runs the program of an EPS or PostScript file and answers the artwork of its first page, else the picture that comes
+ * with it. Throws a sentence for the user where there is neither.
+ */
+export async function importEps(bytes: Uint8Array, options: EpsReadOptions = {}): Promise<ImportTree> {
+  const sections = dosEpsSections(bytes);
+  const { ps } = sections;
+  const { bbox, pages } = epsDscInfo(ps);
+  const box = bbox ?? LETTER;
+  const artboard = { x: 0, y: 0, w: box.w, h: box.h };
+  if (findText(ps, 'CCITTFaxDecode', 0, Math.min(ps.length, SEARCHED)) >= 0) await loadCodecEngine();
+  const base: Matrix = [1, 0, 0, -1, -box.x, box.y + box.h];
+  const program = new PostScriptInterpreter(ps, {
+    ...{ families: options.families, base, bbox: box },
+    ...{ doc: profiledDocument(ps), pageCount: pages },
+  });
+  const pause = timeSlices(SLICE);
+  await runWork(program.run(), () => {
+    options.signal?.throwIfAborted();
+    return pause();
+  });
+
+  const { it } = program;
+  const { layers, nodes } = it.out.finish();
+  // What follows the first page doesn't matter.
+  const error = program.pages ? null : program.error;
+  const detail = error instanceof PsError ? ` (${error.message})` : '';
+  const preview = !nodes.size || error ? readPreview(sections) : null;
+  if (preview) {
+    const sentence =
+      'Only the preview image of this file could be imported: its PostScript could not be converted to ' +
+      `editable artwork${detail}.`;
+    return { ...(await previewImportTree(preview, artboard)), warnings: [sentence, ...warningsOf(program)] };
+  }
+  if (!nodes.size)
+    throw new UserError(
+      `The PostScript in this file could not be converted${detail}, and the file has no preview image.`,
+    );
+  const assets = new Map<string, Asset>();
+  await pdfImageAssets(it.images, assets);
+  const isForPress = it.colors.usesInks;
+  if (isForPress) it.colors.grayIsBlackInk();
+  const partial = `Part of this file could not be converted${detail}; the artwork may be incomplete.`;
+  return {
+    ...{ layers, nodes, assets, artboard, patterns: it.patterns, spots: [...it.colors.spots.values()] },
+    warnings: [...(error ? [partial] : []), ...warningsOf(program)],
+    ...(isForPress && { colorMode: 'CMYK' }),
+  };
+}
+
+/** What colours of devices mean, where the file carries a profile. */
+function profiledDocument(ps: Uint8Array): ColorDocument | undefined {
+  const profile = iccFromEps(byteText(ps, 0, Math.min(ps.length, SEARCHED)));
+  if (!profile) return undefined;
+  const channels = { GRAY: 1, 'RGB ': 3, CMYK: 4 }[byteText(profile, 16, 20)];
+  if (!channels) return undefined;
+  const dict = new PdfDict();
+  dict.set('N', channels);
+  const intent = new PdfDict();
+  intent.set('DestOutputProfile', new PdfStream(dict, profile));
+  const catalog = new PdfDict();
+  catalog.set('OutputIntents', [intent]);
+  return { catalog, fetch: value => value ?? null };
+}
+
+function warningsOf({ it, pages, pageCount }: PostScriptInterpreter): string[] {
+  const all = pageCount || pages;
+  const { substituted, missing } = it.text;
+  const list = (before: string, names: Iterable<string>) => {
+    const some = [...names].slice(0, MOST_NAMES).join(', ');
+    return some ? [`${before} ${some}.`] : [];
+  };
+  return [
+    ...(all > 1 ? [`Page 1 of ${all} was imported.`] : []),
+    ...it.warnings,
+    ...list('Colors that mix these inks with others were converted:', it.colors.converted),
+    ...list('Fonts that are not available were substituted:', substituted),
+    ...list('Text could not be read, since its fonts are missing or damaged:', missing),
+  ];
+}
+
+/** A picture as large as the page, in the place of its artwork. */
+export async function previewImportTree(
+  image: RasterImage,
+  artboard: Rect,
+): Promise<Omit<ImportTree, 'warnings'>> {
+  const { width, height } = image;
+  const id = newId('img');
+  const data = bytesToDataUrl(await compressPng(image), 'image/png');
+  const place: Matrix = [artboard.w / width, 0, 0, artboard.h / height, 0, 0];
+  const node = createImage(id, width, height, place, { name: 'Preview' });
+  return {
+    layers: [{ name: 'Layer 1', ids: [node.id] }],
+    nodes: new Map([[node.id, node]]),
+    assets: new Map([[id, { mime: 'image/png', data, name: '' }]]),
+    artboard,
+  };
+}

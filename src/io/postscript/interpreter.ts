@@ -1,0 +1,360 @@
+import { clamp } from '../../base/numbers';
+import { runAtOnce } from '../../base/time-slices';
+import type { Matrix, Rect } from '../../core/geometry/types';
+import type { ColorDocument } from '../pdf/objects/color-spaces';
+import { PdfLexer } from '../pdf/objects/lexer';
+import { PdfParser } from '../pdf/objects/parser';
+import { PdfDict } from '../pdf/objects/values';
+import { PdfContentInterpreter } from '../pdf/read/content-interpreter';
+import type { PdfGraphicsState } from '../pdf/read/graphics-state';
+import type { ContentRun, Work } from '../pdf/read/operators';
+import { type Frame, LoopFrame, ProcedureFrame, StoppedFrame, TextFrame } from './frames';
+import { PsGraphicsState } from './graphics-state';
+import {
+  PsArray,
+  PsDict,
+  PsError,
+  PsExitSignal,
+  PsFile,
+  PsLimitError,
+  PsName,
+  PsNames,
+  type PsObject,
+  PsOperator,
+  PsQuitSignal,
+  PsStopSignal,
+  PsString,
+  PsToken,
+} from './objects';
+import type { LastFill } from './operators/paint-operators';
+import { systemDictionary } from './operators/system-dictionary';
+import { PsScanner } from './scanner';
+
+export interface PostScriptOptions {
+  /** The font families that the program has. */
+  families?: readonly string[];
+  /** From the default user space to document points. */
+  base?: Matrix;
+  /** The page in default user space. */
+  bbox?: Rect;
+  /** What colours of devices are relative to. */
+  doc?: ColorDocument;
+  /** How many pages the file says that it has; 0 when it doesn't say. */
+  pageCount?: number;
+  maxOps?: number;
+}
+
+/** What the glyph that is being drawn by a procedure tells of itself. */
+export interface DrawnGlyph {
+  /** In the space of glyphs. */
+  width: readonly [x: number, y: number];
+  /** Its colours are then those of the text. */
+  isUncolored: boolean;
+}
+
+const MOST_OPERANDS = 100_000;
+const MOST_PROCEDURES = 400;
+const MOST_CALLS = 30;
+/**
+ * Steps that aren't counted one by one, and the bytes and elements that operators move: far more than real files need,
+ * and done within seconds.
+ */
+const MOST_WORK = 200_000_000;
+/** Bytes of all strings, lists, unpacked data and pictures that a program makes. */
+const MOST_MEMORY = 2 ** 29;
+/** So often the page gets the chance to run, in steps. */
+const PAUSE_EVERY = 4096;
+
+const EMPTY = new PdfDict();
+const NO_PARSER = new PdfParser(new PdfLexer(new Uint8Array()));
+
+/**
+ * Runs the program of an EPS or PostScript file once. What it paints is handed to the reader of PDF files, which knows
+ * colours, gradients, pictures and text already.
+ */
+export class PostScriptInterpreter {
+  readonly os: PsObject[] = [];
+  readonly ds: PsDict[];
+  readonly names = new PsNames();
+  readonly systemdict: PsDict;
+  readonly userdict = new PsDict();
+  readonly fonts = new PsDict();
+  /** Paints what the program draws. */
+  readonly it: PdfContentInterpreter;
+  readonly base: Matrix;
+  readonly bbox: Rect;
+  readonly pageCount: number;
+  gs: PsGraphicsState;
+  gstack: PsGraphicsState[] = [];
+  /** The fill that a stroke of the same path joins. */
+  lastFill: LastFill | null = null;
+  glyph: DrawnGlyph | null = null;
+  /** The pages that were shown. Only what the first one paints is kept. */
+  pages = 0;
+  /** Above 0 while something is only measured. */
+  measuring = 0;
+  /** What ended the program before its end. */
+  error: unknown = null;
+  random = 1;
+  depth = 0;
+  private readonly frames: Frame[] = [];
+  /** Frames below this wait for an operator that runs something itself. */
+  private floor = 0;
+  private calls = 0;
+  private ops = 0;
+  private work = 0;
+  private memory = 0;
+  private readonly maxOps: number;
+  private readonly program: PsFile;
+
+  constructor(bytes: Uint8Array, options: PostScriptOptions = {}) {
+    const { families, doc = { fetch: value => value ?? null, catalog: EMPTY } } = options;
+    this.it = new PdfContentInterpreter(doc, { families, textMode: 'text' });
+    this.base = options.base ?? [1, 0, 0, -1, 0, 792];
+    this.bbox = options.bbox ?? { x: 0, y: 0, w: 612, h: 792 };
+    this.pageCount = options.pageCount ?? 0;
+    this.maxOps = options.maxOps ?? 3_000_000;
+    this.gs = new PsGraphicsState(this.base);
+    this.program = new PsFile(this.scan(bytes));
+    this.systemdict = systemDictionary(this);
+    this.ds = [this.systemdict, this.systemdict.get('globaldict') as PsDict, this.userdict];
+  }
+
+  /** Runs the program to its end, its failure or its limits, whichever comes first. It never throws. */
+  *run(): Work {
+    this.frames.push(new TextFrame(this.program.source, { isFile: true }));
+    try {
+      yield* this.runAbove(0);
+    } catch (error) {
+      const isQuiet = [PsQuitSignal, PsStopSignal, PsExitSignal].some(signal => error instanceof signal);
+      if (!isQuiet) this.error = error;
+    }
+    this.it.flushText();
+    this.it.out.closeAll();
+    yield* this.it.text.settle(this.it.out);
+  }
+
+  /** A graphics state as pages begin with. */
+  newState(): PsGraphicsState {
+    return new PsGraphicsState(this.base);
+  }
+
+  get isSilent(): boolean {
+    return this.pages > 0 || this.measuring > 0;
+  }
+
+  warn(text: string): void {
+    this.it.warn(text);
+  }
+
+  scan(bytes: Uint8Array): PsScanner {
+    return new PsScanner(bytes, 0, bytes.length, { names: this.names, valueOf: name => this.lookup(name) });
+  }
+
+  /** The file whose text is being executed. */
+  get currentfile(): PsFile {
+    const frame = this.frames.findLast(each => each instanceof TextFrame && each.isFile) as TextFrame;
+    return frame.scanner === this.program.source ? this.program : new PsFile(frame.scanner);
+  }
+
+  isProgram(file: PsFile): boolean {
+    return file.source === this.program.source;
+  }
+
+  /** How the reader of PDF files is asked to paint. */
+  painting(gs: PdfGraphicsState = this.gs): ContentRun {
+    return {
+      ...{ it: this.it, gs, resources: EMPTY, parser: NO_PARSER, context: { base: this.base } },
+      ...{ saved: [], pendingClip: null, marks: [] },
+    };
+  }
+
+  // Operands
+
+  push(object: PsObject): void {
+    if (this.os.length >= MOST_OPERANDS) throw new PsError('stackoverflow');
+    this.os.push(object);
+  }
+
+  pop(): PsObject {
+    const { os } = this;
+    if (!os.length) throw new PsError('stackunderflow');
+    return os.pop()!;
+  }
+
+  num(): number {
+    const value = this.pop();
+    if (typeof value !== 'number') throw new PsError('typecheck');
+    return value;
+  }
+
+  int(): number {
+    return Math.trunc(this.num());
+  }
+
+  bool(): boolean {
+    const value = this.pop();
+    if (typeof value !== 'boolean') throw new PsError('typecheck');
+    return value;
+  }
+
+  lookup(name: string): PsObject | undefined {
+    const { ds } = this;
+    for (let i = ds.length - 1; i >= 0; i--) {
+      const value = ds[i].map.get(name);
+      if (value !== undefined) return value;
+    }
+    return undefined;
+  }
+
+  // Limits
+
+  /** Counts work that no step stands for, such as elements that are moved. */
+  charge(amount: number): void {
+    this.work += amount;
+    if (this.work > MOST_WORK) throw new PsLimitError('too much work');
+  }
+
+  /** Counts memory before it is taken. */
+  allocate(bytes: number): void {
+    this.memory += bytes;
+    if (!(this.memory <= MOST_MEMORY)) throw new PsLimitError('too much data');
+    this.charge(bytes / 16);
+  }
+
+  /** How many bytes may still be made of packed data. */
+  get room(): number {
+    return clamp(MOST_MEMORY - this.memory, 0, MOST_MEMORY);
+  }
+
+  // Execution
+
+  // biome-ignore lint/suspicious/noConfusingVoidType: most objects need no further work.
+  execToken(token: PsObject): Work | void {
+    if (token instanceof PsName && token.exec) return this.execName(token.name);
+    if (token instanceof PsOperator) return this.exec(token);
+    if (!(token instanceof PsToken)) return this.push(token);
+    const value = this.lookup(token.name);
+    if (value === undefined) throw new PsError('undefined', token.name);
+    return this.push(value);
+  }
+
+  // biome-ignore lint/suspicious/noConfusingVoidType: as above.
+  execName(name: string): Work | void {
+    const value = this.lookup(name);
+    if (value === undefined) throw new PsError('undefined', name);
+    return this.exec(value);
+  }
+
+  // biome-ignore lint/suspicious/noConfusingVoidType: as above.
+  exec(object: PsObject): Work | void {
+    if (++this.ops > this.maxOps) throw new PsLimitError('too many operations');
+    if (object instanceof PsOperator) return object.fn(this);
+    if (typeof object !== 'object' || object === null || !('exec' in object) || !object.exec)
+      return this.push(object);
+    if (object instanceof PsArray) {
+      if (this.depth >= MOST_PROCEDURES) throw new PsError('execstackoverflow');
+      this.depth++;
+      this.frames.push(new ProcedureFrame(object.items, object.off, object.len));
+    } else if (object instanceof PsName) return this.execName(object.name);
+    else if (object instanceof PsString) this.enter(new TextFrame(this.scan(object.data())));
+    else this.enter(new TextFrame(object.source, { isFile: true }));
+    return undefined;
+  }
+
+  enter(frame: Frame): void {
+    if (this.frames.length > 4 * MOST_PROCEDURES) throw new PsError('execstackoverflow');
+    this.frames.push(frame);
+  }
+
+  /** Ends the innermost frame. */
+  leave(): void {
+    if (this.frames.pop() instanceof ProcedureFrame) this.depth--;
+  }
+
+  /** Runs an object to its end, in steps. */
+  *call(object: PsObject): Work {
+    if (this.calls >= MOST_CALLS) throw new PsError('execstackoverflow');
+    const floor = this.frames.length;
+    this.calls++;
+    try {
+      const work = this.exec(object);
+      if (work) yield* work;
+      yield* this.runAbove(floor);
+    } finally {
+      this.calls--;
+      this.unwind(floor);
+    }
+  }
+
+  /** Runs a procedure that only computes something, and answers what it leaves; the stack is then as it was. */
+  compute(procedure: PsObject, ...operands: PsObject[]): PsObject[] {
+    const { os } = this;
+    const height = os.length;
+    for (const operand of operands) this.push(operand);
+    runAtOnce(this.call(procedure));
+    return os.splice(Math.min(height, os.length));
+  }
+
+  exitLoop(): void {
+    const loop = this.frames.findLastIndex(frame => frame instanceof LoopFrame);
+    if (loop < this.floor) throw new PsExitSignal();
+    this.unwind(loop);
+  }
+
+  private *runAbove(floor: number): Work {
+    const outer = this.floor;
+    this.floor = floor;
+    try {
+      while (this.frames.length > floor) {
+        try {
+          const work = this.advance(floor);
+          if (work) yield* work;
+          else if (this.frames.length > floor) yield undefined;
+        } catch (error) {
+          this.floor = floor;
+          this.catch(error);
+        }
+      }
+    } finally {
+      this.floor = outer;
+    }
+  }
+
+  /** Goes on until something has to be waited for, or the page should run. */
+  // biome-ignore lint/suspicious/noConfusingVoidType: as above.
+  private advance(floor: number): Work | void {
+    const { frames } = this;
+    for (let left = PAUSE_EVERY; left > 0 && frames.length > floor; left--) {
+      const work = frames[frames.length - 1].step(this);
+      if (work) return work;
+    }
+    return undefined;
+  }
+
+  /** Goes on behind the `stopped` or the loop that a failure or signal is meant for, or hands it on. */
+  private catch(error: unknown): void {
+    const { frames, floor } = this;
+    if (error instanceof PsExitSignal) {
+      const loop = frames.findLastIndex(frame => frame instanceof LoopFrame);
+      if (loop < floor) throw error;
+      this.unwind(loop);
+      return;
+    }
+    const at = frames.findLastIndex(frame => frame instanceof StoppedFrame);
+    if (at < floor || error instanceof PsQuitSignal || error instanceof PsLimitError) throw error;
+    const { saved } = frames[at] as StoppedFrame;
+    this.unwind(at);
+    if (this.gstack.length > saved) this.gstack.length = saved;
+    const record = this.lookup('$error');
+    if (error instanceof PsError && record instanceof PsDict) {
+      record.set('errorname', this.names.intern(error.psName));
+      record.set('newerror', true);
+    }
+    this.push(true);
+  }
+
+  private unwind(length: number): void {
+    while (this.frames.length > length) this.leave();
+  }
+}

@@ -1,0 +1,45 @@
+import type { Editor } from '../../core/editor/editor';
+import { stemOf } from '../../files/format/file-names';
+import type { ImportedDocument } from '../../files/imported-document';
+import type { App } from '../../shell/app/app';
+import { runWithProgress } from '../../shell/ui/run-with-progress';
+import { fontList } from '../../type/fonts/catalog';
+import { detectForeignFormat } from '../foreign/detect-format';
+import { placeImported } from '../foreign/place-imported';
+import { placeTargetLayer } from '../foreign/place-target';
+import { documentFromImport, placeResultFromImport } from '../import-document';
+import { type PlaceOptions, placeHandlers } from '../importers';
+import { importEps } from './import-eps';
+
+const families = () => fontList().map(({ family }) => family);
+
+/** Opens an EPS or PostScript file as a document; null when the user cancels. */
+export async function openEps(
+  app: App,
+  bytes: Uint8Array,
+  fileName: string,
+): Promise<ImportedDocument | null> {
+  const tree = await runWithProgress(app, 'Opening PostScript', (_, signal) =>
+    importEps(bytes, { families: families(), signal }),
+  );
+  return tree && documentFromImport({ ...tree, name: stemOf(fileName) || 'Untitled' });
+}
+
+/** Places a file and answers the id of its object; null when the user cancels. */
+export async function placeEps(
+  app: App,
+  editor: Editor,
+  file: File,
+  options: PlaceOptions = {},
+): Promise<string | null> {
+  if (!placeTargetLayer(app, editor)) return null;
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  if (detectForeignFormat(file.name, bytes) === 'pdf' && placeHandlers.pdf)
+    return placeHandlers.pdf(app, editor, file, options);
+  const tree = await runWithProgress(app, 'Importing PostScript', (_, signal) =>
+    importEps(bytes, { families: families(), signal }),
+  );
+  if (!tree) return null;
+  const name = options.name || stemOf(file.name) || 'Untitled';
+  return placeImported(app, editor, placeResultFromImport(tree), { ...options, name });
+}

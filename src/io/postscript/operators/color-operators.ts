@@ -1,0 +1,166 @@
+import { identityMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
+import type { Matrix } from '../../../core/geometry/types';
+import { hsvToRgb, rgbToHsv } from '../../../paint/model/color';
+import {
+  type DeviceFamily,
+  deviceColorSpace,
+  PATTERN_SPACE,
+  parseColorSpace,
+} from '../../pdf/objects/color-spaces';
+import { PdfDict, PdfName, PdfStream } from '../../pdf/objects/values';
+import type { Work } from '../../pdf/read/operators';
+import { preparePattern } from '../../pdf/read/patterns';
+import { PsGraphicsState } from '../graphics-state';
+import type { PostScriptInterpreter } from '../interpreter';
+import { numbersIn, readMatrix } from '../matrices';
+import { PsArray, PsDict, PsError, PsName, type PsObject, type PsOperators } from '../objects';
+import { colorSpaceValue, psToPdfObject } from '../pdf-values';
+
+const NAMES = { gray: 'DeviceGray', rgb: 'DeviceRGB', cmyk: 'DeviceCMYK' } as const;
+
+/** Within a glyph that has no colours of its own, those of the text stay. */
+const keepsColor = (ps: PostScriptInterpreter) => !!ps.glyph?.isUncolored;
+
+function setDevice(ps: PostScriptInterpreter, family: DeviceFamily, comps: number[]): void {
+  if (keepsColor(ps)) return;
+  const { gs } = ps;
+  gs.fill = gs.stroke = { space: deviceColorSpace(ps.it.doc, family), comps, pattern: null };
+  gs.spaceValue = PdfName.get(NAMES[family]);
+  gs.spaceObject = null;
+}
+
+function numbers(ps: PostScriptInterpreter, count: number): number[] {
+  const values = new Array<number>(count);
+  for (let i = count - 1; i >= 0; i--) values[i] = ps.num();
+  return values;
+}
+
+function setSpace(ps: PostScriptInterpreter): void {
+  const object = ps.pop();
+  if (keepsColor(ps)) return;
+  const { gs, it } = ps;
+  const value = colorSpaceValue(ps, object);
+  const space = parseColorSpace(it.doc, value);
+  gs.fill = gs.stroke = { space, comps: space.initial, pattern: null };
+  gs.spaceValue = value;
+  gs.spaceObject = object;
+}
+
+// biome-ignore lint/suspicious/noConfusingVoidType: only patterns take further work.
+function setColor(ps: PostScriptInterpreter): Work | void {
+  const { gs } = ps;
+  const { space } = gs.fill;
+  if (space.kind === 'pattern') return setPattern(ps);
+  const comps = numbers(ps, space.n);
+  if (!keepsColor(ps)) gs.fill = gs.stroke = { space, comps, pattern: null };
+  return undefined;
+}
+
+/** Chooses a pattern, behind the colour that one without colours of its own is painted in. */
+function* setPattern(ps: PostScriptInterpreter): Work {
+  const { gs, it } = ps;
+  const dict = ps.pop();
+  const base = gs.fill.space.base ?? null;
+  const isUncolored = dict instanceof PsDict && dict.get('PaintType') === 2;
+  const comps = isUncolored && base ? numbers(ps, base.n) : [];
+  if (!(dict instanceof PsDict) || keepsColor(ps)) return;
+  const space = gs.fill.space.kind === 'pattern' ? gs.fill.space : PATTERN_SPACE;
+  const made = dict.get('Implementation');
+  const placed = made instanceof PsArray ? (made.list().map(each => numbersIn(each)) as Matrix[]) : [];
+  const [own = identityMatrix(), ctm = ps.base] = placed;
+  let pattern = patterns.get(dict);
+  if (!pattern) patterns.set(dict, (pattern = patternValue(ps, dict)));
+  const chosen = { pattern, comps, space: base, base: multiplyMatrix(ctm, own) };
+  yield* preparePattern(it, chosen, false, function* (tile) {
+    const { gs: outer, gstack, glyph } = ps;
+    ps.gstack = [];
+    ps.glyph = isUncolored ? { width: [0, 0], isUncolored } : null;
+    ps.gs = Object.assign(new PsGraphicsState(tile.ctm), tile);
+    try {
+      ps.push(dict);
+      yield* ps.call(dict.get('PaintProc') ?? null);
+    } finally {
+      Object.assign(ps, { gs: outer, gstack, glyph });
+    }
+  });
+  gs.fill = gs.stroke = { space, comps, pattern: chosen };
+}
+
+/** The same object for the same pattern, whose tile is then drawn once. */
+const patterns = new WeakMap<PsDict, PdfDict | PdfStream>();
+
+function patternValue(ps: PostScriptInterpreter, dict: PsDict): PdfDict | PdfStream {
+  const value = new PdfDict();
+  const isShading = dict.get('PatternType') === 2;
+  const keys = isShading
+    ? ['PatternType', 'Shading']
+    : ['PatternType', 'PaintType', 'BBox', 'XStep', 'YStep'];
+  for (const key of keys) value.set(key, psToPdfObject(ps, dict.get(key) ?? null));
+  return isShading ? value : new PdfStream(value, new Uint8Array());
+}
+
+function makePattern(ps: PostScriptInterpreter): void {
+  const [matrix, dict] = [readMatrix(ps.pop()), ps.pop()];
+  if (!(dict instanceof PsDict)) throw new PsError('typecheck', 'makepattern');
+  const copy = new PsDict(dict.map);
+  copy.set('Implementation', new PsArray([new PsArray([...matrix]), new PsArray([...ps.gs.ctm])]));
+  ps.push(copy);
+}
+
+function rgbOf({ gs }: PostScriptInterpreter): number[] {
+  const { space, comps } = gs.fill;
+  return space.toRGB(comps.length ? comps : space.initial).slice(0, 3);
+}
+
+function inksOf(ps: PostScriptInterpreter): readonly number[] {
+  const { space, comps } = ps.gs.fill;
+  if (space.kind === 'cmyk') return comps;
+  const rgb = rgbOf(ps);
+  const k = 1 - Math.max(...rgb);
+  return [...rgb.map(channel => (k < 1 ? (1 - channel - k) / (1 - k) : 0)), k];
+}
+
+function currentSpace({ gs }: PostScriptInterpreter): PsObject {
+  if (gs.spaceObject instanceof PsArray) return gs.spaceObject;
+  const { kind } = gs.fill.space;
+  const name = kind === 'cmyk' || kind === 'rgb' ? NAMES[kind] : NAMES.gray;
+  return new PsArray([gs.spaceObject ?? new PsName(name)]);
+}
+
+export const COLOR_OPERATORS: PsOperators = {
+  setgray: ps => setDevice(ps, 'gray', numbers(ps, 1)),
+  setrgbcolor: ps => setDevice(ps, 'rgb', numbers(ps, 3)),
+  setcmykcolor: ps => setDevice(ps, 'cmyk', numbers(ps, 4)),
+  sethsbcolor(ps) {
+    const [h, s, v] = numbers(ps, 3);
+    const { r, g, b } = hsvToRgb({ h: 360 * h, s: 100 * s, v: 100 * v });
+    setDevice(
+      ps,
+      'rgb',
+      [r, g, b].map(channel => channel / 255),
+    );
+  },
+  currentgray(ps) {
+    const [r, g, b] = rgbOf(ps);
+    ps.push(0.3 * r + 0.59 * g + 0.11 * b);
+  },
+  currentrgbcolor(ps) {
+    for (const channel of rgbOf(ps)) ps.push(channel);
+  },
+  currentcmykcolor(ps) {
+    for (const ink of inksOf(ps)) ps.push(ink);
+  },
+  currenthsbcolor(ps) {
+    const [r, g, b] = rgbOf(ps).map(channel => 255 * channel);
+    const { h, s, v } = rgbToHsv({ r, g, b });
+    for (const part of [h / 360, s / 100, v / 100]) ps.push(part);
+  },
+  setcolorspace: setSpace,
+  currentcolorspace: ps => ps.push(currentSpace(ps)),
+  setcolor: setColor,
+  currentcolor(ps) {
+    for (const component of ps.gs.fill.comps) ps.push(component);
+  },
+  makepattern: makePattern,
+  setpattern: setPattern,
+};

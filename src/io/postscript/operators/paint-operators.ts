@@ -1,0 +1,168 @@
+import { pointsBounds, transformRectBounds } from '../../../core/bounds/rects';
+import { createPath } from '../../../core/document/create-node';
+import type { Node } from '../../../core/document/node';
+import { matrixScaleFactor } from '../../../core/geometry/matrix';
+import type { Subpath } from '../../../core/geometry/types';
+import type { ShadingFill, WrapEntry } from '../../import-tree/wrap-entries';
+import { emitMeshes } from '../../pdf/read/draw-shadings';
+import { meshesFromShading } from '../../pdf/read/mesh-shadings';
+import type { Work } from '../../pdf/read/operators';
+import { paintOf, strokeStyle } from '../../pdf/read/paint-styles';
+import { paintPath } from '../../pdf/read/path-operators';
+import { shadingToGradient } from '../../pdf/read/shading-gradients';
+import { quadrangle } from '../graphics-state';
+import type { PostScriptInterpreter } from '../interpreter';
+import { numbersIn } from '../matrices';
+import { PsArray, type PsOperators } from '../objects';
+import { psToPdfObject } from '../pdf-values';
+import { clipByTexts, paintTexts } from '../show-text';
+
+/** A fill that a stroke of the same path makes complete: most programs draw both one after the other. */
+export interface LastFill {
+  id: string;
+  subpaths: readonly Subpath[];
+  wraps: readonly WrapEntry[];
+}
+
+interface Painting {
+  fills?: boolean;
+  strokes?: boolean;
+  evenOdd?: boolean;
+}
+
+/** No line is thinner, in points. */
+const THINNEST = 0.25;
+
+// biome-ignore lint/suspicious/noConfusingVoidType: only texts take further work.
+function paint(ps: PostScriptInterpreter, painting: Painting): Work | void {
+  const { gs, lastFill } = ps;
+  const { texts } = gs.path;
+  const all = gs.path.take();
+  ps.lastFill = null;
+  if (ps.isSilent) return undefined;
+  const subpaths = texts.length
+    ? all.filter(subpath => !texts.some(({ parts }) => parts.includes(subpath)))
+    : all;
+  if (!(painting.strokes && lastFill && joinFill(ps, lastFill, subpaths))) {
+    const { lw } = gs;
+    if (painting.strokes && lw * matrixScaleFactor(gs.ctm) < THINNEST) gs.lw = 0;
+    // The anchors become those of the artwork, while the program may go on with its path.
+    const id = paintPath(ps.painting(), subpaths, painting);
+    gs.lw = lw;
+    if (id && painting.fills) ps.lastFill = { id, subpaths, wraps: gs.wraps };
+  }
+  return texts.length ? paintTexts(ps, texts, !!painting.strokes) : undefined;
+}
+
+/** Gives the stroke to the fill of the same path, if nothing was drawn in between. */
+function joinFill(ps: PostScriptInterpreter, last: LastFill, subpaths: readonly Subpath[]): boolean {
+  const { it, gs } = ps;
+  const node = it.out.nodes.get(last.id);
+  if (!node || last.wraps !== gs.wraps || !areAlike(last.subpaths, subpaths)) return false;
+  const stroke = paintOf(it, gs.stroke, 1, gs);
+  if (stroke) it.out.add({ ...node, stroke, ...strokeStyle(gs, subpaths) } as Node);
+  return true;
+}
+
+function areAlike(some: readonly Subpath[], others: readonly Subpath[]): boolean {
+  return (
+    some.length === others.length &&
+    some.every(({ anchors, closed }, i) => {
+      const other = others[i];
+      return (
+        closed === other.closed &&
+        anchors.length === other.anchors.length &&
+        anchors.every((a, k) => {
+          const b = other.anchors[k];
+          return (
+            a.x === b.x && a.y === b.y && a.ix === b.ix && a.iy === b.iy && a.ox === b.ox && a.oy === b.oy
+          );
+        })
+      );
+    })
+  );
+}
+
+// biome-ignore lint/suspicious/noConfusingVoidType: as above.
+function clip(ps: PostScriptInterpreter, evenOdd = false): Work | void {
+  const { gs } = ps;
+  ps.charge(gs.wraps.length);
+  if (gs.path.texts.some(({ hasOutlines }) => !hasOutlines)) return clipByTexts(ps);
+  gs.clipBy(gs.path.subpaths, evenOdd);
+  return undefined;
+}
+
+/** Does something with rectangles in the place of the path, which comes back behind it. */
+function withRectangles(ps: PostScriptInterpreter, work: () => void): void {
+  const { gs } = ps;
+  const top = ps.pop();
+  const values =
+    top instanceof PsArray ? numbersIn(top) : [Number(top), ps.num(), ps.num(), ps.num()].reverse();
+  const { path } = gs;
+  const outer = { subpaths: path.subpaths, texts: path.texts };
+  Object.assign(path, { subpaths: [], texts: [] });
+  for (let i = 0; i + 3 < values.length; i += 4) {
+    const [x, y, w, h] = values.slice(i, i + 4);
+    path.rectangle(gs.ctm, x, y, w, h);
+  }
+  work();
+  Object.assign(path, outer);
+}
+
+/** Paints a shading wherever the clips let it through. */
+function fillWithShading(ps: PostScriptInterpreter): void {
+  const { it, gs } = ps;
+  ps.lastFill = null;
+  const shading = psToPdfObject(ps, ps.pop());
+  if (ps.isSilent) return;
+  it.flushText();
+  let meshes: ReturnType<typeof meshesFromShading> = null;
+  try {
+    meshes = meshesFromShading(it.doc, shading ?? undefined, gs.ctm);
+  } catch {
+    // Its colours are still better than nothing.
+  }
+  if (meshes) {
+    emitMeshes(it, meshes, gs, gs.wraps);
+    return;
+  }
+  const fill = shadingToGradient(it.doc, shading, gs.ctm, 1, text => ps.warn(text), { colors: it.colors });
+  if (!fill) return;
+  const points = gs.clipPath?.flatMap(({ anchors }) => anchors) ?? [];
+  const { x, y, w, h } = points.length ? pointsBounds(points) : transformRectBounds(ps.bbox, ps.base);
+  const { anchors } = quadrangle([
+    { x, y },
+    { x: x + w, y },
+    { x: x + w, y: y + h },
+    { x, y: y + h },
+  ]);
+  const node: Node & ShadingFill = createPath(anchors, true, { fill, stroke: null });
+  node.shadingFill = true;
+  it.emit(node, gs);
+}
+
+export const PAINT_OPERATORS: PsOperators = {
+  fill: ps => paint(ps, { fills: true }),
+  eofill: ps => paint(ps, { fills: true, evenOdd: true }),
+  stroke: ps => paint(ps, { strokes: true }),
+  clip: ps => clip(ps),
+  eoclip: ps => clip(ps, true),
+  initclip({ gs }) {
+    gs.wraps = [];
+    gs.clipPath = null;
+  },
+  clipsave({ gs }) {
+    gs.savedClips = [...gs.savedClips, { wraps: gs.wraps, clipPath: gs.clipPath }];
+  },
+  cliprestore({ gs }) {
+    Object.assign(gs, gs.savedClips.at(-1));
+    gs.savedClips = gs.savedClips.slice(0, -1);
+  },
+  rectfill: ps => withRectangles(ps, () => void paint(ps, { fills: true })),
+  rectstroke: ps => withRectangles(ps, () => void paint(ps, { strokes: true })),
+  rectclip(ps) {
+    withRectangles(ps, () => void clip(ps));
+    ps.gs.path.take();
+  },
+  shfill: fillWithShading,
+};

@@ -1,0 +1,141 @@
+import {
+  applyLinear,
+  applyMatrix,
+  identityMatrix,
+  invertMatrix,
+  multiplyMatrix,
+  rotateMatrix,
+  scaleMatrix,
+  translateMatrix,
+} from '../../../core/geometry/matrix';
+import type { Matrix } from '../../../core/geometry/types';
+import { PsGraphicsState } from '../graphics-state';
+import type { PostScriptInterpreter } from '../interpreter';
+import { answerMatrix, numbersIn, readMatrix } from '../matrices';
+import { type PsAction, PsArray, PsError, type PsOperators, PsRecord } from '../objects';
+
+/** From user space to what programs know as the space of the device: the default user space. */
+const current = ({ base, gs }: PostScriptInterpreter): Matrix => multiplyMatrix(invertMatrix(base), gs.ctm);
+
+/** Changes user space, or puts the change into a matrix where one is given. */
+const changing =
+  (make: (ps: PostScriptInterpreter) => Matrix): PsAction =>
+  ps => {
+    const into = ps.os.at(-1) instanceof PsArray ? ps.pop() : null;
+    const matrix = make(ps);
+    if (into) answerMatrix(ps, into, matrix);
+    else ps.gs.ctm = multiplyMatrix(ps.gs.ctm, matrix);
+  };
+
+/** Maps a point, or a distance, by the current matrix or by one that is given. */
+const mapping =
+  (apply: typeof applyMatrix, isInverse = false): PsAction =>
+  ps => {
+    const matrix = ps.os.at(-1) instanceof PsArray ? readMatrix(ps.pop()) : current(ps);
+    const y = ps.num();
+    const mapped = apply(isInverse ? invertMatrix(matrix) : matrix, ps.num(), y);
+    ps.push(mapped.x);
+    ps.push(mapped.y);
+  };
+
+function save(ps: PostScriptInterpreter): void {
+  ps.allocate(500 + 100 * ps.gs.path.subpaths.reduce((sum, { anchors }) => sum + anchors.length, 0));
+  ps.gstack.push(ps.gs);
+  ps.gs = ps.gs.clone();
+}
+
+function takeState(ps: PostScriptInterpreter): PsRecord<PsGraphicsState> {
+  const state = ps.pop();
+  if (!(state instanceof PsRecord && state.value instanceof PsGraphicsState)) throw new PsError('typecheck');
+  return state as PsRecord<PsGraphicsState>;
+}
+
+type NumberField = 'lw' | 'cap' | 'join' | 'miter';
+const setting =
+  (field: NumberField): PsAction =>
+  ps => {
+    const value = ps.num();
+    ps.gs[field] = field === 'cap' || field === 'join' ? Math.trunc(value) : value;
+  };
+const asking =
+  (field: NumberField): PsAction =>
+  ps =>
+    ps.push(ps.gs[field]);
+
+const plainMatrix: PsAction = ps => answerMatrix(ps, ps.pop(), identityMatrix());
+
+export const STATE_OPERATORS: PsOperators = {
+  gsave: save,
+  grestore(ps) {
+    ps.gs = ps.gstack.pop() ?? ps.gs;
+  },
+  grestoreall(ps) {
+    ps.gs = ps.gstack[0] ?? ps.gs;
+    ps.gstack.length = 0;
+  },
+  initgraphics(ps) {
+    ps.gs = ps.newState();
+  },
+  gstate: ps => ps.push(new PsRecord('gstatetype', ps.gs.clone())),
+  currentgstate(ps) {
+    const state = takeState(ps);
+    state.value = ps.gs.clone();
+    ps.push(state);
+  },
+  setgstate(ps) {
+    ps.gs = takeState(ps).value.clone();
+  },
+
+  setlinewidth: setting('lw'),
+  currentlinewidth: asking('lw'),
+  setlinecap: setting('cap'),
+  currentlinecap: asking('cap'),
+  setlinejoin: setting('join'),
+  currentlinejoin: asking('join'),
+  setmiterlimit: setting('miter'),
+  currentmiterlimit: asking('miter'),
+  setdash(ps) {
+    const phase = ps.num();
+    ps.gs.dash = numbersIn(ps.pop());
+    ps.gs.dashPhase = phase;
+  },
+  currentdash(ps) {
+    ps.push(new PsArray([...ps.gs.dash]));
+    ps.push(ps.gs.dashPhase);
+  },
+
+  matrix: ps => ps.push(new PsArray([...identityMatrix()])),
+  identmatrix: plainMatrix,
+  defaultmatrix: plainMatrix,
+  currentmatrix: ps => answerMatrix(ps, ps.pop(), current(ps)),
+  setmatrix(ps) {
+    ps.gs.ctm = multiplyMatrix(ps.base, readMatrix(ps.pop()));
+  },
+  initmatrix(ps) {
+    ps.gs.ctm = ps.base;
+  },
+  concat(ps) {
+    ps.gs.ctm = multiplyMatrix(ps.gs.ctm, readMatrix(ps.pop()));
+  },
+  translate: changing(ps => {
+    const y = ps.num();
+    return translateMatrix(ps.num(), y);
+  }),
+  scale: changing(ps => {
+    const y = ps.num();
+    return scaleMatrix(ps.num(), y);
+  }),
+  rotate: changing(ps => rotateMatrix(ps.num())),
+  concatmatrix(ps) {
+    const [into, second, first] = [ps.pop(), readMatrix(ps.pop()), readMatrix(ps.pop())];
+    answerMatrix(ps, into, multiplyMatrix(second, first));
+  },
+  invertmatrix(ps) {
+    const into = ps.pop();
+    answerMatrix(ps, into, invertMatrix(readMatrix(ps.pop())));
+  },
+  transform: mapping(applyMatrix),
+  itransform: mapping(applyMatrix, true),
+  dtransform: mapping(applyLinear),
+  idtransform: mapping(applyLinear, true),
+};

@@ -1,0 +1,71 @@
+import type { RasterImage } from '../../base/raster-image';
+import { decodeDib } from '../foreign/raster/read-bmp';
+import { readTiff } from '../foreign/raster/read-tiff';
+import { byteText } from '../pdf/objects/lexer';
+import { asciiHexDecode } from '../pdf/objects/stream-filters';
+import type { EpsSections } from './eps-file';
+
+/** How far from the start a picture in comments may stand. */
+const SEARCHED = 2 ** 22;
+const MOST_PIXELS = 50_000_000;
+
+/** The picture that comes with a file; null without one that can be read. */
+export function readPreview({ ps, wmf, tiff }: EpsSections): RasterImage | null {
+  return orNull(() => tiff && readTiff(tiff)) ?? wmfPreviewDib(wmf) ?? readEpsiPreview(ps);
+}
+
+function orNull<T>(read: () => T | null): T | null {
+  try {
+    return read();
+  } catch {
+    return null;
+  }
+}
+
+/** The gray picture that comments of a program hold. */
+export function readEpsiPreview(ps: Uint8Array): RasterImage | null {
+  const text = byteText(ps, 0, Math.min(ps.length, SEARCHED));
+  const begin = /%%BeginPreview:\s*(\d+)\s+(\d+)\s+(\d+)\s+\d+/.exec(text);
+  const end = begin ? text.indexOf('%%EndPreview', begin.index) : -1;
+  if (!begin || end < 0) return null;
+  const [width, height, depth] = begin.slice(1).map(Number);
+  if (!(width && height && width * height <= MOST_PIXELS && [1, 2, 4, 8].includes(depth))) return null;
+  const start = begin.index + begin[0].length;
+  const samples = asciiHexDecode(ps.subarray(start, end));
+  const rowBytes = Math.ceil((width * depth) / 8);
+  const full = 2 ** depth - 1;
+  const data = new Uint8ClampedArray(4 * width * height).fill(255);
+  for (let y = 0, to = 0; y < height; y++)
+    for (let x = 0; x < width; x++, to += 4) {
+      const bit = x * depth;
+      const byte = samples[y * rowBytes + (bit >> 3)] ?? 0;
+      const value = (byte >> (8 - depth - (bit & 7))) & full;
+      data.fill(Math.round(255 * (1 - value / full)), to, to + 3);
+    }
+  return { width, height, data };
+}
+
+/** Records that hold a bitmap, and where in them it begins. */
+const BITMAP_RECORDS: Readonly<Record<number, number>> = { 3907: 22, 2881: 20, 2368: 16 };
+const MOST_RECORDS = 100_000;
+const PLACEABLE = 0x9ac6cdd7;
+
+/** The first bitmap of a Windows metafile. */
+export function wmfPreviewDib(wmf: Uint8Array | null): RasterImage | null {
+  if (!wmf) return null;
+  const view = new DataView(wmf.buffer, wmf.byteOffset, wmf.byteLength);
+  return orNull(() => {
+    let at = view.getUint32(0, true) === PLACEABLE ? 22 : 0;
+    at += 2 * view.getUint16(at + 2, true);
+    for (let i = 0; i < MOST_RECORDS && at + 6 <= wmf.length; i++) {
+      const size = 2 * view.getUint32(at, true);
+      const kind = view.getUint16(at + 4, true);
+      if (size < 6 || !kind) return null;
+      const start = at + 6 + (BITMAP_RECORDS[kind] ?? size);
+      const found = start < at + size && orNull(() => decodeDib(wmf.subarray(start, at + size)));
+      if (found) return found;
+      at += size;
+    }
+    return null;
+  });
+}

@@ -1,0 +1,224 @@
+import { byteText, findText } from '../pdf/objects/lexer';
+import { ascii85Decode, asciiHexDecode } from '../pdf/objects/stream-filters';
+import { PsArray, type PsName, PsNames, type PsObject, PsString, PsToken } from './objects';
+
+const SPACE = 1;
+const DELIMITER = 2;
+const CLASSES = new Uint8Array(256);
+for (const byte of [0, 9, 10, 12, 13, 32]) CLASSES[byte] = SPACE;
+for (const character of '()<>[]{}/%') CLASSES[character.charCodeAt(0)] = DELIMITER;
+
+const [LF, CR, OPEN, CLOSE, SLASH, PERCENT, TILDE, BACKSLASH] = [10, 13, 0x28, 0x29, 0x2f, 0x25, 0x7e, 0x5c];
+const [LESS, GREATER, LEFT_BRACE, RIGHT_BRACE] = [0x3c, 0x3e, 0x7b, 0x7d];
+
+const ESCAPES: Readonly<Record<string, number>> = { n: 10, r: 13, t: 9, b: 8, f: 12 };
+
+/** Begin and end a procedure. */
+const BEGIN = Symbol('{');
+const END = Symbol('}');
+
+/** Where a scanner finds the names of its program, and their values. */
+export interface ScannerContext {
+  names: PsNames;
+  /** The value of a name that is to be used at once. */
+  valueOf?(name: string): PsObject | undefined;
+}
+
+/** Turns the text of a program into objects. It never fails. Whoever reads data out of the text moves `pos`. */
+export class PsScanner {
+  readonly bytes: Uint8Array;
+  pos: number;
+  end: number;
+  private readonly context: ScannerContext;
+
+  constructor(
+    bytes: Uint8Array,
+    start = 0,
+    end = bytes.length,
+    context: ScannerContext = { names: new PsNames() },
+  ) {
+    this.bytes = bytes;
+    this.pos = start;
+    this.end = end;
+    this.context = context;
+  }
+
+  /** The next object; nothing at the end. */
+  next(): PsObject | undefined {
+    const open: PsObject[][] = [];
+    for (;;) {
+      const token = this.token();
+      if (token === BEGIN) {
+        open.push([]);
+        continue;
+      }
+      let object: PsObject | undefined;
+      if (token === END || token === undefined) {
+        const items = open.pop();
+        if (!items) return token && this.name('}', true);
+        object = new PsArray(items, true);
+      } else object = token;
+      if (!open.length) return object;
+      open[open.length - 1].push(object);
+    }
+  }
+
+  private token(): PsObject | typeof BEGIN | typeof END | undefined {
+    this.skip();
+    const { bytes, end } = this;
+    if (this.pos >= end) return undefined;
+    const byte = bytes[this.pos];
+    if (CLASSES[byte] !== DELIMITER) return this.word();
+    const next = this.pos + 1 < end ? bytes[this.pos + 1] : -1;
+    this.pos++;
+    switch (byte) {
+      case LEFT_BRACE:
+        return BEGIN;
+      case RIGHT_BRACE:
+        return END;
+      case OPEN:
+        return this.string();
+      case SLASH:
+        return next === SLASH ? this.immediate() : this.name(this.text(), false);
+      case LESS:
+        if (next === LESS) return this.double('<<');
+        return next === TILDE ? this.ascii85() : this.hexString();
+      case GREATER:
+        if (next === GREATER) return this.double('>>');
+    }
+    return this.name(String.fromCharCode(byte), true);
+  }
+
+  /** Passes white space and comments. */
+  private skip(): void {
+    const { bytes, end } = this;
+    let at = this.pos;
+    for (; at < end; at++) {
+      const byte = bytes[at];
+      if (byte === PERCENT) while (at + 1 < end && bytes[at + 1] !== LF && bytes[at + 1] !== CR) at++;
+      else if (CLASSES[byte] !== SPACE) break;
+    }
+    this.pos = at;
+  }
+
+  private name(text: string, exec: boolean): PsName {
+    return this.context.names.intern(text, exec);
+  }
+
+  private double(text: string): PsName {
+    this.pos++;
+    return this.name(text, true);
+  }
+
+  /** Up to the next white space or delimiter; perhaps nothing. */
+  private text(): string {
+    const start = this.pos;
+    while (this.pos < this.end && !CLASSES[this.bytes[this.pos]]) this.pos++;
+    return byteText(this.bytes, start, this.pos);
+  }
+
+  private immediate(): PsObject {
+    this.pos++;
+    const text = this.text();
+    const value = this.context.valueOf?.(text);
+    return value === undefined ? new PsToken(text) : value;
+  }
+
+  private word(): PsObject {
+    const start = this.pos;
+    const number = this.plainNumber();
+    if (number !== null) return number;
+    this.pos = start;
+    const text = this.text();
+    const other = parsePsNumber(text);
+    if (other !== null) return other;
+    // Data begin behind the one white space that ends the name of the operator that reads them.
+    const { bytes, pos, end } = this;
+    if (pos < end && CLASSES[bytes[pos]] === SPACE)
+      this.pos += bytes[pos] === CR && pos + 1 < end && bytes[pos + 1] === LF ? 2 : 1;
+    return this.name(text, true);
+  }
+
+  /** Most numbers have no exponent and few digits, and need no text. */
+  private plainNumber(): number | null {
+    const { bytes, end } = this;
+    let at = this.pos;
+    const isNegative = bytes[at] === 0x2d;
+    if (isNegative || bytes[at] === 0x2b) at++;
+    let value = 0;
+    let digits = 0;
+    let decimals = -1;
+    for (; at < end; at++) {
+      const byte = bytes[at];
+      if (byte >= 0x30 && byte <= 0x39) {
+        value = value * 10 + byte - 0x30;
+        digits++;
+        if (decimals >= 0) decimals++;
+      } else if (byte === 0x2e && decimals < 0) decimals = 0;
+      else if (CLASSES[byte]) break;
+      else return null;
+    }
+    if (!digits || digits > 15) return null;
+    this.pos = at;
+    if (decimals > 0) value /= 10 ** decimals;
+    return isNegative ? 0 - value : value;
+  }
+
+  private string(): PsString {
+    const { bytes, end } = this;
+    const found: number[] = [];
+    let level = 1;
+    let at = this.pos;
+    while (at < end) {
+      const byte = bytes[at++];
+      if (byte === OPEN) level++;
+      else if (byte === CLOSE && --level === 0) break;
+      if (byte !== BACKSLASH) {
+        found.push(byte);
+        continue;
+      }
+      if (at >= end) break;
+      const escaped = bytes[at++];
+      if (escaped >= 0x30 && escaped <= 0x37) {
+        let code = escaped - 0x30;
+        for (let i = 0; i < 2 && at < end && bytes[at] >= 0x30 && bytes[at] <= 0x37; i++)
+          code = code * 8 + bytes[at++] - 0x30;
+        found.push(code & 255);
+      } else if (escaped === CR) {
+        if (at < end && bytes[at] === LF) at++;
+      } else if (escaped !== LF) found.push(ESCAPES[String.fromCharCode(escaped)] ?? escaped);
+    }
+    this.pos = at;
+    return new PsString(Uint8Array.from(found));
+  }
+
+  private hexString(): PsString {
+    return new PsString(asciiHexDecode(this.upTo('>')));
+  }
+
+  private ascii85(): PsString {
+    this.pos++;
+    return new PsString(ascii85Decode(this.upTo('~>')));
+  }
+
+  /** The bytes before a text, which is passed; all that are left without it. */
+  upTo(text: string): Uint8Array {
+    const { bytes, pos, end } = this;
+    const found = findText(bytes, text, pos, end);
+    this.pos = found < 0 ? end : found + text.length;
+    return bytes.subarray(pos, found < 0 ? end : found);
+  }
+}
+
+const DECIMAL = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?$/;
+const RADIX = /^(\d+)#([\da-z]+)$/i;
+
+/** The number that a word stands for; null for one that is a name. */
+export function parsePsNumber(text: string): number | null {
+  if (DECIMAL.test(text)) return Number(text);
+  const [, radix, digits] = RADIX.exec(text) ?? [];
+  const base = Number(radix) || 10;
+  if (!digits || base < 2 || base > 36) return null;
+  const value = Number.parseInt(digits, base);
+  return Number.isNaN(value) ? null : value;
+}

@@ -1,0 +1,342 @@
+import {
+  applyLinear,
+  applyMatrix,
+  invertMatrix,
+  multiplyMatrix,
+  translateMatrix,
+} from '../../core/geometry/matrix';
+import type { Matrix, Point, Subpath } from '../../core/geometry/types';
+import type { Work } from '../pdf/read/operators';
+import { glyphSubpaths } from '../pdf/read/text-drawing';
+import { type PathText, quadrangle } from './graphics-state';
+import type { PostScriptInterpreter } from './interpreter';
+import { type PsDict, PsError, type PsObject } from './objects';
+import { userPoint } from './operators/path-operators';
+import { findFont, fontOf, fontParts, matrixOf, type PsFont, sizeMatrix, transformedFont } from './ps-fonts';
+
+/** What a program adds to the widths of letters, in user space. */
+export interface Spacing {
+  /** To each of them. */
+  each?: Point;
+  /** To those of one code. */
+  code?: number;
+  extra?: Point;
+  /** How far each letter is from the next one, in place of its width. */
+  steps?: readonly Point[];
+}
+
+const NOWHERE: Point = { x: 0, y: 0 };
+
+/** How the reader of PDF files paints text. */
+const MODES = { fill: 0, stroke: 1, clip: 7 } as const;
+
+interface Showing extends Spacing {
+  mode?: keyof typeof MODES;
+  /** Letters before those of this part. */
+  before: number;
+}
+
+const USUAL_SIZE = 12;
+
+export const currentFont = (ps: PostScriptInterpreter): PsDict =>
+  ps.gs.fontDict ??
+  transformedFont(findFont(ps, ps.names.intern('Helvetica')), [USUAL_SIZE, 0, 0, USUAL_SIZE, 0, 0]);
+
+/** Shows a string where the pen is, which then stands behind it. */
+export function* showText(
+  ps: PostScriptInterpreter,
+  string: string,
+  spacing: Spacing & { mode?: keyof typeof MODES } = {},
+): Work {
+  ps.lastFill = null;
+  let before = 0;
+  ps.charge(string.length);
+  for (const { dict, text } of fontParts(currentFont(ps), string)) {
+    const font = fontOf(ps, dict);
+    if (font.isDrawn) yield* measureLetters(ps, dict, font, text);
+    const isText = !font.isDrawn || (font.hasUsualSize && font.decode(text).every(({ unicode }) => unicode));
+    const showing = { ...spacing, before };
+    if (isText) yield* showPart(ps, dict, font, text, showing);
+    else yield* drawPart(ps, dict, font, text, showing);
+    before += text.length;
+  }
+}
+
+/** How far a string would move the pen, in user space. */
+export function* textWidth(ps: PostScriptInterpreter, string: string): Work<Point> {
+  const sum = { x: 0, y: 0 };
+  ps.charge(string.length);
+  for (const { dict, text } of fontParts(currentFont(ps), string)) {
+    const font = fontOf(ps, dict);
+    if (font.isDrawn) yield* measureLetters(ps, dict, font, text);
+    for (const { code, width } of font.decode(text)) {
+      const step = stepOf(dict, font, code, width);
+      sum.x += step.x;
+      sum.y += step.y;
+    }
+  }
+  return sum;
+}
+
+/** From one letter to the next in user space. */
+function stepOf(dict: PsDict, font: PsFont, code: number, width: number): Point {
+  const drawn = font.drawnWidths.get(code);
+  return drawn
+    ? applyLinear(matrixOf(dict), ...(drawn as [number, number]))
+    : applyLinear(sizeMatrix(dict, font), width, 0);
+}
+
+function spaced(
+  step: Point,
+  i: number,
+  code: number,
+  { each, extra, steps, before, ...rest }: Showing,
+): Point {
+  const given = steps ? (steps[before + i] ?? NOWHERE) : step;
+  const more = rest.code === code && extra ? extra : NOWHERE;
+  return { x: given.x + (each?.x ?? 0) + more.x, y: given.y + (each?.y ?? 0) + more.y };
+}
+
+function* showPart(
+  ps: PostScriptInterpreter,
+  dict: PsDict,
+  font: PsFont,
+  text: string,
+  showing: Showing,
+): Work {
+  const { gs, it } = ps;
+  const start = userPoint(ps, 'show');
+  const size = sizeMatrix(dict, font);
+  const toText = invertMatrix([size[0], size[1], size[2], size[3], 0, 0]);
+  const place = multiplyMatrix(translateMatrix(start.x, start.y), size);
+  const state = gs.elsewhere(gs.ctm);
+  // The same space between all letters is a property of the text, not of each letter.
+  const each = showing.each && !showing.steps ? applyLinear(toText, showing.each.x, showing.each.y) : NOWHERE;
+  const tracking = Math.abs(each.y) < NEAR ? each.x : 0;
+  Object.assign(state, {
+    font,
+    size: 1,
+    th: 1,
+    tc: tracking,
+    tw: 0,
+    rise: 0,
+    tr: MODES[showing.mode ?? 'fill'],
+  });
+
+  const run = ps.painting(state);
+  let pen = { x: 0, y: 0 };
+  let origin = pen;
+  let items: (string | number)[] = [];
+  const flush = function* (): Work {
+    if (!ps.isSilent && items.length) {
+      it.text.tm = multiplyMatrix(place, translateMatrix(origin.x, origin.y));
+      yield* it.text.show(run, items);
+    }
+    items = [];
+    origin = pen;
+  };
+  for (const [i, { code, width }] of font.decode(text).entries()) {
+    const user = spaced(stepOf(dict, font, code, width), i, code, showing);
+    const step = applyLinear(toText, user.x, user.y);
+    items.push(text[i]);
+    pen = { x: pen.x + step.x, y: pen.y + step.y };
+    const gap = step.x - width - tracking;
+    if (Math.abs(step.y) > NEAR) yield* flush();
+    else if (Math.abs(gap) > NEAR) items.push(-1000 * gap);
+  }
+  yield* flush();
+  const end = applyMatrix(place, pen.x, pen.y);
+  gs.path.moveTo(gs.ctm, end.x, end.y);
+}
+
+/** Shares of the type size that nobody sees. */
+const NEAR = 1e-5;
+
+/** Draws letters that are procedures, as a group that is named after the text. */
+function* drawPart(
+  ps: PostScriptInterpreter,
+  dict: PsDict,
+  font: PsFont,
+  text: string,
+  showing: Showing,
+): Work {
+  const { gs, it } = ps;
+  let pen = userPoint(ps, 'show');
+  const name = font
+    .decode(text)
+    .map(({ unicode }) => unicode)
+    .join('')
+    .trim();
+  if (!ps.isSilent) {
+    it.flushText();
+    it.out.beginGroup(gs.wraps, { name });
+  }
+  for (const [i, { code, width }] of font.decode(text).entries()) {
+    if (!ps.isSilent) yield* drawGlyph(ps, dict, font, code, translateMatrix(pen.x, pen.y));
+    const step = spaced(stepOf(dict, font, code, width), i, code, showing);
+    pen = { x: pen.x + step.x, y: pen.y + step.y };
+  }
+  if (!ps.isSilent) {
+    it.flushText();
+    it.out.endGroup();
+  }
+  gs.path.moveTo(gs.ctm, pen.x, pen.y);
+}
+
+/** Runs the procedure of a glyph, which tells its width. */
+function* drawGlyph(
+  ps: PostScriptInterpreter,
+  dict: PsDict,
+  font: PsFont,
+  code: number,
+  place: Matrix,
+): Work {
+  const { gs, gstack, glyph } = ps;
+  const byName = dict.get('BuildGlyph');
+  const procedure = byName ?? dict.get('BuildChar');
+  if (procedure === undefined) return;
+  ps.gs = gs.clone();
+  ps.gs.path.take();
+  ps.gs.ctm = multiplyMatrix(gs.ctm, multiplyMatrix(place, matrixOf(dict)));
+  ps.gstack = [];
+  ps.glyph = { width: [0, 0], isUncolored: false };
+  const height = ps.os.length;
+  try {
+    ps.push(dict);
+    ps.push(byName === undefined ? code : ps.names.intern(font.nameOf(code)));
+    yield* ps.call(procedure);
+    font.drawnWidths.set(code, ps.glyph.width);
+  } finally {
+    Object.assign(ps, { gs, gstack, glyph });
+    ps.os.length = Math.min(ps.os.length, height);
+    ps.lastFill = null;
+  }
+}
+
+function* measureLetters(ps: PostScriptInterpreter, dict: PsDict, font: PsFont, text: string): Work {
+  ps.measuring++;
+  try {
+    for (const letter of new Set(text)) {
+      const code = letter.charCodeAt(0);
+      if (!font.drawnWidths.has(code)) yield* drawGlyph(ps, dict, font, code, [1, 0, 0, 1, 0, 0]);
+    }
+  } finally {
+    ps.measuring--;
+  }
+}
+
+// Text as part of a path
+
+/** How far letters reach up and down, in shares of the type size. */
+const HEIGHTS = { tall: 0.72, small: 0.53, deep: -0.21 };
+
+/**
+ * Adds a text to the path: as outlines, or as a box where its font has none. It is set as type once somebody paints it;
+ * until then it may only be measured.
+ */
+export function* addTextToPath(ps: PostScriptInterpreter, text: string): Work {
+  const { path, ctm } = ps.gs;
+  const at = path.point;
+  if (!at) throw new PsError('nocurrentpoint', 'charpath');
+  const start = userPoint(ps);
+  const width = yield* textWidth(ps, text);
+  const font = currentFont(ps);
+  if (text.trim()) {
+    const outlines = outlinesOf(ps, font, text, multiplyMatrix(ctm, translateMatrix(start.x, start.y)));
+    const parts = outlines ?? [boxOf(ps, font, text, start, width)];
+    ps.allocate(100 * parts.reduce((sum, { anchors }) => sum + anchors.length, 0));
+    path.subpaths.push(...parts);
+    path.texts.push({ text, font, at: { x: at.x, y: at.y }, parts, hasOutlines: !!outlines });
+  }
+  path.moveTo(ctm, start.x + width.x, start.y + width.y);
+}
+
+/** The shapes of letters in document points; null where a font has none. */
+function outlinesOf(ps: PostScriptInterpreter, dict: PsDict, text: string, place: Matrix): Subpath[] | null {
+  const subpaths: Subpath[] = [];
+  let pen = NOWHERE;
+  for (const part of fontParts(dict, text)) {
+    const font = fontOf(ps, part.dict);
+    if (font.isDrawn || !font.hasOutlines) return null;
+    const size = sizeMatrix(part.dict, font);
+    for (const glyph of font.decode(part.text)) {
+      const matrix = multiplyMatrix(place, multiplyMatrix(translateMatrix(pen.x, pen.y), size));
+      glyphSubpaths(subpaths, font.glyphOutline(glyph), matrix);
+      const step = stepOf(part.dict, font, glyph.code, glyph.width);
+      pen = { x: pen.x + step.x, y: pen.y + step.y };
+    }
+  }
+  return subpaths;
+}
+
+/** What a text covers, as far as one can tell without its font. */
+function boxOf(ps: PostScriptInterpreter, font: PsDict, text: string, start: Point, width: Point): Subpath {
+  const size = font.get('FontType') === 0 ? matrixOf(font) : sizeMatrix(font, fontOf(ps, font));
+  const low = /[gjpqy,;()[\]{}|]/.test(text) ? HEIGHTS.deep : 0;
+  const high = /[^acegm-su-z.,_:;]/.test(text) ? HEIGHTS.tall : HEIGHTS.small;
+  const corner = (along: number, up: number): Point => {
+    const rise = applyLinear(size, 0, up);
+    return applyMatrix(ps.gs.ctm, start.x + along * width.x + rise.x, start.y + along * width.y + rise.y);
+  };
+  return quadrangle([corner(0, low), corner(1, low), corner(1, high), corner(0, high)]);
+}
+
+export function* paintTexts(ps: PostScriptInterpreter, texts: readonly PathText[], strokes: boolean): Work {
+  yield* eachText(ps, texts, strokes ? 'stroke' : 'fill');
+  ps.gs.path.take();
+}
+
+function* eachText(ps: PostScriptInterpreter, texts: readonly PathText[], mode: keyof typeof MODES): Work {
+  const { gs } = ps;
+  const { fontDict } = gs;
+  for (const { text, font, at } of texts) {
+    gs.path.jumpTo(at);
+    gs.fontDict = font;
+    yield* showText(ps, text, { mode });
+  }
+  gs.fontDict = fontDict;
+}
+
+/** Clips by the letters of texts in the path. */
+export function* clipByTexts(ps: PostScriptInterpreter): Work {
+  const { gs, it } = ps;
+  const { path } = gs;
+  const outer = path.clone();
+  it.text.begin();
+  yield* eachText(ps, path.texts, 'clip');
+  if (it.text.clip?.text)
+    ps.warn(
+      'Text converted to paths in the file (charpath) could not be imported as outlines; it was kept as type.',
+    );
+  gs.clipPath = outer.subpaths;
+  yield* it.text.end(gs);
+  gs.path = outer;
+}
+
+/** Calls a procedure for each letter of a string, with its code and its way to the next one. */
+export function* forEachLetter(ps: PostScriptInterpreter, procedure: PsObject, text: string): Work {
+  for (const { dict, text: part } of fontParts(currentFont(ps), text)) {
+    const font = fontOf(ps, dict);
+    if (font.isDrawn) yield* measureLetters(ps, dict, font, part);
+    const outer = ps.gs.fontDict;
+    ps.gs.fontDict = dict;
+    for (const { code, width } of font.decode(part)) {
+      const step = stepOf(dict, font, code, width);
+      for (const value of [code, step.x, step.y]) ps.push(value);
+      yield* ps.call(procedure);
+    }
+    ps.gs.fontDict = outer;
+  }
+}
+
+/** Shows a string, and calls a procedure with the codes of both letters wherever two of them meet. */
+export function* showWithProcedure(ps: PostScriptInterpreter, procedure: PsObject, text: string): Work {
+  for (const [i, letter] of Array.from(text).entries()) {
+    if (i) {
+      ps.push(text.charCodeAt(i - 1));
+      ps.push(text.charCodeAt(i));
+      yield* ps.call(procedure);
+    }
+    yield* showText(ps, letter);
+  }
+}
