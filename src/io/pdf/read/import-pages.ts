@@ -92,6 +92,7 @@ export async function importPdfPages(
     await nextTask();
   }
   const tree = reading.finish();
+  await nextTask();
   const artboard = artboards[0] ?? { x: 0, y: 0, w: 612, h: 792 };
   const opened = documentFromImport({
     ...{ ...tree, artboard, name: name || doc.title || 'Untitled' },

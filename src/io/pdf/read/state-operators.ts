@@ -133,7 +133,10 @@ function* extGState(run: ContentRun, dict: PdfDict): Work {
     const first = Array.isArray(value) ? it.doc.fetch(value[0]) : value;
     if (key === 'BM') gs.bm = (first instanceof PdfName && PDF_BLEND_MODES[first.name]) || 'normal';
     else if (key === 'SMask') yield* setSoftMask(run, value);
-    else if (key === 'D') {
+    else if (key === 'Font' && Array.isArray(value) && value.length > 1) {
+      gs.font = yield* it.fontOf(value[0]);
+      gs.size = num(value, 1) || gs.size;
+    } else if (key === 'D') {
       gs.dash = numbersIn(first);
       gs.dashPhase = Array.isArray(value) ? num(value, 1) : 0;
     } else if (key === 'OP' && typeof value === 'boolean') {

@@ -105,15 +105,16 @@ export class TextDrawing {
     if (!font) return;
     const start = this.tm;
     const placed: PlacedGlyph[] = [];
-    const scale = font.vertical ? 1 : th;
+    // Down a column all spaces count upwards.
+    const [scale, spacing] = font.vertical ? [1, -1] : [th, th];
     let at = 0;
     for (const item of items) {
-      if (typeof item === 'number') at -= (item / 1000) * size * scale;
+      if (typeof item === 'number') at -= (item / 1000) * size * spacing;
       if (typeof item !== 'string') continue;
       for (const glyph of font.decode(item)) {
         const width = (font.vertical ? -(glyph.advance ?? -1) : glyph.width) * size * scale;
         placed.push({ glyph, from: at, to: at + width });
-        at += width + (tc + (glyph.space ? tw : 0)) * scale;
+        at += width + (tc + (glyph.space ? tw : 0)) * spacing;
       }
     }
     this.tm = multiplyMatrix(start, font.vertical ? [1, 0, 0, 1, 0, -at] : [1, 0, 0, 1, at, 0]);

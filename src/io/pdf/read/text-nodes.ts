@@ -62,7 +62,7 @@ export function textNodeOf(chunk: TextChunk): { node: TextNode; scale: number } 
         ...{ fontFamily: family, fontWeight: font.info.weight, fontStyle: font.info.style },
         fontSize: round(size * scale),
         horizontalScale: round(gs.th * 100),
-        tracking: round(((gs.tc * gs.th) / size) * 1000),
+        tracking: round(((gs.tc * (font.vertical ? -1 : gs.th)) / size) * 1000),
         baselineShift: round(gs.rise * scale),
       },
       ...{ fill, stroke, blendMode: gs.bm },
