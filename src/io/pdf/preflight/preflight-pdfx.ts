@@ -1,5 +1,6 @@
+import { byteText } from '../objects/lexer';
 import { checkXmpForPdfx4 } from './check-xmp';
-import { bytesAsText, contentStreamText, type ScannedObject, scanPdf } from './scan-pdf';
+import { contentStreamText, type ScannedObject, scanPdf } from './scan-pdf';
 
 export const PDFX_NAMES = { x1a: 'PDF/X-1a', x4: 'PDF/X-4' } as const;
 
@@ -82,7 +83,7 @@ function metadataProblems({ objects, info }: FileParts): string[] {
   const metadata = objects.find(({ num }) => num === number);
   if (!metadata?.stream || metadata.dict.includes('/Filter'))
     return ['The document has no readable XMP metadata.'];
-  return checkXmpForPdfx4(bytesAsText(metadata.stream), info);
+  return checkXmpForPdfx4(byteText(metadata.stream), info);
 }
 
 function intentRules({ dicts, objects }: FileParts): Rule[] {

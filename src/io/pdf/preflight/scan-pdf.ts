@@ -1,4 +1,5 @@
 import { decompress } from '../../../base/compression';
+import { byteText } from '../objects/lexer';
 
 /** An object as it stands in a file. */
 export interface ScannedObject {
@@ -16,16 +17,6 @@ export interface ScannedPdf {
   objects: ScannedObject[];
   /** What follows the last word "trailer". */
   trailer: string;
-}
-
-const PIECE = 32_768;
-
-/** Bytes as text, a character for each. */
-export function bytesAsText(bytes: Uint8Array): string {
-  let text = '';
-  for (let at = 0; at < bytes.length; at += PIECE)
-    text += String.fromCharCode(...bytes.subarray(at, at + PIECE));
-  return text;
 }
 
 /**
@@ -49,9 +40,9 @@ export function scanPdf(bytes: Uint8Array): ScannedPdf {
     }
     objects.push({ num: Number(num), dict, stream });
   }
-  const rest = bytesAsText(bytes.subarray(at));
+  const rest = byteText(bytes.subarray(at));
   return {
-    header: bytesAsText(bytes.subarray(0, 8)),
+    header: byteText(bytes.subarray(0, 8)),
     objects,
     trailer: rest.slice(Math.max(0, rest.lastIndexOf('trailer'))),
   };
@@ -64,7 +55,7 @@ function find(
   pattern: RegExp,
 ): { match: RegExpExecArray; start: number; end: number } | null {
   for (let size = 1024; ; size *= 8) {
-    const match = pattern.exec(bytesAsText(bytes.subarray(from, from + size)));
+    const match = pattern.exec(byteText(bytes.subarray(from, from + size)));
     if (match) {
       const start = from + match.index;
       return { match, start, end: start + match[0].length };
@@ -83,7 +74,7 @@ export async function contentStreamText(objects: readonly ScannedObject[]): Prom
     const isPacked = dict.includes('/Filter /FlateDecode');
     if (!isPacked && dict.includes('/Filter')) continue;
     const bytes = isPacked ? await decompress(stream, 'deflate').catch(() => null) : stream;
-    if (bytes) texts.push(bytesAsText(bytes));
+    if (bytes) texts.push(byteText(bytes));
   }
   return texts.join('\n');
 }

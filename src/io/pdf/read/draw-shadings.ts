@@ -2,8 +2,8 @@ import { commonRect, pointsBounds, transformRectBounds } from '../../../core/bou
 import { createImage, createPath } from '../../../core/document/create-node';
 import { newId } from '../../../core/document/ids';
 import type { Node } from '../../../core/document/node';
-import { makeAnchor } from '../../../core/geometry/curves';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
+import { roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { Rect } from '../../../core/geometry/types';
 import type { ShadingFill, WrapEntry } from '../../import-tree/wrap-entries';
 import { dictOf, type PdfDict, PdfStream } from '../objects/values';
@@ -32,7 +32,7 @@ export const SHADING_OPERATORS: OperatorTable = {
     const area = fill && shownArea(it, gs, dict);
     if (!area) return;
     const { x, y, w, h } = area;
-    const anchors = [makeAnchor(x, y), makeAnchor(x + w, y), makeAnchor(x + w, y + h), makeAnchor(x, y + h)];
+    const anchors = roundedRectAnchors(x, y, w, h);
     const node: Node & ShadingFill = createPath(anchors, true, { fill, stroke: null, blendMode: gs.bm });
     node.shadingFill = true;
     it.emit(node, gs);

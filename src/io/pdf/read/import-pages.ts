@@ -3,7 +3,7 @@ import { nextTask, timeSlices } from '../../../base/time-slices';
 import { visualBounds } from '../../../core/bounds/node-bounds';
 import { createGroup, createPath } from '../../../core/document/create-node';
 import type { Asset, Node } from '../../../core/document/node';
-import { makeAnchor } from '../../../core/geometry/curves';
+import { roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { Rect } from '../../../core/geometry/types';
 import type { ImportedDocument } from '../../../files/imported-document';
 import { documentFromImport, placeResultFromImport } from '../../import-document';
@@ -238,6 +238,6 @@ function isWithin({ x, y, w, h }: Rect, area: Rect, beyond: number): boolean {
 }
 
 function frameOf({ x, y, w, h }: Rect): Node {
-  const anchors = [makeAnchor(x, y), makeAnchor(x + w, y), makeAnchor(x + w, y + h), makeAnchor(x, y + h)];
+  const anchors = roundedRectAnchors(x, y, w, h);
   return createPath(anchors, true, { fill: null, stroke: null });
 }

@@ -1,6 +1,6 @@
 import { createGroup, createPath } from '../../../core/document/create-node';
 import type { Node, Subtree } from '../../../core/document/node';
-import { makeAnchor } from '../../../core/geometry/curves';
+import { roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { WrapEntry } from '../../import-tree/wrap-entries';
 import { parseColorSpace } from '../objects/color-spaces';
 import { parsePdfFunction } from '../objects/functions';
@@ -47,7 +47,7 @@ export function* setSoftMask(run: ContentRun, value: PdfValue | undefined): Work
 function paintBackdrop({ it }: ContentRun, group: PdfStream, components: readonly number[]): void {
   const space = parseColorSpace(it.doc, group.dict.dict('Group')?.get('CS'));
   const { x, y, w, h } = it.pageArea('media');
-  const anchors = [makeAnchor(x, y), makeAnchor(x + w, y), makeAnchor(x + w, y + h), makeAnchor(x, y + h)];
+  const anchors = roundedRectAnchors(x, y, w, h);
   const fill = it.colors.solid(space, components);
   it.out.push(it.out.add(createPath(anchors, true, { fill, stroke: null })));
 }

@@ -6,12 +6,14 @@ import { importPdfPages, type PdfReadOptions } from './import-pages';
 import { pdfFile, pdfStream } from './test-file';
 import { fittingRuns } from './text-nodes';
 
-const FONTS = '/Font << /H 10 0 R /T 11 0 R /D 12 0 R >>';
+const FONTS = '/Font << /H 10 0 R /T 11 0 R /D 12 0 R /V 14 0 R >>';
 const objects = {
   10: '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>',
   11: '<< /Type /Font /Subtype /TrueType /BaseFont /ABCDEF+Times-BoldItalic >>',
   12: `<< /Type /Font /Subtype /Type3 /FontMatrix [.1 0 0 .1 0 0] /FirstChar 97 /LastChar 97 /Widths [10]
        /Encoding << /Differences [97 /a] >> /CharProcs << /a 13 0 R >> >>`,
+  14: `<< /Type /Font /Subtype /Type0 /BaseFont /Mincho /Encoding /Identity-V /ToUnicode /Identity-H
+       /DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 >>] >>`,
   13: pdfStream('', '10 0 0 0 10 10 d1 1 0 0 rg 0 0 5 5 re f'),
 };
 
@@ -66,6 +68,14 @@ test('glyphs that are drawings take the color of their text', async () => {
   const glyphs = group.children!.map(id => doc.get(id)!);
   expect(glyphs).toMatchObject([{ fill: { color: '#00ff00' } }, { fill: { color: '#00ff00' } }]);
   expect(glyphs.map(node => node.type === 'path' && node.anchors[0].x)).toEqual([0, 10]);
+});
+
+test('columns run down, and their spacing, too', async () => {
+  const { texts } = await read('/V 10 Tf 50 90 Td -1 Tc [<4E00 4E8C> 3000 <4E09>] TJ');
+  expect(texts).toMatchObject([
+    { text: '一二', vertical: true, transform: [1, 0, 0, 1, 50, 10], char: { tracking: 100 } },
+    { text: '三', transform: [1, 0, 0, 1, 50, 62] },
+  ]);
 });
 
 test('words become as wide as they are in the file, and the next one stands where it does', async () => {
