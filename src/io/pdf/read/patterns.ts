@@ -1,5 +1,6 @@
+import { transformRectBounds } from '../../../core/bounds/rects';
 import type { Paint } from '../../../core/document/paint-types';
-import { multiplyMatrix } from '../../../core/geometry/matrix';
+import { invertMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import {
   newPatternId,
@@ -92,18 +93,32 @@ export function* preparePattern(
   known.set(key, yield* drawTile(it, pattern, color, isWhite, draw));
 }
 
+/**
+ * How far tiles lie apart. Some programs draw a single one by steps that no page has room for; their pictures would be as
+ * large, or as coarse. The next tile then lies just beyond the page.
+ */
+function shownStep(step: number, low: number, size: number, pageLow: number, pageSize: number): number {
+  const isOnPage = low < pageLow + pageSize && low + size > pageLow;
+  return isOnPage ? Math.min(step, pageSize + size) : step;
+}
+
 function* drawTile(
   it: PdfContentInterpreter,
   stream: PdfStream,
-  { comps, space }: PatternColor,
+  chosen: PatternColor,
   isWhite: boolean,
   draw?: (gs: PdfGraphicsState) => Work,
 ): Work<Tile | null> {
+  const { comps, space } = chosen;
   const { dict } = stream;
   const [xStep, yStep] = ['XStep', 'YStep'].map(key => Math.abs(dict.num(key)));
   const [x0, y0, x1, y1] = dict.numbers('BBox', 4) ?? [0, 0, xStep, yStep];
   const [left, bottom] = [Math.min(x0, x1), Math.min(y0, y1)];
-  const [width, height] = [xStep || Math.abs(x1 - x0), yStep || Math.abs(y1 - y0)];
+  const [w, h] = [Math.abs(x1 - x0), Math.abs(y1 - y0)];
+  // Where the page lies in the space of the pattern.
+  const page = transformRectBounds(it.pageArea('media'), invertMatrix(matrixOfPattern(chosen)));
+  const width = shownStep(xStep || w, left, w, page.x, page.w);
+  const height = shownStep(yStep || h, bottom, h, page.y, page.h);
   if (!(width > 0 && height > 0 && width < LARGEST_TILE && height < LARGEST_TILE)) return null;
 
   const base: Matrix = [1, 0, 0, -1, -left, height + bottom];

@@ -32,6 +32,13 @@ interface PendingText extends TextChunk {
   layer: BuilderLayer | null;
 }
 
+/** A text whose widths are still to be brought in line with the file. */
+interface FreshText {
+  node: TextNode;
+  letters: readonly Letter[];
+  scale: number;
+}
+
 /** A glyph with its place from the first one of its string. */
 interface PlacedGlyph {
   glyph: PdfGlyph;
@@ -57,10 +64,10 @@ export class TextDrawing {
   readonly substituted = new Set<string>();
   readonly outlined = new Set<string>();
   readonly missing = new Set<string>();
-  private clipLetters: { letters: readonly Letter[]; scale: number } | null = null;
+  /** Texts that this text object clips by, since their fonts have no outlines. */
+  private readonly clipTexts: FreshText[] = [];
   private pending: PendingText | null = null;
-  /** Texts whose widths are still to be brought in line with the file. */
-  private fresh: { id: string; letters: readonly Letter[]; scale: number }[] = [];
+  private fresh: FreshText[] = [];
   private readonly strategies = new Map<PdfFont, TextStrategy>();
   private readonly families: FamilyMatcher;
   private readonly mode: PdfTextMode;
@@ -76,6 +83,7 @@ export class TextDrawing {
     this.tm = identityMatrix();
     this.tlm = identityMatrix();
     this.clip = null;
+    this.clipTexts.length = 0;
   }
 
   /** Ends a text object; what it clips by holds from now on. */
@@ -83,14 +91,35 @@ export class TextDrawing {
     const { clip } = this;
     if (!clip) return;
     this.flush();
-    const { text } = clip;
-    if (text && this.clipLetters && typeof document !== 'undefined') {
-      yield loadTextFonts([text]).catch(() => {});
-      const runs = fittingRuns(text, this.clipLetters.letters, this.clipLetters.scale);
-      clip.text = { ...text, ...(runs && { runs }) };
-    }
+    const texts = this.clipTexts.splice(0);
+    if (texts.length) yield* this.clipByTexts(clip, texts);
     gs.wraps = [...gs.wraps, clip];
     this.clip = null;
+  }
+
+  /** One text clips as such, so that it can still be changed; several are one outline. */
+  private *clipByTexts(clip: ClipEntry, texts: readonly FreshText[]): Work {
+    const nodes = texts.map(({ node }) => node);
+    clip.text = nodes[nodes.length - 1];
+    if (typeof document === 'undefined') return;
+    yield loadTextFonts(nodes).catch(() => {});
+    const fitted = texts.map(({ node, letters, scale }) => {
+      const runs = fittingRuns(node, letters, scale);
+      return { ...node, ...(runs && { runs }) };
+    });
+    if (fitted.length === 1 && !clip.subpaths.length) {
+      clip.text = fitted[0];
+      return;
+    }
+    clip.text = undefined;
+    const outline = async (): Promise<void> => {
+      const { textOutlineItems } = await import('../../../type/outlines/text-outlines');
+      for (const node of fitted)
+        for (const { contours } of await textOutlineItems(node)) clip.subpaths.push(...contours);
+    };
+    yield outline().catch(() => {
+      clip.text = fitted[fitted.length - 1];
+    });
   }
 
   moveLine(x: number, y: number): void {
@@ -148,7 +177,7 @@ export class TextDrawing {
     const letters = shownLetters(pending.letters);
     if (!letters.length) return;
     const { node, scale } = textNodeOf({ ...pending, letters });
-    if (!pending.font.vertical) this.fresh.push({ id: node.id, letters, scale });
+    if (!pending.font.vertical) this.fresh.push({ node, letters, scale });
     const { out } = it;
     const { layer } = out;
     out.add(node);
@@ -160,13 +189,13 @@ export class TextDrawing {
   /** Gives the new texts of a builder the widths that they have in the file, once their fonts are there. */
   *settle({ nodes }: ImportTreeBuilder): Work {
     const fresh = this.fresh.splice(0);
-    const texts = fresh.flatMap(({ id }) => (nodes.get(id) as TextNode | undefined) ?? []);
-    if (!texts.length || typeof document === 'undefined') return;
-    yield loadTextFonts(texts).catch(() => {});
-    for (const [i, { id, letters, scale }] of fresh.entries()) {
-      const node = nodes.get(id);
-      const runs = node?.type === 'text' ? fittingRuns(node, letters, scale) : undefined;
-      if (runs) nodes.set(id, { ...node, runs } as TextNode);
+    if (!fresh.length || typeof document === 'undefined') return;
+    yield loadTextFonts(fresh.map(({ node }) => node)).catch(() => {});
+    for (const [i, { node, letters, scale }] of fresh.entries()) {
+      const runs = fittingRuns(node, letters, scale);
+      // A mask may have made another record of it.
+      const placed = nodes.get(node.id);
+      if (runs && placed?.type === 'text') nodes.set(node.id, { ...placed, runs });
       if (i % 100 === 99) yield undefined;
     }
   }
@@ -306,9 +335,8 @@ export class TextDrawing {
     const matrix = multiplyMatrix(gs.ctm, start);
     const fill = { type: 'solid', color: '#000000' } as const;
     const { node, scale } = textNodeOf({ font, family, matrix, letters, gs, fill, stroke: null });
-    this.clipLetters = { letters, scale };
+    this.clipTexts.push({ node, letters, scale });
     this.clip ??= { type: 'clip', subpaths: [], evenOdd: false };
-    this.clip.text = node;
   }
 
   /** Draws the glyphs of a font that describes them like pages, as a group that is named after the text. */
