@@ -76,7 +76,8 @@ export async function contentOf(file: string): Promise<StoredNode> {
   const places = new Map<string, string>();
   return JSON.parse(content, (key, value) => {
     if (CHANCE.has(key)) return undefined;
-    if (typeof value === 'number') return Math.round(value * 100) / 100;
+    // Files have coordinates rounded to four decimals.
+    if (typeof value === 'number') return Math.round(Math.round(value * 1e4) / 100) / 100;
     if (!ids.has(value)) return value;
     if (!places.has(value)) places.set(value, `#${places.size}`);
     return places.get(value);
