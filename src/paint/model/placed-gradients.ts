@@ -60,16 +60,14 @@ export function radialGradient(
 }
 
 /** The half axes of the ellipse that a matrix makes of a circle of radius 1, and the direction of the longer one. */
-function ellipseAxes([a, b, c, d]: Matrix): { longest: number; shortest: number; axis: Point } {
+export function ellipseAxes([a, b, c, d]: Matrix): { longest: number; shortest: number; axis: Point } {
   const [xx, xy, yy] = [a * a + c * c, a * b + c * d, b * b + d * d];
   const middle = (xx + yy) / 2;
   const spread = Math.hypot((xx - yy) / 2, xy);
   const major = middle + spread;
-  const candidates = [
-    [xy, major - xx],
-    [major - yy, xy],
-  ];
-  const [x, y] = candidates.find(([u, v]) => Math.hypot(u, v) > 1e-12) ?? [1, 0];
+  // Of two vectors that point along the axis the longer one, which rounding hardly turns; a circle has no axis.
+  const isCircle = spread <= 1e-9 * major;
+  const [x, y] = isCircle ? [1, 0] : xx < yy ? [xy, major - xx] : [major - yy, xy];
   const size = Math.hypot(x, y);
   return {
     longest: Math.sqrt(major),

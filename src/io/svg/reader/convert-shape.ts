@@ -9,6 +9,7 @@ import { paintStyle, withOwnOpacity } from './paint-styles';
 import { patternFill, patternOf } from './pattern-fills';
 import { type BasicShape, placeOutlines, shapeOutline } from './shape-outlines';
 import { Lengths, type Steps, type SvgSource, type WalkContext } from './svg-source';
+import { unevenStroke } from './uneven-strokes';
 
 /** Makes paths of a basic shape, with the artwork of its pattern and its markers. */
 export function* convertShape(source: SvgSource, element: Element, context: WalkContext): Steps<string[]> {
@@ -26,12 +27,14 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
   const isLine = shape?.kind === 'line';
   const pattern = isLine ? null : patternOf(source, style);
   const tiles = pattern && (yield* patternFill(source, pattern, context, bounds, mapped));
-  const look = paintStyle(source, context, bounds, !isLine && !tiles);
+  const painted = paintStyle(source, context, bounds, !isLine && !tiles);
+  const area = yield* unevenStroke(context, painted, original);
+  const look = area ? { ...painted, stroke: null } : painted;
 
   if (look.stroke && look.strokeCap !== 'butt') for (const subpath of mapped) showDot(subpath);
 
   const ids = tiles ? [tiles] : [];
-  if (!tiles || look.stroke) {
+  if (area ? look.fill : !tiles || look.stroke) {
     const live = shape && liveShape(shape, ctm);
     if (look.fill && !look.stroke) mapped.forEach(closeOutline);
     // How a line would be filled doesn't matter.
@@ -44,9 +47,14 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
     if (hasStrokeFirst(style)) art.add(withStrokeBelow(art.nodes.get(id)!));
     ids.push(id);
   }
+  if (area) {
+    const id = art.path(area, 'nonzero', withOwnOpacity({ fill: painted.stroke, stroke: null }));
+    if (hasStrokeFirst(style)) ids.unshift(id);
+    else ids.push(id);
+  }
   const markers = markersOf(source, context);
   if (markers.length)
-    for (const id of yield* convertMarkers(source, markers, original(), { ...context, shown: () => look }))
+    for (const id of yield* convertMarkers(source, markers, original(), { ...context, shown: () => painted }))
       ids.push(id);
   return ids.length > 1 ? [art.group(ids)] : ids;
 }

@@ -3,7 +3,7 @@ import { applyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
 import type { SvgSource } from './svg-source';
 
-const MAX_PERIODS = 64;
+const MAX_PERIODS = 200;
 
 /**
  * Gradients of the program end with their last colour. One that goes on by repeating itself becomes a longer one, whose

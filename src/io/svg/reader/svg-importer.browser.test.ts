@@ -5,6 +5,7 @@ import { createText } from '../../../core/document/create-node';
 import type { Node, NodePatch, PathNode, TextNode } from '../../../core/document/node';
 import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import type { SolidPaint } from '../../../core/document/paint-types';
+import { loadGeometryEngine } from '../../../geometry/engine/run-geometry';
 import { layoutText } from '../../../type/engine/layout';
 import type { ImportTree } from '../../import-types';
 import { svgDocument } from '../writer/svg-document';
@@ -174,6 +175,21 @@ describe('styles', () => {
     });
   });
 
+  test('strokes that are stretched visibly become the areas that they cover', async () => {
+    await loadGeometryEngine();
+    const shown = (attributes: string) =>
+      shape(read(`<path d="M0 0H20" stroke="red" stroke-width="4" ${attributes}/>`));
+    expect(shown('transform="scale(2)" fill="none"')).toEqual(['path']);
+    expect(shown('transform="scale(2 1.9)" fill="none"')).toEqual(['path']);
+    expect(shown('transform="scale(4 1)" fill="none"')).toEqual(['path']);
+    const tree = read('<path d="M0 9H20" fill="none" stroke="red" stroke-width="4" transform="scale(4 1)"/>');
+    expect(first(tree)).toMatchObject({ fill: solid('#ff0000'), stroke: null });
+    const heights = (first(tree) as PathNode).anchors.map(({ y }) => Math.round(y));
+    expect([Math.min(...heights), Math.max(...heights)]).toEqual([7, 11]);
+    const both = read('<path d="M0 0H9V9" stroke="red" stroke-width="4" transform="skewX(45)"/>');
+    expect(shape(both)).toEqual([['group', 'path', 'path']]);
+  });
+
   test('an object with one paint is as opaque as that, one with two has opaque and other paints', () => {
     const rect = (attributes: string) =>
       first(read(`<rect width="9" height="9" fill="rgba(255,0,0,.5)" fill-opacity=".5" ${attributes}/>`));
@@ -225,6 +241,12 @@ describe('gradients', () => {
       read(`<${type}Gradient id="g" ${attributes}><stop offset=".5" stop-color="red"/><stop offset=".2" stop-opacity=".5"/>
         <stop offset="100%"/></${type}Gradient><rect ${box} fill="url(#g)"/>`),
     ).fill;
+
+  test('run along the longer side of a box, whatever its numbers round to', () => {
+    const fill = '<radialGradient id="g"><stop/><stop offset="1" stop-color="red"/></radialGradient>';
+    const tree = read(`${fill}<path d="M37.71676 51.402H374.8192V228.1476H37.71676z" fill="url(#g)"/>`);
+    expect((first(tree) as PathNode).fill).toMatchObject({ angle: 0 });
+  });
 
   test('run where they run in the file', () => {
     expect(gradient('')).toMatchObject({

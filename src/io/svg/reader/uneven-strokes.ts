@@ -1,0 +1,46 @@
+import type { StyleFields } from '../../../core/document/node';
+import { transformAnchors } from '../../../core/geometry/curves';
+import { matrixScaleFactor, multiplyMatrix, scaleMatrix } from '../../../core/geometry/matrix';
+import type { Subpath } from '../../../core/geometry/types';
+import { GeomOp } from '../../../geometry/engine/geometry-codec';
+import {
+  loadedGeometryEngine,
+  loadGeometryEngine,
+  runGeometrySync,
+} from '../../../geometry/engine/run-geometry';
+import { strokeEngineParams } from '../../../geometry/engine/stroke-params';
+import { ellipseAxes } from '../../../paint/model/placed-gradients';
+import type { Steps, WalkContext } from './svg-source';
+
+/** From how many points on people see that a line is wider in one direction than in another. */
+const NOTICED = 0.5;
+/** Larger drawings would keep the page waiting for each of their lines. */
+const MOST_ANCHORS = 600;
+
+/**
+ * The area of a stroke that a transformation stretches or slants visibly: strokes of the program are as wide in all
+ * directions. Null for one that can stay a stroke. `look` has its width and dashes in points, `outline` is in user space.
+ */
+export function* unevenStroke(
+  { ctm, style, isInStack }: WalkContext,
+  look: Partial<StyleFields>,
+  outline: () => readonly Subpath[],
+): Steps<Subpath[] | null> {
+  if (!look.stroke || isInStack || style['vector-effect'] === 'non-scaling-stroke') return null;
+  const scale = matrixScaleFactor(ctm);
+  const { longest, shortest } = ellipseAxes(ctm);
+  if (!(scale > 0) || ((longest - shortest) / scale) * look.strokeWidth! < NOTICED) return null;
+  const subpaths = outline().map(({ anchors, closed }) => ({
+    anchors: transformAnchors(anchors, scaleMatrix(scale)),
+    closed,
+  }));
+  if (subpaths.reduce((sum, { anchors }) => sum + anchors.length, 0) > MOST_ANCHORS) return null;
+  if (!loadedGeometryEngine()) yield loadGeometryEngine().catch(() => {});
+  if (!loadedGeometryEngine()) return null;
+  const shape = { subpaths, filled: true };
+  const matrix = multiplyMatrix(ctm, scaleMatrix(1 / scale));
+  const area = runGeometrySync(GeomOp.STROKE, [shape], strokeEngineParams(look)).flatMap(result =>
+    result.subpaths.map(({ anchors, closed }) => ({ anchors: transformAnchors(anchors, matrix), closed })),
+  );
+  return area.length ? area : null;
+}
