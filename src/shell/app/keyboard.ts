@@ -176,11 +176,16 @@ function holdSpace(app: App, event: KeyboardEvent): boolean {
   return true;
 }
 
-/** Mod brings the last selection tool while another kind of tool is in hand. */
+/**
+ * Mod brings the last selection tool while another kind of tool is in hand, and for a path that is being drawn the one
+ * that takes its handles.
+ */
 function holdMod(app: App, event: KeyboardEvent): boolean {
   if (!isModKey(event)) return false;
   if (!SELECTION_TOOLS.has(app.toolId) && !app.input.spaceDown)
-    app.input.setTempTool(app.getTool(app.lastSelectionTool));
+    app.input.setTempTool(
+      app.getTool(app.editor?.tool?.drawnPath ? 'direct-selection' : app.lastSelectionTool),
+    );
   return true;
 }
 
