@@ -6,10 +6,8 @@ import { reverseAnchors } from '../../core/geometry/curves';
 import type { Anchor } from '../../core/geometry/types';
 import { isPlainGroup } from '../../core/live/live-kinds';
 import { reshapePath } from '../base/reshape-path';
+import { distance, LooseEnds, MERGED } from './loose-ends';
 import { removeObjects } from './selected-objects';
-
-/** Ends that are nearer than this, in points, become one anchor. */
-const MERGED = 0.01;
 
 /** A path that becomes a part of a longer line. */
 export interface JoinedPiece {
@@ -109,20 +107,17 @@ export function closeAnchors(anchors: readonly Anchor[]): Anchor[] {
 /** Adds one path after the other to the start or end of a growing line, until that is closed. */
 function chains(paths: readonly PathNode[]): Line[] {
   const lines: Line[] = [];
-  const left = [...paths];
-  while (left.length) {
-    const [into] = left.splice(0, 1);
+  const left = new LooseEnds(paths);
+  while (left.size) {
+    const into = left.takeFirst();
     const pieces: JoinedPiece[] = [{ path: into, reversed: false }];
+    let anchors = into.anchors.length;
     const ends = () => [lineOf(pieces[0])[0], lineOf(pieces.at(-1)!).at(-1)!] as const;
-    const isRound = () =>
-      distance(...ends()) < MERGED && pieces.reduce((sum, { path }) => sum + path.anchors.length, 0) > 2;
-    while (left.length && !isRound()) {
-      const { index, atEnd, reversed } = nearestEnds(
-        ends(),
-        left.map(path => path.anchors),
-      );
-      const [path] = left.splice(index, 1);
+    const isRound = () => anchors > 2 && distance(...ends()) < MERGED;
+    while (left.size && !isRound()) {
+      const { path, atEnd, reversed } = left.takeNearest(ends());
       pieces.splice(atEnd ? pieces.length : 0, 0, { path, reversed });
+      anchors += path.anchors.length;
     }
     lines.push({ into, pieces, closes: isRound() });
   }
@@ -133,41 +128,9 @@ function lineOf({ path, reversed }: JoinedPiece): readonly Anchor[] {
   return reversed ? reverseAnchors(path.anchors) : path.anchors;
 }
 
-/** Which line comes next, at which end, and whether it has to be turned round for that. */
-interface Fit {
-  index: number;
-  atEnd: boolean;
-  reversed: boolean;
-}
-
-function nearestEnds(
-  [head, tail]: readonly [Anchor, Anchor],
-  candidates: readonly (readonly Anchor[])[],
-): Fit {
-  let best: Fit = { index: 0, atEnd: true, reversed: false };
-  let least = Number.POSITIVE_INFINITY;
-  const consider = (length: number, fit: Fit) => {
-    if (length >= least) return;
-    least = length;
-    best = fit;
-  };
-  candidates.forEach((anchors, index) => {
-    const [start, end] = [anchors[0], anchors.at(-1)!];
-    consider(distance(tail, start), { index, atEnd: true, reversed: false });
-    consider(distance(tail, end), { index, atEnd: true, reversed: true });
-    consider(distance(head, end), { index, atEnd: false, reversed: false });
-    consider(distance(head, start), { index, atEnd: false, reversed: true });
-  });
-  return best;
-}
-
 /** Two lines in a row; ends that meet become one anchor with the handles of both. */
 function joinLines(before: readonly Anchor[], after: readonly Anchor[]): readonly Anchor[] {
   const [last, first] = [before.at(-1)!, after[0]];
   if (distance(last, first) >= MERGED) return [...before, ...after];
   return [...before.slice(0, -1), { ...last, ox: first.ox, oy: first.oy }, ...after.slice(1)];
-}
-
-function distance(a: Anchor, b: Anchor): number {
-  return Math.hypot(a.x - b.x, a.y - b.y);
 }

@@ -1,0 +1,84 @@
+import type { PathNode } from '../../core/document/node';
+import type { Anchor, Point } from '../../core/geometry/types';
+
+/** Ends that are nearer than this, in points, become one anchor. */
+export const MERGED = 0.01;
+
+/** The path that comes next in a line, at which end of the line, and whether it has to be turned round for that. */
+export interface Fit {
+  path: PathNode;
+  atEnd: boolean;
+  reversed: boolean;
+}
+
+export function distance(a: Point, b: Point): number {
+  return Math.hypot(a.x - b.x, a.y - b.y);
+}
+
+/** Open paths that are still to be joined. They are filed by where their ends lie, since drawings have thousands. */
+export class LooseEnds {
+  private readonly left: Set<PathNode>;
+  private readonly cells = new Map<string, PathNode[]>();
+
+  constructor(paths: readonly PathNode[]) {
+    this.left = new Set(paths);
+    for (const path of paths)
+      for (const end of endsOf(path)) {
+        const [cell] = cellsAround(end, 0);
+        const filed = this.cells.get(cell);
+        if (filed) filed.push(path);
+        else this.cells.set(cell, [path]);
+      }
+  }
+
+  get size(): number {
+    return this.left.size;
+  }
+
+  takeFirst(): PathNode {
+    const [path] = this.left;
+    this.left.delete(path);
+    return path;
+  }
+
+  /** Takes the path of which an end is nearest to one of a line's ends. */
+  takeNearest(line: readonly [head: Anchor, tail: Anchor]): Fit {
+    const touching = line
+      .flatMap(end => cellsAround(end, 1))
+      .flatMap(cell => this.cells.get(cell) ?? [])
+      .filter(path => this.left.has(path));
+    const fit = nearest(line, touching);
+    const found = fit && fit.gap < MERGED ? fit : nearest(line, this.left)!;
+    this.left.delete(found.path);
+    return found;
+  }
+}
+
+const endsOf = ({ anchors }: PathNode) => [anchors[0], anchors[anchors.length - 1]];
+
+/** The names of the cells up to so many steps from that of a point. What merges lies in neighbouring ones at most. */
+function cellsAround({ x, y }: Point, steps: number): string[] {
+  const [column, row] = [Math.floor(x / MERGED), Math.floor(y / MERGED)];
+  const names: string[] = [];
+  for (let i = -steps; i <= steps; i++)
+    for (let k = -steps; k <= steps; k++) names.push(`${column + i} ${row + k}`);
+  return names;
+}
+
+function nearest(
+  [head, tail]: readonly [Anchor, Anchor],
+  paths: Iterable<PathNode>,
+): (Fit & { gap: number }) | null {
+  let best: (Fit & { gap: number }) | null = null;
+  const consider = (gap: number, path: PathNode, atEnd: boolean, reversed: boolean) => {
+    if (!best || gap < best.gap) best = { gap, path, atEnd, reversed };
+  };
+  for (const path of paths) {
+    const [start, end] = endsOf(path);
+    consider(distance(tail, start), path, true, false);
+    consider(distance(tail, end), path, true, true);
+    consider(distance(head, end), path, false, false);
+    consider(distance(head, start), path, false, true);
+  }
+  return best;
+}
