@@ -1,6 +1,7 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Rect } from '../../core/geometry/types';
 import { artworkSettled } from '../../core/live/settled-artwork';
+import { paperMatters } from '../../core/render/paper-matters';
 import type { PrintSettings } from '../../io/print/print-settings';
 import { bakeForSvg, svgDocument } from '../../io/svg/writer/svg-document';
 import { outlineTexts } from '../../io/text-outlines';
@@ -72,6 +73,9 @@ export class PrintedArtwork {
     for (const [name, value] of Object.entries(size)) drawing.setAttribute(name, String(value));
     drawing.style.overflow = 'hidden';
     sharpenPatterns(drawing);
+    // What blends needs the paper beneath it, which browsers don't count.
+    if (paperMatters(view))
+      drawing.prepend(svgElement('rect', { width: rect.w, height: rect.h, fill: '#ffffff' }));
     return drawing;
   }
 
