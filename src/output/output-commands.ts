@@ -1,7 +1,9 @@
 import { loadOnce } from '../base/load-once';
+import { exportFormats } from '../io/exporters';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
 import { hasEditor, hasSelectedObjects } from '../shell/commands/conditions';
+import { epsFormat } from './eps/eps-format';
 
 const exportAs = loadOnce(() => import('./export/export-as-dialog'));
 const exportScreens = loadOnce(() => import('./export/export-screens-dialog'));
@@ -9,9 +11,10 @@ const flattening = loadOnce(() => import('./flatten/flatten-dialog'));
 const printing = loadOnce(() => import('./print/print-dialog'));
 const separating = loadOnce(() => import('./print/ink-pixels'));
 
-/** Installs the commands that bring artwork out of the program, and the one that makes it ready for that. */
+/** Installs what brings artwork out of the program, and the command that makes it ready for that. */
 export function installOutputCommands(app: App): void {
   app.commands.register(COMMANDS);
+  exportFormats.set('eps', epsFormat);
   app.inkPixels = async (...given) => (await separating()).inkPixels(app, ...given);
 }
 

@@ -76,7 +76,7 @@ describe('the language', () => {
     ).toBe('limitcheck in too much work');
     expect(failure('{ 5000 5000 8 [5000 0 0 5000 0 0] (a) image } loop')).toBe('limitcheck in too much data');
     expect(failure('foo')).toBe('undefined in foo');
-    expect(failure('1 2 quit foo')).toBe('null');
+    expect(left('1 2 quit foo')).toEqual([1, 2]);
   });
 
   test('runs three million operators within a second or so', () => {

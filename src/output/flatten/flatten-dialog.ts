@@ -1,13 +1,12 @@
-import type { Editor } from '../../core/editor/editor';
 import { askInDialog } from '../../effects/dialogs/ask-in-dialog';
 import { withGeometryBusy } from '../../geometry/geometry-busy';
-import { outlineTexts } from '../../io/text-outlines';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { formKit } from '../../shell/ui/form-kit';
 import { savePresetAs } from '../presets/name-preset';
 import { presetSelect } from '../presets/preset-select';
-import { type FlattenOptions, flattenTransparency } from './flatten-transparency';
+import { flattenOptions } from './flatten-options';
+import { flattenTransparency } from './flatten-transparency';
 import { flattenerControls } from './flattener-controls';
 import { type FlattenerPreset, normalizeFlattenerPreset } from './flattener-preset';
 import { FLATTENER_PRESETS, USUAL_FLATTENER } from './flattener-presets';
@@ -30,7 +29,7 @@ export async function flattenTransparencyCommand(app: App): Promise<boolean> {
   if (!values) return false;
   try {
     const { error } = await withGeometryBusy(app, 'Flatten Transparency', async () =>
-      flattenTransparency(editor, await flattenOptions(app, editor, values)),
+      flattenTransparency(editor, await flattenOptions(app, editor.doc, editor.topSelection(), values)),
     );
     if (error) app.notify(error);
     return !error;
@@ -64,21 +63,4 @@ async function askHowToFlatten(app: App): Promise<FlattenerPreset | undefined> {
     remember: entered => app.prefs.set('flattenTransparency', entered),
   });
   return values && normalizeFlattenerPreset(values);
-}
-
-/** What the flattening of an editor's selection, or of other nodes, needs to follow a preset. */
-async function flattenOptions(
-  app: App,
-  editor: Editor,
-  values: FlattenerPreset,
-  ids: readonly string[] = editor.topSelection(),
-): Promise<FlattenOptions> {
-  const { balance, lineArtPpi, gradientPpi, antialias, strokesToOutlines, clipComplex } = values;
-  const options: FlattenOptions = { balance, antialias, strokesToOutlines, clipComplex };
-  options.resolution = lineArtPpi;
-  options.gradientResolution = gradientPpi;
-  const { textOutlines } = app;
-  if (values.textToOutlines && textOutlines)
-    options.textOutlines = await outlineTexts(editor.doc, textOutlines, { ids });
-  return options;
 }

@@ -1,0 +1,64 @@
+import { byteText } from '../../pdf/objects/lexer';
+import {
+  dictOf,
+  PdfDict,
+  PdfName,
+  type PdfResolver,
+  PdfStream,
+  type PdfValue,
+} from '../../pdf/objects/values';
+import { psNameLiteral, psNumber, psStringLiteral } from './ps-syntax';
+
+const DEEPEST = 20;
+
+/** A value of a PDF file as a program makes it. Of streams only the dictionary is taken. */
+export function pdfObjectToPs(given: PdfValue | undefined, pdf: PdfResolver, depth = 0): string {
+  if (depth > DEEPEST) return 'null';
+  const value = pdf.fetch(given);
+  if (typeof value === 'number') return psNumber(value, 6);
+  if (typeof value === 'boolean') return String(value);
+  if (typeof value === 'string') return psStringLiteral(value);
+  if (value instanceof PdfName) return psNameLiteral(value.name);
+  if (Array.isArray(value)) return `[${value.map(each => pdfObjectToPs(each, pdf, depth + 1)).join(' ')}]`;
+  const dict = dictOf(value);
+  if (!dict) return 'null';
+  const entries = dict.keys().map(key => {
+    const entry = dict.get(key);
+    const text = key === 'ColorSpace' ? colorSpaceToPs(entry, pdf) : pdfObjectToPs(entry, pdf, depth + 1);
+    return ` ${psNameLiteral(key)} ${text}`;
+  });
+  return `<<${entries.join('')} >>`;
+}
+
+const BY_CHANNELS: Readonly<Record<number, string>> = { 1: '/DeviceGray', 3: '/DeviceRGB', 4: '/DeviceCMYK' };
+
+/** A colour space. Profiles are left out; inks keep their plates, and procedures say what else stands in for them. */
+export function colorSpaceToPs(given: PdfValue | undefined, pdf: PdfResolver): string {
+  const value = pdf.fetch(given);
+  if (value instanceof PdfName) return psNameLiteral(value.name);
+  if (!Array.isArray(value)) return '/DeviceGray';
+  const [family, first, second, third] = value.map(each => pdf.fetch(each));
+  const name = family instanceof PdfName ? family.name : '';
+  if (name === 'ICCBased') return BY_CHANNELS[dictOf(first)?.num('N', 3) ?? 3] ?? '/DeviceRGB';
+  if (name === 'Separation' || name === 'DeviceN')
+    return `[/${name} ${pdfObjectToPs(first, pdf)} ${colorSpaceToPs(second, pdf)} ${tintProcedure(third)}]`;
+  if (name === 'Indexed')
+    return `[/Indexed ${colorSpaceToPs(first, pdf)} ${pdfObjectToPs(second, pdf)} ${lookupString(third)}]`;
+  return name === 'CalGray' ? '/DeviceGray' : '/DeviceRGB';
+}
+
+const lookupString = (table: PdfValue) =>
+  psStringLiteral(table instanceof PdfStream ? byteText(table.decoded) : String(table ?? ''));
+
+/** Functions of type 4 are procedures already; those of one tint run evenly from paper to full ink. */
+function tintProcedure(value: PdfValue): string {
+  if (value instanceof PdfStream) return byteText(value.decoded);
+  if (!(value instanceof PdfDict)) return '{}';
+  const to = value.numbers('C1') ?? [1];
+  const from = value.numbers('C0') ?? to.map(() => 0);
+  const channels = to.map((end, i) => {
+    const step = `${psNumber(end - from[i], 6)} mul ${psNumber(from[i], 6)} add`;
+    return i < to.length - 1 ? `dup ${step} exch` : step;
+  });
+  return `{${channels.join(' ')}}`;
+}

@@ -1,0 +1,145 @@
+import { describe, expect, test } from 'vitest';
+import { box, disc, solid } from '../../../../test/documents/parts';
+import { drawing } from '../../../../test/fixtures/drawing';
+import type { Node } from '../../../core/document/node';
+import { textBytes } from '../../pdf/objects/lexer';
+import { ascii85Decode } from '../../pdf/objects/stream-filters';
+import { pdfFile, pdfStream } from '../../pdf/read/test-file';
+import type { PdfWriterOptions } from '../../pdf/write/pdf-writer-options';
+import { writePdfDocument } from '../../pdf/write/write-pdf-document';
+import { importEps } from '../import-eps';
+import { dosEpsWithPreview, pdfToEps } from './pdf-to-eps';
+import { ascii85Encode, psNameLiteral, psNumber, psStringLiteral } from './ps-syntax';
+
+const PAGE = { x: 0, y: 0, w: 100, h: 50 };
+const INK = { type: 'solid', color: '#ff6600', swatchId: 'ink', tint: 0.5 } as const;
+const PRESS: PdfWriterOptions = {
+  ...{ colorSpace: 'cmyk', plainBlack: true },
+  spots: new Map([['ink', { name: 'Signal Orange', color: '#ff6600', cmyk: { c: 0, m: 60, y: 100, k: 0 } }]]),
+};
+
+/** Artwork as an EPS file, and what that holds when it is opened again. */
+async function exported(nodes: Node[], options: PdfWriterOptions = {}, level = 3) {
+  const pdf = await writePdfDocument(drawing(...nodes), [PAGE], { compress: false, ...options });
+  const colorMode = options.colorSpace;
+  const { text, warnings } = pdfToEps(pdf.bytes, { level, colorMode, title: 'A (small)\nfile' });
+  const tree = await importEps(textBytes(text));
+  const art = tree.layers.flatMap(({ ids }) => ids.map(id => tree.nodes.get(id)!));
+  return { ...tree, text, lost: warnings, art };
+}
+
+test('shapes, their colors and the comments are as other programs want them', async () => {
+  const { text, art, artboard } = await exported([
+    box(10, 10, 20, 20, { fill: solid('#ff0000'), stroke: solid('#000000'), strokeWidth: 2 }),
+  ]);
+  expect(text).toMatch(/^%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 100 50\n/);
+  expect(text).toContain('%%Title: (A  small  file)');
+  expect(text).toContain('gsave 1 0 0 rgb fill grestore 0 gr stroke');
+  expect(artboard).toEqual(PAGE);
+  expect(art).toMatchObject([
+    { fill: { color: '#ff0000' }, stroke: { color: '#000000' }, strokeWidth: 2, closed: true },
+  ]);
+});
+
+test('black stays black ink, and inks keep their plates', async () => {
+  const gradient = {
+    type: 'linear',
+    angle: 0,
+    stops: [INK, { ...INK, tint: 1 }].map((s, offset) => ({ ...s, offset })),
+  };
+  const { text, art, spots, colorMode } = await exported(
+    [
+      box(0, 0, 20, 20, { fill: solid('#000000') }),
+      disc(50, 20, 10, { fill: INK }),
+      box(70, 0, 20, 20, { fill: gradient as never }),
+    ],
+    PRESS,
+  );
+  expect(text).toContain('0 0 0 1 cmyk fill');
+  expect(text).toContain('[/Separation (Signal Orange) cvn /DeviceCMYK {');
+  expect(colorMode).toBe('CMYK');
+  expect(spots).toMatchObject([{ name: 'Signal Orange', spotCmyk: { c: 0, m: 60, y: 100, k: 0 } }]);
+  expect(art).toMatchObject([
+    { fill: { cmyk: { c: 0, m: 0, y: 0, k: 100 } } },
+    { fill: { swatchId: spots![0].id, tint: 0.5 } },
+    { fill: { type: 'linear', stops: [{ swatchId: spots![0].id }, { swatchId: spots![0].id }] } },
+  ]);
+});
+
+describe('what pages hold', () => {
+  const converted = (content: string, options: Parameters<typeof pdfFile>[1] = {}, level = 3) =>
+    pdfToEps(pdfFile(content, options), { level });
+
+  test('is translated with its rules', () => {
+    const { text } = converted('0 0 9 9 re W* 1 0 0 rg 0 g B 0 0 m 9 9 l W n 5 5 m n');
+    expect(text).toContain('gsave gsave 0 gr fill grestore 0 gr stroke grestore eoclip newpath');
+    expect(text).toContain('clip newpath\n5 5 m\nnewpath');
+  });
+
+  test('finds its patterns in the space of the form that it is in', async () => {
+    const shading =
+      '<< /ShadingType 2 /ColorSpace /DeviceRGB /Coords [0 0 10 0] /Function 11 0 R /Extend [true true] >>';
+    const objects = {
+      10: pdfStream(
+        `/Subtype /Form /BBox [0 0 50 50] /Matrix [2 0 0 2 10 0] /Resources << /Pattern << /P 12 0 R >> >>`,
+        '/Pattern CS /P SCN 0 5 m 10 5 l S',
+      ),
+      11: '<< /FunctionType 2 /Domain [0 1] /C0 [1 0 0] /C1 [0 0 1] /N 1 >>',
+      12: `<< /PatternType 2 /Shading ${shading} >>`,
+    };
+    const options = { resources: '/XObject << /F 10 0 R >>', objects };
+    const { layers, nodes } = await importEps(textBytes(converted('/F Do', options).text));
+    const { stroke } = nodes.get(layers[0].ids[0]) as { stroke: unknown };
+    expect(stroke).toMatchObject({ type: 'linear', stops: [{ color: '#ff0000' }, { color: '#0000ff' }] });
+    expect(converted('/F Do', options, 2).text).toContain('0.5 0 0.5 /DeviceRGB sc stroke');
+  });
+
+  test('keeps its letters, also those beyond ASCII', async () => {
+    const font =
+      '/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >> >>';
+    const { text } = converted('BT /F 10 Tf 1 Tc 5 5 Td (Gr\\366\\337e) Tj 3 Tr (unseen) Tj ET', {
+      resources: font,
+    });
+    const { layers, nodes } = await importEps(textBytes(text), { families: ['Arial'] });
+    expect(layers.flatMap(({ ids }) => ids.map(id => nodes.get(id)))).toMatchObject([
+      { text: 'Größe', char: { fontSize: 10, tracking: 100 } },
+    ]);
+  });
+
+  test('tells what can’t be kept', () => {
+    const picture = (entries: string, data: string) =>
+      pdfStream(`/Subtype /Image /Width 2 /Height 1 /BitsPerComponent 8 ${entries}`, data);
+    const objects = {
+      10: picture('/ColorSpace /DeviceGray /SMask 11 0 R', '\x40\x80'),
+      11: picture('/ColorSpace /DeviceGray', '\xff\0'),
+      12: picture('/ColorSpace /DeviceGray /Filter /JPXDecode', 'nothing'),
+    };
+    const resources = '/ExtGState << /G << /ca 0.5 >> >> /XObject << /I 10 0 R /J 12 0 R >>';
+    const options = { resources, objects };
+    expect(converted('/G gs /I Do /J Do', options).warnings).toEqual([
+      'PostScript has no transparency: opacity and blending modes were not kept.',
+      'Some pictures could not be converted and were left out.',
+    ]);
+    const { text, warnings } = converted('/I Do', options, 2);
+    expect(warnings).toEqual(['Image transparency was flattened on white.']);
+    expect(text).toContain(ascii85Encode(Uint8Array.of(0x40, 0xff)));
+  });
+});
+
+test('numbers, strings and bytes are written so that any device reads them', () => {
+  expect([612, 1 / 3, -0.00001, 2.5, Number.NaN].map(value => psNumber(value))).toEqual([
+    '612',
+    '0.3333',
+    '0',
+    '2.5',
+    '0',
+  ]);
+  expect(psStringLiteral('a(b)\\\n\xe4')).toBe('(a\\(b\\)\\\\\\012\\344)');
+  expect([psNameLiteral('Gold'), psNameLiteral('Old Gold')]).toEqual(['/Gold', '(Old Gold) cvn']);
+  expect(ascii85Encode(new Uint8Array(4))).toBe('z~>');
+  expect(ascii85Encode(new Uint8Array())).toBe('~>');
+  const bytes = Uint8Array.from({ length: 999 }, (_, i) => (i * 37) & 255);
+  expect(ascii85Decode(textBytes(ascii85Encode(bytes)))).toEqual(bytes);
+  const file = new DataView(dosEpsWithPreview('x'.repeat(1000), new Uint8Array(2000)).buffer);
+  expect([4, 8, 12, 16, 20, 24].map(at => file.getUint32(at, true))).toEqual([30, 1000, 0, 0, 1030, 2000]);
+});

@@ -1,0 +1,457 @@
+import { multiplyMatrix } from '../../../core/geometry/matrix';
+import type { Matrix } from '../../../core/geometry/types';
+import { colorConverter } from '../../../paint/model/color';
+import { type FontCache, pdfFontFor } from '../../pdf/fonts/font-cache';
+import type { PdfFont } from '../../pdf/fonts/pdf-font';
+import { byteText, PdfLexer } from '../../pdf/objects/lexer';
+import { PdfParser } from '../../pdf/objects/parser';
+import type { PdfDocument } from '../../pdf/objects/pdf-document';
+import {
+  dictOf,
+  EOF,
+  PdfCommand,
+  PdfDict,
+  PdfName,
+  PdfStream,
+  type PdfValue,
+} from '../../pdf/objects/values';
+import { matrixOf, num, numbersOf, ownMatrix, ownResources, resource } from '../../pdf/read/operators';
+import { colorSpaceToPs, pdfObjectToPs } from './pdf-object-to-ps';
+import { matrixLine, psMatrix, psNameLiteral, psNumber, psStringLiteral } from './ps-syntax';
+import { fontDefinition, windowsEncoding } from './write-fonts';
+import { writeImage } from './write-images';
+import { bands, shadingColor } from './write-shadings';
+
+export interface PostScriptTarget {
+  level?: number;
+  colorMode?: string;
+}
+
+/** What paints: a colour, or a pattern that lies in the space of the page or form where it is used. */
+interface Paint {
+  text: string;
+  shading: PdfDict | null;
+}
+
+/** A colour or pattern is chosen anew for each object, since PostScript has one for fills and lines together. */
+interface State {
+  fill: Paint;
+  stroke: Paint;
+  fillSpace: PdfValue | undefined;
+  strokeSpace: PdfValue | undefined;
+  font: PdfFont | null;
+  size: number;
+  tc: number;
+  tw: number;
+  th: number;
+  rise: number;
+  tr: number;
+}
+
+/** One content stream while it is converted. */
+interface Content {
+  resources: PdfDict;
+  state: State;
+  saved: State[];
+  clip: '' | 'clip' | 'eoclip';
+  /** The name of the matrix that patterns are relative to. */
+  base: string;
+  tm: Matrix;
+  line: Matrix;
+}
+
+const NO_TRANSPARENCY = 'PostScript has no transparency: opacity and blending modes were not kept.';
+const BLACK: Paint = { text: '0 gr', shading: null };
+const DEEPEST = 20;
+/** Procedures may not have much more than sixty thousand parts. */
+const LONGEST_PROCEDURE = 50_000;
+
+/** A path that is filled, as the shapes of letters are. */
+const FILLED_PATH = /^[\s\d.mlch-]*f\s*$/;
+
+const asNumbers = (args: readonly PdfValue[]) =>
+  numbersOf(args)
+    .map(value => psNumber(value))
+    .join(' ');
+
+/** Translates the content of a PDF page into PostScript, operator by operator. */
+export class PdfToPostScript {
+  readonly pdf: PdfDocument;
+  readonly level: number;
+  readonly cmyk: boolean;
+  /** The program that draws the page, line by line. */
+  out: string[] = [];
+  /** What it uses; to be run before. */
+  readonly definitions: string[] = [];
+  readonly warnings = new Set<string>();
+  /** Whether the content is drawn again and again, and can't take data from the file. */
+  isRepeated = false;
+  private depth = 0;
+  private bases = 0;
+  private readonly named = new Map<string, string>();
+  private readonly tiles = new Map<PdfStream, string>();
+  private readonly fonts: FontCache = new Map();
+  private readonly fontNames = new Map<PdfFont, string>();
+
+  constructor(pdf: PdfDocument, { level = 3, colorMode }: PostScriptTarget = {}) {
+    this.pdf = pdf;
+    this.level = level === 2 ? 2 : 3;
+    this.cmyk = colorMode === 'cmyk';
+  }
+
+  emit(line: string): void {
+    this.out.push(line);
+  }
+
+  /** Gives something a name, once for the same text. */
+  define(text: string): string {
+    let name = this.named.get(text);
+    if (!name) {
+      name = `TQ${this.named.size}`;
+      this.named.set(text, name);
+      this.definitions.push(`/${name} ${text} def`);
+    }
+    return name;
+  }
+
+  /** Converts a content stream. What follows damage is left out. */
+  run(bytes: Uint8Array, resources: PdfDict, { state = newState(), base = 'TQpage' } = {}): void {
+    if (this.depth >= DEEPEST) return;
+    this.depth++;
+    const parser = new PdfParser(new PdfLexer(bytes), this.pdf, { allowStreams: false, allowRefs: false });
+    const start: Matrix = [1, 0, 0, 1, 0, 0];
+    const content: Content = {
+      ...{ resources, state: { ...state }, saved: [], clip: '', base, tm: start, line: start },
+    };
+    let args: PdfValue[] = [];
+    try {
+      for (let value = parser.getObj(); value !== EOF; value = parser.getObj())
+        if (value instanceof PdfCommand) {
+          this.operate(content, value.cmd, args);
+          args = [];
+        } else args.push(value);
+    } finally {
+      this.depth--;
+    }
+  }
+
+  private operate(content: Content, operator: string, args: readonly PdfValue[]): void {
+    const { state, resources } = content;
+    switch (operator) {
+      case 'q':
+        content.saved.push({ ...state });
+        this.emit('q');
+        break;
+      case 'Q':
+        content.state = content.saved.pop() ?? state;
+        this.emit('Q');
+        break;
+      case 'cm':
+        this.emit(matrixLine(matrixOf(args)));
+        break;
+      case 'h':
+        this.emit('h');
+        break;
+      case 'd': {
+        const lengths = Array.isArray(args[0]) ? asNumbers(args[0]) : '';
+        this.emit(`[${lengths}] ${psNumber(num(args, 1))} d`);
+        break;
+      }
+      case 'W':
+      case 'W*':
+        content.clip = operator === 'W' ? 'clip' : 'eoclip';
+        break;
+      case 'gs':
+        this.graphicsState(resource(resources, 'ExtGState', args[0]));
+        break;
+      case 'sh': {
+        const shading = dictOf(resource(resources, 'Shading', args[0]));
+        if (shading) this.emit(this.shading(shading));
+        break;
+      }
+      case 'Do':
+        this.draw(content, resource(resources, 'XObject', args[0]));
+        break;
+      default:
+        if (PATHS.has(operator)) this.emit(`${asNumbers(args)} ${operator}`);
+        else if (PAINTINGS[operator]) this.paint(content, PAINTINGS[operator]);
+        else if (COLORS.has(operator)) this.chooseColor(content, operator, args);
+        else this.text(content, operator, args);
+    }
+  }
+
+  private graphicsState(value: PdfValue | undefined): void {
+    if (!(value instanceof PdfDict)) return;
+    const mode = value.name('BM', 'Normal');
+    const isMasked = value.has('SMask') && value.get('SMask') instanceof PdfDict;
+    if (value.num('ca', 1) < 1 || value.num('CA', 1) < 1 || mode !== 'Normal' || isMasked)
+      this.warnings.add(NO_TRANSPARENCY);
+    if (value.has('LW')) this.emit(`${psNumber(value.num('LW'))} w`);
+    if (value.has('OP') || value.has('op'))
+      this.emit(`${value.get('OP') === true || value.get('op') === true} setoverprint`);
+  }
+
+  // Colours
+
+  /** What chooses the colour of a device, from 0 to 1. */
+  color(channels: readonly number[]): string {
+    const text = (values: readonly number[]) => values.map(value => psNumber(value)).join(' ');
+    const [r, g = r, b = r, k] = channels;
+    if (k !== undefined) return `${text(channels)} cmyk`;
+    if (this.cmyk && channels.length === 1) return `0 0 0 ${psNumber(1 - r)} cmyk`;
+    if (this.cmyk) {
+      const inks = colorConverter.toCmyk({ r: 255 * r, g: 255 * g, b: 255 * b });
+      return `${text([inks.c / 100, inks.m / 100, inks.y / 100, inks.k / 100])} cmyk`;
+    }
+    const isGray = Math.max(r, g, b) - Math.min(r, g, b) < 1e-6;
+    return isGray ? `${psNumber(r)} gr` : `${text([r, g, b])} rgb`;
+  }
+
+  private chooseColor(content: Content, operator: string, args: readonly PdfValue[]): void {
+    const { state, resources } = content;
+    const strokes = operator === operator.toUpperCase();
+    const set = (paint: Paint) => void (state[strokes ? 'stroke' : 'fill'] = paint);
+    const [name] = args;
+    const lower = operator.toLowerCase();
+    if (lower === 'cs') {
+      const known = resource(resources, 'ColorSpace', name) ?? name;
+      state[strokes ? 'strokeSpace' : 'fillSpace'] = known;
+    } else if (lower.startsWith('sc')) {
+      const last = args.at(-1);
+      if (last instanceof PdfName) set(this.pattern(resource(resources, 'Pattern', last), content.base));
+      else {
+        const space = colorSpaceToPs(state[strokes ? 'strokeSpace' : 'fillSpace'], this.pdf);
+        const values = numbersOf(args);
+        const isDevice = space.startsWith('/');
+        set({
+          text: isDevice ? this.color(values) : `${asNumbers(args)} ${this.define(space)} sc`,
+          shading: null,
+        });
+      }
+    } else set({ text: this.color(numbersOf(args)), shading: null });
+  }
+
+  private pattern(value: PdfValue | undefined, base: string): Paint {
+    const dict = dictOf(value);
+    if (!dict) return { text: '0.5 gr', shading: null };
+    const place = `[${psMatrix(ownMatrix(dict))}]`;
+    if (value instanceof PdfStream)
+      return { text: `${base} ${this.tile(value)} ${place} pat`, shading: null };
+    const shading = dictOf(dict.get('Shading')) ?? new PdfDict();
+    if (this.level < 3) {
+      // Lines take the colour from the middle.
+      const text = shadingColor(this.pdf, shading)(0.5);
+      return { text, shading: placed(shading, `${base} setmatrix ${psMatrix(ownMatrix(dict))} cm`) };
+    }
+    const named = this.define(`<< /PatternType 2 /Shading ${pdfObjectToPs(shading, this.pdf)} >>`);
+    return { text: `${base} ${named} ${place} pat`, shading: null };
+  }
+
+  /** The name of a tile, which is converted once. */
+  private tile(stream: PdfStream): string {
+    let name = this.tiles.get(stream);
+    if (name) return name;
+    const { out, isRepeated } = this;
+    Object.assign(this, { out: [], isRepeated: true });
+    const base = this.newBase();
+    this.emit(`/${base} matrix currentmatrix def`);
+    this.run(stream.decoded, ownResources(stream, new PdfDict(this.pdf)), { base });
+    const steps = procedures(this.out).map(text => this.define(text));
+    Object.assign(this, { out, isRepeated });
+    const { dict } = stream;
+    const entry = (key: string) => `/${key} ${pdfObjectToPs(dict.get(key), this.pdf)}`;
+    name = this.define(
+      `<< /PatternType 1 /PaintType 1 /TilingType 2 ${['BBox', 'XStep', 'YStep'].map(entry).join(' ')}` +
+        ` /PaintProc {pop TQdict begin ${steps.join(' ')} end} >>`,
+    );
+    this.tiles.set(stream, name);
+    return name;
+  }
+
+  private newBase(): string {
+    return `TQpage${++this.bases}`;
+  }
+
+  /** What paints a shading wherever the clip lets it through. */
+  shading(shading: PdfDict): string {
+    return this.level < 3 ? bands(this.pdf, shading) : `${pdfObjectToPs(shading, this.pdf)} shfill`;
+  }
+
+  // Paths
+
+  private paint(content: Content, { fills, strokes, evenOdd, closes }: Painting): void {
+    const { state, clip } = content;
+    const parts: string[] = [];
+    if (fills) parts.push(this.fillText(state.fill, !!evenOdd));
+    if (strokes) parts.push(`${state.stroke.text} stroke`);
+    const body = parts.length > 1 ? `gsave ${parts[0]} grestore ${parts[1]}` : (parts[0] ?? '');
+    if (closes) this.emit('h');
+    if (clip) this.emit(`${body ? `gsave ${body} grestore ` : ''}${clip} newpath`);
+    else this.emit(body || 'newpath');
+    content.clip = '';
+  }
+
+  private fillText({ text, shading }: Paint, evenOdd: boolean): string {
+    if (!shading) return `${text} ${evenOdd ? 'eofill' : 'fill'}`;
+    const place = places.get(shading) ?? '';
+    return `gsave ${evenOdd ? 'eoclip' : 'clip'} newpath ${place}\n${this.shading(shading)}\ngrestore newpath`;
+  }
+
+  // Forms and pictures
+
+  private draw(content: Content, value: PdfValue | undefined): void {
+    if (!(value instanceof PdfStream)) return;
+    const { dict } = value;
+    if (dict.name('Subtype') === 'Image') writeImage(this, value, content.state.fill.text);
+    if (dict.name('Subtype') !== 'Form') return;
+    const matrix = matrixLine(ownMatrix(dict));
+    const text = value.decoded.length < LONGEST_PROCEDURE ? byteText(value.decoded) : '';
+    if (FILLED_PATH.test(text) && !content.state.fill.shading) {
+      // Letters come again and again.
+      const outline = this.define(`{${text.trim().slice(0, -1).trim()}}`);
+      this.emit(`q ${matrix} ${outline} ${content.state.fill.text} fill Q`);
+      return;
+    }
+    const box = dict.numbers('BBox', 4);
+    const [x0, y0, x1, y1] = box ?? [];
+    const frame = box && [x0, y0, x1 - x0, y1 - y0].map(side => psNumber(side)).join(' ');
+    this.emit(`q ${matrix}${frame ? ` ${frame} re W` : ''}`);
+    const resources = ownResources(value, content.resources);
+    let { base } = content;
+    if (resources.has('Pattern')) {
+      base = this.newBase();
+      this.emit(`/${base} matrix currentmatrix def`);
+    }
+    this.run(value.decoded, resources, { state: content.state, base });
+    this.emit('Q');
+  }
+
+  // Text
+
+  private text(content: Content, operator: string, args: readonly PdfValue[]): void {
+    const { state, resources } = content;
+    const [value] = args;
+    const moveLine = (x: number, y: number) => {
+      content.line = multiplyMatrix(content.line, [1, 0, 0, 1, x, y]);
+      content.tm = content.line;
+    };
+    if (operator === 'BT') content.tm = content.line = [1, 0, 0, 1, 0, 0];
+    else if (operator === 'Tf') {
+      const font = resources.dict('Font')?.getRaw(value instanceof PdfName ? value.name : '');
+      state.font = pdfFontFor(this.pdf, font, this.fonts);
+      state.size = num(args, 1);
+    } else if (operator === 'Tm') content.tm = content.line = matrixOf(args);
+    else if (operator === 'Td') moveLine(num(args, 0), num(args, 1));
+    else if (operator === 'Tc' || operator === 'Tw' || operator === 'Tr')
+      state[operator.toLowerCase() as 'tc' | 'tw' | 'tr'] = num(args, 0);
+    else if (operator === 'Tz') state.th = num(args, 0) / 100;
+    else if (operator === 'Ts') state.rise = num(args, 0);
+    else if (operator === 'Tj' || operator === 'TJ')
+      this.show(content, Array.isArray(value) ? value : [value ?? '']);
+  }
+
+  private show(content: Content, items: readonly PdfValue[]): void {
+    const { state, tm } = content;
+    const { font, size, tc, tw, th, rise, tr } = state;
+    if (!font) return;
+    const spacing = `${psNumber(tw)} 0 32 ${psNumber(tc)} 0`;
+    let along = 0;
+    const steps: string[] = [];
+    for (const item of items) {
+      if (typeof item === 'number') {
+        along -= (item / 1000) * size;
+        steps.push(`${psNumber((-item / 1000) * size)} 0 rmoveto`);
+      } else if (typeof item === 'string' && item) {
+        for (const { width, space } of font.decode(item)) along += width * size + tc + (space ? tw : 0);
+        const text = psStringLiteral(item);
+        if (tr % 4 === 1) steps.push(`${text} false charpath`);
+        else steps.push(tc || tw ? `${spacing} ${text} awidthshow` : `${text} show`);
+      }
+    }
+    content.tm = multiplyMatrix(tm, [1, 0, 0, 1, along * th, 0]);
+    // Unseen text is there to be found and copied.
+    if (tr === 3 || tr === 7) return;
+    const place = matrixLine(multiplyMatrix(tm, [th, 0, 0, 1, 0, rise]));
+    const chosen = `${this.fontName(font)} ${psNumber(size)} selectfont`;
+    const isLine = tr % 4 === 1;
+    const paint = isLine ? state.stroke : state.fill;
+    const end = isLine ? ` ${paint.text} stroke` : '';
+    this.emit(`q ${place} ${chosen} 0 0 m ${isLine ? '' : `${paint.text} `}${steps.join(' ')}${end} Q`);
+    if (tr % 4 === 2) {
+      const outlines = items
+        .filter(item => typeof item === 'string')
+        .map(text => `${psStringLiteral(text)} false charpath`);
+      this.emit(`q ${place} ${chosen} 0 0 m ${outlines.join(' ')} ${state.stroke.text} stroke Q`);
+    }
+  }
+
+  private fontName(font: PdfFont): string {
+    let name = this.fontNames.get(font);
+    if (!name) {
+      name = psNameLiteral(`TQfont${this.fontNames.size}`);
+      this.fontNames.set(font, name);
+      const isFirst = !font.type3 && !this.definitions.some(line => line.startsWith('/TQwin'));
+      if (isFirst) this.definitions.push(windowsEncoding());
+      this.definitions.push(...fontDefinition(font, name));
+    }
+    return name;
+  }
+}
+
+const newState = (): State => ({
+  ...{ fill: BLACK, stroke: BLACK, fillSpace: undefined, strokeSpace: undefined },
+  ...{ font: null, size: 12, tc: 0, tw: 0, th: 1, rise: 0, tr: 0 },
+});
+
+/** Where shadings of patterns lie, for devices that have no such patterns. */
+const places = new WeakMap<PdfDict, string>();
+
+function placed(shading: PdfDict, place: string): PdfDict {
+  const copy = new PdfDict(shading.xref);
+  for (const [key, value] of shading.map) copy.set(key, value);
+  places.set(copy, place);
+  return copy;
+}
+
+/** Lines as procedures that are short enough for any device. */
+function procedures(lines: readonly string[]): string[] {
+  const parts: string[] = [];
+  let part: string[] = [];
+  let length = 0;
+  const end = () => {
+    if (part.length) parts.push(`{${part.join('\n')}}`);
+    part = [];
+    length = 0;
+  };
+  for (const line of lines) {
+    if (length + line.length > LONGEST_PROCEDURE) end();
+    part.push(line);
+    length += line.length;
+  }
+  end();
+  return parts;
+}
+
+interface Painting {
+  fills?: boolean;
+  strokes?: boolean;
+  evenOdd?: boolean;
+  closes?: boolean;
+}
+
+const PATHS: ReadonlySet<string> = new Set(['w', 'J', 'j', 'M', 'm', 'l', 'c', 'v', 'y', 're']);
+const COLORS: ReadonlySet<string> = new Set(
+  ['g', 'rg', 'k', 'cs', 'sc', 'scn'].flatMap(name => [name, name.toUpperCase()]),
+);
+const PAINTINGS: Readonly<Record<string, Painting | undefined>> = {
+  n: {},
+  f: { fills: true },
+  F: { fills: true },
+  'f*': { fills: true, evenOdd: true },
+  S: { strokes: true },
+  s: { strokes: true, closes: true },
+  B: { fills: true, strokes: true },
+  'B*': { fills: true, strokes: true, evenOdd: true },
+  b: { fills: true, strokes: true, closes: true },
+  'b*': { fills: true, strokes: true, evenOdd: true, closes: true },
+};

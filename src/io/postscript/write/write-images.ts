@@ -1,0 +1,157 @@
+import { jpegInfo } from '../../../base/image-bytes';
+import { parseColorSpace } from '../../pdf/objects/color-spaces';
+import { decodeSoftMask, type GrayImage, resampleNearest } from '../../pdf/objects/image-masks';
+import { decodeStream, streamFilters } from '../../pdf/objects/stream-filters';
+import { type PdfDict, PdfStream } from '../../pdf/objects/values';
+import { colorSpaceToPs } from './pdf-object-to-ps';
+import type { PdfToPostScript } from './pdf-to-postscript';
+import { ascii85Encode, psNumber } from './ps-syntax';
+
+const LEFT_OUT = 'Some pictures could not be converted and were left out.';
+const OPAQUE_PHOTOS =
+  'Level 2 PostScript cannot mask images: transparent parts of JPEG images were drawn opaque.';
+const HARD_EDGES = 'Soft image edges were blended with white where they are mostly opaque.';
+const ON_WHITE = 'Image transparency was flattened on white.';
+
+/** Strings of programs aren't longer. */
+const LONGEST_STRING = 60_000;
+
+/** The data of a picture, and the filters that unpack them. */
+interface PictureData {
+  bytes: Uint8Array;
+  filter: '' | ' /FlateDecode filter' | ' /DCTDecode filter';
+}
+
+/** Draws a picture in the unit square. `fill` chooses the colour of stencils. */
+export function writeImage(ps: PdfToPostScript, stream: PdfStream, fill: string): void {
+  try {
+    const lines = imageLines(ps, stream, fill);
+    if (lines) ps.out.push(...lines);
+    else ps.warnings.add(LEFT_OUT);
+  } catch {
+    ps.warnings.add(LEFT_OUT);
+  }
+}
+
+function imageLines(ps: PdfToPostScript, stream: PdfStream, fill: string): string[] | null {
+  const { dict } = stream;
+  const [width, height] = [dict.num('Width'), dict.num('Height')];
+  if (!(width > 0 && height > 0)) return null;
+  const { bytes, image: codec } = decodeStream(stream);
+  if (codec && codec !== 'DCTDecode') return null;
+  if (dict.get('ImageMask') === true) {
+    const decode = dict.numbers('Decode', 2) ?? [0, 1];
+    const picture = pictureDict(width, height, 1, decode);
+    return drawing(ps, fill, { bytes, filter: '' }, source => `<< ${picture} ${source} >> imagemask`);
+  }
+  const space = parseColorSpace(ps.pdf, dict.get('ColorSpace'), null);
+  const components = codec ? (jpegInfo(bytes)?.components ?? space.n) : space.n;
+  const isFlat = streamFilters(dict).length === 1 && streamFilters(dict)[0].name === 'FlateDecode';
+  const data: PictureData = codec
+    ? { bytes, filter: ' /DCTDecode filter' }
+    : ps.level > 2 && isFlat && !streamFilters(dict)[0].parms
+      ? { bytes: stream.raw, filter: ' /FlateDecode filter' }
+      : { bytes, filter: '' };
+  const bits = codec ? 8 : dict.num('BitsPerComponent', 8);
+  const decode =
+    dict.numbers('Decode', 2 * components) ?? Array.from({ length: 2 * components }, (_, i) => i % 2);
+  const picture = pictureDict(width, height, bits, decode);
+  const chosen = `${colorSpaceToPs(dict.get('ColorSpace'), ps.pdf)} setcolorspace`;
+  const mask = maskOf(dict);
+  if (!mask) return drawing(ps, chosen, data, source => `<< ${picture} ${source} >> image`);
+
+  const isSoft = mask.gray.some(alpha => alpha > 0 && alpha < 255);
+  // What is left of half transparent pixels lies on white.
+  const onWhite = (): PictureData => {
+    const paper = space.kind === 'rgb' || space.kind === 'gray' ? 255 : 0;
+    const gray = resampleNearest(mask.gray as Uint8Array<ArrayBuffer>, mask, { width, height }, 1);
+    const blended = Uint8Array.from(bytes, (value, i) => {
+      const alpha = gray[Math.floor(i / components)];
+      return Math.round((value * alpha + paper * (255 - alpha)) / 255);
+    });
+    return { bytes: blended, filter: '' };
+  };
+  if (ps.level < 3) {
+    ps.warnings.add(codec ? OPAQUE_PHOTOS : ON_WHITE);
+    return drawing(ps, chosen, codec ? data : onWhite(), source => `<< ${picture} ${source} >> image`);
+  }
+  if (isSoft) ps.warnings.add(HARD_EDGES);
+  const shape = pictureDict(mask.width, mask.height, 1, [1, 0]);
+  const lines = maskData(ps, alphaMaskBits(mask.gray, mask.width, mask.height).bits);
+  const shown = isSoft && !codec && bits === 8 ? onWhite() : data;
+  return [
+    ...lines,
+    ...drawing(
+      ps,
+      chosen,
+      shown,
+      source =>
+        `<< /ImageType 3 /InterleaveType 3 /DataDict << ${picture} ${source} >>` +
+        ` /MaskDict << ${shape} /DataSource TQmask >> >> image`,
+    ),
+  ];
+}
+
+function pictureDict(width: number, height: number, bits: number, decode: readonly number[]): string {
+  return (
+    `/ImageType 1 /Width ${width} /Height ${height} /BitsPerComponent ${bits}` +
+    ` /ImageMatrix [${width} 0 0 ${-height} 0 ${height}] /Decode [${decode.map(value => psNumber(value)).join(' ')}]`
+  );
+}
+
+/** How opaque the pixels are; null for a picture that is opaque all over. */
+function maskOf(dict: PdfDict): GrayImage | null {
+  const soft = dict.get('SMask');
+  const mask = soft instanceof PdfStream ? decodeSoftMask(soft) : null;
+  return mask && !alphaMaskBits(mask.gray, mask.width, mask.height).opaque ? mask : null;
+}
+
+/** A bit for each pixel that is mostly opaque, and whether all of them are. */
+export function alphaMaskBits(
+  alpha: ArrayLike<number>,
+  width: number,
+  height: number,
+): { bits: Uint8Array; opaque: boolean } {
+  const rowBytes = Math.ceil(width / 8);
+  const bits = new Uint8Array(rowBytes * height);
+  let opaque = true;
+  for (let y = 0, i = 0; y < height; y++)
+    for (let x = 0; x < width; x++, i++)
+      if (alpha[i] >= 128) bits[y * rowBytes + (x >> 3)] |= 128 >> (x & 7);
+      else opaque = false;
+  return { bits, opaque };
+}
+
+/** The lines that draw with data which follow them or, in what is drawn again and again, which stand in strings. */
+function drawing(
+  ps: PdfToPostScript,
+  color: string,
+  { bytes, filter }: PictureData,
+  draw: (source: string) => string,
+): string[] {
+  if (ps.isRepeated) {
+    const parts = ps.define(stringParts(bytes));
+    return [`q ${color}`, `/TQparts ${parts} def /TQat 0 def`, draw(`/DataSource {TQnext}${filter}`), 'Q'];
+  }
+  // As one object, so that nothing of the data is taken for the program.
+  const picture = draw(`/DataSource TQdata${filter}`);
+  return [`q ${color}`, `TQopen {${picture} TQdone} exec`, ascii85Encode(bytes), 'Q'];
+}
+
+function maskData(ps: PdfToPostScript, bits: Uint8Array): string[] {
+  if (!ps.isRepeated)
+    return [
+      '/TQmask currentfile /ASCII85Decode filter /ReusableStreamDecode filter',
+      ascii85Encode(bits),
+      'def',
+    ];
+  const parts = ps.define(stringParts(bits));
+  return [`/TQrows ${parts} def /TQrow 0 def`, '/TQmask {TQrows TQrow get /TQrow TQrow 1 add def} def'];
+}
+
+function stringParts(bytes: Uint8Array): string {
+  const parts: string[] = [];
+  for (let at = 0; at < bytes.length; at += LONGEST_STRING)
+    parts.push(`<~${ascii85Encode(bytes.subarray(at, at + LONGEST_STRING))}`);
+  return `[${parts.join('\n')}]`;
+}

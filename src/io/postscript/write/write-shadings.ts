@@ -1,0 +1,59 @@
+import { parseColorSpace } from '../../pdf/objects/color-spaces';
+import { parsePdfFunction } from '../../pdf/objects/functions';
+import type { PdfDocument } from '../../pdf/objects/pdf-document';
+import type { PdfDict } from '../../pdf/objects/values';
+import { colorSpaceToPs } from './pdf-object-to-ps';
+import { psNumber as n } from './ps-syntax';
+
+/** How many steps stand for a smooth change of colours. */
+const BANDS = 128;
+/** Further than any page. */
+const FAR = 100_000;
+
+/** What chooses the colour at a place of a shading, from 0 to 1. */
+export function shadingColor(pdf: PdfDocument, shading: PdfDict): (t: number) => string {
+  const space = colorSpaceToPs(shading.get('ColorSpace'), pdf);
+  const compute = parsePdfFunction(pdf, shading.get('Function'));
+  const [start, end] = shading.numbers('Domain', 2) ?? [0, 1];
+  const { initial } = parseColorSpace(pdf, shading.get('ColorSpace'));
+  return t => {
+    const at = start + t * (end - start);
+    const components = compute?.([at]) ?? initial.map(() => at);
+    return `${components.map(value => n(value)).join(' ')} ${space} sc`;
+  };
+}
+
+/** A shading for devices that know none: as bands or rings of one colour each, wherever the clip lets them through. */
+export function bands(pdf: PdfDocument, shading: PdfDict): string {
+  const colorAt = shadingColor(pdf, shading);
+  const coordinates = shading.numbers('Coords', 4) ?? [0, 0, 1, 0];
+  const type = shading.num('ShadingType', 2);
+  if (type === 2) return stripes(coordinates, colorAt);
+  return type === 3 && coordinates.length >= 6 ? rings(coordinates, colorAt) : `${colorAt(0.5)} clippath F`;
+}
+
+function stripes([x0, y0, x1, y1]: readonly number[], colorAt: (t: number) => string): string {
+  const length = Math.hypot(x1 - x0, y1 - y0) || 1;
+  const angle = (Math.atan2(y1 - y0, x1 - x0) * 180) / Math.PI;
+  const area = (color: string, x: number, width: number) =>
+    `${color} ${n(x)} ${-FAR} ${n(width)} ${2 * FAR} re F`;
+  const inner = Array.from({ length: BANDS }, (_, i) =>
+    area(colorAt((i + 0.5) / BANDS), (i * length) / BANDS, length / BANDS + 0.01),
+  );
+  return [
+    `q ${n(x0)} ${n(y0)} translate ${n(angle)} rotate`,
+    area(colorAt(0), -FAR, FAR),
+    ...inner,
+    `${area(colorAt(1), length, FAR)} Q`,
+  ].join('\n');
+}
+
+function rings([x0, y0, r0, x1, y1, r1]: readonly number[], colorAt: (t: number) => string): string {
+  const lines = [`${colorAt(1)} clippath F`];
+  for (let i = BANDS; i >= 0; i--) {
+    const t = i / BANDS;
+    const [x, y, r] = [x0 + t * (x1 - x0), y0 + t * (y1 - y0), r0 + t * (r1 - r0)];
+    lines.push(`${colorAt(t)} newpath ${n(x)} ${n(y)} ${n(Math.max(0, r))} 0 360 arc F`);
+  }
+  return lines.join('\n');
+}

@@ -1,0 +1,97 @@
+import { artworkReady } from '../../base/artwork-modules';
+import type { WorkControls } from '../../base/long-work';
+import { Editor } from '../../core/editor/editor';
+import type { Rect } from '../../core/geometry/types';
+import type { FormatOptions } from '../../io/exporters';
+import { writeTiff } from '../../io/foreign/raster/write-tiff';
+import { exportPdf } from '../../io/pdf/write/export-pdf';
+import type { PdfWriterOptions } from '../../io/pdf/write/pdf-writer-options';
+import { dosEpsWithPreview, pdfToEps, type WrittenEps } from '../../io/postscript/write/pdf-to-eps';
+import { type ExportRegion, exportRegion } from '../../raster/export-region';
+import { renderRegion } from '../../raster/render-region';
+import type { App } from '../../shell/app/app';
+import { flattenOptions } from '../flatten/flatten-options';
+import { type FlattenerPreset, normalizeFlattenerPreset } from '../flatten/flattener-preset';
+import '../flatten/flattener-presets';
+import { pdfWriterOptions } from '../pdf/pdf-job';
+import { findPreset } from '../presets/preset-registry';
+import { flattenTransparencyGroups } from './transparency-groups';
+
+export interface EpsChoices extends WorkControls {
+  /** 2 for printers that know no smooth gradients; absent means 3. */
+  level?: number;
+  colorMode?: 'rgb' | 'cmyk';
+  preview?: 'tiff' | 'none';
+  textOutlines?: boolean;
+  /** The name of a preset; `none` drops transparency. */
+  flattener?: string;
+  title?: string;
+}
+
+const NOT_FLATTENED =
+  'Some transparent artwork could not be flattened: its opacity and blending modes were not kept.';
+const PREVIEW_SIDE = 512;
+
+/** A part of a document as an EPS file, with a picture of it where that is wanted. */
+export async function exportEps(
+  app: App,
+  editor: Editor,
+  region: ExportRegion,
+  options: FormatOptions,
+): Promise<Blob> {
+  const choices = options as EpsChoices;
+  const { rect, ids } = exportRegion(editor, region);
+  const { text, warnings } = await writeEps(app, editor, { ...choices, rect, ids });
+  if (warnings.length) app.notify([...new Set(warnings)].join(' '), { timeout: 6000 });
+  const preview = choices.preview === 'none' ? null : await previewOf(editor, rect, ids).catch(() => null);
+  const file = preview ? dosEpsWithPreview(text, preview) : text;
+  return new Blob([file], { type: 'application/postscript' });
+}
+
+/** Writes the program of an EPS file: by way of a PDF page, which is then translated. */
+export async function writeEps(
+  app: App,
+  editor: Editor,
+  { rect, ids, flattener, ...options }: EpsChoices & { rect: Rect; ids?: readonly string[] },
+): Promise<WrittenEps> {
+  await artworkReady();
+  await app.iccProfiles?.load();
+  const isCmyk = options.colorMode === 'cmyk';
+  const preset = flattener && flattener !== 'none' ? flattenerValues(app, flattener) : null;
+  const artwork = preset
+    ? await flattenTransparencyGroups(editor.doc, ids, (doc, group) =>
+        flattenOptions(app, doc, group, preset),
+      )
+    : { doc: editor.doc, ids, failed: 0 };
+  const title = options.title || editor.doc.name;
+  const still = artwork.doc === editor.doc ? editor : new Editor(artwork.doc, editor.prefs, null);
+  const colors: PdfWriterOptions = isCmyk
+    ? pdfWriterOptions(app, artwork.doc, { colorConversion: 'convert', destination: 'cmyk:document' })
+    : {};
+  const { bytes, warnings } = await exportPdf(app, still, {
+    ...{ colorSpace: colors.colorSpace, profile: colors.profile, plainBlack: colors.plainBlack },
+    ...{ cmykTransform: colors.cmykTransform, cmykNumbers: colors.cmykNumbers },
+    ...{ spots: colors.spots, spotEquivalents: colors.spotEquivalents },
+    ...{ rects: [rect], ids: artwork.ids ?? undefined, compress: false, title },
+    textOutlines: options.textOutlines,
+    ...{ signal: options.signal, onProgress: options.onProgress },
+    // What is still transparent becomes pictures of what it looks like.
+    ...(preset && { flatten: { balance: Math.max(1, preset.balance), ppi: preset.lineArtPpi }, pdfx: 'x1a' }),
+  });
+  const eps = pdfToEps(bytes, { ...options, title });
+  return { ...eps, warnings: [...(artwork.failed ? [NOT_FLATTENED] : []), ...warnings, ...eps.warnings] };
+}
+
+function flattenerValues(app: App, name: string): FlattenerPreset {
+  return findPreset(app, 'flattener', name)?.values ?? normalizeFlattenerPreset();
+}
+
+/** A small picture on white. */
+async function previewOf(editor: Editor, rect: Rect, ids?: readonly string[]): Promise<Uint8Array> {
+  const scale = Math.min(1, PREVIEW_SIDE / Math.max(rect.w, rect.h));
+  const canvas = await renderRegion(editor.doc, rect, { scale, ids, background: '#ffffff' });
+  const { width, height } = canvas;
+  const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height);
+  canvas.width = canvas.height = 0;
+  return writeTiff({ width, height, data }, { compression: 'none', ppi: 72 * scale });
+}
