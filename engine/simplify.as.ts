@@ -150,8 +150,8 @@ function fitRun(from: i32, end: i32, isLoop: bool, tolerance: f64): void {
     counts.push(countPieces(i, nextLevel(i, end), false, tolerance, LARGEST_BEND));
     upright += unchecked(counts.a[counts.n - 1]);
   }
-  // There people expect them, even where fewer anchors would do elsewhere.
-  const isUpright = upright * 3 <= free * (task == REJOIN ? 3 : 5);
+  // There people expect them, even where fewer anchors would do elsewhere: round shapes have nothing else to go by.
+  const isUpright = upright * 3 <= free * (task == REJOIN ? 3 : isLoop ? 6 : 5);
   if ((isUpright ? upright : free) >= segments) keepGiven(from, end);
   else if (isUpright) {
     let k: i32 = 0;

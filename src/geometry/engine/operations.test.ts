@@ -294,6 +294,13 @@ describe('strokes and offsets', () => {
     }
   });
 
+  test('the copy around something round has anchors where it reaches furthest', () => {
+    const [copy] = runGeometrySync(GeomOp.OFFSET, [path(true, ellipseAnchors(0, 0, 80, 60))], [10, ROUND, 4]);
+    const places = copy.subpaths[0].anchors.map(({ x, y }) => [Math.round(x), Math.round(y)].join());
+    expect(places).toEqual(expect.arrayContaining(['-10,30', '40,-10', '90,30', '40,70']));
+    expect(places).toHaveLength(8);
+  });
+
   test('a pen wider than a bend covers all that it passes', () => {
     const bend = ellipseAnchors(0, 0, 30, 40).slice(0, 3);
     const outline = outlined(path(false, bend), 60, MITER, 0, 10, 0, 0).map(({ anchors, closed }) =>
