@@ -15,12 +15,12 @@ export function baselineShiftOf(style: ResolvedStyle, tm: TypeMetrics = DEFAULT_
 }
 
 export function scaledFontMetrics(style: ResolvedStyle) {
-  const { ascent, descent, capHeight, xHeight } = meterOf(style).metrics();
+  const { ascent, descent, xHeight } = meterOf(style).metrics();
   const scale = style.fontSize / 100;
   return {
     ascent: ascent * scale,
     descent: descent * scale,
-    capHeight: capHeight * scale,
+    capHeight: capHeightOf(style) * scale,
     xHeight: xHeight * scale,
   };
 }
