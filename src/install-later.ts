@@ -2,6 +2,7 @@ import { installBrushes } from './brushes/install';
 import { installVectorEffects } from './effects/install';
 import { installAppearance } from './effects/install-appearance';
 import type { Installer } from './install-first';
+import { installDxf } from './io/dxf/install';
 import { installForeignFormats } from './io/foreign/install';
 import { installPdfReader } from './io/pdf/install';
 import { installPostScriptReader } from './io/postscript/install';
@@ -29,6 +30,7 @@ export const LATER_INSTALLERS: readonly Installer[] = [
   installForeignFormats,
   installPdfReader,
   installPostScriptReader,
+  installDxf,
   installAppearance,
   installBlends,
   installRepeat,

@@ -18,7 +18,9 @@ import { readPattern } from './read-pattern';
  * In points. Rulers, grids and printed pages are counted along artboards, and far beyond what anybody draws that
  * never ends.
  */
-const [MAX_DISTANCE, MAX_SIDE] = [1e9, 1e6];
+const MAX_DISTANCE = 1e9;
+/** Of artboards: those of files that are larger are replaced. */
+export const MAX_SIDE = 1e6;
 
 /** What every root has; a missing or bad value gets a usual one. */
 const SETTINGS: Readonly<Record<string, RootCheck>> = {

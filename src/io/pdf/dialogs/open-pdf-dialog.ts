@@ -61,7 +61,7 @@ export async function openPdfDialog(
         preview.el,
         buildElement(
           'div.form-rows.pdf-choices',
-          name ? buildElement('p.pdf-name', name) : null,
+          name ? buildElement('p.form-file-name', name) : null,
           count > 1 ? which.el : null,
           count > 1 ? buildElement('p.form-help', 'Each page becomes an artboard. Example: 1-3, 5') : null,
           formKit.row('Text', text),

@@ -37,7 +37,7 @@ export async function pdfPasswordDialog<T>(
       title: 'Password Required',
       okLabel: 'Open',
       body: [
-        ...(name ? [buildElement('p.pdf-name', name)] : []),
+        ...(name ? [buildElement('p.form-file-name', name)] : []),
         buildElement('p.form-description', help),
         buildElement('div.form-rows', formKit.row('Password', field), show.el),
       ],

@@ -69,7 +69,7 @@ export async function placePdfDialog(
         preview.el,
         buildElement(
           'div.form-rows.pdf-choices',
-          name ? buildElement('p.pdf-name', name) : null,
+          name ? buildElement('p.form-file-name', name) : null,
           formKit.row('Crop to', crop),
           size,
           formKit.row('Text', text, { help: HELP }),

@@ -1,0 +1,64 @@
+import { runAtOnce } from '../../../base/time-slices';
+import { idsBounds } from '../../../core/bounds/node-bounds';
+import type { Node } from '../../../core/document/node';
+import type { Rect } from '../../../core/geometry/types';
+import type { PatternSwatch } from '../../../paint/model/pattern-definitions';
+import type { BuilderLayer } from '../../import-tree/import-tree-builder';
+import type { DxfDrawing } from '../read/parse-dxf';
+import { dxfNumber } from '../read/records';
+import { DXF_INSUNITS } from '../units';
+import { DxfEntityConverter } from './entity-converter';
+
+export interface ConvertedDxf {
+  layers: BuilderLayer[];
+  nodes: Map<string, Node>;
+  /** In document points; null for an empty drawing. */
+  bounds: Rect | null;
+  warnings: string[];
+  unitPt: number;
+  patterns: PatternSwatch[];
+}
+
+export interface DxfConversion {
+  /** Points in one drawing unit; absent means what the file says. */
+  unitPt?: number;
+  /** The font families that there are. */
+  families?: readonly string[];
+}
+
+const MOST_TYPES_NAMED = 8;
+
+/** Makes nodes of a drawing. Its y points up; the result is to be moved to where it belongs. */
+export function convertDxf(drawing: DxfDrawing, options: DxfConversion = {}): ConvertedDxf {
+  return runAtOnce(convertDxfInSteps(drawing, options));
+}
+
+/** The same in steps, between which the page can do other things. */
+export function* convertDxfInSteps(
+  drawing: DxfDrawing,
+  { unitPt, families = [] }: DxfConversion,
+): Generator<void, ConvertedDxf> {
+  const size = unitPt || unitSize(drawing);
+  const converter = new DxfEntityConverter(drawing, families);
+  const shown = drawing.entities.filter(entity => dxfNumber(entity, 67) !== 1);
+  yield* converter.convert(shown, [size, 0, 0, -size, 0, 0], {});
+  const { layers, nodes } = converter.out.finish();
+  yield;
+  const order = new Map([...drawing.layers.keys()].map((name, i) => [`dxf:${name}`, i]));
+  layers.sort((a, b) => (order.get(a.key) ?? -1) - (order.get(b.key) ?? -1));
+  const skipped = [...converter.skipped].slice(0, MOST_TYPES_NAMED).join(', ');
+  return {
+    ...{ layers, nodes, unitPt: size },
+    patterns: converter.hatches.patterns,
+    warnings: [...converter.warnings, ...(skipped ? [`Unsupported entities were skipped: ${skipped}.`] : [])],
+    bounds: idsBounds(
+      converter.out.view,
+      layers.flatMap(({ ids }) => ids),
+    ),
+  };
+}
+
+/** The size of a drawing unit in points, as far as the file tells. */
+export function unitSize({ units, metric }: DxfDrawing): number {
+  return DXF_INSUNITS[units].pt || (metric ? 72 / 25.4 : 72);
+}

@@ -1,0 +1,303 @@
+import { createCompound, createGroup, createPath } from '../../../core/document/create-node';
+import type { GroupNode, Node, StyleFields } from '../../../core/document/node';
+import type { Paint, SolidPaint } from '../../../core/document/paint-types';
+import { matrixScaleFactor, multiplyMatrix } from '../../../core/geometry/matrix';
+import type { Matrix } from '../../../core/geometry/types';
+import { type BuilderLayer, ImportTreeBuilder } from '../../import-tree/import-tree-builder';
+import { aciColor, trueColor } from '../colors';
+import { DxfPathBuilder, ellipticalArcCubics } from '../curves/path-builder';
+import { type DxfDrawing, type DxfLayer, headerNumber } from '../read/parse-dxf';
+import { type DxfRecord, dxfName, dxfNumber, hasDxfCode } from '../read/records';
+import { HatchConverter } from './hatches';
+import { MESH, POLYFACE, polyfaceEdges } from './meshes';
+import { anchorsOf } from './path-nodes';
+import { DXF_SHAPES, isInvisible } from './shapes';
+import { mtextNodeOf, textNodeOf } from './text-nodes';
+import { lwpolylineVertices, polylineParts, polylineVertices, type WideVertex } from './wide-polylines';
+import { planeMatrix } from './world-matrix';
+
+/** What holds for objects by where they stand. */
+export interface DxfContext {
+  /** The ids of the group that they go into; absent on a layer. */
+  group?: string[];
+  /** For objects that take the color of their block. */
+  blockColor?: string;
+  /** For objects of a block on layer "0". */
+  layer?: string;
+}
+
+export interface OutlineLook {
+  /** Filled in the object's color, or with `paint`, in place of being drawn. */
+  filled?: boolean;
+  paint?: Paint | null;
+  fillRule?: 'nonzero' | 'evenodd';
+  /** How the outlines are drawn; absent means like all lines of the object. */
+  style?: Partial<StyleFields>;
+}
+
+const MOST_NODES = 300_000;
+/** How much is read of a file, in pairs, however often its blocks name each other. */
+const MOST_WORK = 30_000_000;
+const DEEPEST_BLOCK = 16;
+
+const TOO_LARGE = 'The drawing is too large; only its first objects were imported.';
+const REFERENCED_IMAGES =
+  'Referenced images (IMAGE entities) are not embedded in DXF files and were skipped.';
+const HAIRLINE = 0.5;
+const POINTS_PER_WEIGHT = 72 / 2540;
+
+const IGNORED = new Set(['ATTDEF', 'VIEWPORT', 'SEQEND', 'VERTEX']);
+
+const DEFAULT_LAYER: Omit<DxfLayer, 'name'> = {
+  color: '#000000',
+  hidden: false,
+  locked: false,
+  ltype: 'CONTINUOUS',
+  lineweight: -3,
+};
+
+/** Turns the objects of one drawing into nodes. */
+export class DxfEntityConverter {
+  readonly d: DxfDrawing;
+  readonly out = new ImportTreeBuilder();
+  readonly warnings = new Set<string>();
+  readonly families: readonly string[];
+  readonly hatches = new HatchConverter(this);
+  readonly skipped = new Set<string>();
+  private count = 0;
+  private work = 0;
+  private readonly paints = new Map<string, SolidPaint>();
+  private readonly dashScale: number;
+
+  constructor(drawing: DxfDrawing, families: readonly string[]) {
+    this.d = drawing;
+    this.families = families;
+    this.dashScale = headerNumber(drawing, '$LTSCALE', 40, 1) || 1;
+  }
+
+  /** Counts work that a file may ask for without end; false when it has asked for too much. */
+  spend(work: number): boolean {
+    this.work += work;
+    if (this.work <= MOST_WORK && this.count < MOST_NODES) return true;
+    this.warnings.add(TOO_LARGE);
+    return false;
+  }
+
+  /** Converts objects one after the other, each as a step; what fails is left out. */
+  *convert(entities: readonly DxfRecord[], matrix: Matrix, context: DxfContext, depth = 0): Generator<void> {
+    for (const entity of entities) {
+      if (!this.spend(1 + entity.to - entity.from + (entity.vertices?.length ?? 0))) return;
+      try {
+        if (isInvisible(entity)) continue;
+        if (entity.type === 'INSERT' || entity.type === 'DIMENSION')
+          yield* this.insert(entity, matrix, context, depth);
+        else this.entity(entity, matrix, context);
+      } catch {
+        this.warnings.add('Some entities could not be read and were skipped.');
+      }
+      yield;
+    }
+  }
+
+  private entity(entity: DxfRecord, matrix: Matrix, context: DxfContext): void {
+    const { type } = entity;
+    const shape = Object.hasOwn(DXF_SHAPES, type) ? DXF_SHAPES[type](entity) : null;
+    const look = () => ({ families: this.families, fill: this.solid(this.colorOf(entity, context)) });
+    if (shape) {
+      const { path, filled, planar } = shape;
+      this.emitPaths([path], entity, planar ? onPlane(entity, matrix) : matrix, context, { filled });
+    } else if (type === 'LWPOLYLINE') this.polyline(lwpolylineVertices(entity), entity, matrix, context);
+    else if (type === 'POLYLINE') {
+      if (dxfNumber(entity, 70) & (MESH | POLYFACE))
+        this.emitPaths(polyfaceEdges(entity), entity, matrix, context);
+      else this.polyline(polylineVertices(entity), entity, matrix, context);
+    } else if (type === 'POINT') this.point(entity, matrix, context);
+    else if (type === 'HATCH') this.hatches.hatch(entity, onPlane(entity, matrix), context);
+    else if (type === 'TEXT' || type === 'ATTRIB')
+      this.addText(textNodeOf(entity, onPlane(entity, matrix), look()), entity, context);
+    else if (type === 'MTEXT') this.addText(mtextNodeOf(entity, matrix, look()), entity, context);
+    else if (type === 'IMAGE') this.warnings.add(REFERENCED_IMAGES);
+    else if (!IGNORED.has(type)) this.skipped.add(type);
+  }
+
+  /** The copies of a block, in a group. */
+  private *insert(entity: DxfRecord, outer: Matrix, context: DxfContext, depth: number): Generator<void> {
+    const block = this.d.blocks.get(dxfName(entity, 2));
+    if (!block?.entities.length || depth > DEEPEST_BLOCK) return;
+    const isInsert = entity.type === 'INSERT';
+    // Dimensions use the codes for other things: their block is drawn as it is.
+    const number = (code: number, missing: number) => (isInsert ? dxfNumber(entity, code, missing) : missing);
+    const matrix = isInsert ? onPlane(entity, outer) : outer;
+    const angle = (number(50, 0) * Math.PI) / 180;
+    const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+    const [x, y, sx, sy] = [number(10, 0), number(20, 0), number(41, 1), number(42, 1)];
+    const [columns, rows] = [Math.max(1, number(70, 1)), Math.max(1, number(71, 1))];
+    const ids: string[] = [];
+    const inner: DxfContext = {
+      group: ids,
+      blockColor: this.colorOf(entity, context),
+      layer: layerNameOf(entity, context),
+    };
+    for (let row = 0; row < rows; row++)
+      for (let column = 0; column < columns; column++) {
+        if (!this.spend(1)) break;
+        const [dx, dy] = [column * number(44, 0), row * number(45, 0)];
+        const place = [
+          cos * sx,
+          sin * sx,
+          -sin * sy,
+          cos * sy,
+          x + cos * dx - sin * dy,
+          y + sin * dx + cos * dy,
+        ];
+        const [baseX, baseY] = block.base;
+        const local = multiplyMatrix(place as Matrix, [1, 0, 0, 1, -baseX, -baseY]);
+        yield* this.convert(block.entities, multiplyMatrix(matrix, local), inner, depth + 1);
+      }
+    this.addGroup(ids, entity, context, { name: block.name.startsWith('*') ? '' : block.name });
+  }
+
+  private addGroup(ids: string[], entity: DxfRecord, context: DxfContext, extra?: Partial<GroupNode>): void {
+    if (ids.length) this.add(createGroup(ids, extra), entity, context);
+  }
+
+  /** A line with the widths that a file gives it in drawing units: tracks, frames and arrows. */
+  private polyline(
+    vertices: readonly WideVertex[],
+    entity: DxfRecord,
+    outer: Matrix,
+    context: DxfContext,
+  ): void {
+    const flags = dxfNumber(entity, 70);
+    const isInSpace = entity.type === 'POLYLINE' && (flags & 8) !== 0;
+    const matrix = isInSpace ? outer : onPlane(entity, outer);
+    const parts = polylineParts(vertices, (flags & 1) !== 0);
+    const ids: string[] = [];
+    const within =
+      parts.length > 1 ? { ...context, group: ids, layer: layerNameOf(entity, context) } : context;
+    for (const { path, width, tapers } of parts) {
+      const style = this.strokeStyle(entity, matrix, context);
+      // A line of its own width ends where it ends, and has the corners of a frame.
+      if (width > 0) Object.assign(style, SHARP, { strokeWidth: width * matrixScaleFactor(matrix) });
+      this.emitPaths([path], entity, matrix, within, { filled: tapers, style });
+    }
+    this.addGroup(ids, entity, context);
+  }
+
+  private point(entity: DxfRecord, matrix: Matrix, context: DxfContext): void {
+    const radius = HAIRLINE / (matrixScaleFactor(matrix) || 1);
+    const [x, y] = [dxfNumber(entity, 10), dxfNumber(entity, 20)];
+    const { start, segments } = ellipticalArcCubics(x, y, radius, radius, 0, 0, 2 * Math.PI);
+    const dot = new DxfPathBuilder(...start).add(...segments).close();
+    this.emitPaths([dot], entity, matrix, context, { filled: true });
+  }
+
+  private addText(node: Node | null, entity: DxfRecord, context: DxfContext): void {
+    if (node) this.add(node, entity, context);
+  }
+
+  /** Makes one node of outlines: a path, or a compound path of several. */
+  emitPaths(
+    paths: readonly (DxfPathBuilder | null)[],
+    entity: DxfRecord,
+    matrix: Matrix,
+    context: DxfContext,
+    look: OutlineLook = {},
+  ): void {
+    const outlines = paths.flatMap(path => {
+      if (!path) return [];
+      const anchors = anchorsOf(path, matrix);
+      if (anchors.length === 1 && !look.filled) anchors.push({ ...anchors[0] });
+      return anchors.length > 1 ? [{ anchors, closed: path.closed }] : [];
+    });
+    if (!outlines.length) return;
+    const style = look.filled
+      ? { ...FILLED, fill: look.paint ?? this.solid(this.colorOf(entity, context)) }
+      : (look.style ?? this.strokeStyle(entity, matrix, context));
+    if (outlines.length === 1) {
+      this.add(createPath(outlines[0].anchors, outlines[0].closed, style), entity, context);
+      return;
+    }
+    const parts = outlines.map(({ anchors, closed }) => this.out.add(createPath(anchors, closed, UNPAINTED)));
+    this.count += parts.length;
+    const { fillRule = 'evenodd' } = look;
+    this.add(createCompound(parts, style, { fillRule }), entity, context);
+  }
+
+  /** Places a node where its object stands. What lies on a hidden layer inside a block is hidden there. */
+  add(node: Node, entity: DxfRecord, context: DxfContext): void {
+    const layer = this.layerRec(layerNameOf(entity, context)).rec;
+    this.count++;
+    if (context.group) {
+      context.group.push(this.out.add(layer.hidden ? { ...node, hidden: true } : node));
+      return;
+    }
+    this.out.setLayer(layer);
+    this.out.push(this.out.add(node));
+  }
+
+  /** A layer as the drawing has it, and as nodes are placed on it. */
+  layerRec(name: string): { rec: BuilderLayer; L: DxfLayer } {
+    const L = this.d.layers.get(name) ?? { ...DEFAULT_LAYER, name };
+    return { rec: this.out.layerFor(`dxf:${name}`, name === '0' ? 'Layer 0' : name, L), L };
+  }
+
+  colorOf(entity: DxfRecord, context: DxfContext): string {
+    if (hasDxfCode(entity, 420)) return trueColor(dxfNumber(entity, 420));
+    const index = dxfNumber(entity, 62, BY_LAYER);
+    if (index !== BY_LAYER && index !== BY_BLOCK) return aciColor(Math.abs(index));
+    const ofBlock = index === BY_BLOCK ? context.blockColor : undefined;
+    return ofBlock ?? this.layerRec(layerNameOf(entity, context)).L.color;
+  }
+
+  /** One paint for all objects of a color. */
+  solid(color: string): SolidPaint {
+    let paint = this.paints.get(color);
+    if (!paint) this.paints.set(color, (paint = { type: 'solid', color }));
+    return paint;
+  }
+
+  strokeStyle(entity: DxfRecord, matrix: Matrix, context: DxfContext): Partial<StyleFields> {
+    const { L } = this.layerRec(layerNameOf(entity, context));
+    return {
+      ...ROUND,
+      fill: null,
+      stroke: this.solid(this.colorOf(entity, context)),
+      strokeWidth: this.widthOf(entity, L),
+      dash: this.dashOf(entity, L, matrix),
+    };
+  }
+
+  /** In document points, whatever the scale of the drawing. */
+  widthOf(entity: DxfRecord, { lineweight }: DxfLayer): number {
+    const own = dxfNumber(entity, 370, -1);
+    const weight = own === -1 ? lineweight : own;
+    return weight > 0 ? weight * POINTS_PER_WEIGHT : HAIRLINE;
+  }
+
+  dashOf(entity: DxfRecord, layer: DxfLayer, matrix: Matrix): number[] {
+    const own = dxfName(entity, 6, 'BYLAYER').toUpperCase();
+    const elements = this.d.ltypes.get(own === 'BYLAYER' ? layer.ltype.toUpperCase() : own) ?? [];
+    if (!elements.some(Boolean)) return SOLID;
+    const factor = this.dashScale * dxfNumber(entity, 48, 1) * (matrixScaleFactor(matrix) || 1);
+    return elements.map(length => Math.abs(length * factor) || DOT);
+  }
+}
+
+const [BY_BLOCK, BY_LAYER] = [0, 256];
+const DOT = 0.01;
+const SOLID: number[] = [];
+const UNPAINTED = { fill: null, stroke: null };
+const FILLED = { stroke: null, strokeWidth: 1 };
+const ROUND = { strokeCap: 'round', strokeJoin: 'round' } as const;
+const SHARP = { strokeCap: 'butt', strokeJoin: 'miter' } as const;
+
+function layerNameOf(entity: DxfRecord, context: DxfContext): string {
+  const name = dxfName(entity, 8, '0');
+  return name === '0' ? (context.layer ?? name) : name;
+}
+
+function onPlane(entity: DxfRecord, matrix: Matrix): Matrix {
+  const plane = planeMatrix(entity);
+  return plane ? multiplyMatrix(matrix, plane) : matrix;
+}

@@ -1,0 +1,132 @@
+import { createText } from '../../../core/document/create-node';
+import type { TextNode } from '../../../core/document/node';
+import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../../core/document/node-defaults';
+import type { Paint } from '../../../core/document/paint-types';
+import type { CharAttrs, TextAlign } from '../../../core/document/text-types';
+import { matrixScaleFactor, multiplyMatrix } from '../../../core/geometry/matrix';
+import type { Matrix } from '../../../core/geometry/types';
+import { layoutText } from '../../../type/engine/layout';
+import { measureTextWidth } from '../../../type/engine/measure-text';
+import { type DxfRecord, dxfName, dxfNumber, dxfValue, hasDxfCode } from '../read/records';
+import { mtextPlain, textPlain } from './plain-text';
+
+/** Drawings measure the height of capitals, which is this part of the type size. */
+export const CAPITALS = 0.7;
+/** From line to line, in heights of capitals. */
+const LINE = 1.66;
+/** Stand-in fonts are up to so many times as wide: lines that come out longer did so in the drawing, too. */
+const WIDER = 1.15;
+
+const round = (value: number) => Math.round(value * 1000) / 1000;
+
+/** What the text of a drawing is set in: the family that its style is named after, else a plain one. */
+export function dxfFontFamily(style: string, families: readonly string[]): string {
+  const plain = (name: string) => name.toLowerCase().replace(/\s/g, '');
+  return (
+    families.find(family => plain(family) === plain(style)) ??
+    families.find(family => /roboto|arial|helvetica|inter/i.test(family)) ??
+    'Inter'
+  );
+}
+
+interface Look {
+  families: readonly string[];
+  fill: Paint;
+}
+
+/** A line of text (TEXT, ATTRIB); null where it is empty. */
+export function textNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill }: Look): TextNode | null {
+  const text = textPlain(dxfValue(entity, 1, ''));
+  if (!text) return null;
+  const height = dxfNumber(entity, 40, 1) || 1;
+  const [justified, vertical] = [dxfNumber(entity, 72), dxfNumber(entity, 73)];
+  const [x, y, endX, endY] = [10, 20, 11, 21].map(code => dxfNumber(entity, code));
+  const hasEnd = hasDxfCode(entity, 11);
+  // Such text reaches from its place to the second point; else that is its place.
+  const isFitted = hasEnd && (justified === 3 || justified === 5);
+  const isAligned = hasEnd && !isFitted && (justified !== 0 || vertical !== 0);
+  const angle = isFitted ? Math.atan2(endY - y, endX - x) : (dxfNumber(entity, 50) * Math.PI) / 180;
+  const place = textPlace(matrix, isAligned ? [endX, endY] : [x, y], angle);
+  const char: CharAttrs = {
+    ...CHAR_DEFAULTS,
+    fontFamily: dxfFontFamily(dxfName(entity, 7), families),
+    fontSize: round((height / CAPITALS) * place.scale),
+    horizontalScale: Math.round((dxfNumber(entity, 41, 1) || 1) * 100),
+  };
+  if (isFitted) {
+    const share = (Math.hypot(endX - x, endY - y) * place.scale) / widthOf(text, char);
+    if (share > 0 && Number.isFinite(share)) {
+      if (justified === 3) char.fontSize = round(char.fontSize * share);
+      else char.horizontalScale = round(char.horizontalScale * share);
+    }
+  }
+  const align = justified === 1 || justified === 4 ? 'center' : justified === 2 ? 'right' : 'left';
+  const below = vertical === 3 ? height : vertical === 2 || justified === 4 ? height / 2 : 0;
+  return createText(text, 0, below * place.scale, {
+    transform: place.transform,
+    char,
+    para: { ...PARA_DEFAULTS, align },
+    fill,
+  });
+}
+
+/** Paragraphs (MTEXT); null where they are empty. */
+export function mtextNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill }: Look): TextNode | null {
+  const text = mtextPlain(longText(entity));
+  if (!text) return null;
+  const height = dxfNumber(entity, 40, 1) || 1;
+  const isTurned = !hasDxfCode(entity, 50) && hasDxfCode(entity, 11);
+  const angle = isTurned
+    ? Math.atan2(dxfNumber(entity, 21), dxfNumber(entity, 11))
+    : (dxfNumber(entity, 50) * Math.PI) / 180;
+  const { transform, scale } = textPlace(matrix, [dxfNumber(entity, 10), dxfNumber(entity, 20)], angle);
+  const attachment = Math.min(Math.max(Math.round(dxfNumber(entity, 71, 1)), 1), 9) - 1;
+  const [column, row] = [attachment % 3, Math.floor(attachment / 3)];
+  const align: TextAlign = (['left', 'center', 'right'] as const)[column];
+  const char: CharAttrs = {
+    ...CHAR_DEFAULTS,
+    fontFamily: dxfFontFamily(dxfName(entity, 7), families),
+    fontSize: round((height / CAPITALS) * scale),
+    leading: round(height * LINE * scale),
+  };
+  const look = { transform, char, para: { ...PARA_DEFAULTS, align }, fill };
+  const capitals = height * scale;
+  const width = dxfNumber(entity, 41) * scale;
+  // Lines are broken between words only.
+  const fits = (line: string) => !/\S\s+\S/.test(line) || widthOf(line, char) <= width * WIDER;
+  if (!(width > 0) || text.split('\n').every(fits)) {
+    const lines = (text.split('\n').length - 1) * height * LINE * scale;
+    return createText(text, 0, [capitals, (capitals - lines) / 2, -lines][row], look);
+  }
+  const frame = createText(text, 0 - (column * width) / 2, 0, {
+    ...look,
+    ...{ kind: 'area', width, height: capitals },
+    areaOptions: { autoSize: true, firstBaseline: 'fixed', minBaseline: capitals },
+  });
+  const { y: baseline, desc } = layoutText(frame).lines.at(-1)!;
+  return { ...frame, height: baseline + desc, y: 0 - (row * baseline) / 2 };
+}
+
+/** Long texts are cut into pieces, of which the last has another code. */
+function longText({ pairs: { codes, values }, from, to }: DxfRecord): string {
+  let [pieces, last] = ['', ''];
+  for (let at = from; at < to; at++)
+    if (codes[at] === 3) pieces += values[at];
+    else if (codes[at] === 1) last ||= values[at];
+  return pieces + last;
+}
+
+/** Where text stands: its own space is in document points, with y pointing down. */
+function textPlace(
+  matrix: Matrix,
+  [x, y]: [number, number],
+  angle: number,
+): { transform: Matrix; scale: number } {
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  const [a, b, c, d, e, f] = multiplyMatrix(matrix, [cos, sin, sin, -cos, x, y]);
+  const scale = matrixScaleFactor([a, b, c, d, 0, 0]) || 1;
+  return { transform: [a / scale, b / scale, c / scale, d / scale, e, f], scale };
+}
+
+const widthOf = (text: string, char: CharAttrs): number =>
+  measureTextWidth(text, { ...char, fill: null, stroke: null, strokeWidth: 0 });

@@ -1,0 +1,184 @@
+import { fitCurves } from '../../../core/geometry/fit-curves';
+import type { Point } from '../../../core/geometry/types';
+import { DxfPathBuilder, type DxfPoint } from './path-builder';
+
+export interface DxfSpline {
+  degree: number;
+  closed: boolean;
+  knots: number[];
+  /** One for each control point; else all count alike. */
+  weights: number[];
+  controlPoints: DxfPoint[];
+  /** What the curve runs through, where it has no control points. */
+  fitPoints: DxfPoint[];
+}
+
+/** Nobody draws with more, and the work grows with the square. */
+const HIGHEST_DEGREE = 25;
+/** How far a fitted curve may stray, as a part of its size. */
+const STRAY = 1e-5;
+
+/** The outline of a spline; nothing where it has too few points. */
+export function splinePath({
+  degree,
+  closed,
+  knots: given,
+  weights,
+  controlPoints,
+  fitPoints,
+}: DxfSpline): DxfPathBuilder | null {
+  const count = controlPoints.length;
+  if (count < 2) return curveThrough(fitPoints)?.close(closed) ?? null;
+  const p = Math.max(1, Math.min(Math.floor(degree) || 1, count - 1, HIGHEST_DEGREE));
+  const knots = given.length === count + p + 1 ? given : uniformKnots(count, p);
+  const isRational = weights.length === count && weights.some(weight => Math.abs(weight - 1) > 1e-9);
+  const points = controlPoints.map(([x, y], i) =>
+    isRational ? [x * weights[i], y * weights[i], weights[i]] : [x, y],
+  );
+  let path: DxfPathBuilder | undefined;
+  for (let span = p; span < count; span++) {
+    if (!(knots[span + 1] > knots[span])) continue;
+    const bezier = bezierOfSpan(span, knots, points, p);
+    path ??= new DxfPathBuilder(...flat(bezier[0]));
+    if (isRational || p > 3) addFitted(path, bezier);
+    else addBezier(path, bezier as unknown as DxfPoint[]);
+  }
+  return path?.close(closed) ?? null;
+}
+
+/** Knots by which a curve runs evenly from its first control point to its last. */
+function uniformKnots(count: number, degree: number): number[] {
+  return Array.from({ length: count + degree + 1 }, (_, i) =>
+    Math.min(Math.max(i - degree, 0), count - degree),
+  );
+}
+
+/**
+ * The control points of the polynomial that a B-spline follows between two knots: its polar form at every mixture of the
+ * span's ends. Each span is found by itself, so that long curves take no longer than many short ones.
+ */
+function bezierOfSpan(
+  span: number,
+  knots: readonly number[],
+  points: readonly number[][],
+  p: number,
+): number[][] {
+  const [a, b] = [knots[span], knots[span + 1]];
+  return Array.from({ length: p + 1 }, (_, ends) => deBoor(span, i => (i < ends ? b : a), knots, points, p));
+}
+
+/** The polar form of a B-spline; with the same parameter for every round, it is the point of the curve there. */
+export function deBoor(
+  span: number,
+  parameter: (round: number) => number,
+  knots: readonly number[],
+  points: readonly number[][],
+  degree: number,
+): number[] {
+  const d = points.slice(span - degree, span + 1);
+  for (let round = 1; round <= degree; round++) {
+    const t = parameter(round - 1);
+    for (let j = degree; j >= round; j--) {
+      const from = knots[j + span - degree];
+      const width = knots[j + 1 + span - round] - from;
+      const share = width ? (t - from) / width : 0;
+      d[j] = d[j].map((value, k) => (1 - share) * d[j - 1][k] + share * value);
+    }
+  }
+  return d[degree];
+}
+
+function addBezier(path: DxfPathBuilder, points: readonly DxfPoint[]): void {
+  if (points.length === 2) path.line(...points[1]);
+  else if (points.length === 4) path.curve(points[1], points[2], points[3]);
+  else {
+    const [from, middle, to] = points;
+    const toMiddle = ([x, y]: DxfPoint): DxfPoint => [
+      x + (2 / 3) * (middle[0] - x),
+      y + (2 / 3) * (middle[1] - y),
+    ];
+    path.curve(toMiddle(from), toMiddle(to), to);
+  }
+}
+
+/** Follows a curve that is no cubic. */
+function addFitted(path: DxfPathBuilder, bezier: readonly number[][]): void {
+  const steps = 8 * bezier.length;
+  const samples = Array.from({ length: steps + 1 }, (_, i) => flat(bezierPoint(bezier, i / steps)));
+  const [xs, ys] = [samples.map(([x]) => x), samples.map(([, y]) => y)];
+  const [left, top] = [Math.min(...xs), Math.min(...ys)];
+  const size = Math.max(Math.max(...xs) - left, Math.max(...ys) - top);
+  if (!(size > 0)) return;
+  // At one size, so that neither units nor the place in the drawing matter.
+  const scale = 1000 / size;
+  const points = samples.map(([x, y]) => ({ x: (x - left) * scale, y: (y - top) * scale }));
+  const ends = { start: directionFrom(bezier), end: directionFrom(bezier.toReversed()) };
+  const anchors = fitCurves(points, (1000 * STRAY) ** 2, ends);
+  const back = (x: number, y: number): DxfPoint => [x / scale + left, y / scale + top];
+  for (let i = 1; i < anchors.length; i++) {
+    const [from, to] = [anchors[i - 1], anchors[i]];
+    path.curve(back(from.ox, from.oy), back(to.ix, to.iy), back(to.x, to.y));
+  }
+}
+
+/** In which a curve leaves its first control point; nothing where the next ones lie on it. */
+function directionFrom(bezier: readonly number[][]): Point | undefined {
+  const [from, to] = [flat(bezier[0]), flat(bezier[1])];
+  const [dx, dy] = [to[0] - from[0], to[1] - from[1]];
+  const length = Math.hypot(dx, dy);
+  return length > 0 ? { x: dx / length, y: dy / length } : undefined;
+}
+
+function bezierPoint(bezier: readonly number[][], t: number): number[] {
+  let points = bezier;
+  while (points.length > 1)
+    points = points.slice(1).map((point, i) => point.map((value, k) => (1 - t) * points[i][k] + t * value));
+  return points[0];
+}
+
+/** A point without its weight. */
+function flat([x, y, weight = 1]: readonly number[]): DxfPoint {
+  return [x / (weight || 1), y / (weight || 1)];
+}
+
+/** The smoothest curve through points: direction and bend go on at each of them. */
+function curveThrough(given: readonly DxfPoint[]): DxfPathBuilder | null {
+  const points = given.filter(([x, y], i) => !i || x !== given[i - 1][0] || y !== given[i - 1][1]);
+  if (points.length < 2) return null;
+  const last = points.length - 1;
+  const spans = points.slice(1).map(([x, y], i) => Math.hypot(x - points[i][0], y - points[i][1]));
+  const speeds = [0, 1].map(axis =>
+    splineSpeeds(
+      points.map(point => point[axis]),
+      spans,
+    ),
+  );
+  const path = new DxfPathBuilder(...points[0]);
+  for (let i = 0; i < last; i++) {
+    const [[x0, y0], [x1, y1], third] = [points[i], points[i + 1], spans[i] / 3];
+    path.curve(
+      [x0 + speeds[0][i] * third, y0 + speeds[1][i] * third],
+      [x1 - speeds[0][i + 1] * third, y1 - speeds[1][i + 1] * third],
+      [x1, y1],
+    );
+  }
+  return path;
+}
+
+/** How fast one coordinate of a natural cubic spline changes at each of its points. */
+function splineSpeeds(values: readonly number[], spans: readonly number[]): number[] {
+  const last = values.length - 1;
+  const slope = (i: number) => (values[i + 1] - values[i]) / spans[i];
+  // Row by row, each speed is expressed by the next one; then they are known from the last one back.
+  const share = [0.5];
+  const rest = [1.5 * slope(0)];
+  for (let i = 1; i <= last; i++) {
+    const [before, after] = i < last ? [1 / spans[i - 1], 1 / spans[i]] : [1, 0];
+    const pivot = 2 * (before + after) - before * share[i - 1];
+    const sum = i < last ? 3 * (slope(i - 1) * before + slope(i) * after) : 3 * slope(last - 1);
+    share.push(after / pivot);
+    rest.push((sum - before * rest[i - 1]) / pivot);
+  }
+  for (let i = last - 1; i >= 0; i--) rest[i] -= share[i] * rest[i + 1];
+  return rest;
+}

@@ -1,0 +1,98 @@
+import { roundTo } from '../../base/numbers';
+import { formatLength, UNITS } from '../../core/document/units';
+import { MAX_SIDE } from '../../files/format/check-root';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { askEntries, formKit } from '../../shell/ui/form-kit';
+import { type DxfScale, pointsPerUnit, reductionToFit, unitOfFile } from './dxf-scale';
+import type { DxfDrawing } from './read/parse-dxf';
+import { DXF_UNITS, dxfUnit } from './units';
+
+export interface DxfImportChoices extends DxfScale {
+  /** Points in one drawing unit. */
+  unitPt: number;
+}
+
+export interface DxfImportQuestion {
+  name?: string;
+  /** In drawing units; null for an empty drawing. */
+  extent: { w: number; h: number } | null;
+  /** What the drawing's own size comes to. */
+  proposed: DxfScale;
+  /** In which sizes are told; absent means that which is chosen. */
+  units?: string;
+}
+
+/** Asks how large a drawing is; null when the user cancels. */
+export async function dxfImportDialog(
+  app: App,
+  parsed: DxfDrawing,
+  { name, extent, proposed, units: toldIn }: DxfImportQuestion,
+): Promise<DxfImportChoices | null> {
+  const sizeAt = (scale: DxfScale) => {
+    const unitPt = pointsPerUnit(scale);
+    return extent && { w: extent.w * unitPt, h: extent.h * unitPt };
+  };
+  const reduction = reductionToFit(sizeAt(proposed));
+  const ofFile = unitOfFile(parsed);
+  const units = DXF_UNITS.map(({ value, label }) => ({
+    value,
+    label: value === ofFile ? `${label} (from the file)` : label,
+  }));
+  const unit = formKit.select(units, proposed.unit);
+  const scale = buildElement('input', {
+    ...{ type: 'number', min: '0.000001', step: 'any', 'aria-label': 'Scale factor' },
+    value: String(Number((proposed.scale / reduction).toPrecision(12))),
+  });
+  const size = buildElement('p.form-help', { 'aria-live': 'polite' });
+  const read = (): DxfScale => ({
+    unit: unit.value,
+    scale: Number(scale.value) > 0 ? Number(scale.value) : 1,
+  });
+  const showSize = (): void => {
+    const shown = sizeAt(read());
+    if (shown) size.textContent = sizeSentence(shown, reduction, lengthIn(toldIn ?? unit.value));
+  };
+  for (const control of [unit, scale]) control.addEventListener('input', showSize);
+  showSize();
+
+  const { units: code, unitLabel, layers } = parsed;
+  const says = code
+    ? `The file is drawn in ${unitLabel.toLowerCase()}.`
+    : 'The file does not say which units it uses.';
+  const chosen = await askEntries(app, {
+    title: 'DXF Import Options',
+    initialFocus: unit,
+    body: [
+      buildElement(
+        'div.form-rows',
+        name ? buildElement('p.form-file-name', name) : null,
+        buildElement('p.form-help', `${says} ${layers.size} ${layers.size === 1 ? 'layer' : 'layers'}.`),
+        formKit.row('One drawing unit is', unit),
+        formKit.row('Scale', scale),
+        size,
+      ),
+    ],
+    read,
+  });
+  if (!chosen) return null;
+  app.prefs.set('interop.dxf', chosen);
+  return { ...chosen, unitPt: pointsPerUnit(chosen) };
+}
+
+function sizeSentence(
+  { w, h }: { w: number; h: number },
+  reduction: number,
+  length: (points: number) => string,
+): string {
+  const sentence = `The drawing will be ${length(w)} x ${length(h)}.`;
+  const most = `Pages can be ${length(MAX_SIDE)} wide and high at most`;
+  if (Math.max(w, h) > MAX_SIDE) return `${sentence} ${most}.`;
+  return reduction > 1 ? `${sentence} ${most}, so a scale of 1:${reduction} is proposed.` : sentence;
+}
+
+/** Tells lengths in a unit, be it one of documents or one that only drawings know. */
+function lengthIn(unit: string): (points: number) => string {
+  if (Object.hasOwn(UNITS, unit)) return points => formatLength(points, unit);
+  return points => `${roundTo(points / dxfUnit(unit).pt, 3)} ${unit}`;
+}

@@ -1,0 +1,128 @@
+import { runInSlices, timeSlices } from '../../base/time-slices';
+import { transformNode } from '../../core/bounds/transform-nodes';
+import { createText } from '../../core/document/create-node';
+import { Document } from '../../core/document/document';
+import type { Node, TextNode } from '../../core/document/node';
+import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
+import { UNITS } from '../../core/document/units';
+import type { Editor } from '../../core/editor/editor';
+import { translateMatrix } from '../../core/geometry/matrix';
+import { VirtualDocument } from '../../core/live/virtual-document';
+import { MAX_SIDE } from '../../files/format/check-root';
+import { stemOf } from '../../files/format/file-names';
+import type { ImportedDocument } from '../../files/imported-document';
+import type { App } from '../../shell/app/app';
+import { runWithProgress } from '../../shell/ui/run-with-progress';
+import { fontList } from '../../type/fonts/catalog';
+import { loadTextFonts } from '../../type/fonts/load-text-fonts';
+import { placeImported } from '../foreign/place-imported';
+import { placeTargetLayer } from '../foreign/place-target';
+import { documentFromImport, placeResultFromImport } from '../import-document';
+import type { ImportTree } from '../import-types';
+import type { PlaceOptions } from '../importers';
+import { type ConvertedDxf, convertDxfInSteps } from './convert/convert-dxf';
+import { dxfFontFamily } from './convert/text-nodes';
+import { dxfImportDialog } from './dxf-import-dialog';
+import { pointsPerUnit, scaleOfFile } from './dxf-scale';
+import { decodeDxfText } from './read/decode-text';
+import { type DxfDrawing, parseDxfInSteps } from './read/parse-dxf';
+
+/** The page of a file that shows nothing. */
+const EMPTY_PAGE = { x: 0, y: 0, w: 612, h: 792 };
+
+/** Opens a drawing as a document with a page of its size; null when the user cancels. */
+export async function openDxf(
+  app: App,
+  bytes: Uint8Array,
+  fileName: string,
+): Promise<ImportedDocument | null> {
+  const read = await readDxf(app, bytes, fileName, 'Opening DXF');
+  if (!read) return null;
+  const { x, y, w, h } = read.bounds ?? EMPTY_PAGE;
+  const side = (length: number) => Math.min(Math.max(1, length), MAX_SIDE);
+  return documentFromImport({
+    ...treeOf(read),
+    nodes: offsetImportNodes(read.nodes, -x, -y),
+    artboard: { x: 0, y: 0, w: side(w), h: side(h) },
+    name: stemOf(fileName) || 'Untitled',
+    units: Object.hasOwn(UNITS, read.unit) ? read.unit : 'pt',
+  });
+}
+
+/** Places a drawing and answers the id of its object; null when the user cancels. */
+export async function placeDxf(
+  app: App,
+  editor: Editor,
+  file: File,
+  options: PlaceOptions = {},
+): Promise<string | null> {
+  if (!placeTargetLayer(app, editor)) return null;
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  const read = await readDxf(app, bytes, file.name, 'Importing DXF', editor.doc.root.units);
+  if (!read) return null;
+  const placed = placeResultFromImport(treeOf(read), { keepsHidden: true });
+  const name = options.name || stemOf(file.name) || 'Untitled';
+  return placeImported(app, editor, placed, { ...options, name });
+}
+
+function treeOf({ layers, nodes, bounds, warnings, patterns }: ConvertedDxf): ImportTree {
+  return { layers, nodes, assets: new Map(), artboard: bounds ?? EMPTY_PAGE, warnings, patterns };
+}
+
+/** Reads a file in the size that the user chooses, with the unit that goes with it. */
+async function readDxf(
+  app: App,
+  bytes: Uint8Array,
+  name: string,
+  label: string,
+  units?: string,
+): Promise<(ConvertedDxf & { unit: string }) | null> {
+  const families = fontList().map(({ family }) => family);
+  const convert = (drawing: DxfDrawing, unitPt: number) =>
+    runWithProgress(app, label, (_, signal) =>
+      inSlices(convertDxfInSteps(drawing, { unitPt, families }), signal),
+    );
+  const drawing = await runWithProgress(app, label, (_, signal) =>
+    inSlices(parseDxfInSteps(decodeDxfText(bytes)), signal),
+  );
+  const usual = { ...CHAR_DEFAULTS, fontFamily: dxfFontFamily('', families) };
+  await loadTextFonts([createText('A', 0, 0, { char: usual })]);
+  const proposed = drawing && scaleOfFile(drawing, app.prefs.get('interop.dxf'));
+  const first = drawing && (await convert(drawing, pointsPerUnit(proposed!)));
+  if (!first) return null;
+  const { bounds, unitPt } = first;
+  const extent = bounds && { w: bounds.w / unitPt, h: bounds.h / unitPt };
+  const choices = await dxfImportDialog(app, drawing, { name, extent, proposed: proposed!, units });
+  if (!choices) return null;
+  const texts = [...first.nodes.values()].filter((node): node is TextNode => node.type === 'text');
+  if (texts.length) await loadTextFonts(texts);
+  // Texts are fitted by what their letters measure, which is known only now.
+  const isDone = choices.unitPt === unitPt && !texts.length;
+  const converted = isDone ? first : await convert(drawing, choices.unitPt);
+  return converted && { ...converted, unit: choices.unit };
+}
+
+function inSlices<T>(work: Iterator<unknown, T>, signal: AbortSignal): Promise<T> {
+  const pause = timeSlices();
+  return runInSlices(work, () => {
+    signal.throwIfAborted();
+    return pause();
+  });
+}
+
+/** Moves everything that an importer has made. */
+export function offsetImportNodes(
+  nodes: ReadonlyMap<string, Node>,
+  dx: number,
+  dy: number,
+): Map<string, Node> {
+  const view = new VirtualDocument(Document.create(), nodes);
+  const moved = new Map(nodes);
+  const matrix = translateMatrix(dx, dy);
+  for (const node of nodes.values()) {
+    if (node.parent) continue;
+    for (const [id, patch] of transformNode(view, node, matrix))
+      moved.set(id, { ...nodes.get(id), ...patch } as Node);
+  }
+  return moved;
+}

@@ -1,0 +1,172 @@
+import { runAtOnce } from '../../../base/time-slices';
+import { UserError } from '../../../base/user-error';
+import { aciColor, trueColor } from '../colors';
+import { DXF_INSUNITS } from '../units';
+import {
+  type DxfPairs,
+  type DxfRange,
+  type DxfRecord,
+  dxfName,
+  dxfNumber,
+  dxfNumbers,
+  dxfRecordsIn,
+  findDxfSections,
+  hasDxfCode,
+  readDxfPairs,
+} from './records';
+
+export interface DxfLayer {
+  name: string;
+  color: string;
+  hidden: boolean;
+  locked: boolean;
+  /** The name of its line type. */
+  ltype: string;
+  /** Hundredths of a millimetre; below 0 there is none. */
+  lineweight: number;
+}
+
+export interface DxfBlock {
+  name: string;
+  base: [x: number, y: number];
+  layer: string;
+  entities: DxfRecord[];
+}
+
+/** The values of header variables by their codes. */
+export type DxfHeader = ReadonlyMap<string, ReadonlyMap<number, string>>;
+
+export interface DxfDrawing {
+  header: DxfHeader;
+  /** In the order of the file. */
+  layers: Map<string, DxfLayer>;
+  /** The dashes (above 0), gaps (below 0) and dots (0) of line types, by their names in capitals. */
+  ltypes: Map<string, number[]>;
+  blocks: Map<string, DxfBlock>;
+  entities: DxfRecord[];
+  /** A key of `DXF_INSUNITS`; 0 where the file doesn't say. */
+  units: number;
+  unitLabel: string;
+  metric: boolean;
+  version: string;
+}
+
+/** Reads the text of a drawing. */
+export function parseDxf(text: string): DxfDrawing {
+  return runAtOnce(parseDxfInSteps(text));
+}
+
+/** The same in steps, between which the page can do other things. */
+export function* parseDxfInSteps(text: string): Generator<void, DxfDrawing> {
+  const pairs = yield* readDxfPairs(text);
+  const sections = findDxfSections(pairs);
+  if (!sections.has('ENTITIES') && !sections.has('BLOCKS'))
+    throw new UserError('This is not a DXF file, or it is a binary DXF (save it as ASCII DXF).');
+  yield;
+  const header = readDxfHeader(pairs, sections.get('HEADER'));
+  const blocks = readDxfBlocks(pairs, sections.get('BLOCKS'));
+  yield;
+  const range = sections.get('ENTITIES');
+  const entities = range ? groupPolylines(dxfRecordsIn(pairs, range)) : [];
+  const given = Number(header.get('$INSUNITS')?.get(70) ?? 0);
+  const units = Object.hasOwn(DXF_INSUNITS, given) ? given : 0;
+  return {
+    ...{ header, blocks, entities, units },
+    ...readDxfTables(pairs, sections.get('TABLES')),
+    unitLabel: DXF_INSUNITS[units].label,
+    metric: Number(header.get('$MEASUREMENT')?.get(70) ?? 1) === 1,
+    version: header.get('$ACADVER')?.get(1) ?? '',
+  };
+}
+
+export function readDxfHeader({ codes, values }: DxfPairs, range: DxfRange | undefined): DxfHeader {
+  const header = new Map<string, Map<number, string>>();
+  let variable: Map<number, string> | undefined;
+  for (let at = range?.from ?? 0; at < (range?.to ?? 0); at++)
+    if (codes[at] === 9) header.set(values[at].trim(), (variable = new Map()));
+    else variable?.set(codes[at], values[at].trim());
+  return header;
+}
+
+export function readDxfTables(
+  pairs: DxfPairs,
+  range: DxfRange | undefined,
+): Pick<DxfDrawing, 'layers' | 'ltypes'> {
+  const layers = new Map<string, DxfLayer>();
+  const ltypes = new Map<string, number[]>();
+  for (const record of range ? dxfRecordsIn(pairs, range) : []) {
+    if (record.type === 'LAYER') {
+      const layer = readLayer(record);
+      layers.set(layer.name, layer);
+    } else if (record.type === 'LTYPE') {
+      const name = dxfName(record, 2);
+      if (name) ltypes.set(name.toUpperCase(), dxfNumbers(record, 49));
+    }
+  }
+  return { layers, ltypes };
+}
+
+function readLayer(record: DxfRecord): DxfLayer {
+  const color = dxfNumber(record, 62, 7);
+  const flags = dxfNumber(record, 70);
+  return {
+    name: dxfName(record, 2, '0'),
+    color: hasDxfCode(record, 420) ? trueColor(dxfNumber(record, 420)) : aciColor(Math.abs(color) || 7),
+    // Layers are switched off by a color below 0, or frozen.
+    hidden: color < 0 || (flags & 1) !== 0,
+    locked: (flags & 4) !== 0,
+    ltype: dxfName(record, 6, 'CONTINUOUS'),
+    lineweight: dxfNumber(record, 370, -3),
+  };
+}
+
+export function readDxfBlocks(pairs: DxfPairs, range: DxfRange | undefined): Map<string, DxfBlock> {
+  const blocks = new Map<string, DxfBlock>();
+  let block: DxfBlock | undefined;
+  for (const record of range ? dxfRecordsIn(pairs, range) : []) {
+    if (record.type === 'BLOCK') {
+      const base: DxfBlock['base'] = [dxfNumber(record, 10), dxfNumber(record, 20)];
+      block = { name: dxfName(record, 2), base, layer: dxfName(record, 8, '0'), entities: [] };
+      blocks.set(block.name, block);
+    } else if (record.type === 'ENDBLK') block = undefined;
+    else block?.entities.push(record);
+  }
+  for (const each of blocks.values()) each.entities = groupPolylines(each.entities);
+  return blocks;
+}
+
+/** Gives polylines their vertices, which follow them as records. */
+export function groupPolylines(records: readonly DxfRecord[]): DxfRecord[] {
+  let open: DxfRecord | undefined;
+  return records.filter(record => {
+    if (record.type === 'VERTEX' && open) {
+      const flags = dxfNumber(record, 70);
+      // Control points of a smoothed line aren't on it.
+      if (!(flags & 16)) open.vertices!.push(readVertex(record, flags));
+      return false;
+    }
+    const ends = record.type === 'SEQEND' && !!open;
+    open = record.type === 'POLYLINE' ? record : undefined;
+    if (open) open.vertices = [];
+    return !ends;
+  });
+}
+
+function readVertex(record: DxfRecord, flags: number): NonNullable<DxfRecord['vertices']>[number] {
+  const width = (code: number) => (hasDxfCode(record, code) ? dxfNumber(record, code) : undefined);
+  return {
+    x: dxfNumber(record, 10),
+    y: dxfNumber(record, 20),
+    bulge: dxfNumber(record, 42),
+    flags,
+    faces: flags & 128 ? [71, 72, 73, 74].map(code => dxfNumber(record, code)) : [],
+    startWidth: width(40),
+    endWidth: width(41),
+  };
+}
+
+/** A number of the header, or the default. */
+export function headerNumber({ header }: DxfDrawing, name: string, code: number, missing: number): number {
+  const value = Number(header.get(name)?.get(code) ?? Number.NaN);
+  return Number.isFinite(value) ? value : missing;
+}
