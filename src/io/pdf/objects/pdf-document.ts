@@ -52,7 +52,8 @@ export class PdfDocument implements PdfResolver {
     const catalog = this.trailer?.get('Root');
     if (!(catalog instanceof PdfDict)) throw new PdfReadError('The PDF has no document catalog.');
     this.catalog = catalog;
-    this.pages = collectPages(this, catalog.get('Pages'));
+    const pages = collectPages(this, catalog.get('Pages'));
+    this.pages = pages.length ? pages : this.loosePages();
     if (!this.pages.length) throw new PdfReadError('The PDF has no pages.');
   }
 
@@ -166,6 +167,16 @@ export class PdfDocument implements PdfResolver {
     this.trailer =
       candidates.find(trailer => trailer.get('Root') instanceof PdfDict) ?? this.trailerOfCatalog();
     if (!this.trailer) throw new PdfReadError('The PDF is damaged and could not be read.');
+  }
+
+  /** The pages of a file whose list of them is damaged, in the order in which they stand there. */
+  private loosePages(): PdfPage[] {
+    this.repaired = true;
+    const nodes = Array.from(this.entries.keys(), num => this.fetchSafely(num));
+    return collectPages(
+      this,
+      nodes.filter(node => node instanceof PdfDict && node.name('Type') === 'Page'),
+    );
   }
 
   private *xrefDicts({ xrefStreams }: ObjectScan): Generator<PdfDict> {

@@ -73,11 +73,12 @@ export class PdfPage {
   }
 }
 
-/** The pages below a node of the page tree, in their order. */
+/** The pages below a node of the page tree, or several of them, in their order. */
 export function collectPages(doc: PdfResolver, root: PdfValue | undefined): PdfPage[] {
   const pages: PdfPage[] = [];
   const seen = new Set<PdfDict>();
-  const open: [PdfValue | undefined, ReadonlyMap<string, PdfValue>][] = [[root, new Map()]];
+  const roots = Array.isArray(root) ? root.toReversed() : [root];
+  const open = roots.map((each): [PdfValue | undefined, ReadonlyMap<string, PdfValue>] => [each, new Map()]);
   for (let entry = open.pop(); entry; entry = open.pop()) {
     const node = doc.fetch(entry[0]);
     if (!(node instanceof PdfDict) || seen.has(node)) continue;

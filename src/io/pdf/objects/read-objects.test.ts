@@ -129,6 +129,12 @@ test('a repaired file has the newest version of each object, also of those that 
   expect([7, 8].map(num => doc.fetch(new PdfRef(num, 0)))).toEqual(['newest', 'later']);
 });
 
+test('pages that no list names any more are still there', () => {
+  const lost = { ...PAGES, 4: '<< /Type /Page /Rotate 90 >>' };
+  const doc = new PdfDocument(file({ ...lost, 2: '<< /Kids [9 0 R] >>' }, '/Root 1 0 R'));
+  expect([doc.repaired, doc.pages.map(({ rotate }) => rotate)]).toEqual([true, [0, 90]]);
+});
+
 test('files that hold themselves or nothing end with a sentence', () => {
   const opened = (bytes: Uint8Array) => () => new PdfDocument(bytes);
   expect(opened(textBytes('%!PS'))).toThrow(new PdfReadError('This is not a PDF file.'));

@@ -75,6 +75,7 @@ export class PdfContentInterpreter {
   private pageBase: Matrix = [1, 0, 0, 1, 0, 0];
   private readonly formStack: PdfStream[] = [];
   private opCount = 0;
+  private nextPause = PAUSE_EVERY;
   private readonly maxOps: number;
 
   constructor(
@@ -97,6 +98,7 @@ export class PdfContentInterpreter {
     this.page = page;
     this.pageBase = base;
     this.opCount = 0;
+    this.nextPause = PAUSE_EVERY;
     this.out.setLayer(null);
     yield* this.run(page.contents(), page.resources, new PdfGraphicsState(base), { base });
     yield* renderAnnotations(this, page, base);
@@ -122,11 +124,15 @@ export class PdfContentInterpreter {
         if (args.length > MOST_OPERANDS) args = args.slice(-100);
         continue;
       }
-      if (++this.opCount > this.maxOps) {
+      this.spend(1);
+      if (this.isSpent) {
         this.warn('The page has too much content; part of it was not imported.');
         break;
       }
-      if (this.opCount % PAUSE_EVERY === 0) yield undefined;
+      if (this.opCount >= this.nextPause) {
+        this.nextPause = this.opCount + PAUSE_EVERY;
+        yield undefined;
+      }
       try {
         const work = OPERATORS.get(value)?.(run, args);
         if (work) yield* work;
@@ -136,6 +142,16 @@ export class PdfContentInterpreter {
       if (args.length) args = [];
     }
     while (run.marks.length) endMarked(this, run.marks.pop());
+  }
+
+  /** Counts further work as if it were operators: the outlines of damaged fonts may have no end. */
+  spend(steps: number): void {
+    this.opCount += steps;
+  }
+
+  /** Whether a page has had all the work that it may take. */
+  get isSpent(): boolean {
+    return this.opCount > this.maxOps;
   }
 
   /** Whether a form, pattern or glyph can't be drawn since it lies in itself or too deep in others. */

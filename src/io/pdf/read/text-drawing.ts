@@ -239,11 +239,15 @@ export class TextDrawing {
     const { it } = this;
     const { gs, context } = run;
     const subpaths: Subpath[] = [];
-    for (const each of placed)
-      glyphSubpaths(subpaths, font.glyphOutline(each.glyph), this.glyphMatrix(gs, font, start, each));
+    for (const each of placed) {
+      const outline = font.glyphOutline(each.glyph);
+      it.spend(outline?.length ?? 0);
+      if (it.isSpent) break;
+      glyphSubpaths(subpaths, outline, this.glyphMatrix(gs, font, start, each));
+    }
     if (clips) {
       this.clip ??= { type: 'clip', subpaths: [], evenOdd: false };
-      this.clip.subpaths.push(...subpaths);
+      this.clip.subpaths = this.clip.subpaths.concat(subpaths);
     }
     if (!subpaths.length || !(fills || strokes)) return;
     const { exact, mode } = this.strategyOf(font);
@@ -397,7 +401,7 @@ export function glyphSubpaths(
       current.anchors.push(makeAnchor(at.x, at.y, inner.x, inner.y));
     } else {
       closeSubpath(current);
-      if (current.anchors.length < 2) into.splice(into.indexOf(current), 1);
+      if (current.anchors.length < 2) into.pop();
       current = null;
     }
   }
