@@ -2,7 +2,7 @@ import { isPathOrCompound, normalizeAppearance } from '../../../core/document/ap
 import { createCompound, createPath } from '../../../core/document/create-node';
 import type { AppearanceItem, CompoundNode, Effect, Node, PathNode } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
-import type { Subpath } from '../../../core/geometry/types';
+import type { Anchor, LiveShape, Subpath } from '../../../core/geometry/types';
 import { hasPathEffectType } from '../../../core/live/path-effect-registry';
 import { parsedData, soundEffects } from './filters';
 import { soundStrokeValues } from './stroke-values';
@@ -91,7 +91,15 @@ function fromAttributes(
       ]),
     });
   }
+  if (stack.getAttribute('data-appearance') === 'object') {
+    const filled = made.find((_, i) => items[i].type === 'fill');
+    // Another program has edited the area since, and the outline that was noted down is no longer that of the object.
+    if (filled && !isSameOutline(subpaths, subpathsOf(nodes, filled))) return null;
+    // The two paints of one object lie on each other in one order only, however its elements do.
+    items.sort((a, b) => Number(a.type === 'stroke') - Number(b.type === 'stroke'));
+  }
   const object = newObject(nodes, subpaths, fillRule ?? 'nonzero');
+  if (object.type === 'path') object.shape = shapeOf(nodes, made, object.anchors);
   const effects = soundEffects(parsedData(stack.getAttribute('data-appearance-fx')));
   const result = withStack({ ...object, name: made[0].name, effects }, items);
   for (const { id } of made) deleteSubtree(nodes, id);
@@ -155,6 +163,27 @@ function extrasOf(
     ...(blendMode === 'normal' ? {} : { blendMode }),
     ...(effects.length ? { effects: [...effects] } : {}),
   };
+}
+
+/** What an element says of an outline: that it is a rectangle, say. */
+function shapeOf(nodes: Nodes, made: readonly Node[], anchors: readonly Anchor[]): LiveShape | undefined {
+  for (const node of made) {
+    const path = findPainted(nodes, node, 'fill') ?? findPainted(nodes, node, 'stroke');
+    if (path?.type === 'path' && path.shape && areSameAnchors(anchors, path.anchors)) return path.shape;
+  }
+  return undefined;
+}
+
+function isSameOutline(a: readonly Subpath[], b: readonly Subpath[]): boolean {
+  return a.length === b.length && a.every(({ anchors }, i) => areSameAnchors(anchors, b[i].anchors));
+}
+
+/** Whether anchors differ only as files round them. */
+function areSameAnchors(a: readonly Anchor[], b: readonly Anchor[]): boolean {
+  const isNear = (key: 'x' | 'y' | 'ix' | 'iy' | 'ox' | 'oy', i: number) =>
+    Math.abs(a[i][key] - b[i][key]) < 0.005;
+  const keys = ['x', 'y', 'ix', 'iy', 'ox', 'oy'] as const;
+  return a.length === b.length && a.every((_, i) => keys.every(key => isNear(key, i)));
 }
 
 /** The first path in a subtree that has the paint. */

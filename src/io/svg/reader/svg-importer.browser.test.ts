@@ -1,10 +1,11 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../../test/fixtures/drawing';
 import { artworkReady } from '../../../base/artwork-modules';
-import { createText } from '../../../core/document/create-node';
+import { createPath, createText } from '../../../core/document/create-node';
 import type { Node, NodePatch, PathNode, TextNode } from '../../../core/document/node';
 import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import type { SolidPaint } from '../../../core/document/paint-types';
+import { liveShapeOutline } from '../../../core/geometry/shapes';
 import { loadGeometryEngine } from '../../../geometry/engine/run-geometry';
 import { layoutText } from '../../../type/engine/layout';
 import type { ImportTree } from '../../import-types';
@@ -112,6 +113,40 @@ test('objects with effects come back as they were, without groups that only some
   expect(found).toMatchObject(
     nodes.map(({ type, name, opacity = 1, effects }) => ({ type, name, opacity, effects })),
   );
+});
+
+test('borders on one side and arrows come back on the object that they belong to', () => {
+  const live = { kind: 'rect', cx: 40, cy: 30, w: 60, h: 40, radii: 5, angle: 0 } as const;
+  const [ink, fill] = [solid('#aa0000'), solid('#ffcc00')] as SolidPaint[];
+  const border = (id: string, style: Partial<PathNode>) =>
+    createPath(
+      liveShapeOutline(live)!,
+      true,
+      { fill, stroke: ink, strokeWidth: 6, ...style },
+      { id, shape: live },
+    );
+  const line = [10, 90].map(x => ({ x, y: 50, ix: x, iy: 50, ox: x, oy: 50 }));
+  const nodes = [
+    border('inside', { strokeAlign: 'inside' }),
+    border('outside', { strokeAlign: 'outside' }),
+    border('line', { strokeAlign: 'outside', fill: null }),
+    createPath(line, false, { fill: null, stroke: ink, strokeWidth: 2, arrowEnd: { shape: 'triangle' } }),
+  ];
+  const tree = new SvgImporter(svgDocument(drawing(...nodes), { rect: { x: 0, y: 0, w: 99, h: 99 } })).run();
+  const found = tree.layers[0].ids.map(id => tree.nodes.get(id)!);
+  expect(found).toMatchObject(
+    nodes.map(({ fill, stroke, strokeWidth, strokeAlign, anchors }) => ({
+      ...{ type: 'path', fill, stroke, strokeWidth, strokeAlign },
+      anchors: anchors.map(({ x, y }) => ({ x, y })),
+    })),
+  );
+  expect(found.map(node => (node as PathNode).shape?.kind)).toEqual(['rect', 'rect', 'rect', undefined]);
+  expect(found.map(node => !!node.appearance)).toEqual([false, false, false, false]);
+  expect(found[3]).toMatchObject({ arrowEnd: { shape: 'triangle' } });
+
+  const svg = svgDocument(drawing(nodes[0]), { rect: { x: 0, y: 0, w: 99, h: 99 } });
+  const edited = new SvgImporter(svg.replace('<rect x="10"', '<rect x="15"')).run();
+  expect(shape(edited)).toEqual([['group', 'path', 'path']]);
 });
 
 test.each([

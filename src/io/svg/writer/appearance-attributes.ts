@@ -1,6 +1,7 @@
 import { escapeMarkup } from '../../../base/escape-markup';
 import { APPEARANCE_STROKE_KEYS, hasAppearance, isPathOrCompound } from '../../../core/document/appearance';
 import type { Effect, Node } from '../../../core/document/node';
+import type { Subpath } from '../../../core/geometry/types';
 import { hasPathEffectType } from '../../../core/live/path-effect-registry';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { unbaked } from '../../baked-document';
@@ -23,6 +24,17 @@ export function appearanceAttributes(writer: SvgFileWriter, node: Node): Markup 
   return `${stack} data-appearance-d="${outline}"${effects.length ? json('data-appearance-fx', effects) : ''}`;
 }
 
+/** Has the importer make one object again of a group that shows its two paints by elements of their own. */
+export function objectAttributes(writer: SvgFileWriter, subpaths: readonly Subpath[]): Markup {
+  return ` data-appearance="object" data-appearance-d="${writer.d(subpaths)}"`;
+}
+
+/** What such an element stands for. */
+export function paintAttributes(node: Node, type: 'fill' | 'stroke'): Markup {
+  const name = ` data-appearance-item="${type} base"`;
+  return type === 'fill' ? name : name + json('data-appearance-spec', strokeValuesOf(node));
+}
+
 /** What an element stands for, and what its outline and stroke attributes don't say. */
 function itemAttributes(writer: SvgFileWriter, item: Node): Markup {
   const name = ` data-appearance-item="${escapeMarkup(item.appearanceItem!)}"`;
@@ -31,12 +43,13 @@ function itemAttributes(writer: SvgFileWriter, item: Node): Markup {
   // An item is drawn with its own effects, followed by those of the whole object.
   const object = writer.doc.get(item.source!);
   const shared = object ? pathEffectsOf(unbaked(object)).length : 0;
-  const spec: Record<string, unknown> = { effects: effects.slice(0, Math.max(0, effects.length - shared)) };
-  for (const key of item.stroke ? APPEARANCE_STROKE_KEYS : []) {
-    const value = (item as unknown as Record<string, unknown>)[key];
-    if (value != null) spec[key] = value;
-  }
-  return name + json('data-appearance-spec', spec);
+  const own = effects.slice(0, Math.max(0, effects.length - shared));
+  return name + json('data-appearance-spec', { effects: own, ...(item.stroke && strokeValuesOf(item)) });
+}
+
+function strokeValuesOf(node: Node): Record<string, unknown> {
+  const values = APPEARANCE_STROKE_KEYS.map(key => [key, (node as unknown as Record<string, unknown>)[key]]);
+  return Object.fromEntries(values.filter(([, value]) => value != null));
 }
 
 function hasSpecialStroke(item: Node): boolean {

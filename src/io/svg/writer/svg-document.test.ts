@@ -155,7 +155,7 @@ describe('an element', () => {
     const style = { fill: red, stroke: red, strokeWidth: 2, strokeAlign: 'inside' } as const;
     const path = createPath(liveShapeOutline(shape)!, true, style, { shape });
     expect(written([path])).toMatch(
-      /^<g><rect x="10" y="10" width="20" height="10" rx="3"[^>]*\/><rect x="11" y="11" width="18" height="8" rx="2" fill="none"/,
+      /^<g data-appearance="object"[^>]*><rect x="10" y="10" width="20" height="10" rx="3"[^>]*\/><rect x="11" y="11" width="18" height="8" rx="2" fill="none"/,
     );
   });
 

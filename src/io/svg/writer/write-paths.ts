@@ -6,6 +6,7 @@ import { isOpaquePaint } from '../../../core/render/paint-style';
 import { arrowheadInsets, nodeArrowheadPaths, strokeAnchorsOf } from '../../../paint/model/arrowheads';
 import { unbaked } from '../../baked-document';
 import type { Markup } from '../../export-hooks';
+import { objectAttributes, paintAttributes } from './appearance-attributes';
 import { basicShape, insideBorder } from './basic-shapes';
 import type { SvgFileWriter } from './svg-writer';
 import { composited } from './write-compositing';
@@ -18,6 +19,8 @@ interface Piece {
   paints: Markup;
   /** Attributes of a group that the element needs around it. */
   around?: Markup;
+  /** Which paint of the object it shows, if that one alone. */
+  part?: 'fill' | 'stroke';
 }
 
 /** Writes a path or compound path, as one element where that can hold its fill and stroke, else as a group. */
@@ -29,16 +32,34 @@ export function writePath(writer: SvgFileWriter, node: PathNode | CompoundNode, 
   const write = (id: Markup, attributes: Markup, at: number): Markup => {
     const [{ shape, paints: own, around }] = pieces;
     if (pieces.length === 1 && !around) return `${writer.nl(at)}<${shape}${id}${own}${attributes}/>`;
-    const elements = pieces.map(piece => pieceMarkup(writer, piece, at + 1));
-    return `${writer.nl(at)}<g${id}${attributes}>${elements.join('')}${writer.nl(at)}</g>`;
+    const isObject = !writer.minify && !node.appearanceItem && pieces.every(({ part }) => part);
+    if (!isObject) {
+      const elements = pieces.map(piece => pieceMarkup(writer, piece, at + 1));
+      return `${writer.nl(at)}<g${id}${attributes}>${elements.join('')}${writer.nl(at)}</g>`;
+    }
+    const parts = [...new Set(pieces.map(({ part }) => part!))].map(part => {
+      const shown = pieces.filter(piece => piece.part === part);
+      const own = paintAttributes(unbaked(node), part);
+      if (shown.length === 1) return pieceMarkup(writer, shown[0], at + 1, own);
+      const elements = shown.map(piece => pieceMarkup(writer, piece, at + 2));
+      const inner = `${elements.join('')}${writer.nl(at + 1)}`;
+      return `${writer.nl(at + 1)}<g${own}>${inner}</g>`;
+    });
+    const whole = `${id}${attributes}${objectAttributes(writer, subpaths)}`;
+    return `${writer.nl(at)}<g${whole}>${parts.join('')}${writer.nl(at)}</g>`;
   };
   return composited(writer, node, depth, write);
 }
 
-function pieceMarkup(writer: SvgFileWriter, { shape, paints, around }: Piece, depth: number): Markup {
-  if (!around) return `${writer.nl(depth)}<${shape}${paints}/>`;
+function pieceMarkup(
+  writer: SvgFileWriter,
+  { shape, paints, around }: Piece,
+  depth: number,
+  attributes: Markup = '',
+): Markup {
+  if (!around) return `${writer.nl(depth)}<${shape}${paints}${attributes}/>`;
   const element = `${writer.nl(depth + 1)}<${shape}${paints}/>`;
-  return `${writer.nl(depth)}<g${around}>${element}${writer.nl(depth)}</g>`;
+  return `${writer.nl(depth)}<g${around}${attributes}>${element}${writer.nl(depth)}</g>`;
 }
 
 function piecesOf(
@@ -48,7 +69,8 @@ function piecesOf(
   arrowheads: readonly Subpath[],
 ): Piece[] {
   const shape = basicShape(writer, node) ?? pathShape(writer, subpaths);
-  const fill = {
+  const fill: Piece = {
+    part: 'fill',
     shape,
     paints: ruleAttr('fill-rule', node) + fillAttributes(writer, node, node.fill),
   };
@@ -58,22 +80,23 @@ function piecesOf(
     if (node.strokeAlign === 'outside' && isOpaquePaint(node.fill)) {
       // The fill hides the inner half, exactly to the edge.
       const both = strokeAttributes(writer, node, { widthScale: 2 });
-      return [{ shape, paints: ` fill="none"${both}` }, fill];
+      return [{ part: 'stroke', shape, paints: ` fill="none"${both}` }, fill];
     }
     const onOneSide = alignedStroke(writer, node, shape, subpaths);
     return node.fill ? [fill, onOneSide] : [onOneSide];
   }
   const { start, end } = arrowheads.length ? arrowheadInsets(unbaked(node)) : NO_INSETS;
   const pieces: Piece[] = [];
-  if (!start && !end) pieces.push({ shape, paints: fill.paints + stroke });
+  if (!start && !end)
+    pieces.push({ shape, paints: fill.paints + stroke, ...(!node.fill && { part: 'stroke' }) });
   else {
     const line = start || end ? pathShape(writer, [shortened(node)]) : shape;
     if (node.fill) pieces.push(fill);
-    pieces.push({ shape: line, paints: ` fill="none"${stroke}` });
+    pieces.push({ part: 'stroke', shape: line, paints: ` fill="none"${stroke}` });
   }
   if (arrowheads.length) {
     const paints = fillAttributes(writer, node, node.stroke);
-    pieces.push({ shape: pathShape(writer, arrowheads), paints });
+    pieces.push({ part: 'stroke', shape: pathShape(writer, arrowheads), paints });
   }
   return pieces;
 }
@@ -115,7 +138,8 @@ function alignedStroke(
   const border = node.strokeAlign === 'inside' ? insideBorder(writer, node) : null;
   // Cut off at the edge of the rectangle, its corners are sharp whatever joins its lines.
   const sharp = { ...node, strokeJoin: 'miter', miterLimit: 4 } as const;
-  if (border) return { shape: border, paints: ` fill="none"${strokeAttributes(writer, sharp)}` };
+  const part = 'stroke';
+  if (border) return { part, shape: border, paints: ` fill="none"${strokeAttributes(writer, sharp)}` };
   const paints = ` fill="none"${strokeAttributes(writer, node, { widthScale: 2 })}`;
   const outline = pathShape(writer, subpaths);
   const line = writer.nl(3);
@@ -125,7 +149,7 @@ function alignedStroke(
       own =>
         `${writer.nl(2)}<clipPath id="${own}">${line}<${outline}${ruleAttr('clip-rule', node)}/>${writer.nl(2)}</clipPath>`,
     );
-    return { shape, paints, around: ` clip-path="url(#${id})"` };
+    return { part, shape, paints, around: ` clip-path="url(#${id})"` };
   }
   const area = writer.boxAttrs(sharedBounds(writer.doc, node, 'painted')!);
   const id = writer.def(
@@ -134,5 +158,5 @@ function alignedStroke(
       `${writer.nl(2)}<mask id="${own}" maskUnits="userSpaceOnUse"${area}>${line}<rect${area} fill="#fff"/>` +
       `${line}<${outline}${ruleAttr('fill-rule', node)}/>${writer.nl(2)}</mask>`,
   );
-  return { shape, paints, around: ` mask="url(#${id})"` };
+  return { part, shape, paints, around: ` mask="url(#${id})"` };
 }
