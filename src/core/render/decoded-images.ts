@@ -17,6 +17,8 @@ const bitmaps = new Set<WeakRef<ImageBitmap>>();
 
 /** From so many pixels on the browser takes seconds to unpack a picture, during which the page stands still. */
 const LARGE = 8_000_000;
+/** From so many characters on its file takes as long, however few pixels it has. */
+const HEAVY = 8_000_000;
 /** From so many characters on the data of a picture may have that many. */
 const LONG = 2_000_000;
 /** The memory that all bitmaps together may take. */
@@ -60,7 +62,8 @@ export function keepBitmap(asset: Asset, bitmap: ImageBitmap): boolean {
     if (!width) bitmaps.delete(kept);
   }
   const pixels = bitmap.width * bitmap.height;
-  if (pixels < LARGE || bytes + 4 * pixels > MOST_BYTES) {
+  const isSlow = pixels >= LARGE || asset.data.length >= HEAVY;
+  if (!isSlow || bytes + 4 * pixels > MOST_BYTES) {
     bitmap.close();
     return false;
   }

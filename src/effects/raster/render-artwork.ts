@@ -26,7 +26,7 @@ export interface ArtworkPictureOptions {
 }
 
 export interface ArtworkPicture {
-  /** A PNG file as a data URL. */
+  /** A PNG or JPEG file as a data URL. */
   data: string;
   width: number;
   height: number;
