@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
+import { createGroup } from '../../core/document/create-node';
 import type { PathNode } from '../../core/document/node';
 import type {
   FreeformPaint,
@@ -171,6 +172,26 @@ test('a press gives an object the last gradient and a drag its direction, as two
     [60, 20],
   ]);
   expect([fillOf('a').x2, fillOf('b').x2]).toEqual([60, 60]);
+});
+
+test('parts of a group that were picked are painted by themselves', () => {
+  const { editor } = hand;
+  editor.doc.transact('Group', () => {
+    editor.doc.insert(createGroup([], { id: 'group' }), 'layer');
+    editor.doc.moveAll(['a', 'b'], 'group');
+  });
+  editor.select(['b']);
+  hand.drag([
+    [410, 110],
+    [490, 190],
+  ]);
+  expect([[...editor.selection], fillOf('b').type]).toEqual([['b'], 'linear']);
+  const before = fillOf('b');
+  hand.drag([
+    [110, 140],
+    [110, 190],
+  ]);
+  expect([[...editor.selection], fillOf('b')]).toEqual([['a'], before]);
 });
 
 test('an edited colour comes off its swatch', () => {

@@ -158,7 +158,9 @@ export class GradientTool extends GestureTool {
       !target ||
       editor.selection.has(hit.id) ||
       doc.ancestors(hit.id).some(({ id }) => editor.selection.has(id));
-    if (!isSelected) editor.select([target.id]);
+    // Who has picked parts of a group goes on with its parts.
+    const isPart = !isSelected && [...editor.selection].some(id => doc.isAncestor(target.id, id));
+    if (!isSelected) editor.select([isPart ? hit.id : target.id]);
     const targets = paintTargets(editor);
     if (!targets.length) return null;
     if (!isSelected || !gradientTargets(editor).length) {
