@@ -17,9 +17,7 @@ const bitmaps = new Set<WeakRef<ImageBitmap>>();
 
 /** From so many pixels on the browser takes seconds to unpack a picture, during which the page stands still. */
 const LARGE = 8_000_000;
-/** From so many characters on its file takes as long, however few pixels it has. */
-const HEAVY = 8_000_000;
-/** From so many characters on the data of a picture may have that many. */
+/** From so many characters on its data takes as long, however few pixels it has. */
 const LONG = 2_000_000;
 /** The memory that all bitmaps together may take. */
 const MOST_BYTES = 2 ** 30;
@@ -62,7 +60,7 @@ export function keepBitmap(asset: Asset, bitmap: ImageBitmap): boolean {
     if (!width) bitmaps.delete(kept);
   }
   const pixels = bitmap.width * bitmap.height;
-  const isSlow = pixels >= LARGE || asset.data.length >= HEAVY;
+  const isSlow = pixels >= LARGE || asset.data.length > LONG;
   if (!isSlow || bytes + 4 * pixels > MOST_BYTES) {
     bitmap.close();
     return false;
