@@ -74,6 +74,8 @@ export const documents: Gallery = {
 
   'freeform-gradients': () => [
     box(5, 5, 60, 50, { fill: freeform }),
+    // Mirrored, and cut off a larger shape.
+    box(5, 60, 30, 20, { fill: { ...freeform, frame: [-60, 0, 0, 30, 65, 55] } }),
     shape(starAnchors(100, 30, 28, 14), { fill: freeform, stroke: BLACK }),
     box(140, 10, 30, 40, { fill: YELLOW, stroke: freeform, strokeWidth: 8 }),
     words('Aurora', 10, 105, { fill: freeform }, { fontSize: 44, fontWeight: 700 }),
