@@ -1,6 +1,7 @@
 import { installBrushes } from './brushes/install';
 import { installVectorEffects } from './effects/install';
 import { installAppearance } from './effects/install-appearance';
+import { installPixelEffects } from './filters/install';
 import type { Installer } from './install-first';
 import { installDxf } from './io/dxf/install';
 import { installForeignFormats } from './io/foreign/install';
@@ -38,6 +39,7 @@ export const LATER_INSTALLERS: readonly Installer[] = [
   installInterlace,
   installBrushes,
   installVectorEffects,
+  installPixelEffects,
   installEnvelopes,
   installPatterns,
   installOutputCommands,

@@ -1,6 +1,7 @@
+import { MappedDocument } from '../core/document/derived-document';
 import type { Document } from '../core/document/document';
 import type { DocumentView } from '../core/document/document-view';
-import type { Effect, Node } from '../core/document/node';
+import type { Effect, Node, NodePatch } from '../core/document/node';
 import { PreviewTransaction } from '../core/document/preview-transaction';
 import type { Editor } from '../core/editor/editor';
 import {
@@ -41,6 +42,8 @@ export interface EffectChoice {
   readonly targets: readonly Node[];
   /** The effect to be changed, if there is one. */
   readonly edited: Effect | undefined;
+  /** The objects with an effect, whatever the canvas shows; null shows them as they were. */
+  view(effect: Effect | null): { doc: DocumentView; ids: readonly string[] };
   /** Shows on the artwork what an effect does; null shows the artwork without it. */
   show(effect: Effect | null): void;
   /** Keeps what a person has entered for the next dialog of this kind. */
@@ -79,7 +82,8 @@ export async function chooseEffect(
   showWanted();
   try {
     const edited = edit && effectsAt(places.targets[0], edit.item)[edit.index];
-    const chosen = await ask({ editor, targets: places.targets, edited, show, remember });
+    const view = (effect: Effect | null) => viewWith(doc, places, effect);
+    const chosen = await ask({ editor, targets: places.targets, edited, view, show, remember });
     if (!chosen) return false;
     preview.show(() => putEffect(doc, places, chosen));
     preview.commit();
@@ -133,13 +137,26 @@ function placeOfEffect(doc: Document, { id, item = null, index }: EffectPlace): 
   return { targets: node && effectsAt(node, item)[index] ? [node] : [], item, index };
 }
 
+function putEffect(doc: Document, places: EffectPlaces, effect: Effect): void {
+  for (const { id } of places.targets) doc.update(id, patchWith(doc.get(id)!, places, effect));
+}
+
 /** One that is replaced stays hidden if it was. */
-function putEffect(doc: Document, { targets, item, index }: EffectPlaces, effect: Effect): void {
-  for (const { id } of targets) {
-    const node = doc.get(id)!;
-    const effects = [...effectsAt(node, item)];
-    if (index === null) effects.push(effect);
-    else effects[index] = effects[index].hidden ? { ...effect, hidden: true } : effect;
-    doc.update(id, effectsPatch(node, item, effects));
-  }
+function patchWith(node: Node, { item, index }: EffectPlaces, effect: Effect): NodePatch {
+  const effects = [...effectsAt(node, item)];
+  if (index === null) effects.push(effect);
+  else effects[index] = effects[index].hidden ? { ...effect, hidden: true } : effect;
+  return effectsPatch(node, item, effects);
+}
+
+/** The document with the objects as they were when they were chosen, and with an effect. */
+function viewWith(doc: Document, places: EffectPlaces, effect: Effect | null) {
+  const nodes = new Map(
+    places.targets.map(node => [
+      node.id,
+      (effect ? { ...node, ...patchWith(node, places, effect) } : node) as Node,
+    ]),
+  );
+  const ids = doc.sortByPaintOrder([...nodes.keys()]);
+  return { doc: new MappedDocument(doc, node => nodes.get(node.id) ?? node), ids };
 }

@@ -1,6 +1,5 @@
 import { artworkModule, now } from '../base/artwork-modules';
 import { clamp, isFiniteNumber } from '../base/numbers';
-import type { Effect } from '../core/document/node';
 import type { Point } from '../core/geometry/types';
 import { registerVectorEffect } from '../core/live/vector-effect';
 import {
@@ -10,7 +9,7 @@ import {
   UNIT_SQUARE_CORNERS,
   WARP_STYLES,
 } from './distort/effect-options';
-import { randomSeed } from './distort/noise';
+import { withEffectSeed } from './distort/noise';
 import { SCRIBBLE_PRESETS } from './distort/scribble-presets';
 import type { TransformEffectOptions } from './distort/transform-copies';
 
@@ -208,11 +207,6 @@ registerVectorEffect('cropMarks', {
 });
 
 /** Gives a new effect a variation of its own; one that has a seed keeps it. */
-function withEffectSeed(effect: Effect): Effect {
-  const seed = Number(effect.seed);
-  return Number.isFinite(seed) && seed !== 0 ? effect : { ...effect, seed: randomSeed() };
-}
-
 function soundShare(value: unknown): number {
   return value === 0 || value === 1 ? value : 0.5;
 }

@@ -1,12 +1,23 @@
+import { artworkModule, now } from '../base/artwork-modules';
 import { effectMarginProviders } from '../core/bounds/outsets';
-import type { Node } from '../core/document/node';
+import type { Effect, Node } from '../core/document/node';
+import type { Rect } from '../core/geometry/types';
 import { type EffectType, registerEffectType, soundParameters } from '../core/live/effect-types';
+import { registerNodePicturing } from '../core/render/node-pictures';
 import type { LayerPool, OffscreenLayer } from '../core/render/offscreen-layers';
 import { type RasterEffectContext, registerRasterEffect } from '../core/render/raster-effects';
+import type { PixelProcesses } from '../filters/pixel/processes';
+import type { FilterTask } from './raster/filter-pictures';
 
-/** A type of effect that changes the picture of an object, with its drawing; `P` are its parameters. */
-export interface PixelEffect<P extends object> extends Omit<EffectType, 'defaults'> {
+/** A type of effect that changes the picture of an object; `P` are its parameters. */
+interface PixelEffect<P extends object> extends Omit<EffectType, 'defaults'> {
   defaults: Readonly<P>;
+  /** How far the result reaches beyond an object with these bounds, in points. */
+  outset(params: P, bounds: Rect | null): number;
+}
+
+/** One that is drawn anew for every view, with the pixels of that. */
+export interface LayerEffect<P extends object> extends PixelEffect<P> {
   /** Answers a new layer from the pool; nothing keeps the picture as it is. `scale` is device pixels a point. */
   draw(
     layer: OffscreenLayer,
@@ -15,8 +26,12 @@ export interface PixelEffect<P extends object> extends Omit<EffectType, 'default
     pool: LayerPool,
     context: RasterEffectContext,
   ): OffscreenLayer | null | undefined;
-  /** How far the result reaches beyond the object, in points. */
-  outset(params: P): number;
+}
+
+/** One whose picture belongs to its object, made by the function of its name in `PIXEL_PROCESSES`. */
+export interface FilterEffect<P extends object> extends PixelEffect<P> {
+  /** What that function has to know, as plain data; null leaves the object as it is. Absent, it gets the parameters. */
+  settings?(params: P, bounds: Rect): object | null;
 }
 
 const names = new Set<string>();
@@ -30,14 +45,49 @@ export function hasPixelEffects({ effects }: Node): boolean {
  * Brings an effect on pixels: its type for commands, dialogs and panels, and its drawing. Every feature that has such
  * effects calls this while its module loads. The drawing gets sound parameters, whatever a record from outside says.
  */
-export function registerPixelEffect<P extends object>(name: string, effect: PixelEffect<P>): void {
-  const { draw, outset, defaults, ...type } = effect;
-  registerEffectType(name, { ...type, defaults: defaults as Readonly<Record<string, unknown>> });
-  names.add(name);
+export function registerPixelEffect<P extends object>(name: string, effect: LayerEffect<P>): void {
+  const { draw, outset, ...type } = effect;
+  registerType(name, type, outset);
   registerRasterEffect(
     name,
     (layer, record, scale, pool, context) => draw(layer, soundParameters<P>(record), scale, pool, context),
-    { margin: record => outset(soundParameters<P>(record)) },
+    { margin: record => outset(soundParameters<P>(record), null) },
   );
-  effectMarginProviders.set(name, record => outset(soundParameters<P>(record)));
+}
+
+const pictures = artworkModule(() => import('./raster/filter-pictures'));
+const tasks = new WeakMap<Effect, { bounds: Rect; task: FilterTask | null }>();
+
+/** Brings an effect that looks the same in every view and at every place. */
+export function registerFilterEffect<P extends object>(
+  name: keyof PixelProcesses,
+  effect: FilterEffect<P>,
+): void {
+  const { outset, settings, ...type } = effect;
+  registerType(name, type, outset);
+  const taskOf = (record: Effect, bounds: Rect): FilterTask | null => {
+    const known = tasks.get(record);
+    if (known?.bounds === bounds) return known.task;
+    const params = soundParameters<P>(record);
+    const told = settings ? settings(params, bounds) : params;
+    const task = told && {
+      ...{ type: name, settings: told, outset: outset(params, bounds) },
+      seed: Number(record.seed) || 0,
+    };
+    tasks.set(record, { bounds, task });
+    return task;
+  };
+  registerNodePicturing(name, (doc, node, record, options) =>
+    now(pictures)?.filteredPicture(doc, node, record, bounds => taskOf(record, bounds), options),
+  );
+}
+
+function registerType<P extends object>(
+  name: string,
+  type: Omit<PixelEffect<P>, 'outset'>,
+  outset: PixelEffect<P>['outset'],
+): void {
+  registerEffectType(name, { ...type, defaults: type.defaults as Readonly<Record<string, unknown>> });
+  names.add(name);
+  effectMarginProviders.set(name, (record, bounds) => outset(soundParameters<P>(record), bounds));
 }

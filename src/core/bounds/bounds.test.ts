@@ -65,12 +65,12 @@ describe('strokes', () => {
 });
 
 describe('outsets', () => {
-  it('take the farthest visible effect, registered ones too', () => {
+  it('take the farthest shadow or glow around what filters have made larger', () => {
     const margin = (...effects: Effect[]) => effectMargin(rectPath('a', 0, 0, 1, 1, { effects }));
     expect(margin({ type: 'dropShadow', x: 3, y: 4, blur: 2 })).toBe(9);
     expect(margin({ type: 'outerGlow' }, { type: 'blur', radius: 100, hidden: true })).toBe(15);
     effectMarginProviders.set('far', () => 40);
-    expect(margin({ type: 'far' }, { type: 'outerGlow' })).toBe(40);
+    expect(margin({ type: 'far' }, { type: 'outerGlow' }, { type: 'far' })).toBe(95);
     effectMarginProviders.delete('far');
   });
 });

@@ -44,15 +44,21 @@ export function rotatedFrameBounds(
     let bounds = sharedBounds(doc, node, 'geometric') && turnedLeafBounds(node, angle);
     if (!bounds || !visual) return bounds;
     if (node.type === 'path') bounds = strokedBounds(doc, node, rotateMatrix(-angle)) ?? bounds;
-    return inflateRect(bounds, effectMargin(node) + (node.type === 'text' ? letterOutset(node) : 0));
+    return inflateRect(
+      bounds,
+      effectMargin(node, sharedBounds(doc, node, 'geometric')) +
+        (node.type === 'text' ? letterOutset(node) : 0),
+    );
   }
   const kind = artworkKindOf(node);
+  const margin =
+    visual && node.effects?.length ? effectMargin(node, sharedBounds(doc, node, 'geometric')) : 0;
   let union: Rect | null = null;
   if (kind && (!node.children || kind.bounds !== 'source')) {
     const { items, vdoc } = generateLive(doc, node);
     for (const item of items)
       if (!item.hidden) union = unionRect(union, rotatedFrameBounds(vdoc ?? doc, item, angle, visual));
-    return union && inflateRect(union, visual ? effectMargin(node) : 0);
+    return union && inflateRect(union, margin);
   }
   if (node.type === 'group' && node.clip && node.children.length) {
     const clip = clippingPath(doc, node);
@@ -60,7 +66,7 @@ export function rotatedFrameBounds(
     const bounds = isStroked
       ? strokedBounds(doc, clip, rotateMatrix(-angle))
       : rotatedFrameBounds(doc, clip, angle);
-    return bounds && inflateRect(bounds, visual ? effectMargin(node) : 0);
+    return bounds && inflateRect(bounds, margin);
   }
   const compound = node.type === 'compound';
   for (const id of node.children ?? []) {
@@ -70,7 +76,7 @@ export function rotatedFrameBounds(
   }
   if (!union || !visual) return union;
   const stroked = node.type === 'compound' ? strokedBounds(doc, node, rotateMatrix(-angle)) : null;
-  return inflateRect(stroked ?? union, effectMargin(node));
+  return inflateRect(stroked ?? union, margin);
 }
 
 /** The bounds of nodes in the frame that all of them were turned by, or upright ones when they differ. */

@@ -202,7 +202,7 @@ function measurePaint(doc: DocumentView, node: Node, kind: 'visual' | 'painted')
   if (live) {
     const reach = painted ? (live.reach?.(doc, node) ?? null) : null;
     const bounds = reach === null ? liveBounds(doc, node, kind) : grown(outlineBounds(doc, node), reach);
-    return grown(bounds, effectMargin(node));
+    return withEffects(doc, node, bounds);
   }
   switch (node.type) {
     case 'path':
@@ -232,12 +232,12 @@ function measurePaint(doc: DocumentView, node: Node, kind: 'visual' | 'painted')
           painted || !clip || !isPathOrCompound(clip)
             ? sharedBounds(doc, clip, painted ? 'painted' : 'geometric')
             : strokedBounds(doc, clip);
-        return grown(shown, effectMargin(node));
+        return withEffects(doc, node, shown);
       }
-      return grown(childrenBounds(doc, node, kind), effectMargin(node));
+      return withEffects(doc, node, childrenBounds(doc, node, kind));
     case 'layer':
     case 'root':
-      return grown(childrenBounds(doc, node, kind), effectMargin(node));
+      return withEffects(doc, node, childrenBounds(doc, node, kind));
     default:
       return null;
   }
@@ -321,6 +321,12 @@ const textFrame = ({ x, y, width = 0, height = 0 }: TextNode): Rect => ({ x, y, 
 export function clippingPath(doc: DocumentView, group: Node): Node | undefined {
   const id = group.children?.at(-1);
   return id === undefined ? undefined : doc.get(id);
+}
+
+/** What a node paints with the effects around it, which go by its size without strokes. */
+function withEffects(doc: DocumentView, node: Node, bounds: Rect | null): Rect | null {
+  if (!node.effects?.length) return bounds;
+  return grown(bounds, effectMargin(node, sharedBounds(doc, node, 'geometric')));
 }
 
 function grown(bounds: Rect | null, margin: number): Rect | null {

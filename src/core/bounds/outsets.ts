@@ -1,6 +1,7 @@
 import type { Arrowhead, Effect, Node, TextNode } from '../document/node';
 import { matrixScaleFactor } from '../geometry/matrix';
 import type { Rect } from '../geometry/types';
+import { inflateRect } from './rects';
 
 /** Answers how far an effect reaches beyond the bounds of its node, in points. */
 export type EffectMarginProvider = (effect: Effect, bounds: Rect | null) => number | null | undefined;
@@ -25,16 +26,21 @@ export function paintedStrokeOutset(node: Node): number {
   return Math.max(half * Math.max(corners, Math.SQRT2), arrows);
 }
 
-/** How far the farthest of a node's visible effects reaches beyond its bounds. */
+/**
+ * How far a node's visible effects reach beyond its bounds. Each effect of a feature finds the object as large as those
+ * before it have made it, and shadows and glows lie around the result.
+ */
 export function effectMargin(node: Node, bounds: Rect | null = null): number {
-  let margin = 0;
+  let grown = 0;
+  let around = 0;
   for (const effect of node.effects ?? []) {
     if (effect.hidden) continue;
-    const provided = effectMarginProviders.get(effect.type)?.(effect, bounds) || 0;
-    const inside = effect.type === 'feather' || effect.type === 'innerGlow';
-    margin = Math.max(margin, provided, inside ? 0 : effectReach(effect));
+    const provider = effectMarginProviders.get(effect.type);
+    if (provider) grown += provider(effect, bounds && inflateRect(bounds, grown)) || 0;
+    else if (effect.type !== 'feather' && effect.type !== 'innerGlow')
+      around = Math.max(around, effectReach(effect));
   }
-  return margin;
+  return grown + around;
 }
 
 /** How far from each other pixels are that a built-in effect brings together, in points. */

@@ -9,6 +9,7 @@ import { CanvasPool } from './canvas-pool';
 import { imageLoadHook } from './decoded-images';
 import { drawDragPreview, type PreviewCache } from './drag-preview';
 import { drawInteraction, type Interaction } from './interaction';
+import { pictureHook } from './node-pictures';
 import { newLayer } from './offscreen-layers';
 import { paintOverlay } from './overlay';
 import { drawPatches, type PatchedScene } from './patched-scene';
@@ -91,6 +92,7 @@ export class CanvasRenderer {
       editor.on('artboard', () => editor.viewOptions.grid && this.redraw()),
       editor.on('view-options', () => this.redraw()),
       imageLoadHook.on('ready', () => this.redraw()),
+      pictureHook.on('done', () => this.redraw()),
       onPathEffectCachesCleared(() => this.redraw()),
       onPixelRatioChange(() => this.resize()),
       () => document.fonts.removeEventListener('loadingdone', this.fontsLoaded),

@@ -22,6 +22,7 @@ import { drawItems } from './draw-items';
 import type { DrawOptions } from './draw-options';
 import { drawPath } from './draw-path';
 import { drawKnockout } from './knockout-group';
+import { drawNodePicture, pictureWithEffects } from './node-pictures';
 import { offscreenLayerPool } from './offscreen-layers';
 import { activeRasterEffects, applyRasterEffects, rasterEffectMargin } from './raster-effects';
 import { blendsSeveralPaints } from './several-paints';
@@ -175,8 +176,21 @@ function drawOnLayer(
   options: DrawOptions,
   { alpha, operation, effects, masked }: Compositing,
 ): void {
+  if (options.leafFilter && effects && !isLeaf(node) && !passesLeaf(doc, node, options.leafFilter)) return;
   const scale = options.scale ?? 1;
-  const margin = rasterEffectMargin(effects, scale);
+  const failed = options.strict ? undefined : (error: unknown) => warnOfDamage(node, error);
+  const { picture, rest } = effects
+    ? pictureWithEffects(doc, node, effects, options, failed)
+    : { picture: null, rest: [] };
+  if (picture && !rest.length) {
+    context.save();
+    context.globalAlpha *= alpha;
+    context.globalCompositeOperation = operation;
+    drawNodePicture(context, picture);
+    context.restore();
+    return;
+  }
+  const margin = rasterEffectMargin(rest, scale);
   const bounds = paintedBounds(doc, node, options);
   const rect = bounds && devicePixelRect(context, bounds, margin);
   if (!rect) return;
@@ -189,8 +203,11 @@ function drawOnLayer(
   const layer = offscreenLayerPool.acquire(rect.w, rect.h);
   try {
     layer.context.setTransform(a, b, c, d, e - rect.x, f - rect.y);
-    drawContent(layer.context, doc, node, inner);
-    if (masked) drawHooks.opacityMask!(layer, rect, transform, doc, node, options);
+    if (picture) drawNodePicture(layer.context, picture);
+    else {
+      drawContent(layer.context, doc, node, inner);
+      if (masked) drawHooks.opacityMask!(layer, rect, transform, doc, node, options);
+    }
     context.save();
     try {
       context.resetTransform();
@@ -199,13 +216,13 @@ function drawOnLayer(
       applyRasterEffects(
         context,
         layer,
-        effects,
+        rest,
         scale,
         offscreenLayerPool,
         rect.x,
         rect.y,
         { transform, doc, node, x: rect.x, y: rect.y },
-        options.strict ? undefined : error => warnOfDamage(node, error),
+        failed,
       );
     } finally {
       context.restore();
@@ -326,6 +343,15 @@ function isComposed(node: Node): boolean {
 
 function isLeaf(node: Node): boolean {
   return node.type === 'compound' || !node.children;
+}
+
+/** Whether a pass that draws some leaves takes in a node whose parts are drawn together or not at all. */
+function passesLeaf(doc: DocumentView, node: Node, leafFilter: (id: string) => boolean): boolean {
+  if (isLeaf(node)) return leafFilter(node.id);
+  return node.children!.some(id => {
+    const child = doc.get(id);
+    return !!child && passesLeaf(doc, child, leafFilter);
+  });
 }
 
 /** Runs a feature's own drawing; what it leaves saved when it throws is restored. */

@@ -41,6 +41,11 @@ export interface DrawOptions {
   /** Fade the images of each layer as the layer says. */
   dimLayers?: boolean;
   /**
+   * Effects that take long may be shown roughly first: whoever says his name here draws again when they are done
+   * (`pictureHook`).
+   */
+  drafts?: string;
+  /**
    * Let every error pass. On screen a node that can't be drawn is left out; a file with a silent hole is worse
    * than none, so exports set this.
    */

@@ -155,6 +155,7 @@ function sceneOptions(scene: Scene): DrawOptions {
     layerPool,
     skip: skip ?? undefined,
     repaint,
+    drafts: 'canvas',
   };
 }
 

@@ -119,7 +119,7 @@ function startingEffect(
 }
 
 /** The box that says whether dialogs show on the artwork what they do; they all share it. */
-export function previewToggle({ prefs }: App, changed: () => void) {
+export function previewToggle({ prefs }: App, changed: () => void, label = 'Preview') {
   const input = buildElement('input', {
     type: 'checkbox',
     checked: prefs.get('effectPreview'),
@@ -128,5 +128,5 @@ export function previewToggle({ prefs }: App, changed: () => void) {
       changed();
     },
   }) as HTMLInputElement;
-  return { input, el: buildElement('label.fx-preview', input, 'Preview') };
+  return { input, el: buildElement('label.fx-preview', input, label) };
 }

@@ -1,3 +1,5 @@
+import type { Effect } from '../../core/document/node';
+
 /*
  * Stored drawings hold only a seed, so these numbers must never change: with others, every roughened outline and
  * every hatching of existing documents would look different.
@@ -14,6 +16,12 @@ export function hashNoise(a: number, b: number, c: number, d?: number): number {
 /** A seed for a new effect. */
 export function randomSeed(): number {
   return Math.floor(Math.random() * 2147483647);
+}
+
+/** Gives a new effect a seed of its own, unless it has one. */
+export function withEffectSeed(effect: Effect): Effect {
+  const seed = Number(effect.seed);
+  return Number.isFinite(seed) && seed !== 0 ? effect : { ...effect, seed: randomSeed() };
 }
 
 function stir(hash: number, value: number): number {

@@ -3,12 +3,12 @@ import { containsRect, inflateRect, transformRectBounds } from '../../core/bound
 import type { Node } from '../../core/document/node';
 import { invertMatrix } from '../../core/geometry/matrix';
 import type { Rect } from '../../core/geometry/types';
-import { hasPathEffectType } from '../../core/live/path-effect-registry';
 import { inkBounds, inkOf } from '../../core/render/ink-bounds';
 import { type LayerPool, newLayer, type OffscreenLayer } from '../../core/render/offscreen-layers';
 import type { RasterEffectContext } from '../../core/render/raster-effects';
 import { convertColorModel, hardenEdges } from '../../filters/pixel/color-model';
 import type { RasterOptions } from '../../filters/pixel/raster-options';
+import { beforeEffect } from './before-effect';
 import { documentRasterSettings } from './document-raster-settings';
 import type { RasterizeEffect } from './rasterize-effect';
 import { documentToLayer, drawOnGrid, shownRect, workArea } from './work-area';
@@ -75,18 +75,9 @@ function inkOnLayer(source: OffscreenLayer, scale: number, context: RasterEffect
   const version = node.children ? doc.nodesVersion : 0;
   let known = measured.get(node);
   if (known?.version !== version || known?.scale !== scale) {
-    known = { version, scale, ink: inkBounds(doc, [beforeEffect(node)], scale) };
+    const at = node.effects?.findIndex(({ type, hidden }) => type === 'rasterize' && !hidden) ?? 0;
+    known = { version, scale, ink: inkBounds(doc, [beforeEffect(node, at)], scale) };
     measured.set(node, known);
   }
   return known.ink;
-}
-
-/** The object as the effect finds it. */
-function beforeEffect(node: Node): Node {
-  const at = node.effects?.findIndex(({ type, hidden }) => type === 'rasterize' && !hidden) ?? 0;
-  const effects = node.effects?.filter(({ type }, i) => {
-    const isBeneath = type === 'dropShadow' || type === 'outerGlow';
-    return hasPathEffectType(type) || (i < at && !isBeneath);
-  });
-  return { ...node, effects, opacity: 1, blendMode: 'normal' } as Node;
 }

@@ -1,8 +1,8 @@
 import type { EffectDialogOptions } from '../../core/live/effect-types';
+import type { DeinterlaceOptions } from '../../filters/pixel/video-filters';
 import type { App } from '../../shell/app/app';
 import { openCustomEffectDialog } from '../dialogs/custom-effect-dialog';
 import { fxRadioGroup } from '../dialogs/fx-controls';
-import type { DeinterlaceOptions } from './video-effects';
 
 export function openDeinterlaceDialog(app: App, options: EffectDialogOptions = {}): Promise<boolean> {
   return openCustomEffectDialog<DeinterlaceOptions>(app, 'deinterlace', {

@@ -1,4 +1,4 @@
-/** Blurs one channel of a picture: three box blurs in a row are all but a Gaussian, and as quick for any width. */
+/** Blurs one channel of a picture. Beyond its edges the last values go on. */
 export function gaussianBlur(
   channel: Float32Array,
   w: number,
@@ -6,20 +6,28 @@ export function gaussianBlur(
   sigmaX: number,
   sigmaY = sigmaX,
 ): Float32Array {
-  let from = channel.slice();
-  let to = new Float32Array(channel.length);
-  const blur = (box: typeof blurRows, sigma: number, length: number): void => {
-    if (!(sigma > 0.3) || length < 2) return;
-    for (const radius of boxRadii(Math.min(sigma, length))) {
-      if (radius < 1) continue;
-      box(from, to, w, h, radius);
-      [from, to] = [to, from];
-    }
-  };
-  blur(blurRows, sigmaX, w);
-  blur(blurColumns, sigmaY, h);
-  return from;
+  let result = channel;
+  for (const [sigma, isRow] of [
+    [w > 1 ? Math.min(sigmaX, w) : 0, true],
+    [h > 1 ? Math.min(sigmaY, h) : 0, false],
+  ] as const) {
+    if (sigma < LEAST_SIGMA) continue;
+    if (sigma < BOX_SIGMA) result = (isRow ? weighRows : weighColumns)(result, w, h, weightsOf(sigma));
+    // Three box blurs in a row are all but a Gaussian, and as quick for any width.
+    else for (const radius of boxRadii(sigma)) result = (isRow ? boxRows : boxColumns)(result, w, h, radius);
+  }
+  return result === channel ? channel.slice() : result;
 }
+
+/** The average of all pixels within a square of this radius, in whole pixels. */
+export function boxBlur(channel: Float32Array, w: number, h: number, radius: number): Float32Array {
+  return boxColumns(boxRows(channel, w, h, radius), w, h, radius);
+}
+
+/** With less than this, nobody sees a difference. */
+const LEAST_SIGMA = 0.1;
+/** Narrower than this, boxes of whole pixels would make steps of what changes evenly. */
+const BOX_SIGMA = 2;
 
 /** The radii of the three boxes that together blur as widely as the Gaussian. */
 function boxRadii(sigma: number): number[] {
@@ -30,32 +38,85 @@ function boxRadii(sigma: number): number[] {
   return [0, 1, 2].map(pass => ((pass < count ? narrow : narrow + 2) - 1) / 2);
 }
 
-/** Each value becomes the average of those within the radius in its row. Beyond the ends the last value goes on. */
-function blurRows(from: Float32Array, to: Float32Array, w: number, h: number, radius: number): void {
-  const size = 2 * radius + 1;
+/** The weights of a pixel and of those on one side of it. */
+function weightsOf(sigma: number): number[] {
+  const reach = Math.ceil(3 * sigma);
+  const weights = Array.from({ length: reach + 1 }, (_, n) => Math.exp((-n * n) / (2 * sigma * sigma)));
+  const sum = 2 * weights.reduce((total, weight) => total + weight) - 1;
+  return weights.map(weight => weight / sum);
+}
+
+function weighRows(from: Float32Array, w: number, h: number, weights: readonly number[]): Float32Array {
+  const to = new Float32Array(from.length);
+  const reach = weights.length - 1;
+  const row = new Float32Array(w + 2 * reach);
   for (let y = 0; y < h; y++) {
     const first = y * w;
-    const last = first + w - 1;
-    let sum = from[first] * (radius + 1);
-    for (let n = 1; n <= radius; n++) sum += from[Math.min(last, first + n)];
-    for (let i = first; i <= last; i++) {
-      to[i] = sum / size;
-      sum += from[Math.min(last, i + radius + 1)] - from[Math.max(first, i - radius)];
+    spreadRow(from, first, w, row, reach);
+    for (let x = 0; x < w; x++) {
+      let sum = row[x + reach] * weights[0];
+      for (let n = 1; n <= reach; n++) sum += (row[x + reach - n] + row[x + reach + n]) * weights[n];
+      to[first + x] = sum;
     }
   }
+  return to;
+}
+
+function weighColumns(from: Float32Array, w: number, h: number, weights: readonly number[]): Float32Array {
+  const to = new Float32Array(from.length);
+  for (let y = 0; y < h; y++) {
+    const at = y * w;
+    for (let x = 0; x < w; x++) to[at + x] = from[at + x] * weights[0];
+    for (let n = 1; n < weights.length; n++) {
+      const above = Math.max(0, y - n) * w;
+      const below = Math.min(h - 1, y + n) * w;
+      const weight = weights[n];
+      for (let x = 0; x < w; x++) to[at + x] += (from[above + x] + from[below + x]) * weight;
+    }
+  }
+  return to;
+}
+
+/** Each value becomes the average of those within the radius in its row. */
+function boxRows(from: Float32Array, w: number, h: number, radius: number): Float32Array {
+  if (radius < 1) return from;
+  const to = new Float32Array(from.length);
+  const share = 1 / (2 * radius + 1);
+  const row = new Float32Array(w + 2 * radius + 1);
+  for (let y = 0; y < h; y++) {
+    const first = y * w;
+    spreadRow(from, first, w, row, radius);
+    let sum = 0;
+    for (let n = 0; n <= 2 * radius; n++) sum += row[n];
+    for (let x = 0; x < w; x++) {
+      to[first + x] = sum * share;
+      sum += row[x + 2 * radius + 1] - row[x];
+    }
+  }
+  return to;
+}
+
+/** Copies a row to where its ends go on, so that nobody has to look for them. */
+function spreadRow(from: Float32Array, first: number, w: number, row: Float32Array, reach: number): void {
+  row.fill(from[first], 0, reach);
+  row.set(from.subarray(first, first + w), reach);
+  row.fill(from[first + w - 1], reach + w);
 }
 
 /** The same for columns, but row by row as the memory lies. */
-function blurColumns(from: Float32Array, to: Float32Array, w: number, h: number, radius: number): void {
-  const size = 2 * radius + 1;
+function boxColumns(from: Float32Array, w: number, h: number, radius: number): Float32Array {
+  if (radius < 1) return from;
+  const to = new Float32Array(from.length);
+  const share = 1 / (2 * radius + 1);
   const row = (y: number) => Math.min(h - 1, Math.max(0, y)) * w;
   const sums = new Float64Array(w);
   for (let n = -radius; n <= radius; n++) for (let x = 0, at = row(n); x < w; x++) sums[x] += from[at + x];
   for (let y = 0; y < h; y++) {
     const [enters, leaves] = [row(y + radius + 1), row(y - radius)];
     for (let x = 0, at = y * w; x < w; x++) {
-      to[at + x] = sums[x] / size;
+      to[at + x] = sums[x] * share;
       sums[x] += from[enters + x] - from[leaves + x];
     }
   }
+  return to;
 }

@@ -1,5 +1,7 @@
 import { clamp } from '../../base/numbers';
 import { gaussianBlur } from './gaussian-blur';
+import { mapPlane } from './mix-colors';
+import { sampleClamped } from './sampling';
 
 /**
  * The picture that pixel filters work on: each channel by itself, row by row from the top, from 0 to 1. Colours aren't
@@ -59,18 +61,44 @@ export function planesToPixels(
 export function bleedTransparent(planes: PixelPlanes, fallback: Color): void {
   const { w, h, a } = planes;
   const sigma = clamp(Math.round(Math.min(w, h) / 16), 2, 24);
-  const near = gaussianBlur(a, w, h, sigma);
+  // So wide a blur leaves nothing that a smaller picture lacks.
+  const factor = Math.max(1, Math.floor(sigma / 3));
+  const blurred = (plane: Float32Array) => {
+    const small = shrunk(planes, plane, factor);
+    return { ...small, plane: gaussianBlur(small.plane, small.w, small.h, sigma / factor) };
+  };
+  const near = blurred(a);
   for (const channel of COLORS) {
     const plane = planes[channel];
-    const spread = gaussianBlur(
-      plane.map((value, i) => value * a[i]),
-      w,
-      h,
-      sigma,
-    );
-    for (let i = 0; i < a.length; i++)
-      if (a[i] < 1 / 255) plane[i] = near[i] > 1e-4 ? clamp(spread[i] / near[i], 0, 1) : fallback[channel];
+    const spread = blurred(mapPlane(plane, (value, i) => value * a[i]));
+    for (let y = 0, i = 0; y < h; y++) {
+      for (let x = 0; x < w; x++, i++) {
+        if (a[i] >= 1 / 255) continue;
+        const [sx, sy] = [(x + 0.5) / factor - 0.5, (y + 0.5) / factor - 0.5];
+        const alpha = sampleClamped(near.plane, near.w, near.h, sx, sy);
+        plane[i] =
+          alpha > 1e-4
+            ? clamp(sampleClamped(spread.plane, near.w, near.h, sx, sy) / alpha, 0, 1)
+            : fallback[channel];
+      }
+    }
   }
+}
+
+/** A channel with a pixel for each square of `factor` of them: their average. */
+function shrunk({ w, h }: PixelPlanes, plane: Float32Array, factor: number) {
+  if (factor === 1) return { w, h, plane };
+  const size = { w: Math.ceil(w / factor), h: Math.ceil(h / factor) };
+  const sums = new Float32Array(size.w * size.h);
+  for (let y = 0, i = 0; y < h; y++) {
+    const row = Math.floor(y / factor) * size.w;
+    for (let x = 0; x < w; x++, i++) sums[row + Math.floor(x / factor)] += plane[i];
+  }
+  for (let y = 0, i = 0; y < size.h; y++) {
+    const rows = Math.min(factor, h - y * factor);
+    for (let x = 0; x < size.w; x++, i++) sums[i] /= rows * Math.min(factor, w - x * factor);
+  }
+  return { ...size, plane: sums };
 }
 
 /** The average of what can be seen; null when that is nothing. */

@@ -1,6 +1,11 @@
 import { clamp } from '../../base/numbers';
-import { clonePlanes, type PixelPlanes } from '../../filters/pixel/pixel-planes';
-import type { DeinterlaceOptions } from './video-effects';
+import { clonePlanes, type PixelPlanes } from './pixel-planes';
+
+export interface DeinterlaceOptions {
+  /** Which lines are replaced, counted from the object's upper edge. */
+  eliminate: 'odd' | 'even';
+  create: 'duplication' | 'interpolation';
+}
 
 /** What a broadcast signal can carry: the lightest white, and the range of light and colour together. */
 const WHITE = 1;
@@ -29,10 +34,7 @@ export function limitToNtsc(planes: PixelPlanes): PixelPlanes {
   return result;
 }
 
-/**
- * Replaces every other line by what is above and below it. `oy` is the number of the first line: lines are counted from
- * the document's origin, so that they are the same for all objects.
- */
+/** Replaces every other line by what is above and below it. `oy` is the number of the first line. */
 export function deinterlace(
   planes: PixelPlanes,
   { eliminate, create }: DeinterlaceOptions,

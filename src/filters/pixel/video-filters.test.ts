@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { pixelsToPlanes, planesToPixels } from '../../filters/pixel/pixel-planes';
+import { pixelsToPlanes, planesToPixels } from './pixel-planes';
 import { deinterlace, limitToNtsc } from './video-filters';
 
 const bytes = (...pixels: number[][]) => new Uint8ClampedArray(pixels.flat());
@@ -12,7 +12,7 @@ test('NTSC Colors weakens only what no signal can carry', () => {
   expect(filtered([255, 0, 0, 255], [90, 90, 90, 128])).toEqual([203, 22, 22, 255, 90, 90, 90, 128]);
 });
 
-test('De-Interlace replaces every other line of the document', () => {
+test('De-Interlace replaces every other line of an object', () => {
   const lines = (options: Parameters<typeof deinterlace>[1], oy = 0, values = [10, 50, 90, 200]) => {
     const planes = deinterlace(pixelsToPlanes(column(...values), 1, values.length), options, { oy });
     return [...planesToPixels(planes)].filter((_, i) => i % 4 === 0);

@@ -1,0 +1,206 @@
+import { sharedBounds } from '../../core/bounds/node-bounds';
+import { inflateRect } from '../../core/bounds/rects';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Effect, Node } from '../../core/document/node';
+import type { Rect } from '../../core/geometry/types';
+import { sameValues } from '../../core/live/generate-live';
+import { imagesMissedBy, missImages } from '../../core/render/decoded-images';
+import { drawNode } from '../../core/render/draw-node';
+import type { DrawOptions } from '../../core/render/draw-options';
+import type { NodePicture } from '../../core/render/node-pictures';
+import { newLayer } from '../../core/render/offscreen-layers';
+import { type FilterJob, runFilterJob } from '../../filters/pixel/filter-job';
+import type { PixelProcesses } from '../../filters/pixel/processes';
+import { artworkIdentity } from './artwork-identity';
+import { beforeEffect } from './before-effect';
+import { documentRasterSettings } from './document-raster-settings';
+import { finishLater } from './finish-pictures';
+import { type KeptPicture, keepPicture, keptPicture, sizeToShow } from './kept-pictures';
+
+/** What a filter is to do to an object. */
+export interface FilterTask {
+  type: keyof PixelProcesses;
+  /** All that the function behind the filter has to know. */
+  settings: object;
+  /** How far the result reaches beyond the object, in points. */
+  outset: number;
+  seed: number;
+}
+
+/** The largest picture that a filter works on; for larger objects the resolution drops. */
+const MOST_PIXELS = 4_000_000;
+const MOST_SIDE = 4096;
+/** From so many milliseconds on, the screen first gets a picture with fewer pixels. */
+const QUICK = 45;
+/** How long a pixel takes until that is known, in milliseconds. */
+const USUAL_COST = 1.5e-4;
+/** The fewest pixels of a draft, as a share of each side. */
+const ROUGHEST = 0.25;
+
+/** The pixels of an object: a grid that starts at its upper left corner, so that it looks the same wherever it lies. */
+interface Area {
+  k: number;
+  ox: number;
+  oy: number;
+  w: number;
+  h: number;
+}
+
+/** A picture with the artwork that it was made of. */
+interface Made {
+  effect: Effect;
+  identity: readonly unknown[];
+  picture: KeptPicture;
+  area: Area;
+  isDraft: boolean;
+}
+
+const made = new WeakMap<Node, Made[]>();
+const costs = new Map<string, number>();
+
+/**
+ * The picture of a node with an effect of its list, made of the node itself and not of what the view shows of it. It is
+ * kept as long as the artwork is the same.
+ */
+export function filteredPicture(
+  doc: DocumentView,
+  node: Node,
+  effect: Effect,
+  taskFor: (bounds: Rect) => FilterTask | null,
+  options: DrawOptions,
+): NodePicture | null {
+  const bounds = sharedBounds(doc, node, 'geometric');
+  const task = bounds && taskFor(bounds);
+  if (!task) return null;
+  const identity = artworkIdentity(doc, node, options);
+  const known = made.get(node)?.find(each => each.effect === effect && sameValues(each.identity, identity));
+  const { scale = 1 } = options;
+  const shown = known && placed(known, bounds, scale, options);
+  if (shown) return shown;
+  const source = beforeEffect(node, node.effects!.indexOf(effect));
+  const area = areaOf(doc, source, bounds, task.outset);
+  if (!area) return null;
+  const cost = (costs.get(costName(task)) ?? USUAL_COST) * area.w * area.h;
+  const isDraft = !options.strict && cost > QUICK;
+  const k = area.k * (isDraft ? Math.max(ROUGHEST, Math.sqrt(QUICK / cost)) : 1);
+  const draft = isDraft ? areaOf(doc, source, bounds, task.outset, k)! : area;
+  const { picture, isComplete } = makePicture(doc, source, bounds, task, draft, area.k, options);
+  const result = { effect, identity: isComplete ? identity : [{}], picture, area: draft, isDraft };
+  remember(node, result);
+  if (isDraft && options.drafts)
+    finishLater(`${options.drafts} ${node.id} ${node.effects!.indexOf(effect)}`, async run => {
+      const { job, name } = jobFor(doc, source, bounds, task, area, area.k, options);
+      const kept = keptPicture(name) ?? keepPicture(name, pictureOf(job, await run(job)));
+      remember(node, { ...result, picture: kept, area, isDraft: false });
+    });
+  return placed(result, bounds, scale, options);
+}
+
+function remember(node: Node, result: Made): void {
+  const others = (made.get(node) ?? []).filter(({ effect }) => effect !== result.effect);
+  made.set(node, [...others, result]);
+}
+
+/** Where a picture goes; null when it isn't good enough for what is drawn. */
+function placed(
+  { picture, area: { k, ox, oy }, isDraft }: Made,
+  bounds: Rect,
+  scale: number,
+  { strict, drafts }: DrawOptions,
+): NodePicture | null {
+  if (isDraft && (strict || (!drafts && k < scale))) return null;
+  const size = sizeToShow(picture, strict ? 1 : scale / k);
+  if (size === undefined) return null;
+  const point = 2 ** size / k;
+  return {
+    image: picture.sizes[size]!,
+    matrix: [point, 0, 0, point, bounds.x + ox / k, bounds.y + oy / k],
+  };
+}
+
+/** All that an object paints, with room for what the filter adds. */
+function areaOf(doc: DocumentView, source: Node, bounds: Rect, outset: number, wanted?: number): Area | null {
+  const painted = sharedBounds(doc, source, 'painted');
+  if (!painted) return null;
+  const most = documentRasterSettings(doc).resolution / 72;
+  // Two pixels around it, so that every filter finds an edge.
+  const rect = inflateRect(painted, outset + 2 / most);
+  const k =
+    wanted ??
+    Math.min(most, Math.sqrt(MOST_PIXELS / (rect.w * rect.h)), MOST_SIDE / rect.w, MOST_SIDE / rect.h);
+  const ox = Math.floor((rect.x - bounds.x) * k);
+  const oy = Math.floor((rect.y - bounds.y) * k);
+  const w = Math.ceil((rect.x + rect.w - bounds.x) * k) - ox;
+  const h = Math.ceil((rect.y + rect.h - bounds.y) * k) - oy;
+  return w > 0 && h > 0 ? { k, ox, oy, w, h } : null;
+}
+
+function makePicture(
+  doc: DocumentView,
+  source: Node,
+  bounds: Rect,
+  task: FilterTask,
+  area: Area,
+  finalK: number,
+  options: DrawOptions,
+): { picture: KeptPicture; isComplete: boolean } {
+  const { job, name, isComplete } = jobFor(doc, source, bounds, task, area, finalK, options);
+  const kept = keptPicture(name);
+  if (kept) return { picture: kept, isComplete };
+  const start = performance.now();
+  const bytes = runFilterJob(job);
+  const cost = (performance.now() - start) / (area.w * area.h);
+  // The first run is slow, since nothing of the filter has been compiled yet.
+  const usual = costs.get(costName(task));
+  costs.set(costName(task), usual === undefined ? Math.min(cost, 3 * USUAL_COST) : (usual + cost) / 2);
+  return { picture: keepPicture(name, pictureOf(job, bytes)), isComplete };
+}
+
+/** Draws the object and describes what is to be done to its pixels. */
+function jobFor(
+  doc: DocumentView,
+  source: Node,
+  bounds: Rect,
+  { type, settings, seed }: FilterTask,
+  { k, ox, oy, w, h }: Area,
+  finalK: number,
+  { dimImages, overprint, repaint, strict }: DrawOptions,
+): { job: FilterJob; name: string; isComplete: boolean } {
+  const { context } = newLayer(w, h, { willReadFrequently: true });
+  context.setTransform(k, 0, 0, k, -bounds.x * k - ox, -bounds.y * k - oy);
+  const look = { dimImages, overprint, repaint, strict, scale: k, hairline: 1 / k, textHints: true };
+  const missed = imagesMissedBy(() => drawNode(context, doc, source, look));
+  missImages(missed);
+  const bytes = context.getImageData(0, 0, w, h).data;
+  const object = { x: -ox, y: -oy, w: bounds.w * k, h: bounds.h * k };
+  const job: FilterJob = {
+    ...{ type, settings, bytes, w, h },
+    context: { k, finalK, ox, oy, seed, bounds: object, isPhoto: source.type === 'image' },
+  };
+  const place = [k, finalK, ox, oy, w, h, seed, job.context.isPhoto, object.w, object.h];
+  const name = [type, JSON.stringify(settings), ...place, hashPixels(bytes)].join('|');
+  return { job, name, isComplete: !missed.loading.length };
+}
+
+function pictureOf({ w, h }: FilterJob, bytes: FilterJob['bytes']): HTMLCanvasElement {
+  const { canvas, context } = newLayer(w, h);
+  context.putImageData(new ImageData(bytes, w, h), 0, 0);
+  return canvas;
+}
+
+/** What takes about as long for each pixel, whatever its values are. */
+function costName({ type, settings }: FilterTask): string {
+  const { stack } = settings as { stack?: { filter: string }[] };
+  return [type, ...(stack ?? []).map(({ filter }) => filter)].join();
+}
+
+/** Two hashes over the pixels: one alone would now and then show an object as another. */
+function hashPixels({ buffer }: Uint8ClampedArray): string {
+  let first = 2166136261;
+  let second = 2654435769;
+  for (const pixel of new Uint32Array(buffer)) {
+    first = Math.imul(first ^ pixel, 16777619);
+    second = Math.imul(second ^ pixel, 2246822507) ^ (second >>> 13);
+  }
+  return `${first >>> 0}:${second >>> 0}`;
+}

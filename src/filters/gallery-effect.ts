@@ -1,0 +1,31 @@
+import { withEffectSeed } from '../effects/distort/noise';
+import { registerFilterEffect } from '../effects/pixel-effect';
+import {
+  type GalleryStack,
+  galleryGrowth,
+  galleryLabel,
+  soundStack,
+  visibleEntries,
+} from './pixel/gallery/gallery-stack';
+
+/* The effect that takes an object through filters of the gallery. Importing this module registers it. */
+
+registerFilterEffect<GalleryStack & { seed: number }>('gallery', {
+  label: 'Effect Gallery',
+  command: 'effect.gallery',
+  defaults: { stack: [], seed: 0, scale: 1 },
+  ranges: { seed: [0, 2 ** 31 - 1], scale: [1e-3, 1e3] },
+  lengths: ['scale'],
+  init: withEffectSeed,
+  normalize: effect => ({
+    ...effect,
+    stack: soundStack(effect.stack),
+    seed: Math.round(Number(effect.seed)),
+  }),
+  describe: ({ stack }) => galleryLabel(stack as GalleryStack['stack']),
+  outset: galleryGrowth,
+  settings({ stack, scale }) {
+    const visible = visibleEntries(stack).map(({ entry }) => entry);
+    return visible.length ? { stack: visible, scale } : null;
+  },
+});

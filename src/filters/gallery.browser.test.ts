@@ -1,0 +1,109 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { drawing, rectPath } from '../../test/fixtures/drawing';
+import { openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
+import { createGroup } from '../core/document/create-node';
+import type { Document } from '../core/document/document';
+import type { Effect, PathNode } from '../core/document/node';
+import { describeEffect, makeEffect } from '../core/live/effect-types';
+import { drawLayers } from '../core/render/draw-node';
+import { installVectorEffects } from '../effects/install';
+import { installAppearance } from '../effects/install-appearance';
+import type { App } from '../shell/app/app';
+import { installPixelEffects } from './install';
+import { makeGalleryEntry } from './pixel/gallery/gallery-stack';
+
+let app: App;
+
+beforeEach(async () => {
+  app = await openApp(each => {
+    installAppearance(each);
+    installVectorEffects(each);
+    installPixelEffects(each);
+  });
+  return () => app.destroy();
+});
+
+const red = { type: 'solid', color: '#d04020' } as const;
+
+function filtered(filter: string, values = {}, seed = 5): { effects: Effect[] } {
+  return { effects: [makeEffect('gallery', { stack: [makeGalleryEntry(filter, values)], seed })!] };
+}
+
+/** The pixels of a part of what a document shows. */
+function pixels(doc: Document, x: number, y: number, size = 40, scale = 1): string {
+  const canvas = Object.assign(document.createElement('canvas'), { width: size, height: size });
+  const context = canvas.getContext('2d')!;
+  context.setTransform(scale, 0, 0, scale, -x * scale, -y * scale);
+  drawLayers(context, doc, { scale, strict: true });
+  return context.getImageData(0, 0, size, size).data.join();
+}
+
+describe('a filtered object', () => {
+  it('looks the same wherever it lies, and in every part of a picture', () => {
+    const doc = drawing(
+      rectPath('a', 10, 10, 60, 30, { fill: red, ...filtered('grain') }),
+      rectPath('b', 200, 150, 60, 30, { fill: red, ...filtered('grain') }),
+    );
+    expect(pixels(doc, 5, 5)).toBe(pixels(doc, 195, 145));
+    expect(pixels(doc, 5, 5, 30).length).toBeGreaterThan(2000);
+    expect(pixels(doc, 5, 5)).not.toBe(pixels(drawing(rectPath('a', 10, 10, 60, 30, { fill: red })), 5, 5));
+    expect(pixels(doc, 30, 12, 8)).toBe(pixels(doc, 220, 152, 8));
+  });
+
+  it('changes with what it is made of, and with nothing else', () => {
+    const doc = drawing([
+      createGroup([], { id: 'g', ...filtered('stamp') }),
+      rectPath('a', 10, 10, 20, 20, { fill: red }),
+    ]);
+    const before = pixels(doc, 5, 5);
+    doc.transact('Paint', () => doc.update('a', { fill: { type: 'solid', color: '#ffffff' } }));
+    expect(pixels(doc, 5, 5)).not.toBe(before);
+    doc.undo();
+    expect(pixels(doc, 5, 5)).toBe(before);
+  });
+
+  it('stays as it is where a later version has stored a filter that is unknown here', () => {
+    const doc = drawing(rectPath('a', 0, 0, 30, 30, { fill: red, ...filtered('nothing of the kind') }));
+    expect(pixels(doc, 0, 0)).toBe(pixels(drawing(rectPath('a', 0, 0, 30, 30, { fill: red })), 0, 0));
+  });
+});
+
+describe('the Effect Gallery', () => {
+  const labelled = (label: string) =>
+    [...topDialog()!.querySelectorAll('label')].find(({ textContent }) => textContent === label)!
+      .control as HTMLInputElement;
+  const effects = () => (app.editor!.doc.get('a') as PathNode).effects;
+
+  it('stacks filters as one step, and starts with what was used last', async () => {
+    const editor = app.addDocument(drawing(rectPath('a', 0, 0, 40, 30, { fill: red })));
+    editor.select(['a']);
+    void app.commands.run('effect.px.crystallize');
+    await vi.waitUntil(topDialog);
+    expect(document.activeElement).toBe(labelled('Cell Size'));
+    labelled('Cell Size').value = '7 pt';
+    labelled('Cell Size').dispatchEvent(new Event('input', { bubbles: true }));
+    topDialog()!.querySelector<HTMLElement>('[aria-label^="New filter layer"]')!.click();
+    labelled('Filter').value = 'chrome';
+    labelled('Filter').dispatchEvent(new Event('change', { bubbles: true }));
+    await pressInDialog('OK');
+    await vi.waitUntil(() => !topDialog() && app.editor!.doc.undoStack.length);
+    expect(effects()[0].stack).toEqual([
+      { filter: 'crystallize', size: 7 },
+      { filter: 'chrome', detail: 4, smoothness: 7 },
+    ]);
+    expect([describeEffect(effects()[0]), editor.doc.undoStack.length]).toEqual(['Effect Gallery', 1]);
+    expect(app.prefs.get('pxfxLast')).toMatchObject({ crystallize: { size: 7 } });
+  });
+
+  it('leaves an effect as it was when its last filter is taken away', async () => {
+    const editor = app.addDocument(drawing(rectPath('a', 0, 0, 40, 30, { fill: red, ...filtered('stamp') })));
+    editor.select(['a']);
+    void app.commands.run('effect.gallery');
+    await vi.waitUntil(topDialog);
+    topDialog()!.querySelector<HTMLElement>('[aria-label="Delete filter layer"]')!.click();
+    expect(topDialog()!.textContent).toContain('Empty: OK removes nothing and adds nothing.');
+    await pressInDialog('OK');
+    await vi.waitUntil(() => !topDialog());
+    expect([effects().map(describeEffect), editor.doc.undoStack.length]).toEqual([['Stamp'], 0]);
+  });
+});

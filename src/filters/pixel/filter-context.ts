@@ -1,0 +1,39 @@
+import type { Rect } from '../../core/geometry/types';
+import type { PixelPlanes } from './pixel-planes';
+
+/**
+ * Where the pixels that a filter gets stand on their object. Patterns count from the object's upper left corner, so that
+ * it looks the same wherever it lies, and lengths are points, so that it does at every resolution.
+ */
+export interface FilterContext {
+  /** Pixels of a point. */
+  k: number;
+  /** The same of the finished picture, which a draft has fewer of. */
+  finalK: number;
+  /** The first column and row, counted from the corner of the object. */
+  ox: number;
+  oy: number;
+  /** Decides on all that looks random. */
+  seed: number;
+  /** The object without its strokes and effects, in pixels of the picture. */
+  bounds: Rect;
+  /** The object is a placed picture, whose edge is no part of what it shows. */
+  isPhoto: boolean;
+}
+
+/** Makes a picture of another one, of the same size. */
+export type PixelProcess<P> = (planes: PixelPlanes, params: P, context: FilterContext) => PixelPlanes;
+
+/** A channel whose values depend on the place: `X` and `Y` are points from the object's corner. */
+export function placeField(
+  { w, h }: Pick<PixelPlanes, 'w' | 'h'>,
+  { k, ox, oy }: FilterContext,
+  valueAt: (X: number, Y: number, x: number, y: number) => number,
+): Float32Array {
+  const field = new Float32Array(w * h);
+  for (let y = 0, i = 0; y < h; y++) {
+    const Y = (y + oy + 0.5) / k;
+    for (let x = 0; x < w; x++, i++) field[i] = valueAt((x + ox + 0.5) / k, Y, x, y);
+  }
+  return field;
+}

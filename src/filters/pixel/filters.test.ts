@@ -1,0 +1,136 @@
+import { describe, expect, it, test } from 'vitest';
+import { soundValues } from './gallery/gallery-filter';
+import { GALLERY_FILTERS } from './gallery/gallery-filters';
+import { galleryGrowth, galleryLabel, makeGalleryEntry, runGalleryStack } from './gallery/gallery-stack';
+import { dotRadius } from './gallery/halftone-dots';
+import { gaussianBlur } from './gaussian-blur';
+import { luminance } from './mix-colors';
+import { type PixelPlanes, pixelsToPlanes, planesToPixels } from './pixel-planes';
+import { sampleClamped, sampleZero } from './sampling';
+
+const stack = (...entries: [string, object?][]) => ({
+  stack: entries.map(([filter, values]) => makeGalleryEntry(filter, values as Record<string, unknown>)!),
+  scale: 1,
+});
+
+/** A picture with a disc on nothing, `k` pixels a point; its right half may be lighter. */
+function disc(k = 1, [r, g, b] = [200, 60, 40], lighter = 0): PixelPlanes {
+  const side = 48 * k;
+  const bytes = new Uint8ClampedArray(4 * side * side);
+  for (let i = 0; i < side * side; i++) {
+    const distance = Math.hypot((i % side) + 0.5 - side / 2, Math.floor(i / side) + 0.5 - side / 2);
+    const alpha = 255 * Math.min(1, Math.max(0, side * 0.4 - distance + 0.5));
+    const more = i % side > side / 2 ? lighter : 0;
+    bytes.set([r + more, g + more, b + more, alpha], 4 * i);
+  }
+  return pixelsToPlanes(bytes, side, side);
+}
+
+function run(planes: PixelPlanes, filter: string, values: object = {}, k = 1): PixelPlanes {
+  const bounds = { x: 0, y: 0, w: planes.w, h: planes.h };
+  const context = { k, finalK: k, ox: 0, oy: 0, seed: 9, bounds, isPhoto: false };
+  return runGalleryStack(planes, stack([filter, values]), context);
+}
+
+/** How strongly neighbouring pixels differ on average. */
+function roughness({ r, a, w }: PixelPlanes): number {
+  let sum = 0;
+  let count = 0;
+  for (let i = 1; i < r.length; i++) {
+    if (i % w === 0 || a[i] < 0.99 || a[i - 1] < 0.99) continue;
+    sum += Math.abs(r[i] - r[i - 1]);
+    count++;
+  }
+  return (255 * sum) / count;
+}
+
+test.each([...GALLERY_FILTERS.keys()])('%s answers colours for every pixel, of any picture', filter => {
+  for (const planes of [disc(), disc(1, [0, 0, 0]), pixelsToPlanes(new Uint8ClampedArray(4), 1, 1)]) {
+    const { r, g, b, a } = run(planes, filter);
+    for (const plane of [r, g, b, a]) expect(plane.every(value => value >= 0 && value <= 1)).toBe(true);
+  }
+  const halves = disc(1, [120, 90, 60], 50);
+  expect(planesToPixels(run(halves, filter))).not.toEqual(planesToPixels(halves));
+});
+
+describe('lettering in one colour', () => {
+  it.each(['photocopy', 'basRelief', 'chrome', 'plasticWrap', 'posterEdges', 'inkOutlines', 'watercolor'])(
+    'has edges with %s',
+    filter => {
+      const result = run(disc(), filter);
+      const light = luminance(result).filter((_, i) => result.a[i] === 1);
+      expect(Math.max(...light) - Math.min(...light)).toBeGreaterThan(0.1);
+    },
+  );
+});
+
+describe('a filter', () => {
+  it('is as strong in print documents as on the screen', () => {
+    for (const filter of ['grain', 'filmGrain']) {
+      const [screen, print] = [run(disc(), filter), run(disc(4), filter, {}, 4)].map(roughness);
+      expect(print).toBeGreaterThan(screen / 8);
+    }
+    const average = (planes: PixelPlanes) =>
+      luminance(planes).reduce((sum, value) => sum + value) / planes.r.length;
+    const glow = (k: number) => average(run(disc(k, [90, 160, 220]), 'glowingEdges', {}, k));
+    expect(glow(4) / glow(1)).toBeGreaterThan(0.6);
+  });
+
+  it('keeps something of an object that is smaller than its cells', () => {
+    const { a } = run(disc(), 'crystallize', { size: 300 });
+    expect(a.some(alpha => alpha === 1)).toBe(true);
+    expect(a.every(alpha => alpha === 0 || alpha === 1)).toBe(true);
+  });
+
+  it('leaves no speckles in flat colours', () => {
+    const { r, a } = run(disc(), 'cutout');
+    expect(new Set(r.filter((_, i) => a[i] === 1)).size).toBe(1);
+  });
+});
+
+test('values from outside become sound ones', () => {
+  const filter = GALLERY_FILTERS.get('smartBlur')!;
+  expect(soundValues(filter, { radius: 3.14, threshold: null, quality: 'best', other: 1 })).toEqual({
+    ...{ radius: 3.14, threshold: 0.1, quality: 'medium', mode: 'normal' },
+  });
+  const glow = GALLERY_FILTERS.get('neonGlow')!;
+  expect(soundValues(glow, { size: -2.5, brightness: '4.6', color: '#AABBCC' })).toEqual({
+    ...{ size: -2, brightness: 5, color: '#aabbcc' },
+  });
+});
+
+test('a stack is named after its only filter, and grows by all', () => {
+  const { stack: entries } = stack(['spatter', { radius: 10 }], ['glass', { distortion: 4 }]);
+  expect([galleryLabel(entries), galleryLabel(entries.slice(1)), galleryLabel([])]).toEqual([
+    ...['Effect Gallery', 'Glass', 'Effect Gallery'],
+  ]);
+  expect(galleryGrowth({ stack: entries, scale: 1 }, null)).toBe(7);
+  expect(galleryGrowth({ stack: entries, scale: 2 }, null)).toBe(14);
+});
+
+test('halftone dots cover as much as there is ink', () => {
+  for (const share of [0.25, 0.5, 0.75, 0.9, 1]) {
+    const radius = dotRadius(share);
+    let covered = 0;
+    for (let i = 0; i < 10_000; i++)
+      if (Math.hypot((i % 100) / 100 - 0.495, Math.floor(i / 100) / 100 - 0.495) < radius) covered++;
+    expect(covered / 10_000).toBeCloseTo(share, 1);
+  }
+});
+
+test('blurs widen evenly from the smallest on', () => {
+  const point = new Float32Array(41).fill(0);
+  point[20] = 1;
+  const width = (sigma: number) => {
+    const blurred = gaussianBlur(point, 41, 1, sigma);
+    return Math.sqrt(blurred.reduce((sum, value, i) => sum + value * (i - 20) ** 2, 0));
+  };
+  for (const sigma of [0.5, 0.8, 1.2, 1.9, 2.5, 4]) expect(width(sigma) / sigma).toBeCloseTo(1, 0);
+  expect(width(0.5)).toBeLessThan(width(0.6));
+});
+
+test('pictures are read between their pixels', () => {
+  const row = new Float32Array([1, 3]);
+  expect([sampleClamped(row, 2, 1, 0.5, 0), sampleClamped(row, 2, 1, -5, -5)]).toEqual([2, 1]);
+  expect([sampleZero(row, 2, 1, -0.5, 0), sampleZero(row, 2, 1, -5, 0)]).toEqual([0.5, 0]);
+});

@@ -1,0 +1,162 @@
+import { lerp } from '../../../base/numbers';
+import type { Rect } from '../../../core/geometry/types';
+import { colorsOfCells, forCellsAround, strewnCells } from '../cells';
+import { type FilterContext, placeField } from '../filter-context';
+import { clamp01, mapChannels, mapPlane, rgbOf } from '../mix-colors';
+import { cellHash, valueNoise } from '../noise';
+import type { PixelPlanes } from '../pixel-planes';
+import { sampleClamped } from '../sampling';
+import { color, defineFilter, length, number, select } from './gallery-filter';
+import { dotRadius } from './halftone-dots';
+
+const MEZZOTINTS = {
+  fineDots: 'Fine Dots',
+  mediumDots: 'Medium Dots',
+  grainyDots: 'Grainy Dots',
+  coarseDots: 'Coarse Dots',
+  shortLines: 'Short Lines',
+  mediumLines: 'Medium Lines',
+  longLines: 'Long Lines',
+  shortStrokes: 'Short Strokes',
+  mediumStrokes: 'Medium Strokes',
+  longStrokes: 'Long Strokes',
+};
+const LINES: Partial<Record<string, number>> = { shortLines: 4, mediumLines: 10, longLines: 24 };
+const STROKES: Partial<Record<string, number>> = { shortStrokes: 3, mediumStrokes: 7, longStrokes: 14 };
+
+const angle = (label: string, def: number) => number(label, -360, 360, def, { unit: '°' });
+
+export const PIXELATE = {
+  colorHalftone: defineFilter({
+    label: 'Color Halftone',
+    params: {
+      radius: length('Max. Radius', 2, 64, 4),
+      angle1: angle('Cyan Angle', 108),
+      angle2: angle('Magenta Angle', 162),
+      angle3: angle('Yellow Angle', 90),
+      angle4: angle('Black Angle', 45),
+    },
+    run(planes, { radius, ...angles }, context) {
+      const { r, g, b } = planes;
+      const black = mapPlane(r, (red, i) => 1 - Math.max(red, g[i], b[i]));
+      const plate = (channel: Float32Array) =>
+        mapPlane(channel, (value, i) => (1 - value - black[i]) / (1 - black[i] || 1));
+      const dots = (ink: Float32Array, turn: number) =>
+        screened(planes, context, ink, 2 * radius, (turn * Math.PI) / 180);
+      const inks = [
+        dots(plate(r), angles.angle1),
+        dots(plate(g), angles.angle2),
+        dots(plate(b), angles.angle3),
+      ];
+      const dark = dots(black, angles.angle4);
+      return mapChannels(planes, (_, i, c) => (1 - inks[c][i]) * (1 - dark[i]));
+    },
+  }),
+
+  crystallize: defineFilter({
+    label: 'Crystallize',
+    params: { size: length('Cell Size', 3, 300, 10) },
+    grow: ({ size }, bounds) => crystalSize(size, bounds),
+    run(planes, { size }, context) {
+      const { k, seed, bounds } = context;
+      const object = { ...bounds, w: bounds.w / k, h: bounds.h / k };
+      const cells = strewnCells(planes, context, crystalSize(size, object), seed, 0.9);
+      const { colors, alpha } = colorsOfCells(planes, cells);
+      // A crystal at the outline is there or not.
+      let most = 0;
+      for (const value of planes.a) if (value > most) most = value;
+      const { site } = cells;
+      const result = mapChannels(planes, (_, i, c) => colors[c][site[i]]);
+      result.a = mapPlane(planes.a, (_, i) => (alpha[site[i]] >= most / 2 ? most : 0));
+      return result;
+    },
+  }),
+
+  mezzotint: defineFilter({
+    label: 'Mezzotint',
+    params: { type: select('Type', MEZZOTINTS, 'mediumDots') },
+    run(planes, { type }, context) {
+      const thresholds = [0, 31, 62].map(more =>
+        placeField(planes, context, (X, Y, x, y) =>
+          mezzotint(type, X, Y, x + context.ox, y + context.oy, context.seed + more),
+        ),
+      );
+      return mapChannels(planes, (value, i, c) => (value > thresholds[c][i] ? 1 : 0));
+    },
+  }),
+
+  pointillize: defineFilter({
+    label: 'Pointillize',
+    params: { size: length('Cell Size', 3, 300, 6), background: color('Background', '#ffffff') },
+    run(planes, { size, background }, context) {
+      const { ox, oy, seed } = context;
+      const cells = strewnCells(planes, context, size, seed);
+      const { colors } = colorsOfCells(planes, cells);
+      const { sx, sy, cols, i0, j0 } = cells;
+      const random = (more: number) =>
+        sx.map((_, cell) => cellHash((cell % cols) + i0, Math.floor(cell / cols) + j0, seed + more));
+      const radii = random(11).map(value => cells.size * (0.5 + 0.25 * value));
+      const tones = random(5).map(value => (value - 0.5) * 0.12);
+      const owner = new Int32Array(planes.a.length);
+      const cover = placeField(planes, context, (_X, _Y, x, y) => {
+        let [nearest, dot] = [Infinity, 0];
+        forCellsAround(cells, x + ox, y + oy, cell => {
+          const distance = Math.hypot(sx[cell] - x, sy[cell] - y) / radii[cell];
+          if (distance < nearest) [nearest, dot] = [distance, cell];
+        });
+        owner[y * planes.w + x] = dot;
+        return clamp01((1 - nearest) * radii[dot] + 0.5);
+      });
+      const ground = rgbOf(background);
+      return mapChannels(planes, (_, i, c) => {
+        const dot = owner[i];
+        return lerp(ground[c], colors[c][dot] + tones[dot], cover[i]);
+      });
+    },
+  }),
+};
+
+/** Larger crystals than a quarter of the object could all miss it. */
+function crystalSize(size: number, bounds: Rect | null): number {
+  return bounds ? Math.max(3, Math.min(size, Math.min(bounds.w, bounds.h) / 4)) : size;
+}
+
+/** How dark each pixel is when an ink is printed as dots, `cell` points apart, in rows that are turned. */
+function screened(
+  { w, h }: PixelPlanes,
+  context: FilterContext,
+  ink: Float32Array,
+  cell: number,
+  turn: number,
+): Float32Array {
+  const { k, ox, oy } = context;
+  const [c, s] = [Math.cos(turn), Math.sin(turn)];
+  return placeField({ w, h }, context, (X, Y) => {
+    const p = X * c + Y * s;
+    const q = Y * c - X * s;
+    const hp = (Math.floor(p / cell) + 0.5) * cell;
+    const hq = (Math.floor(q / cell) + 0.5) * cell;
+    const x = (hp * c - hq * s) * k - ox - 0.5;
+    const y = (hp * s + hq * c) * k - oy - 0.5;
+    const radius = cell * dotRadius(sampleClamped(ink, w, h, x, y));
+    return clamp01((radius - Math.hypot(p - hp, q - hq)) * k + 0.5);
+  });
+}
+
+/** From which value on a channel is light at a place. */
+function mezzotint(type: string, X: number, Y: number, gx: number, gy: number, seed: number): number {
+  const line = LINES[type];
+  if (line) {
+    const row = Math.floor(Y / 0.9);
+    return valueNoise(X / line + cellHash(row, 0, seed) * 50, 3.7 * row, seed);
+  }
+  const stroke = STROKES[type];
+  if (stroke) {
+    const row = Math.floor(((X - Y) * Math.SQRT1_2) / 0.9);
+    return valueNoise(((X + Y) * Math.SQRT1_2) / stroke + cellHash(row, 1, seed) * 50, 3.7 * row, seed);
+  }
+  if (type === 'fineDots') return cellHash(gx, gy, seed);
+  if (type === 'grainyDots') return lerp(cellHash(gx, gy, seed), valueNoise(X / 1.5, Y / 1.5, seed), 0.6);
+  const size = type === 'coarseDots' ? 2.6 : 1.2;
+  return cellHash(Math.floor(X / size), Math.floor(Y / size), seed);
+}

@@ -1,0 +1,35 @@
+import { gaussianBlur } from '../gaussian-blur';
+import { clamp01, mapChannels, mapPlane } from '../mix-colors';
+import { edgesOf } from '../relief';
+import { blurColor } from '../soften';
+import { defineFilter, number } from './gallery-filter';
+
+export const STYLIZE = {
+  glowingEdges: defineFilter({
+    label: 'Glowing Edges',
+    params: {
+      width: number('Edge Width', 1, 14, 2),
+      brightness: number('Edge Brightness', 0, 20, 6),
+      smoothness: number('Smoothness', 1, 15, 5),
+    },
+    grow: ({ width }) => width * 0.3,
+    run(planes, { width, brightness, smoothness }, { k }) {
+      const { w, h, a } = planes;
+      const soft = blurColor(planes, 0.1 * smoothness * k);
+      const { r, g, b } = soft;
+      const spread = (edges: Float32Array) => gaussianBlur(edges, w, h, 0.18 * width * k);
+      const outline = edgesOf(a, w, h, k);
+      const strength = (brightness + 1) * 0.35 * (1 + width / 14);
+      const glows = [r, g, b].map(channel => {
+        const seen = mapPlane(channel, (value, i) => value * a[i]);
+        // Dark artwork glows, too.
+        const missing = (i: number) => Math.max(0, 0.5 - Math.max(r[i], g[i], b[i])) * outline[i];
+        return spread(mapPlane(edgesOf(seen, w, h, k), (edge, i) => edge + missing(i)));
+      });
+      const result = mapChannels(planes, (_, i, c) => glows[c][i] * strength);
+      const around = spread(outline);
+      result.a = mapPlane(a, (alpha, i) => Math.max(alpha, clamp01(6 * around[i])));
+      return result;
+    },
+  }),
+};

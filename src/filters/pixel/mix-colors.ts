@@ -1,0 +1,73 @@
+import { hexToRgb } from '../../paint/model/color';
+import type { PixelPlanes } from './pixel-planes';
+
+export function clamp01(value: number): number {
+  return value < 0 ? 0 : value > 1 ? 1 : value;
+}
+
+/** Rises softly from 0 at `start` to 1 at `end`. */
+export function smoothstep(start: number, end: number, value: number): number {
+  const t = clamp01((value - start) / (end - start || 1e-9));
+  return t * t * (3 - 2 * t);
+}
+
+/** A channel with other values. */
+export function mapPlane(plane: Float32Array, change: (value: number, i: number) => number): Float32Array {
+  // The loop is ten times as fast as the array's own method.
+  const result = new Float32Array(plane.length);
+  for (let i = 0; i < plane.length; i++) result[i] = change(plane[i], i);
+  return result;
+}
+
+/** Each channel of a colour by itself; the picture stays as transparent as it was. */
+export function mapChannels(
+  { w, h, r, g, b, a }: PixelPlanes,
+  change: (value: number, i: number, channel: 0 | 1 | 2) => number,
+): PixelPlanes {
+  const mapped = (plane: Float32Array, channel: 0 | 1 | 2) =>
+    mapPlane(plane, (value, i) => clamp01(change(value, i, channel)));
+  return { w, h, r: mapped(r, 0), g: mapped(g, 1), b: mapped(b, 2), a: a.slice() };
+}
+
+/** A picture between two colours: 0 gives the ink, 1 the paper. */
+export function inkOnPaper(
+  planes: PixelPlanes,
+  values: Float32Array,
+  ink: string,
+  paper: string,
+): PixelPlanes {
+  const [from, to] = [rgbOf(ink), rgbOf(paper)];
+  return mapChannels(planes, (_, i, c) => from[c] + (to[c] - from[c]) * clamp01(values[i]));
+}
+
+/** Red, green and blue of hex text, from 0 to 1. */
+export function rgbOf(hex: string): [number, number, number] {
+  const { r, g, b } = hexToRgb(hex);
+  return [r / 255, g / 255, b / 255];
+}
+
+/** How light a picture is, whatever is transparent. */
+export function luminance({ r, g, b }: PixelPlanes): Float32Array {
+  const light = new Float32Array(r.length);
+  for (let i = 0; i < light.length; i++) light[i] = 0.299 * r[i] + 0.587 * g[i] + 0.114 * b[i];
+  return light;
+}
+
+/** Hue, saturation and lightness from 0 to 1. */
+export function rgbToHsl(r: number, g: number, b: number): [number, number, number] {
+  const max = Math.max(r, g, b);
+  const min = Math.min(r, g, b);
+  const l = (max + min) / 2;
+  const d = max - min;
+  if (!d) return [0, 0, l];
+  const hue = max === r ? (g - b) / d + (g < b ? 6 : 0) : max === g ? (b - r) / d + 2 : (r - g) / d + 4;
+  return [hue / 6, d / (l > 0.5 ? 2 - max - min : max + min), l];
+}
+
+export function hslToRgb(h: number, s: number, l: number): [number, number, number] {
+  const channel = (n: number) => {
+    const k = (n + h * 12) % 12;
+    return l - s * Math.min(l, 1 - l) * Math.max(-1, Math.min(k - 3, 9 - k, 1));
+  };
+  return [channel(0), channel(8), channel(4)];
+}

@@ -1,0 +1,37 @@
+/*
+ * Noise without tables: any place can be asked for by itself, and always answers the same from 0 up to 1. Documents hold
+ * only seeds, so these numbers must never change.
+ */
+
+/** A number for a cell of a grid; fractions are cut off. */
+export function cellHash(x: number, y: number, seed = 0): number {
+  let h = (Math.imul(x, 374761393) + Math.imul(y, 668265263) + Math.imul(seed, 1442695041)) | 0;
+  h = Math.imul(h ^ (h >>> 13), 1274126177);
+  return ((h ^ (h >>> 16)) >>> 0) / 4294967296;
+}
+
+/** Soft noise, whose hills are about one unit apart. */
+export function valueNoise(x: number, y: number, seed = 0): number {
+  const i = Math.floor(x);
+  const j = Math.floor(y);
+  const fx = ease(x - i);
+  const fy = ease(y - j);
+  const c00 = cellHash(i, j, seed);
+  const c10 = cellHash(i + 1, j, seed);
+  const c01 = cellHash(i, j + 1, seed);
+  const c11 = cellHash(i + 1, j + 1, seed);
+  return c00 + (c10 - c00) * fx + (c01 - c00) * fy + (c00 - c10 - c01 + c11) * fx * fy;
+}
+
+/** Noise with ever finer hills on its hills. */
+export function fractalNoise(x: number, y: number, seed = 0, octaves = 4): number {
+  let sum = 0;
+  let total = 0;
+  for (let o = 0, height = 0.5, fineness = 1; o < octaves; o++, height /= 2, fineness *= 2.03) {
+    sum += valueNoise(x * fineness, y * fineness, seed + 101 * o) * height;
+    total += height;
+  }
+  return sum / total;
+}
+
+const ease = (t: number): number => t * t * (3 - 2 * t);

@@ -1,0 +1,85 @@
+import { clamp01, luminance } from './mix-colors';
+import type { PixelPlanes } from './pixel-planes';
+
+const DIAGONAL = Math.SQRT1_2;
+
+/** Where light can come from: the way to it, down the page as `y` grows. */
+export const LIGHTS = {
+  bottom: { label: 'Bottom', x: 0, y: 1 },
+  bottomLeft: { label: 'Bottom Left', x: -DIAGONAL, y: DIAGONAL },
+  left: { label: 'Left', x: -1, y: 0 },
+  topLeft: { label: 'Top Left', x: -DIAGONAL, y: -DIAGONAL },
+  top: { label: 'Top', x: 0, y: -1 },
+  topRight: { label: 'Top Right', x: DIAGONAL, y: -DIAGONAL },
+  right: { label: 'Right', x: 1, y: 0 },
+  bottomRight: { label: 'Bottom Right', x: DIAGONAL, y: DIAGONAL },
+} as const;
+export type Light = keyof typeof LIGHTS;
+
+/** How steeply a channel rises to the right and down, from pixel to pixel. */
+export function slopes(channel: Float32Array, w: number, h: number): { gx: Float32Array; gy: Float32Array } {
+  const gx = new Float32Array(channel.length);
+  const gy = new Float32Array(channel.length);
+  for (let y = 0, i = 0; y < h; y++) {
+    const up = y ? -w : 0;
+    const down = y < h - 1 ? w : 0;
+    for (let x = 0; x < w; x++, i++) {
+      const left = x ? -1 : 0;
+      const right = x < w - 1 ? 1 : 0;
+      const nw = channel[i + up + left];
+      const ne = channel[i + up + right];
+      const sw = channel[i + down + left];
+      const se = channel[i + down + right];
+      gx[i] = (ne + 2 * channel[i + right] + se - nw - 2 * channel[i + left] - sw) / 8;
+      gy[i] = (sw + 2 * channel[i + down] + se - nw - 2 * channel[i + up] - ne) / 8;
+    }
+  }
+  return { gx, gy };
+}
+
+/** How steep a channel is at each place, per point: an edge is one at any resolution. */
+export function edgesOf(channel: Float32Array, w: number, h: number, k: number): Float32Array {
+  const { gx, gy } = slopes(channel, w, h);
+  for (let i = 0; i < gx.length; i++) gx[i] = Math.sqrt(gx[i] * gx[i] + gy[i] * gy[i]) * k;
+  return gx;
+}
+
+/**
+ * How light a picture is for filters that look for edges. What surrounds an object counts as another tone, or a word in
+ * one colour would have none. The edge of a photo is no edge.
+ */
+export function outlined(planes: PixelPlanes, { isPhoto }: { isPhoto: boolean }): Float32Array {
+  return withSurroundings(planes, isPhoto ? 0 : 0.5);
+}
+
+/** The same as heights, from which an object stands out. */
+export function raised(planes: PixelPlanes, { isPhoto }: { isPhoto: boolean }): Float32Array {
+  return withSurroundings(planes, isPhoto ? 0 : -0.5);
+}
+
+function withSurroundings(planes: PixelPlanes, tone: number): Float32Array {
+  const light = luminance(planes);
+  if (tone) for (let i = 0; i < light.length; i++) light[i] += (1 - planes.a[i]) * tone;
+  return light;
+}
+
+/** How heights look in slanting light; a flat place is 0.5. */
+export function reliefShade(
+  height: Float32Array,
+  w: number,
+  h: number,
+  k: number,
+  light: Light,
+  strength: number,
+): Float32Array {
+  const { gx, gy } = slopes(height, w, h);
+  const { x, y } = LIGHTS[light];
+  const steep = strength * k * 4;
+  for (let i = 0; i < gx.length; i++) {
+    const nx = -gx[i] * steep;
+    const ny = -gy[i] * steep;
+    const lit = (nx * x + ny * y + 1) / (Math.sqrt(nx * nx + ny * ny + 1) * Math.SQRT2);
+    gx[i] = clamp01(0.5 + (lit - DIAGONAL) * 1.6);
+  }
+  return gx;
+}

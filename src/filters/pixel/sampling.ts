@@ -1,0 +1,66 @@
+import { clamp } from '../../base/numbers';
+import type { PixelPlanes } from './pixel-planes';
+
+/** A value between pixels. Beyond the edges the last ones go on. */
+export function sampleClamped(channel: Float32Array, w: number, h: number, x: number, y: number): number {
+  const cx = clamp(x, 0, w - 1);
+  const cy = clamp(y, 0, h - 1);
+  const i = cx | 0;
+  const j = cy | 0;
+  const at = j * w + i;
+  const right = i < w - 1 ? 1 : 0;
+  const below = j < h - 1 ? w : 0;
+  const fx = cx - i;
+  const fy = cy - j;
+  const q00 = channel[at];
+  const q10 = channel[at + right];
+  const q01 = channel[at + below];
+  return (
+    q00 + (q10 - q00) * fx + (q01 - q00) * fy + (q00 - q10 - q01 + channel[at + right + below]) * fx * fy
+  );
+}
+
+/** The same where nothing lies beyond the edges. */
+export function sampleZero(channel: Float32Array, w: number, h: number, x: number, y: number): number {
+  if (!(x > -1 && y > -1 && x < w && y < h)) return 0;
+  const i = Math.floor(x);
+  const j = Math.floor(y);
+  const fx = x - i;
+  const fy = y - j;
+  const at = j * w + i;
+  const left = i >= 0;
+  const right = i + 1 < w;
+  let sum = 0;
+  if (j >= 0) {
+    if (left) sum += channel[at] * (1 - fx) * (1 - fy);
+    if (right) sum += channel[at + 1] * fx * (1 - fy);
+  }
+  if (j + 1 < h) {
+    if (left) sum += channel[at + w] * (1 - fx) * fy;
+    if (right) sum += channel[at + w + 1] * fx * fy;
+  }
+  return sum;
+}
+
+/**
+ * Takes each pixel from somewhere else, as `sourceOf` says: the place is written into `at`. Nothing comes from outside of
+ * the picture.
+ */
+export function remapPlanes(
+  { w, h, r, g, b, a }: PixelPlanes,
+  sourceOf: (x: number, y: number, at: { x: number; y: number }) => void,
+): PixelPlanes {
+  const plane = () => new Float32Array(w * h);
+  const result = { w, h, r: plane(), g: plane(), b: plane(), a: plane() };
+  const at = { x: 0, y: 0 };
+  for (let y = 0, i = 0; y < h; y++) {
+    for (let x = 0; x < w; x++, i++) {
+      sourceOf(x, y, at);
+      result.r[i] = sampleClamped(r, w, h, at.x, at.y);
+      result.g[i] = sampleClamped(g, w, h, at.x, at.y);
+      result.b[i] = sampleClamped(b, w, h, at.x, at.y);
+      result.a[i] = sampleZero(a, w, h, at.x, at.y);
+    }
+  }
+  return result;
+}

@@ -1,0 +1,122 @@
+import { boxBlur, gaussianBlur } from './gaussian-blur';
+import { mapChannels, mapPlane } from './mix-colors';
+import type { PixelPlanes } from './pixel-planes';
+
+/** Lets even transparent pixels say a little of their colour. */
+const FLOOR = 0.001;
+
+const COLORS = ['r', 'g', 'b'] as const;
+
+/** Blurs the colours of a picture, each as heavy as it can be seen; what is transparent stays so. */
+export function blurColor(planes: PixelPlanes, sigma: number): PixelPlanes {
+  const { w, h } = planes;
+  return softened(planes, channel => gaussianBlur(channel, w, h, sigma));
+}
+
+/** Makes edges stronger than `sigma` pixels would leave them. */
+export function unsharpMask(planes: PixelPlanes, sigma: number, amount: number): PixelPlanes {
+  if (!(amount > 0)) return planes;
+  const { r, g, b } = blurColor(planes, sigma);
+  const blurred = [r, g, b];
+  return mapChannels(planes, (value, i, c) => value + (value - blurred[c][i]) * amount);
+}
+
+/**
+ * Drags colours along a diagonal of so many pixels: downwards to the right for 1, upwards for -1. Sums run along the
+ * diagonals, so that the length costs nothing.
+ */
+export function dragDiagonally(planes: PixelPlanes, slope: 1 | -1, length: number): PixelPlanes {
+  const steps = length / 2 / Math.SQRT2;
+  if (steps < 0.35) return planes;
+  const { w, h } = planes;
+  return softened(planes, channel => sumDiagonals(channel, w, h, slope, steps));
+}
+
+/** Colours that some averaging has mixed. Their weights are averaged alike, whatever these add up to. */
+function softened(planes: PixelPlanes, average: (channel: Float32Array) => Float32Array): PixelPlanes {
+  const { w, h, a } = planes;
+  const weights = mapPlane(a, alpha => alpha + FLOOR);
+  const total = average(weights);
+  const mixed = (channel: Float32Array) => {
+    const sum = average(mapPlane(channel, (value, i) => value * weights[i]));
+    for (let i = 0; i < sum.length; i++) sum[i] /= total[i];
+    return sum;
+  };
+  return { w, h, r: mixed(planes.r), g: mixed(planes.g), b: mixed(planes.b), a: a.slice() };
+}
+
+/** The sum of all values so many steps up and down a diagonal; the last ones count in part. */
+function sumDiagonals(from: Float32Array, w: number, h: number, slope: 1 | -1, steps: number): Float32Array {
+  const to = new Float32Array(from.length);
+  const reach = Math.floor(steps);
+  const part = steps - reach;
+  // With nothing around it, the picture can be read beyond its edges.
+  const margin = reach + 2;
+  const width = w + 2 * margin;
+  const padded = new Float32Array(width * (h + 2 * margin));
+  for (let y = 0; y < h; y++) padded.set(from.subarray(y * w, y * w + w), (y + margin) * width + margin);
+  const step = width + slope;
+  let above = new Float64Array(w);
+  let current = new Float64Array(w);
+  for (let y = 0; y < h; y++) {
+    for (let x = 0; x < w; x++) {
+      const at = (y + margin) * width + margin + x;
+      const before = x - slope;
+      let sum = 0;
+      if (y && before >= 0 && before < w)
+        sum = above[before] + padded[at + reach * step] - padded[at - (reach + 1) * step];
+      else for (let n = -reach; n <= reach; n++) sum += padded[at + n * step];
+      current[x] = sum;
+      to[y * w + x] = sum + part * (padded[at + (reach + 1) * step] + padded[at - (reach + 1) * step]);
+    }
+    [above, current] = [current, above];
+  }
+  return to;
+}
+
+/**
+ * Flattens colours and keeps the borders between them, as paint does: each pixel takes the average of that neighbourhood
+ * beside it which differs least in itself. Several small rounds make strokes, one large one would make scales.
+ */
+export function paintOver(planes: PixelPlanes, radius: number): PixelPlanes {
+  let painted = planes;
+  for (let round = 0; round < 3; round++) painted = takeCalmest(painted, Math.max(1, Math.round(radius / 6)));
+  return painted;
+}
+
+/** `half` is half the width of the neighbourhoods, whose corners meet in the pixel. */
+function takeCalmest(planes: PixelPlanes, half: number): PixelPlanes {
+  const { w, h, r, g, b, a } = planes;
+  const plane = () => new Float32Array(w * h);
+  const [weights, light, square] = [plane(), plane(), plane()];
+  for (let i = 0; i < weights.length; i++) {
+    const weight = a[i] + FLOOR;
+    const value = 0.299 * r[i] + 0.587 * g[i] + 0.114 * b[i];
+    weights[i] = weight;
+    light[i] = value * weight;
+    square[i] = value * value * weight;
+  }
+  const average = (channel: Float32Array) => boxBlur(channel, w, h, half);
+  const total = average(weights);
+  const restless = average(square);
+  const mean = average(light);
+  for (let i = 0; i < total.length; i++) restless[i] = restless[i] / total[i] - (mean[i] / total[i]) ** 2;
+  const mixed = COLORS.map(name => average(mapPlane(planes[name], (value, i) => value * weights[i])));
+  const result = { w, h, r: plane(), g: plane(), b: plane(), a: a.slice() };
+  for (let y = 0, i = 0; y < h; y++) {
+    const above = Math.max(0, y - half) * w;
+    const below = Math.min(h - 1, y + half) * w;
+    for (let x = 0; x < w; x++, i++) {
+      const left = Math.max(0, x - half);
+      const right = Math.min(w - 1, x + half);
+      let calmest = above + left;
+      if (restless[above + right] < restless[calmest]) calmest = above + right;
+      if (restless[below + left] < restless[calmest]) calmest = below + left;
+      if (restless[below + right] < restless[calmest]) calmest = below + right;
+      result.r[i] = mixed[0][calmest] / total[calmest];
+      result.g[i] = mixed[1][calmest] / total[calmest];
+      result.b[i] = mixed[2][calmest] / total[calmest];
+    }
+  }
+  return result;
+}
