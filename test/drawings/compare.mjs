@@ -67,8 +67,8 @@ for (const drawing of drawings) {
     group: groupOf(drawing),
     ...{ agrees, agreesBlurred },
     isFatal: !!result.isFatal,
-    // What nobody can open only has to end with a sentence.
-    isJudged: existsSync(join(folder, drawing).replace(/\.\w+$/, '.png')),
+    // What has no right picture, or can't be opened by anybody, only has to come to an end.
+    isJudged: result.isJudged,
   });
   if (agrees && agreesBlurred && !(result.unlike > SLIGHT)) continue;
   const percent = part => (100 * part).toFixed(1);
@@ -120,7 +120,7 @@ async function compare(page, path, options) {
     .catch(error => ({ problem: error.message.split('\n')[0], isFatal: page.isClosed() }));
   const result = await Promise.race([late, done]);
   clearTimeout(timer);
-  return result;
+  return { ...result, isJudged: reference !== null };
 }
 
 /** PostScript files are pictured with their whole page, of which the program opens the part that is painted. */
