@@ -17,6 +17,9 @@ export interface PathText {
   hasOutlines: boolean;
 }
 
+export const NO_OUTLINES =
+  'Text converted to paths in the file (charpath) could not be imported as outlines; it was kept as type.';
+
 /** The current path of a program, which also says where its pen is. */
 export class PsPath extends CurrentPath {
   texts: PathText[] = [];

@@ -49,6 +49,7 @@ describe('the language', () => {
       ['(Tessary)', '(3010)', 3, '(FF)', '(0.5)'],
     ],
     ['/a gstate def 5 setlinewidth a setgstate currentlinewidth', [1]],
+    ['1 2 3 2 packedarray /StandardEncoding findencoding 65 get', [1, [2, 3], '/A']],
     ['1 0 0 setrgbcolor currenthsbcolor 1 2 min 1 2 max', [0, 1, 1, 1, 2]],
   ])('%s', (program, expected) => {
     expect(left(program)).toEqual(expected);

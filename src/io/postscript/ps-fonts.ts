@@ -19,6 +19,9 @@ const USUAL: Matrix = [0.001, 0, 0, 0.001, 0, 0];
 /** A font whose glyphs have so many units is made like any other, be it drawn by procedures. */
 const [FEWEST_UNITS, MOST_UNITS] = [500, 5000];
 
+/** What programs call fonts whose real names they leave out. */
+const NUMBERED = /^[a-z]{1,2}[-_]?\d+([-_]\d+)*$/i;
+
 const textOf = (object: PsObject | undefined) =>
   object instanceof PsName ? object.name : object instanceof PsString ? object.text() : '';
 
@@ -77,7 +80,9 @@ export class PsFont extends PdfFont {
     if (!glyph) {
       const name = this.nameOf(code);
       // Codes without a glyph leave a gap.
-      const unicode = name === '.notdef' ? ' ' : glyphNameToUnicode(name, /Dingbats/.test(this.baseFont));
+      const text = name === '.notdef' ? ' ' : glyphNameToUnicode(name, /Dingbats/.test(this.baseFont));
+      // Nobody knows what font to set the text in then, but its shapes are here.
+      const unicode = NUMBERED.test(this.baseFont) && this.hasOutlines ? '' : text;
       glyph = { code, name, unicode, width: this.widthOf(code, name), space: code === 32 };
       this.known.set(code, glyph);
     }

@@ -8,7 +8,7 @@ import {
 import type { Matrix, Point, Subpath } from '../../core/geometry/types';
 import type { Work } from '../pdf/read/operators';
 import { glyphSubpaths } from '../pdf/read/text-drawing';
-import { type PathText, quadrangle } from './graphics-state';
+import { NO_OUTLINES, type PathText, quadrangle } from './graphics-state';
 import type { PostScriptInterpreter } from './interpreter';
 import { type PsDict, PsError, type PsObject } from './objects';
 import { userPoint } from './operators/path-operators';
@@ -304,10 +304,7 @@ export function* clipByTexts(ps: PostScriptInterpreter): Work {
   const outer = path.clone();
   it.text.begin();
   yield* eachText(ps, path.texts, 'clip');
-  if (it.text.clip?.text)
-    ps.warn(
-      'Text converted to paths in the file (charpath) could not be imported as outlines; it was kept as type.',
-    );
+  if (it.text.clip?.text) ps.warn(NO_OUTLINES);
   gs.clipPath = outer.subpaths;
   yield* it.text.end(gs);
   gs.path = outer;

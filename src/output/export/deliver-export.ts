@@ -19,7 +19,7 @@ export type Destination = NonNullable<DeliveryOptions['dest']>;
 
 /** The name for files made from a document. */
 export function baseExportName(editor: Editor): string {
-  return safeFileName((editor.name || 'Untitled').replace(/\.(?:tessary|svg|pdf)$/i, ''));
+  return safeFileName((editor.name || 'Untitled').replace(/\.(?:tessary|svg|pdf|epsf?|epsi|ps)$/i, ''));
 }
 
 /** Asks where files go; null where nothing but this device is possible. */

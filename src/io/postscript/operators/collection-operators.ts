@@ -116,6 +116,12 @@ export const COLLECTION_OPERATORS: PsOperators = {
     ps.allocate(16 * length);
     ps.push(new PsArray(new Array<PsObject>(length).fill(null)));
   },
+  packedarray(ps) {
+    const count = ps.int();
+    if (!(count >= 0 && count <= ps.os.length)) throw new PsError('rangecheck', 'packedarray');
+    ps.allocate(16 * count);
+    ps.push(new PsArray(ps.os.splice(ps.os.length - count)));
+  },
   dict(ps) {
     ps.num();
     ps.allocate(256);

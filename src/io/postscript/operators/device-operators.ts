@@ -35,6 +35,8 @@ const nothing = () => {};
 const textOf = (object: PsObject) =>
   object instanceof PsName ? object.name : object instanceof PsString ? object.text() : String(object);
 
+const ENCODING = new PsName('Encoding');
+
 const resourceKey = (category: PsObject, key: PsObject) =>
   `res:${category instanceof PsName ? category.name : ''}:${textOf(key)}`;
 
@@ -120,6 +122,8 @@ export const DEVICE_OPERATORS: PsOperators = {
   setcolortransfer: ignoring(4),
   setcolorscreen: ignoring(12),
   setucacheparams: ps => ps.execName('cleartomark'),
+  setcacheparams: ps => ps.execName('cleartomark'),
+  ...{ setobjectformat: ignoring(1), vmreclaim: ignoring(1), setbbox: ignoring(4) },
   currentflat: value(1),
   currentsmoothness: value(0.02),
   currentscreen: answering(
@@ -128,7 +132,16 @@ export const DEVICE_OPERATORS: PsOperators = {
     emptyProcedure,
   ),
   currenttransfer: answering(emptyProcedure),
+  currentblackgeneration: answering(emptyProcedure),
+  currentundercolorremoval: answering(emptyProcedure),
+  currentcolortransfer: answering(emptyProcedure, emptyProcedure, emptyProcedure, emptyProcedure),
+  currentcolorscreen: answering(...[1, 2, 3, 4].flatMap(() => [() => 60, () => 45, emptyProcedure])),
   currenthalftone: emptyDict,
+  currentcolorrendering: emptyDict,
+  currentdevparams(ps) {
+    ps.pop();
+    ps.push(new PsDict());
+  },
   currentuserparams: emptyDict,
   currentsystemparams: emptyDict,
   currentoverprint: value(false),
@@ -152,6 +165,12 @@ export const DEVICE_OPERATORS: PsOperators = {
     const found = isFont ? findFont(ps, key) : findResource(ps, category, key);
     if (found === undefined) throw new PsError('undefinedresource', textOf(key));
     ps.push(found);
+  },
+  findencoding(ps) {
+    const key = ps.pop();
+    const encoding = builtIn(ps, 'Encoding', key) ?? ps.lookup(resourceKey(ENCODING, key));
+    if (encoding === undefined) throw new PsError('undefinedresource', textOf(key));
+    ps.push(encoding);
   },
   resourcestatus(ps) {
     const [category, key] = [ps.pop(), ps.pop()];

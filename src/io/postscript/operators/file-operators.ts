@@ -180,6 +180,14 @@ export const FILE_OPERATORS: PsOperators = {
     const { pos, end } = takeFile(ps, 'bytesavailable').source;
     ps.push(end - pos);
   },
+  fileposition(ps) {
+    ps.push(takeFile(ps, 'fileposition').source.pos);
+  },
+  setfileposition(ps) {
+    const position = ps.int();
+    const { source } = takeFile(ps, 'setfileposition');
+    source.pos = Math.max(0, Math.min(source.end, position));
+  },
   filter,
   eexec: runSecret,
 };

@@ -2,7 +2,7 @@ import { pointsBounds, transformRectBounds } from '../../../core/bounds/rects';
 import { applyMatrix, invertMatrix } from '../../../core/geometry/matrix';
 import type { Anchor, Point } from '../../../core/geometry/types';
 import { LoopFrame } from '../frames';
-import { copySubpaths, quadrangle } from '../graphics-state';
+import { copySubpaths, NO_OUTLINES, quadrangle } from '../graphics-state';
 import type { PostScriptInterpreter } from '../interpreter';
 import { type PsAction, PsError, type PsObject, type PsOperators } from '../objects';
 
@@ -118,6 +118,7 @@ function pathBox(ps: PostScriptInterpreter): void {
 
 /** Hands the parts of the path to four procedures. */
 function forEachPart(ps: PostScriptInterpreter): void {
+  if (ps.gs.path.texts.some(({ hasOutlines }) => !hasOutlines)) ps.warn(NO_OUTLINES);
   const [close, curve, line, move] = [ps.pop(), ps.pop(), ps.pop(), ps.pop()];
   const back = invertMatrix(ps.gs.ctm);
   const steps: { body: PsObject; points: Point[] }[] = [];

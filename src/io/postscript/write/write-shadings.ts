@@ -35,16 +35,17 @@ export function bands(pdf: PdfDocument, shading: PdfDict): string {
 function stripes([x0, y0, x1, y1]: readonly number[], colorAt: (t: number) => string): string {
   const length = Math.hypot(x1 - x0, y1 - y0) || 1;
   const angle = (Math.atan2(y1 - y0, x1 - x0) * 180) / Math.PI;
-  const area = (color: string, x: number, width: number) =>
-    `${color} ${n(x)} ${-FAR} ${n(width)} ${2 * FAR} re F`;
+  // Each covers all that follows: between neighbours smoothed edges would let the paper through.
+  const area = (color: string, from: number) =>
+    `${color} ${n(from)} ${-FAR} ${n(FAR - from)} ${2 * FAR} re F`;
   const inner = Array.from({ length: BANDS }, (_, i) =>
-    area(colorAt((i + 0.5) / BANDS), (i * length) / BANDS, length / BANDS + 0.01),
+    area(colorAt((i + 0.5) / BANDS), (i * length) / BANDS),
   );
   return [
     `q ${n(x0)} ${n(y0)} translate ${n(angle)} rotate`,
-    area(colorAt(0), -FAR, FAR),
+    area(colorAt(0), -FAR),
     ...inner,
-    `${area(colorAt(1), length, FAR)} Q`,
+    `${area(colorAt(1), length)} Q`,
   ].join('\n');
 }
 

@@ -1,0 +1,44 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { textNodes } from '../../src/core/document/document-view';
+import { Editor } from '../../src/core/editor/editor';
+import { artworkSettled } from '../../src/core/live/settled-artwork';
+import { installFeatures } from '../../src/install';
+import { documentFromImport } from '../../src/io/import-document';
+import { textBytes } from '../../src/io/pdf/objects/lexer';
+import { importEps } from '../../src/io/postscript/import-eps';
+import { writeEps } from '../../src/output/eps/write-eps';
+import { renderRegion } from '../../src/raster/render-region';
+import type { App } from '../../src/shell/app/app';
+import { fontList } from '../../src/type/fonts/catalog';
+import { canvasPixels, galleryDocument, SCALE } from '../documents/gallery';
+import { HEIGHT, WIDTH } from '../documents/parts';
+import { gallery } from '../documents/whole-gallery';
+import { openApp } from '../fixtures/open-app';
+import { unlikePixels } from '../fixtures/unlike-pixels';
+
+const PAGE = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
+
+let app: App;
+
+beforeAll(async () => {
+  app = await openApp(installFeatures);
+});
+afterAll(() => app.destroy());
+
+test.each(gallery)('%s looks the same when its EPS file is opened again', async (name, nodes) => {
+  const doc = await galleryDocument(nodes());
+  await artworkSettled(doc);
+  const expected = canvasPixels(doc);
+  const editor = new Editor(doc, app.prefs, null);
+  const options = { rect: PAGE, textOutlines: false, flattener: 'Medium Resolution' };
+  const { text, warnings } = await writeEps(app, editor, options);
+  expect(warnings).toEqual([]);
+  const families = fontList().map(({ family }) => family);
+  const again = documentFromImport(await importEps(textBytes(text), { families }));
+  expect(again.importWarnings).toEqual([]);
+  const picture = await renderRegion(again, PAGE, { scale: SCALE, background: '#ffffff' });
+  const pixels = picture.getContext('2d')!.getImageData(0, 0, picture.width, picture.height);
+  expect(unlikePixels(expected, pixels)).toBeLessThan(0.005);
+  // Words are words again.
+  if (name === 'text') expect([...textNodes(again)].map(node => node.text)).toContain('Plain, kerned AVATAR');
+});
