@@ -1,10 +1,10 @@
 import { describe, expect, test } from 'vitest';
 import { textNodes } from '../../../core/document/document-view';
 import type { TextNode } from '../../../core/document/node';
+import { fittedText } from './fit-text';
 import { fontFamilyMatcher } from './font-families';
 import { importPdfPages, type PdfReadOptions } from './import-pages';
 import { pdfFile, pdfStream } from './test-file';
-import { fittingRuns } from './text-nodes';
 
 const FONTS = '/Font << /H 10 0 R /T 11 0 R /D 12 0 R /V 14 0 R >>';
 const objects = {
@@ -82,9 +82,14 @@ test('words become as wide as they are in the file, and the next one stands wher
   const [node] = (await read('/H 10 Tf (in to) Tj')).texts;
   const letters = (places: number[]) =>
     [...'in to'].map((text, i) => ({ text, from: places[i], to: places[i + 1] }));
-  const natural = fittingRuns(node, letters([0, 2.22, 7.78, 10.56, 13.34, 18.9]), 1);
-  expect(natural?.every(({ horizontalScale }) => !horizontalScale) ?? true).toBe(true);
-  const runs = fittingRuns(node, letters([0, 10, 20, 40, 41, 42]), 1)!;
+  // At this size, the letters are 2.22, 5.56, 2.78, 2.78 and 5.56 wide.
+  const fitted = (places: number[], isOwnFont = false) => {
+    const { char, runs } = fittedText(node, letters(places), 1, isOwnFont);
+    return { tracking: char.tracking, runs: runs ?? [] };
+  };
+  const own = fitted([0, 3.22, 9.78, 13.56, 17.34, 22.9], true);
+  expect(own.runs.every(({ horizontalScale }) => horizontalScale === undefined)).toBe(true);
+  const { runs } = fitted([0, 10, 20, 40, 41, 42]);
   expect(runs.map(({ len }) => len)).toEqual([2, 1, 2]);
   expect(runs[0].horizontalScale).toBeGreaterThan(120);
   expect(runs[1].tracking).toBeGreaterThan(1000);

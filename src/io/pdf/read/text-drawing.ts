@@ -9,12 +9,13 @@ import type { GlyphCommand } from '../fonts/glyph-pen';
 import type { PdfFont, PdfGlyph } from '../fonts/pdf-font';
 import type { PdfContentInterpreter } from './content-interpreter';
 import { closeSubpath } from './current-path';
+import { fittedText } from './fit-text';
 import { type FamilyMatcher, fontFamilyMatcher } from './font-families';
 import type { PdfGraphicsState } from './graphics-state';
 import type { PdfTextMode } from './import-pages';
 import type { ContentRun, Work } from './operators';
 import { outlineNodes, paintOf, paintStyle } from './paint-styles';
-import { fittingRuns, type Letter, shownLetters, type TextChunk, textNodeOf } from './text-nodes';
+import { type Letter, shownLetters, type TextChunk, textNodeOf } from './text-nodes';
 
 /** How text in a font becomes artwork. */
 interface TextStrategy {
@@ -37,6 +38,7 @@ interface FreshText {
   node: TextNode;
   letters: readonly Letter[];
   scale: number;
+  isOwnFont: boolean;
 }
 
 /** A glyph with its place from the first one of its string. */
@@ -103,10 +105,7 @@ export class TextDrawing {
     clip.text = nodes[nodes.length - 1];
     if (typeof document === 'undefined') return;
     yield loadTextFonts(nodes).catch(() => {});
-    const fitted = texts.map(({ node, letters, scale }) => {
-      const runs = fittingRuns(node, letters, scale);
-      return { ...node, ...(runs && { runs }) };
-    });
+    const fitted = texts.map(widthsOf);
     if (fitted.length === 1 && !clip.subpaths.length) {
       clip.text = fitted[0];
       return;
@@ -177,7 +176,8 @@ export class TextDrawing {
     const letters = shownLetters(pending.letters);
     if (!letters.length) return;
     const { node, scale } = textNodeOf({ ...pending, letters });
-    if (!pending.font.vertical) this.fresh.push({ node, letters, scale });
+    const isOwnFont = this.strategyOf(pending.font).exact;
+    if (!pending.font.vertical) this.fresh.push({ node, letters, scale, isOwnFont });
     const { out } = it;
     const { layer } = out;
     out.add(node);
@@ -191,11 +191,11 @@ export class TextDrawing {
     const fresh = this.fresh.splice(0);
     if (!fresh.length || typeof document === 'undefined') return;
     yield loadTextFonts(fresh.map(({ node }) => node)).catch(() => {});
-    for (const [i, { node, letters, scale }] of fresh.entries()) {
-      const runs = fittingRuns(node, letters, scale);
+    for (const [i, text] of fresh.entries()) {
+      const { id, char, runs } = widthsOf(text);
       // A mask may have made another record of it.
-      const placed = nodes.get(node.id);
-      if (runs && placed?.type === 'text') nodes.set(node.id, { ...placed, runs });
+      const placed = nodes.get(id);
+      if (placed?.type === 'text') nodes.set(id, { ...placed, char, ...(runs && { runs }) });
       if (i % 100 === 99) yield undefined;
     }
   }
@@ -330,7 +330,7 @@ export class TextDrawing {
   private clipByText(
     gs: PdfGraphicsState,
     font: PdfFont,
-    { family }: TextStrategy,
+    { family, exact }: TextStrategy,
     start: Matrix,
     placed: readonly PlacedGlyph[],
   ): void {
@@ -339,7 +339,7 @@ export class TextDrawing {
     const matrix = multiplyMatrix(gs.ctm, start);
     const fill = { type: 'solid', color: '#000000' } as const;
     const { node, scale } = textNodeOf({ font, family, matrix, letters, gs, fill, stroke: null });
-    this.clipTexts.push({ node, letters, scale });
+    this.clipTexts.push({ node, letters, scale, isOwnFont: exact });
     this.clip ??= { type: 'clip', subpaths: [], evenOdd: false };
   }
 
@@ -361,6 +361,9 @@ export class TextDrawing {
     it.out.endGroup();
   }
 }
+
+const widthsOf = ({ node, letters, scale, isOwnFont }: FreshText) =>
+  fittedText(node, letters, scale, isOwnFont);
 
 const nameOf = ({ info, baseFont }: PdfFont) => info.family || baseFont;
 
