@@ -1,0 +1,100 @@
+import { dataUrlToBytes } from '../../base/image-bytes';
+import { createZip } from '../../base/zip';
+import type { Editor } from '../../core/editor/editor';
+import { artworkSettled } from '../../core/live/settled-artwork';
+import { safeFileName } from '../../files/format/file-names';
+import { type ExportRegion, exportRegion } from '../../raster/export-region';
+import type { App } from '../../shell/app/app';
+import type { FormKit } from '../../shell/ui/form-kit';
+import type { ExportedFile, FormatOptions, OptionsForm } from '../exporters';
+import { reportWarnings } from '../report-warnings';
+import { outlineTexts } from '../text-outlines';
+import { DXF_UNITS } from './units';
+import { dxfClippedView } from './write/clipped-view';
+import { encodeDxf } from './write/line-writer';
+import { type DxfWriting, writeDxf } from './write/write-dxf';
+
+/** A part of a document as a drawing; with pictures, as an archive that holds them, too. */
+export async function exportDxf(
+  app: App,
+  editor: Editor,
+  region: ExportRegion,
+  options: FormatOptions,
+): Promise<ExportedFile> {
+  const { doc } = editor;
+  const { title, textOutlines, signal, ...format } = options;
+  await app.textFontsReady?.(doc);
+  const { rect, ids } = exportRegion(editor, region);
+  await artworkSettled(doc, ids);
+  const warnings: string[] = [];
+  // Without the cut artwork, all of it is written, with a warning.
+  const { view, clipped } = await dxfClippedView(doc).catch(() => ({ view: undefined, clipped: undefined }));
+  const texts = { ids: ids ?? doc.root.children, areas: [rect], signal };
+  const outlines =
+    textOutlines && app.textOutlines
+      ? await outlineTexts(view ?? doc, app.textOutlines, {
+          ...texts,
+          onFailure: sentence => void warnings.push(sentence),
+        })
+      : undefined;
+  const name = safeFileName(String(title || doc.root.name || ''), 'Drawing');
+  const written = writeDxf(doc, {
+    ...(format as Pick<DxfWriting, 'version' | 'unit' | 'curves' | 'fills'>),
+    ...{ view, clipped, rect, ids, outlines },
+    imageName: (_, number, extension) => `${name}-image-${number}.${extension}`,
+  });
+  reportWarnings(app, [...warnings, ...written.warnings]);
+  const drawing = new Blob([encodeDxf(written.text)], { type: 'application/dxf' });
+  if (!written.images.length) return drawing;
+  const pictures = written.images.map(({ assetId, name }) => ({
+    name,
+    data: dataUrlToBytes(doc.assets.get(assetId)!.data)?.bytes ?? new Uint8Array(),
+  }));
+  const archive = await createZip([{ name: `${name}.dxf`, data: drawing }, ...pictures]);
+  return Object.assign(archive, { fileExt: 'zip' });
+}
+
+/** Asks how a drawing is to be written. */
+export function dxfOptions(app: App, values: FormatOptions, kit: FormKit): OptionsForm {
+  const version = kit.select(
+    [
+      { value: 'R2000', label: 'AutoCAD 2000 and later (AC1015)' },
+      { value: 'R12', label: 'Release 12 (AC1009)' },
+    ],
+    values.version,
+  );
+  const unit = kit.select(DXF_UNITS, values.unit);
+  const curves = kit.select(
+    [
+      { value: 'splines', label: 'Splines (exact)' },
+      { value: 'polylines', label: 'Polylines (flattened)' },
+    ],
+    values.curves,
+  );
+  const fills = kit.checkbox('Export fills as solid hatches', values.fills !== false);
+  const outlines = kit.checkbox('Convert text to outlines', !!values.textOutlines && !!app.textOutlines, {
+    disabled: !app.textOutlines,
+  });
+  const refresh = () => {
+    curves.disabled = fills.input.disabled = version.value === 'R12';
+  };
+  version.addEventListener('change', refresh);
+  refresh();
+  const help = 'One drawing unit in the file. Release 12 files do not record units.';
+  return {
+    fields: [
+      kit.row('Version', version),
+      kit.row('Units', unit, { help }),
+      kit.row('Curves', curves),
+      fills.el,
+      outlines.el,
+    ],
+    read: () => ({
+      version: version.value,
+      unit: unit.value,
+      curves: curves.value,
+      fills: fills.input.checked,
+      textOutlines: outlines.input.checked,
+    }),
+  };
+}

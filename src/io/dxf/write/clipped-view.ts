@@ -1,0 +1,166 @@
+import type { DocumentView } from '../../../core/document/document-view';
+import type { Node } from '../../../core/document/node';
+import { flattenSubpath } from '../../../core/geometry/curves';
+import type { Point, Subpath } from '../../../core/geometry/types';
+import { rawSubpaths } from '../../../core/live/path-effects';
+import { GeomOp, type GeomShape } from '../../../geometry/engine/geometry-codec';
+import { runGeometry } from '../../../geometry/engine/run-geometry';
+import { shownLayers } from '../../../raster/export-region';
+import { bakeDocument } from '../../baked-document';
+
+/** How far flattened curves may stray: a hundredth of a millimetre in points, whatever unit the file has. */
+export const DXF_TOLERANCE = 0.72 / 25.4;
+const DEEPEST = 64;
+
+/** What is left of an object within its clipping masks. */
+export interface ClippedArtwork {
+  /** Of a path: its fill, and its stroke as open lines. */
+  fill?: Subpath[] | null;
+  lines?: Point[][];
+  /** Of a picture: the outlines that it shows in. */
+  image?: Point[][];
+  /** A text stays whole. */
+  text?: true;
+}
+
+export type ClippedNodes = ReadonlyMap<string, ClippedArtwork>;
+
+/** A clipping mask, or what several of them have in common. */
+interface ClipRegion {
+  shape: GeomShape;
+  polygons: Point[][];
+}
+
+/** Drawings have no clipping masks: cuts artwork as its masks do. Answers the view to write, too. */
+export async function dxfClippedView(
+  doc: DocumentView,
+): Promise<{ view: DocumentView; clipped: ClippedNodes }> {
+  const view = bakeDocument(doc);
+  const clipped = new Map<string, ClippedArtwork>();
+  for (const id of shownLayers(doc)) await clipInside(view, view.get(id), null, clipped, 0);
+  return { view, clipped };
+}
+
+async function clipInside(
+  view: DocumentView,
+  node: Node | undefined,
+  region: ClipRegion | null,
+  clipped: Map<string, ClippedArtwork>,
+  depth: number,
+): Promise<void> {
+  if (!node || node.hidden || depth > DEEPEST) return;
+  if (node.type === 'path' || node.type === 'compound') {
+    if (region) clipped.set(node.id, await clipPath(view, node, region));
+    return;
+  }
+  if (region && node.type === 'image') clipped.set(node.id, { image: region.polygons });
+  if (region && node.type === 'text') clipped.set(node.id, { text: true });
+  let [inner, children] = [region, node.children ?? []];
+  if (node.type === 'group' && node.clip && children.length) {
+    inner = await narrowed(region, view, view.get(children.at(-1)!));
+    children = children.slice(0, -1);
+  }
+  for (const id of children) await clipInside(view, view.get(id), inner, clipped, depth + 1);
+}
+
+/** What a region and a clipping path have in common. */
+async function narrowed(
+  region: ClipRegion | null,
+  view: DocumentView,
+  clip: Node | undefined,
+): Promise<ClipRegion | null> {
+  const own = clip && shapeOf(view, clip);
+  if (!own?.subpaths.length) return region;
+  const shape = region ? { subpaths: await common(region.shape, own), filled: true } : own;
+  const polygons = shape.subpaths.map(({ anchors }) => flattenSubpath(anchors, true, DXF_TOLERANCE));
+  return { shape, polygons: polygons.filter(({ length }) => length > 2) };
+}
+
+async function clipPath(view: DocumentView, node: Node, region: ClipRegion): Promise<ClippedArtwork> {
+  const shape = shapeOf(view, node);
+  const fill = node.fill && shape.subpaths.length ? await common(region.shape, shape) : null;
+  const isStroked = node.stroke && node.strokeWidth! > 0;
+  const lines = isStroked
+    ? rawSubpaths(view, node).flatMap(({ anchors, closed }) =>
+        clipPolylineInside(polylineOf(anchors, closed), region.polygons),
+      )
+    : [];
+  return { fill, lines };
+}
+
+/** A flattened line; a closed one ends with its first point. */
+export function polylineOf(anchors: Subpath['anchors'], closed: boolean): Point[] {
+  const points = flattenSubpath(anchors, closed, DXF_TOLERANCE);
+  const [first, last] = [points[0], points[points.length - 1]];
+  return closed && first && (first.x !== last.x || first.y !== last.y) ? [...points, first] : points;
+}
+
+function shapeOf(view: DocumentView, node: Node): GeomShape & { subpaths: Subpath[] } {
+  const subpaths = rawSubpaths(view, node)
+    .filter(({ anchors }) => anchors.length > 1)
+    .map(({ anchors }) => ({ anchors, closed: true }));
+  return { subpaths, filled: true, evenodd: node.type === 'compound' && node.fillRule === 'evenodd' };
+}
+
+async function common(a: GeomShape, b: GeomShape): Promise<Subpath[]> {
+  const results = await runGeometry(GeomOp.INTERSECT, [a, b], [], { tol: 0.01 });
+  return results.flatMap(({ subpaths }) => subpaths).filter(({ anchors }) => anchors.length > 1);
+}
+
+const EDGE = 1e-9;
+
+/** Where a line crosses the edges of polygons, as parts of its length in ascending order. */
+export function segmentCuts(polygons: readonly Point[][], a: Point, b: Point): number[] {
+  const [dx, dy] = [b.x - a.x, b.y - a.y];
+  const cuts: number[] = [];
+  for (const polygon of polygons) {
+    let from = polygon[polygon.length - 1];
+    for (const to of polygon) {
+      const [ex, ey] = [to.x - from.x, to.y - from.y];
+      const cross = dx * ey - dy * ex;
+      if (Math.abs(cross) > 1e-12) {
+        const t = ((from.x - a.x) * ey - (from.y - a.y) * ex) / cross;
+        const u = ((from.x - a.x) * dy - (from.y - a.y) * dx) / cross;
+        if (t > EDGE && t < 1 - EDGE && u >= -EDGE && u <= 1 + EDGE) cuts.push(t);
+      }
+      from = to;
+    }
+  }
+  return cuts.sort((p, q) => p - q);
+}
+
+/** The parts of a line that lie within polygons. */
+export function clipPolylineInside(points: readonly Point[], polygons: readonly Point[][]): Point[][] {
+  const runs: Point[][] = [];
+  let run: Point[] | null = null;
+  for (let i = 1; i < points.length; i++) {
+    const [a, b] = [points[i - 1], points[i]];
+    const at = (t: number): Point => ({ x: a.x + t * (b.x - a.x), y: a.y + t * (b.y - a.y) });
+    let before = 0;
+    for (const cut of [...segmentCuts(polygons, a, b), 1]) {
+      if (insideClip(polygons, at((before + cut) / 2))) {
+        if (!run) runs.push((run = [before ? at(before) : a]));
+        run.push(cut === 1 ? b : at(cut));
+      } else run = null;
+      before = cut;
+    }
+  }
+  return runs;
+}
+
+/** Whether polygons wind around a point. */
+export function insideClip(polygons: readonly Point[][], { x, y }: Point): boolean {
+  let winding = 0;
+  for (const polygon of polygons) {
+    let from = polygon[polygon.length - 1];
+    for (const to of polygon) {
+      if (from.y <= y !== to.y <= y) {
+        const side = (to.x - from.x) * (y - from.y) - (x - from.x) * (to.y - from.y);
+        if (to.y > from.y && side > 0) winding++;
+        else if (to.y <= from.y && side < 0) winding--;
+      }
+      from = to;
+    }
+  }
+  return winding !== 0;
+}

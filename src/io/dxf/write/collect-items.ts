@@ -1,0 +1,193 @@
+import { sharedBounds } from '../../../core/bounds/node-bounds';
+import { rectsIntersect } from '../../../core/bounds/rects';
+import type { DocumentView } from '../../../core/document/document-view';
+import type { ImageNode, LayerNode, Node, TextNode } from '../../../core/document/node';
+import type { Paint } from '../../../core/document/paint-types';
+import type { Point, Rect, Subpath } from '../../../core/geometry/types';
+import { rawSubpaths } from '../../../core/live/path-effects';
+import { nodeArrowheadPaths } from '../../../paint/model/arrowheads';
+import { cornerAlignedDash } from '../../../paint/model/dash-alignment';
+import { shownLayers } from '../../../raster/export-region';
+import { unbaked } from '../../baked-document';
+import type { TextOutlines } from '../../text-outlines';
+import { type ClippedNodes, polylineOf } from './clipped-view';
+import { dashedPieces } from './dashes';
+import { uniqueLayerName } from './names';
+
+export interface DxfExportLayer {
+  name: string;
+  color: string;
+  locked: boolean;
+}
+
+interface ShapeItem {
+  kind: 'shape';
+  layer: DxfExportLayer;
+  subpaths: Subpath[];
+  /** The stroke, where it isn't the outline itself: cut by masks or into dashes. */
+  lines?: Point[][];
+  fill: string | null;
+  stroke: string | null;
+  strokeWidth: number;
+  dash?: readonly number[];
+}
+
+interface ImageItem {
+  kind: 'image';
+  layer: DxfExportLayer;
+  node: ImageNode;
+  /** The outlines that it shows in; null for all of it. */
+  clip: Point[][] | null;
+}
+
+interface TextItem {
+  kind: 'text';
+  layer: DxfExportLayer;
+  node: TextNode;
+}
+
+/** What becomes objects of a drawing. */
+export type DxfExportItem = ShapeItem | ImageItem | TextItem;
+
+export interface ItemsToCollect {
+  /** Absent means everything. */
+  ids?: readonly string[];
+  /** Where nothing else is written, unless nodes are named. */
+  rect: Rect;
+  clipped?: ClippedNodes;
+  outlines?: TextOutlines;
+  r12: boolean;
+  warn(sentence: string): void;
+}
+
+const DEEPEST = 64;
+/** Beyond this many dashes of a line, a pattern that isn't fitted to its corners does. */
+const MOST_DASHES = 10_000;
+
+const WHOLE_ART = 'Clipping masks are not supported in DXF; clipped artwork was exported whole.';
+const NO_IMAGES = 'Images need the AutoCAD 2000 format; they were left out of the Release 12 file.';
+const LINKED_IMAGES = 'Linked images are not stored in the document and were left out of the DXF file.';
+const WHOLE_TEXT = 'Type inside clipping masks was exported unclipped.';
+const SOLID_FILLS = 'Gradient and pattern fills were exported as solid colors.';
+
+/** Lists what a baked document shows, from bottom to top, and the layers that it lies on. */
+export function collectItems(
+  view: DocumentView,
+  options: ItemsToCollect,
+): { layers: DxfExportLayer[]; items: DxfExportItem[] } {
+  const names = new Set<string>();
+  const layers: DxfExportLayer[] = [];
+  const items: DxfExportItem[] = [];
+  const ids = options.ids && new Set(options.ids);
+  const isAsked = (id: string): boolean => !ids || ids.has(id) || !!view.get(id)?.children?.some(isAsked);
+  const isShown = (id: string): boolean => {
+    const bounds = sharedBounds(view, view.get(id), 'painted');
+    return !!ids || !bounds || rectsIntersect(bounds, options.rect);
+  };
+  for (const id of shownLayers(view)) {
+    const node = view.get(id) as LayerNode;
+    const layer = {
+      name: uniqueLayerName(node.name, names),
+      color: node.color || '#000000',
+      locked: !!node.locked,
+    };
+    layers.push(layer);
+    const collector = new LayerCollector(view, layer, items, options);
+    for (const child of node.children)
+      if ((ids?.has(id) || isAsked(child)) && isShown(child)) collector.collect(view.get(child), 0);
+  }
+  return { layers, items };
+}
+
+class LayerCollector {
+  private readonly view: DocumentView;
+  private readonly layer: DxfExportLayer;
+  private readonly items: DxfExportItem[];
+  private readonly options: ItemsToCollect;
+
+  constructor(view: DocumentView, layer: DxfExportLayer, items: DxfExportItem[], options: ItemsToCollect) {
+    this.view = view;
+    this.layer = layer;
+    this.items = items;
+    this.options = options;
+  }
+
+  collect(node: Node | undefined, depth: number): void {
+    if (!node || node.hidden || depth > DEEPEST) return;
+    if (node.type === 'image') this.image(node);
+    else if (node.type === 'text') this.text(node);
+    else if (node.type === 'path' || node.type === 'compound') this.shape(node);
+    else {
+      const isClip = node.type === 'group' && node.clip;
+      if (isClip && !this.options.clipped) this.options.warn(WHOLE_ART);
+      for (const id of node.children?.slice(0, isClip ? -1 : undefined) ?? [])
+        this.collect(this.view.get(id), depth + 1);
+    }
+  }
+
+  private image(node: ImageNode): void {
+    const { r12, warn, clipped } = this.options;
+    const isStored = /^data:/i.test(this.view.assets.get(node.asset)?.data ?? '');
+    if (r12) warn(NO_IMAGES);
+    else if (!isStored) warn(LINKED_IMAGES);
+    else {
+      const clip = clipped?.get(node.id)?.image ?? null;
+      if (!clip || clip.length) this.items.push({ kind: 'image', layer: this.layer, node, clip });
+    }
+  }
+
+  private text(node: TextNode): void {
+    const { clipped, outlines, warn } = this.options;
+    if (clipped?.get(node.id)?.text) warn(WHOLE_TEXT);
+    const groups = outlines?.get(node.id);
+    if (!groups) {
+      this.items.push({ kind: 'text', layer: this.layer, node });
+      return;
+    }
+    for (const { subpaths, fill, stroke, strokeWidth } of groups)
+      this.add(subpaths, { fill: paintColor(fill), stroke: paintColor(stroke), strokeWidth });
+  }
+
+  private shape(node: Node): void {
+    const { clipped, warn } = this.options;
+    const subpaths = rawSubpaths(this.view, node).filter(({ anchors }) => anchors.length > 1);
+    if (!subpaths.length) return;
+    if (node.fill && node.fill.type !== 'solid') warn(SOLID_FILLS);
+    const strokeWidth = node.strokeWidth ?? 0;
+    const look = {
+      fill: paintColor(node.fill),
+      stroke: strokeWidth > 0 ? paintColor(node.stroke) : null,
+      strokeWidth,
+      dash: node.dash,
+    };
+    const cut = clipped?.get(node.id);
+    if (cut) {
+      const { fill, lines = [] } = cut;
+      if (!fill?.length && !lines.length) return;
+      this.add(fill ?? [], { ...look, fill: fill?.length ? look.fill : null, lines });
+      return;
+    }
+    this.add(subpaths, { ...look, ...fittedDashes(node) });
+    const arrowheads = look.stroke ? nodeArrowheadPaths(unbaked(node)) : [];
+    if (arrowheads.length) this.add(arrowheads, { fill: look.stroke, stroke: null, strokeWidth: 0 });
+  }
+
+  private add(subpaths: Subpath[], look: Omit<ShapeItem, 'kind' | 'layer' | 'subpaths'>): void {
+    this.items.push({ kind: 'shape', layer: this.layer, subpaths, ...look });
+  }
+}
+
+/** Drawings can't fit dashes to corners: such a line is written as its dashes. */
+function fittedDashes(node: Node): Pick<ShapeItem, 'lines' | 'dash'> {
+  const pattern = node.type === 'path' ? cornerAlignedDash(node) : null;
+  if (!pattern || node.type !== 'path') return {};
+  const lines = dashedPieces(polylineOf(node.anchors, node.closed), pattern, MOST_DASHES);
+  return lines ? { lines, dash: undefined } : {};
+}
+
+/** The color that stands for a paint; null where there is none. */
+export function paintColor(paint: Paint | null | undefined): string | null {
+  if (!paint) return null;
+  if (paint.type === 'solid') return paint.color;
+  return 'stops' in paint ? (paint.stops[0]?.color ?? null) : null;
+}

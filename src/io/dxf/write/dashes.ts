@@ -1,0 +1,79 @@
+import type { Point } from '../../../core/geometry/types';
+import type { DashPattern } from '../../../paint/model/dash-alignment';
+import { formatDxfNumber } from './line-writer';
+
+/** A pattern of dashes as a file names it. */
+export interface DxfLineType {
+  name: string;
+  /** In drawing units: dashes above 0, gaps below, 0 for dots. */
+  elements: number[];
+}
+
+/** The line types of a file, one for each pattern that its objects have. */
+export class LineTypes {
+  readonly all: DxfLineType[] = [];
+  private readonly byElements = new Map<string, DxfLineType>();
+
+  /** The name of the type for a pattern; nothing for solid lines. */
+  nameOf(dash: readonly number[] | undefined, scale: number): string | undefined {
+    const elements = dashElements(dash ?? [], scale);
+    if (!elements) return undefined;
+    const key = elements.map(length => formatDxfNumber(length)).join();
+    let type = this.byElements.get(key);
+    if (!type) {
+      type = { name: `Dashes_${this.all.length + 1}`, elements };
+      this.byElements.set(key, type);
+      this.all.push(type);
+    }
+    return type.name;
+  }
+}
+
+function dashElements(dash: readonly number[], scale: number): number[] | null {
+  const pattern = dash.length % 2 ? [...dash, ...dash] : dash;
+  const elements: number[] = [];
+  for (const [i, length] of pattern.entries()) {
+    if (i % 2 === 0) elements.push(length * scale);
+    else if (length > 0) elements.push(-length * scale);
+    // Without a gap between them, two dashes are one.
+    else if (i + 1 < pattern.length) elements.push(elements.pop()! + pattern[i + 1] * scale);
+  }
+  return elements.some(length => length < 0) ? elements : null;
+}
+
+/** Cuts a line into its dashes; null where these are more than `most`. */
+export function dashedPieces(
+  points: readonly Point[],
+  { dash, offset }: DashPattern,
+  most: number,
+): Point[][] | null {
+  const period = dash.reduce((sum, length) => sum + length, 0);
+  if (!(period > 0) || points.length < 2) return null;
+  const pattern = dash.length % 2 ? [...dash, ...dash] : dash;
+  let entry = 0;
+  let left = pattern[0] - (((offset % (2 * period)) + 2 * period) % (2 * period));
+  while (left <= 0) left += pattern[(entry = (entry + 1) % pattern.length)];
+  const pieces: Point[][] = [];
+  let piece: Point[] | null = entry % 2 ? null : [points[0]];
+  for (let i = 1; i < points.length; i++) {
+    const [from, to] = [points[i - 1], points[i]];
+    const length = Math.hypot(to.x - from.x, to.y - from.y);
+    let at = 0;
+    while (length - at > left) {
+      at += left;
+      const cut = {
+        x: from.x + ((to.x - from.x) * at) / length,
+        y: from.y + ((to.y - from.y) * at) / length,
+      };
+      if (piece) pieces.push([...piece, cut]);
+      if (pieces.length > most) return null;
+      piece = piece ? null : [cut];
+      entry = (entry + 1) % pattern.length;
+      left = pattern[entry];
+    }
+    left -= length - at;
+    piece?.push(to);
+  }
+  if (piece && piece.length > 1) pieces.push(piece);
+  return pieces;
+}

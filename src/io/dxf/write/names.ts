@@ -1,0 +1,21 @@
+/** What can't stand in names, and what would end their line. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for.
+const FORBIDDEN = /[<>/\\":;?*|=`,\0-\x1f\x7f]/g;
+const LONGEST = 255;
+
+/** A layer's name as drawings can have it. */
+export function dxfLayerName(name: string): string {
+  return name.replace(FORBIDDEN, '_').slice(0, LONGEST) || 'Layer';
+}
+
+/** The same with a number behind it where another layer has that name; capitals don't count. */
+export function uniqueLayerName(name: string, taken: Set<string>): string {
+  const plain = dxfLayerName(name);
+  let unique = plain;
+  for (let number = 2; taken.has(unique.toLowerCase()); number++) {
+    const ending = `_${number}`;
+    unique = plain.slice(0, LONGEST - ending.length) + ending;
+  }
+  taken.add(unique.toLowerCase());
+  return unique;
+}

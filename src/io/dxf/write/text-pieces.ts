@@ -1,0 +1,44 @@
+import type { ResolvedStyle } from '../../../core/document/text-types';
+import type { Point } from '../../../core/geometry/types';
+import type { TextLayout, TextLine } from '../../../type/engine/layout-types';
+
+/** A stretch of one line that looks alike. */
+export interface TextPiece {
+  text: string;
+  /** Where its baseline begins, and in which direction it runs, in the text's own space. */
+  place: Point;
+  direction: Point;
+  style: ResolvedStyle;
+}
+
+/** Cuts a text into what can be written as one line of one look; tabs leave gaps. */
+export function textPieces(layout: TextLayout): TextPiece[] {
+  return layout.lines.flatMap(line => {
+    const toLocal = line.toLocal ?? layout.toLocal;
+    const pieceAt = (u: number, text: string, style: ResolvedStyle): TextPiece => {
+      const [place, next] = [toLocal(u, line.y), toLocal(u + 1, line.y)];
+      return { text, place, direction: { x: next.x - place.x, y: next.y - place.y }, style };
+    };
+    const extras = (line.extras ?? []).map(({ u, str, style }) => pieceAt(u, str, style));
+    return [
+      ...stretches(layout, line).map(({ u, text, style }) => pieceAt(u, text, style)),
+      ...extras,
+    ].filter(({ text }) => text.trim());
+  });
+}
+
+function stretches({ chars, text }: TextLayout, line: TextLine) {
+  const found: { u: number; text: string; style: ResolvedStyle }[] = [];
+  let open = false;
+  for (let i = line.start; i < line.contentEnd; i++) {
+    const isTab = text[i] === '\t';
+    const last = found.at(-1);
+    if (isTab) open = false;
+    else if (open && last?.style === chars.sty[i]) last.text += chars.disp[i];
+    else {
+      found.push({ u: line.xs[i - line.start], text: chars.disp[i], style: chars.sty[i] });
+      open = true;
+    }
+  }
+  return found;
+}

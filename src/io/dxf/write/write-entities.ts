@@ -1,0 +1,265 @@
+import type { TextNode } from '../../../core/document/node';
+import { flattenSubpath, hasInHandle, hasOutHandle } from '../../../core/geometry/curves';
+import { applyMatrix, matrixScaleFactor } from '../../../core/geometry/matrix';
+import type { Anchor, Point, Rect, Subpath } from '../../../core/geometry/types';
+import { layoutText } from '../../../type/engine/layout';
+import { colorToInt24, nearestAci } from '../colors';
+import { CAPITALS } from '../convert/text-nodes';
+import { DXF_TOLERANCE } from './clipped-view';
+import type { DxfExportItem } from './collect-items';
+import { paintColor } from './collect-items';
+import { LineTypes } from './dashes';
+import { DxfLineWriter } from './line-writer';
+import { textPieces } from './text-pieces';
+
+/** The widths of lines that the format knows, in hundredths of a millimetre. */
+export const DXF_LINEWEIGHTS = [
+  ...[0, 5, 9, 13, 15, 18, 20, 25, 30, 35, 40, 50],
+  ...[53, 60, 70, 80, 90, 100, 106, 120, 140, 158, 200, 211],
+] as const;
+
+/** The width that comes closest to one in points; of two as close, the smaller. */
+export function lineweightCode(width: number): number {
+  const wanted = (width * 2540) / 72;
+  return DXF_LINEWEIGHTS.reduce((best, each) =>
+    Math.abs(each - wanted) < Math.abs(best - wanted) ? each : best,
+  );
+}
+
+export interface EntityWriting {
+  /** The part of the document whose lower left corner is the origin. */
+  rect: Rect;
+  /** Drawing units in a point. */
+  scale: number;
+  r12: boolean;
+  curves: 'splines' | 'polylines';
+  fills: boolean;
+}
+
+/** How an object is drawn. */
+interface Pen {
+  layer: string;
+  color: string;
+  /** A lineweight; absent says nothing. */
+  weight?: number;
+  lineType?: string;
+}
+
+type Place = [x: number, y: number];
+type ShapeItem = Extract<DxfExportItem, { kind: 'shape' }>;
+
+/** Writes objects of the drawing. */
+export class DxfEntityWriter extends DxfLineWriter {
+  readonly lineTypes = new LineTypes();
+  readonly writing: EntityWriting;
+  /** The handles of the space that all objects are in, and of the sheet, which is empty. */
+  readonly owner: string;
+  readonly paper: string;
+
+  constructor(writing: EntityWriting) {
+    super(writing.r12);
+    this.writing = writing;
+    this.owner = this.h();
+    this.paper = this.h();
+  }
+
+  /** A place of the document in the drawing. */
+  at({ x, y }: Point): Place {
+    const { rect, scale } = this.writing;
+    return [(x - rect.x) * scale, (rect.y + rect.h - y) * scale];
+  }
+
+  writeEntityHead(type: string, { layer, color, weight, lineType }: Pen, subclass?: string): void {
+    this.pair(0, type);
+    if (!this.r12) this.pairs(5, this.h(), 330, this.owner, 100, 'AcDbEntity');
+    this.pair(8, layer);
+    if (lineType) this.pair(6, lineType);
+    this.pair(62, nearestAci(color));
+    if (this.r12) return;
+    this.pair(420, colorToInt24(color));
+    if (weight !== undefined) this.pair(370, weight);
+    if (subclass) this.pair(100, subclass);
+  }
+
+  writeShape({ layer: { name: layer }, subpaths, lines, fill, stroke, strokeWidth, dash }: ShapeItem): void {
+    const fills = this.writing.fills && !this.r12;
+    if (fill && fills) this.writeDxfSolidHatch(subpaths, { layer, color: fill });
+    const color = stroke ?? (fills ? null : fill);
+    if (!color) return;
+    const weight = stroke ? lineweightCode(strokeWidth) : -1;
+    const lineType = stroke ? this.lineTypes.nameOf(dash, this.writing.scale) : undefined;
+    const pen = { layer, color, weight, lineType };
+    if (stroke && lines) for (const line of lines) this.writePoints(line, false, pen);
+    else for (const subpath of subpaths) this.writeDxfSubpath(subpath, pen);
+  }
+
+  writeDxfSubpath({ anchors, closed }: Subpath, pen: Pen): void {
+    if (anchors.length < 2) return;
+    const round = this.r12 ? null : ellipseOf(anchors, closed);
+    if (round) this.writeEllipse(round, pen);
+    else if (!anchors.some(anchor => hasInHandle(anchor) || hasOutHandle(anchor)))
+      this.writePoints(anchors, closed, pen);
+    else if (this.r12 || this.writing.curves === 'polylines')
+      this.writePoints(flattened(anchors, closed), closed, pen);
+    else this.writeSpline(anchors, closed, pen);
+  }
+
+  private writePoints(points: readonly Point[], closed: boolean, pen: Pen): void {
+    if (points.length > 2 || closed) {
+      this.writeDxfPolyline(
+        points.map(point => this.at(point)),
+        closed,
+        pen,
+      );
+      return;
+    }
+    this.writeEntityHead('LINE', pen, 'AcDbLine');
+    this.point(10, this.at(points[0]));
+    this.point(11, this.at(points[1]));
+  }
+
+  writeDxfPolyline(points: readonly Place[], closed: boolean, pen: Pen): void {
+    // Dashes go on around corners in place of beginning anew.
+    const flags = (closed ? 1 : 0) + (pen.lineType ? 128 : 0);
+    if (!this.r12) {
+      this.writeEntityHead('LWPOLYLINE', pen, 'AcDbPolyline');
+      this.pairs(90, points.length, 70, flags, 43, 0);
+      for (const [x, y] of points) this.pairs(10, x, 20, y);
+      return;
+    }
+    this.writeEntityHead('POLYLINE', pen);
+    this.pair(66, 1);
+    this.point(10, [0, 0]);
+    this.pair(70, flags);
+    for (const point of points) {
+      this.pairs(0, 'VERTEX', 8, pen.layer);
+      this.point(10, point);
+    }
+    this.pairs(0, 'SEQEND', 8, pen.layer);
+  }
+
+  private writeEllipse({ center, u, v, ru, rv }: RoundOutline, pen: Pen): void {
+    const { scale } = this.writing;
+    const [longer, shorter] = ru >= rv ? [ru, rv] : [rv, ru];
+    if (longer - shorter <= 1e-6 * longer) {
+      this.writeEntityHead('CIRCLE', pen, 'AcDbCircle');
+      this.point(10, this.at(center));
+      this.pair(40, longer * scale);
+      return;
+    }
+    const axis = ru >= rv ? u : v;
+    this.writeEntityHead('ELLIPSE', pen, 'AcDbEllipse');
+    this.point(10, this.at(center));
+    this.point(11, [axis.x * scale, -axis.y * scale]);
+    this.pairs(210, 0, 220, 0, 230, 1, 40, shorter / longer, 41, 0, 42, 2 * Math.PI);
+  }
+
+  /** One cubic piece after the other, each between two knots. */
+  private writeSpline(anchors: readonly Anchor[], closed: boolean, pen: Pen): void {
+    const count = closed ? anchors.length : anchors.length - 1;
+    const controls = [this.at(anchors[0])];
+    for (let i = 0; i < count; i++) {
+      const [from, to] = [anchors[i], anchors[(i + 1) % anchors.length]];
+      controls.push(this.at({ x: from.ox, y: from.oy }), this.at({ x: to.ix, y: to.iy }), this.at(to));
+    }
+    const knots = [0, ...Array.from({ length: 3 * (count + 1) }, (_, i) => Math.floor(i / 3)), count];
+    this.writeEntityHead('SPLINE', pen, 'AcDbSpline');
+    this.pairs(210, 0, 220, 0, 230, 1, 70, 8 + (closed ? 1 : 0), 71, 3);
+    this.pairs(72, knots.length, 73, controls.length, 74, 0, 42, 1e-6, 43, 1e-6);
+    for (const knot of knots) this.pair(40, knot);
+    for (const control of controls) this.point(10, control);
+  }
+
+  writeDxfSolidHatch(subpaths: readonly Subpath[], pen: Pen): void {
+    const boundaries = subpaths
+      .map(({ anchors }) => flattened(anchors, true))
+      .filter(({ length }) => length > 2);
+    if (!boundaries.length) return;
+    this.writeEntityHead('HATCH', pen, 'AcDbHatch');
+    this.point(10, [0, 0]);
+    this.pairs(210, 0, 220, 0, 230, 1, 2, 'SOLID', 70, 1, 71, 0, 91, boundaries.length);
+    for (const points of boundaries) {
+      this.pairs(92, 3, 72, 0, 73, 1, 93, points.length);
+      for (const point of points) {
+        const [x, y] = this.at(point);
+        this.pairs(10, x, 20, y);
+      }
+      this.pair(97, 0);
+    }
+    this.pairs(75, 0, 76, 1, 98, 0);
+  }
+
+  /** Writes each line of a text, cut where its look changes. */
+  writeDxfText(node: TextNode, layer: string): void {
+    const { transform } = node;
+    const size = (matrixScaleFactor(transform) || 1) * this.writing.scale * CAPITALS;
+    for (const { text, place, direction, style } of textPieces(layoutText(node))) {
+      const [from, to] = [place, { x: place.x + direction.x, y: place.y + direction.y }].map(({ x, y }) =>
+        applyMatrix(transform, x, y),
+      );
+      const rotation = (-Math.atan2(to.y - from.y, to.x - from.x) * 180) / Math.PI;
+      const color = paintColor(style.fill) ?? '#000000';
+      this.writeEntityHead('TEXT', { layer, color }, 'AcDbText');
+      this.point(10, this.at(from));
+      this.pairs(40, style.fontSize * size, 1, escapedText(text));
+      if (Math.abs(rotation) > 1e-6) this.pair(50, rotation);
+      if (style.horizontalScale !== 100) this.pair(41, style.horizontalScale / 100);
+      this.pair(7, this.r12 ? 'STANDARD' : 'Standard');
+      if (!this.r12) this.pair(100, 'AcDbText');
+    }
+  }
+}
+
+/** Text in which what reads like a code of the format stands for itself. */
+export function escapedText(text: string): string {
+  return text
+    .replace(/[\r\n\u2028\u2029]+/g, ' ')
+    .replace(/\^/g, '^ ')
+    .replace(/%(?=%)/g, '%%%')
+    .replace(/\\(?=U\+[\da-f]{4})/gi, '\\U+005C');
+}
+
+/** An outline as a polygon, without points that lie on each other. */
+function flattened(anchors: readonly Anchor[], closed: boolean): Point[] {
+  const isSame = (a: Point, b: Point) => Math.abs(a.x - b.x) < 1e-9 && Math.abs(a.y - b.y) < 1e-9;
+  const all = flattenSubpath(anchors, closed, DXF_TOLERANCE);
+  const points = all.filter((point, i) => !i || !isSame(point, all[i - 1]));
+  if (closed && points.length > 2 && isSame(points[0], points[points.length - 1])) points.pop();
+  return points;
+}
+
+interface RoundOutline {
+  center: Point;
+  /** From the centre to the first and to the second anchor, with their lengths. */
+  u: Point;
+  v: Point;
+  ru: number;
+  rv: number;
+}
+
+const KAPPA = 0.5522847498;
+
+/** The ellipse that four anchors draw; null for any other outline. */
+export function ellipseOf(anchors: readonly Anchor[], closed: boolean): RoundOutline | null {
+  if (!closed || anchors.length !== 4) return null;
+  const mean = (key: 'x' | 'y') => anchors.reduce((sum, anchor) => sum + anchor[key], 0) / 4;
+  const center = { x: mean('x'), y: mean('y') };
+  const from = (place: Point): Point => ({ x: place.x - center.x, y: place.y - center.y });
+  const [u, v] = anchors.map(from);
+  const [ru, rv] = [Math.hypot(u.x, u.y), Math.hypot(v.x, v.y)];
+  const longer = Math.max(ru, rv);
+  const near = 0.001 * longer;
+  if (Math.min(ru, rv) <= 1e-9 || Math.abs(u.x * v.x + u.y * v.y) > near * longer) return null;
+  const isRound = anchors.every((anchor, i) => {
+    const [own, next, opposite] = [anchor, anchors[(i + 1) % 4], anchors[(i + 2) % 4]].map(from);
+    const before = from(anchors[(i + 3) % 4]);
+    const leaves = Math.hypot(anchor.ox - anchor.x - KAPPA * next.x, anchor.oy - anchor.y - KAPPA * next.y);
+    const arrives = Math.hypot(
+      anchor.ix - anchor.x - KAPPA * before.x,
+      anchor.iy - anchor.y - KAPPA * before.y,
+    );
+    const isOpposite = Math.hypot(own.x + opposite.x, own.y + opposite.y) <= near;
+    return isOpposite && leaves <= 4 * near && arrives <= 4 * near;
+  });
+  return isRound ? { center, u, v, ru, rv } : null;
+}
