@@ -3,7 +3,7 @@ import { isFiniteNumber } from '../../base/numbers';
 export const DOCUMENT_EXTENSION = '.tessary';
 export const DOCUMENT_MIME = 'application/x-tessary';
 
-const KNOWN_EXTENSION = /\.(?:tessary|svgz?|ai|epsf?|ps|pdf|dxf|json|png|jpe?g|webp|gif|tiff?|bmp|psd)$/i;
+const KNOWN_EXTENSION = /\.(?:tessary|svgz?|ai|eps[fi]?|ps|pdf|dxf|json|png|jpe?g|webp|gif|tiff?|bmp|psd)$/i;
 /** Leaves room for an extension, a number and " copy". */
 const MAX_NAME_BYTES = 220;
 const UNTITLED = /^Untitled-(\d+)(?:\.tessary)?$/i;

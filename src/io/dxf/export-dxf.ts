@@ -22,7 +22,7 @@ export async function exportDxf(
   options: FormatOptions,
 ): Promise<ExportedFile> {
   const { doc } = editor;
-  const { title, textOutlines, signal, ...format } = options;
+  const { fileName, title, textOutlines, signal, ...format } = options;
   await app.textFontsReady?.(doc);
   const { rect, ids } = exportRegion(editor, region);
   await artworkSettled(doc, ids);
@@ -37,7 +37,7 @@ export async function exportDxf(
           onFailure: sentence => void warnings.push(sentence),
         })
       : undefined;
-  const name = safeFileName(String(title || doc.root.name || ''), 'Drawing');
+  const name = safeFileName(String(fileName || title || doc.root.name || ''), 'Drawing');
   const written = writeDxf(doc, {
     ...(format as Pick<DxfWriting, 'version' | 'unit' | 'curves' | 'fills'>),
     ...{ view, clipped, rect, ids, outlines },

@@ -9,7 +9,7 @@ import {
   type DeliveryOptions,
   deliverFiles,
 } from '../../files/deliver-files';
-import { safeFileName } from '../../files/format/file-names';
+import { safeFileName, stripKnownExtension } from '../../files/format/file-names';
 import type { App } from '../../shell/app/app';
 import type { FormKit } from '../../shell/ui/form-kit';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
@@ -19,7 +19,7 @@ export type Destination = NonNullable<DeliveryOptions['dest']>;
 
 /** The name for files made from a document. */
 export function baseExportName(editor: Editor): string {
-  return safeFileName((editor.name || 'Untitled').replace(/\.(?:tessary|svg|pdf|epsf?|epsi|ps)$/i, ''));
+  return safeFileName(stripKnownExtension(editor.name || 'Untitled'));
 }
 
 /** Asks where files go; null where nothing but this device is possible. */

@@ -36,8 +36,9 @@ export interface OutlineLook {
 }
 
 const MOST_NODES = 300_000;
-/** How much is read of a file, in pairs, however often its blocks name each other. */
+/** How much is read of a file, in pairs, however often its blocks name each other; each object costs some more. */
 const MOST_WORK = 30_000_000;
+const VISIT = 25;
 const DEEPEST_BLOCK = 16;
 
 const TOO_LARGE = 'The drawing is too large; only its first objects were imported.';
@@ -86,7 +87,7 @@ export class DxfEntityConverter {
   /** Converts objects one after the other, each as a step; what fails is left out. */
   *convert(entities: readonly DxfRecord[], matrix: Matrix, context: DxfContext, depth = 0): Generator<void> {
     for (const entity of entities) {
-      if (!this.spend(1 + entity.to - entity.from + (entity.vertices?.length ?? 0))) return;
+      if (!this.spend(VISIT + entity.to - entity.from + (entity.vertices?.length ?? 0))) return;
       try {
         if (isInvisible(entity)) continue;
         if (entity.type === 'INSERT' || entity.type === 'DIMENSION')
@@ -131,29 +132,27 @@ export class DxfEntityConverter {
     const angle = (number(50, 0) * Math.PI) / 180;
     const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
     const [x, y, sx, sy] = [number(10, 0), number(20, 0), number(41, 1), number(42, 1)];
-    const [columns, rows] = [Math.max(1, number(70, 1)), Math.max(1, number(71, 1))];
+    const [columns, rows] = [70, 71].map(code => Math.max(1, Math.floor(number(code, 1))));
     const ids: string[] = [];
     const inner: DxfContext = {
       group: ids,
       blockColor: this.colorOf(entity, context),
       layer: layerNameOf(entity, context),
     };
-    for (let row = 0; row < rows; row++)
-      for (let column = 0; column < columns; column++) {
-        if (!this.spend(1)) break;
-        const [dx, dy] = [column * number(44, 0), row * number(45, 0)];
-        const place = [
-          cos * sx,
-          sin * sx,
-          -sin * sy,
-          cos * sy,
-          x + cos * dx - sin * dy,
-          y + sin * dx + cos * dy,
-        ];
-        const [baseX, baseY] = block.base;
-        const local = multiplyMatrix(place as Matrix, [1, 0, 0, 1, -baseX, -baseY]);
-        yield* this.convert(block.entities, multiplyMatrix(matrix, local), inner, depth + 1);
-      }
+    for (let i = 0; i < rows * columns && this.spend(VISIT); i++) {
+      const [dx, dy] = [(i % columns) * number(44, 0), Math.floor(i / columns) * number(45, 0)];
+      const place = [
+        cos * sx,
+        sin * sx,
+        -sin * sy,
+        cos * sy,
+        x + cos * dx - sin * dy,
+        y + sin * dx + cos * dy,
+      ];
+      const [baseX, baseY] = block.base;
+      const local = multiplyMatrix(place as Matrix, [1, 0, 0, 1, -baseX, -baseY]);
+      yield* this.convert(block.entities, multiplyMatrix(matrix, local), inner, depth + 1);
+    }
     this.addGroup(ids, entity, context, { name: block.name.startsWith('*') ? '' : block.name });
   }
 

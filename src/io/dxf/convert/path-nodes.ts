@@ -20,13 +20,14 @@ export function anchorsOf({ items, closed }: DxfPathBuilder, matrix: Matrix): An
     anchors.push(anchor);
   }
   if (!anchors.every(isFinitePlace)) return [];
-  const [first, last] = [anchors[0], anchors[anchors.length - 1]];
-  const isRepeated = closed && anchors.length > 1 && Math.hypot(last.x - first.x, last.y - first.y) <= SAME;
-  if (!isRepeated) return anchors;
-  anchors.pop();
-  // The last piece leads to the first anchor now.
-  const hasHandle = last.ix !== last.x || last.iy !== last.y;
-  return [{ ...first, ...(hasHandle && { ix: last.ix, iy: last.iy }) }, ...anchors.slice(1)];
+  const first = anchors[0];
+  const isRepeated = ({ x, y }: Anchor) => Math.hypot(x - first.x, y - first.y) <= SAME;
+  while (closed && anchors.length > 1 && isRepeated(anchors[anchors.length - 1])) {
+    const { x, y, ix, iy } = anchors.pop()!;
+    // The last piece leads to the first anchor now.
+    if (ix !== x || iy !== y) Object.assign(first, { ix, iy });
+  }
+  return anchors;
 }
 
 const isFinitePlace = ({ x, y, ix, iy, ox, oy }: Anchor) => Number.isFinite(x + y + ix + iy + ox + oy);

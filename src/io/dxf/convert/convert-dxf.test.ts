@@ -1,0 +1,137 @@
+import { expect, test } from 'vitest';
+import type { Node, PathNode, TextNode } from '../../../core/document/node';
+import { converted } from '../test-drawing';
+import { mtextPlain, textPlain } from './plain-text';
+
+const ofType = <N extends Node>({ nodes }: { nodes: Map<string, Node> }, type: N['type']): N[] =>
+  [...nodes.values()].filter((node): node is N => node.type === type);
+const places = ({ anchors }: PathNode) =>
+  anchors.map(({ x, y }) => `${+x.toFixed(3)},${+y.toFixed(3)}`).join(' ');
+
+test('lines have the color, width and dashes that their layer or block gives them', () => {
+  const result = converted({
+    HEADER: '9 $LTSCALE\n40 2',
+    TABLES: '0 LTYPE\n2 Fence\n49 0.5\n49 -0.25\n49 0\n49 -0.25\n0 LAYER\n2 red\n62 1\n6 FENCE\n370 35',
+    BLOCKS: '0 BLOCK\n2 B\n0 LINE\n8 0\n62 0\n11 5\n0 ENDBLK',
+    ENTITIES: '0 LINE\n8 red\n11 10\n21 5\n0 INSERT\n2 B\n8 red\n62 3\n10 7\n0 LINE\n8 red\n67 1',
+  });
+  expect(ofType<PathNode>(result, 'path')).toMatchObject([
+    { stroke: { color: '#ff0000' }, strokeWidth: expect.closeTo(0.992, 3), dash: [1, 0.5, 0.01, 0.5] },
+    { stroke: { color: '#00ff00' }, strokeWidth: expect.closeTo(0.992, 3) },
+  ]);
+  expect(ofType<PathNode>(result, 'path').map(places)).toEqual(['0,0 10,-5', '7,0 12,0']);
+  expect(result.layers.map(({ name, ids }) => [name, ids.length])).toEqual([['red', 2]]);
+});
+
+test('outlines of each kind', () => {
+  const cases: [string, string, Partial<PathNode>?][] = [
+    ['0 CIRCLE\n40 2', '2,0 0,-2 -2,0 0,2', { closed: true }],
+    ['0 ARC\n40 2\n50 270\n51 360', '0,2 2,0', { closed: false }],
+    ['0 SOLID\n11 1\n12 0\n22 1\n13 1\n23 1', '0,0 1,0 1,-1 0,-1', { stroke: null }],
+    ['0 LWPOLYLINE\n70 1\n10 0\n20 0\n10 1\n20 0\n10 1\n20 1\n10 0\n20 0', '0,0 1,0 1,-1', { closed: true }],
+    // Seen from behind: circles lie in their own plane, lines and ellipses in the drawing's.
+    ['0 CIRCLE\n10 5\n40 2\n210 0\n220 0\n230 -1', '-7,0 -5,-2 -3,0 -5,2'],
+    ['0 LINE\n10 5\n11 6\n230 -1', '5,0 6,0'],
+    ['0 ELLIPSE\n10 5\n11 2\n40 0.5\n41 0\n42 1.5707963\n230 -1', '7,0 5,1'],
+    ['0 POINT\n10 5', '5.5,0 5,-0.5 4.5,0 5,0.5', { stroke: null }],
+  ];
+  for (const [entity, outline, more = {}] of cases) {
+    const [path] = ofType<PathNode>(converted({ ENTITIES: entity }), 'path');
+    expect([entity, places(path)]).toEqual([entity, outline]);
+    expect(path).toMatchObject(more);
+  }
+});
+
+test('widths of polylines: one is a stroke, and a line that tapers is an outline', () => {
+  const arrow = '0 LWPOLYLINE\n10 0\n20 0\n40 0\n41 0\n10 8\n20 0\n40 2\n41 0\n10 10\n20 0';
+  const [shaft, head] = ofType<PathNode>(converted({ ENTITIES: arrow }), 'path');
+  expect([shaft.strokeWidth, places(shaft)]).toEqual([0.5, '0,0 8,0']);
+  expect([head.stroke, places(head)]).toEqual([null, '8,-1 10,0 10,0 8,1']);
+  const track = converted({ ENTITIES: '0 LWPOLYLINE\n43 0.25\n10 0\n20 0\n10 8\n20 0' }, { unitPt: 10 });
+  expect(ofType<PathNode>(track, 'path')).toMatchObject([{ strokeWidth: 2.5, strokeCap: 'butt' }]);
+});
+
+test('what a drawing hides stays hidden, and dimensions come once', () => {
+  const result = converted({
+    TABLES: '0 LAYER\n2 off\n62 -1',
+    BLOCKS: '0 BLOCK\n2 B\n0 LINE\n8 off\n11 5\n0 LINE\n8 0\n11 6\n0 LINE\n60 1\n11 7\n0 ENDBLK',
+    ENTITIES: '0 DIMENSION\n2 B\n70 160\n71 5\n0 ATTRIB\n1 price\n70 1\n0 ATTRIB\n1 name',
+  });
+  expect(ofType<PathNode>(result, 'path').map(({ hidden }) => hidden)).toEqual([true, false]);
+  expect(ofType<TextNode>(result, 'text').map(({ text }) => text)).toEqual(['name']);
+});
+
+test('arrays of blocks, and blocks that insert themselves without end', () => {
+  const array = converted({
+    BLOCKS: '0 BLOCK\n2 B\n0 LINE\n11 1\n0 ENDBLK',
+    ENTITIES: '0 INSERT\n2 B\n70 3\n71 2\n44 10\n45 20',
+  });
+  expect(ofType<PathNode>(array, 'path').map(places).at(-1)).toBe('20,-20 21,-20');
+  expect(ofType(array, 'group')).toMatchObject([{ name: 'B' }]);
+  const again = '0 INSERT\n2 B\n'.repeat(10);
+  for (const [block, insert] of [
+    [again, ''],
+    ['0 VIEWPORT\n', '70 1000000\n71 1000000'],
+  ]) {
+    const bomb = converted({
+      BLOCKS: `0 BLOCK\n2 B\n${block}0 ENDBLK`,
+      ENTITIES: `0 INSERT\n2 B\n${insert}`,
+    });
+    expect(bomb.warnings).toEqual(['The drawing is too large; only its first objects were imported.']);
+  }
+});
+
+test('counts in a file are no promise of what follows', () => {
+  const hatch = '0 HATCH\n91 999999999\n92 2\n72 0\n73 1\n93 999999999\n10 0\n20 0\n10 1\n20 0\n10 1\n20 1';
+  const mesh = '0 POLYLINE\n70 16\n71 999999999\n72 999999999\n0 VERTEX\n10 1\n0 VERTEX\n10 2';
+  expect(ofType(converted({ ENTITIES: hatch }), 'path')).toHaveLength(1);
+  expect(ofType(converted({ ENTITIES: mesh }), 'path')).toHaveLength(1);
+});
+
+test('text without its codes', () => {
+  const paragraphs: [string, string][] = [
+    ['C:\\\\Parts', 'C:\\Parts'],
+    ['\\\\Files; a', '\\Files; a'],
+    ['{\\fArial|b1;Bold}\\Pnext\\~word', 'Bold\nnext\u00a0word'],
+    ['\\S1/2; \\S3^ 4; \\U+0427 \\{\\}', '1/2 3/4 Ч {}'],
+    ['a^Ib^ c', 'a\tb^c'],
+  ];
+  for (const [given, plain] of paragraphs) expect(mtextPlain(given)).toBe(plain);
+  expect(textPlain('%%c50 %%P1%%D %%uline%%U %%% \\U+0427')).toBe('⌀50 ±1° line % Ч');
+});
+
+test('text stands where the drawing says, in the size of its capitals', () => {
+  const of = (entity: string) => ofType<TextNode>(converted({ ENTITIES: entity }, { unitPt: 10 }), 'text')[0];
+  expect(of('0 TEXT\n1 a\n40 0.7\n10 3\n20 4\n50 90')).toMatchObject({
+    char: { fontSize: 10 },
+    transform: [expect.closeTo(0), -1, 1, expect.closeTo(0), 30, -40],
+  });
+  expect(of('0 TEXT\n1 a\n72 2\n73 3\n10 3\n11 5')).toMatchObject({ y: 10, para: { align: 'right' } });
+  // From one point to another: turned, and as long as the way.
+  const fitted = of('0 TEXT\n1 a\n40 0.7\n72 5\n10 3\n20 4\n11 3\n21 9');
+  expect(fitted.transform.slice(4)).toEqual([30, -40]);
+  expect(fitted.char.horizontalScale).toBeGreaterThan(200);
+  expect(of('0 MTEXT\n1 a\\Pb\n40 1\n71 5')).toMatchObject({
+    y: expect.closeTo(-3.3),
+    para: { align: 'center' },
+  });
+  const column = of(`0 MTEXT\n1 ${'word '.repeat(30)}\n40 1\n41 20`);
+  expect(column).toMatchObject({ kind: 'area', width: 200, areaOptions: { autoSize: true } });
+  expect(column.height).toBeGreaterThan(50);
+});
+
+test('a hatch is a fill, a pattern, or the lines that no tile repeats', () => {
+  const outline =
+    '91 1\n92 3\n72 0\n73 1\n93 4\n10 0\n20 0\n10 9\n20 0\n10 9\n20 9\n10 0\n20 9\n97 0\n75 0\n';
+  const family = (angle: number, x: number, y: number) => `53 ${angle}\n43 0\n44 0\n45 ${x}\n46 ${y}\n79 0\n`;
+  const hatch = (...lines: string[]) =>
+    converted({ ENTITIES: `0 HATCH\n2 BRICK\n70 0\n${outline}78 ${lines.length}\n${lines.join('')}` });
+  const solid = converted({ ENTITIES: `0 HATCH\n2 SOLID\n70 1\n${outline}` });
+  expect(ofType<PathNode>(solid, 'path')).toMatchObject([{ fill: { color: '#000000' }, closed: true }]);
+  const tiled = hatch(family(0, 0, 2));
+  expect(tiled.patterns).toMatchObject([{ name: 'BRICK', width: 2, height: 2 }]);
+  expect(ofType<PathNode>(tiled, 'path')).toMatchObject([{ fill: { type: 'pattern' }, stroke: null }]);
+  const gravel = hatch(family(0, 0, 1), family(45, -Math.SQRT1_2, Math.SQRT1_2));
+  expect([gravel.patterns, gravel.warnings]).toEqual([[], []]);
+  expect(ofType(gravel, 'compound')).toMatchObject([{ fill: null, strokeWidth: 0.5 }]);
+});

@@ -1,0 +1,24 @@
+import { type ConvertedDxf, convertDxf, type DxfConversion } from './convert/convert-dxf';
+import { parseDxf } from './read/parse-dxf';
+
+/** Pairs, each written as "code value", as the lines of a file. */
+export const dxfLines = (...pairs: string[]): string =>
+  pairs.map(pair => `${pair.replace(/^(\d+) ?/, '$1\n')}\n`).join('');
+
+/** A drawing of these sections, whose pairs are written one a line. */
+export function dxfText(
+  sections: Partial<Record<'HEADER' | 'TABLES' | 'BLOCKS' | 'ENTITIES', string>>,
+): string {
+  const pairsOf = (text: string) => text.split('\n').flatMap(line => line.trimStart() || []);
+  return Object.entries(sections)
+    .map(([name, text]) => dxfLines('0 SECTION', `2 ${name}`, ...pairsOf(text), '0 ENDSEC'))
+    .join('');
+}
+
+/** What becomes of a drawing at one point a unit. */
+export function converted(
+  sections: Parameters<typeof dxfText>[0],
+  options: DxfConversion = { unitPt: 1 },
+): ConvertedDxf {
+  return convertDxf(parseDxf(dxfText(sections)), options);
+}
