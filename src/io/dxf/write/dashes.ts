@@ -74,6 +74,11 @@ export function dashedPieces(
     left -= length - at;
     piece?.push(to);
   }
-  if (piece && piece.length > 1) pieces.push(piece);
+  if (!piece || piece.length < 2) return pieces;
+  // The dash around the point where a closed line begins is one.
+  const [start, end] = [points[0], points[points.length - 1]];
+  const isWhole = pieces.length > 0 && pieces[0][0] === start && start.x === end.x && start.y === end.y;
+  if (isWhole) pieces[0] = [...piece, ...pieces[0].slice(1)];
+  else pieces.push(piece);
   return pieces;
 }

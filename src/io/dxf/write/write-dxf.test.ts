@@ -1,0 +1,155 @@
+import { expect, test } from 'vitest';
+import { createGroup, createPath, createText } from '../../../core/document/create-node';
+import { Document } from '../../../core/document/document';
+import type { Node, PathNode, TextNode } from '../../../core/document/node';
+import { makeAnchor } from '../../../core/geometry/curves';
+import { liveShapeOutline } from '../../../core/geometry/shapes';
+import type { Point } from '../../../core/geometry/types';
+import { convertDxf } from '../convert/convert-dxf';
+import { decodeDxfText } from '../read/decode-text';
+import { parseDxf } from '../read/parse-dxf';
+import { dxfNumber, dxfValue } from '../read/records';
+import { clipPolylineInside } from './clipped-view';
+import { dashedPieces } from './dashes';
+import { encodeDxf, formatDxfNumber } from './line-writer';
+import { type DxfWriting, writeDxf } from './write-dxf';
+import { lineweightCode } from './write-entities';
+
+const MM = 72 / 25.4;
+const BLACK = { type: 'solid', color: '#000000' } as const;
+const LINE = { fill: null, stroke: BLACK, strokeWidth: 1 };
+const corners = (...points: [x: number, y: number][]) => points.map(([x, y]) => makeAnchor(x * MM, y * MM));
+const box = (x: number, y: number, w: number, h: number) =>
+  corners([x, y], [x + w, y], [x + w, y + h], [x, y + h]);
+const ellipse = (cx: number, cy: number, w: number, h: number) =>
+  liveShapeOutline({
+    kind: 'ellipse',
+    cx: cx * MM,
+    cy: cy * MM,
+    w: w * MM,
+    h: h * MM,
+  }) as PathNode['anchors'];
+
+/** A drawing of nodes on a page of 100 mm, as a file and as it is read back. */
+function written(nodes: Node[], options: Partial<DxfWriting> = {}) {
+  const doc = Document.create();
+  const [layer] = doc.root.children;
+  doc.transact('', () => {
+    for (const node of nodes) doc.insert(node, layer);
+  });
+  const result = writeDxf(doc, { rect: { x: 0, y: 0, w: 100 * MM, h: 100 * MM }, ...options });
+  const text = decodeDxfText(encodeDxf(result.text));
+  const drawing = parseDxf(text);
+  return { ...result, text, drawing, types: drawing.entities.map(({ type }) => type).join(' ') };
+}
+
+test('outlines become the plainest objects that draw them, a millimetre long each millimetre', () => {
+  const shapes = [
+    createPath(box(10, 20, 30, 5), true, LINE),
+    createPath(corners([0, 0], [10, 0]), false, LINE),
+    createPath(ellipse(50, 50, 20, 20), true, LINE),
+    createPath(ellipse(50, 50, 20, 10), true, LINE),
+    createPath([makeAnchor(0, 0, 0, 0, 9, 0), makeAnchor(9, 9)], false, LINE),
+  ];
+  const { drawing, types, text } = written(shapes);
+  expect(types).toBe('LWPOLYLINE LINE CIRCLE ELLIPSE SPLINE');
+  const [rectangle, , circle, oval] = drawing.entities;
+  expect([dxfNumber(rectangle, 10), dxfNumber(rectangle, 20)]).toEqual([10, 80]);
+  expect([dxfNumber(circle, 40), dxfNumber(oval, 40), dxfNumber(oval, 370)]).toEqual([10, 0.5, 35]);
+  const handles = [...text.matchAll(/\r\n5\r\n(\w+)/g)].map(([, handle]) => Number.parseInt(handle, 16));
+  expect(Math.max(...handles)).toBe(handles[0]);
+  const old = written(shapes, { version: 'R12', unit: 'm' });
+  expect(old.types).toBe('POLYLINE LINE POLYLINE POLYLINE POLYLINE');
+  expect(old.text).not.toMatch(/OBJECTS|CLASSES|AcDb/);
+  // Round in any unit: a hundredth of a millimetre off takes some 70 sides.
+  expect(old.drawing.entities[2].vertices!.length).toBeGreaterThan(60);
+});
+
+test('fills are hatches, or outlines where there are none', () => {
+  const filled = createPath(box(0, 0, 9, 9), true, {
+    fill: { type: 'solid', color: '#ff0000' },
+    stroke: null,
+  });
+  expect(written([filled]).types).toBe('HATCH');
+  for (const options of [{ fills: false }, { version: 'R12' }] as const) {
+    const { types, drawing } = written([filled], options);
+    expect(types).toMatch(/^(LW)?POLYLINE$/);
+    expect(dxfNumber(drawing.entities[0], 62)).toBe(1);
+  }
+});
+
+test('dashes have a line type, unless they are fitted to corners', () => {
+  const dashed = { ...LINE, dash: [3 * MM, 1.5 * MM] };
+  const fold = createPath(corners([0, 5], [50, 5]), false, dashed);
+  for (const version of ['R12', 'R2000'] as const) {
+    const { drawing } = written([fold, { ...fold, id: 'other' }], { version, unit: 'cm' });
+    const names = drawing.entities.map(entity => dxfValue(entity, 6)!.toUpperCase());
+    expect(names.map(name => drawing.ltypes.get(name))).toEqual([
+      [0.3, -0.15],
+      [0.3, -0.15],
+    ]);
+  }
+  const fitted = { ...createPath(box(0, 0, 45, 45), true, dashed), dashAlign: 'corners' } as const;
+  const { types } = written([fitted]);
+  expect([types.match(/LWPOLYLINE/g)?.length, types.match(/\bLINE/g)?.length]).toEqual([4, 36]);
+});
+
+test('names and letters come back from the file', () => {
+  const doc = Document.create();
+  const [first] = doc.root.children;
+  doc.transact('', () => {
+    doc.update(first, { name: 'Größe/B\nЧ' });
+    doc.insert(createText('Größe Ж “%%d” 2^2', 9, 20), first);
+  });
+  const { text } = writeDxf(doc, { rect: { x: 0, y: 0, w: 100, h: 100 } });
+  const bytes = encodeDxf(text);
+  const drawing = parseDxf(decodeDxfText(bytes));
+  expect([...drawing.layers.keys()]).toEqual(['0', 'Größe_B_Ч']);
+  const { nodes } = convertDxf(drawing);
+  const [node] = [...nodes.values()] as TextNode[];
+  expect(node).toMatchObject({ text: 'Größe Ж “%%d” 2^2', char: { fontSize: expect.closeTo(12, 2) } });
+  expect(node.transform.slice(4)).toEqual([expect.closeTo(9, 4), expect.closeTo(-80, 4)]);
+});
+
+test('what lies beyond the page, and what a mask hides, is left out', () => {
+  const away = createPath(box(300, 0, 9, 9), true, LINE);
+  expect(written([away]).types).toBe('');
+  const clip = createPath(box(0, 0, 5, 5), true, { fill: null, stroke: null });
+  const art = createPath(corners([0, 2], [9, 2]), false, LINE);
+  const doc = Document.create();
+  const group = createGroup([], { clip: true });
+  doc.transact('', () => {
+    doc.insert(group, doc.root.children[0]);
+    doc.insert(art, group.id);
+    doc.insert(clip, group.id);
+  });
+  const rect = { x: 0, y: 0, w: 100, h: 100 };
+  expect(writeDxf(doc, { rect })).toMatchObject({
+    entityCount: 1,
+    warnings: ['Clipping masks are not supported in DXF; clipped artwork was exported whole.'],
+  });
+  const clipped = new Map([[art.id, { fill: null, lines: [] }]]);
+  expect(writeDxf(doc, { rect, clipped })).toMatchObject({ entityCount: 0, warnings: [] });
+});
+
+test('lines are cut at the edges of a mask, and into dashes', () => {
+  const at = (x: number, y = 0): Point => ({ x, y });
+  const square = [at(0, -1), at(2, -1), at(2, 1), at(0, 1)];
+  const other = square.map(({ x, y }) => at(x + 5, y));
+  expect(clipPolylineInside([at(-1), at(9)], [square, other])).toEqual([
+    [at(0), at(2)],
+    [at(5), at(7)],
+  ]);
+  expect(dashedPieces([at(0), at(10)], { dash: [4, 2], offset: 1 }, 9)).toEqual([
+    [at(0), at(3)],
+    [at(5), at(9)],
+  ]);
+  expect(dashedPieces([at(0), at(10)], { dash: [0.1], offset: 0 }, 9)).toBeNull();
+});
+
+test('numbers and widths', () => {
+  expect([0.0000001, -0.0000001, 1.5, 100, 1 / 3].map(value => formatDxfNumber(value))).toEqual([
+    ...['0', '0', '1.5', '100', '0.333333'],
+  ]);
+  expect([1, 0, 100].map(lineweightCode)).toEqual([35, 0, 211]);
+});
