@@ -5,7 +5,8 @@ import type { Node } from '../../core/document/node';
 import { VirtualDocument } from '../../core/live/virtual-document';
 import { CLIPBOARD_MARKER, type ClipboardData } from '../../tools/operations/clipboard-hooks';
 import { svgDocumentInSlices } from '../svg/writer/svg-document';
-import { hasLargePictures, withSmallerPictures } from './smaller-pictures';
+import { hasLargePictures } from './large-pictures';
+import { withSmallerPictures } from './smaller-pictures';
 
 /**
  * A copy as other programs read it, marked so that this one knows it again; null for one that shows nothing. `doc` is

@@ -1,7 +1,7 @@
 import { loadOnce } from '../../base/load-once';
 import type { App } from '../../shell/app/app';
 import { clipboardStore, copiedWords } from '../../tools/operations/clipboard-hooks';
-import { hasLargePictures } from './smaller-pictures';
+import { hasLargePictures } from './large-pictures';
 
 const writer = loadOnce(() => import('./clipboard-svg'));
 

@@ -7,16 +7,9 @@ import { decodedImage, imagesMissedBy } from '../../core/render/decoded-images';
 import { newLayer } from '../../core/render/offscreen-layers';
 import { IMAGE_WAIT } from '../../raster/preload-images';
 import { encodeCanvas } from '../../raster/raster-export';
-import type { ClipboardData } from '../../tools/operations/clipboard-hooks';
 
-/** From so many characters on, pictures hold up whatever is copied. */
-const HEAVY = 10_000_000;
+/** Enough for print. */
 const PPI = 300;
-
-/** Whether a copy has so large pictures that other programs get smaller ones. */
-export function hasLargePictures({ assets = {} }: ClipboardData): boolean {
-  return Object.values(assets).reduce((size, { data }) => size + data.length, 0) > HEAVY;
-}
 
 /** A document whose pictures have no more pixels than print needs where these nodes show them. */
 export async function withSmallerPictures(doc: DocumentView, nodes: readonly Node[]): Promise<DocumentView> {
