@@ -1,5 +1,6 @@
 import { Emitter } from '../../base/emitter';
 import { clamp } from '../../base/numbers';
+import { fittingStyle } from '../../paint/model/fitting-paint';
 import { editablePath } from '../../type/engine/editable-path';
 import { commonAngle, selectionFrameBounds } from '../bounds/frame-bounds';
 import { boundsOfList, boundsVersion, geometricBounds, idsBounds } from '../bounds/node-bounds';
@@ -315,7 +316,7 @@ export class Editor extends Emitter<EditorEvents> {
   }
 
   setStyle(patch: Partial<StyleFields>): void {
-    this.style = { ...this.style, ...patch };
+    this.style = { ...this.style, ...fittingStyle(patch) };
     this.emit('style');
   }
 

@@ -1,6 +1,7 @@
 import { isEqual } from '../../base/equal';
 import type { AppearanceItem, Effect } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
+import { hasGradientVector, isGradientPaint } from '../../paint/model/gradient';
 
 /**
  * A colour counts by what it looks like, not by the swatch that it follows; gradients and patterns wherever they have
@@ -10,6 +11,8 @@ const NOT_SEEN_OF_PAINTS: ReadonlySet<string> = new Set([
   ...['swatchId', 'cmyk', 'mode'],
   ...['transform', 'frame', 'x1', 'y1', 'x2', 'y2'],
 ]);
+/** The direction of one that has turned with its object. */
+const NOT_SEEN_OF_PLACED: ReadonlySet<string> = new Set([...NOT_SEEN_OF_PAINTS, 'angle']);
 const NOT_SEEN_OF_EFFECTS: ReadonlySet<string> = new Set(['id']);
 
 /** Whether two values of a style field look the same. */
@@ -21,7 +24,9 @@ export function looksSame(key: string, a: unknown, b: unknown): boolean {
 }
 
 function isSamePaint(a: Paint | null | undefined, b: Paint | null | undefined): boolean {
-  return a && b ? isEqualBut(a, b, NOT_SEEN_OF_PAINTS) : !a && !b;
+  if (!a || !b) return !a && !b;
+  const isPlaced = [a, b].some(paint => isGradientPaint(paint) && hasGradientVector(paint));
+  return isEqualBut(a, b, isPlaced ? NOT_SEEN_OF_PLACED : NOT_SEEN_OF_PAINTS);
 }
 
 function areSameEffects(a: readonly Effect[] = [], b: readonly Effect[] = []): boolean {

@@ -3,6 +3,7 @@ import { styleOf } from '../../core/document/create-node';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import { modeEffects } from '../../geometry/commands/compound-shape';
+import { fittingStyle } from '../../paint/model/fitting-paint';
 import type { GraphicStyleFields } from './graphic-styles';
 
 /** The look of an object as a style. For a group that is the look of its first object, and what the group has itself. */
@@ -39,7 +40,7 @@ export function mergeGraphicStyles([
 function styleOfLeaf(node: Node): GraphicStyleFields {
   const { dashAlign, brush, widthProfile } = node;
   return {
-    ...styleOf(node),
+    ...fittingStyle(styleOf(node)),
     ...(dashAlign && { dashAlign }),
     ...(brush && { brush }),
     ...(widthProfile && { widthProfile }),

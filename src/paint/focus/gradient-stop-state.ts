@@ -1,8 +1,9 @@
 import { Emitter } from '../../base/emitter';
 import type { FreeformPaint, GradientPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
+import { fittingPaint } from '../model/fitting-paint';
 import { isGradientPaint } from '../model/gradient';
-import { DEFAULT_GRADIENT, dropGradientVector } from '../model/gradient-edits';
+import { DEFAULT_GRADIENT } from '../model/gradient-edits';
 
 /**
  * Which stop or colour point of a gradient is being edited. Panels and the Gradient tool share it, so that what one of
@@ -30,7 +31,7 @@ export function selectedStop({ length }: readonly unknown[]): number {
 /** Keeps a gradient for the next object that gets one. The editor only remembers linear and radial ones. */
 export function rememberGradient(editor: Editor, paint: GradientPaint | FreeformPaint): void {
   gradientStopState.lastGradient = paint;
-  if (isGradientPaint(paint)) editor.lastGradient = dropGradientVector(paint);
+  if (isGradientPaint(paint)) editor.lastGradient = fittingPaint(paint);
 }
 
 /** The linear or radial gradient used last. */

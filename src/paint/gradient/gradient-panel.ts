@@ -12,6 +12,7 @@ import { iconButton, propertyRow } from '../../shell/ui/small-controls';
 import { applyStyleToSelection } from '../../tools/operations/apply-paint';
 import { focusedPaint, newCoalesceKey } from '../focus/focused-paint';
 import { gradientStopState, rememberGradient } from '../focus/gradient-stop-state';
+import { fittingPaint } from '../model/fitting-paint';
 import { isFreeformPaint } from '../model/freeform';
 import { hasGradientVector, isGradientPaint } from '../model/gradient';
 import {
@@ -183,7 +184,7 @@ export class GradientPanel extends Panel {
     if (isGradientPaint(paint) || isFreeformPaint(paint)) return { paint, applied: true };
     const last = gradientStopState.lastGradient ?? editor.lastGradient ?? DEFAULT_GRADIENT;
     // Where it lay on its own object, this one would see no more than one of its colours.
-    return { paint: isGradientPaint(last) ? dropGradientVector(last) : last, applied: false };
+    return { paint: fittingPaint(last), applied: false };
   }
 
   private reverse(): void {

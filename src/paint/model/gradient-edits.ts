@@ -7,6 +7,7 @@ import type {
   GradientStop,
 } from '../../core/document/paint-types';
 import { cosDegrees, sinDegrees } from '../../core/geometry/matrix';
+import { fittingPaint } from './fitting-paint';
 import { gradientColorAt, hasGradientVector, sortStops } from './gradient';
 
 /** A changed gradient with the place of the stop that the change was about, -1 for none. */
@@ -145,7 +146,7 @@ export function dropGradientVector<P extends GradientPaint>(paint: P): P {
 
 /** The gradient as it is remembered for other objects: without its place and its swatch. */
 export function stripGradientGeometry<P extends GradientPaint>(paint: P): P {
-  const { swatchId, ...rest } = dropGradientVector(paint);
+  const { swatchId, ...rest } = fittingPaint(paint);
   return rest as P;
 }
 

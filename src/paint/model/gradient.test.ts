@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import type { GradientPaint, GradientStop } from '../../core/document/paint-types';
+import type { FreeformPaint, GradientPaint, GradientStop } from '../../core/document/paint-types';
 import type { Rect } from '../../core/geometry/types';
+import { fittingPaint, fittingStyle } from './fitting-paint';
 import {
   absoluteGradient,
   expandedGradientStops,
@@ -182,6 +183,30 @@ describe('edits', () => {
         { x: 0, y: 0.5, color: '#ffffff' },
         { x: 1, y: 0.5, color: '#000000' },
       ],
+    });
+  });
+});
+
+describe('for other objects', () => {
+  const fade: GradientPaint = { type: 'linear', angle: 0, stops: [] };
+
+  it('gradients fit, in the direction that they had', () => {
+    expect(fittingPaint({ ...fade, x1: 50, y1: 0, x2: 50, y2: 90 })).toEqual({ ...fade, angle: -90 });
+    const points = [{ x: 0.25, y: 0, color: '#ff0000' }];
+    const mirrored: FreeformPaint = { type: 'freeform', mode: 'points', points, frame: [-9, 0, 0, 9, 9, 0] };
+    expect(fittingPaint(mirrored)).toEqual({
+      type: 'freeform',
+      mode: 'points',
+      points: [{ ...points[0], x: 0.75 }],
+    });
+  });
+
+  it('a style that fits anyway stays the same record', () => {
+    const style = { fill: fade, appearance: [{ type: 'fill' as const, fill: fade }] };
+    expect(fittingStyle(style)).toBe(style);
+    const placed = { ...fade, x1: 0, y1: 0, x2: 9, y2: 0 };
+    expect(fittingStyle({ appearance: [{ type: 'fill' as const, fill: placed }] })).toEqual({
+      appearance: [{ type: 'fill', fill: fade }],
     });
   });
 });

@@ -7,6 +7,7 @@ import type { Cmyk, Paint } from '../../core/document/paint-types';
 import type { ChosenColor } from './chosen-color';
 import { hexToRgb } from './color';
 import type { ColorModeId } from './color-modes';
+import { fittingPaint } from './fitting-paint';
 import { isGradientPaint } from './gradient';
 import { stripGradientGeometry } from './gradient-edits';
 import { freeInkName } from './ink-names';
@@ -72,9 +73,7 @@ export function paintFromSwatch({ id, paint, global }: Swatch): Paint | null {
   const copy = structuredClone(paint);
   if (copy.type === 'solid') return { ...withoutSwatch(copy), ...(global && { swatchId: id }) };
   if (isGradientPaint(copy)) return stripGradientGeometry(copy);
-  if (copy.type !== 'freeform') return copy;
-  const { frame: _, ...fitting } = withoutSwatch(copy);
-  return fitting;
+  return copy.type === 'freeform' ? withoutSwatch(fittingPaint(copy)) : copy;
 }
 
 /** The name of a swatch that was made from a bare colour. */

@@ -176,7 +176,7 @@ it('a swatch gives global colours with a link and gradients without the place th
     paint: { ...gradient, x1: 0, y1: 0, x2: 9, y2: 9, swatchId: 'old' },
   };
   expect(paintFromSwatch(swatchById(doc, 'brand')!)).toEqual(solid('#ff0000', { swatchId: 'brand' }));
-  expect(paintFromSwatch(placed)).toEqual(gradient);
+  expect(paintFromSwatch(placed)).toEqual({ ...gradient, angle: -45 });
 });
 
 it('flags of spot inks belong together', () => {

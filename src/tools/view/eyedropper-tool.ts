@@ -5,6 +5,7 @@ import type { CharAttrs, ResolvedStyle } from '../../core/document/text-types';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
+import { fittingStyle } from '../../paint/model/fitting-paint';
 import { caretGeometry, charIndexAtPoint } from '../../type/engine/caret';
 import { layoutText } from '../../type/engine/layout';
 import { CHAR_KEYS, styleAt } from '../../type/engine/styled-ranges';
@@ -59,7 +60,7 @@ export class EyedropperTool extends Tool {
       this.restyle([hit], pickKeys(editor.style as NodePatch, groups));
       return;
     }
-    const style = pickKeys(hit, groups);
+    const style = fittingStyle(pickKeys(hit, groups));
     if (hit.type === 'text') Object.assign(style, characterStyle(hit, event, groups));
     for (const hook of eyedropperHooks) Object.assign(style, hook.sample?.(editor, hit, event));
     editor.setStyle(style as Partial<StyleFields>);
