@@ -28,7 +28,7 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
   const pattern = isLine ? null : patternOf(source, style);
   const tiles = pattern && (yield* patternFill(source, pattern, context, bounds, mapped));
   const painted = paintStyle(source, context, bounds, !isLine && !tiles);
-  const area = yield* unevenStroke(context, painted, original);
+  const area = yield* unevenStroke(source, context, painted, original);
   const look = area ? { ...painted, stroke: null } : painted;
 
   if (look.stroke && look.strokeCap !== 'butt') for (const subpath of mapped) showDot(subpath);

@@ -57,6 +57,8 @@ export class SvgSource {
   readonly walk: Walk;
   /** Symbols that something has shown. */
   readonly shownSymbols = new Set<Element>();
+  /** How many elements the file has. */
+  readonly count: number;
   /** The size of the outermost viewport. */
   width = 100;
   height = 100;
@@ -68,6 +70,7 @@ export class SvgSource {
     this.svg = svg;
     this.art = art;
     this.walk = walk;
+    this.count = svg.getElementsByTagName('*').length;
     const sheets = Array.from(svg.getElementsByTagName('style'))
       .filter(sheet => /^(text\/css)?$/i.test(sheet.getAttribute('type') ?? ''))
       .map(sheet => sheet.textContent);

@@ -10,23 +10,26 @@ import {
 } from '../../../geometry/engine/run-geometry';
 import { strokeEngineParams } from '../../../geometry/engine/stroke-params';
 import { ellipseAxes } from '../../../paint/model/placed-gradients';
-import type { Steps, WalkContext } from './svg-source';
+import type { Steps, SvgSource, WalkContext } from './svg-source';
 
 /** From how many points on people see that a line is wider in one direction than in another. */
 const NOTICED = 0.5;
-/** Larger drawings would keep the page waiting for each of their lines. */
+/** Longer lines, and those of drawings with more elements, stay strokes: their areas would be a load for good. */
 const MOST_ANCHORS = 600;
+const MOST_ELEMENTS = 5000;
 
 /**
  * The area of a stroke that a transformation stretches or slants visibly: strokes of the program are as wide in all
  * directions. Null for one that can stay a stroke. `look` has its width and dashes in points, `outline` is in user space.
  */
 export function* unevenStroke(
+  { count }: SvgSource,
   { ctm, style, isInStack }: WalkContext,
   look: Partial<StyleFields>,
   outline: () => readonly Subpath[],
 ): Steps<Subpath[] | null> {
-  if (!look.stroke || isInStack || style['vector-effect'] === 'non-scaling-stroke') return null;
+  if (!look.stroke || count > MOST_ELEMENTS || isInStack || style['vector-effect'] === 'non-scaling-stroke')
+    return null;
   const scale = matrixScaleFactor(ctm);
   const { longest, shortest } = ellipseAxes(ctm);
   if (!(scale > 0) || ((longest - shortest) / scale) * look.strokeWidth! < NOTICED) return null;
