@@ -35,10 +35,11 @@ export function fittedText(
   if (!runs) return node;
   // The whole line may just be spaced.
   const gaps = words.reduce((sum, { text }) => sum + text.length, -1);
-  const missing = words.reduce((rest, { natural }) => rest - natural, words[words.length - 1].end);
-  const tracking = Math.round(((missing / gaps) * 1000) / char.fontSize);
-  const spaced = { ...char, tracking };
-  return gaps > 0 && !fittingRuns(words, spaced, isOwnFont) ? { ...node, char: spaced } : { ...node, runs };
+  const width = words.reduce((sum, { natural }) => sum + natural, 0);
+  const missing = words[words.length - 1].end - width;
+  if (gaps < 1 || !(isOwnFont || Math.abs(missing) <= TRACKED * width)) return { ...node, runs };
+  const spaced = { ...char, tracking: Math.round(((missing / gaps) * 1000) / char.fontSize) };
+  return fittingRuns(words, spaced, isOwnFont) ? { ...node, runs } : { ...node, char: spaced };
 }
 
 function wordsOf(char: CharAttrs, letters: readonly Letter[], scale: number): Word[] {

@@ -224,7 +224,7 @@ export class TextDrawing {
   ): Matrix {
     const { size, th, rise, ctm } = gs;
     const [x, y] = font.vertical
-      ? [-(glyph.vx ?? glyph.width / 2) * size * th, -from - (glyph.vy ?? 0.88) * size]
+      ? [(glyph.vx ?? -glyph.width / 2) * size * th, -from + (glyph.vy ?? -0.88) * size]
       : [from, 0];
     return multiplyMatrix(ctm, multiplyMatrix(start, [size * th, 0, 0, size, x, y + rise]));
   }
