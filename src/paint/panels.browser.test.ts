@@ -268,7 +268,7 @@ test('a global colour is seen on its artwork while it is mixed, and stored by OK
     );
     hex.value = '00ff00';
     hex.dispatchEvent(new Event('change', { bubbles: true }));
-    expect(node('a').fill).toMatchObject({ color: '#00ff00' });
+    await expect.poll(() => node('a').fill).toMatchObject({ color: '#00ff00' });
     await pressInDialog(button);
     await closed;
     return [(node('a').fill as SolidPaint).color, doc.tx, steps()];

@@ -1,3 +1,4 @@
+import { isEqual } from '../base/equal';
 import { roundTo } from '../base/numbers';
 import { UserError } from '../base/user-error';
 import { liveShapeTransform } from '../core/bounds/transform-live-shape';
@@ -117,7 +118,7 @@ export class GlobalEdit {
     if (!node) return;
     const changed = memberState(doc, node);
     const isReshaped = !!changed.shape && !isSameShape(before.shape, changed.shape);
-    const isRestyled = !isSameStyle(before, changed);
+    const isRestyled = !isSameStyle(before, changed) || !hasPaintsInPlace(before, changed);
     if (!isReshaped && !isRestyled) return;
     this.isPropagating = true;
     try {
@@ -174,6 +175,11 @@ const shiftBetween = (from: Point, to: Point) => translateMatrix(to.x - from.x, 
 
 function isSameStyle(a: MemberState, b: MemberState): boolean {
   return STYLE_KEYS.every(key => looksSame(key, styleValue(a, key), styleValue(b, key)));
+}
+
+/** Whether gradients and patterns lie on an object as they did, which makes no other style. */
+function hasPaintsInPlace(a: MemberState, b: MemberState): boolean {
+  return (['fill', 'stroke'] as const).every(key => isEqual(styleValue(a, key), styleValue(b, key)));
 }
 
 /** A value of the style as it is wherever the object stands. */
