@@ -462,3 +462,11 @@ function includeCurve(
     box.h = Math.max(box.h, first, second);
   }
 }
+
+/** Whether anchors and their handles lie no farther apart than a tolerance. */
+export function areSameAnchors(a: readonly Anchor[], b: readonly Anchor[], tolerance: number): boolean {
+  const keys = ['x', 'y', 'ix', 'iy', 'ox', 'oy'] as const;
+  const isSame = (anchor: Anchor, i: number) =>
+    keys.every(key => Math.abs(anchor[key] - b[i][key]) <= tolerance);
+  return a.length === b.length && a.every(isSame);
+}

@@ -2,10 +2,14 @@ import { isPathOrCompound, normalizeAppearance } from '../../../core/document/ap
 import { createCompound, createPath } from '../../../core/document/create-node';
 import type { AppearanceItem, CompoundNode, Effect, Node, PathNode } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
+import { areSameAnchors } from '../../../core/geometry/curves';
 import type { Anchor, LiveShape, Subpath } from '../../../core/geometry/types';
 import { hasPathEffectType } from '../../../core/live/path-effect-registry';
 import { parsedData, soundEffects } from './filters';
 import { soundStrokeValues } from './stroke-values';
+
+/** How far places may lie apart that files have rounded, in points. */
+const ROUNDING = 0.005;
 
 type Nodes = Map<string, Node>;
 type Entries = Record<string, unknown>;
@@ -169,21 +173,16 @@ function extrasOf(
 function shapeOf(nodes: Nodes, made: readonly Node[], anchors: readonly Anchor[]): LiveShape | undefined {
   for (const node of made) {
     const path = findPainted(nodes, node, 'fill') ?? findPainted(nodes, node, 'stroke');
-    if (path?.type === 'path' && path.shape && areSameAnchors(anchors, path.anchors)) return path.shape;
+    if (path?.type === 'path' && path.shape && areSameAnchors(anchors, path.anchors, ROUNDING))
+      return path.shape;
   }
   return undefined;
 }
 
 function isSameOutline(a: readonly Subpath[], b: readonly Subpath[]): boolean {
-  return a.length === b.length && a.every(({ anchors }, i) => areSameAnchors(anchors, b[i].anchors));
-}
-
-/** Whether anchors differ only as files round them. */
-function areSameAnchors(a: readonly Anchor[], b: readonly Anchor[]): boolean {
-  const isNear = (key: 'x' | 'y' | 'ix' | 'iy' | 'ox' | 'oy', i: number) =>
-    Math.abs(a[i][key] - b[i][key]) < 0.005;
-  const keys = ['x', 'y', 'ix', 'iy', 'ox', 'oy'] as const;
-  return a.length === b.length && a.every((_, i) => keys.every(key => isNear(key, i)));
+  return (
+    a.length === b.length && a.every(({ anchors }, i) => areSameAnchors(anchors, b[i].anchors, ROUNDING))
+  );
 }
 
 /** The first path in a subtree that has the paint. */

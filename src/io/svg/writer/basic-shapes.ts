@@ -1,6 +1,7 @@
 import type { Node, PathNode } from '../../../core/document/node';
+import { areSameAnchors } from '../../../core/geometry/curves';
 import { isPieShape, liveShapeOutline } from '../../../core/geometry/shapes';
-import type { Anchor, RectShape } from '../../../core/geometry/types';
+import type { RectShape } from '../../../core/geometry/types';
 import { hasPathEffects } from '../../../core/live/path-effects';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
@@ -54,12 +55,7 @@ function rectangle(
 /** Whether nobody has edited the path away from the shape that it remembers. */
 function isAsDrawn({ anchors, closed, shape }: PathNode): boolean {
   const outline = closed === (shape!.kind !== 'line') ? liveShapeOutline(shape!) : null;
-  return outline?.length === anchors.length && outline.every((anchor, i) => isSame(anchor, anchors[i]));
-}
-
-function isSame(a: Anchor, b: Anchor): boolean {
-  const near = (key: 'x' | 'y' | 'ix' | 'iy' | 'ox' | 'oy') => Math.abs(a[key] - b[key]) <= 1e-6;
-  return near('x') && near('y') && near('ix') && near('iy') && near('ox') && near('oy');
+  return !!outline && areSameAnchors(outline, anchors, 1e-6);
 }
 
 function isUpright(angle = 0): boolean {
