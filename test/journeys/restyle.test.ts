@@ -71,5 +71,11 @@ it("somebody else's map of 10,000 paths is cleaned up, restyled, mended and sent
   expect(difference.unlike).toBeLessThan(0.005);
 });
 
+/** Lines may be parted by a blank or by their places alone. */
 const texts = (svg: string) =>
-  svg.match(/<text.*<\/text>/g)!.map(text => text.replace(/<\/?(text|tspan)[^>]*>/g, ''));
+  svg.match(/<text.*<\/text>/g)!.map(text =>
+    text
+      .replace(/<\/tspan>\s*/g, ' ')
+      .replace(/<\/?(text|tspan)[^>]*>/g, '')
+      .trim(),
+  );
