@@ -66,8 +66,8 @@ export async function placePdf(
   const info = await openPDFInfo(app, bytes, file.name);
   const choices = info && (await placePdfDialog(app, info, { name: file.name, families: families() }));
   if (!choices) return null;
-  const placed = await runWithProgress(app, 'Importing PDF', () =>
-    importPdfPage(info.doc, { ...choices, families: families() }),
+  const placed = await runWithProgress(app, 'Importing PDF', (_, signal) =>
+    importPdfPage(info.doc, { ...choices, families: families(), signal }),
   );
   if (!placed) return null;
   const stem = stemOf(file.name) || 'Untitled';

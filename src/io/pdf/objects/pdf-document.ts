@@ -26,7 +26,7 @@ export class PdfDocument implements PdfResolver {
   private readonly cache = new Map<number, PdfValue>();
   trailer: PdfDict | null = null;
   decryptor: Decryptor | null = null;
-  /** Whether the file was damaged, so that its objects had to be searched for. */
+  /** Whether the file is damaged: its objects had to be searched for, or some are lost. */
   repaired = false;
   readonly catalog: PdfDict;
   readonly pages: PdfPage[];
@@ -68,14 +68,15 @@ export class PdfDocument implements PdfResolver {
     if (known !== undefined) return known;
     // An object that needs itself while it is read finds nothing.
     this.cache.set(num, null);
+    let found: PdfValue = null;
     try {
-      const found = this.read(num);
-      this.cache.set(num, found);
-      return found;
-    } catch (error) {
-      this.cache.delete(num);
-      throw error;
+      found = this.read(num);
+    } catch {
+      // It lies among others whose data are damaged. What needs it does without, and people are told.
+      this.repaired = true;
     }
+    this.cache.set(num, found);
+    return found;
   }
 
   private read(num: number): PdfValue {
@@ -124,11 +125,7 @@ export class PdfDocument implements PdfResolver {
   }
 
   private catalogOk(): boolean {
-    try {
-      return !!this.trailer?.dict('Root')?.dict('Pages');
-    } catch {
-      return false;
-    }
+    return !!this.trailer?.dict('Root')?.dict('Pages');
   }
 
   /** Gets ready to read a protected file. */
@@ -172,7 +169,7 @@ export class PdfDocument implements PdfResolver {
   /** The pages of a file whose list of them is damaged, in the order in which they stand there. */
   private loosePages(): PdfPage[] {
     this.repaired = true;
-    const nodes = Array.from(this.entries.keys(), num => this.fetchSafely(num));
+    const nodes = Array.from(this.entries.keys(), num => this.fetch(new PdfRef(num, 0)));
     return collectPages(
       this,
       nodes.filter(node => node instanceof PdfDict && node.name('Type') === 'Page'),
@@ -181,7 +178,7 @@ export class PdfDocument implements PdfResolver {
 
   private *xrefDicts({ xrefStreams }: ObjectScan): Generator<PdfDict> {
     for (const num of xrefStreams.toReversed()) {
-      const stream = this.fetchSafely(num);
+      const stream = this.fetch(new PdfRef(num, 0));
       if (stream instanceof PdfStream) yield stream.dict;
     }
   }
@@ -190,7 +187,7 @@ export class PdfDocument implements PdfResolver {
   private findCompressed(offsets: ReadonlyMap<number, number>): void {
     const places = new Map(offsets);
     for (const [stm, offset] of [...offsets].sort((a, b) => a[1] - b[1])) {
-      const stream = this.fetchSafely(stm);
+      const stream = this.fetch(new PdfRef(stm, 0));
       if (!(stream instanceof PdfStream) || stream.dict.name('Type') !== 'ObjStm') continue;
       let table: ObjectTable = [];
       try {
@@ -209,20 +206,12 @@ export class PdfDocument implements PdfResolver {
 
   private trailerOfCatalog(): PdfDict | null {
     for (const num of this.entries.keys()) {
-      const value = this.fetchSafely(num);
+      const value = this.fetch(new PdfRef(num, 0));
       if (!(value instanceof PdfDict) || value.name('Type') !== 'Catalog') continue;
       const trailer = new PdfDict(this);
       trailer.set('Root', new PdfRef(num, 0));
       return trailer;
     }
     return null;
-  }
-
-  private fetchSafely(num: number): PdfValue {
-    try {
-      return this.fetch(new PdfRef(num, 0));
-    } catch {
-      return null;
-    }
   }
 }

@@ -135,6 +135,20 @@ test('pages that no list names any more are still there', () => {
   expect([doc.repaired, doc.pages.map(({ rotate }) => rotate)]).toEqual([true, [0, 90]]);
 });
 
+test('what lies among damaged objects is lost, but nothing else', () => {
+  const lost = '<< /Type /ObjStm /N 1 /First 4 /Filter /Unknown >> stream\n5 0 <<>>\nendstream';
+  const objects = { 1: PAGES[1], 2: '<< /Kids [5 0 R 3 0 R] >>', 3: '<< /Type /Page >>', 4: lost };
+  let text = '%PDF-1.5\n';
+  let entries = '\0\0\0\0';
+  for (const [num, body] of Object.entries(objects)) {
+    entries += String.fromCharCode(1, text.length >> 8, text.length & 255, 0);
+    text += `${num} 0 obj ${body} endobj\n`;
+  }
+  const xref = `<< /Type /XRef /W [1 2 1] /Size 6 /Root 1 0 R >> stream\n${entries}\x02\0\x04\0\nendstream`;
+  const doc = new PdfDocument(textBytes(`${text}9 0 obj ${xref} endobj startxref ${text.length}`));
+  expect([doc.pages.length, doc.repaired]).toEqual([1, true]);
+});
+
 test('files that hold themselves or nothing end with a sentence', () => {
   const opened = (bytes: Uint8Array) => () => new PdfDocument(bytes);
   expect(opened(textBytes('%!PS'))).toThrow(new PdfReadError('This is not a PDF file.'));

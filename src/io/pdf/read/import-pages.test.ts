@@ -183,6 +183,13 @@ test('damaged content costs no more than itself', async () => {
   expect(warnings).toEqual([]);
 });
 
+test('reading ends in the middle of a page when nobody wants it any more', async () => {
+  const stop = new AbortController();
+  const opening = importPdfPages(pdfFile('0 0 9 9 re f '.repeat(20_000)), { signal: stop.signal });
+  stop.abort();
+  await expect(opening).rejects.toBe(stop.signal.reason);
+});
+
 test('a page is placed by its boxes, as it is turned', async () => {
   const box = { x: 10, y: 20, w: 100, h: 50 };
   const corner = (rotate: 0 | 90 | 180 | 270, userUnit = 1) => {

@@ -25,6 +25,8 @@ export interface PdfReadOptions {
   /** The font families that the program has. */
   families?: readonly string[];
   textMode?: PdfTextMode;
+  /** Ends the reading, be it in the middle of a page. */
+  signal?: AbortSignal;
 }
 
 export interface OpenPagesOptions extends PdfReadOptions {
@@ -34,7 +36,6 @@ export interface OpenPagesOptions extends PdfReadOptions {
   gap?: number;
   name?: string;
   onProgress?: OnProgress;
-  signal?: AbortSignal;
 }
 
 export interface PlacePageOptions extends PdfReadOptions {
@@ -70,7 +71,7 @@ export function pdfDocumentOf(
 /** Opens pages as a document with an artboard for each, side by side. */
 export async function importPdfPages(
   source: PdfDocument | Uint8Array,
-  { pages: chosen = [], gap = 36, name, onProgress, signal, ...options }: OpenPagesOptions = {},
+  { pages: chosen = [], gap = 36, name, onProgress, ...options }: OpenPagesOptions = {},
 ): Promise<ImportedDocument> {
   const doc = pdfDocumentOf(source);
   const pages = chosen.length ? chosen.flatMap(index => doc.pages[index] ?? []) : doc.pages;
@@ -78,13 +79,13 @@ export async function importPdfPages(
   const artboards: (Rect & { name: string })[] = [];
   let x = 0;
   for (const [i, page] of pages.entries()) {
-    signal?.throwIfAborted();
+    options.signal?.throwIfAborted();
     const area = { x, y: 0, ...page.size() };
     artboards.push({ ...area, name: doc.pages.length > 1 ? `Page ${page.index + 1}` : 'Artboard 1' });
     try {
       await reading.read(page, 'crop', x, pages.length > 1 ? { area, beyond: gap / 2 } : undefined);
     } catch (error) {
-      if (error instanceof PdfReadError) throw error;
+      if (error instanceof PdfReadError || options.signal?.aborted) throw error;
       reading.it.warn(`Page ${page.index + 1} could not be read completely.`);
     }
     x += area.w + gap;
@@ -138,20 +139,22 @@ class PageReading {
   private readonly builder = new ImportTreeBuilder({ keepsOrder: true });
   private readonly assets = new Map<string, Asset>();
   private readonly pause = timeSlices(SLICE);
+  private readonly signal?: AbortSignal;
 
-  constructor(doc: PdfDocument, options: PdfReadOptions) {
+  constructor(doc: PdfDocument, { signal, ...options }: PdfReadOptions) {
     this.doc = doc;
+    this.signal = signal;
     this.it = new PdfContentInterpreter(doc, { ...options, builder: this.builder });
   }
 
   async read(page: PdfPage, box: string, dx = 0, limits?: Limits): Promise<void> {
-    const { it, builder } = this;
+    const { it, builder, signal } = this;
     const before = new Map(builder.layers.map(layer => [layer, layer.ids.length]));
     try {
-      await runWork(it.renderPage(page, pageMatrix(page, page.box(box), dx)), this.pause);
+      await runWork(it.renderPage(page, pageMatrix(page, page.box(box), dx)), this.pause, signal);
     } finally {
       // Decoded pictures of a whole book would take all memory.
-      await pdfImageAssets(it.images, this.assets);
+      if (!signal?.aborted) await pdfImageAssets(it.images, this.assets);
     }
     if (!limits) return;
     for (const layer of builder.layers)
@@ -214,9 +217,14 @@ export function collectImportWarnings(it: PdfContentInterpreter, doc: PdfDocumen
 const MOST_NAMES = 6;
 
 /** Goes through long work; what it waits for is awaited, and in between the page can run. */
-export async function runWork(work: Work, pause: () => Promise<void> | undefined): Promise<void> {
+export async function runWork(
+  work: Work,
+  pause: () => Promise<void> | undefined,
+  signal?: AbortSignal,
+): Promise<void> {
   let step = work.next();
   while (!step.done) {
+    signal?.throwIfAborted();
     try {
       const wait = step.value ?? pause();
       if (wait) await wait;
