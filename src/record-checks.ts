@@ -1,4 +1,5 @@
-import { keptStyleFields, registerNodeCheck } from './files/format/node-checks';
+import { keptStyleFields, registerNodeCheck, registerRootCheck } from './files/format/node-checks';
+import { soundSvgFilters } from './filters/document-svg-filters';
 import { withSoundLink } from './io/foreign/check-image-link';
 import { withSoundOptions } from './live/along-path/check-on-path';
 import { withSoundBlend } from './live/blend/check-blend';
@@ -27,6 +28,7 @@ export function registerRecordChecks(): void {
   registerNodeCheck('mesh', checkMesh);
   registerNodeCheck('layer', withSoundEditState);
   registerNodeCheck('image', withSoundLink);
+  registerRootCheck('svgFilters', soundSvgFilters);
   registerSymbolChecks();
   keptStyleFields.add('spineStyle');
 }

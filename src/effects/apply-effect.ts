@@ -46,6 +46,8 @@ export interface EffectChoice {
   view(effect: Effect | null): { doc: DocumentView; ids: readonly string[] };
   /** Shows on the artwork what an effect does; null shows the artwork without it. */
   show(effect: Effect | null): void;
+  /** What else the step changes, shown and taken back with the effect; null for nothing. */
+  alongside(change: (() => void) | null): void;
   /** Keeps what a person has entered for the next dialog of this kind. */
   remember(effect: Effect): void;
 }
@@ -68,7 +70,12 @@ export async function chooseEffect(
 
   const preview = new PreviewTransaction(doc, EFFECT_TYPES.get(type)!.label);
   let wanted: Effect | null = null;
-  const showWanted = (): void => void preview.show(() => wanted && putEffect(doc, places, wanted));
+  let more: (() => void) | null = null;
+  const put = (effect: Effect | null): void => {
+    more?.();
+    if (effect) putEffect(doc, places, effect);
+  };
+  const showWanted = (): void => void preview.show(() => put(wanted));
   const showSoon = oncePerFrame(showWanted);
   const show = (effect: Effect | null): void => {
     wanted = effect;
@@ -83,9 +90,13 @@ export async function chooseEffect(
   try {
     const edited = edit && effectsAt(places.targets[0], edit.item)[edit.index];
     const view = (effect: Effect | null) => viewWith(doc, places, effect);
-    const chosen = await ask({ editor, targets: places.targets, edited, view, show, remember });
+    const alongside = (change: typeof more): void => {
+      more = change;
+    };
+    const { targets } = places;
+    const chosen = await ask({ editor, targets, edited, view, show, alongside, remember });
     if (!chosen) return false;
-    preview.show(() => putEffect(doc, places, chosen));
+    preview.show(() => put(chosen));
     preview.commit();
     rememberLastEffect(app, chosen);
     return true;

@@ -36,9 +36,9 @@ export interface FilterEffect<P extends object> extends PixelEffect<P> {
 
 const names = new Set<string>();
 
-/** Whether a picture of the node is more than its outlines and what files can say of shadows and blurs. */
+/** Whether a picture of the node is more than its outlines and what files can say of shadows, blurs and SVG filters. */
 export function hasPixelEffects({ effects }: Node): boolean {
-  return !!effects?.some(effect => effect && !effect.hidden && names.has(effect.type));
+  return !!effects?.some(({ type, hidden }) => !hidden && type !== 'svgFilter' && names.has(type));
 }
 
 /**

@@ -1,17 +1,45 @@
+import { artworkModule, now } from '../base/artwork-modules';
 import { loadOnce } from '../base/load-once';
+import { plug } from '../base/plug';
 import { EFFECT_TYPES } from '../core/live/effect-types';
+import { svgWriterHooks } from '../io/export-hooks';
 import type { App } from '../shell/app/app';
-import { hasSelectedObjects } from '../shell/commands/conditions';
+import { hasEditor, hasSelectedObjects } from '../shell/commands/conditions';
 import './gallery-effect';
+import './svg-filter-effect';
 import { GALLERY_FILTERS } from './pixel/gallery/gallery-filters';
 
 const gallery = loadOnce(() => import('./dialogs/gallery-dialog'));
+const svgFilters = loadOnce(() => import('./dialogs/svg-filter-dialog'));
+const writing = artworkModule(() => import('./write-filtered-node'));
 
-/** Installs the gallery of filters, whole and filter by filter. */
+/** Installs the gallery of filters, whole and filter by filter, and SVG filters. */
 export function installPixelEffects(app: App): void {
   EFFECT_TYPES.get('gallery')!.openDialog = async (app, options) =>
     (await gallery()).openEffectGallery(app, options);
+  EFFECT_TYPES.get('svgFilter')!.openDialog = async (app, options) =>
+    (await svgFilters()).openSvgFilterDialog(app, options);
+  // What no SVG file can say, an earlier hook has written as a picture.
+  app.own(
+    plug(svgWriterHooks.element, (node, writer, depth) =>
+      node.effects?.some(({ type, hidden }) => type === 'svgFilter' && !hidden)
+        ? now(writing)?.writeFilteredNode(node, writer, depth)
+        : null,
+    ),
+  );
   app.commands.register([
+    {
+      id: 'effect.svgFilter.apply',
+      label: 'Apply SVG Filter...',
+      enabled: hasSelectedObjects,
+      run: async app => (await svgFilters()).openSvgFilterDialog(app),
+    },
+    {
+      id: 'effect.svgFilter.import',
+      label: 'Import SVG Filter...',
+      enabled: hasEditor,
+      run: async app => (await svgFilters()).importSvgFilters(app),
+    },
     {
       id: 'effect.gallery',
       label: 'Effect Gallery...',

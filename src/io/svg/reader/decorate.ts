@@ -1,5 +1,4 @@
 import type { Node, NodePatch } from '../../../core/document/node';
-import { matrixScaleFactor } from '../../../core/geometry/matrix';
 import { parseOpacity } from '../primitives/lengths';
 import { BLEND_MODES } from './blend-modes';
 import { applyClip, isGiven } from './clip-paths';
@@ -22,7 +21,7 @@ export function* decorate(
   const { ctm, style } = context;
   const opacity = parseOpacity(style.opacity);
   const blendMode = BLEND_MODES.get(style['mix-blend-mode']);
-  const effects = effectsOf(source, element, style.filter, matrixScaleFactor(ctm));
+  const effects = effectsOf(source, element, style, ctm, made);
   let ids = made;
   let isGrouped = isOwnGroup;
   if (ids.length > 1 && (opacity < 1 || blendMode || effects.length)) {

@@ -62,6 +62,8 @@ function resultOf(step: Element, input: (step: Element, name?: string) => Result
       return floodOf(step, '#000000');
     case 'feGaussianBlur': {
       const [x = 0, y = x] = parseNumberList(step.getAttribute('stdDeviation'));
+      // A streak is no blur of the program.
+      if (3 * Math.min(x, y) < Math.max(x, y)) return null;
       const more = (x + y) / 2;
       return each(first(), layer => ({ ...layer, deviation: Math.hypot(layer.deviation, more) }));
     }

@@ -1,28 +1,88 @@
 import { scaledEffects } from '../../../core/document/effect-lengths';
 import type { Effect } from '../../../core/document/node';
+import { matrixScaleFactor } from '../../../core/geometry/matrix';
+import type { Matrix, Rect } from '../../../core/geometry/types';
 import { normalizeEffect } from '../../../core/live/effect-types';
+import { FilterSpace } from '../../../filters/pixel/svg/filter-space';
+import { markupOf, nameOfFilter, readFilter } from '../../../filters/pixel/svg/parse-svg-filter';
 import { BLEND_MODES } from './blend-modes';
+import { boxUnits } from './clip-geometry';
+import type { ComputedStyle } from './computed-style';
 import { type FilterLayer, filterLayers } from './filter-layers';
-import type { SvgSource } from './svg-source';
+import { Lengths, type SvgSource } from './svg-source';
 
 /**
  * The program's own effects of an element: those that the writer noted down beside the filter, or else what the filter
- * draws. `scale` brings lengths to points.
+ * draws. `ctm` brings lengths to points; `made` is what the element became.
  */
-export function effectsOf(source: SvgSource, element: Element, value: string, scale: number): Effect[] {
+export function effectsOf(
+  source: SvgSource,
+  element: Element,
+  style: ComputedStyle,
+  ctm: Matrix,
+  made: readonly string[],
+): Effect[] {
+  const scale = matrixScaleFactor(ctm);
   const written = element.getAttribute('data-effects');
   if (written) return [...scaledEffects(soundEffects(parsedData(written)), scale)];
+  const value = style.filter;
   if (!value || value === 'none') return [];
   const filter = source.referenced(value, 'filter');
   if (!filter) {
     if (!/^url\(/i.test(value)) source.art.warn('CSS filter functions were ignored.');
     return [];
   }
+  if (!filter.children.length) return [];
   const { layers, isWhole } = filterLayers([...filter.children]);
-  const effects = effectsOfLayers(layers);
-  if (!isWhole || (!effects.length && filter.children.length))
-    source.art.warn('Some filter effects are not supported and were left out.');
-  return [...scaledEffects(effects, scale)];
+  const units = boxUnits(source, ctm, made);
+  const box = units && { x: units[4], y: units[5], w: units[0], h: units[3] };
+  const top = layers.findLast(layer => !layer.isInside);
+  if (isWhole && top && isObject(top) && !(box && isCut(filter, layers, box)))
+    return [...scaledEffects(effectsOfLayers(layers), scale)];
+  // What only the filter itself can tell, with the box of the object that its numbers are meant for.
+  const kept = normalizeEffect({
+    ...{ type: 'svgFilter', name: nameOfFilter(filter) || filter.id, box, scale },
+    markup: markupOf(inUserUnits(filter, new Lengths(source, style))),
+  });
+  if (!kept) source.art.warn('Some filter effects are not supported and were left out.');
+  return kept ? [kept] : [];
+}
+
+const PLACES = ['x', 'y', 'width', 'height'] as const;
+
+/** Whether a filter shows less of its layers than shadows and blurs of the program would, or only a part of a step. */
+function isCut(filter: Element, layers: readonly FilterLayer[], box: Rect): boolean {
+  const isWhole = (step: Element) =>
+    PLACES.every(name => /^$|^(0|100)%$/.test(step.getAttribute(name) ?? ''));
+  const isInBox = filter.getAttribute('primitiveUnits') === 'objectBoundingBox';
+  if (isInBox || ![...filter.children].every(isWhole)) return true;
+  // Where nobody chose a region, nobody wants shadows to end at it.
+  if (!PLACES.some(name => filter.hasAttribute(name))) return false;
+  const placed = { filter: readFilter(filter), box, scale: 1 };
+  const { region } = new FilterSpace(placed, { k: 1, ox: 0, oy: 0, bounds: box });
+  return layers.some(({ x, y, deviation, isInside }) => {
+    if (isInside) return false;
+    // Further out nobody misses anything.
+    const [left, top] = [x - 1.5 * deviation, y - 1.5 * deviation];
+    const [right, bottom] = [x + box.w + 1.5 * deviation, y + box.h + 1.5 * deviation];
+    const isIn = region.x <= left + 1 && region.y <= top + 1;
+    return !isIn || region.x + region.w < right - 1 || region.y + region.h < bottom - 1;
+  });
+}
+
+/** A copy whose places are plain numbers: nobody else knows how large the drawing is that shares are meant of. */
+function inUserUnits(filter: Element, lengths: Lengths): Element {
+  const copy = filter.cloneNode(true) as Element;
+  const convert = (element: Element) => {
+    for (const name of PLACES) {
+      const text = element.getAttribute(name);
+      const isAcross = name === 'x' || name === 'width';
+      if (text) element.setAttribute(name, String(isAcross ? lengths.x(text) : lengths.y(text)));
+    }
+  };
+  if (copy.getAttribute('filterUnits') === 'userSpaceOnUse') convert(copy);
+  if (copy.getAttribute('primitiveUnits') !== 'objectBoundingBox') [...copy.children].forEach(convert);
+  return copy;
 }
 
 /** What a file says as JSON; an empty record for what can't be read. */
@@ -42,8 +102,11 @@ export function soundEffects(list: unknown): Effect[] {
   );
 }
 
+function isObject({ x, y, color, isInside }: FilterLayer): boolean {
+  return !color && !x && !y && !isInside;
+}
+
 function effectsOfLayers(layers: readonly FilterLayer[]): Effect[] {
-  const isObject = ({ x, y, color, isInside }: FilterLayer) => !color && !x && !y && !isInside;
   const object = layers.findLast(isObject);
   const effects: Effect[] = [];
   if (object?.deviation) effects.push({ type: 'blur', radius: object.deviation });

@@ -453,7 +453,11 @@ describe('filters', () => {
         <feGaussianBlur stdDeviation="3"/><feOffset dx="1" dy="2"/><feComposite in="SourceGraphic"/>`,
       [shadow],
     ],
-    [`<feOffset in="SourceAlpha" dx="1" dy="2"/><feGaussianBlur stdDeviation="3"/>${matrix(0.5)}`, [shadow]],
+    [
+      `<feOffset in="SourceAlpha" dx="1" dy="2"/><feGaussianBlur stdDeviation="3"/>${matrix(0.5)}<feMerge>
+        <feMergeNode/><feMergeNode in="SourceGraphic"/></feMerge>`,
+      [shadow],
+    ],
     [
       `<feGaussianBlur in="SourceAlpha" stdDeviation="3" result="b"/><feFlood/><feComposite in2="b" operator="out"/>
         <feComposite in2="SourceAlpha" operator="in" result="i"/><feBlend in="i" in2="SourceGraphic" mode="color-dodge"/>`,

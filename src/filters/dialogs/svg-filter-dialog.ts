@@ -1,0 +1,231 @@
+import type { Effect } from '../../core/document/node';
+import { type EffectDialogOptions, makeEffect, normalizeEffect } from '../../core/live/effect-types';
+import { chooseEffect, type EffectChoice } from '../../effects/apply-effect';
+import { previewToggle } from '../../effects/dialogs/custom-effect-dialog';
+import { pickTextFile } from '../../files/libraries/library-files';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { showDialog } from '../../shell/ui/dialogs';
+import { icon } from '../../shell/ui/icons';
+import { oncePerFrame } from '../../shell/ui/once-per-frame';
+import { addDocumentSvgFilters, documentSvgFilters, newSvgFilters } from '../document-svg-filters';
+import { BUILTIN_SVG_FILTERS } from '../pixel/svg/builtin-filters';
+import { extractSvgFilters, parseSvgFilter, type SvgFilterEntry } from '../pixel/svg/parse-svg-filter';
+import { ArtworkPreview } from './artwork-preview';
+import { SvgFilterList } from './svg-filter-list';
+import './svg-filter-dialog.css';
+
+export interface SvgFilterDialogOptions extends EffectDialogOptions {
+  /** The id of the filter to start on. */
+  select?: string;
+}
+
+const FILES = '.svg,image/svg+xml';
+
+/** Lets an SVG filter be chosen for the selected objects, or that of an effect be changed. Answers whether one was. */
+export function openSvgFilterDialog(app: App, options: SvgFilterDialogOptions = {}): Promise<boolean> {
+  return chooseEffect(app, 'svgFilter', options, async choice => {
+    const chosen = await new SvgFilterDialog(app, choice, options).ask();
+    return chosen ? makeEffect('svgFilter', chosen) : null;
+  });
+}
+
+/** Adds the filters of a file to the document; with objects selected, one of them can be applied at once. */
+export async function importSvgFilters(app: App): Promise<boolean> {
+  const file = app.editor && (await pickTextFile(FILES).catch(() => null));
+  return file ? importSvgFiltersFromText(app, file.text) : false;
+}
+
+export function importSvgFiltersFromText(app: App, text: string): boolean {
+  const { doc, selection } = app.editor!;
+  const added = doc.transact('Import SVG Filters', () => addDocumentSvgFilters(doc, text));
+  if (!added.length) {
+    const isKnown = extractSvgFilters(text).length > 0;
+    app.notify(
+      isKnown
+        ? 'Those filters are already in this document.'
+        : 'No <filter> definitions were found in that file.',
+    );
+    return false;
+  }
+  app.notify(`Imported ${added.length} SVG filter${added.length > 1 ? 's' : ''}.`, { polite: true });
+  if (selection.size) void openSvgFilterDialog(app, { select: added[0].id });
+  return true;
+}
+
+class SvgFilterDialog {
+  private readonly app: App;
+  private readonly choice: EffectChoice;
+  /** Those of the document as they will be, which only OK keeps. */
+  private own: readonly SvgFilterEntry[];
+  /** What was written here, or comes from an effect whose filter is in no list. */
+  private custom: SvgFilterEntry | null = null;
+  private current: SvgFilterEntry;
+  /** The effect that is changed, or was applied last. */
+  private readonly start: Effect | undefined;
+  private seen: ReturnType<EffectChoice['view']>;
+
+  private readonly preview: ArtworkPreview;
+  private readonly list = new SvgFilterList(entry => this.take(entry));
+  private readonly remove = buildElement(
+    'button.btn.small',
+    { type: 'button', onclick: () => this.removeCurrent() },
+    'Delete',
+  );
+  private readonly code = buildElement('textarea', {
+    id: 'svg-filter-code',
+    rows: 7,
+    spellcheck: 'false',
+    autocomplete: 'off',
+    oninput: () => this.read(),
+  });
+  private readonly canvas: ReturnType<typeof previewToggle>;
+  private readonly refresh = oncePerFrame(() => {
+    this.seen = this.choice.view(this.effect());
+    this.showOnCanvas();
+    this.preview.redraw();
+  });
+
+  constructor(app: App, choice: EffectChoice, { params, select }: SvgFilterDialogOptions) {
+    this.app = app;
+    this.choice = choice;
+    this.own = documentSvgFilters(choice.editor.doc);
+    const last = app.lastEffects?.get('svgFilter');
+    this.start = choice.edited ?? (params ? makeEffect('svgFilter', params)! : last);
+    this.current = this.firstEntry(select);
+    this.code.value = this.current.markup;
+    this.seen = choice.view(this.effect());
+    this.preview = new ArtworkPreview('Filter preview', () => this.seen);
+    this.canvas = previewToggle(app, () => this.showOnCanvas(), 'Preview on canvas');
+  }
+
+  async ask(): Promise<Effect | undefined> {
+    this.build();
+    this.showOnCanvas();
+    const upload = buildElement(
+      'button.btn.small',
+      { type: 'button', onclick: () => this.importFile() },
+      icon('upload', 16),
+      'Import...',
+    );
+    try {
+      return (await showDialog({
+        title: 'Apply SVG Filter',
+        className: 'fx-dialog svg-filter-dialog',
+        body: buildElement(
+          'div.svg-filter',
+          buildElement(
+            'div.svg-filter-side',
+            this.list.el,
+            buildElement('div.svg-filter-buttons', upload, this.remove),
+          ),
+          buildElement(
+            'div.svg-filter-main',
+            this.preview.el,
+            buildElement(
+              'details',
+              buildElement('summary', 'SVG Code'),
+              buildElement('label', { for: this.code.id }, 'Filter markup'),
+              this.code,
+              buildElement('p.form-help', 'Edit the code to make a custom filter. Lengths are in points.'),
+            ),
+          ),
+        ),
+        buttons: [
+          { label: 'Cancel' },
+          { label: 'OK', primary: true, value: () => this.effect() ?? undefined },
+        ],
+        fields: ['name', 'markup'].map(key => ({
+          ...{ key, label: key, value: this.effect()?.[key] ?? '' },
+          accepts: value => typeof value === 'string',
+        })),
+        describes: !!this.choice.edited,
+        initialFocus: () => this.list.el,
+        onOpen: ({ footer }) => {
+          footer?.prepend(this.canvas.el);
+          this.preview.fit();
+        },
+        onClose: effect => effect && this.choice.remember(effect as Effect),
+      })) as Effect | undefined;
+    } finally {
+      this.preview.dispose();
+    }
+  }
+
+  private firstEntry(select: string | undefined): SvgFilterEntry {
+    const listed = [...BUILTIN_SVG_FILTERS, ...this.own];
+    const selected = listed.find(({ id }) => id === select);
+    if (selected) return selected;
+    const { name, markup } = (this.start ?? {}) as { name?: string; markup?: string };
+    if (!markup) return BUILTIN_SVG_FILTERS[0];
+    const known = listed.find(entry => entry.markup === markup);
+    if (known) return known;
+    this.custom = { id: 'custom', name: name || 'Custom', markup };
+    return this.custom;
+  }
+
+  private effect(): Effect | null {
+    const { name, markup } = this.current;
+    if (!parseSvgFilter(markup)?.steps.length) return null;
+    // Numbers that were written for this object keep their places as long as it is the same filter.
+    const { edited } = this.choice;
+    const place = edited?.markup === markup ? { box: edited.box, scale: edited.scale } : {};
+    return normalizeEffect({ type: 'svgFilter', name, markup, ...place });
+  }
+
+  private showOnCanvas(): void {
+    const { doc } = this.choice.editor;
+    const { own } = this;
+    const isChanged = own !== documentSvgFilters(doc);
+    this.choice.alongside(isChanged ? () => doc.updateRoot({ svgFilters: own }) : null);
+    this.choice.show(this.canvas.input.checked ? this.effect() : (this.choice.edited ?? null));
+  }
+
+  private build(): void {
+    this.list.show(
+      [
+        { label: 'Built-in', entries: BUILTIN_SVG_FILTERS },
+        { label: 'In this document', entries: this.own },
+        { label: 'Custom', entries: this.custom ? [this.custom] : [] },
+      ],
+      this.current,
+    );
+    this.remove.disabled = !this.own.includes(this.current);
+  }
+
+  private take(entry: SvgFilterEntry): void {
+    this.current = entry;
+    this.code.value = entry.markup;
+    this.code.ariaInvalid = null;
+    this.build();
+    this.refresh();
+  }
+
+  /** Makes a filter of what is being typed, as soon as it is one. */
+  private read(): void {
+    const markup = this.code.value.trim();
+    const isFilter = !!parseSvgFilter(markup)?.steps.length;
+    this.code.ariaInvalid = isFilter ? null : 'true';
+    if (!isFilter || markup === this.current.markup) return;
+    this.custom = this.current = { id: 'custom', name: 'Custom', markup };
+    this.build();
+    this.refresh();
+  }
+
+  private async importFile(): Promise<void> {
+    const file = await pickTextFile(FILES).catch(() => null);
+    if (!file) return;
+    const added = newSvgFilters(file.text, [...BUILTIN_SVG_FILTERS, ...this.own]);
+    if (!added.length) {
+      this.app.notify('No new <filter> definitions were found in that file.');
+      return;
+    }
+    this.own = [...this.own, ...added];
+    this.take(added[0]);
+  }
+
+  private removeCurrent(): void {
+    this.own = this.own.filter(entry => entry !== this.current);
+    this.take(BUILTIN_SVG_FILTERS[0]);
+  }
+}

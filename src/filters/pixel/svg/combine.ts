@@ -1,0 +1,187 @@
+import { clamp01 } from '../mix-colors';
+import { emptyImage, type FilterImage } from './filter-image';
+import { type FilterPart, type FilterStep, numberIn, numbersIn } from './svg-filter';
+
+/** Lays an image over another one. */
+export function over(above: FilterImage, below: FilterImage): FilterImage {
+  return eachPixel(above, below, (a, b, alpha) => a + b * (1 - alpha));
+}
+
+/** What is left of two images, as the operator of a step says. */
+export function composite({ attrs }: FilterStep, first: FilterImage, second: FilterImage): FilterImage {
+  switch (attrs.operator) {
+    case 'in':
+      return eachPixel(first, second, (a, _b, _aa, ab) => a * ab);
+    case 'out':
+      return eachPixel(first, second, (a, _b, _aa, ab) => a * (1 - ab));
+    case 'atop':
+      return eachPixel(first, second, (a, b, aa, ab) => a * ab + b * (1 - aa));
+    case 'xor':
+      return eachPixel(first, second, (a, b, aa, ab) => a * (1 - ab) + b * (1 - aa));
+    case 'lighter':
+      return eachPixel(first, second, (a, b) => a + b);
+    case 'arithmetic': {
+      const [k1, k2, k3, k4] = ['k1', 'k2', 'k3', 'k4'].map(name => numberIn(attrs[name]));
+      const mixed = eachPixel(first, second, (a, b) => k1 * a * b + k2 * a + k3 * b + k4);
+      const [r, g, b, alpha] = mixed.planes;
+      for (const plane of [r, g, b])
+        for (let i = 0; i < plane.length; i++) plane[i] = Math.min(plane[i], alpha[i]);
+      return mixed;
+    }
+    default:
+      return over(first, second);
+  }
+}
+
+type Blend = (below: number, above: number) => number;
+
+const hardLight: Blend = (b, s) => (s <= 0.5 ? 2 * b * s : 1 - 2 * (1 - b) * (1 - s));
+
+/** The colours of two opaque images on each other, channel by channel. */
+const BLENDS: Readonly<Record<string, Blend>> = {
+  multiply: (b, s) => b * s,
+  screen: (b, s) => b + s - b * s,
+  darken: Math.min,
+  lighten: Math.max,
+  overlay: (b, s) => hardLight(s, b),
+  'hard-light': hardLight,
+  'color-dodge': (b, s) => (b === 0 ? 0 : s >= 1 ? 1 : Math.min(1, b / (1 - s))),
+  'color-burn': (b, s) => (b >= 1 ? 1 : s <= 0 ? 0 : 1 - Math.min(1, (1 - b) / s)),
+  'soft-light': (b, s) => {
+    if (s <= 0.5) return b - (1 - 2 * s) * b * (1 - b);
+    const d = b <= 0.25 ? ((16 * b - 12) * b + 4) * b : Math.sqrt(b);
+    return b + (2 * s - 1) * (d - b);
+  },
+  difference: (b, s) => Math.abs(b - s),
+  exclusion: (b, s) => b + s - 2 * b * s,
+};
+
+export function blend(mode: string | undefined, above: FilterImage, below: FilterImage): FilterImage {
+  const mix = Object.hasOwn(BLENDS, mode ?? '') ? BLENDS[mode!] : null;
+  if (!mix) return over(above, below);
+  return eachPixel(above, below, (s, b, as, ab, channel) => {
+    if (channel === 3) return as + ab - as * ab;
+    if (!as || !ab) return s + b;
+    return (1 - ab) * s + (1 - as) * b + as * ab * mix(Math.min(1, b / ab), Math.min(1, s / as));
+  });
+}
+
+function eachPixel(
+  first: FilterImage,
+  second: FilterImage,
+  mix: (a: number, b: number, alphaA: number, alphaB: number, channel: number) => number,
+): FilterImage {
+  const result = emptyImage(first.w, first.h, first.isLinear ?? second.isLinear);
+  const [alphaA, alphaB] = [first.planes[3], second.planes[3]];
+  result.planes.forEach((plane, channel) => {
+    const [a, b] = [first.planes[channel], second.planes[channel]];
+    for (let i = 0; i < plane.length; i++) plane[i] = clamp01(mix(a[i], b[i], alphaA[i], alphaB[i], channel));
+  });
+  return result;
+}
+
+/** Mixes the channels of each colour anew. */
+export function colorMatrix({ attrs }: FilterStep, image: FilterImage): FilterImage {
+  const rows = matrixOf(attrs.type ?? 'matrix', attrs.values);
+  const result = emptyImage(image.w, image.h, image.isLinear);
+  const [r, g, b, a] = image.planes;
+  const [tr, tg, tb, ta] = result.planes;
+  const mix = (
+    [fr, fg, fb, fa, more]: readonly number[],
+    red: number,
+    green: number,
+    blue: number,
+    alpha: number,
+  ) => clamp01(fr * red + fg * green + fb * blue + fa * alpha + more);
+  for (let i = 0; i < a.length; i++) {
+    const alpha = a[i];
+    const part = alpha ? 1 / alpha : 0;
+    const [red, green, blue] = [r[i] * part, g[i] * part, b[i] * part];
+    const shown = mix(rows[3], red, green, blue, alpha);
+    if (!shown) continue;
+    ta[i] = shown;
+    tr[i] = mix(rows[0], red, green, blue, alpha) * shown;
+    tg[i] = mix(rows[1], red, green, blue, alpha) * shown;
+    tb[i] = mix(rows[2], red, green, blue, alpha) * shown;
+  }
+  return result;
+}
+
+const ALPHA = [0, 0, 0, 1, 0];
+const LIGHT = [0.213, 0.715, 0.072];
+const SAME = [0, 1, 2].map(row => [0, 1, 2].map(column => (row === column ? 1 : 0) - LIGHT[column]));
+/** What turning the hue by a right angle adds. */
+const TURNED = [
+  [-0.213, -0.715, 0.928],
+  [0.143, 0.14, -0.283],
+  [-0.787, 0.715, 0.072],
+];
+
+function matrixOf(type: string, values: string | undefined): readonly (readonly number[])[] {
+  const colors = (of: (row: number, column: number) => number) => [
+    ...[0, 1, 2].map(row => [...[0, 1, 2].map(column => of(row, column)), 0, 0]),
+    ALPHA,
+  ];
+  if (type === 'luminanceToAlpha') {
+    const none = [0, 0, 0, 0, 0];
+    return [none, none, none, [0.2125, 0.7154, 0.0721, 0, 0]];
+  }
+  if (type === 'saturate') {
+    const s = numberIn(values, 1);
+    return colors((row, column) => LIGHT[column] + SAME[row][column] * s);
+  }
+  if (type === 'hueRotate') {
+    const angle = (numberIn(values) * Math.PI) / 180;
+    const [c, s] = [Math.cos(angle), Math.sin(angle)];
+    return colors((row, column) => LIGHT[column] + SAME[row][column] * c + TURNED[row][column] * s);
+  }
+  const given = numbersIn(values);
+  if (given.length !== 20) return colors((row, column) => (row === column ? 1 : 0));
+  return [0, 5, 10, 15].map(start => given.slice(start, start + 5));
+}
+
+/** Gives each channel other values by a function of its own. */
+export function transfer({ children }: FilterStep, image: FilterImage): FilterImage {
+  const [changeR, changeG, changeB, changeA] = ['feFuncR', 'feFuncG', 'feFuncB', 'feFuncA'].map(name =>
+    transferCurve(children.findLast(({ type }) => type === name)),
+  );
+  const result = emptyImage(image.w, image.h, image.isLinear);
+  const alpha = image.planes[3];
+  const shown = result.planes[3];
+  for (let i = 0; i < alpha.length; i++) shown[i] = changeA ? clamp01(changeA(alpha[i])) : alpha[i];
+  [changeR, changeG, changeB].forEach((change, channel) => {
+    const [from, to] = [image.planes[channel], result.planes[channel]];
+    for (let i = 0; i < to.length; i++) {
+      if (!shown[i]) continue;
+      const value = alpha[i] ? from[i] / alpha[i] : 0;
+      to[i] = (change ? clamp01(change(value)) : value) * shown[i];
+    }
+  });
+  return result;
+}
+
+/** Null where the channel stays as it is. */
+function transferCurve(part: FilterPart | undefined): ((value: number) => number) | null {
+  if (!part) return null;
+  const { attrs } = part;
+  // Browsers take no units here.
+  const number = (name: string, missing: number) => numbersIn(attrs[name])[0] ?? missing;
+  const table = numbersIn(attrs.tableValues);
+  const last = table.length - 1;
+  switch (attrs.type) {
+    case 'table':
+      if (last < 1) return last < 0 ? null : () => table[0];
+      return value => {
+        const i = Math.min(last - 1, Math.floor(clamp01(value) * last));
+        return table[i] + (table[i + 1] - table[i]) * (clamp01(value) * last - i);
+      };
+    case 'discrete':
+      return last < 0 ? null : value => table[Math.min(last, Math.floor(clamp01(value) * table.length))];
+    case 'linear':
+      return value => value * number('slope', 1) + number('intercept', 0);
+    case 'gamma':
+      return value => number('amplitude', 1) * value ** number('exponent', 1) + number('offset', 0);
+    default:
+      return null;
+  }
+}

@@ -1,0 +1,87 @@
+import type { Rect } from '../../../core/geometry/types';
+
+type Planes = readonly [Float32Array, Float32Array, Float32Array, Float32Array];
+
+/** What a step of a filter results in. */
+export interface FilterImage {
+  w: number;
+  h: number;
+  /** Red, green, blue and alpha; colours are multiplied by alpha. */
+  planes: Planes;
+  /** Colours are amounts of light, not what screens are told. Null for black, which is the same in both. */
+  isLinear: boolean | null;
+  /** The part that the step was to draw on, in pixels; null for all. */
+  area: Rect | null;
+}
+
+export function emptyImage(w: number, h: number, isLinear: boolean | null = null): FilterImage {
+  const plane = () => new Float32Array(w * h);
+  return { w, h, planes: [plane(), plane(), plane(), plane()], isLinear, area: null };
+}
+
+/** An image whose planes are made of those of another one. */
+export function mapImage(
+  { w, h, planes, isLinear }: FilterImage,
+  make: (plane: Float32Array, channel: number) => Float32Array,
+): FilterImage {
+  return { w, h, planes: planes.map(make) as unknown as Planes, isLinear, area: null };
+}
+
+const STEPS = 1024;
+/** Between their entries the curves are all but straight; the second one is read by square roots, since it starts steeply. */
+const toLight = curve(value => (value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4));
+const fromLight = curve(root => {
+  const value = root * root;
+  return value <= 0.0031308 ? 12.92 * value : 1.055 * value ** (1 / 2.4) - 0.055;
+});
+
+function curve(valueAt: (share: number) => number): Float32Array {
+  return Float32Array.from({ length: STEPS + 2 }, (_, i) => valueAt(Math.min(1, i / STEPS)));
+}
+
+function read(table: Float32Array, share: number): number {
+  const place = Math.min(1, Math.max(0, share)) * STEPS;
+  const i = Math.floor(place);
+  return table[i] + (table[i + 1] - table[i]) * (place - i);
+}
+
+/** A colour that screens are told, as an amount of light. */
+export function srgbToLinear(value: number): number {
+  return read(toLight, value);
+}
+
+export function linearToSrgb(value: number): number {
+  return read(fromLight, Math.sqrt(Math.max(0, value)));
+}
+
+/** The image in a space of colours; the same one where it is in it already. */
+export function inSpace(image: FilterImage, isLinear: boolean): FilterImage {
+  if (image.isLinear === null || image.isLinear === isLinear) return image;
+  const [, , , alpha] = image.planes;
+  const convert = isLinear ? srgbToLinear : linearToSrgb;
+  const converted = mapImage(image, (plane, channel) => {
+    if (channel === 3) return plane;
+    const result = new Float32Array(plane.length);
+    for (let i = 0; i < plane.length; i++)
+      if (alpha[i] > 0) result[i] = convert(plane[i] / alpha[i]) * alpha[i];
+    return result;
+  });
+  return { ...converted, isLinear, area: image.area };
+}
+
+/** Takes away what lies outside of a rectangle, softly where it cuts through pixels. */
+export function clipImage(image: FilterImage, area: Rect): FilterImage {
+  const { w, h } = image;
+  if (area.x <= 0 && area.y <= 0 && area.x + area.w >= w && area.y + area.h >= h) return { ...image, area };
+  const cover = (pixel: number, start: number, size: number) =>
+    Math.min(1, Math.max(0, Math.min(pixel + 1, start + size) - Math.max(pixel, start)));
+  const columns = Float32Array.from({ length: w }, (_, x) => cover(x, area.x, area.w));
+  const clipped = mapImage(image, plane => plane.slice());
+  for (const plane of clipped.planes) {
+    for (let y = 0, i = 0; y < h; y++) {
+      const row = cover(y, area.y, area.h);
+      for (let x = 0; x < w; x++, i++) plane[i] *= row * columns[x];
+    }
+  }
+  return { ...clipped, area };
+}

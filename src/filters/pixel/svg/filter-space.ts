@@ -1,0 +1,205 @@
+import type { Rect } from '../../../core/geometry/types';
+import type { FilterContext } from '../filter-context';
+import { type FilterStep, numberIn, pairIn, type SvgFilter, shareIn } from './svg-filter';
+
+/** A filter with the object for which its numbers were written. */
+export interface PlacedFilter {
+  filter: SvgFilter;
+  /** The box of that object in the filter's own units; null for a filter that was written for any. */
+  box: Rect | null;
+  /** Points of such a unit. */
+  scale: number;
+}
+
+/** On filters of the program: the region is as large as what they draw. */
+export const FITTING_REGION = 'data-region';
+
+const SIDES = { x: 'w', y: 'h' } as const;
+type Axis = keyof typeof SIDES;
+
+/** Where the numbers of a filter are on the picture of an object, which may have been moved and resized since. */
+export class FilterSpace {
+  /** Pixels of a unit of the filter. */
+  readonly k: number;
+  readonly region: Rect;
+  private readonly filter: SvgFilter;
+  private readonly origin: { x: number; y: number };
+  /** The object, and the one that the numbers were written for, in units of the filter. */
+  private readonly object: Rect;
+  private readonly written: Rect;
+  private readonly isInBox: boolean;
+
+  constructor(
+    { filter, box, scale }: PlacedFilter,
+    { k, ox, oy, bounds }: Pick<FilterContext, 'k' | 'ox' | 'oy' | 'bounds'>,
+  ) {
+    this.filter = filter;
+    this.k = k * scale;
+    this.origin = { x: ox, y: oy };
+    this.object = { x: 0, y: 0, w: bounds.w / this.k, h: bounds.h / this.k };
+    this.written = box ?? guessedBox(filter) ?? this.object;
+    this.isInBox = filter.attrs.primitiveUnits === 'objectBoundingBox';
+    this.region = this.toPixels(this.regionOfFilter());
+  }
+
+  /** A length along an axis in pixels. */
+  length(value: number, axis: Axis): number {
+    return value * this.k * (this.isInBox ? this.object[SIDES[axis]] || 1 : 1);
+  }
+
+  /** Both lengths of an attribute in pixels. */
+  lengths(text: string | undefined, missing = 0): [number, number] {
+    const [x, y] = pairIn(text, missing);
+    return [this.length(x, 'x'), this.length(y, 'y')];
+  }
+
+  /** A coordinate of the filter in pixels of the picture, where 0 is the middle of the first one. */
+  place(value: number, axis: Axis): number {
+    const from = this.isInBox ? value * this.object[SIDES[axis]] : this.carried(value, axis);
+    return from * this.k - this.origin[axis] - 0.5;
+  }
+
+  /** A height above the page in pixels. */
+  height(value: number): number {
+    const { w, h } = this.object;
+    return value * this.k * (this.isInBox ? Math.hypot(w, h) / Math.SQRT2 : 1);
+  }
+
+  /** The coordinate of the filter at the middle of a pixel. */
+  unitAt(pixel: number, axis: Axis): number {
+    return (pixel + this.origin[axis] + 0.5) / this.k + this.written[axis];
+  }
+
+  /** The part of the picture that a step draws on: where it doesn't say so, `usual`. */
+  areaOf({ attrs }: FilterStep, usual: Rect): Rect {
+    const { object, isInBox } = this;
+    const area = { ...usual };
+    for (const axis of ['x', 'y'] as const) {
+      const side = SIDES[axis];
+      const size = attrs[axis === 'x' ? 'width' : 'height'];
+      const start = attrs[axis];
+      if (isInBox) {
+        if (start) area[axis] = shareIn(start, 0) * object[side] * this.k - this.origin[axis];
+        if (size) area[side] = shareIn(size, 1) * object[side] * this.k;
+        continue;
+      }
+      if (start && !start.endsWith('%')) area[axis] = this.place(numberIn(start), axis) + 0.5;
+      if (!size || size.endsWith('%')) continue;
+      const from = start && !start.endsWith('%') ? numberIn(start) : null;
+      area[side] =
+        from === null ? numberIn(size) * this.k : this.place(from + numberIn(size), axis) + 0.5 - area[axis];
+    }
+    return area;
+  }
+
+  /** The region in units of the filter, counted from the corner of the object. */
+  private regionOfFilter(): Rect {
+    const { filter, object } = this;
+    const { attrs } = filter;
+    if (attrs[FITTING_REGION]) {
+      const reach = reachOf(filter, this) / this.k;
+      return { x: -reach, y: -reach, w: object.w + 2 * reach, h: object.h + 2 * reach };
+    }
+    const region = { ...object };
+    const inUnits = attrs.filterUnits === 'userSpaceOnUse' && this.written !== object;
+    for (const axis of ['x', 'y'] as const) {
+      const side = SIDES[axis];
+      const [start, size] = [attrs[axis], attrs[axis === 'x' ? 'width' : 'height']];
+      const isUnit = (text: string | undefined) => inUnits && !!text && !text.endsWith('%');
+      const share = (text: string | undefined, missing: number) =>
+        (attrs.filterUnits === 'userSpaceOnUse' ? missing : shareIn(text, missing)) * object[side];
+      region[axis] = isUnit(start) ? this.carried(numberIn(start), axis) : share(start, -0.1);
+      region[side] = isUnit(size)
+        ? isUnit(start)
+          ? this.carried(numberIn(start) + numberIn(size), axis) - region[axis]
+          : numberIn(size)
+        : share(size, 1.2);
+    }
+    return region;
+  }
+
+  /** A coordinate as the object has it now: in proportion within its box, and as far from it as before outside. */
+  private carried(value: number, axis: Axis): number {
+    const side = SIDES[axis];
+    const [before, now] = [this.written[side], this.object[side]];
+    const from = value - this.written[axis];
+    if (from <= 0 || !before) return from;
+    return from >= before ? from - before + now : (from * now) / before;
+  }
+
+  private toPixels({ x, y, w, h }: Rect): Rect {
+    const { k, origin } = this;
+    return { x: x * k - origin.x, y: y * k - origin.y, w: w * k, h: h * k };
+  }
+}
+
+/** A region in units was most often drawn around the object as usual. */
+function guessedBox({ attrs }: SvgFilter): Rect | null {
+  const [x, y, w, h] = ['x', 'y', 'width', 'height'].map(name =>
+    attrs[name]?.endsWith('%') ? Number.NaN : Number.parseFloat(attrs[name] ?? ''),
+  );
+  if (attrs.filterUnits !== 'userSpaceOnUse' || Number.isNaN(x + y + w + h)) return null;
+  return { x: x + w / 12, y: y + h / 12, w: w / 1.2, h: h / 1.2 };
+}
+
+/** How far beyond the object a filter can draw, in pixels; infinite where it fills its region. */
+export function reachOf({ steps }: SvgFilter, space: Pick<FilterSpace, 'lengths' | 'length'>): number {
+  const named = new Map<string, number>([
+    ['SourceGraphic', 0],
+    ['SourceAlpha', 0],
+  ]);
+  let last = 0;
+  for (const step of steps) {
+    const { attrs, type, children } = step;
+    const input = (name: string | undefined) => named.get(name ?? '') ?? last;
+    const [a, b] = [input(attrs.in), input(attrs.in2)];
+    const offset = (missing: number) =>
+      Math.max(
+        Math.abs(space.length(numberIn(attrs.dx, missing), 'x')),
+        Math.abs(space.length(numberIn(attrs.dy, missing), 'y')),
+      );
+    const most = (text: string | undefined, missing = 0) => Math.max(0, ...space.lengths(text, missing));
+    last = (() => {
+      switch (type) {
+        case 'feGaussianBlur':
+          return a + 3 * most(attrs.stdDeviation);
+        case 'feOffset':
+          return a + offset(0);
+        case 'feDropShadow':
+          return a + offset(2) + 3 * most(attrs.stdDeviation, 2);
+        case 'feMorphology':
+          return a + (attrs.operator === 'dilate' ? most(attrs.radius) : 0);
+        case 'feDisplacementMap':
+          return a + Math.max(...space.lengths(attrs.scale).map(Math.abs)) / 2;
+        case 'feConvolveMatrix':
+          return a + Math.max(...pairIn(attrs.order, 3)) * most('1');
+        case 'feMerge':
+          return Math.max(0, ...children.map(child => input(child.attrs.in)));
+        case 'feBlend':
+          return Math.max(a, b);
+        case 'feComposite':
+          if (attrs.operator === 'in') return Math.min(a, b);
+          if (attrs.operator === 'out') return a;
+          if (attrs.operator === 'atop') return b;
+          return numberIn(attrs.k4) > 0 ? Infinity : Math.max(a, b);
+        case 'feColorMatrix':
+          return addsOpacity(step) ? Infinity : a;
+        case 'feComponentTransfer':
+          return addsOpacity(step) ? Infinity : a;
+        default:
+          return Infinity;
+      }
+    })();
+    if (attrs.result) named.set(attrs.result, last);
+  }
+  return last;
+}
+
+/** Whether a step shows something where nothing was. */
+function addsOpacity({ type, attrs, children }: FilterStep): boolean {
+  if (type === 'feColorMatrix')
+    return (attrs.type ?? 'matrix') === 'matrix' && numberIn(attrs.values?.trim().split(/[\s,]+/)[19]) > 0;
+  const alpha = children.find(child => child.type === 'feFuncA')?.attrs;
+  if (alpha?.type === 'table' || alpha?.type === 'discrete') return pairIn(alpha.tableValues)[0] > 0;
+  return alpha?.type === 'linear' && numberIn(alpha.intercept) > 0;
+}

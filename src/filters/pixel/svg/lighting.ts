@@ -1,0 +1,97 @@
+import { clamp01 } from '../mix-colors';
+import { emptyImage, type FilterImage } from './filter-image';
+import type { FilterSpace } from './filter-space';
+import { type Attributes, type FilterStep, numberIn } from './svg-filter';
+
+type Vector = readonly [number, number, number];
+
+/** Lights the surface whose height is how opaque an image is. `color` is that of the light. */
+export function lit(step: FilterStep, image: FilterImage, space: FilterSpace, color: Vector): FilterImage {
+  const { w, h } = image;
+  const { attrs, type } = step;
+  const height = image.planes[3];
+  const result = emptyImage(w, h, image.isLinear);
+  const [r, g, b, a] = result.planes;
+  const isSpecular = type === 'feSpecularLighting';
+  const scale = numberIn(attrs.surfaceScale, 1) * space.k;
+  const constant = numberIn(attrs[isSpecular ? 'specularConstant' : 'diffuseConstant'], 1);
+  const exponent = numberIn(attrs.specularExponent, 1);
+  const light = lightOf(step, space);
+  for (let y = 0, i = 0; y < h; y++) {
+    const up = y ? -w : 0;
+    const down = y < h - 1 ? w : 0;
+    for (let x = 0; x < w; x++, i++) {
+      const left = x ? -1 : 0;
+      const right = x < w - 1 ? 1 : 0;
+      const nw = height[i + up + left];
+      const ne = height[i + up + right];
+      const sw = height[i + down + left];
+      const se = height[i + down + right];
+      const nx = (-scale / 4) * (ne + 2 * height[i + right] + se - nw - 2 * height[i + left] - sw);
+      const ny = (-scale / 4) * (sw + 2 * height[i + down] + se - nw - 2 * height[i + up] - ne);
+      const { x: lx, y: ly, z: lz, strength } = light(x, y, height[i] * scale);
+      // What shines goes half way between the light and the eye.
+      const toward = isSpecular ? lz + 1 : lz;
+      const length = Math.sqrt(nx * nx + ny * ny + 1) * Math.sqrt(lx * lx + ly * ly + toward * toward);
+      const facing = Math.max(0, (nx * lx + ny * ly + toward) / (length || 1));
+      const factor = constant * strength * (isSpecular ? facing ** exponent : facing);
+      r[i] = clamp01(factor * color[0]);
+      g[i] = clamp01(factor * color[1]);
+      b[i] = clamp01(factor * color[2]);
+      a[i] = isSpecular ? Math.max(r[i], g[i], b[i]) : 1;
+    }
+  }
+  return result;
+}
+
+/** Where the light comes from at a point of the surface, and how strongly. The record is the same for all points. */
+type Light = (x: number, y: number, z: number) => { x: number; y: number; z: number; strength: number };
+
+function lightOf({ children }: FilterStep, space: FilterSpace): Light {
+  const source = children.find(({ type }) => /^fe(Distant|Point|Spot)Light$/.test(type));
+  const attrs = source?.attrs ?? {};
+  const ray = { x: 1, y: 0, z: 0, strength: 1 };
+  if (!source || source.type === 'feDistantLight') {
+    const [azimuth, elevation] = ['azimuth', 'elevation'].map(
+      name => (numberIn(attrs[name]) * Math.PI) / 180,
+    );
+    ray.x = Math.cos(azimuth) * Math.cos(elevation);
+    ray.y = Math.sin(azimuth) * Math.cos(elevation);
+    ray.z = Math.sin(elevation);
+    return () => ray;
+  }
+  const from = pointOf(attrs, ['x', 'y', 'z'], space);
+  const cone = source.type === 'feSpotLight' ? coneOf(attrs, from, space) : () => 1;
+  return (x, y, z) => {
+    const [dx, dy, dz] = [from[0] - x, from[1] - y, from[2] - z];
+    const distance = Math.sqrt(dx * dx + dy * dy + dz * dz) || 1;
+    ray.x = dx / distance;
+    ray.y = dy / distance;
+    ray.z = dz / distance;
+    ray.strength = cone(ray);
+    return ray;
+  };
+}
+
+/** How much of a spot's light goes in a direction. */
+function coneOf(attrs: Attributes, from: Vector, space: FilterSpace) {
+  const to = pointOf(attrs, ['pointsAtX', 'pointsAtY', 'pointsAtZ'], space);
+  const axis = to.map((value, i) => value - from[i]);
+  const length = Math.hypot(...axis) || 1;
+  const limit = attrs.limitingConeAngle
+    ? Math.cos((Math.abs(numberIn(attrs.limitingConeAngle)) * Math.PI) / 180)
+    : 0;
+  const exponent = numberIn(attrs.specularExponent, 1);
+  return ({ x, y, z }: { x: number; y: number; z: number }): number => {
+    const along = -(x * axis[0] + y * axis[1] + z * axis[2]) / length;
+    return along <= 0 || along < limit ? 0 : along ** exponent;
+  };
+}
+
+function pointOf(attrs: Attributes, [x, y, z]: readonly string[], space: FilterSpace): Vector {
+  return [
+    space.place(numberIn(attrs[x]), 'x'),
+    space.place(numberIn(attrs[y]), 'y'),
+    space.height(numberIn(attrs[z])),
+  ];
+}

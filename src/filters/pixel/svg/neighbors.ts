@@ -1,0 +1,109 @@
+import { clamp } from '../../../base/numbers';
+import { clamp01, mapPlane } from '../mix-colors';
+import { emptyImage, type FilterImage, mapImage } from './filter-image';
+import type { FilterSpace } from './filter-space';
+import { type FilterStep, numberIn, numbersIn, pairIn } from './svg-filter';
+
+/** Makes what is seen thicker or thinner. */
+export function morphology({ attrs }: FilterStep, image: FilterImage, space: FilterSpace): FilterImage {
+  const { w, h } = image;
+  const [x, y] = space.lengths(attrs.radius);
+  if (!(x > 0 || y > 0) || x < 0 || y < 0) return image;
+  // A window larger than the picture sees no more than all of it.
+  const [rx, ry] = [clamp(Math.round(x), 0, w), clamp(Math.round(y), 0, h)];
+  const best = attrs.operator === 'dilate' ? Math.max : Math.min;
+  return mapImage(image, plane => {
+    const rows = new Float32Array(plane.length);
+    for (let row = 0; row < h; row++) slide(plane, rows, row * w, 1, w, rx, best);
+    if (!ry) return rows;
+    const result = new Float32Array(plane.length);
+    for (let column = 0; column < w; column++) slide(rows, result, column, w, h, ry, best);
+    return result;
+  });
+}
+
+/**
+ * The best value of all within a radius, in one row or column. Each window consists of the end of one block and the start
+ * of the next, whose best values are known: so the radius costs nothing.
+ */
+function slide(
+  from: Float32Array,
+  to: Float32Array,
+  start: number,
+  stride: number,
+  count: number,
+  radius: number,
+  best: (a: number, b: number) => number,
+): void {
+  const size = 2 * radius + 1;
+  const length = count + 2 * radius;
+  // Nothing lies beyond the ends.
+  const values = new Float32Array(length);
+  for (let i = 0; i < count; i++) values[i + radius] = from[start + i * stride];
+  const fromStart = values.slice();
+  const toEnd = values.slice();
+  for (let i = 1; i < length; i++) if (i % size) fromStart[i] = best(fromStart[i], fromStart[i - 1]);
+  for (let i = length - 2; i >= 0; i--) if ((i + 1) % size) toEnd[i] = best(toEnd[i], toEnd[i + 1]);
+  for (let i = 0; i < count; i++) to[start + i * stride] = best(toEnd[i], fromStart[i + size - 1]);
+}
+
+/** From so many products on, neighbouring pixels share a result: nobody would wait for them all. */
+const MOST_PRODUCTS = 4e9;
+
+/** Mixes each pixel with those around it, a unit of the filter apart, as a table says. */
+export function convolve({ attrs }: FilterStep, image: FilterImage, space: FilterSpace): FilterImage {
+  const { w, h, planes } = image;
+  const [columns, rows] = pairIn(attrs.order, 3);
+  const kernel = numbersIn(attrs.kernelMatrix);
+  if (columns > 0 && rows > 0 && kernel.length !== columns * rows) return image;
+  const bias = numberIn(attrs.bias);
+  const [left, top] = [
+    numberIn(attrs.targetX, Math.floor(columns / 2)),
+    numberIn(attrs.targetY, Math.floor(rows / 2)),
+  ];
+  const isInside = left >= 0 && left < columns && top >= 0 && top < rows;
+  const divisor = numberIn(attrs.divisor, kernel.reduce((sum, value) => sum + value, 0) || 1);
+  // Browsers show nothing then.
+  if (!isInside || !divisor) return emptyImage(w, h);
+  const [stepX, stepY] = pairIn(attrs.kernelUnitLength, 1).map(unit => (unit > 0 ? unit : 1) * space.k);
+  const taps = kernel.flatMap((_, n) => {
+    const [i, j] = [n % columns, Math.floor(n / columns)];
+    const weight = kernel[kernel.length - 1 - n] / divisor;
+    return weight ? [{ x: Math.round((i - left) * stepX), y: Math.round((j - top) * stepY), weight }] : [];
+  });
+  const coarse = Math.ceil(Math.sqrt((taps.length * w * h * 4) / MOST_PRODUCTS));
+  const edge = EDGES[attrs.edgeMode ?? ''] ?? EDGES.duplicate;
+  const mix = (plane: Float32Array) => {
+    const result = new Float32Array(plane.length);
+    for (let y = 0; y < h; y += coarse) {
+      for (let x = 0; x < w; x += coarse) {
+        let sum = bias;
+        for (const tap of taps) {
+          const [sx, sy] = [edge(x + tap.x, w), edge(y + tap.y, h)];
+          if (sx >= 0 && sy >= 0) sum += plane[sy * w + sx] * tap.weight;
+        }
+        for (let row = y; row < Math.min(h, y + coarse); row++)
+          result.fill(clamp01(sum), row * w + x, row * w + Math.min(w, x + coarse));
+      }
+    }
+    return result;
+  };
+  const alpha = planes[3];
+  if (attrs.preserveAlpha === 'true')
+    return mapImage(image, (plane, channel) => {
+      if (channel === 3) return plane;
+      const straight = mapPlane(plane, (value, i) => (alpha[i] ? value / alpha[i] : 0));
+      return mapPlane(mix(straight), (value, i) => value * alpha[i]);
+    });
+  const shown = mix(alpha);
+  return mapImage(image, (plane, channel) =>
+    channel === 3 ? shown : mapPlane(mix(plane), (value, i) => Math.min(value, shown[i])),
+  );
+}
+
+/** Which pixel stands for one beyond the edge; -1 for none. */
+const EDGES: Readonly<Record<string, (at: number, size: number) => number>> = {
+  duplicate: (at, size) => clamp(at, 0, size - 1),
+  wrap: (at, size) => ((at % size) + size) % size,
+  none: (at, size) => (at < 0 || at >= size ? -1 : at),
+};

@@ -1,0 +1,261 @@
+import type { Rect } from '../../../core/geometry/types';
+import { resolveSvgColor } from '../../../io/svg/primitives/svg-color';
+import type { FilterContext } from '../filter-context';
+import { gaussianBlur } from '../gaussian-blur';
+import { clamp01, mapPlane, rgbOf } from '../mix-colors';
+import type { PixelPlanes } from '../pixel-planes';
+import { sampleClamped, sampleZero } from '../sampling';
+import { blend, colorMatrix, composite, over, transfer } from './combine';
+import { clipImage, emptyImage, type FilterImage, inSpace, mapImage, srgbToLinear } from './filter-image';
+import { FilterSpace, type PlacedFilter } from './filter-space';
+import { lit } from './lighting';
+import { convolve, morphology } from './neighbors';
+import { type Attributes, type FilterStep, numberIn } from './svg-filter';
+import { turbulence } from './turbulence';
+
+/** Draws an SVG filter as browsers do, but with the same pixels everywhere. */
+export function runSvgFilter(planes: PixelPlanes, placed: PlacedFilter, context: FilterContext): PixelPlanes {
+  const { w, h, r, g, b, a } = planes;
+  const space = new FilterSpace(placed, context);
+  const times = (plane: Float32Array) => mapPlane(plane, (value, i) => value * a[i]);
+  const whole: FilterImage = {
+    ...{ w, h, area: null, isLinear: false },
+    planes: [times(r), times(g), times(b), a],
+  };
+  // What lies outside of the region doesn't even shine into it.
+  const source: FilterImage = { ...clipImage(whole, space.region), area: null };
+  const { steps, attrs } = placed.filter;
+  const named = new Map<string, FilterImage>();
+  const lastUses = lastUsesIn(steps);
+  let last = source;
+  steps.forEach((step, at) => {
+    const isLinear = (step.attrs[SPACE] ?? attrs[SPACE]) !== 'sRGB';
+    const find = (name: string | undefined) => imageNamed(name, { source, last, named });
+    const area = space.areaOf(step, areaOfInputs(step, find) ?? space.region);
+    last = clipImage(
+      resultOf(step, name => inSpace(find(name), isLinear), space, isLinear),
+      area,
+    );
+    if (step.attrs.result) named.set(step.attrs.result, last);
+    // A long filter would else hold an image for each of its steps.
+    for (const name of named.keys()) if ((lastUses.get(name) ?? -1) <= at) named.delete(name);
+  });
+  const shown = clipImage(inSpace(last, false), space.region).planes;
+  const alpha = mapPlane(shown[3], clamp01);
+  // Transparent pixels keep a colour for whatever mixes them with others.
+  const straight = (channel: number, before: Float32Array) =>
+    mapPlane(shown[channel], (value, i) => (alpha[i] > 0 ? clamp01(value / alpha[i]) : before[i]));
+  return { w, h, r: straight(0, r), g: straight(1, g), b: straight(2, b), a: alpha };
+}
+
+const SPACE = 'color-interpolation-filters';
+
+/** The parts that all images together were drawn on that a step reads; null where one of them is the object. */
+function areaOfInputs(
+  { type, attrs, children }: FilterStep,
+  find: (name: string | undefined) => FilterImage,
+): Rect | null {
+  if (type === 'feFlood' || type === 'feTurbulence' || type === 'feTile') return null;
+  const names = type === 'feMerge' ? children.map(child => child.attrs.in) : [attrs.in];
+  if (READS_TWO.has(type)) names.push(attrs.in2);
+  const areas = names.map(name => find(name).area);
+  return areas.every(area => !!area) ? areas.reduce<Rect | null>(unionOf, null) : null;
+}
+
+const READS_TWO = new Set(['feBlend', 'feComposite', 'feDisplacementMap']);
+
+function unionOf(a: Rect | null, b: Rect): Rect {
+  if (!a) return b;
+  const [x, y] = [Math.min(a.x, b.x), Math.min(a.y, b.y)];
+  return { x, y, w: Math.max(a.x + a.w, b.x + b.w) - x, h: Math.max(a.y + a.h, b.y + b.h) - y };
+}
+
+/** The last step that reads each name. A later step may draw something else under it. */
+function lastUsesIn(steps: readonly FilterStep[]): Map<string, number> {
+  const uses = new Map<string, number>();
+  steps.forEach(({ attrs, children }, at) => {
+    for (const name of [attrs.in, attrs.in2, ...children.map(child => child.attrs.in)])
+      if (name) uses.set(name, at);
+  });
+  return uses;
+}
+
+function imageNamed(
+  name: string | undefined,
+  {
+    source,
+    last,
+    named,
+  }: { source: FilterImage; last: FilterImage; named: ReadonlyMap<string, FilterImage> },
+): FilterImage {
+  const { w, h } = source;
+  switch (name) {
+    case 'SourceGraphic':
+      return source;
+    case 'SourceAlpha': {
+      const black = new Float32Array(w * h);
+      return { ...source, planes: [black, black, black, source.planes[3]], isLinear: null };
+    }
+    case 'BackgroundImage':
+    case 'BackgroundAlpha':
+    case 'FillPaint':
+    case 'StrokePaint':
+      return named.get(name) ?? emptyImage(w, h);
+    default:
+      return named.get(name ?? '') ?? last;
+  }
+}
+
+function resultOf(
+  step: FilterStep,
+  input: (name: string | undefined) => FilterImage,
+  space: FilterSpace,
+  isLinear: boolean,
+): FilterImage {
+  const { attrs, type, children } = step;
+  const image = MAKES_ITS_OWN.has(type) ? input('SourceAlpha') : input(attrs.in);
+  const { w, h } = image;
+  const offset = (missing: number): [number, number] => [
+    space.length(numberIn(attrs.dx, missing), 'x'),
+    space.length(numberIn(attrs.dy, missing), 'y'),
+  ];
+  switch (type) {
+    case 'feGaussianBlur':
+      return blurred(image, space.lengths(attrs.stdDeviation));
+    case 'feOffset':
+      return moved(image, offset(0));
+    case 'feDropShadow': {
+      const shape = moved(blurred(image, space.lengths(attrs.stdDeviation, 2)), offset(2)).planes[3];
+      return over(image, flooded(image, floodOf(attrs, isLinear), isLinear, shape));
+    }
+    case 'feFlood':
+      return flooded(image, floodOf(attrs, isLinear), isLinear);
+    case 'feComposite':
+      return composite(step, image, input(attrs.in2));
+    case 'feBlend':
+      return blend(attrs.mode, image, input(attrs.in2));
+    case 'feMerge':
+      return children
+        .filter(child => child.type === 'feMergeNode')
+        .reduce((below, child) => over(input(child.attrs.in), below), emptyImage(w, h));
+    case 'feColorMatrix':
+      return colorMatrix(step, image);
+    case 'feComponentTransfer':
+      return transfer(step, image);
+    case 'feDisplacementMap':
+      return displaced(step, image, input(attrs.in2), space);
+    case 'feTile':
+      return tiled(image);
+    case 'feMorphology':
+      return morphology(step, image, space);
+    case 'feConvolveMatrix':
+      return convolve(step, image, space);
+    case 'feDiffuseLighting':
+    case 'feSpecularLighting': {
+      const [r, g, b] = colorOf(attrs['lighting-color'], '#ffffff', isLinear);
+      return { ...lit(step, image, space, [r, g, b]), isLinear };
+    }
+    case 'feTurbulence':
+      return turbulence(step, image, space, isLinear);
+    default:
+      return emptyImage(w, h);
+  }
+}
+
+/** Steps that read no image but say how large they are. */
+const MAKES_ITS_OWN = new Set(['feFlood', 'feMerge', 'feTurbulence']);
+
+function blurred(image: FilterImage, [x, y]: [number, number]): FilterImage {
+  if (x < 0 || y < 0 || !(x || y)) return image;
+  return mapImage(image, plane => gaussianBlur(plane, image.w, image.h, x, y));
+}
+
+function moved(image: FilterImage, [dx, dy]: [number, number]): FilterImage {
+  return resampled(image, (x, y, at) => {
+    at.x = x - dx;
+    at.y = y - dy;
+  });
+}
+
+/** Takes each pixel from somewhere else, as `sourceOf` writes into `at`. */
+function resampled(
+  image: FilterImage,
+  sourceOf: (x: number, y: number, at: { x: number; y: number }) => void,
+  sample = sampleZero,
+): FilterImage {
+  const { w, h, planes } = image;
+  const result = emptyImage(w, h, image.isLinear);
+  const at = { x: 0, y: 0 };
+  for (let y = 0, i = 0; y < h; y++)
+    for (let x = 0; x < w; x++, i++) {
+      sourceOf(x, y, at);
+      for (let channel = 0; channel < 4; channel++)
+        result.planes[channel][i] = sample(planes[channel], w, h, at.x, at.y);
+    }
+  return result;
+}
+
+const CHANNELS = ['R', 'G', 'B', 'A'];
+
+function displaced(
+  { attrs }: FilterStep,
+  image: FilterImage,
+  map: FilterImage,
+  space: FilterSpace,
+): FilterImage {
+  const alpha = map.planes[3];
+  const channel = (name: string | undefined) => {
+    const found = CHANNELS.indexOf(name ?? 'A');
+    const plane = map.planes[found < 0 ? 3 : found];
+    if (plane === alpha) return alpha;
+    return mapPlane(plane, (value, i) => (alpha[i] ? value / alpha[i] : 0));
+  };
+  const [mapX, mapY] = [channel(attrs.xChannelSelector), channel(attrs.yChannelSelector)];
+  const scale = numberIn(attrs.scale);
+  const [sx, sy] = [space.length(scale, 'x'), space.length(scale, 'y')];
+  return resampled(image, (x, y, at) => {
+    const i = y * image.w + x;
+    at.x = x + sx * (mapX[i] - 0.5);
+    at.y = y + sy * (mapY[i] - 0.5);
+  });
+}
+
+/** Repeats the part that the image was drawn on. */
+function tiled(image: FilterImage): FilterImage {
+  const { x: tx, y: ty, w: tw, h: th } = image.area ?? { x: 0, y: 0, w: image.w, h: image.h };
+  if (tw < 1 || th < 1) return emptyImage(image.w, image.h);
+  const wrapped = (value: number, size: number) => ((value % size) + size) % size;
+  return resampled(
+    image,
+    (x, y, at) => {
+      at.x = tx + wrapped(x - tx, tw);
+      at.y = ty + wrapped(y - ty, th);
+    },
+    sampleClamped,
+  );
+}
+
+type Rgba = readonly [number, number, number, number];
+
+/** One colour everywhere, or in a shape. */
+function flooded({ w, h }: FilterImage, color: Rgba, isLinear: boolean, shape?: Float32Array): FilterImage {
+  const result = emptyImage(w, h, isLinear);
+  result.planes.forEach((plane, channel) => {
+    const value = color[channel] * (channel < 3 ? color[3] : 1);
+    if (!shape) plane.fill(value);
+    else for (let i = 0; i < plane.length; i++) plane[i] = value * shape[i];
+  });
+  return result;
+}
+
+function floodOf(attrs: Attributes, isLinear: boolean): Rgba {
+  const [r, g, b, a] = colorOf(attrs['flood-color'], '#000000', isLinear);
+  const text = attrs['flood-opacity'];
+  return [r, g, b, a * clamp01(numberIn(text, 1) / (text?.trim().endsWith('%') ? 100 : 1))];
+}
+
+function colorOf(text: string | undefined, missing: string, isLinear: boolean): Rgba {
+  const { hex, alpha } = (text && resolveSvgColor(text)) || { hex: missing, alpha: 1 };
+  const [r, g, b] = rgbOf(hex).map(value => (isLinear ? srgbToLinear(value) : value));
+  return [r, g, b, alpha];
+}

@@ -1,0 +1,108 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { drawing, rectPath } from '../../test/fixtures/drawing';
+import { openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
+import type { Document } from '../core/document/document';
+import type { Effect, PathNode } from '../core/document/node';
+import { describeEffect, makeEffect } from '../core/live/effect-types';
+import { drawLayers } from '../core/render/draw-node';
+import { installVectorEffects } from '../effects/install';
+import { installAppearance } from '../effects/install-appearance';
+import { svgDocument } from '../io/svg/writer/svg-document';
+import type { App } from '../shell/app/app';
+import { importSvgFiltersFromText } from './dialogs/svg-filter-dialog';
+import { documentSvgFilters } from './document-svg-filters';
+import { installPixelEffects } from './install';
+import { BUILTIN_SVG_FILTERS } from './pixel/svg/builtin-filters';
+
+let app: App;
+
+beforeEach(async () => {
+  app = await openApp(each => {
+    installAppearance(each);
+    installVectorEffects(each);
+    installPixelEffects(each);
+  });
+  return () => app.destroy();
+});
+
+const red = { type: 'solid', color: '#d04020' } as const;
+const markupOf = (name: string) => BUILTIN_SVG_FILTERS.find(entry => entry.name === name)!.markup;
+
+function box(markup: string, more: object = {}, x = 20): Document {
+  const effects = [makeEffect('svgFilter', { markup, ...more })!];
+  return drawing(rectPath('a', x, 20, 40, 30, { fill: red, effects }));
+}
+
+function pixelAt(doc: Document, x: number, y: number): number[] {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 200, height: 100 });
+  const context = canvas.getContext('2d')!;
+  drawLayers(context, doc, { strict: true });
+  return [...context.getImageData(x, y, 1, 1).data];
+}
+
+describe('an SVG filter', () => {
+  it('colours, moves and widens objects', () => {
+    expect(pixelAt(box(markupOf('Invert Colors')), 40, 35)).toEqual([47, 191, 223, 255]);
+    expect(pixelAt(box(markupOf('Thicken')), 19, 35)[3]).toBeGreaterThan(200);
+    expect(pixelAt(box('<filter><feOffset dx="3"/></filter>'), 61, 35)).toEqual([208, 64, 32, 255]);
+    // The region ends a tenth of the width beside the object.
+    expect(pixelAt(box('<filter><feOffset dx="30"/></filter>'), 66, 35)[3]).toBe(0);
+    expect(pixelAt(box('not a filter'), 40, 35)).toEqual([208, 64, 32, 255]);
+  });
+
+  it('goes with its object, whatever place its numbers name', () => {
+    const markup = `<filter filterUnits="userSpaceOnUse" x="10" y="10" width="60" height="50">
+      <feFlood x="20" y="20" width="20" height="30" flood-color="navy"/></filter>`;
+    const place = { box: { x: 20, y: 20, w: 40, h: 30 } };
+    for (const x of [20, 120]) {
+      const doc = box(markup, place, x);
+      expect([pixelAt(doc, x + 10, 35), pixelAt(doc, x + 30, 35)[3]]).toEqual([[0, 0, 128, 255], 0]);
+    }
+  });
+});
+
+describe('SVG files', () => {
+  it('hold a filter and nothing else that its text has', () => {
+    const evil = `<svg:svg xmlns:svg="http://www.w3.org/2000/svg" xmlns:x="urn:x"><svg:filter onload="steal()" x:y="1">
+      <svg:feGaussianBlur stdDeviation="2" onclick="steal()"><svg:animate/><svg:script>steal()</svg:script></svg:feGaussianBlur>
+      <svg:feFlood flood-color="url(http://evil)"/><svg:feComposite in2="SourceGraphic" operator="in"/></svg:filter></svg:svg>`;
+    const text = svgDocument(box(evil, { name: '<b>' }), { rect: { x: 0, y: 0, w: 200, h: 100 } });
+    expect(text).not.toMatch(/steal|animate|script|evil|svg:|x:y/);
+    const parsed = new DOMParser().parseFromString(text, 'image/svg+xml');
+    expect(parsed.querySelector('parsererror')).toBeNull();
+    expect([...parsed.querySelector('filter')!.children].map(({ localName }) => localName)).toEqual([
+      ...['title', 'feGaussianBlur', 'feFlood', 'feComposite'],
+    ]);
+  });
+});
+
+describe('the dialog for SVG filters', () => {
+  const effects = () => (app.editor!.doc.get('a') as PathNode).effects as Effect[];
+
+  it('applies what is chosen or written, and keeps imported filters with it', async () => {
+    const editor = app.addDocument(drawing(rectPath('a', 0, 0, 40, 30, { fill: red })));
+    editor.select(['a']);
+    const file =
+      '<svg xmlns="http://www.w3.org/2000/svg"><filter id="mine"><feOffset dx="2"/></filter></svg>';
+    expect(importSvgFiltersFromText(app, file)).toBe(true);
+    await vi.waitUntil(topDialog);
+    expect(topDialog()!.querySelector('[aria-selected="true"]')!.textContent).toBe('mine');
+    await pressInDialog('OK');
+    await vi.waitUntil(() => !topDialog());
+    expect(effects().map(describeEffect)).toEqual(['SVG Filter: mine']);
+
+    void app.commands.run('effect.svgFilter.apply');
+    await vi.waitUntil(topDialog);
+    const code = topDialog()!.querySelector('textarea')!;
+    for (const text of ['<filter><feOffset', '<filter><feOffset dy="4"/></filter>']) {
+      code.value = text;
+      code.dispatchEvent(new Event('input'));
+      expect(code.ariaInvalid).toBe(text.endsWith('>') ? null : 'true');
+    }
+    await pressInDialog('OK');
+    await vi.waitUntil(() => !topDialog());
+    expect(effects().map(describeEffect)).toEqual(['SVG Filter: mine', 'SVG Filter: Custom']);
+    expect(documentSvgFilters(editor.doc).map(({ name }) => name)).toEqual(['mine']);
+    expect(importSvgFiltersFromText(app, file)).toBe(false);
+  });
+});

@@ -1,0 +1,40 @@
+import { sharedBounds } from '../core/bounds/node-bounds';
+import type { Effect, Node } from '../core/document/node';
+import { soundParameters } from '../core/live/effect-types';
+import { liesBeneath, RASTER_EFFECT_TYPES } from '../core/render/raster-effects';
+import type { Markup, SvgWriter } from '../io/export-hooks';
+import { placedFilter, type SvgFilterEffect } from './svg-filter-effect';
+import { writeSvgFilter } from './write-svg-filter';
+
+/**
+ * Writes a node with SVG filters as a group for each step that it goes through, the first one innermost. Shadows and
+ * glows lie around the result, as on the canvas.
+ */
+export function writeFilteredNode(node: Node, writer: SvgWriter, depth: number): Markup | null {
+  const bounds = sharedBounds(writer.doc, node, 'geometric');
+  if (!bounds) return null;
+  const isDrawn = (effect: Effect) => RASTER_EFFECT_TYPES.has(effect.type);
+  const effects = node.effects!.filter(effect => !effect.hidden && isDrawn(effect));
+  const plain = { opacity: 1, blendMode: 'normal', isolate: false } as const;
+  const shape = { ...node, ...plain, effects: node.effects!.filter(effect => !isDrawn(effect)) } as Node;
+  let markup = writer.element(shape, depth + 1);
+  if (!markup) return '';
+  const wrap = (attrs: Markup) => {
+    if (attrs) markup = `${writer.nl(depth)}<g${attrs}>${markup}${writer.nl(depth)}</g>`;
+  };
+  const unmasked = { ...node, opacityMask: undefined, effects: [] as Effect[] };
+  for (const effect of effects.filter(each => !liesBeneath(each))) {
+    if (effect.type !== 'svgFilter') {
+      wrap(writer.commonAttrs({ ...unmasked, ...plain, effects: [effect] } as Node));
+      continue;
+    }
+    const params = soundParameters<SvgFilterEffect>(effect);
+    const placed = placedFilter(params);
+    if (!placed) continue;
+    const { id, space } = writeSvgFilter(writer, params.name, placed, bounds);
+    if (space) wrap(writer.matrixAttr(space.back));
+    wrap(`${space ? writer.matrixAttr(space.to) : ''} filter="url(#${id})"`);
+  }
+  wrap(writer.commonAttrs({ ...unmasked, effects: effects.filter(liesBeneath) } as Node));
+  return markup;
+}

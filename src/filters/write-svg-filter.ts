@@ -1,0 +1,98 @@
+import { escapeMarkup } from '../base/escape-markup';
+import type { Matrix, Rect } from '../core/geometry/types';
+import type { Markup, SvgWriter } from '../io/export-hooks';
+import { FITTING_REGION, FilterSpace, type PlacedFilter } from './pixel/svg/filter-space';
+import { type FilterPart, type FilterStep, numberIn } from './pixel/svg/svg-filter';
+
+export interface WrittenSvgFilter {
+  id: string;
+  /** The space that the filtered element has to be drawn in, and the way back; null for that of the file. */
+  space: { to: Matrix; back: Matrix } | null;
+}
+
+/** The elements that may stand in a step, beside which nothing is written. */
+const PARTS = /^fe(Func[RGBA]|MergeNode|DistantLight|PointLight|SpotLight)$/;
+const PLACES = ['x', 'y', 'width', 'height'];
+
+/**
+ * Adds a filter to the definitions of a file, for an object with these bounds. It is written anew from what was read of
+ * it: whatever else its text may hold, such as scripts, reaches no file.
+ */
+export function writeSvgFilter(
+  writer: SvgWriter,
+  name: string,
+  placed: PlacedFilter,
+  bounds: Rect,
+): WrittenSvgFilter {
+  const { filter, scale, box } = placed;
+  // Counted in units of the filter, from the corner of the object.
+  const size = { x: 0, y: 0, w: bounds.w / scale, h: bounds.h / scale };
+  const space = new FilterSpace(placed, { k: 1 / scale, ox: 0, oy: 0, bounds: size });
+  const corner = writer.map(bounds.x, bounds.y);
+  // Noise belongs to its place, and all lengths to the size of the units.
+  const isOwn = scale !== 1 || filter.steps.some(({ type }) => type === 'feTurbulence');
+  const origin = isOwn ? { x: box?.x ?? 0, y: box?.y ?? 0 } : corner;
+  const at = ({ x, y, w, h }: Rect) =>
+    ` x="${writer.n(origin.x + x)}" y="${writer.n(origin.y + y)}" width="${writer.n(w)}" height="${writer.n(h)}"`;
+  const isInBox = filter.attrs.primitiveUnits === 'objectBoundingBox';
+
+  const part = ({ type, attrs }: FilterPart): Markup => {
+    const moved = { ...attrs };
+    if (!isInBox && /^fe(Point|Spot)Light$/.test(type)) {
+      for (const [key, axis] of [
+        ['x', 'x'],
+        ['y', 'y'],
+        ['pointsAtX', 'x'],
+        ['pointsAtY', 'y'],
+      ] as const)
+        if (attrs[key] !== undefined || !key.startsWith('points'))
+          moved[key] = writer.n(origin[axis] + space.place(numberIn(attrs[key]), axis) + 0.5);
+    }
+    return `<${type}${attributes(moved)}/>`;
+  };
+  const step = (each: FilterStep): Markup => {
+    // The program shows no pictures in filters.
+    if (each.type === 'feImage')
+      return `<feFlood flood-opacity="0"${attributes({ result: each.attrs.result ?? '' })}/>`;
+    const isPlaced = !isInBox && PLACES.some(key => each.attrs[key]);
+    const own = isPlaced ? withoutPlaces(each.attrs) : each.attrs;
+    const place = isPlaced ? at(space.areaOf(each, space.region)) : '';
+    const parts = each.children.filter(({ type }) => PARTS.test(type)).map(part);
+    return `<${each.type}${attributes(own)}${place}${parts.length ? `>${parts.join('')}</${each.type}>` : '/>'}`;
+  };
+  const { filterUnits: _, ...others } = withoutPlaces(filter.attrs);
+  const title = name ? `<title>${escapeMarkup(name)}</title>` : '';
+  const id = writer.def(
+    'f',
+    own =>
+      `${writer.nl(2)}<filter id="${own}" filterUnits="userSpaceOnUse"${at(space.region)}${attributes(others)}>` +
+      `${title}${filter.steps.map(step).join('')}</filter>`,
+  );
+  if (!isOwn) return { id, space: null };
+  const [dx, dy] = [corner.x - origin.x * scale, corner.y - origin.y * scale];
+  return {
+    id,
+    space: {
+      to: [scale, 0, 0, scale, dx, dy],
+      back: [1 / scale, 0, 0, 1 / scale, -dx / scale, -dy / scale],
+    },
+  };
+}
+
+function withoutPlaces(attrs: FilterPart['attrs']): FilterPart['attrs'] {
+  return Object.fromEntries(Object.entries(attrs).filter(([name]) => !PLACES.includes(name)));
+}
+
+/** Attributes that say how a filter looks: none that runs anything or leads out of the file. */
+function attributes(attrs: FilterPart['attrs']): Markup {
+  return Object.entries(attrs)
+    .filter(([name, value]) => value && isHarmless(name, value))
+    .map(([name, value]) => ` ${name}="${escapeMarkup(value)}"`)
+    .join('');
+}
+
+const LEFT_OUT = new Set(['id', 'class', 'href', 'label', 'space', 'base', 'xmlns', 'xlink', FITTING_REGION]);
+
+function isHarmless(name: string, value: string): boolean {
+  return /^[a-z][\w-]*$/i.test(name) && !/^on/i.test(name) && !LEFT_OUT.has(name) && !/url\(/i.test(value);
+}
