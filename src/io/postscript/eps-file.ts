@@ -51,7 +51,9 @@ export interface DscInfo {
 export function epsDscInfo(ps: Uint8Array): DscInfo {
   const parts = [byteText(ps, 0, Math.min(ps.length, HEAD)), byteText(ps, Math.max(0, ps.length - TAIL))];
   const valuesOf = (key: string) =>
-    parts.flatMap(part => new RegExp(`^%%${key}:([^\\r\\n]*)`, 'm').exec(part)?.[1] ?? []);
+    parts.flatMap(part =>
+      Array.from(part.matchAll(new RegExp(`^%%${key}:([^\\r\\n]*)`, 'gm')), ([, text]) => text),
+    );
   const boxes = ['HiResBoundingBox', 'BoundingBox'].flatMap(valuesOf).flatMap(boxOf);
   const pages = valuesOf('Pages').map(text => Number(text.trim().split(/\s+/)[0]));
   return { bbox: boxes[0] ?? null, pages: pages.find(count => count >= 1) ?? 0 };

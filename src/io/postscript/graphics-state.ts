@@ -17,12 +17,23 @@ export interface PathText {
   hasOutlines: boolean;
 }
 
+/** Bytes that an anchor takes. */
+export const ANCHOR = 300;
+
 export const NO_OUTLINES =
   'Text converted to paths in the file (charpath) could not be imported as outlines; it was kept as type.';
 
-/** The current path of a program, which also says where its pen is. */
+/** The current path of a program, which also says where its pen is. Copies share their points until one of them goes on. */
 export class PsPath extends CurrentPath {
   texts: PathText[] = [];
+  private isShared = false;
+  /** Hears how many anchors are about to be copied. */
+  private readonly copying: (anchors: number) => void;
+
+  constructor(copying: (anchors: number) => void = () => {}) {
+    super();
+    this.copying = copying;
+  }
 
   /** Where the pen is, in document points; null before anything was drawn. */
   get point(): Point | null {
@@ -31,9 +42,25 @@ export class PsPath extends CurrentPath {
   }
 
   override moveTo(ctm: Matrix, x: number, y: number): void {
+    this.own();
     const last = this.subpaths.at(-1);
     if (last && !last.closed && last.anchors.length === 1) this.subpaths.pop();
     super.moveTo(ctm, x, y);
+  }
+
+  override lineTo(ctm: Matrix, x: number, y: number): void {
+    this.own();
+    super.lineTo(ctm, x, y);
+  }
+
+  override curveTo(...given: Parameters<CurrentPath['curveTo']>): void {
+    this.own();
+    super.curveTo(...given);
+  }
+
+  override close(): void {
+    this.own();
+    super.close();
   }
 
   /** Moves the pen to a point of the document. */
@@ -41,19 +68,34 @@ export class PsPath extends CurrentPath {
     this.moveTo([1, 0, 0, 1, 0, 0], x, y);
   }
 
+  addText(text: PathText): void {
+    this.own();
+    this.subpaths.push(...text.parts);
+    this.texts = [...this.texts, text];
+  }
+
   override take(): Subpath[] {
     this.texts = [];
+    this.isShared = false;
     return super.take();
   }
 
   clone(): PsPath {
-    const path = new PsPath();
-    path.subpaths = copySubpaths(this.subpaths);
-    path.texts = this.texts.map(text => ({
-      ...text,
-      parts: text.parts.map(part => path.subpaths[this.subpaths.indexOf(part)]),
-    }));
+    const path = new PsPath(this.copying);
+    path.subpaths = this.subpaths;
+    path.texts = this.texts;
+    path.isShared = this.isShared = true;
     return path;
+  }
+
+  private own(): void {
+    if (!this.isShared) return;
+    this.isShared = false;
+    const before = this.subpaths;
+    this.copying(before.reduce((sum, { anchors }) => sum + anchors.length, 0));
+    this.subpaths = copySubpaths(before);
+    const copyOf = (part: Subpath) => this.subpaths[before.indexOf(part)];
+    this.texts = this.texts.map(text => ({ ...text, parts: text.parts.map(copyOf) }));
   }
 }
 

@@ -1,5 +1,7 @@
+import { readFile } from 'node:fs/promises';
 import { describe, expect, test } from 'vitest';
 import type { Node } from '../../core/document/node';
+import { cmapFiles } from '../pdf/fonts/named-cmaps';
 import { textBytes } from '../pdf/objects/lexer';
 import { dosEpsSections, epsDscInfo, isPostScript } from './eps-file';
 import { importEps } from './import-eps';
@@ -75,6 +77,24 @@ describe('artwork', () => {
     expect(assets.size).toBe(4);
   });
 
+  test('may be in forms and in paths that are objects', async () => {
+    const { art } = await drawn(`{0 0 9 9 setbbox 0 0 moveto 9 0 lineto 9 9 lineto} ufill
+      << /FormType 1 /BBox [0 0 5 5] /Matrix [2 0 0 2 10 10] /PaintProc {pop 0 0 5 5 rectfill} >> execform`);
+    expect(art.map(corners)).toEqual([
+      [
+        [-10, 60],
+        [-1, 60],
+        [-1, 51],
+      ],
+      [
+        [0, 50],
+        [10, 50],
+        [10, 40],
+        [0, 40],
+      ],
+    ]);
+  });
+
   test('is what the first page shows', async () => {
     const { art, warnings } = await drawn('0 0 9 9 rectfill showpage 0 0 9 9 rectfill showpage foo');
     expect(art).toHaveLength(1);
@@ -115,6 +135,18 @@ describe('text', () => {
     expect(await first('/Arial 9 selectfont 0 0 moveto /two glyphshow')).toMatchObject({ text: '2' });
   });
 
+  test('in fonts of the far East is read in the order of codes that they name', async () => {
+    cmapFiles.read = name => readFile(`node_modules/pdfjs-dist/cmaps/${name}.bcmap`);
+    expect(
+      await first('/Ryumin-Light-90ms-RKSJ-H 20 selectfont 0 0 moveto <93fa967b2041> show'),
+    ).toMatchObject({
+      ...{ text: '日本 A', char: { fontSize: 20 } },
+    });
+    expect(await first('/STSong-Light-GB-EUC-V 20 selectfont 0 0 moveto <d6d0b9fa> show')).toMatchObject({
+      ...{ text: '中国', vertical: true },
+    });
+  });
+
   test('that is only measured leaves nothing behind', async () => {
     const { art } = await drawn(`/Helvetica 10 selectfont 0 0 moveto (60) true charpath pathbbox newpath
       4 2 roll pop pop moveto (x) show 0 0 moveto (yes) false charpath fill`);
@@ -137,8 +169,12 @@ describe('files', () => {
   test('say what they are and how large', () => {
     expect(isPostScript(textBytes(`${' '.repeat(64)}%!`))).toBe(true);
     expect(isPostScript(textBytes(`${' '.repeat(65)}%!`))).toBe(false);
-    const late = textBytes(`%!\n%%BoundingBox: (atend)\n${' '.repeat(70_000)}\n%%BoundingBox: 0 0 100 50\n`);
-    expect(epsDscInfo(late).bbox).toEqual({ x: 0, y: 0, w: 100, h: 50 });
+    for (const length of [10, 70_000]) {
+      const late = textBytes(
+        `%!\n%%BoundingBox: (atend)\n${' '.repeat(length)}\n%%BoundingBox: 0 0 100 50\n`,
+      );
+      expect(epsDscInfo(late).bbox).toEqual({ x: 0, y: 0, w: 100, h: 50 });
+    }
     expect(epsDscInfo(textBytes('%!\n%%BoundingBox: 10 10 10 20\n')).bbox).toBeNull();
   });
 

@@ -71,11 +71,12 @@ describe('the language', () => {
     expect(failure('{ {{} loop} loop } stopped')).toBe('limitcheck in too many operations');
     expect(failure('/f {f} def f')).toBe('execstackoverflow');
     expect(failure('{1} loop')).toBe('stackoverflow');
-    expect(failure('600000000 string')).toBe('limitcheck in too much data');
+    expect(failure('2000000000 string')).toBe('limitcheck in too much data');
     expect(
       failure('/a 100000000 string def /b 100000000 string def /f {a b copy pop} bind def {f} loop'),
     ).toBe('limitcheck in too much work');
-    expect(failure('{ 5000 5000 8 [5000 0 0 5000 0 0] (a) image } loop')).toBe('limitcheck in too much data');
+    expect(failure('{gsave} loop')).toBe('limitcheck in gsave');
+    expect(failure('0 0 moveto {gsave 1 1 lineto} bind loop')).toBe('limitcheck in too much data');
     expect(failure('foo')).toBe('undefined in foo');
     expect(left('1 2 quit foo')).toEqual([1, 2]);
   });

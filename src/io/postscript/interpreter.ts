@@ -9,7 +9,7 @@ import { PdfContentInterpreter } from '../pdf/read/content-interpreter';
 import type { PdfGraphicsState } from '../pdf/read/graphics-state';
 import type { ContentRun, Work } from '../pdf/read/operators';
 import { type Frame, LoopFrame, ProcedureFrame, StoppedFrame, TextFrame } from './frames';
-import { PsGraphicsState } from './graphics-state';
+import { ANCHOR, PsGraphicsState, PsPath } from './graphics-state';
 import {
   PsArray,
   PsDict,
@@ -50,6 +50,8 @@ export interface DrawnGlyph {
   width: readonly [x: number, y: number];
   /** Its colours are then those of the text. */
   isUncolored: boolean;
+  /** By which its pictures are found again. */
+  key?: string;
 }
 
 const MOST_OPERANDS = 100_000;
@@ -60,8 +62,8 @@ const MOST_CALLS = 30;
  * and done within seconds.
  */
 const MOST_WORK = 200_000_000;
-/** Bytes of all strings, lists, unpacked data and pictures that a program makes. */
-const MOST_MEMORY = 2 ** 29;
+/** Bytes of all strings, lists, unpacked data, pictures and artwork that a program makes. */
+const MOST_MEMORY = 2 ** 30;
 /** So often the page gets the chance to run, in steps. */
 const PAUSE_EVERY = 4096;
 
@@ -114,7 +116,7 @@ export class PostScriptInterpreter {
     this.bbox = options.bbox ?? { x: 0, y: 0, w: 612, h: 792 };
     this.pageCount = options.pageCount ?? 0;
     this.maxOps = options.maxOps ?? 3_000_000;
-    this.gs = new PsGraphicsState(this.base);
+    this.gs = this.newState();
     this.program = new PsFile(this.scan(bytes));
     this.systemdict = systemDictionary(this);
     this.ds = [this.systemdict, this.systemdict.get('globaldict') as PsDict, this.userdict];
@@ -135,8 +137,11 @@ export class PostScriptInterpreter {
   }
 
   /** A graphics state as pages begin with. */
-  newState(): PsGraphicsState {
-    return new PsGraphicsState(this.base);
+  newState(ctm = this.base): PsGraphicsState {
+    const state = new PsGraphicsState(ctm);
+    // Programs hardly ever go on with a path that they have saved; those that do so all the time mean no good.
+    state.path = new PsPath(anchors => this.allocate(10 * ANCHOR * anchors));
+    return state;
   }
 
   get isSilent(): boolean {

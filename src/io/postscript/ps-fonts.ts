@@ -1,14 +1,18 @@
 import { joinBytes } from '../../base/bytes';
 import { invertMatrix, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
+import { cmapsNeeded } from '../pdf/fonts/composite-font';
 import type { FontProgram } from '../pdf/fonts/font-program';
 import { glyphNameToUnicode } from '../pdf/fonts/glyph-names';
 import { type GlyphCommand, transformGlyph } from '../pdf/fonts/glyph-pen';
+import { loadCMaps } from '../pdf/fonts/named-cmaps';
 import { PdfFont, type PdfGlyph } from '../pdf/fonts/pdf-font';
 import { standardWidth } from '../pdf/fonts/standard-widths';
 import { SfntFont } from '../pdf/fonts/truetype';
 import { revealCharString, type1Font } from '../pdf/fonts/type1';
 import { PdfDict, PdfName } from '../pdf/objects/values';
+import type { Work } from '../pdf/read/operators';
+import { CollectionFont, collectionFont } from './collection-fonts';
 import { encodingArray } from './encoding-arrays';
 import type { PostScriptInterpreter } from './interpreter';
 import { readMatrix } from './matrices';
@@ -33,6 +37,9 @@ export class PsFont extends PdfFont {
   readonly isDrawn: boolean;
   /** How wide such glyphs are, once they have been drawn. */
   readonly drawnWidths = new Map<number, readonly [x: number, y: number]>();
+  private static count = 0;
+  /** Tells it from all others. */
+  readonly number = ++PsFont.count;
   private readonly source: PsDict;
   private readonly encoding: PsArray | null;
   /** Glyphs without a code that are asked for by their names. */
@@ -72,7 +79,11 @@ export class PsFont extends PdfFont {
   }
 
   decode(text: string): PdfGlyph[] {
-    return Array.from({ length: text.length }, (_, i) => this.glyph(text.charCodeAt(i)));
+    return this.letters(text).map(letter => this.glyph(letter.charCodeAt(0)));
+  }
+
+  letters(text: string): string[] {
+    return text.split('');
   }
 
   private glyph(code: number): PdfGlyph {
@@ -176,10 +187,25 @@ export function matrixOf(font: PsDict): Matrix {
   return matrix instanceof PsArray && matrix.len >= 6 ? readMatrix(matrix) : USUAL;
 }
 
+/** What text is shown in. */
+export type ShownFont = PsFont | CollectionFont;
+
+/** Loads what a font needs before its text can be read. */
+export function* prepareFont(dict: PsDict): Work {
+  const id = dict.get('FID');
+  if (!(id instanceof PsRecord && id.value instanceof PdfDict)) return;
+  const names = cmapsNeeded(id.value);
+  if (names.length) yield loadCMaps(names).catch(() => {});
+  id.value = new CollectionFont(id.value);
+}
+
 /** The font that a dictionary describes. Scaled copies of it lead to the same one. */
-export function fontOf(ps: PostScriptInterpreter, dict: PsDict): PsFont {
+export function fontOf(ps: PostScriptInterpreter, dict: PsDict): ShownFont {
   const known = dict.get('FID');
-  if (known instanceof PsRecord && known.value instanceof PsFont) return known.value;
+  if (known instanceof PsRecord) {
+    const { value } = known;
+    if (value instanceof PsFont || value instanceof CollectionFont) return value;
+  }
   const font = new PsFont(dict, ps.systemdict.get('StandardEncoding') as PsArray);
   dict.set('FID', new PsRecord('fonttype', font));
   return font;
@@ -200,7 +226,11 @@ export function findFont(ps: PostScriptInterpreter, key: PsObject): PsDict {
     ['FontInfo', new PsDict([['FullName', PsString.from(name)]])],
   ]);
   ps.fonts.set(name, font);
-  fontOf(ps, font);
+  const collection = collectionFont(name);
+  if (collection) {
+    font.set('FontType', 0);
+    font.set('FID', new PsRecord('fonttype', collection));
+  } else fontOf(ps, font);
   return font;
 }
 
@@ -266,5 +296,5 @@ function* mappedParts(dict: PsDict, text: string): Generator<[member: number, te
 }
 
 /** From a font of size 1 to user space. */
-export const sizeMatrix = (dict: PsDict, font: PsFont): Matrix =>
+export const sizeMatrix = (dict: PsDict, font: ShownFont): Matrix =>
   multiplyMatrix(matrixOf(dict), invertMatrix(font.own));

@@ -6,13 +6,24 @@ import {
   translateMatrix,
 } from '../../core/geometry/matrix';
 import type { Matrix, Point, Subpath } from '../../core/geometry/types';
+import type { PdfGlyph } from '../pdf/fonts/pdf-font';
 import type { Work } from '../pdf/read/operators';
 import { glyphSubpaths } from '../pdf/read/text-drawing';
-import { NO_OUTLINES, type PathText, quadrangle } from './graphics-state';
+import { ANCHOR, NO_OUTLINES, type PathText, quadrangle } from './graphics-state';
 import type { PostScriptInterpreter } from './interpreter';
 import { type PsDict, PsError, type PsObject } from './objects';
 import { userPoint } from './operators/path-operators';
-import { findFont, fontOf, fontParts, matrixOf, type PsFont, sizeMatrix, transformedFont } from './ps-fonts';
+import {
+  findFont,
+  fontOf,
+  fontParts,
+  matrixOf,
+  PsFont,
+  prepareFont,
+  type ShownFont,
+  sizeMatrix,
+  transformedFont,
+} from './ps-fonts';
 
 /** What a program adds to the widths of letters, in user space. */
 export interface Spacing {
@@ -37,6 +48,8 @@ interface Showing extends Spacing {
 }
 
 const USUAL_SIZE = 12;
+/** Bytes that a letter takes. */
+const LETTER = 50;
 
 export const currentFont = (ps: PostScriptInterpreter): PsDict =>
   ps.gs.fontDict ??
@@ -50,15 +63,16 @@ export function* showText(
 ): Work {
   ps.lastFill = null;
   let before = 0;
-  ps.charge(string.length);
+  ps.allocate(LETTER * string.length);
   for (const { dict, text } of fontParts(currentFont(ps), string)) {
+    yield* prepareFont(dict);
     const font = fontOf(ps, dict);
-    if (font.isDrawn) yield* measureLetters(ps, dict, font, text);
+    if (font instanceof PsFont && font.isDrawn) yield* measureLetters(ps, dict, font, text);
     const isText = !font.isDrawn || (font.hasUsualSize && font.decode(text).every(({ unicode }) => unicode));
     const showing = { ...spacing, before };
-    if (isText) yield* showPart(ps, dict, font, text, showing);
+    if (isText || !(font instanceof PsFont)) yield* showPart(ps, dict, font, text, showing);
     else yield* drawPart(ps, dict, font, text, showing);
-    before += text.length;
+    before += font.letters(text).length;
   }
 }
 
@@ -67,10 +81,11 @@ export function* textWidth(ps: PostScriptInterpreter, string: string): Work<Poin
   const sum = { x: 0, y: 0 };
   ps.charge(string.length);
   for (const { dict, text } of fontParts(currentFont(ps), string)) {
+    yield* prepareFont(dict);
     const font = fontOf(ps, dict);
-    if (font.isDrawn) yield* measureLetters(ps, dict, font, text);
-    for (const { code, width } of font.decode(text)) {
-      const step = stepOf(dict, font, code, width);
+    if (font instanceof PsFont && font.isDrawn) yield* measureLetters(ps, dict, font, text);
+    for (const glyph of font.decode(text)) {
+      const step = stepOf(dict, font, glyph);
       sum.x += step.x;
       sum.y += step.y;
     }
@@ -79,11 +94,11 @@ export function* textWidth(ps: PostScriptInterpreter, string: string): Work<Poin
 }
 
 /** From one letter to the next in user space. */
-function stepOf(dict: PsDict, font: PsFont, code: number, width: number): Point {
+function stepOf(dict: PsDict, font: ShownFont, { code, width, advance }: PdfGlyph): Point {
   const drawn = font.drawnWidths.get(code);
-  return drawn
-    ? applyLinear(matrixOf(dict), ...(drawn as [number, number]))
-    : applyLinear(sizeMatrix(dict, font), width, 0);
+  if (drawn) return applyLinear(matrixOf(dict), drawn[0], drawn[1]);
+  const [x, y] = font.vertical ? [0, advance ?? -1] : [width, 0];
+  return applyLinear(sizeMatrix(dict, font), x, y);
 }
 
 function spaced(
@@ -100,7 +115,7 @@ function spaced(
 function* showPart(
   ps: PostScriptInterpreter,
   dict: PsDict,
-  font: PsFont,
+  font: ShownFont,
   text: string,
   showing: Showing,
 ): Work {
@@ -135,10 +150,12 @@ function* showPart(
     items = [];
     origin = pen;
   };
-  for (const [i, { code, width }] of font.decode(text).entries()) {
-    const user = spaced(stepOf(dict, font, code, width), i, code, showing);
+  const letters = font.letters(text);
+  for (const [i, glyph] of font.decode(text).entries()) {
+    const { code, width } = glyph;
+    const user = spaced(stepOf(dict, font, glyph), i, code, showing);
     const step = applyLinear(toText, user.x, user.y);
-    items.push(text[i]);
+    items.push(letters[i]);
     pen = { x: pen.x + step.x, y: pen.y + step.y };
     const gap = step.x - width - tracking;
     if (Math.abs(step.y) > NEAR) yield* flush();
@@ -171,9 +188,10 @@ function* drawPart(
     it.flushText();
     it.out.beginGroup(gs.wraps, { name });
   }
-  for (const [i, { code, width }] of font.decode(text).entries()) {
+  for (const [i, glyph] of font.decode(text).entries()) {
+    const { code } = glyph;
     if (!ps.isSilent) yield* drawGlyph(ps, dict, font, code, translateMatrix(pen.x, pen.y));
-    const step = spaced(stepOf(dict, font, code, width), i, code, showing);
+    const step = spaced(stepOf(dict, font, glyph), i, code, showing);
     pen = { x: pen.x + step.x, y: pen.y + step.y };
   }
   if (!ps.isSilent) {
@@ -199,7 +217,7 @@ function* drawGlyph(
   ps.gs.path.take();
   ps.gs.ctm = multiplyMatrix(gs.ctm, multiplyMatrix(place, matrixOf(dict)));
   ps.gstack = [];
-  ps.glyph = { width: [0, 0], isUncolored: false };
+  ps.glyph = { width: [0, 0], isUncolored: false, key: `${font.number}|${code}` };
   const height = ps.os.length;
   try {
     ps.push(dict);
@@ -244,9 +262,8 @@ export function* addTextToPath(ps: PostScriptInterpreter, text: string): Work {
   if (text.trim()) {
     const outlines = outlinesOf(ps, font, text, multiplyMatrix(ctm, translateMatrix(start.x, start.y)));
     const parts = outlines ?? [boxOf(ps, font, text, start, width)];
-    ps.allocate(100 * parts.reduce((sum, { anchors }) => sum + anchors.length, 0));
-    path.subpaths.push(...parts);
-    path.texts.push({ text, font, at: { x: at.x, y: at.y }, parts, hasOutlines: !!outlines });
+    ps.allocate(ANCHOR * parts.reduce((sum, { anchors }) => sum + anchors.length, 0));
+    path.addText({ text, font, at: { x: at.x, y: at.y }, parts, hasOutlines: !!outlines });
   }
   path.moveTo(ctm, start.x + width.x, start.y + width.y);
 }
@@ -262,7 +279,7 @@ function outlinesOf(ps: PostScriptInterpreter, dict: PsDict, text: string, place
     for (const glyph of font.decode(part.text)) {
       const matrix = multiplyMatrix(place, multiplyMatrix(translateMatrix(pen.x, pen.y), size));
       glyphSubpaths(subpaths, font.glyphOutline(glyph), matrix);
-      const step = stepOf(part.dict, font, glyph.code, glyph.width);
+      const step = stepOf(part.dict, font, glyph);
       pen = { x: pen.x + step.x, y: pen.y + step.y };
     }
   }
@@ -304,22 +321,24 @@ export function* clipByTexts(ps: PostScriptInterpreter): Work {
   const outer = path.clone();
   it.text.begin();
   yield* eachText(ps, path.texts, 'clip');
-  if (it.text.clip?.text) ps.warn(NO_OUTLINES);
   gs.clipPath = outer.subpaths;
   yield* it.text.end(gs);
+  const clip = gs.wraps.at(-1);
+  if (clip?.type === 'clip' && clip.text) ps.warn(NO_OUTLINES);
   gs.path = outer;
 }
 
 /** Calls a procedure for each letter of a string, with its code and its way to the next one. */
 export function* forEachLetter(ps: PostScriptInterpreter, procedure: PsObject, text: string): Work {
   for (const { dict, text: part } of fontParts(currentFont(ps), text)) {
+    yield* prepareFont(dict);
     const font = fontOf(ps, dict);
-    if (font.isDrawn) yield* measureLetters(ps, dict, font, part);
+    if (font instanceof PsFont && font.isDrawn) yield* measureLetters(ps, dict, font, part);
     const outer = ps.gs.fontDict;
     ps.gs.fontDict = dict;
-    for (const { code, width } of font.decode(part)) {
-      const step = stepOf(dict, font, code, width);
-      for (const value of [code, step.x, step.y]) ps.push(value);
+    for (const glyph of font.decode(part)) {
+      const step = stepOf(dict, font, glyph);
+      for (const value of [glyph.code, step.x, step.y]) ps.push(value);
       yield* ps.call(procedure);
     }
     ps.gs.fontDict = outer;

@@ -18,7 +18,7 @@ interface Run {
 /** A font with codes of several bytes, which stand for the numbers of glyphs (CIDs). */
 export class CompositeFont extends PdfFont {
   override readonly vertical: boolean;
-  private readonly cmap: CMap;
+  protected readonly cmap: CMap;
   /** From the numbers of glyphs to text, for fonts that use the characters of one of the great collections. */
   private readonly collection: CMap | null;
   private readonly defaultWidth: number;

@@ -35,6 +35,15 @@ function indexIn({ len }: PsArray | PsString, index: PsObject, operator: string)
   return i;
 }
 
+/** Bytes that a new entry takes. */
+const ENTRY = 64;
+
+function define(ps: PostScriptInterpreter, dict: PsDict, key: PsObject, value: PsObject): void {
+  const { size } = dict.map;
+  dict.set(key, value);
+  if (dict.map.size > size) ps.allocate(ENTRY);
+}
+
 function getInterval(ps: PostScriptInterpreter): void {
   const [count, index, object] = [ps.int(), ps.int(), ps.pop()];
   if (!(object instanceof PsArray || object instanceof PsString))
@@ -144,7 +153,7 @@ export const COLLECTION_OPERATORS: PsOperators = {
   },
   put(ps) {
     const [value, key, object] = [ps.pop(), ps.pop(), ps.pop()];
-    if (object instanceof PsDict) object.set(key, value);
+    if (object instanceof PsDict) define(ps, object, key, value);
     else if (object instanceof PsArray) object.set(indexIn(object, key, 'put'), value);
     else if (object instanceof PsString) object.set(indexIn(object, key, 'put'), Number(value));
   },
@@ -185,7 +194,7 @@ export const COLLECTION_OPERATORS: PsOperators = {
   currentdict: ps => ps.push(ps.ds[ps.ds.length - 1]),
   def(ps) {
     const value = ps.pop();
-    ps.ds[ps.ds.length - 1].set(ps.pop(), value);
+    define(ps, ps.ds[ps.ds.length - 1], ps.pop(), value);
   },
   load(ps) {
     const key = PsDict.key(ps.pop());

@@ -10,7 +10,6 @@ import {
 import { PdfDict, PdfName, PdfStream } from '../../pdf/objects/values';
 import type { Work } from '../../pdf/read/operators';
 import { preparePattern } from '../../pdf/read/patterns';
-import { PsGraphicsState } from '../graphics-state';
 import type { PostScriptInterpreter } from '../interpreter';
 import { numbersIn, readMatrix } from '../matrices';
 import { PsArray, PsDict, PsError, PsName, type PsObject, type PsOperators } from '../objects';
@@ -75,7 +74,7 @@ function* setPattern(ps: PostScriptInterpreter): Work {
     const { gs: outer, gstack, glyph } = ps;
     ps.gstack = [];
     ps.glyph = isUncolored ? { width: [0, 0], isUncolored } : null;
-    ps.gs = Object.assign(new PsGraphicsState(tile.ctm), tile);
+    ps.gs = Object.assign(ps.newState(tile.ctm), tile);
     try {
       ps.push(dict);
       yield* ps.call(dict.get('PaintProc') ?? null);

@@ -163,7 +163,9 @@ export const CONTROL_OPERATORS: PsOperators = {
   cvr: ps => ps.push(toNumber(ps)),
   cvn(ps) {
     const object = ps.pop();
-    ps.push(ps.names.intern(textOf(object), object instanceof PsString && object.exec));
+    const text = textOf(object);
+    ps.allocate(text.length);
+    ps.push(ps.names.intern(text, object instanceof PsString && object.exec));
   },
   cvs(ps) {
     const into = ps.pop();

@@ -12,6 +12,7 @@ import {
   PsString,
 } from '../objects';
 import { findFont } from '../ps-fonts';
+import { saveState } from './state-operators';
 
 /** Takes operands and does nothing. */
 const ignoring =
@@ -88,8 +89,7 @@ export const DEVICE_OPERATORS: PsOperators = {
     ps.push(false);
   },
   save(ps) {
-    ps.gstack.push(ps.gs);
-    ps.gs = ps.gs.clone();
+    saveState(ps);
     ps.push(new PsRecord('savetype', ps.gstack.length));
   },
   restore(ps) {

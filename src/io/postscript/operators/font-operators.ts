@@ -16,8 +16,8 @@ function defineFont(ps: PostScriptInterpreter): void {
   if (font instanceof PsDict) {
     if (font.get('FontName') === undefined)
       font.set('FontName', key instanceof PsName ? key : ps.names.intern(String(PsDict.key(key))));
-    // What was copied from another font along with everything else is no longer true.
-    font.map.delete('FID');
+    // What was copied from another font along with everything else is no longer true, unless that has codes of its own.
+    if (font.get('FontType') !== 0) font.map.delete('FID');
     ps.fonts.set(key, font);
     fontOf(ps, font);
   }
@@ -29,7 +29,7 @@ const pushCurrent = (ps: PostScriptInterpreter) => ps.push(currentFont(ps));
 /** What the procedure of a glyph tells first: `count` operands begin with how far the next one is. */
 function glyphWidth(ps: PostScriptInterpreter, count: number, isUncolored: boolean): void {
   const values = Array.from({ length: count }, () => ps.num()).reverse();
-  if (ps.glyph) ps.glyph = { width: [values[0], values[1]], isUncolored };
+  if (ps.glyph) ps.glyph = { ...ps.glyph, width: [values[0], values[1]], isUncolored };
 }
 
 export const FONT_OPERATORS: PsOperators = {

@@ -72,12 +72,14 @@ function* draw(ps: PostScriptInterpreter, picture: Picture, mask?: PdfValue): Wo
   if (picture.sources.length > 1) stream.dict.set('BitsPerComponent', 8);
   if (mask !== undefined) stream.dict.set('Mask', mask);
   if (ps.isSilent) return;
-  ps.allocate(4 * picture.width * picture.height);
+  if (!stream.dict.has('Filter')) ps.allocate(4 * picture.width * picture.height);
   it.flushText();
   // The reader expects pictures in the unit square.
   const { width, height, matrix } = picture;
   const square = multiplyMatrix(invertMatrix(matrix), [width, 0, 0, -height, 0, height]);
-  yield* drawImage(ps.painting(gs.elsewhere(multiplyMatrix(gs.ctm, square))), stream);
+  // Old programs draw letters as pictures, the same ones again and again.
+  const key = ps.glyph?.key && `${ps.glyph.key}|${width}|${height}|${stream.raw.length}`;
+  yield* drawImage(ps.painting(gs.elsewhere(multiplyMatrix(gs.ctm, square))), stream, { key });
 }
 
 /** What a dictionary says of a picture. */

@@ -10,7 +10,7 @@ import type { Work } from '../../pdf/read/operators';
 import { paintOf, strokeStyle } from '../../pdf/read/paint-styles';
 import { paintPath } from '../../pdf/read/path-operators';
 import { shadingToGradient } from '../../pdf/read/shading-gradients';
-import { quadrangle } from '../graphics-state';
+import { ANCHOR, quadrangle } from '../graphics-state';
 import type { PostScriptInterpreter } from '../interpreter';
 import { numbersIn } from '../matrices';
 import { PsArray, type PsOperators } from '../objects';
@@ -30,6 +30,8 @@ interface Painting {
   evenOdd?: boolean;
 }
 
+/** Bytes that an object of the artwork takes. */
+const NODE = 500;
 /** No line is thinner, in points. */
 const THINNEST = 0.25;
 
@@ -40,6 +42,7 @@ function paint(ps: PostScriptInterpreter, painting: Painting): Work | void {
   const all = gs.path.take();
   ps.lastFill = null;
   if (ps.isSilent) return undefined;
+  ps.allocate(NODE);
   const subpaths = texts.length
     ? all.filter(subpath => !texts.some(({ parts }) => parts.includes(subpath)))
     : all;
@@ -87,6 +90,7 @@ function areAlike(some: readonly Subpath[], others: readonly Subpath[]): boolean
 function clip(ps: PostScriptInterpreter, evenOdd = false): Work | void {
   const { gs } = ps;
   ps.charge(gs.wraps.length);
+  ps.allocate(ANCHOR * gs.path.subpaths.reduce((sum, { anchors }) => sum + anchors.length, 0));
   if (gs.path.texts.some(({ hasOutlines }) => !hasOutlines)) return clipByTexts(ps);
   gs.clipBy(gs.path.subpaths, evenOdd);
   return undefined;

@@ -2,7 +2,7 @@ import { pointsBounds, transformRectBounds } from '../../../core/bounds/rects';
 import { applyMatrix, invertMatrix } from '../../../core/geometry/matrix';
 import type { Anchor, Point } from '../../../core/geometry/types';
 import { LoopFrame } from '../frames';
-import { copySubpaths, NO_OUTLINES, quadrangle } from '../graphics-state';
+import { ANCHOR, copySubpaths, NO_OUTLINES, quadrangle } from '../graphics-state';
 import type { PostScriptInterpreter } from '../interpreter';
 import { type PsAction, PsError, type PsObject, type PsOperators } from '../objects';
 
@@ -16,6 +16,7 @@ export function userPoint({ gs }: PostScriptInterpreter, operator = ''): Point {
 function lineTo(ps: PostScriptInterpreter, x: number, y: number): void {
   const { path, ctm } = ps.gs;
   if (!path.point) throw new PsError('nocurrentpoint', 'lineto');
+  ps.allocate(ANCHOR);
   path.lineTo(ctm, x, y);
 }
 
@@ -24,6 +25,7 @@ type Curve = [x1: number, y1: number, x2: number, y2: number, x3: number, y3: nu
 function curveTo(ps: PostScriptInterpreter, [x1, y1, x2, y2, x3, y3]: Curve): void {
   const { path, ctm } = ps.gs;
   if (!path.point) throw new PsError('nocurrentpoint', 'curveto');
+  ps.allocate(ANCHOR);
   path.curveTo(ctm, [x1, y1], x2, y2, x3, y3);
 }
 
@@ -186,6 +188,7 @@ export const PATH_OPERATORS: PsOperators = {
     const { gs } = ps;
     gs.path.take();
     gs.path.subpaths = gs.clipPath ? copySubpaths(gs.clipPath) : [pageOutline(ps)];
+    ps.charge(gs.path.subpaths.length);
   },
   pathbbox: pathBox,
   pathforall: forEachPart,

@@ -12,7 +12,7 @@ import type { Matrix } from '../../../core/geometry/types';
 import { PsGraphicsState } from '../graphics-state';
 import type { PostScriptInterpreter } from '../interpreter';
 import { answerMatrix, numbersIn, readMatrix } from '../matrices';
-import { type PsAction, PsArray, PsError, type PsOperators, PsRecord } from '../objects';
+import { type PsAction, PsArray, PsError, PsLimitError, type PsOperators, PsRecord } from '../objects';
 
 /** From user space to what programs know as the space of the device: the default user space. */
 const current = ({ base, gs }: PostScriptInterpreter): Matrix => multiplyMatrix(invertMatrix(base), gs.ctm);
@@ -38,8 +38,8 @@ const mapping =
     ps.push(mapped.y);
   };
 
-function save(ps: PostScriptInterpreter): void {
-  ps.allocate(500 + 100 * ps.gs.path.subpaths.reduce((sum, { anchors }) => sum + anchors.length, 0));
+export function saveState(ps: PostScriptInterpreter): void {
+  if (ps.gstack.length >= MOST_SAVED) throw new PsLimitError('gsave');
   ps.gstack.push(ps.gs);
   ps.gs = ps.gs.clone();
 }
@@ -49,6 +49,8 @@ function takeState(ps: PostScriptInterpreter): PsRecord<PsGraphicsState> {
   if (!(state instanceof PsRecord && state.value instanceof PsGraphicsState)) throw new PsError('typecheck');
   return state as PsRecord<PsGraphicsState>;
 }
+
+const MOST_SAVED = 20_000;
 
 type NumberField = 'lw' | 'cap' | 'join' | 'miter';
 const setting =
@@ -65,7 +67,7 @@ const asking =
 const plainMatrix: PsAction = ps => answerMatrix(ps, ps.pop(), identityMatrix());
 
 export const STATE_OPERATORS: PsOperators = {
-  gsave: save,
+  gsave: saveState,
   grestore(ps) {
     ps.gs = ps.gstack.pop() ?? ps.gs;
   },

@@ -7,6 +7,7 @@ import { CONTROL_OPERATORS } from './control-operators';
 import { DEVICE_OPERATORS } from './device-operators';
 import { FILE_OPERATORS } from './file-operators';
 import { FONT_OPERATORS } from './font-operators';
+import { FORM_OPERATORS } from './form-operators';
 import { IMAGE_OPERATORS } from './image-operators';
 import { NUMBER_OPERATORS } from './number-operators';
 import { PAINT_OPERATORS } from './paint-operators';
@@ -29,6 +30,7 @@ const OPERATORS: PsOperators = {
   ...FONT_OPERATORS,
   ...TEXT_OPERATORS,
   ...IMAGE_OPERATORS,
+  ...FORM_OPERATORS,
 };
 
 const ERRORS = [

@@ -3,7 +3,7 @@ import type { Work } from '../../pdf/read/operators';
 import type { PostScriptInterpreter } from '../interpreter';
 import { numbersIn } from '../matrices';
 import { type PsAction, PsError, PsName, type PsOperators, PsString } from '../objects';
-import { fontOf } from '../ps-fonts';
+import { fontOf, PsFont } from '../ps-fonts';
 import {
   addTextToPath,
   currentFont,
@@ -47,7 +47,7 @@ function* showGlyph(ps: PostScriptInterpreter): Work {
   const name = ps.pop();
   if (!(name instanceof PsName)) throw new PsError('typecheck', 'glyphshow');
   const font = fontOf(ps, currentFont(ps));
-  yield* showText(ps, String.fromCharCode(font.codeOf(name.name)));
+  if (font instanceof PsFont) yield* showText(ps, String.fromCharCode(font.codeOf(name.name)));
 }
 
 export const TEXT_OPERATORS: PsOperators = {

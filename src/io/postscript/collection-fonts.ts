@@ -1,0 +1,62 @@
+import type { Matrix } from '../../core/geometry/types';
+import { CompositeFont } from '../pdf/fonts/composite-font';
+import { PdfDict, PdfName } from '../pdf/objects/values';
+
+/** Where each collection has the Latin letters, which are half as wide as all others. */
+const HALF_WIDE: Readonly<Record<string, readonly number[]>> = {
+  Japan1: [1, 632],
+  GB1: [1, 95, 814, 939],
+  CNS1: [1, 98, 13_648, 13_742],
+  Korea1: [1, 100, 8094, 8190],
+};
+
+/** How the codes of text are ordered, by the collections of characters that they lead to. */
+const ORDERS: readonly [collection: string, names: RegExp][] = [
+  ['Japan1', /^(?:(?:78|83pv|90msp?|90pv|Add|Ext)-(?:(?:RKSJ|EUC)-)?|RKSJ-|EUC-|UniJIS[\w-]*-)?[HV]$/],
+  ['GB1', /^(?:Uni)?GB[\w-]*-[HV]$/],
+  ['CNS1', /^(?:B5|ET|HK|CNS|UniCNS)[\w-]*-[HV]$/],
+  ['Korea1', /^(?:KSC|UniKS)[\w-]*-[HV]$/],
+];
+
+/**
+ * A font of Chinese, Japanese or Korean that a program only names, together with the order of its codes, such as
+ * "Ryumin-Light-90ms-RKSJ-H": as PDF files describe it. Null for all others.
+ */
+export function collectionFont(name: string): PdfDict | null {
+  const parts = name.split(/-+/);
+  for (let i = 1; i < parts.length; i++) {
+    const order = parts.slice(i).join('-');
+    const [collection] = ORDERS.find(([, names]) => names.test(order)) ?? [];
+    if (collection) return description(parts.slice(0, i).join('-'), order, collection);
+  }
+  return null;
+}
+
+function description(font: string, order: string, collection: string): PdfDict {
+  const make = (entries: Record<string, Parameters<PdfDict['set']>[1]>) => {
+    const dict = new PdfDict();
+    for (const [key, value] of Object.entries(entries)) dict.set(key, value);
+    return dict;
+  };
+  const ranges = HALF_WIDE[collection];
+  const widths = ranges.flatMap((cid, i) => (i % 2 ? [cid, 500] : [cid]));
+  const info = make({ Registry: 'Adobe', Ordering: collection, Supplement: 0 });
+  return make({
+    ...{ Subtype: PdfName.get('Type0'), BaseFont: PdfName.get(font), Encoding: PdfName.get(order) },
+    DescendantFonts: [make({ BaseFont: PdfName.get(font), CIDSystemInfo: info, W: widths })],
+  });
+}
+
+/** Such a font, once all is there that it needs. */
+export class CollectionFont extends CompositeFont {
+  readonly own: Matrix = [0.001, 0, 0, 0.001, 0, 0];
+  readonly isDrawn = false;
+  readonly hasUsualSize = true;
+  readonly drawnWidths: ReadonlyMap<number, readonly [x: number, y: number]> = new Map();
+
+  /** The bytes of each glyph. */
+  letters(text: string): string[] {
+    let at = 0;
+    return this.cmap.codes(text).map(({ bytes }) => text.slice(at, (at += bytes)));
+  }
+}
