@@ -1,13 +1,11 @@
 import { runInSlices, timeSlices } from '../../base/time-slices';
-import { transformNode } from '../../core/bounds/transform-nodes';
+import { resetBoundsCaches } from '../../core/bounds/node-bounds';
 import { createText } from '../../core/document/create-node';
-import { Document } from '../../core/document/document';
 import type { Node, TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import { UNITS } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
-import { translateMatrix } from '../../core/geometry/matrix';
-import { VirtualDocument } from '../../core/live/virtual-document';
+import type { Matrix } from '../../core/geometry/types';
 import { MAX_SIDE } from '../../files/format/check-root';
 import { stemOf } from '../../files/format/file-names';
 import type { ImportedDocument } from '../../files/imported-document';
@@ -39,10 +37,10 @@ export async function openDxf(
   const read = await readDxf(app, bytes, fileName, 'Opening DXF');
   if (!read) return null;
   const { x, y, w, h } = read.bounds ?? EMPTY_PAGE;
+  offsetImportNodes(read.nodes, -x, -y);
   const side = (length: number) => Math.min(Math.max(1, length), MAX_SIDE);
   return documentFromImport({
     ...treeOf(read),
-    nodes: offsetImportNodes(read.nodes, -x, -y),
     artboard: { x: 0, y: 0, w: side(w), h: side(h) },
     name: stemOf(fileName) || 'Untitled',
     units: Object.hasOwn(UNITS, read.unit) ? read.unit : 'pt',
@@ -94,9 +92,11 @@ async function readDxf(
   const extent = bounds && { w: bounds.w / unitPt, h: bounds.h / unitPt };
   const choices = await dxfImportDialog(app, drawing, { name, extent, proposed: proposed!, units });
   if (!choices) return null;
-  const texts = [...first.nodes.values()].filter((node): node is TextNode => node.type === 'text');
+  // Texts are fitted by what their letters measure, which is known of the usual ones only.
+  const isUnknown = (node: Node): node is TextNode =>
+    node.type === 'text' && (node.char.fontFamily !== usual.fontFamily || /[^\0-\xff]/.test(node.text));
+  const texts = [...first.nodes.values()].filter(isUnknown);
   if (texts.length) await loadTextFonts(texts);
-  // Texts are fitted by what their letters measure, which is known only now.
   const isDone = choices.unitPt === unitPt && !texts.length;
   const converted = isDone ? first : await convert(drawing, choices.unitPt);
   return converted && { ...converted, unit: choices.unit };
@@ -110,19 +110,27 @@ function inSlices<T>(work: Iterator<unknown, T>, signal: AbortSignal): Promise<T
   });
 }
 
-/** Moves everything that an importer has made. */
-export function offsetImportNodes(
-  nodes: ReadonlyMap<string, Node>,
-  dx: number,
-  dy: number,
-): Map<string, Node> {
-  const view = new VirtualDocument(Document.create(), nodes);
-  const moved = new Map(nodes);
-  const matrix = translateMatrix(dx, dy);
+/**
+ * Moves what an importer has just made. Nobody else has these records yet: changed in place, thousands of texts needn't
+ * be set again.
+ */
+export function offsetImportNodes(nodes: ReadonlyMap<string, Node>, dx: number, dy: number): void {
+  const move = (matrix: Matrix) => {
+    matrix[4] += dx;
+    matrix[5] += dy;
+  };
   for (const node of nodes.values()) {
-    if (node.parent) continue;
-    for (const [id, patch] of transformNode(view, node, matrix))
-      moved.set(id, { ...nodes.get(id), ...patch } as Node);
+    if (node.type === 'path')
+      for (const anchor of node.anchors) {
+        anchor.x += dx;
+        anchor.y += dy;
+        anchor.ix += dx;
+        anchor.iy += dy;
+        anchor.ox += dx;
+        anchor.oy += dy;
+      }
+    else if (node.type === 'text' || node.type === 'image') move(node.transform);
+    if (node.fill?.type === 'pattern' && node.fill.transform) move(node.fill.transform);
   }
-  return moved;
+  resetBoundsCaches();
 }

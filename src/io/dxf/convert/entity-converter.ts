@@ -1,18 +1,20 @@
 import { createCompound, createGroup, createPath } from '../../../core/document/create-node';
-import type { GroupNode, Node, StyleFields } from '../../../core/document/node';
+import { newId } from '../../../core/document/ids';
+import type { GroupNode, Node, PathNode, StyleFields } from '../../../core/document/node';
 import type { Paint, SolidPaint } from '../../../core/document/paint-types';
 import { matrixScaleFactor, multiplyMatrix } from '../../../core/geometry/matrix';
-import type { Matrix } from '../../../core/geometry/types';
+import type { Matrix, Subpath } from '../../../core/geometry/types';
 import { type BuilderLayer, ImportTreeBuilder } from '../../import-tree/import-tree-builder';
 import { aciColor, trueColor } from '../colors';
 import { DxfPathBuilder, ellipticalArcCubics } from '../curves/path-builder';
 import { type DxfDrawing, type DxfLayer, headerNumber } from '../read/parse-dxf';
-import { type DxfRecord, dxfName, dxfNumber, hasDxfCode } from '../read/records';
+import { type DxfRecord, dxfName, dxfNumber } from '../read/records';
 import { HatchConverter } from './hatches';
 import { MESH, POLYFACE, polyfaceEdges } from './meshes';
 import { anchorsOf } from './path-nodes';
-import { DXF_SHAPES, isInvisible } from './shapes';
+import { DXF_SHAPES, isStoredOnly } from './shapes';
 import { mtextNodeOf, textNodeOf } from './text-nodes';
+import { type DxfTraits, traitsOf } from './traits';
 import { lwpolylineVertices, polylineParts, polylineVertices, type WideVertex } from './wide-polylines';
 import { planeMatrix } from './world-matrix';
 
@@ -67,13 +69,35 @@ export class DxfEntityConverter {
   readonly skipped = new Set<string>();
   private count = 0;
   private work = 0;
+  private readonly layers = new Map<string, { rec: BuilderLayer; L: DxfLayer }>();
   private readonly paints = new Map<string, SolidPaint>();
+  private readonly strokes = new Map<string, Partial<StyleFields>>();
+  private readonly fills = new Map<Paint, Partial<StyleFields>>();
+  /** A path of each style, to make others of: spelling out all fields of thousands takes its time. */
+  private readonly templates = new Map<Partial<StyleFields>, PathNode>();
   private readonly dashScale: number;
+  private last: { entity?: DxfRecord; traits?: DxfTraits } = {};
 
   constructor(drawing: DxfDrawing, families: readonly string[]) {
     this.d = drawing;
     this.families = families;
     this.dashScale = headerNumber(drawing, '$LTSCALE', 40, 1) || 1;
+  }
+
+  /** What an object says about its look. It is asked for several times in a row. */
+  private traits(entity: DxfRecord): DxfTraits {
+    if (this.last.entity !== entity) this.last = { entity, traits: traitsOf(entity) };
+    return this.last.traits!;
+  }
+
+  private layerNameOf(entity: DxfRecord, context: DxfContext): string {
+    const { layer } = this.traits(entity);
+    return layer === '0' ? (context.layer ?? layer) : layer;
+  }
+
+  private onPlane(entity: DxfRecord, matrix: Matrix): Matrix {
+    const plane = this.traits(entity).tilted ? planeMatrix(entity) : null;
+    return plane ? multiplyMatrix(matrix, plane) : matrix;
   }
 
   /** Counts work that a file may ask for without end; false when it has asked for too much. */
@@ -89,7 +113,7 @@ export class DxfEntityConverter {
     for (const entity of entities) {
       if (!this.spend(VISIT + entity.to - entity.from + (entity.vertices?.length ?? 0))) return;
       try {
-        if (isInvisible(entity)) continue;
+        if (this.traits(entity).invisible || isStoredOnly(entity)) continue;
         if (entity.type === 'INSERT' || entity.type === 'DIMENSION')
           yield* this.insert(entity, matrix, context, depth);
         else this.entity(entity, matrix, context);
@@ -106,16 +130,16 @@ export class DxfEntityConverter {
     const look = () => ({ families: this.families, fill: this.solid(this.colorOf(entity, context)) });
     if (shape) {
       const { path, filled, planar } = shape;
-      this.emitPaths([path], entity, planar ? onPlane(entity, matrix) : matrix, context, { filled });
+      this.emitPaths([path], entity, planar ? this.onPlane(entity, matrix) : matrix, context, { filled });
     } else if (type === 'LWPOLYLINE') this.polyline(lwpolylineVertices(entity), entity, matrix, context);
     else if (type === 'POLYLINE') {
       if (dxfNumber(entity, 70) & (MESH | POLYFACE))
         this.emitPaths(polyfaceEdges(entity), entity, matrix, context);
       else this.polyline(polylineVertices(entity), entity, matrix, context);
     } else if (type === 'POINT') this.point(entity, matrix, context);
-    else if (type === 'HATCH') this.hatches.hatch(entity, onPlane(entity, matrix), context);
+    else if (type === 'HATCH') this.hatches.hatch(entity, this.onPlane(entity, matrix), context);
     else if (type === 'TEXT' || type === 'ATTRIB')
-      this.addText(textNodeOf(entity, onPlane(entity, matrix), look()), entity, context);
+      this.addText(textNodeOf(entity, this.onPlane(entity, matrix), look()), entity, context);
     else if (type === 'MTEXT') this.addText(mtextNodeOf(entity, matrix, look()), entity, context);
     else if (type === 'IMAGE') this.warnings.add(REFERENCED_IMAGES);
     else if (!IGNORED.has(type)) this.skipped.add(type);
@@ -128,7 +152,7 @@ export class DxfEntityConverter {
     const isInsert = entity.type === 'INSERT';
     // Dimensions use the codes for other things: their block is drawn as it is.
     const number = (code: number, missing: number) => (isInsert ? dxfNumber(entity, code, missing) : missing);
-    const matrix = isInsert ? onPlane(entity, outer) : outer;
+    const matrix = isInsert ? this.onPlane(entity, outer) : outer;
     const angle = (number(50, 0) * Math.PI) / 180;
     const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
     const [x, y, sx, sy] = [number(10, 0), number(20, 0), number(41, 1), number(42, 1)];
@@ -137,7 +161,7 @@ export class DxfEntityConverter {
     const inner: DxfContext = {
       group: ids,
       blockColor: this.colorOf(entity, context),
-      layer: layerNameOf(entity, context),
+      layer: this.layerNameOf(entity, context),
     };
     for (let i = 0; i < rows * columns && this.spend(VISIT); i++) {
       const [dx, dy] = [(i % columns) * number(44, 0), Math.floor(i / columns) * number(45, 0)];
@@ -169,15 +193,16 @@ export class DxfEntityConverter {
   ): void {
     const flags = dxfNumber(entity, 70);
     const isInSpace = entity.type === 'POLYLINE' && (flags & 8) !== 0;
-    const matrix = isInSpace ? outer : onPlane(entity, outer);
+    const matrix = isInSpace ? outer : this.onPlane(entity, outer);
     const parts = polylineParts(vertices, (flags & 1) !== 0);
     const ids: string[] = [];
     const within =
-      parts.length > 1 ? { ...context, group: ids, layer: layerNameOf(entity, context) } : context;
+      parts.length > 1 ? { ...context, group: ids, layer: this.layerNameOf(entity, context) } : context;
     for (const { path, width, tapers } of parts) {
-      const style = this.strokeStyle(entity, matrix, context);
+      const usual = this.strokeStyle(entity, matrix, context);
       // A line of its own width ends where it ends, and has the corners of a frame.
-      if (width > 0) Object.assign(style, SHARP, { strokeWidth: width * matrixScaleFactor(matrix) });
+      const own = { ...SHARP, strokeWidth: width * matrixScaleFactor(matrix) };
+      const style = width > 0 ? { ...usual, ...own } : usual;
       this.emitPaths([path], entity, matrix, within, { filled: tapers, style });
     }
     this.addGroup(ids, entity, context);
@@ -211,13 +236,13 @@ export class DxfEntityConverter {
     });
     if (!outlines.length) return;
     const style = look.filled
-      ? { ...FILLED, fill: look.paint ?? this.solid(this.colorOf(entity, context)) }
+      ? this.fillStyle(look.paint ?? this.solid(this.colorOf(entity, context)))
       : (look.style ?? this.strokeStyle(entity, matrix, context));
     if (outlines.length === 1) {
-      this.add(createPath(outlines[0].anchors, outlines[0].closed, style), entity, context);
+      this.add(this.path(outlines[0], style), entity, context);
       return;
     }
-    const parts = outlines.map(({ anchors, closed }) => this.out.add(createPath(anchors, closed, UNPAINTED)));
+    const parts = outlines.map(outline => this.out.add(this.path(outline, UNPAINTED)));
     this.count += parts.length;
     const { fillRule = 'evenodd' } = look;
     this.add(createCompound(parts, style, { fillRule }), entity, context);
@@ -225,7 +250,7 @@ export class DxfEntityConverter {
 
   /** Places a node where its object stands. What lies on a hidden layer inside a block is hidden there. */
   add(node: Node, entity: DxfRecord, context: DxfContext): void {
-    const layer = this.layerRec(layerNameOf(entity, context)).rec;
+    const layer = this.layerRec(this.layerNameOf(entity, context)).rec;
     this.count++;
     if (context.group) {
       context.group.push(this.out.add(layer.hidden ? { ...node, hidden: true } : node));
@@ -237,16 +262,21 @@ export class DxfEntityConverter {
 
   /** A layer as the drawing has it, and as nodes are placed on it. */
   layerRec(name: string): { rec: BuilderLayer; L: DxfLayer } {
-    const L = this.d.layers.get(name) ?? { ...DEFAULT_LAYER, name };
-    return { rec: this.out.layerFor(`dxf:${name}`, name === '0' ? 'Layer 0' : name, L), L };
+    let layer = this.layers.get(name);
+    if (!layer) {
+      const L = this.d.layers.get(name) ?? { ...DEFAULT_LAYER, name };
+      layer = { rec: this.out.layerFor(`dxf:${name}`, name === '0' ? 'Layer 0' : name, L), L };
+      this.layers.set(name, layer);
+    }
+    return layer;
   }
 
   colorOf(entity: DxfRecord, context: DxfContext): string {
-    if (hasDxfCode(entity, 420)) return trueColor(dxfNumber(entity, 420));
-    const index = dxfNumber(entity, 62, BY_LAYER);
+    const { trueColor: own, color: index } = this.traits(entity);
+    if (own !== null) return trueColor(own);
     if (index !== BY_LAYER && index !== BY_BLOCK) return aciColor(Math.abs(index));
     const ofBlock = index === BY_BLOCK ? context.blockColor : undefined;
-    return ofBlock ?? this.layerRec(layerNameOf(entity, context)).L.color;
+    return ofBlock ?? this.layerRec(this.layerNameOf(entity, context)).L.color;
   }
 
   /** One paint for all objects of a color. */
@@ -256,29 +286,45 @@ export class DxfEntityConverter {
     return paint;
   }
 
-  strokeStyle(entity: DxfRecord, matrix: Matrix, context: DxfContext): Partial<StyleFields> {
-    const { L } = this.layerRec(layerNameOf(entity, context));
-    return {
-      ...ROUND,
-      fill: null,
-      stroke: this.solid(this.colorOf(entity, context)),
-      strokeWidth: this.widthOf(entity, L),
-      dash: this.dashOf(entity, L, matrix),
-    };
+  private path({ anchors, closed }: Subpath, style: Partial<StyleFields>): PathNode {
+    let template = this.templates.get(style);
+    if (!template) this.templates.set(style, (template = createPath([], false, style)));
+    return { ...template, id: newId('p'), anchors, closed };
+  }
+
+  private fillStyle(fill: Paint): Partial<StyleFields> {
+    let style = this.fills.get(fill);
+    if (!style) this.fills.set(fill, (style = { ...FILLED, fill }));
+    return style;
+  }
+
+  /** How the lines of an object are drawn; the same record for all that are drawn alike. */
+  strokeStyle(entity: DxfRecord, matrix: Matrix, context: DxfContext): Readonly<Partial<StyleFields>> {
+    const { L } = this.layerRec(this.layerNameOf(entity, context));
+    const color = this.colorOf(entity, context);
+    const strokeWidth = this.widthOf(entity, L);
+    const dash = this.dashOf(entity, L, matrix);
+    const key = `${color} ${strokeWidth} ${dash.join()}`;
+    let style = this.strokes.get(key);
+    if (!style) {
+      style = { ...ROUND, fill: null, stroke: this.solid(color), strokeWidth, dash };
+      this.strokes.set(key, style);
+    }
+    return style;
   }
 
   /** In document points, whatever the scale of the drawing. */
   widthOf(entity: DxfRecord, { lineweight }: DxfLayer): number {
-    const own = dxfNumber(entity, 370, -1);
+    const own = this.traits(entity).lineweight;
     const weight = own === -1 ? lineweight : own;
     return weight > 0 ? weight * POINTS_PER_WEIGHT : HAIRLINE;
   }
 
   dashOf(entity: DxfRecord, layer: DxfLayer, matrix: Matrix): number[] {
-    const own = dxfName(entity, 6, 'BYLAYER').toUpperCase();
-    const elements = this.d.ltypes.get(own === 'BYLAYER' ? layer.ltype.toUpperCase() : own) ?? [];
-    if (!elements.some(Boolean)) return SOLID;
-    const factor = this.dashScale * dxfNumber(entity, 48, 1) * (matrixScaleFactor(matrix) || 1);
+    const { lineType, dashScale } = this.traits(entity);
+    const elements = this.d.ltypes.get(lineType === 'BYLAYER' ? layer.ltype.toUpperCase() : lineType);
+    if (!elements?.some(Boolean)) return SOLID;
+    const factor = this.dashScale * dashScale * (matrixScaleFactor(matrix) || 1);
     return elements.map(length => Math.abs(length * factor) || DOT);
   }
 }
@@ -290,13 +336,3 @@ const UNPAINTED = { fill: null, stroke: null };
 const FILLED = { stroke: null, strokeWidth: 1 };
 const ROUND = { strokeCap: 'round', strokeJoin: 'round' } as const;
 const SHARP = { strokeCap: 'butt', strokeJoin: 'miter' } as const;
-
-function layerNameOf(entity: DxfRecord, context: DxfContext): string {
-  const name = dxfName(entity, 8, '0');
-  return name === '0' ? (context.layer ?? name) : name;
-}
-
-function onPlane(entity: DxfRecord, matrix: Matrix): Matrix {
-  const plane = planeMatrix(entity);
-  return plane ? multiplyMatrix(matrix, plane) : matrix;
-}

@@ -1,5 +1,4 @@
 import { makeAnchor } from '../../../core/geometry/curves';
-import { applyMatrix } from '../../../core/geometry/matrix';
 import type { Anchor, Matrix } from '../../../core/geometry/types';
 import type { DxfPathBuilder } from '../curves/path-builder';
 
@@ -8,16 +7,16 @@ const SAME = 1e-6;
 
 /** An outline in document points; none where a coordinate is beyond all numbers. */
 export function anchorsOf({ items, closed }: DxfPathBuilder, matrix: Matrix): Anchor[] {
+  const [a, b, c, d, e, f] = matrix;
   const anchors: Anchor[] = [];
   for (const { c1, c2, p } of items) {
-    const { x, y } = applyMatrix(matrix, p[0], p[1]);
-    const anchor = makeAnchor(x, y);
+    const [x, y] = [a * p[0] + c * p[1] + e, b * p[0] + d * p[1] + f];
     const before = anchors.at(-1);
     if (c1 && c2 && before) {
-      ({ x: before.ox, y: before.oy } = applyMatrix(matrix, c1[0], c1[1]));
-      ({ x: anchor.ix, y: anchor.iy } = applyMatrix(matrix, c2[0], c2[1]));
-    }
-    anchors.push(anchor);
+      before.ox = a * c1[0] + c * c1[1] + e;
+      before.oy = b * c1[0] + d * c1[1] + f;
+      anchors.push(makeAnchor(x, y, a * c2[0] + c * c2[1] + e, b * c2[0] + d * c2[1] + f));
+    } else anchors.push(makeAnchor(x, y));
   }
   if (!anchors.every(isFinitePlace)) return [];
   const first = anchors[0];

@@ -1,6 +1,6 @@
 import { DxfPathBuilder, ellipticalArcCubics, raisedEnd } from '../curves/path-builder';
 import { splinePath } from '../curves/splines';
-import { type DxfRecord, dxfNumber, dxfNumbers, dxfPoints, dxfValue } from '../read/records';
+import { type DxfRecord, dxfNumber, dxfNumbers, dxfPoints } from '../read/records';
 
 /** What an object of one outline draws, in drawing units. */
 interface Shape {
@@ -87,7 +87,7 @@ function spline(entity: DxfRecord): DxfPathBuilder | null {
   });
 }
 
-/** Whether an object isn't to be seen: it was hidden by itself, or is an attribute that is only stored. */
-export function isInvisible(entity: DxfRecord): boolean {
-  return dxfValue(entity, 60) === '1' || (entity.type === 'ATTRIB' && (dxfNumber(entity, 70) & 1) !== 0);
+/** Whether an object is an attribute that isn't to be seen, such as a price. */
+export function isStoredOnly(entity: DxfRecord): boolean {
+  return entity.type === 'ATTRIB' && (dxfNumber(entity, 70) & 1) !== 0;
 }

@@ -108,11 +108,11 @@ export function mtextNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill 
 }
 
 /** Long texts are cut into pieces, of which the last has another code. */
-function longText({ pairs: { codes, values }, from, to }: DxfRecord): string {
+function longText({ pairs, from, to }: DxfRecord): string {
   let [pieces, last] = ['', ''];
   for (let at = from; at < to; at++)
-    if (codes[at] === 3) pieces += values[at];
-    else if (codes[at] === 1) last ||= values[at];
+    if (pairs.codes[at] === 3) pieces += pairs.raw(at);
+    else if (pairs.codes[at] === 1) last ||= pairs.raw(at);
   return pieces + last;
 }
 

@@ -17,18 +17,18 @@ export interface PolylinePart {
 
 /** The corners of a light polyline, whose values lie in the record one after the other. */
 export function lwpolylineVertices(record: DxfRecord): WideVertex[] {
-  const { codes, values } = record.pairs;
+  const { pairs } = record;
   const width = dxfNumber(record, 43);
   const vertices: WideVertex[] = [];
   for (let at = record.from; at < record.to; at++) {
-    const value = Number(values[at]) || 0;
+    const code = pairs.codes[at];
     const last = vertices.at(-1);
-    if (codes[at] === 10) vertices.push({ x: value, y: 0, bulge: 0, from: width, to: width });
+    if (code === 10) vertices.push({ x: pairs.number(at), y: 0, bulge: 0, from: width, to: width });
     else if (!last) continue;
-    else if (codes[at] === 20) last.y = value;
-    else if (codes[at] === 40) last.from = value;
-    else if (codes[at] === 41) last.to = value;
-    else if (codes[at] === 42) last.bulge = value;
+    else if (code === 20) last.y = pairs.number(at);
+    else if (code === 40) last.from = pairs.number(at);
+    else if (code === 41) last.to = pairs.number(at);
+    else if (code === 42) last.bulge = pairs.number(at);
   }
   return vertices;
 }

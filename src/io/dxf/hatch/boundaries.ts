@@ -44,7 +44,7 @@ class PairReader {
   /** The value of the next pair; 0 for what is no number. */
   number(): number {
     if (this.at >= this.record.to) return 0;
-    return Number(this.record.pairs.values[this.at++]) || 0;
+    return this.record.pairs.number(this.at++);
   }
 
   /** Goes on to the next pair with one of the codes; false where there is none. */

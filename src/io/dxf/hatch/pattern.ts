@@ -19,9 +19,9 @@ export interface HatchPattern {
 
 /** Reads the pattern of a hatch from behind its boundaries; null where it has none. */
 export function readHatchPattern(record: DxfRecord, start: number): HatchPattern | null {
-  const { codes, values } = record.pairs;
+  const { codes } = record.pairs;
   const { to } = record;
-  const number = (at: number) => Number(values[at]) || 0;
+  const number = (at: number) => record.pairs.number(at);
   let at = start;
   while (at < to && codes[at] !== 78) at++;
   if (at >= to) return null;

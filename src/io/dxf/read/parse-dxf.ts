@@ -79,12 +79,12 @@ export function* parseDxfInSteps(text: string): Generator<void, DxfDrawing> {
   };
 }
 
-export function readDxfHeader({ codes, values }: DxfPairs, range: DxfRange | undefined): DxfHeader {
+export function readDxfHeader(pairs: DxfPairs, range: DxfRange | undefined): DxfHeader {
   const header = new Map<string, Map<number, string>>();
   let variable: Map<number, string> | undefined;
   for (let at = range?.from ?? 0; at < (range?.to ?? 0); at++)
-    if (codes[at] === 9) header.set(values[at].trim(), (variable = new Map()));
-    else variable?.set(codes[at], values[at].trim());
+    if (pairs.codes[at] === 9) header.set(pairs.value(at), (variable = new Map()));
+    else variable?.set(pairs.codes[at], pairs.value(at));
   return header;
 }
 

@@ -1,7 +1,46 @@
-/** The lines of a file in pairs: what each means, and its text as it stands in the file. */
-export interface DxfPairs {
-  codes: number[];
-  values: string[];
+/** The lines of a file in pairs: what each means, and where its text stands, which is cut out when it is asked for. */
+export class DxfPairs {
+  codes = new Int32Array(4096);
+  private starts = new Int32Array(4096);
+  private ends = new Int32Array(4096);
+  private readonly text: string;
+  length = 0;
+
+  constructor(text: string) {
+    this.text = text;
+  }
+
+  add(code: number, start: number, end: number): void {
+    if (this.length === this.codes.length) {
+      this.codes = doubled(this.codes);
+      this.starts = doubled(this.starts);
+      this.ends = doubled(this.ends);
+    }
+    this.codes[this.length] = code;
+    this.starts[this.length] = start;
+    this.ends[this.length++] = end;
+  }
+
+  /** The text of a pair as it stands in the file. */
+  raw(at: number): string {
+    return this.text.slice(this.starts[at], this.ends[at]);
+  }
+
+  value(at: number): string {
+    return this.raw(at).trim();
+  }
+
+  /** The number of a pair, or the default where it has none. */
+  number(at: number, missing = 0): number {
+    const value = Number(this.raw(at));
+    return Number.isFinite(value) ? value : missing;
+  }
+}
+
+function doubled(values: Int32Array): Int32Array<ArrayBuffer> {
+  const larger = new Int32Array(2 * values.length);
+  larger.set(values);
+  return larger;
 }
 
 /** An object of a file: the pairs [from, to) behind the one that names its type. */
@@ -36,38 +75,48 @@ const PAIRS_A_STEP = 20_000;
 
 /** Reads the pairs of a text, in steps. A line that should be a code and is none is left out by itself. */
 export function* readDxfPairs(text: string): Generator<void, DxfPairs> {
-  const codes: number[] = [];
-  const values: string[] = [];
-  let at = 0;
+  const pairs = new DxfPairs(text);
   let code = Number.NaN;
-  while (at < text.length) {
+  for (let at = 0; at < text.length; ) {
     let end = at;
     while (end < text.length && !endsLine(text.charCodeAt(end))) end++;
-    const line = text.slice(at, end);
-    if (Number.isNaN(code)) code = Number.parseInt(line, 10);
+    if (Number.isNaN(code)) code = integerIn(text, at, end);
     else {
-      codes.push(code);
-      values.push(line);
+      pairs.add(code, at, end);
       code = Number.NaN;
-      if (codes.length % PAIRS_A_STEP === 0) yield;
+      if (pairs.length % PAIRS_A_STEP === 0) yield;
     }
     at = end + (text.charCodeAt(end) === 13 && text.charCodeAt(end + 1) === 10 ? 2 : 1);
   }
-  return { codes, values };
+  return pairs;
+}
+
+/** The whole number that a stretch of text begins with. Most are a few digits, for which no text is cut out. */
+function integerIn(text: string, from: number, to: number): number {
+  let at = from;
+  while (at < to && text.charCodeAt(at) === 32) at++;
+  let value = 0;
+  const start = at;
+  for (let digit = text.charCodeAt(at) - 48; at < to && digit >= 0 && digit <= 9; ) {
+    value = value * 10 + digit;
+    digit = text.charCodeAt(++at) - 48;
+  }
+  return at > start ? value : Number.parseInt(text.slice(from, to), 10);
 }
 
 const endsLine = (letter: number) => letter === 10 || letter === 13;
 
 /** Where the pairs of each section lie; of two with one name, the later. */
-export function findDxfSections({ codes, values }: DxfPairs): Map<string, DxfRange> {
+export function findDxfSections(pairs: DxfPairs): Map<string, DxfRange> {
+  const { codes, length } = pairs;
   const sections = new Map<string, DxfRange>();
-  const isMark = (at: number, name: string) => codes[at] === 0 && values[at].trim() === name;
-  for (let at = 0; at < codes.length; at++) {
+  const isMark = (at: number, name: string) => codes[at] === 0 && pairs.value(at) === name;
+  for (let at = 0; at + 1 < length; at++) {
     if (codes[at + 1] !== 2 || !isMark(at, 'SECTION')) continue;
     const from = at + 2;
     let to = from;
-    while (to < codes.length && !isMark(to, 'ENDSEC')) to++;
-    sections.set(values[at + 1].trim(), { from, to });
+    while (to < length && !isMark(to, 'ENDSEC')) to++;
+    sections.set(pairs.value(at + 1), { from, to });
     at = to;
   }
   return sections;
@@ -76,12 +125,12 @@ export function findDxfSections({ codes, values }: DxfPairs): Map<string, DxfRan
 /** The records in a range of pairs. */
 export function dxfRecordsIn(pairs: DxfPairs, { from, to }: DxfRange): DxfRecord[] {
   const records: DxfRecord[] = [];
-  const { codes, values } = pairs;
+  const { codes } = pairs;
   let open: DxfRecord | undefined;
   for (let at = from; at < to; at++) {
     if (codes[at] === 0) {
       if (open) open.to = Math.min(open.to, at);
-      records.push((open = { type: values[at].trim(), pairs, from: at + 1, to }));
+      records.push((open = { type: pairs.value(at), pairs, from: at + 1, to }));
       // An object within the object, whose codes mean other things.
     } else if (codes[at] === 101 && open) open.to = Math.min(open.to, at);
   }
@@ -92,15 +141,16 @@ export function dxfRecordsIn(pairs: DxfPairs, { from, to }: DxfRange): DxfRecord
 export function dxfValue(record: DxfRecord, code: number): string | undefined;
 export function dxfValue(record: DxfRecord, code: number, missing: string): string;
 export function dxfValue(record: DxfRecord, code: number, missing?: string): string | undefined {
-  const { codes, values } = record.pairs;
-  for (let at = record.from; at < record.to; at++) if (codes[at] === code) return values[at].trim();
+  const { pairs } = record;
+  for (let at = record.from; at < record.to; at++) if (pairs.codes[at] === code) return pairs.value(at);
   return missing;
 }
 
 /** The number of the first pair with a code, or the default where that is none. */
 export function dxfNumber(record: DxfRecord, code: number, missing = 0): number {
-  const { codes, values } = record.pairs;
-  for (let at = record.from; at < record.to; at++) if (codes[at] === code) return finite(values[at], missing);
+  const { pairs } = record;
+  for (let at = record.from; at < record.to; at++)
+    if (pairs.codes[at] === code) return pairs.number(at, missing);
   return missing;
 }
 
@@ -112,19 +162,19 @@ export function hasDxfCode(record: DxfRecord, code: number): boolean {
 
 /** All numbers with a code, in their order. */
 export function dxfNumbers(record: DxfRecord, code: number): number[] {
-  const { codes, values } = record.pairs;
+  const { pairs } = record;
   const found: number[] = [];
-  for (let at = record.from; at < record.to; at++) if (codes[at] === code) found.push(finite(values[at]));
+  for (let at = record.from; at < record.to; at++) if (pairs.codes[at] === code) found.push(pairs.number(at));
   return found;
 }
 
 /** The points whose coordinates have these codes. A point begins with its x; a missing y is 0. */
 export function dxfPoints(record: DxfRecord, xCode: number, yCode: number): [x: number, y: number][] {
-  const { codes, values } = record.pairs;
+  const { pairs } = record;
   const points: [number, number][] = [];
   for (let at = record.from; at < record.to; at++)
-    if (codes[at] === xCode) points.push([finite(values[at]), 0]);
-    else if (codes[at] === yCode && points.length) points[points.length - 1][1] = finite(values[at]);
+    if (pairs.codes[at] === xCode) points.push([pairs.number(at), 0]);
+    else if (pairs.codes[at] === yCode && points.length) points[points.length - 1][1] = pairs.number(at);
   return points;
 }
 
@@ -138,9 +188,4 @@ export function plainLetters(text: string): string {
   return text.includes('\\')
     ? text.replace(/\\U\+([\da-f]{4})/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
     : text;
-}
-
-function finite(text: string, missing = 0): number {
-  const value = Number(text);
-  return Number.isFinite(value) ? value : missing;
 }
