@@ -2,7 +2,7 @@ import { type ConvertedDxf, convertDxf, type DxfConversion } from './convert/con
 import { parseDxf } from './read/parse-dxf';
 
 /** Pairs, each written as "code value", as the lines of a file. */
-export const dxfLines = (...pairs: string[]): string =>
+export const dxfLines = (pairs: readonly string[]): string =>
   pairs.map(pair => `${pair.replace(/^(\d+) ?/, '$1\n')}\n`).join('');
 
 /** A drawing of these sections, whose pairs are written one a line. */
@@ -11,7 +11,7 @@ export function dxfText(
 ): string {
   const pairsOf = (text: string) => text.split('\n').flatMap(line => line.trimStart() || []);
   return Object.entries(sections)
-    .map(([name, text]) => dxfLines('0 SECTION', `2 ${name}`, ...pairsOf(text), '0 ENDSEC'))
+    .map(([name, text]) => dxfLines(['0 SECTION', `2 ${name}`, pairsOf(text), '0 ENDSEC'].flat()))
     .join('');
 }
 

@@ -1,5 +1,7 @@
 import { runAtOnce } from '../../../base/time-slices';
 import { idsBounds } from '../../../core/bounds/node-bounds';
+import { unionRect } from '../../../core/bounds/rects';
+import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
 import type { PatternSwatch } from '../../../paint/model/pattern-definitions';
@@ -27,6 +29,7 @@ export interface DxfConversion {
 }
 
 const MOST_TYPES_NAMED = 8;
+const MEASURED_A_STEP = 200;
 
 /** Makes nodes of a drawing. Its y points up; the result is to be moved to where it belongs. */
 export function convertDxf(drawing: DxfDrawing, options: DxfConversion = {}): ConvertedDxf {
@@ -51,11 +54,21 @@ export function* convertDxfInSteps(
     ...{ layers, nodes, unitPt: size },
     patterns: converter.hatches.patterns,
     warnings: [...converter.warnings, ...(skipped ? [`Unsupported entities were skipped: ${skipped}.`] : [])],
-    bounds: idsBounds(
+    bounds: yield* boundsOf(
       converter.out.view,
       layers.flatMap(({ ids }) => ids),
     ),
   };
+}
+
+/** Measures nodes in steps: each text has to be set for it. */
+function* boundsOf(view: DocumentView, ids: readonly string[]): Generator<void, Rect | null> {
+  let bounds: Rect | null = null;
+  for (let i = 0; i < ids.length; i += MEASURED_A_STEP) {
+    bounds = unionRect(bounds, idsBounds(view, ids.slice(i, i + MEASURED_A_STEP)));
+    yield;
+  }
+  return bounds;
 }
 
 /** The size of a drawing unit in points, as far as the file tells. */

@@ -39,8 +39,8 @@ export interface OutlineLook {
 
 const MOST_NODES = 300_000;
 /** How much is read of a file, in pairs, however often its blocks name each other; each object costs some more. */
-const MOST_WORK = 30_000_000;
-const VISIT = 25;
+const MOST_WORK = 50_000_000;
+const VISIT = 100;
 const DEEPEST_BLOCK = 16;
 
 const TOO_LARGE = 'The drawing is too large; only its first objects were imported.';
@@ -212,7 +212,7 @@ export class DxfEntityConverter {
     const radius = HAIRLINE / (matrixScaleFactor(matrix) || 1);
     const [x, y] = [dxfNumber(entity, 10), dxfNumber(entity, 20)];
     const { start, segments } = ellipticalArcCubics(x, y, radius, radius, 0, 0, 2 * Math.PI);
-    const dot = new DxfPathBuilder(...start).add(...segments).close();
+    const dot = new DxfPathBuilder(...start).add(segments).close();
     this.emitPaths([dot], entity, matrix, context, { filled: true });
   }
 

@@ -58,7 +58,7 @@ function fourCorners(entity: DxfRecord): Shape {
 function circularArc(entity: DxfRecord, from: number, to: number): DxfPathBuilder {
   const [x, y, radius] = [10, 20, 40].map(code => dxfNumber(entity, code));
   const { start, segments } = ellipticalArcCubics(x, y, radius, radius, 0, from, to);
-  return new DxfPathBuilder(...start).add(...segments);
+  return new DxfPathBuilder(...start).add(segments);
 }
 
 function ellipse(entity: DxfRecord): DxfPathBuilder {
@@ -73,7 +73,7 @@ function ellipse(entity: DxfRecord): DxfPathBuilder {
   const isWhole = Math.abs(to - from - FULL_TURN) < 1e-6;
   const end = isWhole ? from + FULL_TURN : to;
   const { start, segments } = ellipticalArcCubics(x, y, radius, minor, rotation, from, end);
-  return new DxfPathBuilder(...start).add(...segments).close(isWhole);
+  return new DxfPathBuilder(...start).add(segments).close(isWhole);
 }
 
 function spline(entity: DxfRecord): DxfPathBuilder | null {

@@ -27,7 +27,7 @@ export class DxfPathBuilder {
     return this;
   }
 
-  add(...pieces: readonly DxfPiece[]): this {
+  add(pieces: readonly DxfPiece[]): this {
     for (const piece of pieces) this.items.push(piece);
     return this;
   }
@@ -115,7 +115,7 @@ export function bulgePolyline(vertices: readonly BulgeVertex[], closed: boolean)
   const last = closed ? vertices.length : vertices.length - 1;
   for (let i = 0; i < last; i++) {
     const [{ x, y, bulge }, next] = [vertices[i], vertices[(i + 1) % vertices.length]];
-    path.add(...bulgeArc([x, y], [next.x, next.y], bulge));
+    path.add(bulgeArc([x, y], [next.x, next.y], bulge));
   }
   return path;
 }

@@ -72,7 +72,7 @@ function readEdges(reader: PairReader): DxfPathBuilder | null {
     const edge = readEdge(reader);
     if (edge) {
       path ??= new DxfPathBuilder(...edge.start);
-      path.add(...edge.pieces);
+      path.add(edge.pieces);
     }
     if (left > 1) reader.skipTo(72, 92, 75);
   }

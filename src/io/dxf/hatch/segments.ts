@@ -17,8 +17,12 @@ export function hatchSegments(
   const segments: HatchSegment[] = [];
   for (const frame of frames) {
     const { d, n, p, period, dashed, line } = frame;
-    const across = corners.map(corner => (dot(corner, n) - dot(line.base, n)) / p);
-    const [first, last] = [Math.floor(Math.min(...across)), Math.ceil(Math.max(...across))];
+    let [first, last] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
+    for (const corner of corners) {
+      const across = (dot(corner, n) - dot(line.base, n)) / p;
+      first = Math.min(first, Math.floor(across));
+      last = Math.max(last, Math.ceil(across));
+    }
     if (!(last - first < most)) return null;
     for (let k = first; k <= last; k++) {
       const origin: DxfPoint = [line.base[0] + k * line.offset[0], line.base[1] + k * line.offset[1]];

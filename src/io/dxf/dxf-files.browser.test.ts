@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { createGroup } from '../../core/document/create-node';
+import type { ImportedDocument } from '../../files/imported-document';
+import type { App } from '../../shell/app/app';
+import { installHome } from '../../shell/app/install';
+import { exportFormats } from '../exporters';
+import { placeHandlers } from '../importers';
+import { installIO } from '../install';
+import { exportDxf } from './export-dxf';
+import { installDxf } from './install';
+import { openDxf, placeDxf } from './open-dxf';
+import { dxfText } from './test-drawing';
+
+let app: App;
+
+beforeEach(async () => {
+  app = await openApp(opened => {
+    installHome(opened);
+    installIO(opened);
+    installDxf(opened);
+  });
+});
+
+afterEach(() => {
+  app.destroy();
+  exportFormats.clear();
+  for (const kind of Object.keys(placeHandlers)) delete placeHandlers[kind as keyof typeof placeHandlers];
+});
+
+const plan = (units: number, w: number, h: number) =>
+  new TextEncoder().encode(
+    dxfText({
+      HEADER: `9 $INSUNITS\n70 ${units}`,
+      ENTITIES: `0 LINE\n10 70\n20 90\n11 ${70 + w}\n21 ${90 + h}`,
+    }),
+  );
+
+/** Opens a drawing and takes what is proposed; answers that, and the document. */
+async function opened(bytes: Uint8Array): Promise<{ said: string; doc: ImportedDocument }> {
+  const opening = openDxf(app, bytes, 'Plan.dxf');
+  await expect.poll(() => topDialog()?.textContent ?? '').toContain('One drawing unit is');
+  const [unit, scale] = topDialog()!.querySelectorAll<HTMLInputElement>('select, input');
+  const said = `${unit.value} ${scale.value} ${topDialog()!.querySelector('[aria-live]')!.textContent}`;
+  await pressInDialog('OK');
+  return { said, doc: (await opening)! };
+}
+
+test('a drawing has the size that its file tells, and a page as large', async () => {
+  const mils = await opened(plan(9, 4000, 3000));
+  expect(mils.said).toBe('mm 0.0254 The drawing will be 101.6 mm x 76.2 mm.');
+  const { root, leaves } = { root: mils.doc.root, leaves: mils.doc.leaves() };
+  expect(root).toMatchObject({
+    units: 'mm',
+    artboards: [{ x: 0, y: 0, w: expect.closeTo(288), h: expect.closeTo(216) }],
+  });
+  expect(leaves).toMatchObject([
+    {
+      anchors: [
+        { x: 0, y: expect.closeTo(216) },
+        { x: expect.closeTo(288), y: 0 },
+      ],
+    },
+  ]);
+  // The scale of one file says nothing about the next, unless that doesn't know its size.
+  expect((await opened(plan(4, 10, 20))).said).toContain('mm 1 ');
+  const site = await opened(plan(6, 400, 200));
+  expect(site.said).toMatch(/^m 0\.1 The drawing will be 40 m x 20 m\. .* so a scale of 1:10 is proposed\.$/);
+  expect((await opened(plan(0, 400, 200))).said).toContain('m 0.1 ');
+});
+
+test('placing a drawing is one step, and cancelling none', async () => {
+  const editor = app.newDocument({ width: 800, height: 600 });
+  const file = new File([plan(1, 2, 1)], 'Part.dxf');
+  for (const [button, count] of [
+    ['Cancel', 0],
+    ['OK', 1],
+  ] as const) {
+    const placing = placeDxf(app, editor, file, { point: { x: 400, y: 300 } });
+    await expect.poll(() => topDialog()).toBeTruthy();
+    await pressInDialog(button);
+    await placing;
+    expect(editor.doc.leaves()).toHaveLength(count);
+  }
+  expect(editor.doc.leaves()).toMatchObject([
+    {
+      anchors: [
+        { x: 328, y: 336 },
+        { x: 472, y: 264 },
+      ],
+    },
+  ]);
+  editor.doc.undo();
+  expect(editor.doc.leaves()).toEqual([]);
+});
+
+test('a mask cuts what is written', async () => {
+  const art = rectPath('art', 0, 0, 100, 100, { fill: { type: 'solid', color: '#ff0000' }, stroke: null });
+  const clip = rectPath('clip', 50, 0, 100, 100, { fill: null, stroke: null });
+  const editor = app.addDocument(drawing([createGroup([], { clip: true }), art, clip]));
+  const file = await exportDxf(app, editor, { rect: { x: 0, y: 0, w: 100, h: 100 } }, { unit: 'pt' });
+  const text = await file.text();
+  const hatch = text.slice(text.indexOf('AcDbHatch'));
+  const xs = [...hatch.matchAll(/\r\n10\r\n([\d.]+)/g)].map(([, x]) => Number(x)).slice(1);
+  expect([Math.min(...xs), Math.max(...xs)]).toEqual([50, 100]);
+});
