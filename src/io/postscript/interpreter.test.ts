@@ -98,3 +98,11 @@ function encrypted(text: string): string {
   });
   return hex.join('');
 }
+
+test('round corners leave no second points where a line ends at them', () => {
+  const corners = ['20 0 20 10 10 arct', '10 10 10 270 360 arc'];
+  for (const corner of corners) {
+    const [{ anchors }] = run(`10 0 moveto ${corner}`).gs.path.subpaths;
+    expect(anchors).toHaveLength(2);
+  }
+});

@@ -20,6 +20,12 @@ function lineTo(ps: PostScriptInterpreter, x: number, y: number): void {
   path.lineTo(ctm, x, y);
 }
 
+/** Draws up to where something begins, unless the pen is there: a line without length leaves a second point. */
+function joinTo(ps: PostScriptInterpreter, x: number, y: number): void {
+  const pen = userPoint(ps);
+  if (Math.hypot(pen.x - x, pen.y - y) > 1e-6) lineTo(ps, x, y);
+}
+
 type Curve = [x1: number, y1: number, x2: number, y2: number, x3: number, y3: number];
 
 function curveTo(ps: PostScriptInterpreter, [x1, y1, x2, y2, x3, y3]: Curve): void {
@@ -65,7 +71,7 @@ const arc =
     const k = r * (4 / 3) * Math.tan(step / 4);
     let angle = radians(from);
     const start = { x: x + r * Math.cos(angle), y: y + r * Math.sin(angle) };
-    if (ps.gs.path.point) lineTo(ps, start.x, start.y);
+    if (ps.gs.path.point) joinTo(ps, start.x, start.y);
     else ps.gs.path.moveTo(ps.gs.ctm, start.x, start.y);
     for (let i = 0; i < parts; i++) {
       const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
@@ -97,7 +103,7 @@ function roundCorner(ps: PostScriptInterpreter): number[] {
   const [sx, sy] = [x1 + (distance * ax) / a, y1 + (distance * ay) / a];
   const [ex, ey] = [x1 + (distance * bx) / b, y1 + (distance * by) / b];
   const k = r * (4 / 3) * Math.tan((Math.PI - angle) / 4);
-  lineTo(ps, sx, sy);
+  joinTo(ps, sx, sy);
   curveTo(ps, [sx - (k * ax) / a, sy - (k * ay) / a, ex - (k * bx) / b, ey - (k * by) / b, ex, ey]);
   return [sx, sy, ex, ey];
 }

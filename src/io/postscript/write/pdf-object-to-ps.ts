@@ -51,7 +51,7 @@ const lookupString = (table: PdfValue) =>
   psStringLiteral(table instanceof PdfStream ? byteText(table.decoded) : String(table ?? ''));
 
 /** Functions of type 4 are procedures already; those of one tint run evenly from paper to full ink. */
-function tintProcedure(value: PdfValue): string {
+export function tintProcedure(value: PdfValue): string {
   if (value instanceof PdfStream) return byteText(value.decoded);
   if (!(value instanceof PdfDict)) return '{}';
   const to = value.numbers('C1') ?? [1];

@@ -66,6 +66,23 @@ test('black stays black ink, and inks keep their plates', async () => {
   ]);
 });
 
+test('old devices get mixed inks as what they look like', async () => {
+  const stops = [
+    { ...INK, tint: 1, offset: 0 },
+    { type: 'solid', color: '#000000', offset: 1 },
+  ];
+  const art = [box(0, 0, 100, 50, { fill: { type: 'linear', angle: 0, stops } as never })];
+  const { text, lost, nodes, warnings } = await exported(art, PRESS, 2);
+  expect(text).not.toContain('DeviceN');
+  expect(lost).toEqual([expect.stringContaining('cannot mix spot inks')]);
+  expect(warnings).toEqual([]);
+  const inks = Array.from(nodes.values(), ({ fill }) => (fill as { cmyk?: unknown } | null)?.cmyk).filter(
+    Boolean,
+  );
+  expect(inks[0]).toEqual({ c: 0, m: 60, y: 100, k: 0 });
+  expect(inks.at(-1)).toEqual({ c: 0, m: 0, y: 0, k: 100 });
+});
+
 describe('what pages hold', () => {
   const converted = (content: string, options: Parameters<typeof pdfFile>[1] = {}, level = 3) =>
     pdfToEps(pdfFile(content, options), { level });

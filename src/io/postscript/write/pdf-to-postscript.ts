@@ -240,7 +240,7 @@ export class PdfToPostScript {
     const shading = dictOf(dict.get('Shading')) ?? new PdfDict();
     if (this.level < 3) {
       // Lines take the colour from the middle.
-      const text = shadingColor(this.pdf, shading)(0.5);
+      const text = shadingColor(this, shading)(0.5);
       return { text, shading: placed(shading, `${base} setmatrix ${psMatrix(ownMatrix(dict))} cm`) };
     }
     const named = this.define(`<< /PatternType 2 /Shading ${pdfObjectToPs(shading, this.pdf)} >>`);
@@ -274,7 +274,7 @@ export class PdfToPostScript {
 
   /** What paints a shading wherever the clip lets it through. */
   shading(shading: PdfDict): string {
-    return this.level < 3 ? bands(this.pdf, shading) : `${pdfObjectToPs(shading, this.pdf)} shfill`;
+    return this.level < 3 ? bands(this, shading) : `${pdfObjectToPs(shading, this.pdf)} shfill`;
   }
 
   // Paths

@@ -1,8 +1,8 @@
 import { parseColorSpace } from '../../pdf/objects/color-spaces';
 import { parsePdfFunction } from '../../pdf/objects/functions';
-import type { PdfDocument } from '../../pdf/objects/pdf-document';
-import type { PdfDict } from '../../pdf/objects/values';
-import { colorSpaceToPs } from './pdf-object-to-ps';
+import type { PdfDict, PdfValue } from '../../pdf/objects/values';
+import { colorSpaceToPs, tintProcedure } from './pdf-object-to-ps';
+import type { PdfToPostScript } from './pdf-to-postscript';
 import { psNumber as n } from './ps-syntax';
 
 /** How many steps stand for a smooth change of colours. */
@@ -10,22 +10,35 @@ const BANDS = 128;
 /** Further than any page. */
 const FAR = 100_000;
 
+const NO_MIXED_INKS =
+  'Level 2 PostScript cannot mix spot inks: gradients between them were drawn in process colors.';
+
 /** What chooses the colour at a place of a shading, from 0 to 1. */
-export function shadingColor(pdf: PdfDocument, shading: PdfDict): (t: number) => string {
-  const space = colorSpaceToPs(shading.get('ColorSpace'), pdf);
+export function shadingColor(ps: PdfToPostScript, shading: PdfDict): (t: number) => string {
+  const { pdf } = ps;
+  const choose = colorChooser(ps, shading.get('ColorSpace'));
   const compute = parsePdfFunction(pdf, shading.get('Function'));
   const [start, end] = shading.numbers('Domain', 2) ?? [0, 1];
   const { initial } = parseColorSpace(pdf, shading.get('ColorSpace'));
   return t => {
     const at = start + t * (end - start);
     const components = compute?.([at]) ?? initial.map(() => at);
-    return `${components.map(value => n(value)).join(' ')} ${space} sc`;
+    return `${components.map(value => n(value)).join(' ')} ${choose}`;
   };
 }
 
+/** What follows the components of a colour. Mixed inks, which such devices don't know, become what they look like. */
+function colorChooser(ps: PdfToPostScript, value: PdfValue | undefined): string {
+  const space = colorSpaceToPs(value, ps.pdf);
+  if (space.startsWith('/')) return `${space} sc`;
+  if (!(Array.isArray(value) && space.startsWith('[/DeviceN '))) return `${ps.define(space)} sc`;
+  ps.warnings.add(NO_MIXED_INKS);
+  return `${ps.define(tintProcedure(ps.pdf.fetch(value[3])))} ${colorSpaceToPs(value[2], ps.pdf)} sc`;
+}
+
 /** A shading for devices that know none: as bands or rings of one colour each, wherever the clip lets them through. */
-export function bands(pdf: PdfDocument, shading: PdfDict): string {
-  const colorAt = shadingColor(pdf, shading);
+export function bands(ps: PdfToPostScript, shading: PdfDict): string {
+  const colorAt = shadingColor(ps, shading);
   const coordinates = shading.numbers('Coords', 4) ?? [0, 0, 1, 0];
   const type = shading.num('ShadingType', 2);
   if (type === 2) return stripes(coordinates, colorAt);
