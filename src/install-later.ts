@@ -14,6 +14,7 @@ import { installInterlace } from './live/interlace/install';
 import { installMesh } from './live/mesh-tools/install';
 import { installPaintRegions } from './live/regions/install';
 import { installRepeat } from './live/repeat/install';
+import { installThreeD } from './live/threed/install';
 import { installAssetExport } from './output/assets/install';
 import { installOutputCommands } from './output/output-commands';
 import { installOutputPresets } from './output/presets/install';
@@ -39,6 +40,7 @@ export const LATER_INSTALLERS: readonly Installer[] = [
   installInterlace,
   installBrushes,
   installVectorEffects,
+  installThreeD,
   installPixelEffects,
   installEnvelopes,
   installPatterns,

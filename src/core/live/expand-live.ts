@@ -63,7 +63,7 @@ export function replaceNode(doc: Document, node: Node, subtree: Subtree): Node {
   return doc.insert(root, node.parent ?? 'root', index < 0 ? undefined : index, descendants);
 }
 
-/** An empty group that looks as a whole like the node: path effects stay out, since the artwork has them. */
+/** An empty group that looks as a whole like the node: effects that the artwork has stay out. */
 export function standInGroup(node: Node): GroupNode {
   const group: GroupNode = {
     id: newVirtualId(node.id),
@@ -79,7 +79,8 @@ export function standInGroup(node: Node): GroupNode {
   if (node.isolate !== undefined) group.isolate = node.isolate;
   if (node.knockout !== undefined) group.knockout = node.knockout;
   if (node.opacityMask) group.opacityMask = node.opacityMask;
-  const effects = node.effects?.filter(effect => !hasPathEffectType(effect.type));
+  const drawn = liveGeneratorOf(node)?.drawsEffect;
+  const effects = node.effects?.filter(({ type }) => type !== drawn && !hasPathEffectType(type));
   if (effects?.length) group.effects = effects;
   return group;
 }

@@ -43,7 +43,7 @@ const bent = new WeakMap<RegisteredLiveKind, RegisteredLiveKind>();
 
 /** A live group with effects is what it generates, bent by them as a plain group is. */
 bentKinds.of = (node, kind) => {
-  if (node.type !== 'group' || PLAIN_KINDS.has(kind.key) || !hasPathEffects(node)) return null;
+  if (node.type !== 'group' || kind.first || PLAIN_KINDS.has(kind.key) || !hasPathEffects(node)) return null;
   let bending = bent.get(kind);
   if (!bending) {
     const { key, label, typeName, icon, transform, transformParams, ownSpace, highlight, release } = kind;

@@ -43,8 +43,10 @@ export interface LiveKind {
   icon?: string;
   /** Whether a node without a fitting `live` record is of this kind. */
   test?(node: Node): boolean;
-  /** Tried before all kinds that don't say so. */
+  /** Tried before all kinds that don't say so, also before the one that the node's `live` record names. */
   first?: boolean;
+  /** The type of effects that the artwork already shows: what it is expanded into has none of them. */
+  drawsEffect?: string;
   /**
    * What the artwork depends on beside the node's own subtree, compared by identity: records of other nodes, or
    * objects that are replaced when something changes. It is asked after every change of the document, for every node
@@ -197,9 +199,11 @@ export function isLiveNode(node: Node | null | undefined): boolean {
 }
 
 function findKind(node: Node): RegisteredLiveKind | null {
+  const first = kinds.find(each => each.first && each.test?.(node));
   const named = node.live && kinds.find(kind => kind.key === node.live!.kind);
   const kind =
-    named && (!named.test || named.test(node)) ? named : (kinds.find(each => each.test?.(node)) ?? null);
+    first ??
+    (named && (!named.test || named.test(node)) ? named : (kinds.find(each => each.test?.(node)) ?? null));
   return kind && (bentKinds.of?.(node, kind) ?? kind);
 }
 

@@ -1,0 +1,87 @@
+import { BACK, BOTH, FRONT, planeOf, type SpaceFace, sideOf } from './face-order';
+import type { Projection } from './projection';
+import type { Ring } from './rings';
+
+interface Outline {
+  ring: Ring;
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+}
+
+/**
+ * Orders faces by which really cover others on the page, without cutting any. Null where that leads round in a circle, or
+ * where faces go through each other.
+ */
+export function orderByCover(
+  faces: readonly SpaceFace[],
+  { project }: Projection,
+  tolerance: number,
+): SpaceFace[] | null {
+  const outlines = faces.map(({ points }) => outlineOf(points.map(project)));
+  const planes = faces.map(planeOf);
+  const later = faces.map((): number[] => []);
+  const waitsFor = faces.map(() => 0);
+  const byLeft = faces.map((_, i) => i).sort((a, b) => outlines[a].left - outlines[b].left);
+  for (let i = 0; i < byLeft.length; i++) {
+    for (let j = i + 1; j < byLeft.length; j++) {
+      const [a, b] = [Math.min(byLeft[i], byLeft[j]), Math.max(byLeft[i], byLeft[j])];
+      if (outlines[byLeft[j]].left >= outlines[byLeft[i]].right - tolerance) break;
+      if (!doOverlap(outlines[a], outlines[b], tolerance)) continue;
+      const side = sideOf(faces[a], planes[b], tolerance);
+      const other = side === BOTH ? sideOf(faces[b], planes[a], tolerance) : 0;
+      if (other === BOTH) return null;
+      // What lies in one plane stays in the order of the artwork.
+      const isFirst = side === BOTH ? other !== BACK : side !== FRONT;
+      const [first, second] = isFirst ? [a, b] : [b, a];
+      later[first].push(second);
+      waitsFor[second]++;
+    }
+  }
+  const ready = waitsFor.flatMap((count, i) => (count ? [] : i));
+  for (let i = 0; i < ready.length; i++)
+    for (const next of later[ready[i]]) if (!--waitsFor[next]) ready.push(next);
+  return ready.length === faces.length ? ready.map(i => faces[i]) : null;
+}
+
+function outlineOf(ring: Ring): Outline {
+  const outline = { ring, left: Infinity, right: -Infinity, top: Infinity, bottom: -Infinity };
+  for (const [x, y] of ring) {
+    if (x < outline.left) outline.left = x;
+    if (x > outline.right) outline.right = x;
+    if (y < outline.top) outline.top = y;
+    if (y > outline.bottom) outline.bottom = y;
+  }
+  return outline;
+}
+
+/** Whether outlines have more than an edge in common; outlines that aren't convex may seem to. */
+function doOverlap(a: Outline, b: Outline, tolerance: number): boolean {
+  if (a.top >= b.bottom - tolerance || b.top >= a.bottom - tolerance) return false;
+  return !hasGap(a.ring, b.ring, tolerance) && !hasGap(b.ring, a.ring, tolerance);
+}
+
+/** Whether an edge of the first outline has nothing of the second on its own side. */
+function hasGap(a: Ring, b: Ring, tolerance: number): boolean {
+  for (let i = 0, j = a.length - 1; i < a.length; j = i++) {
+    const [dx, dy] = [a[i][0] - a[j][0], a[i][1] - a[j][1]];
+    const length = Math.sqrt(dx * dx + dy * dy);
+    if (length <= tolerance) continue;
+    let [least, most] = [Infinity, -Infinity];
+    for (const [x, y] of a) {
+      const height = (x - a[j][0]) * dy - (y - a[j][1]) * dx;
+      if (height < least) least = height;
+      if (height > most) most = height;
+    }
+    let [otherLeast, otherMost] = [Infinity, -Infinity];
+    for (const [x, y] of b) {
+      const height = (x - a[j][0]) * dy - (y - a[j][1]) * dx;
+      if (height < otherLeast) otherLeast = height;
+      if (height > otherMost) otherMost = height;
+    }
+    const slack = tolerance * length;
+    if (otherLeast >= most - slack || otherMost <= least + slack) return true;
+  }
+  return false;
+}

@@ -1,0 +1,153 @@
+import { delaunayTriangulate, type Triangle } from './delaunay';
+import { type Mesh, MeshBuilder } from './mesh';
+import {
+  distanceToRings,
+  isInRings,
+  type Point2,
+  type Polygon,
+  type Polyline,
+  type Ring,
+  ringArea,
+  ringsToPolygons,
+} from './rings';
+import type { ThreeDEffect } from './threed-effect';
+
+/** What is puffed up like a cushion, with a wall where it has depth. */
+export function inflateMesh(polylines: readonly Polyline[], effect: ThreeDEffect, grid: number): Mesh {
+  const builder = new MeshBuilder();
+  for (const polygon of ringsToPolygons(polylines.flatMap(line => (line.closed ? [line.points] : []))))
+    addCushion(builder, polygon, effect, grid);
+  return { verts: builder.verts, faces: builder.faces, closed: builder.faces.length > 0 };
+}
+
+function addCushion(builder: MeshBuilder, polygon: Polygon, effect: ThreeDEffect, grid: number): void {
+  const { depth, volume, bothSides } = effect;
+  const { rings, inner, triangles } = meshOfPolygon(polygon, grid);
+  const rim = rings.flat();
+  const distances = inner.map(point => distanceToRings(rings, point));
+  const most = Math.max(1e-6, ...distances);
+  // A quarter of a circle from the rim to the highest place.
+  const heights = distances.map(distance => volume * most * Math.sqrt(1 - (1 - distance / most) ** 2));
+  const corners = (side: 1 | -1, isRound: boolean): number[] => [
+    ...rim.map(([x, y]) => builder.add([x, y, (side * depth) / 2])),
+    ...inner.map(([x, y], i) => builder.add([x, y, side * (depth / 2 + (isRound ? heights[i] : 0))])),
+  ];
+  const front = corners(1, true);
+  const back = corners(-1, bothSides);
+  // Without a wall both sides meet at the rim.
+  if (!depth) back.splice(0, rim.length, ...front.slice(0, rim.length));
+  builder.nextBody();
+  for (const [a, b, c] of triangles) builder.face([[front[a], front[b], front[c]]], 'surface', true);
+  builder.nextBody();
+  for (const [a, b, c] of triangles)
+    builder.face([[back[a], back[c], back[b]]], bothSides ? 'surface' : 'cap', bothSides);
+  if (!depth) return;
+  builder.nextBody();
+  let start = 0;
+  for (const ring of rings) {
+    ring.forEach((_, i) => {
+      const [from, to] = [start + i, start + ((i + 1) % ring.length)];
+      builder.face([[front[to], front[from], back[from], back[to]]], 'side', true);
+    });
+    start += ring.length;
+  }
+}
+
+interface FlatMesh {
+  /** The outlines with points in between. */
+  rings: Ring[];
+  inner: Point2[];
+  /** Indexes of the points of the outlines, and then of the inner ones. */
+  triangles: Triangle[];
+}
+
+/** Makes a cell half as large as the inside is thick in a grid of medium quality. */
+const CELLS_OF_THICKNESS = 14;
+const MOST_INNER_POINTS = 3000;
+const MOST_RIM_POINTS = 1500;
+const MOST_REFINEMENTS = 6;
+
+/** Fills an outline with triangles, along all of its edges. */
+function meshOfPolygon({ outer, holes }: Polygon, grid: number): FlatMesh {
+  const outlines = [outer, ...holes];
+  const [xs, ys] = [outer.map(([x]) => x), outer.map(([, y]) => y)];
+  const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
+  const area = outlines.reduce((sum, ring) => sum + ringArea(ring), 0);
+  const length = outlines.reduce((sum, ring) => sum + perimeter(ring), 0);
+  // The inside is nowhere as far from the outline as this, but thin letters come close to it.
+  const thickness = area / length;
+  const cell = Math.max(
+    Math.min(Math.max(right - left, bottom - top) / grid, (CELLS_OF_THICKNESS * thickness) / grid),
+    Math.sqrt(area / MOST_INNER_POINTS),
+    length / MOST_RIM_POINTS,
+  );
+  const inner: Point2[] = [];
+  const rowHeight = cell * 0.866;
+  for (let row = 0, y = top + rowHeight / 2; y < bottom; row++, y += rowHeight) {
+    for (let x = left + (row % 2 ? cell / 2 : cell / 4); x < right; x += cell)
+      if (isInRings(outlines, [x, y]) && distanceToRings(outlines, [x, y]) >= 0.45 * cell) inner.push([x, y]);
+  }
+  let rings: Ring[] = outlines.map(ring => withMorePoints(ring, cell));
+  for (let round = 0; ; round++) {
+    const points = [...rings.flat(), ...inner];
+    const all = delaunayTriangulate(points);
+    const missing = round < MOST_REFINEMENTS ? missingEdges(rings, all) : null;
+    if (missing?.size) {
+      rings = halveEdges(rings, missing);
+      continue;
+    }
+    const triangles = all.filter(corners => {
+      const [a, b, c] = corners.map(i => points[i]);
+      return isInRings(rings, [(a[0] + b[0] + c[0]) / 3, (a[1] + b[1] + c[1]) / 3]);
+    });
+    return { rings, inner, triangles };
+  }
+}
+
+function perimeter(ring: Ring): number {
+  return ring.reduce((sum, [x, y], i) => {
+    const [bx, by] = ring.at(i - 1)!;
+    return sum + Math.hypot(x - bx, y - by);
+  }, 0);
+}
+
+function withMorePoints(ring: Ring, longest: number): Ring {
+  return ring.flatMap((point, i) => {
+    const next = ring[(i + 1) % ring.length];
+    const pieces = Math.max(1, Math.ceil(Math.hypot(next[0] - point[0], next[1] - point[1]) / longest));
+    return Array.from({ length: pieces }, (_, k) => between(point, next, k / pieces));
+  });
+}
+
+/** The edges of the outlines that no triangle has, by the index of the point where they begin. */
+function missingEdges(rings: readonly Ring[], triangles: readonly Triangle[]): Set<number> {
+  const known = new Set<string>();
+  for (const [a, b, c] of triangles)
+    for (const [from, to] of [
+      [a, b],
+      [b, c],
+      [c, a],
+    ])
+      known.add(`${from} ${to}`).add(`${to} ${from}`);
+  const missing = new Set<number>();
+  let start = 0;
+  for (const ring of rings) {
+    for (let i = 0; i < ring.length; i++)
+      if (!known.has(`${start + i} ${start + ((i + 1) % ring.length)}`)) missing.add(start + i);
+    start += ring.length;
+  }
+  return missing;
+}
+
+function halveEdges(rings: readonly Ring[], edges: ReadonlySet<number>): Ring[] {
+  let index = 0;
+  return rings.map(ring =>
+    ring.flatMap((point, i) =>
+      edges.has(index++) ? [point, between(point, ring[(i + 1) % ring.length], 0.5)] : [point],
+    ),
+  );
+}
+
+function between([ax, ay]: Point2, [bx, by]: Point2, t: number): Point2 {
+  return [ax + (bx - ax) * t, ay + (by - ay) * t];
+}

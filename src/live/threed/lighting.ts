@@ -1,0 +1,126 @@
+import { clamp } from '../../base/numbers';
+import type { Paint } from '../../core/document/paint-types';
+import { hexToRgb, rgbToHex } from '../../paint/model/color';
+import { gradientColorAt, isGradientPaint } from '../../paint/model/gradient';
+import { addVec3, dotVec3, normalizeVec3, scaleVec3, subVec3, type Vec3 } from './space';
+import type { ThreeDEffect } from './threed-effect';
+import { isUnlit } from './threed-presets';
+
+/** Red, green and blue from 0 to 1. */
+export type Color3 = readonly [number, number, number];
+
+export interface Light {
+  /** Towards the light. */
+  direction: Vec3;
+  color: Color3;
+  intensity: number;
+  ambient: number;
+}
+
+export type Material = Pick<ThreeDEffect, 'roughness' | 'specular' | 'metallic' | 'reflection'> & {
+  id: string;
+};
+
+/** How much light comes from a place: scattered, as a highlight, and mirrored from around. */
+export interface LightingTerms {
+  diffuse: number;
+  highlight: number;
+  around: number;
+}
+
+export function hexToRgb01(hex: string): Color3 {
+  const { r, g, b } = hexToRgb(hex);
+  return [r / 255, g / 255, b / 255];
+}
+
+export function rgb01ToHex([r, g, b]: Color3): string {
+  return rgbToHex({ r: r * 255, g: g * 255, b: b * 255 });
+}
+
+/** What is lit of a paint: a gradient's middle, and grey for what has no colour of its own. */
+export function baseColor3D(paint: Paint | null | undefined, explicit = ''): string {
+  if (explicit) return explicit;
+  if (isGradientPaint(paint) && paint.stops.length) return gradientColorAt(paint.stops, 0.5).color;
+  return paint?.type === 'solid' ? paint.color : '#b4b4b4';
+}
+
+export function effectLight(effect: ThreeDEffect): Light {
+  const { lightX, lightY, lightZ, lightColor, intensity, ambient } = effect;
+  const direction = normalizeVec3([lightX, lightY, lightZ]);
+  return { direction, color: hexToRgb01(lightColor), intensity, ambient };
+}
+
+export function effectMaterial({
+  material,
+  roughness,
+  specular,
+  metallic,
+  reflection,
+}: ThreeDEffect): Material {
+  return { id: material, roughness, specular, metallic, reflection };
+}
+
+export function lightingTerms(normal: Vec3, toViewer: Vec3, material: Material, light: Light): LightingTerms {
+  const diffuse = Math.max(0, dotVec3(normal, light.direction));
+  const polish = 1 - material.roughness;
+  const half = normalizeVec3(addVec3(light.direction, toViewer));
+  const shine = diffuse > 0 ? Math.max(0, dotVec3(normal, half)) ** (2 + 220 * polish ** 2) : 0;
+  const mirrored = subVec3(scaleVec3(normal, 2 * dotVec3(normal, toViewer)), toViewer);
+  return {
+    diffuse,
+    highlight: clamp(shine * material.specular * (0.35 + 0.65 * polish), 0, 1),
+    around: clamp(surroundings(-mirrored[1]), 0, 1),
+  };
+}
+
+/** How bright the sky and the ground are that polished things mirror. */
+function surroundings(height: number): number {
+  const sky = 0.62 + 0.38 * clamp(height, 0, 1);
+  const ground = 0.08 + 0.14 * clamp(1 + height, 0, 1);
+  const horizon = 0.25 * Math.exp(-((height - 0.12) ** 2) / 0.004);
+  return ground + (sky - ground) * clamp((height + 0.05) / 0.1, 0, 1) + horizon;
+}
+
+export function combineLighting(
+  base: Color3,
+  terms: LightingTerms,
+  material: Material,
+  light: Light,
+): Color3 {
+  const { metallic, reflection } = material;
+  const { ambient, intensity } = light;
+  const channel = (i: 0 | 1 | 2): number => {
+    const tint = metallic * base[i] + 1 - metallic;
+    const scattered =
+      base[i] *
+      (ambient + intensity * terms.diffuse * light.color[i]) *
+      ((1 - 0.75 * metallic) * (1 - 0.6 * reflection));
+    const metal = base[i] * metallic * 0.25 * (ambient + intensity * terms.diffuse);
+    const highlight = terms.highlight * intensity * light.color[i] * tint;
+    return clamp(scattered + metal + highlight + reflection * terms.around * tint, 0, 1);
+  };
+  return [channel(0), channel(1), channel(2)];
+}
+
+/** The colour of a place that looks in the direction of its normal; `steps` above 1 are the tones there are. */
+export function shadeColor(
+  base: Color3,
+  normal: Vec3,
+  toViewer: Vec3,
+  material: Material,
+  light: Light,
+  steps = 0,
+): Color3 {
+  if (isUnlit(material.id)) return base;
+  const { diffuse, highlight, around } = lightingTerms(normal, toViewer, material, light);
+  const terms = {
+    diffuse: inSteps(diffuse, steps),
+    highlight: inSteps(highlight, steps),
+    around: inSteps(around, steps),
+  };
+  return combineLighting(base, terms, material, light);
+}
+
+export function inSteps(value: number, steps: number): number {
+  return steps > 1 ? Math.round(value * (steps - 1)) / (steps - 1) : value;
+}

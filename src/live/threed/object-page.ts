@@ -1,0 +1,126 @@
+import { buildElement } from '../../shell/ui/build-element';
+import { numberField } from '../../shell/ui/number-field';
+import { panelSection } from '../../shell/ui/small-controls';
+import type { ThreeDEffect } from './threed-effect';
+import { BEVEL_PROFILES, THREE_D_VIEWS, type ThreeDKind } from './threed-presets';
+import type { ApplyThreeD, SettingRows, SliderOptions } from './threed-rows';
+import { trackballWidget } from './trackball';
+
+const LENGTH: SliderOptions = { kind: 'length', min: 0, max: 500 };
+const BEVEL: SliderOptions = { kind: 'length', min: 0, max: 100, step: 0.5 };
+const PERCENT: SliderOptions = { kind: 'percent', min: 0, max: 100 };
+
+/** The bevels that the list offers; an effect may have others. */
+const OFFERED_BEVELS = ['chamfer', 'round', 'cove', 'ridge'];
+
+/** The shape of a solid, and how it is seen. */
+export function objectPage(rows: SettingRows, apply: ApplyThreeD): HTMLElement[] {
+  const part = (kind: ThreeDKind, ...controls: HTMLElement[]) =>
+    rows.onlyIf(buildElement('div.threed-rows', controls), effect => effect.kind === kind);
+  const shape = panelSection(
+    'Shape',
+    part('extrude', ...extrudeRows(rows)),
+    part(
+      'revolve',
+      rows.slider('Angle', 'angle', { kind: 'angle', min: 1, max: 360 }),
+      rows.slider('Offset', 'offset', LENGTH),
+      rows.choice('Axis', 'axis', [
+        { value: 'left', label: 'Left edge' },
+        { value: 'right', label: 'Right edge' },
+      ]),
+      rows.onlyIf(rows.check('Cap open ends', 'cap'), ({ angle }) => angle < 360),
+    ),
+    part(
+      'inflate',
+      rows.slider('Thickness', 'depth', LENGTH),
+      rows.slider('Volume', 'volume', PERCENT),
+      rows.check('Inflate both sides', 'bothSides'),
+    ),
+  );
+  return [rows.onlyIf(shape, ({ kind }) => kind !== 'rotate'), orientation(rows, apply)];
+}
+
+function extrudeRows(rows: SettingRows): HTMLElement[] {
+  const bevels = BEVEL_PROFILES.map(({ id, label }) => ({ value: id, label }));
+  const offered = [
+    { value: 'none', label: 'None' },
+    ...bevels.filter(({ value }) => OFFERED_BEVELS.includes(value)),
+  ];
+  const list = rows.list(
+    'Bevel',
+    offered,
+    ({ bevel }) => bevel,
+    bevel => ({ bevel }),
+  );
+  // One that came from elsewhere is named, and stays until another is chosen.
+  const select = list.querySelector('select')!;
+  const other = buildElement('option', { hidden: true });
+  select.append(other);
+  rows.follow(({ bevel }) => {
+    if (offered.some(({ value }) => value === bevel)) return;
+    other.value = bevel;
+    other.textContent = bevels.find(({ value }) => value === bevel)?.label ?? bevel;
+    select.value = bevel;
+  });
+  const box = buildElement(
+    'div.threed-rows',
+    rows.slider('Bevel width', 'bevelWidth', BEVEL),
+    rows.slider('Bevel height', 'bevelHeight', BEVEL),
+    rows.check('Bevel outward', 'bevelOut'),
+    rows.check('Bevel both ends', 'bevelBack'),
+  );
+  return [
+    rows.slider('Depth', 'depth', LENGTH),
+    rows.slider('Twist', 'twist', { kind: 'angle', min: -360, max: 360 }),
+    rows.slider('Taper', 'taper', { kind: 'percent', min: 1, max: 200 }),
+    rows.check('Cap the ends', 'cap'),
+    list,
+    rows.onlyIf(box, ({ bevel }) => bevel !== 'none'),
+  ];
+}
+
+function orientation(rows: SettingRows, apply: ApplyThreeD): HTMLElement {
+  const ball = trackballWidget('Rotate object', apply);
+  rows.follow(effect => ball.set(effect));
+  const angles = (['rotX', 'rotY', 'rotZ'] as const).map(field => {
+    const axis = field.slice(-1);
+    const number = numberField({
+      ...{
+        label: axis,
+        ariaLabel: `${axis} rotation`,
+        kind: 'angle',
+        min: -180,
+        max: 180,
+        digits: 1,
+        width: 58,
+      },
+      onCommit: (value, { live }) => apply({ [field]: value }, live),
+    });
+    rows.follow(effect => number.set(effect[field]));
+    return number.el;
+  });
+  const isView = (effect: ThreeDEffect) =>
+    THREE_D_VIEWS.find(view =>
+      (['rotX', 'rotY', 'rotZ'] as const).every(field => Math.abs(view[field] - effect[field]) <= 0.05),
+    );
+  return panelSection(
+    'Orientation',
+    rows.list(
+      'View',
+      [{ value: '', label: 'Custom' }, ...THREE_D_VIEWS.map(({ id, label }) => ({ value: id, label }))],
+      effect => isView(effect)?.id ?? '',
+      id => {
+        const view = THREE_D_VIEWS.find(each => each.id === id);
+        return view ? { rotX: view.rotX, rotY: view.rotY, rotZ: view.rotZ } : null;
+      },
+    ),
+    ball.el,
+    buildElement('div.threed-angles', angles),
+    rows.slider('Perspective', 'perspective', { kind: 'angle', min: 0, max: 160 }),
+    rows.choice('Detail', 'detail', [
+      { value: 'low', label: 'Low' },
+      { value: 'medium', label: 'Medium' },
+      { value: 'high', label: 'High' },
+    ]),
+  );
+}

@@ -1,0 +1,231 @@
+import type { Paint } from '../../core/document/paint-types';
+import { orderByCover } from './cover-order';
+import { centroidOf, orderByCutting, type SpaceFace } from './face-order';
+import { bandPieces, fitFaceGradient, solidPaint } from './face-paints';
+import {
+  baseColor3D,
+  type Color3,
+  effectLight,
+  effectMaterial,
+  hexToRgb01,
+  lightingTerms,
+  shadeColor,
+} from './lighting';
+import { castShadow, type Projection, type Shadow, threeDProjection } from './projection';
+import type { Ring } from './rings';
+import { separateBodies } from './separate-bodies';
+import {
+  addVec3,
+  dotVec3,
+  eulerMatrix,
+  mat3MulVec3,
+  normalizeVec3,
+  polygonNormal,
+  scaleVec3,
+  subVec3,
+  type Vec3,
+} from './space';
+import type { ThreeDEffect } from './threed-effect';
+import type { SourceItem, ThreeDModel } from './threed-model';
+import { isUnlit } from './threed-presets';
+
+/** A face as it is painted on the page. */
+export interface DrawnFace {
+  /** The outline and its holes. */
+  rings: readonly Ring[];
+  fill: Paint | null;
+  stroke: Paint | null;
+  strokeWidth: number;
+  opacity: number;
+  /** The node that a click on it means. */
+  source: string;
+}
+
+export interface RenderedThreeD {
+  /** From the farthest to the nearest. */
+  faces: DrawnFace[];
+  shadow: Shadow | null;
+}
+
+/** Faces are painted this much larger, so that nothing shines through where they meet. */
+const SEAM_STROKE_WIDTH = 0.5;
+const WIRE_WIDTH = 0.5;
+/** What is less opaque shows its far side. */
+const OPAQUE = 0.999;
+
+/** Turns, lights and projects solids. */
+export function renderThreeD(model: ThreeDModel, effect: ThreeDEffect): RenderedThreeD {
+  const projection = threeDProjection(effect.perspective, model.radius, model.origin);
+  const light = effectLight(effect);
+  const { faces, lit, places } = visibleFaces(model, effect, projection, light.direction);
+  const ordered = orderBodies(model, effect, faces, projection);
+  const painter = new FacePainter(model, effect, projection);
+  return {
+    faces: ordered.flatMap(face => painter.paint(face)),
+    shadow: effect.shadow
+      ? castShadow(lit, effect, light.direction, projection, { places, radius: model.radius })
+      : null,
+  };
+}
+
+/** Orders faces from the farthest to the nearest. */
+function orderBodies(
+  model: ThreeDModel,
+  effect: ThreeDEffect,
+  faces: readonly SpaceFace[],
+  projection: Projection,
+): SpaceFace[] {
+  const tolerance = model.radius * 1e-5;
+  const starts = model.entries.map((_, i) =>
+    model.entries.slice(0, i).reduce((sum, { bodies }) => sum + bodies.length, 0),
+  );
+  const byBody = new Map<number, SpaceFace[]>();
+  for (const face of faces) {
+    const body = starts[face.entry] + face.body;
+    const known = byBody.get(body);
+    if (known) known.push(face);
+    else byBody.set(body, [face]);
+  }
+  const boxes = model.entries.flatMap(({ bodies }) => bodies);
+  const groups = separateBodies(boxes, eyeOfModel(effect, projection.eye), tolerance);
+  return groups.flatMap(group => {
+    const together = group.flatMap(body => byBody.get(body) ?? []);
+    const isCap = ({ part }: SpaceFace) => part === 'cap';
+    return (
+      orderByCover(together, projection, tolerance) ??
+      orderByCutting(
+        [...together.filter(isCap), ...together.filter(face => !isCap(face))],
+        projection.eye,
+        tolerance,
+      )
+    );
+  });
+}
+
+/** Where the viewer is as seen from the object before it is turned. */
+function eyeOfModel({ rotX, rotY, rotZ }: ThreeDEffect, eye: Vec3 | null): Vec3 {
+  const m = eulerMatrix(rotX, rotY, rotZ);
+  const back = [m[0], m[3], m[6], m[1], m[4], m[7], m[2], m[5], m[8]];
+  if (eye) return mat3MulVec3(back, eye);
+  const [x, y, z] = mat3MulVec3(back, [0, 0, 1]).map(value => (value < 0 ? -Infinity : Infinity));
+  return [x, y, z];
+}
+
+/** The turned faces that a viewer sees, and those that throw a shadow, as outlines with holes. */
+function visibleFaces(model: ThreeDModel, effect: ThreeDEffect, { toViewer }: Projection, toLight: Vec3) {
+  const rotation = eulerMatrix(effect.rotX, effect.rotY, effect.rotZ);
+  const showsInside = effect.material === 'wire' || effect.opacity < OPAQUE;
+  const faces: SpaceFace[] = [];
+  const lit: (readonly Vec3[])[][] = [];
+  const places: Vec3[] = [];
+  model.entries.forEach(({ mesh, normals, corners, item }, entry) => {
+    const verts = mesh.verts.map(place => mat3MulVec3(rotation, place));
+    if (effect.shadow) for (const place of verts) places.push(place);
+    const isSeeThrough = showsInside || opacityOf(item) < OPAQUE;
+    mesh.faces.forEach(({ rings, part, twoSided, body }, i) => {
+      const [points, ...holes] = rings.map(ring => ring.map(corner => verts[corner]));
+      const normal = mat3MulVec3(rotation, normals[i]);
+      const isOneSided = mesh.closed && !twoSided;
+      if (effect.shadow && (!isOneSided || dotVec3(normal, toLight) > 0)) lit.push([points, ...holes]);
+      const isFacing = dotVec3(normal, toViewer(centroidOf(points))) > 1e-7;
+      if (!isFacing && isOneSided && !isSeeThrough) return;
+      const side = isFacing ? 1 : -1;
+      const round = corners[i]?.map(corner => scaleVec3(mat3MulVec3(rotation, corner), side)) ?? null;
+      const face = { points, normals: round, holes, normal: scaleVec3(normal, side), entry, body, part };
+      faces.push(...flatPieces(face, model.radius));
+    });
+  });
+  return { faces, lit, places };
+}
+
+/** A twisted face as triangles. */
+function flatPieces(face: SpaceFace, radius: number): SpaceFace[] {
+  const { points, normals, holes, normal } = face;
+  const isFlat = points.every(point => Math.abs(dotVec3(subVec3(point, points[0]), normal)) <= radius * 1e-3);
+  if (points.length < 4 || holes.length || isFlat) return [face];
+  return points.slice(2).flatMap((point, i) => {
+    const corners = [points[0], points[i + 1], point];
+    const own = polygonNormal(corners);
+    if (dotVec3(own, own) < 1e-18) return [];
+    const towards = normalizeVec3(own);
+    return {
+      ...face,
+      points: corners,
+      normals: normals && [normals[0], normals[i + 1], normals[i + 2]],
+      normal: dotVec3(towards, normal) < 0 ? scaleVec3(towards, -1) : towards,
+    };
+  });
+}
+
+function opacityOf({ paint, opacity }: SourceItem): number {
+  return opacity * (paint.type === 'solid' ? (paint.opacity ?? 1) : 1);
+}
+
+/** Gives faces their colours. */
+class FacePainter {
+  private readonly effect: ThreeDEffect;
+  private readonly projection: Projection;
+  private readonly items: { item: SourceItem; base: Color3; own: Paint; opacity: number }[];
+  private readonly steps: number;
+
+  constructor(model: ThreeDModel, effect: ThreeDEffect, projection: Projection) {
+    this.effect = effect;
+    this.projection = projection;
+    this.steps = effect.shading === 'banded' ? effect.steps : 0;
+    this.items = model.entries.map(({ item }) => {
+      const color = baseColor3D(item.paint, effect.color);
+      // What no light changes keeps its inks.
+      const own: Paint = !effect.color && item.paint.type === 'solid' ? item.paint : { type: 'solid', color };
+      const isOwn = isUnlit(effect.material) && own === item.paint;
+      const opacity = effect.opacity * (isOwn ? item.opacity : opacityOf(item));
+      return { item, base: hexToRgb01(color), own, opacity };
+    });
+  }
+
+  paint(face: SpaceFace): DrawnFace[] {
+    const { effect, projection } = this;
+    const { item, own, opacity } = this.items[face.entry];
+    const rings = [face.points, ...face.holes].map(ring => ring.map(projection.project));
+    if (effect.material === 'wire')
+      return [{ rings, fill: null, stroke: own, strokeWidth: WIRE_WIDTH, opacity: 1, source: item.source }];
+    const isOpaque = opacity >= OPAQUE;
+    const hasSeam = isOpaque && !(face.isSplit && (face.holes.length || face.part === 'cap'));
+    return this.fills(face, rings).map(({ rings, paint }) => ({
+      ...{ rings, fill: paint, stroke: hasSeam ? paint : null },
+      ...{
+        strokeWidth: hasSeam ? SEAM_STROKE_WIDTH : 0,
+        opacity: isOpaque ? 1 : opacity,
+        source: item.source,
+      },
+    }));
+  }
+
+  private fills(face: SpaceFace, rings: Ring[]): { rings: Ring[]; paint: Paint }[] {
+    const { effect, steps } = this;
+    const { base, own } = this.items[face.entry];
+    if (isUnlit(effect.material)) return [{ rings, paint: own }];
+    const light = effectLight(effect);
+    const material = effectMaterial(effect);
+    const { toViewer } = this.projection;
+    const { points, normals } = face;
+    if (normals && steps) {
+      const terms = points.map((point, i) => lightingTerms(normals[i], toViewer(point), material, light));
+      return bandPieces(rings[0], terms, steps, base, material, light).map(({ ring, paint }) => ({
+        rings: [ring],
+        paint,
+      }));
+    }
+    if (normals && effect.shading === 'smooth') {
+      const colors = points.map((point, i) => shadeColor(base, normals[i], toViewer(point), material, light));
+      const paint = fitFaceGradient(rings[0], colors) ?? solidPaint(meanColor(colors));
+      return [{ rings, paint }];
+    }
+    const normal = normals ? normalizeVec3(normals.reduce(addVec3)) : face.normal;
+    const color = shadeColor(base, normal, toViewer(centroidOf(points)), material, light, steps);
+    return [{ rings, paint: solidPaint(color) }];
+  }
+}
+
+function meanColor(colors: readonly Color3[]): Color3 {
+  return scaleVec3(colors.reduce(addVec3), 1 / colors.length);
+}

@@ -1,0 +1,156 @@
+import { flattenSubpath } from '../../core/geometry/curves';
+import type { Subpath } from '../../core/geometry/types';
+
+export type Point2 = readonly [x: number, y: number];
+/** A closed outline. Its inside is at the left of its edges, (-dy, dx), when its area is positive. */
+export type Ring = readonly Point2[];
+
+export interface Polyline {
+  points: Ring;
+  closed: boolean;
+}
+
+/** An outline with positive area, and its holes with negative ones. */
+export interface Polygon {
+  outer: Ring;
+  holes: Ring[];
+}
+
+export function ringArea(ring: Ring): number {
+  let sum = 0;
+  for (let i = 0; i < ring.length; i++) {
+    const next = ring[i + 1 < ring.length ? i + 1 : 0];
+    sum += ring[i][0] * next[1] - next[0] * ring[i][1];
+  }
+  return sum / 2;
+}
+
+/** Whether a point lies in an odd number of outlines. */
+export function isInRings(rings: readonly Ring[], [x, y]: Point2): boolean {
+  let inside = false;
+  for (const ring of rings) {
+    for (let i = 0, j = ring.length - 1; i < ring.length; j = i++) {
+      const [ax, ay] = ring[i];
+      const [bx, by] = ring[j];
+      if (ay > y !== by > y && x < ((bx - ax) * (y - ay)) / (by - ay) + ax) inside = !inside;
+    }
+  }
+  return inside;
+}
+
+/** How far a point is from the nearest edge. */
+export function distanceToRings(rings: readonly Ring[], [x, y]: Point2): number {
+  let least = Number.POSITIVE_INFINITY;
+  for (const ring of rings) {
+    for (let i = 0, j = ring.length - 1; i < ring.length; j = i++) {
+      const [ax, ay] = ring[j];
+      const [dx, dy] = [ring[i][0] - ax, ring[i][1] - ay];
+      const length = dx * dx + dy * dy;
+      const t = length < 1e-12 ? 0 : Math.min(1, Math.max(0, ((x - ax) * dx + (y - ay) * dy) / length));
+      const [ex, ey] = [x - ax - t * dx, y - ay - t * dy];
+      least = Math.min(least, ex * ex + ey * ey);
+    }
+  }
+  return Math.sqrt(least);
+}
+
+/** Paths as straight pieces; whatever has no more than one point is left out. */
+export function polylinesOfSubpaths(
+  subpaths: readonly Pick<Subpath, 'anchors' | 'closed'>[],
+  tolerance: number,
+  closeOpen = false,
+): Polyline[] {
+  return subpaths.flatMap(({ anchors, closed }) => {
+    const points: Point2[] = [];
+    for (const { x, y } of flattenSubpath(anchors, closed, tolerance))
+      if (!points.length || !isSamePlace(points.at(-1)!, [x, y])) points.push([x, y]);
+    const returns = points.length > 2 && isSamePlace(points[0], points.at(-1)!);
+    if (returns) points.pop();
+    if (points.length < 2) return [];
+    const isRing = points.length > 2 && (closed || closeOpen || returns);
+    return { points: withoutStraightPoints(points, isRing, tolerance / 20), closed: isRing };
+  });
+}
+
+function isSamePlace([ax, ay]: Point2, [bx, by]: Point2): boolean {
+  return Math.abs(ax - bx) < 1e-6 && Math.abs(ay - by) < 1e-6;
+}
+
+/** How many points in a row are looked at for each that is kept. */
+const LONGEST_RUN = 64;
+
+/** Leaves out points as long as all that are left out since the last one stay within a distance of the line. */
+export function withoutStraightPoints(points: Ring, closed: boolean, distance: number): Ring {
+  if (points.length < 3) return points;
+  const start = closed ? leftmost(points) : 0;
+  const row = closed ? [...points.slice(start), ...points.slice(0, start), points[start]] : points;
+  const kept = [row[0]];
+  let last = 0;
+  for (let next = 2; next < row.length; next++) {
+    if (next - last < LONGEST_RUN && isStraight(row, last, next, distance)) continue;
+    last = next - 1;
+    kept.push(row[last]);
+  }
+  if (!closed) kept.push(row.at(-1)!);
+  return kept.length < (closed ? 3 : 2) ? points : kept;
+}
+
+/** A point that is surely a corner. */
+function leftmost(points: Ring): number {
+  let found = 0;
+  for (let i = 1; i < points.length; i++) {
+    const [x, y] = points[i];
+    if (x < points[found][0] || (x === points[found][0] && y < points[found][1])) found = i;
+  }
+  return found;
+}
+
+function isStraight(points: Ring, from: number, to: number, distance: number): boolean {
+  const [ax, ay] = points[from];
+  const [dx, dy] = [points[to][0] - ax, points[to][1] - ay];
+  const length = Math.hypot(dx, dy);
+  if (length < 1e-9) return false;
+  let along = 0;
+  for (let i = from + 1; i < to; i++) {
+    const [px, py] = [points[i][0] - ax, points[i][1] - ay];
+    const next = (px * dx + py * dy) / length;
+    if (next <= along || next >= length || Math.abs(px * dy - py * dx) / length >= distance) return false;
+    along = next;
+  }
+  return true;
+}
+
+/** Sorts outlines that don't cross into shapes and their holes. */
+export function ringsToPolygons(rings: readonly Ring[]): Polygon[] {
+  const sound = rings
+    .map(ring => ({ ring, area: ringArea(ring) }))
+    .filter(({ ring, area }) => ring.length > 2 && Math.abs(area) > 1e-9);
+  const polygons = new Map<Ring, Polygon>();
+  const holes: { ring: Ring; parent: Ring }[] = [];
+  for (const { ring, area } of sound) {
+    const inside = ringInteriorPoint(ring, area);
+    const parents = sound.filter(
+      other => Math.abs(other.area) > Math.abs(area) && isInRings([other.ring], inside),
+    );
+    const turned = (positive: boolean) => (area > 0 === positive ? ring : ring.toReversed());
+    if (parents.length % 2) {
+      const parent = parents.reduce((a, b) => (Math.abs(a.area) < Math.abs(b.area) ? a : b));
+      holes.push({ ring: turned(false), parent: parent.ring });
+    } else polygons.set(ring, { outer: turned(true), holes: [] });
+  }
+  for (const { ring, parent } of holes) polygons.get(parent)?.holes.push(ring);
+  return [...polygons.values()];
+}
+
+function ringInteriorPoint(ring: Ring, area: number): Point2 {
+  for (let i = 0; i < ring.length; i++) {
+    const [ax, ay] = ring.at(i - 1)!;
+    const [x, y] = ring[i];
+    const [bx, by] = ring[(i + 1) % ring.length];
+    const turn = (x - ax) * (by - y) - (y - ay) * (bx - x);
+    const inner: Point2 = [x + 0.01 * ((ax + bx) / 2 - x), y + 0.01 * ((ay + by) / 2 - y)];
+    if (turn * area > 0 && isInRings([ring], inner)) return inner;
+  }
+  const sum = ring.reduce(([x, y], point) => [x + point[0], y + point[1]], [0, 0]);
+  return [sum[0] / ring.length, sum[1] / ring.length];
+}

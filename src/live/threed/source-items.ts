@@ -1,0 +1,161 @@
+import { clippingPath } from '../../core/bounds/node-bounds';
+import { createCompound } from '../../core/document/create-node';
+import type { DocumentView } from '../../core/document/document-view';
+import type { CompoundNode, Node, PathNode, TextNode } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import type { PaintedSubpath } from '../../core/document/styled-outlines';
+import { crossesItself } from '../../core/geometry/crossing-outlines';
+import type { Subpath } from '../../core/geometry/types';
+import { displayName } from '../../core/live/display-name';
+import {
+  areUnchanged,
+  type Dependence,
+  dependencesOf,
+  generateLive,
+  recordsBelow,
+  sameValues,
+} from '../../core/live/generate-live';
+import { liveGeneratorOf } from '../../core/live/live-kinds';
+import { isMasked } from '../../core/live/mask-art';
+import {
+  claimFor,
+  effectSubpaths,
+  groupSubpathsByPaint,
+  pathEffectState,
+} from '../../core/live/path-effects';
+import { textOutlineHook } from '../../core/live/styled-subpaths';
+import { fillRuleOf } from '../../core/render/node-path';
+import { cachedGeometry } from '../../geometry/effects/cached-geometry';
+import { outlineStrokeEffect } from '../../geometry/effects/path-effects';
+import { GeomOp, type GeomShape } from '../../geometry/engine/geometry-codec';
+import { flatCopyOf } from './flat-copy';
+import type { SourceItem } from './threed-model';
+
+/** What an object shows without its 3D effect, as far as it can become a solid. */
+export interface ThreeDSources {
+  /** Bottom to top. */
+  items: SourceItem[];
+  /** The names of what has no outlines. */
+  leftOut: string[];
+  /** The outlines of a text are still to come. */
+  isPending: boolean;
+}
+
+interface Collected {
+  doc: DocumentView;
+  state: object;
+  below: readonly Node[];
+  dependences: readonly Dependence[];
+  sources: ThreeDSources;
+}
+
+const collected = new WeakMap<Node, Collected>();
+
+/** The same items come again until something of the object changes beside its 3D effect. */
+export function threeDSourceItems(doc: DocumentView, node: Node): ThreeDSources {
+  const flat = flatCopyOf(node);
+  const known = collected.get(flat);
+  const state = pathEffectState();
+  const below = recordsBelow(doc, flat);
+  if (
+    known?.doc === doc &&
+    known.state === state &&
+    sameValues(known.below, below) &&
+    areUnchanged(doc, known.dependences)
+  )
+    return known.sources;
+  const dependences = dependencesOf(doc, flat, below);
+  const collector = new SourceCollector(node.source ?? node.id);
+  collector.visit(doc, flat, [], 1);
+  collected.set(flat, { doc, state, below, dependences, sources: collector.sources });
+  return collector.sources;
+}
+
+/** Goes through all that an object shows, and makes areas of fills and strokes, cut off where groups clip them. */
+class SourceCollector {
+  readonly sources: ThreeDSources = { items: [], leftOut: [], isPending: false };
+  private readonly owner: string;
+  private questions = 0;
+
+  constructor(owner: string) {
+    this.owner = owner;
+  }
+
+  visit(doc: DocumentView, node: Node, clips: readonly GeomShape[], above: number): void {
+    if (node.hidden) return;
+    const opacity = above * (node.opacity ?? 1);
+    const kind = liveGeneratorOf(node);
+    if (isMasked(node)) this.sources.leftOut.push('<Opacity Mask>');
+    if (node.type === 'image' || kind?.exportSelf) this.sources.leftOut.push(displayName(node));
+    else if (kind?.key === 'threeD') this.visit(doc, flatCopyOf(node), clips, opacity);
+    else if (kind) {
+      const { items, vdoc } = generateLive(doc, node);
+      for (const item of items) this.visit(vdoc ?? doc, item, clips, opacity);
+    } else if (node.type === 'path' || node.type === 'compound') {
+      this.addPainted(doc, node, effectSubpaths(doc, node), clips, opacity);
+    } else if (node.type === 'text') this.addText(doc, node, clips, opacity);
+    else if (node.type === 'group') {
+      const clip = node.clip ? clippingPath(doc, node) : undefined;
+      const inner = clip ? [...clips, ...this.clipShape(doc, clip)] : clips;
+      for (const id of node.children) {
+        const child = doc.get(id);
+        if (child) this.visit(doc, child, child === clip ? clips : inner, opacity);
+      }
+    }
+  }
+
+  private clipShape(doc: DocumentView, node: Node): GeomShape[] {
+    if (node.type === 'text') {
+      const outlines = textOutlineHook.text?.(doc, node);
+      if (!outlines) this.sources.isPending = true;
+      return outlines ? [{ subpaths: outlines.flatMap(({ subpaths }) => subpaths), filled: true }] : [];
+    }
+    if (node.type !== 'path' && node.type !== 'compound') return [];
+    return [{ subpaths: effectSubpaths(doc, node), filled: true, evenodd: fillRuleOf(node) === 'evenodd' }];
+  }
+
+  private addText(doc: DocumentView, text: TextNode, clips: readonly GeomShape[], opacity: number): void {
+    const outlines = textOutlineHook.text?.(doc, text);
+    if (!outlines) this.sources.isPending = true;
+    for (const { style, subpaths, fillRule = 'nonzero' } of outlines ?? []) {
+      const look = createCompound([], style, { id: text.id, source: text.source, fillRule });
+      this.addPainted(doc, look, subpaths, clips, opacity);
+    }
+  }
+
+  private addPainted(
+    doc: DocumentView,
+    node: PathNode | CompoundNode,
+    outlines: PaintedSubpath[],
+    clips: readonly GeomShape[],
+    opacity: number,
+  ): void {
+    const lines = outlines.filter(({ anchors }) => anchors.length > 1);
+    const bounds = { x: 0, y: 0, w: 0, h: 0 };
+    const context = { node, doc, bounds, pending: () => {}, claim: claimFor(doc) };
+    const areas = outlineStrokeEffect(lines, context);
+    const parts = groupSubpathsByPaint(node, areas) ?? [{ style: {}, subpaths: areas }];
+    for (const { style, subpaths } of parts) {
+      const { fill, stroke } = { ...node, ...style };
+      const source = node.source ?? node.id;
+      if (fill) {
+        const area = { subpaths, filled: true, evenodd: fillRuleOf(node) === 'evenodd' };
+        const outline = this.plainOutline(area, clips);
+        if (outline.length)
+          this.sources.items.push({ paint: fill, subpaths: outline, isArea: true, opacity, source });
+      } else if (stroke && !node.strokeWidth)
+        this.sources.items.push({ paint: stroke as Paint, subpaths, isArea: false, opacity, source });
+    }
+  }
+
+  /** An area as outlines that don't cross, with holes where it has some, inside of all clips. */
+  private plainOutline(area: GeomShape, clips: readonly GeomShape[]): readonly Subpath[] {
+    const { subpaths } = area as { subpaths: Subpath[] };
+    if (!subpaths.length) return [];
+    if (!clips.length && subpaths.length === 1 && !crossesItself(subpaths[0].anchors)) return subpaths;
+    const owner = `${this.owner} 3D ${this.questions++}`;
+    const operation = clips.length ? GeomOp.INTERSECT : GeomOp.UNITE;
+    const results = cachedGeometry(operation, [area, ...clips], [], { owner });
+    return results?.flatMap(result => result.subpaths) ?? subpaths;
+  }
+}

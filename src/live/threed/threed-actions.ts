@@ -1,0 +1,128 @@
+import type { Effect, Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { normalizeEffect } from '../../core/live/effect-types';
+import { effectTargets } from '../../effects/appearance/effect-places';
+import type { App } from '../../shell/app/app';
+import { changeInStep, isStepHeld, onStepEnd } from '../../tools/operations/held-step';
+import { threeDSourceItems } from './source-items';
+import { setThreeDDraft } from './threed-drafts';
+import {
+  canBeThreeD,
+  findAnyThreeDEffect,
+  switchThreeDKind,
+  type ThreeDEffect,
+  type ThreeDFields,
+  threeDKindDefaults,
+} from './threed-effect';
+import { THREE_D_KINDS, type ThreeDKind } from './threed-presets';
+
+/** The selected objects that are 3D objects, or can become some. */
+export function threeDTargets(editor: Editor | null): Node[] {
+  return editor ? effectTargets(editor).filter(canBeThreeD) : [];
+}
+
+/** Those that have a 3D effect, hidden or not. */
+export function threeDObjects(editor: Editor | null): Node[] {
+  return threeDTargets(editor).filter(findAnyThreeDEffect);
+}
+
+/** Makes the selected objects solids of a kind. Answers whether there was one that can be. */
+export function applyThreeDKind(app: App, kind: ThreeDKind, params: Partial<ThreeDEffect> = {}): boolean {
+  const { editor } = app;
+  const targets = threeDTargets(editor);
+  if (!editor || !targets.length) {
+    app.notify('Select artwork to apply a 3D effect to.');
+    return false;
+  }
+  const { doc } = editor;
+  const sources = targets.map(node => ({ node, ...threeDSourceItems(doc, node) }));
+  const leftOut = [...new Set(sources.flatMap(source => source.leftOut))].map(name =>
+    name.replace(/^<(.*)>$/, '$1'),
+  );
+  const able = sources.filter(({ items, isPending }) => items.length || isPending);
+  if (able.length < targets.length || leftOut.length) app.notify(whatIsMissing(able.length > 0, leftOut));
+  if (!able.length) return false;
+  const label = `3D ${THREE_D_KINDS.find(({ id }) => id === kind)!.label}`;
+  doc.transact(label, () => {
+    for (const { node } of able) {
+      const before = findAnyThreeDEffect(node);
+      const next = before ? switchThreeDKind(before, kind) : threeDKindDefaults(kind);
+      putThreeD(editor, node, { ...next, ...params, kind, hidden: false });
+    }
+  });
+  rememberThreeD(app, doc.get(able.at(-1)!.node.id));
+  return true;
+}
+
+function whatIsMissing(hasOthers: boolean, leftOut: readonly string[]): string {
+  if (!leftOut.length) return 'Give the artwork a fill or a stroke first: 3D objects are made of these.';
+  const names = leftOut.join(', ');
+  return hasOthers
+    ? `3D objects are made of outlines. Left out: ${names}.`
+    : `3D objects are made of outlines, which this artwork doesn't have: ${names}.`;
+}
+
+/** Changes settings of all selected 3D objects; `live` for changes that belong to a drag, which is one step. */
+export function changeThreeD(app: App, change: Partial<ThreeDFields>, live = false): void {
+  const { editor } = app;
+  const targets = threeDObjects(editor);
+  if (!editor || !targets.length) return;
+  const ids = targets.map(({ id }) => id);
+  if (live && isStepHeld()) draftUntilReleased(editor, ids);
+  changeInStep(editor.doc, '3D Options', live ? `threed-${ids.join()}` : null, () => {
+    for (const node of targets) putThreeD(editor, node, { ...findAnyThreeDEffect(node)!, ...change });
+  });
+  rememberThreeD(app, editor.doc.get(ids[0]));
+}
+
+let isDrafting = false;
+
+/** Has the objects drawn roughly until the control is let go that changes them. */
+function draftUntilReleased({ doc }: Editor, ids: readonly string[]): void {
+  if (isDrafting) return;
+  isDrafting = true;
+  setThreeDDraft(ids);
+  onStepEnd(() => {
+    isDrafting = false;
+    setThreeDDraft([]);
+    // New records have the objects drawn again.
+    doc.transact('3D Options', () => {
+      for (const id of ids) {
+        const node = doc.get(id);
+        if (node?.effects) doc.update(id, { effects: [...node.effects] });
+      }
+    });
+  });
+}
+
+/** Gives objects the settings of another one. */
+export function pasteThreeD(app: App, settings: ThreeDEffect): void {
+  const { editor } = app;
+  editor?.doc.transact('Paste 3D Settings', () => {
+    for (const node of threeDTargets(editor))
+      putThreeD(editor, node, { ...settings, hidden: findAnyThreeDEffect(node)?.hidden });
+  });
+}
+
+export function removeThreeD(editor: Editor | null): void {
+  editor?.doc.transact('Remove 3D', () => {
+    for (const node of threeDObjects(editor))
+      editor.doc.update(node.id, { effects: node.effects!.filter(({ type }) => type !== 'threeD') });
+  });
+}
+
+/** Puts an effect in the place of the one that the node has, or after its others. */
+function putThreeD({ doc }: Editor, node: Node, effect: ThreeDEffect): void {
+  const sound = normalizeEffect(effect)!;
+  const effects: Effect[] = [...(node.effects ?? [])];
+  const index = effects.findIndex(({ type }) => type === 'threeD');
+  effects.splice(index < 0 ? effects.length : index, index < 0 ? 0 : 1, sound);
+  doc.update(node.id, { effects });
+}
+
+function rememberThreeD(app: App, node: Node | undefined): void {
+  const effect = node && findAnyThreeDEffect(node);
+  if (!effect) return;
+  const { hidden: _, ...shown } = effect;
+  app.lastEffect = shown as ThreeDEffect;
+}

@@ -1,0 +1,28 @@
+import { artworkModule, now } from '../../base/artwork-modules';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import { dependencesOf } from '../../core/live/generate-live';
+import { contentsKindOf, type LiveKind } from '../../core/live/live-kinds';
+import { pathEffectState } from '../../core/live/path-effects';
+import { flatCopyOf } from './flat-copy';
+import { isThreeDDraft } from './threed-drafts';
+import { isThreeDObject } from './threed-effect';
+
+const artwork = artworkModule(() => import('./threed-artwork'));
+
+/** Objects with a 3D effect: solids made of all that they show without it. */
+export const threeDKind: LiveKind = {
+  first: true,
+  bounds: 'source',
+  drawsEffect: 'threeD',
+  test: isThreeDObject,
+  deps: (doc, node) => [pathEffectState(), isThreeDDraft(node), ...flatDependences(doc, flatCopyOf(node))],
+  generate: (doc, node) => now(artwork)?.generateThreeD(doc, node, isThreeDDraft(node)) ?? { items: [] },
+  expandArtwork: (doc, node) => now(artwork)?.generateThreeD(doc, node, false) ?? { items: [] },
+};
+
+/** What the object's look without the effect depends on beside its own records, such as a brush. */
+function flatDependences(doc: DocumentView, flat: Node): readonly unknown[] {
+  const own = dependencesOf(doc, flat, []).flatMap(({ values }) => values);
+  return flat.appearance ? [...own, ...(contentsKindOf(flat)?.deps?.(doc, flat) ?? [])] : own;
+}

@@ -1,0 +1,173 @@
+import type { Paint } from '../../core/document/paint-types';
+import { subpathsBounds } from '../../core/geometry/curves';
+import type { Rect, Subpath } from '../../core/geometry/types';
+import { extrudeMesh } from './extrude-mesh';
+import { inflateMesh } from './inflate-mesh';
+import { type Mesh, smoothCornerNormals } from './mesh';
+import { revolveMesh } from './revolve-mesh';
+import { type Point2, type Polyline, polylinesOfSubpaths } from './rings';
+import { type Box, boxOf } from './separate-bodies';
+import { lengthVec3, normalizeVec3, polygonNormal, type Vec3 } from './space';
+import type { ThreeDEffect } from './threed-effect';
+import { MESH_QUALITY } from './threed-presets';
+
+/** An area of one paint, or lines without a width. */
+export interface SourceItem {
+  paint: Paint;
+  subpaths: readonly Subpath[];
+  /** Lines become ribbons. */
+  isArea: boolean;
+  opacity: number;
+  /** The node that a click on it means. */
+  source: string;
+}
+
+export interface SolidEntry {
+  item: SourceItem;
+  mesh: Mesh;
+  /** Of each face. */
+  normals: Vec3[];
+  /** Of each corner of the smooth ones. */
+  corners: (Vec3[] | null)[];
+  /** Around the faces of each body. */
+  bodies: Box[];
+  /** How far it reaches from the place about which the object turns. */
+  radius: number;
+}
+
+export interface ThreeDModel {
+  entries: SolidEntry[];
+  /** The place in the document about which the object turns. */
+  origin: Point2;
+  radius: number;
+}
+
+/** The solids that an effect makes of flat areas; null without any. */
+export function buildThreeDModel(
+  items: readonly SourceItem[],
+  effect: ThreeDEffect,
+  draft = false,
+): ThreeDModel | null {
+  const bounds = subpathsBounds(items.flatMap(({ subpaths }) => subpaths));
+  if (!bounds) return null;
+  const origin = originOf(bounds, effect);
+  const entries = items.map(item =>
+    solidOf(item, effect, origin, meshTolerance(bounds, effect, draft), draft),
+  );
+  return { entries, origin, radius: Math.max(0.001, ...entries.map(({ radius }) => radius)) };
+}
+
+/** The place about which an object turns: its middle, or its axis. */
+export function originOf({ x, y, w, h }: Rect, { kind, axis }: ThreeDEffect): Point2 {
+  const middle = y + h / 2;
+  if (kind === 'revolve') return [axis === 'right' ? x + w : x, middle];
+  return [x + w / 2, middle];
+}
+
+/** Artwork that is lower than this is flattened the more finely, so that icons are as round as posters. */
+const USUAL_SIZE = 200;
+
+/** How far the mesh may miss the curves of the outline. */
+export function meshTolerance({ w, h }: Rect, { detail }: ThreeDEffect, draft: boolean): number {
+  const { tolerance } = MESH_QUALITY[draft ? 'low' : detail];
+  const size = Math.min(w, h) || Math.max(w, h);
+  return tolerance * Math.min(1, Math.max(0.01, size / USUAL_SIZE));
+}
+
+/** The last solids of each item, by all that they were made with: turning and lighting leaves them as they are. */
+const solids = new WeakMap<SourceItem, Map<string, SolidEntry>>();
+/** The draft and the final one. */
+const MOST_KEPT = 2;
+
+function solidOf(
+  item: SourceItem,
+  effect: ThreeDEffect,
+  origin: Point2,
+  tolerance: number,
+  draft: boolean,
+): SolidEntry {
+  const key = [threeDGeometryKey(effect), draft, tolerance, ...origin].join('|');
+  let known = solids.get(item);
+  if (!known) solids.set(item, (known = new Map()));
+  let entry = known.get(key);
+  known.delete(key);
+  if (!entry) {
+    const lines = polylinesOfSubpaths(item.subpaths, tolerance, item.isArea);
+    const mesh = buildMesh(lines, effect, origin, draft);
+    const normals = mesh.faces.map(({ rings }) =>
+      normalizeVec3(polygonNormal(rings[0].map(i => mesh.verts[i]))),
+    );
+    const radius = mesh.verts.reduce((most, place) => Math.max(most, lengthVec3(place)), 0);
+    entry = {
+      item,
+      mesh,
+      normals,
+      corners: smoothCornerNormals(mesh, normals),
+      bodies: bodiesOf(mesh),
+      radius,
+    };
+  }
+  known.set(key, entry);
+  for (const oldest of known.keys()) {
+    if (known.size <= MOST_KEPT) break;
+    known.delete(oldest);
+  }
+  return entry;
+}
+
+function bodiesOf({ verts, faces }: Mesh): Box[] {
+  const places: Vec3[][] = [];
+  for (const { body, rings } of faces) {
+    places[body] ??= [];
+    for (const corner of rings[0]) places[body].push(verts[corner]);
+  }
+  return Array.from(places, each => boxOf(each ?? []));
+}
+
+const GEOMETRY_FIELDS: Readonly<Record<string, readonly string[]>> = {
+  extrude: [
+    ...['depth', 'twist', 'taper', 'cap'],
+    ...['bevel', 'bevelWidth', 'bevelHeight', 'bevelOut', 'bevelBack'],
+  ],
+  revolve: ['angle', 'offset', 'axis', 'cap'],
+  inflate: ['depth', 'volume', 'bothSides'],
+};
+
+function threeDGeometryKey(effect: ThreeDEffect): string {
+  return [effect.kind, effect.detail, ...(GEOMETRY_FIELDS[effect.kind] ?? []).map(key => effect[key])].join(
+    '|',
+  );
+}
+
+function buildMesh(lines: readonly Polyline[], effect: ThreeDEffect, [ox, oy]: Point2, draft: boolean): Mesh {
+  const quality = MESH_QUALITY[draft ? 'low' : effect.detail];
+  const placed = (place: (x: number) => number): Polyline[] =>
+    lines.map(({ points, closed }) => ({ closed, points: points.map(([x, y]) => [place(x - ox), y - oy]) }));
+  if (effect.kind === 'inflate')
+    return inflateMesh(
+      placed(x => x),
+      effect,
+      quality.grid,
+    );
+  if (effect.kind !== 'revolve')
+    return extrudeMesh(
+      placed(x => x),
+      effect,
+      draft,
+    );
+  const { angle, cap, offset, axis } = effect;
+  const isMirrored = axis === 'right';
+  const mesh = revolveMesh(
+    placed(x => Math.max(0, isMirrored ? -x : x) + offset),
+    { angle, cap, segments: quality.segments },
+  );
+  return isMirrored ? mirrored(mesh) : mesh;
+}
+
+function mirrored({ verts, faces, closed }: Mesh): Mesh {
+  return {
+    verts: verts.map(([x, y, z]) => [-x, y, z]),
+    faces: faces.map(face => ({ ...face, rings: face.rings.map(ring => ring.toReversed()) })),
+    closed,
+  };
+}

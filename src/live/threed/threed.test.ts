@@ -1,0 +1,247 @@
+import { beforeAll, describe, expect, test } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
+import { createGroup, createImage } from '../../core/document/create-node';
+import type { Node, PathNode } from '../../core/document/node';
+import { makeAnchor } from '../../core/geometry/curves';
+import { ellipseAnchors, roundedRectAnchors, starAnchors } from '../../core/geometry/shapes';
+import type { Anchor } from '../../core/geometry/types';
+import '../../core/live/core-live-kinds';
+import { normalizeEffect } from '../../core/live/effect-types';
+import { expandLiveNode } from '../../core/live/expand-live';
+import { generateLive } from '../../core/live/generate-live';
+import { registerLiveKind } from '../../core/live/live-kinds';
+import type { Mesh } from './mesh';
+import { isSimpleShape } from './moving-rings';
+import { ringArea, withoutStraightPoints } from './rings';
+import { threeDSourceItems } from './source-items';
+import { eulerMatrix, mat3MulVec3, matrixToEuler, polygonNormal, type Vec3 } from './space';
+import { switchThreeDKind, type ThreeDEffect, threeDKindDefaults } from './threed-effect';
+import { threeDKind } from './threed-kind';
+import { buildThreeDModel } from './threed-model';
+import { BEVEL_PROFILES, type ThreeDKind } from './threed-presets';
+
+beforeAll(async () => {
+  loadEngineFromDisk();
+  registerLiveKind('threeD', threeDKind);
+  await import('./threed-artwork');
+});
+
+const solid = (color: string) => ({ type: 'solid', color }) as const;
+const effectOf = (kind: ThreeDKind, params: Partial<ThreeDEffect> = {}) =>
+  normalizeEffect(threeDKindDefaults(kind, params)) as ThreeDEffect;
+const square = roundedRectAnchors(0, 0, 40, 40);
+const letterO = [ellipseAnchors(0, 0, 50, 70), ellipseAnchors(10, 10, 30, 50)];
+const corners = (...places: [number, number][]) => places.map(([x, y]) => makeAnchor(x, y));
+/** An I with thin serifs. */
+const serifs = corners(
+  ...([
+    [0, 0],
+    [40, 0],
+    [40, 3],
+    [26, 8],
+    [26, 62],
+    [40, 67],
+    [40, 70],
+  ] as [number, number][]),
+  ...([
+    [0, 70],
+    [0, 67],
+    [14, 62],
+    [14, 8],
+    [0, 3],
+  ] as [number, number][]),
+);
+const notched = corners([0, 0], [30, 0], [30, 20], [15.2, 4], [14.8, 4], [0, 20]);
+const shapes: Record<string, Anchor[][]> = {
+  square: [square],
+  'round corners': [roundedRectAnchors(0, 0, 80, 30, 3)],
+  O: letterO,
+  serifs: [serifs],
+  notch: [notched],
+  star: [starAnchors(40, 40, 40, 12)],
+  bar: [roundedRectAnchors(0, 0, 100, 6)],
+};
+
+const meshOf = (outlines: Anchor[][], effect: ThreeDEffect): Mesh => {
+  const subpaths = outlines.map(anchors => ({ anchors, closed: true }));
+  const item = { paint: solid('#ff0000'), subpaths, isArea: true, opacity: 1, source: 'a' };
+  return buildThreeDModel([item], effect)!.entries[0].mesh;
+};
+
+/** Six times the volume; positive when faces look outwards. */
+const volume = ({ verts, faces }: Mesh): number =>
+  faces.reduce((sum, { rings }) => {
+    const parts = rings.map(ring => {
+      const points = ring.map(i => verts[i]);
+      const normal = polygonNormal(points);
+      const [x, y, z] = points[0];
+      return normal[0] * x + normal[1] * y + normal[2] * z;
+    });
+    return sum + parts.reduce((a, b) => a + b);
+  }, 0);
+
+/** Edges that don't have exactly one face on either side, by place. */
+const openEdges = ({ verts, faces }: Mesh): number => {
+  const name = (i: number) => verts[i].map(value => (Math.round(value * 1e5) / 1e5 + 0).toFixed(4)).join();
+  const edges = new Map<string, number>();
+  for (const { rings } of faces)
+    for (const ring of rings)
+      ring.forEach((corner, i) => {
+        const [a, b] = [name(corner), name(ring[(i + 1) % ring.length])];
+        const [key, way] = a < b ? [`${a} ${b}`, 1] : [`${b} ${a}`, -1];
+        edges.set(key, (edges.get(key) ?? 0) + way);
+      });
+  return [...edges.values()].filter(Boolean).length;
+};
+
+describe('solids are closed and look outwards', () => {
+  const cases: [string, ThreeDEffect][] = [
+    ['extrude', effectOf('extrude')],
+    ...BEVEL_PROFILES.map(({ id }): [string, ThreeDEffect] => [id, effectOf('extrude', { bevel: id })]),
+    ['both ends, outwards', effectOf('extrude', { bevel: 'round', bevelBack: true, bevelOut: true })],
+    ['wide bevel', effectOf('extrude', { bevel: 'chamfer', bevelWidth: 60, bevelHeight: 200 })],
+    ['twisted', effectOf('extrude', { twist: 200, taper: 0.4 })],
+    ['revolve', effectOf('revolve', { offset: 5 })],
+    ['part of a revolution', effectOf('revolve', { angle: 120, axis: 'right' })],
+    ['inflate', effectOf('inflate')],
+    ['inflate with a wall', effectOf('inflate', { depth: 10, bothSides: true })],
+  ];
+  test.each(cases)('%s', (_, effect) => {
+    for (const [name, outlines] of Object.entries(shapes)) {
+      const mesh = meshOf(outlines, effect);
+      expect([name, mesh.closed, openEdges(mesh)]).toEqual([name, true, 0]);
+      expect(volume(mesh), name).toBeGreaterThan(0);
+    }
+  });
+});
+
+test('the front of a beveled shape never crosses itself', () => {
+  for (const bevelWidth of [1, 4, 9, 40])
+    for (const bevelOut of [false, true])
+      for (const [name, outlines] of Object.entries(shapes)) {
+        const effect = effectOf('extrude', { bevel: 'round', bevelWidth, bevelOut });
+        const { verts, faces } = meshOf(outlines, effect);
+        const cap = faces.find(({ part }) => part === 'cap')!;
+        const rings = cap.rings.map(ring => ring.map(i => [verts[i][0], verts[i][1]] as const));
+        expect(isSimpleShape(rings), `${name} ${bevelWidth} ${bevelOut}`).toBe(true);
+      }
+});
+
+test('a square has six faces, and none at its sides without depth', () => {
+  expect(
+    meshOf([square], effectOf('extrude'))
+      .faces.map(({ part }) => part)
+      .sort(),
+  ).toEqual([...['cap', 'cap', 'side', 'side', 'side', 'side']]);
+  const flat = meshOf([square], effectOf('extrude', { depth: 0, bevel: 'round' }));
+  expect(flat).toMatchObject({ closed: false, faces: [{ part: 'cap', twoSided: true }] });
+  expect(meshOf([square], effectOf('extrude', { twist: 100 })).faces).toHaveLength(4 * 13 + 2);
+});
+
+test('curves of many points keep their area', () => {
+  const quarter = Array.from({ length: 91 }, (_, i) => {
+    const angle = (i * Math.PI) / 180;
+    return [20 * Math.cos(angle), 20 * Math.sin(angle)] as const;
+  });
+  const kept = withoutStraightPoints([[0, 0], ...quarter], true, 0.03);
+  expect(Math.abs(ringArea(kept))).toBeCloseTo(100 * Math.PI, -0.5);
+  expect(kept.length).toBeLessThan(40);
+});
+
+test('thin shapes are inflated, too', () => {
+  const height = (outlines: Anchor[][]) =>
+    Math.max(...meshOf(outlines, effectOf('inflate', { detail: 'low' })).verts.map(([, , z]) => z));
+  expect(height(shapes.bar)).toBeGreaterThan(1.2);
+});
+
+test('angles lead to a rotation and back', () => {
+  const turned = mat3MulVec3(eulerMatrix(0, 90, 0), [1, 0, 0]).map(value => Math.round(value) + 0);
+  expect(turned).toEqual([0, 0, -1] satisfies Vec3);
+  const { x, y, z } = matrixToEuler(eulerMatrix(18, -28, 0));
+  expect([x, y, z].map(value => +value.toFixed(6) + 0)).toEqual([18, -28, 0]);
+});
+
+test('records are made sound, and another kind brings its own defaults', () => {
+  const stored = {
+    type: 'threeD',
+    rotY: 540,
+    rotX: -190,
+    steps: 7.6,
+    color: 'red',
+    lightColor: 'x',
+    taper: 0,
+  };
+  expect(normalizeEffect({ ...stored, lightX: 0, lightY: 0, lightZ: 0, material: 'wood' })).toMatchObject({
+    ...{ kind: 'extrude', rotY: -180, rotX: 170, steps: 8, color: '', lightColor: '#ffffff', taper: 0.01 },
+    ...{ lightZ: 1, material: 'satin' },
+  });
+  const kinds: ThreeDKind[] = ['revolve', 'inflate', 'extrude'];
+  const clicked = kinds.reduce(switchThreeDKind, effectOf('rotate'));
+  expect(clicked).toMatchObject({ kind: 'extrude', depth: 50, material: 'satin', rotY: -35 });
+  const chosen = switchThreeDKind(effectOf('extrude', { material: 'chrome' }), 'inflate');
+  expect(chosen).toMatchObject({ depth: 0, volume: 0.6, material: 'chrome' });
+});
+
+describe('an object', () => {
+  const threeD = (kind: ThreeDKind, params: Partial<ThreeDEffect> = {}) => ({
+    effects: [effectOf(kind, params)],
+  });
+  const areas = (...nodes: Parameters<typeof drawing>) => {
+    const doc = drawing(...nodes);
+    const { items, leftOut } = threeDSourceItems(doc, doc.get(doc.get('layer')!.children![0])!);
+    const area = (subpaths: readonly { anchors: Anchor[] }[]) =>
+      subpaths.reduce((sum, { anchors }) => sum + ringArea(anchors.map(({ x, y }) => [x, y])), 0);
+    return { items: items.map(item => [item.paint, Math.round(Math.abs(area(item.subpaths)))]), leftOut };
+  };
+
+  test('gives depth to its strokes, and to no more than it shows', () => {
+    const [red, blue] = [solid('#ff0000'), solid('#0000ff')];
+    const stroked: Partial<PathNode> = { fill: null, stroke: blue, strokeWidth: 2 };
+    expect(areas(rectPath('a', 0, 0, 40, 40, { ...stroked, ...threeD('extrude') })).items).toEqual([
+      [blue, 320],
+    ]);
+    expect(areas(rectPath('a', 0, 0, 40, 40, { ...stroked, fill: red })).items).toEqual([
+      [red, 1600],
+      [blue, 320],
+    ]);
+    const clip = rectPath('clip', 0, 0, 10, 10, { fill: null });
+    const photo = { ...createImage('photo', 10, 10), id: 'photo', name: 'Beach' };
+    const framed = [
+      createGroup([], { id: 'g', clip: true }),
+      rectPath('b', 5, 0, 40, 40, { fill: red }),
+      photo,
+      clip,
+    ];
+    expect(areas(framed as [Node])).toEqual({ items: [[red, 50]], leftOut: ['Beach'] });
+  });
+
+  test('is drawn as lit faces and expanded into them', () => {
+    const shadow = { type: 'dropShadow' };
+    const doc = drawing(
+      rectPath('a', 0, 0, 40, 40, {
+        fill: solid('#ff0000'),
+        effects: [effectOf('extrude', { shadow: true }), shadow],
+      }),
+      rectPath('b', 0, 0, 40, 40),
+    );
+    const { items } = generateLive(doc, doc.get('a')!);
+    // Three sides of a box are seen.
+    expect(items).toHaveLength(4);
+    expect(items[0]).toMatchObject({ fill: solid('#000000'), opacity: 0.35 });
+    const colors = new Set(items.map(({ fill }) => JSON.stringify(fill)));
+    expect(colors.size).toBe(4);
+    doc.transact('Expand', () => expandLiveNode(doc, 'a'));
+    expect(doc.get('layer')!.children).toEqual(['a', 'b']);
+    expect(doc.get('a')).toMatchObject({ type: 'group', effects: [shadow] });
+    expect(doc.get('a')!.children).toHaveLength(4);
+  });
+
+  test('keeps its inks where no light changes them', () => {
+    const spot = { type: 'solid', color: '#ff0000', spotId: 'ink' } as const;
+    const doc = drawing(
+      rectPath('a', 0, 0, 9, 9, { fill: spot, ...threeD('extrude', { material: 'unlit' }) }),
+    );
+    for (const { fill } of generateLive(doc, doc.get('a')!).items) expect(fill).toBe(doc.get('a')!.fill);
+  });
+});
