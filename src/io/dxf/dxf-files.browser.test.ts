@@ -63,11 +63,11 @@ test('a drawing has the size that its file tells, and a page as large', async ()
       ],
     },
   ]);
-  // The scale of one file says nothing about the next, unless that doesn't know its size.
   expect((await opened(plan(4, 10, 20))).said).toContain('mm 1 ');
   const site = await opened(plan(6, 400, 200));
   expect(site.said).toMatch(/^m 0\.1 The drawing will be 40 m x 20 m\. .* so a scale of 1:10 is proposed\.$/);
-  expect((await opened(plan(0, 400, 200))).said).toContain('m 0.1 ');
+  // What these say of themselves holds for no other.
+  expect((await opened(plan(0, 400, 200))).said).toContain('mm 1 ');
 });
 
 test('placing a drawing is one step, and cancelling none', async () => {

@@ -1,3 +1,4 @@
+import { isEqual } from '../../base/equal';
 import { roundTo } from '../../base/numbers';
 import { formatLength, UNITS } from '../../core/document/units';
 import { MAX_SIDE } from '../../files/format/check-root';
@@ -56,6 +57,7 @@ export async function dxfImportDialog(
   for (const control of [unit, scale]) control.addEventListener('input', showSize);
   showSize();
 
+  const offered = read();
   const { units: code, unitLabel, layers } = parsed;
   const says = code
     ? `The file is drawn in ${unitLabel.toLowerCase()}.`
@@ -76,7 +78,8 @@ export async function dxfImportDialog(
     read,
   });
   if (!chosen) return null;
-  app.prefs.set('interop.dxf', chosen);
+  // What a file says of its size holds for no other; what people enter may.
+  if (!code || !isEqual(chosen, offered)) app.prefs.set('interop.dxf', chosen);
   return { ...chosen, unitPt: pointsPerUnit(chosen) };
 }
 

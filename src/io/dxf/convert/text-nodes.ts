@@ -12,6 +12,8 @@ import { mtextPlain, textPlain } from './plain-text';
 
 /** Drawings measure the height of capitals, which is this part of the type size. */
 export const CAPITALS = 0.7;
+/** Marks text that is mirrored at its baseline. */
+export const UPSIDE_DOWN = 4;
 /** From line to line, in heights of capitals. */
 const LINE = 1.66;
 /** Stand-in fonts are up to so many times as wide: lines that come out longer did so in the drawing, too. */
@@ -46,7 +48,11 @@ export function textNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill }
   const isFitted = hasEnd && (justified === 3 || justified === 5);
   const isAligned = hasEnd && !isFitted && (justified !== 0 || vertical !== 0);
   const angle = isFitted ? Math.atan2(endY - y, endX - x) : (dxfNumber(entity, 50) * Math.PI) / 180;
-  const place = textPlace(matrix, isAligned ? [endX, endY] : [x, y], angle);
+  const flips = dxfNumber(entity, 71);
+  const place = textPlace(matrix, isAligned ? [endX, endY] : [x, y], angle, {
+    backward: (flips & 2) !== 0,
+    upsideDown: (flips & UPSIDE_DOWN) !== 0,
+  });
   const char: CharAttrs = {
     ...CHAR_DEFAULTS,
     fontFamily: dxfFontFamily(dxfName(entity, 7), families),
@@ -121,9 +127,12 @@ function textPlace(
   matrix: Matrix,
   [x, y]: [number, number],
   angle: number,
+  { backward = false, upsideDown = false } = {},
 ): { transform: Matrix; scale: number } {
+  const [along, up] = [backward ? -1 : 1, upsideDown ? -1 : 1];
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
-  const [a, b, c, d, e, f] = multiplyMatrix(matrix, [cos, sin, sin, -cos, x, y]);
+  const own: Matrix = [cos * along, sin * along, sin * up, -cos * up, x, y];
+  const [a, b, c, d, e, f] = multiplyMatrix(matrix, own);
   const scale = matrixScaleFactor([a, b, c, d, 0, 0]) || 1;
   return { transform: [a / scale, b / scale, c / scale, d / scale, e, f], scale };
 }

@@ -111,6 +111,18 @@ test('names and letters come back from the file', () => {
   expect(node.transform.slice(4)).toEqual([expect.closeTo(9, 4), expect.closeTo(-80, 4)]);
 });
 
+test('turned and mirrored text comes back as it was', () => {
+  for (const transform of [
+    [0, 1, -1, 0, 20, 30],
+    [0.6, 0.8, 0.8, -0.6, 20, 30],
+    [-1, 0, 0, 1, 20, 30],
+  ] as const) {
+    const { drawing } = written([createText('Größe', 0, 0, { transform: [...transform] })], { unit: 'pt' });
+    const [node] = [...convertDxf(drawing, { unitPt: 1 }).nodes.values()] as TextNode[];
+    expect(node.transform.slice(0, 4)).toEqual(transform.slice(0, 4).map(value => expect.closeTo(value, 5)));
+  }
+});
+
 test('what lies beyond the page, and what a mask hides, is left out', () => {
   const away = createPath(box(300, 0, 9, 9), true, LINE);
   expect(written([away]).types).toBe('');

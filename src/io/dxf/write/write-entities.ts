@@ -4,7 +4,7 @@ import { applyMatrix, matrixScaleFactor } from '../../../core/geometry/matrix';
 import type { Anchor, Point, Rect, Subpath } from '../../../core/geometry/types';
 import { layoutText } from '../../../type/engine/layout';
 import { colorToInt24, nearestAci } from '../colors';
-import { CAPITALS } from '../convert/text-nodes';
+import { CAPITALS, UPSIDE_DOWN } from '../convert/text-nodes';
 import { DXF_TOLERANCE } from './clipped-view';
 import type { DxfExportItem } from './collect-items';
 import { paintColor } from './collect-items';
@@ -192,6 +192,7 @@ export class DxfEntityWriter extends DxfLineWriter {
   /** Writes each line of a text, cut where its look changes. */
   writeDxfText(node: TextNode, layer: string): void {
     const { transform } = node;
+    const isMirrored = transform[0] * transform[3] < transform[1] * transform[2];
     const size = (matrixScaleFactor(transform) || 1) * this.writing.scale * CAPITALS;
     for (const { text, place, direction, style } of textPieces(layoutText(node))) {
       const [from, to] = [place, { x: place.x + direction.x, y: place.y + direction.y }].map(({ x, y }) =>
@@ -203,6 +204,7 @@ export class DxfEntityWriter extends DxfLineWriter {
       this.point(10, this.at(from));
       this.pairs(40, style.fontSize * size, 1, escapedText(text));
       if (Math.abs(rotation) > 1e-6) this.pair(50, rotation);
+      if (isMirrored) this.pair(71, UPSIDE_DOWN);
       if (style.horizontalScale !== 100) this.pair(41, style.horizontalScale / 100);
       this.pair(7, this.r12 ? 'STANDARD' : 'Standard');
       if (!this.r12) this.pair(100, 'AcDbText');
