@@ -1,3 +1,4 @@
+import { roundTo } from '../../base/numbers';
 import type { Rect } from '../../core/geometry/types';
 import { startsWith } from '../foreign/raster/signatures';
 import { byteText } from '../pdf/objects/lexer';
@@ -62,5 +63,5 @@ export function epsDscInfo(ps: Uint8Array): DscInfo {
 function boxOf(text: string): Rect[] {
   const [x1, y1, x2, y2, ...others] = text.trim().split(/\s+/).map(Number);
   const isBox = !others.length && [x1, y1, x2, y2].every(Number.isFinite) && x2 > x1 && y2 > y1;
-  return isBox ? [{ x: x1, y: y1, w: x2 - x1, h: y2 - y1 }] : [];
+  return isBox ? [{ x: x1, y: y1, w: roundTo(x2 - x1, 6), h: roundTo(y2 - y1, 6) }] : [];
 }

@@ -106,3 +106,8 @@ test('round corners leave no second points where a line ends at them', () => {
     expect(anchors).toHaveLength(2);
   }
 });
+
+test('a saved path stays as it was, whatever is drawn in between', () => {
+  const { gs } = run('0 0 moveto 9 0 lineto gsave 0 0 5 5 rectfill 9 9 lineto closepath grestore');
+  expect(gs.path.subpaths).toMatchObject([{ closed: false, anchors: [{ x: 0 }, { x: 9 }] }]);
+});

@@ -203,9 +203,9 @@ export const COLLECTION_OPERATORS: PsOperators = {
     ps.push(value);
   },
   store(ps) {
-    const [value, key] = [ps.pop(), PsDict.key(ps.pop())];
-    const dict = ps.ds.findLast(each => each.map.has(key)) ?? ps.ds[ps.ds.length - 1];
-    dict.map.set(key, value);
+    const [value, name] = [ps.pop(), ps.pop()];
+    const key = PsDict.key(name);
+    define(ps, ps.ds.findLast(each => each.map.has(key)) ?? ps.ds[ps.ds.length - 1], name, value);
   },
   known(ps) {
     const [key, dict] = [ps.pop(), ps.pop()];

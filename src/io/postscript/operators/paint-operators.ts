@@ -10,7 +10,7 @@ import type { Work } from '../../pdf/read/operators';
 import { paintOf, strokeStyle } from '../../pdf/read/paint-styles';
 import { paintPath } from '../../pdf/read/path-operators';
 import { shadingToGradient } from '../../pdf/read/shading-gradients';
-import { ANCHOR, quadrangle } from '../graphics-state';
+import { ANCHOR, PsPath, quadrangle } from '../graphics-state';
 import type { PostScriptInterpreter } from '../interpreter';
 import { numbersIn } from '../matrices';
 import { PsArray, type PsOperators } from '../objects';
@@ -103,14 +103,13 @@ function withRectangles(ps: PostScriptInterpreter, work: () => void): void {
   const values =
     top instanceof PsArray ? numbersIn(top) : [Number(top), ps.num(), ps.num(), ps.num()].reverse();
   const { path } = gs;
-  const outer = { subpaths: path.subpaths, texts: path.texts };
-  Object.assign(path, { subpaths: [], texts: [] });
+  gs.path = new PsPath();
   for (let i = 0; i + 3 < values.length; i += 4) {
     const [x, y, w, h] = values.slice(i, i + 4);
-    path.rectangle(gs.ctm, x, y, w, h);
+    gs.path.rectangle(gs.ctm, x, y, w, h);
   }
   work();
-  Object.assign(path, outer);
+  gs.path = path;
 }
 
 /** Paints a shading wherever the clips let it through. */

@@ -108,7 +108,9 @@ describe('what pages hold', () => {
     const { layers, nodes } = await importEps(textBytes(converted('/F Do', options).text));
     const { stroke } = nodes.get(layers[0].ids[0]) as { stroke: unknown };
     expect(stroke).toMatchObject({ type: 'linear', stops: [{ color: '#ff0000' }, { color: '#0000ff' }] });
-    expect(converted('/F Do', options, 2).text).toContain('0.5 0 0.5 /DeviceRGB sc stroke');
+    const old = converted('/F Do', options, 2);
+    expect(old.text).toContain('0.5 0 0.5 /DeviceRGB sc stroke');
+    expect(old.warnings).toEqual([expect.stringContaining('has no gradients on strokes')]);
   });
 
   test('keeps its letters, also those beyond ASCII', async () => {

@@ -61,6 +61,7 @@ interface Content {
 }
 
 const NO_TRANSPARENCY = 'PostScript has no transparency: opacity and blending modes were not kept.';
+const ONE_COLOR = 'Level 2 PostScript has no gradients on strokes and type: they were drawn in one color.';
 const BLACK: Paint = { text: '0 gr', shading: null };
 const DEEPEST = 20;
 /** Procedures may not have much more than sixty thousand parts. */
@@ -283,12 +284,18 @@ export class PdfToPostScript {
     const { state, clip } = content;
     const parts: string[] = [];
     if (fills) parts.push(this.fillText(state.fill, !!evenOdd));
-    if (strokes) parts.push(`${state.stroke.text} stroke`);
+    if (strokes) parts.push(`${this.plainText(state.stroke)} stroke`);
     const body = parts.length > 1 ? `gsave ${parts[0]} grestore ${parts[1]}` : (parts[0] ?? '');
     if (closes) this.emit('h');
     if (clip) this.emit(`${body ? `gsave ${body} grestore ` : ''}${clip} newpath`);
     else this.emit(body || 'newpath');
     content.clip = '';
+  }
+
+  /** A colour or pattern for what can't be clipped to a shading. */
+  private plainText({ text, shading }: Paint): string {
+    if (shading) this.warnings.add(ONE_COLOR);
+    return text;
   }
 
   private fillText({ text, shading }: Paint, evenOdd: boolean): string {
@@ -374,9 +381,9 @@ export class PdfToPostScript {
     const place = matrixLine(multiplyMatrix(tm, [th, 0, 0, 1, 0, rise]));
     const chosen = `${this.fontName(font)} ${psNumber(size)} selectfont`;
     const isLine = tr % 4 === 1;
-    const paint = isLine ? state.stroke : state.fill;
-    const end = isLine ? ` ${paint.text} stroke` : '';
-    this.emit(`q ${place} ${chosen} 0 0 m ${isLine ? '' : `${paint.text} `}${steps.join(' ')}${end} Q`);
+    const color = this.plainText(isLine ? state.stroke : state.fill);
+    const end = isLine ? ` ${color} stroke` : '';
+    this.emit(`q ${place} ${chosen} 0 0 m ${isLine ? '' : `${color} `}${steps.join(' ')}${end} Q`);
     if (tr % 4 === 2) {
       const outlines = items
         .filter(item => typeof item === 'string')
