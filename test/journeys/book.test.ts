@@ -151,7 +151,10 @@ async function writeTitle(): Promise<void> {
   await press('Escape', 'Control+Shift+a');
   // The line is still there to write on.
   await letters('Lora', 40);
+  // The plain Type tool would leave the line where it is; its neighbour after the next writes on it.
   await press('t');
+  const tools = page.locator('.toolbar [data-tools^="type "]');
+  for (const _ of 'ab') await tools.click({ modifiers: ['Alt'] });
   await click(...seen([66, 74]));
   await page.keyboard.insertText('The Owl’s Paper Boat');
   await press('Escape');
