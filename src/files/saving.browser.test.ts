@@ -50,7 +50,7 @@ describe('saving', () => {
 
   it('warns before a document is too large for a file, and says what helps when it is', async () => {
     const fill = (megabytes: number) => {
-      editor.doc.assets.set('photo', { data: `data:image/png,${'x'.repeat(megabytes * 2 ** 20)}` });
+      editor.doc.assets.set('photo', { data: `data:image/png;base64,${'x'.repeat(megabytes * 2 ** 20)}` });
       editor.doc.transact('Rename', () => editor.doc.updateRoot({ name: `${megabytes}` }));
     };
     editor.doc.transact('Place', () => editor.insertDrawn(createImage('photo', 10, 10)));

@@ -1,5 +1,6 @@
 import { Emitter } from '../../base/emitter';
 import { isRasterData } from '../../base/raster-data';
+import { urlToBlob } from '../../base/url-to-blob';
 import type { DocumentView } from '../document/document-view';
 import type { Asset } from '../document/node';
 
@@ -119,7 +120,7 @@ async function decode(asset: Asset): Promise<void> {
 /** Browsers unpack a file in the background where it becomes a bitmap. */
 async function decodeBesidePage(asset: Asset): Promise<boolean> {
   try {
-    const file = await (await fetch(asset.data)).blob();
+    const file = await urlToBlob(asset.data);
     return keepBitmap(asset, await createImageBitmap(file));
   } catch {
     return false;

@@ -1,4 +1,5 @@
 import { untilIdle } from '../../base/time-slices';
+import { urlToBlob } from '../../base/url-to-blob';
 import type { Asset } from '../document/node';
 import type { DecodedImage } from './decoded-images';
 
@@ -41,7 +42,7 @@ async function reduce(asset: Asset, image: DecodedImage): Promise<ImageBitmap> {
   } as const;
   if (image instanceof ImageBitmap || !asset.data.startsWith('data:')) return createImageBitmap(image, size);
   // Files are unpacked beside the page, pictures of the page aren't.
-  const whole = await createImageBitmap(await (await fetch(asset.data)).blob());
+  const whole = await createImageBitmap(await urlToBlob(asset.data));
   try {
     return await createImageBitmap(whole, size);
   } finally {

@@ -1,0 +1,33 @@
+import { dataUrlToBytes } from './image-bytes';
+import { timeSlices } from './time-slices';
+
+/** A multiple of four, so that each piece is whole by itself. */
+const PIECE = 2 ** 18;
+
+/**
+ * The file behind an address of this page. Browsers need minutes to fetch `data:` addresses as long as photos are, so
+ * these are read here, in pieces that let the page go on.
+ */
+export async function urlToBlob(url: string): Promise<Blob> {
+  if (!url.startsWith('data:')) return (await fetch(url)).blob();
+  const head = /^data:([^;,]*);base64,/i.exec(url.slice(0, 200));
+  const parts: Uint8Array<ArrayBuffer>[] = [];
+  const pause = timeSlices();
+  for (let at = head?.[0].length ?? url.length; at < url.length; at += PIECE) {
+    const text = url.slice(at, at + PIECE);
+    if (/[^\w+/=]/.test(text)) return whole(url);
+    const binary = atob(text);
+    const bytes = new Uint8Array(binary.length);
+    for (let k = 0; k < binary.length; k++) bytes[k] = binary.charCodeAt(k);
+    parts.push(bytes);
+    await pause();
+  }
+  return head ? new Blob(parts, { type: head[1] }) : whole(url);
+}
+
+/** For what isn't plain base64 throughout. */
+function whole(url: string): Blob {
+  const file = dataUrlToBytes(url);
+  if (!file) throw new Error('A data address is damaged');
+  return new Blob([file.bytes], { type: file.mime });
+}
