@@ -1,12 +1,10 @@
-import type { Work } from '../pdf/read/operators';
 import type { PostScriptInterpreter } from './interpreter';
-import { PsName, type PsObject, PsOperator, PsToken } from './objects';
+import { PsName, type PsObject, PsOperator, PsToken, type Rest } from './objects';
 import type { PsScanner } from './scanner';
 
 /** Something that is being executed. The innermost one does the next step, and goes when it has nothing left to do. */
 export interface Frame {
-  // biome-ignore lint/suspicious/noConfusingVoidType: most steps answer nothing.
-  step(ps: PostScriptInterpreter): Work | void;
+  step(ps: PostScriptInterpreter): Rest;
 }
 
 export class ProcedureFrame implements Frame {
@@ -20,8 +18,7 @@ export class ProcedureFrame implements Frame {
     this.end = start + length;
   }
 
-  // biome-ignore lint/suspicious/noConfusingVoidType: as above.
-  step(ps: PostScriptInterpreter): Work | void {
+  step(ps: PostScriptInterpreter): Rest {
     if (this.at >= this.end) {
       ps.leave();
       return undefined;
@@ -47,8 +44,7 @@ export class LoopFrame implements Frame {
     this.next = next;
   }
 
-  // biome-ignore lint/suspicious/noConfusingVoidType: as above.
-  step(ps: PostScriptInterpreter): Work | void {
+  step(ps: PostScriptInterpreter): Rest {
     const body = this.next();
     if (body !== undefined) return ps.exec(body);
     ps.leave();
@@ -84,8 +80,7 @@ export class TextFrame implements Frame {
     this.ended = ended;
   }
 
-  // biome-ignore lint/suspicious/noConfusingVoidType: as above.
-  step(ps: PostScriptInterpreter): Work | void {
+  step(ps: PostScriptInterpreter): Rest {
     const object = this.scanner.next();
     if (object !== undefined) return ps.execToken(object);
     ps.leave();

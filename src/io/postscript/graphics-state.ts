@@ -1,5 +1,5 @@
 import { makeAnchor } from '../../core/geometry/curves';
-import type { Matrix, Point, Subpath } from '../../core/geometry/types';
+import type { Matrix, Point, Rect, Subpath } from '../../core/geometry/types';
 import type { WrapEntry } from '../import-tree/wrap-entries';
 import type { PdfValue } from '../pdf/objects/values';
 import { CurrentPath } from '../pdf/read/current-path';
@@ -139,3 +139,11 @@ export const quadrangle = (corners: readonly Point[]): Subpath => ({
   anchors: corners.map(({ x, y }) => makeAnchor(x, y)),
   closed: true,
 });
+
+export const rectangle = ({ x, y, w, h }: Rect): Subpath =>
+  quadrangle([
+    { x, y },
+    { x: x + w, y },
+    { x: x + w, y: y + h },
+    { x, y: y + h },
+  ]);

@@ -25,6 +25,7 @@ import {
   PsStopSignal,
   PsString,
   PsToken,
+  type Rest,
 } from './objects';
 import type { LastFill } from './operators/paint-operators';
 import { systemDictionary } from './operators/system-dictionary';
@@ -197,6 +198,13 @@ export class PostScriptInterpreter {
     return Math.trunc(this.num());
   }
 
+  /** Several numbers, from the lowest to the topmost. */
+  nums(count: number): number[] {
+    const values = new Array<number>(count);
+    for (let i = count - 1; i >= 0; i--) values[i] = this.num();
+    return values;
+  }
+
   bool(): boolean {
     const value = this.pop();
     if (typeof value !== 'boolean') throw new PsError('typecheck');
@@ -234,8 +242,7 @@ export class PostScriptInterpreter {
 
   // Execution
 
-  // biome-ignore lint/suspicious/noConfusingVoidType: most objects need no further work.
-  execToken(token: PsObject): Work | void {
+  execToken(token: PsObject): Rest {
     if (token instanceof PsName && token.exec) return this.execName(token.name);
     if (token instanceof PsOperator) return this.exec(token);
     if (!(token instanceof PsToken)) return this.push(token);
@@ -244,15 +251,13 @@ export class PostScriptInterpreter {
     return this.push(value);
   }
 
-  // biome-ignore lint/suspicious/noConfusingVoidType: as above.
-  execName(name: string): Work | void {
+  execName(name: string): Rest {
     const value = this.lookup(name);
     if (value === undefined) throw new PsError('undefined', name);
     return this.exec(value);
   }
 
-  // biome-ignore lint/suspicious/noConfusingVoidType: as above.
-  exec(object: PsObject): Work | void {
+  exec(object: PsObject): Rest {
     if (++this.ops > this.maxOps) throw new PsLimitError('too many operations');
     if (object instanceof PsOperator) return object.fn(this);
     if (typeof object !== 'object' || object === null || !('exec' in object) || !object.exec)
@@ -327,8 +332,7 @@ export class PostScriptInterpreter {
   }
 
   /** Goes on until something has to be waited for, or the page should run. */
-  // biome-ignore lint/suspicious/noConfusingVoidType: as above.
-  private advance(floor: number): Work | void {
+  private advance(floor: number): Rest {
     const { frames } = this;
     for (let left = PAUSE_EVERY; left > 0 && frames.length > floor; left--) {
       const work = frames[frames.length - 1].step(this);

@@ -144,9 +144,12 @@ export function psKeyObject(key: PsKey): PsObject {
   return typeof key === 'string' ? new PsName(key) : (key as PsObject);
 }
 
+/** What is left to do after a step, if anything. */
+// biome-ignore lint/suspicious/noConfusingVoidType: most steps end without an answer.
+export type Rest = Work | void;
+
 /** Does something to the stacks, at once or in steps. */
-// biome-ignore lint/suspicious/noConfusingVoidType: most operators answer nothing.
-export type PsAction = (ps: PostScriptInterpreter) => Work | void;
+export type PsAction = (ps: PostScriptInterpreter) => Rest;
 export type PsOperators = Readonly<Record<string, PsAction>>;
 
 export class PsOperator {

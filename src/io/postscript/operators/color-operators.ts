@@ -12,7 +12,7 @@ import type { Work } from '../../pdf/read/operators';
 import { preparePattern } from '../../pdf/read/patterns';
 import type { PostScriptInterpreter } from '../interpreter';
 import { numbersIn, readMatrix } from '../matrices';
-import { PsArray, PsDict, PsError, PsName, type PsObject, type PsOperators } from '../objects';
+import { PsArray, PsDict, PsError, PsName, type PsObject, type PsOperators, type Rest } from '../objects';
 import { colorSpaceValue, psToPdfObject } from '../pdf-values';
 
 const NAMES = { gray: 'DeviceGray', rgb: 'DeviceRGB', cmyk: 'DeviceCMYK' } as const;
@@ -28,12 +28,6 @@ function setDevice(ps: PostScriptInterpreter, family: DeviceFamily, comps: numbe
   gs.spaceObject = null;
 }
 
-function numbers(ps: PostScriptInterpreter, count: number): number[] {
-  const values = new Array<number>(count);
-  for (let i = count - 1; i >= 0; i--) values[i] = ps.num();
-  return values;
-}
-
 function setSpace(ps: PostScriptInterpreter): void {
   const object = ps.pop();
   if (keepsColor(ps)) return;
@@ -45,12 +39,11 @@ function setSpace(ps: PostScriptInterpreter): void {
   gs.spaceObject = object;
 }
 
-// biome-ignore lint/suspicious/noConfusingVoidType: only patterns take further work.
-function setColor(ps: PostScriptInterpreter): Work | void {
+function setColor(ps: PostScriptInterpreter): Rest {
   const { gs } = ps;
   const { space } = gs.fill;
   if (space.kind === 'pattern') return setPattern(ps);
-  const comps = numbers(ps, space.n);
+  const comps = ps.nums(space.n);
   if (!keepsColor(ps)) gs.fill = gs.stroke = { space, comps, pattern: null };
   return undefined;
 }
@@ -61,7 +54,7 @@ function* setPattern(ps: PostScriptInterpreter): Work {
   const dict = ps.pop();
   const base = gs.fill.space.base ?? null;
   const isUncolored = dict instanceof PsDict && dict.get('PaintType') === 2;
-  const comps = isUncolored && base ? numbers(ps, base.n) : [];
+  const comps = isUncolored && base ? ps.nums(base.n) : [];
   if (!(dict instanceof PsDict) || keepsColor(ps)) return;
   const space = gs.fill.space.kind === 'pattern' ? gs.fill.space : PATTERN_SPACE;
   const made = dict.get('Implementation');
@@ -127,11 +120,11 @@ function currentSpace({ gs }: PostScriptInterpreter): PsObject {
 }
 
 export const COLOR_OPERATORS: PsOperators = {
-  setgray: ps => setDevice(ps, 'gray', numbers(ps, 1)),
-  setrgbcolor: ps => setDevice(ps, 'rgb', numbers(ps, 3)),
-  setcmykcolor: ps => setDevice(ps, 'cmyk', numbers(ps, 4)),
+  setgray: ps => setDevice(ps, 'gray', ps.nums(1)),
+  setrgbcolor: ps => setDevice(ps, 'rgb', ps.nums(3)),
+  setcmykcolor: ps => setDevice(ps, 'cmyk', ps.nums(4)),
   sethsbcolor(ps) {
-    const [h, s, v] = numbers(ps, 3);
+    const [h, s, v] = ps.nums(3);
     const { r, g, b } = hsvToRgb({ h: 360 * h, s: 100 * s, v: 100 * v });
     setDevice(
       ps,

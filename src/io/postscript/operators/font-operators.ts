@@ -28,7 +28,7 @@ const pushCurrent = (ps: PostScriptInterpreter) => ps.push(currentFont(ps));
 
 /** What the procedure of a glyph tells first: `count` operands begin with how far the next one is. */
 function glyphWidth(ps: PostScriptInterpreter, count: number, isUncolored: boolean): void {
-  const values = Array.from({ length: count }, () => ps.num()).reverse();
+  const values = ps.nums(count);
   if (ps.glyph) ps.glyph = { ...ps.glyph, width: [values[0], values[1]], isUncolored };
 }
 

@@ -6,14 +6,13 @@ import type { Subpath } from '../../../core/geometry/types';
 import type { ShadingFill, WrapEntry } from '../../import-tree/wrap-entries';
 import { emitMeshes } from '../../pdf/read/draw-shadings';
 import { meshesFromShading } from '../../pdf/read/mesh-shadings';
-import type { Work } from '../../pdf/read/operators';
 import { paintOf, strokeStyle } from '../../pdf/read/paint-styles';
 import { paintPath } from '../../pdf/read/path-operators';
 import { shadingToGradient } from '../../pdf/read/shading-gradients';
-import { ANCHOR, PsPath, quadrangle } from '../graphics-state';
+import { ANCHOR, PsPath, rectangle } from '../graphics-state';
 import type { PostScriptInterpreter } from '../interpreter';
 import { numbersIn } from '../matrices';
-import { PsArray, type PsOperators } from '../objects';
+import { PsArray, type PsOperators, type Rest } from '../objects';
 import { psToPdfObject } from '../pdf-values';
 import { clipByTexts, paintTexts } from '../show-text';
 
@@ -35,8 +34,7 @@ const NODE = 500;
 /** No line is thinner, in points. */
 const THINNEST = 0.25;
 
-// biome-ignore lint/suspicious/noConfusingVoidType: only texts take further work.
-function paint(ps: PostScriptInterpreter, painting: Painting): Work | void {
+function paint(ps: PostScriptInterpreter, painting: Painting): Rest {
   const { gs, lastFill } = ps;
   const { texts } = gs.path;
   const all = gs.path.take();
@@ -86,8 +84,7 @@ function areAlike(some: readonly Subpath[], others: readonly Subpath[]): boolean
   );
 }
 
-// biome-ignore lint/suspicious/noConfusingVoidType: as above.
-function clip(ps: PostScriptInterpreter, evenOdd = false): Work | void {
+function clip(ps: PostScriptInterpreter, evenOdd = false): Rest {
   const { gs } = ps;
   ps.charge(gs.wraps.length);
   ps.allocate(ANCHOR * gs.path.subpaths.reduce((sum, { anchors }) => sum + anchors.length, 0));
@@ -132,13 +129,7 @@ function fillWithShading(ps: PostScriptInterpreter): void {
   const fill = shadingToGradient(it.doc, shading, gs.ctm, 1, text => ps.warn(text), { colors: it.colors });
   if (!fill) return;
   const points = gs.clipPath?.flatMap(({ anchors }) => anchors) ?? [];
-  const { x, y, w, h } = points.length ? pointsBounds(points) : transformRectBounds(ps.bbox, ps.base);
-  const { anchors } = quadrangle([
-    { x, y },
-    { x: x + w, y },
-    { x: x + w, y: y + h },
-    { x, y: y + h },
-  ]);
+  const { anchors } = rectangle(points.length ? pointsBounds(points) : transformRectBounds(ps.bbox, ps.base));
   const node: Node & ShadingFill = createPath(anchors, true, { fill, stroke: null });
   node.shadingFill = true;
   it.emit(node, gs);

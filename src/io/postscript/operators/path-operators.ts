@@ -2,7 +2,7 @@ import { pointsBounds, transformRectBounds } from '../../../core/bounds/rects';
 import { applyMatrix, invertMatrix } from '../../../core/geometry/matrix';
 import type { Anchor, Point } from '../../../core/geometry/types';
 import { LoopFrame } from '../frames';
-import { ANCHOR, copySubpaths, NO_OUTLINES, quadrangle } from '../graphics-state';
+import { ANCHOR, copySubpaths, NO_OUTLINES, rectangle } from '../graphics-state';
 import type { PostScriptInterpreter } from '../interpreter';
 import { type PsAction, PsError, type PsObject, type PsOperators } from '../objects';
 
@@ -35,18 +35,11 @@ function curveTo(ps: PostScriptInterpreter, [x1, y1, x2, y2, x3, y3]: Curve): vo
   path.curveTo(ctm, [x1, y1], x2, y2, x3, y3);
 }
 
-/** The operands from the lowest to the topmost. */
-function numbers(ps: PostScriptInterpreter, count: number): number[] {
-  const values = new Array<number>(count);
-  for (let i = count - 1; i >= 0; i--) values[i] = ps.num();
-  return values;
-}
-
 /** Moves the pen, or draws, from where the pen is. */
 const relative =
   (count: number, draw: (ps: PostScriptInterpreter, values: number[]) => void): PsAction =>
   ps => {
-    const values = numbers(ps, count);
+    const values = ps.nums(count);
     const { x, y } = userPoint(ps);
     draw(
       ps,
@@ -60,7 +53,7 @@ const radians = (angle: number) => (angle * Math.PI) / 180;
 const arc =
   (isClockwise: boolean): PsAction =>
   ps => {
-    const [x, y, r, from, to] = numbers(ps, 5);
+    const [x, y, r, from, to] = ps.nums(5);
     if (![x, y, r, from, to].every(Number.isFinite)) throw new PsError('rangecheck', 'arc');
     let sweep = to - from;
     if (isClockwise ? sweep > 0 : sweep < 0)
@@ -90,7 +83,7 @@ const arc =
 
 /** Rounds a corner, and answers where the rounding begins and ends. */
 function roundCorner(ps: PostScriptInterpreter): number[] {
-  const [x1, y1, x2, y2, r] = numbers(ps, 5);
+  const [x1, y1, x2, y2, r] = ps.nums(5);
   const before = userPoint(ps, 'arct');
   const [ax, ay, bx, by] = [before.x - x1, before.y - y1, x2 - x1, y2 - y1];
   const [a, b] = [Math.hypot(ax, ay), Math.hypot(bx, by)];
@@ -178,7 +171,7 @@ export const PATH_OPERATORS: PsOperators = {
     lineTo(ps, ps.num(), y);
   },
   rlineto: relative(2, (ps, [x, y]) => lineTo(ps, x, y)),
-  curveto: ps => curveTo(ps, numbers(ps, 6) as Curve),
+  curveto: ps => curveTo(ps, ps.nums(6) as Curve),
   rcurveto: relative(6, (ps, values) => curveTo(ps, values as Curve)),
   closepath: ({ gs }) => gs.path.close(),
   arc: arc(false),
@@ -193,19 +186,11 @@ export const PATH_OPERATORS: PsOperators = {
   clippath(ps) {
     const { gs } = ps;
     gs.path.take();
-    gs.path.subpaths = gs.clipPath ? copySubpaths(gs.clipPath) : [pageOutline(ps)];
+    gs.path.subpaths = gs.clipPath
+      ? copySubpaths(gs.clipPath)
+      : [rectangle(transformRectBounds(ps.bbox, ps.base))];
     ps.charge(gs.path.subpaths.length);
   },
   pathbbox: pathBox,
   pathforall: forEachPart,
 };
-
-function pageOutline({ bbox, base }: PostScriptInterpreter) {
-  const { x, y, w, h } = transformRectBounds(bbox, base);
-  return quadrangle([
-    { x, y },
-    { x: x + w, y },
-    { x: x + w, y: y + h },
-    { x, y: y + h },
-  ]);
-}

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { box } from '../../../test/documents/parts';
+import { drawing } from '../../../test/fixtures/drawing';
+import type { Document } from '../../core/document/document';
+import { flattenTransparencyGroups, transparencyGroups } from './transparency-groups';
+
+const at = (id: string, x: number, extra = {}) => ({ ...box(x, 0, 20, 20), id, ...extra });
+
+test('transparent objects take along what they overlap beneath, and what transparent lies above that', () => {
+  const doc = drawing(
+    at('below', 0),
+    at('glass', 10, { opacity: 0.5 }),
+    at('opaque above', 15),
+    at('glass above', 25, { blendMode: 'multiply' }),
+    at('touching', 45),
+    at('apart', 100, { opacity: 0.5 }),
+    at('hidden', 10, { opacity: 0.5, hidden: true }),
+  ) as Document;
+  expect(transparencyGroups(doc)).toEqual([['below', 'glass', 'opaque above', 'glass above'], ['apart']]);
+  expect(transparencyGroups(doc, ['glass', 'opaque above'])).toEqual([['glass']]);
+});
+
+test('the drawing stays as it is', async () => {
+  const doc = drawing(at('below', 0), at('glass', 10, { opacity: 0.5 })) as Document;
+  const { revision } = doc;
+  const failing = async () => {
+    throw new Error('No engine');
+  };
+  const result = await flattenTransparencyGroups(doc, ['below', 'glass'], async () => ({}), { run: failing });
+  expect(result).toMatchObject({ failed: 1, flattened: 0, ids: ['below', 'glass'] });
+  expect(result.doc).not.toBe(doc);
+  expect(doc.revision).toBe(revision);
+  const plain = drawing(at('below', 0)) as Document;
+  expect((await flattenTransparencyGroups(plain, null, async () => ({}))).doc).toBe(plain);
+});
