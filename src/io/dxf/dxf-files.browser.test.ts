@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
-import { createGroup } from '../../core/document/create-node';
+import { createCompound, createGroup } from '../../core/document/create-node';
 import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
 import { installHome } from '../../shell/app/install';
@@ -95,13 +95,20 @@ test('placing a drawing is one step, and cancelling none', async () => {
   expect(editor.doc.leaves()).toEqual([]);
 });
 
-test('a mask cuts what is written', async () => {
-  const art = rectPath('art', 0, 0, 100, 100, { fill: { type: 'solid', color: '#ff0000' }, stroke: null });
-  const clip = rectPath('clip', 50, 0, 100, 100, { fill: null, stroke: null });
-  const editor = app.addDocument(drawing([createGroup([], { clip: true }), art, clip]));
-  const file = await exportDxf(app, editor, { rect: { x: 0, y: 0, w: 100, h: 100 } }, { unit: 'pt' });
-  const text = await file.text();
-  const hatch = text.slice(text.indexOf('AcDbHatch'));
-  const xs = [...hatch.matchAll(/\r\n10\r\n([\d.]+)/g)].map(([, x]) => Number(x)).slice(1);
-  expect([Math.min(...xs), Math.max(...xs)]).toEqual([50, 100]);
+test('masks cut what is written, and parts that overlap are no holes', async () => {
+  const fill = { type: 'solid', color: '#ff0000' } as const;
+  const [left, right] = [rectPath('left', 0, 0, 100, 100, { fill }), rectPath('right', 50, 0, 100, 100)];
+  const both = createCompound(['left', 'right'], { fill, stroke: null });
+  for (const [top, outline] of [
+    [createGroup([], { clip: true }), [50, 100]],
+    [both, [0, 150]],
+  ] as const) {
+    const editor = app.addDocument(drawing([{ ...top, children: [] }, left, right]));
+    const file = await exportDxf(app, editor, { rect: { x: 0, y: 0, w: 150, h: 100 } }, { unit: 'pt' });
+    const text = await file.text();
+    const hatch = text.slice(text.indexOf('AcDbHatch'));
+    expect(hatch).toContain('\r\n91\r\n1\r\n');
+    const xs = [...hatch.matchAll(/\r\n10\r\n([\d.]+)/g)].map(([, x]) => Number(x)).slice(1);
+    expect([Math.min(...xs), Math.max(...xs)]).toEqual(outline);
+  }
 });

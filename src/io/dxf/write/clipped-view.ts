@@ -17,6 +17,8 @@ export interface ClippedArtwork {
   /** Of a path: its fill, and its stroke as open lines. */
   fill?: Subpath[] | null;
   lines?: Point[][];
+  /** Of a path that no mask cuts: its fill, where parts that overlap would become holes. */
+  united?: Subpath[];
   /** Of a picture: the outlines that it shows in. */
   image?: Point[][];
   /** A text stays whole. */
@@ -51,6 +53,10 @@ async function clipInside(
   if (!node || node.hidden || depth > DEEPEST) return;
   if (node.type === 'path' || node.type === 'compound') {
     if (region) clipped.set(node.id, await clipPath(view, node, region));
+    else if (mayOverlap(node)) {
+      const united = await outlinesOf(GeomOp.UNITE, [shapeOf(view, node)]);
+      clipped.set(node.id, { united });
+    }
     return;
   }
   if (region && node.type === 'image') clipped.set(node.id, { image: region.polygons });
@@ -61,6 +67,11 @@ async function clipInside(
     children = children.slice(0, -1);
   }
   for (const id of children) await clipInside(view, view.get(id), inner, clipped, depth + 1);
+}
+
+/** Hatches know one rule only, by which every second outline is a hole. */
+function mayOverlap(node: Node): boolean {
+  return node.type === 'compound' && !!node.fill && node.fillRule !== 'evenodd' && node.children.length > 1;
 }
 
 /** What a region and a clipping path have in common. */
@@ -102,8 +113,10 @@ function shapeOf(view: DocumentView, node: Node): GeomShape & { subpaths: Subpat
   return { subpaths, filled: true, evenodd: node.type === 'compound' && node.fillRule === 'evenodd' };
 }
 
-async function common(a: GeomShape, b: GeomShape): Promise<Subpath[]> {
-  const results = await runGeometry(GeomOp.INTERSECT, [a, b], [], { tol: 0.01 });
+const common = (a: GeomShape, b: GeomShape) => outlinesOf(GeomOp.INTERSECT, [a, b]);
+
+async function outlinesOf(operation: number, shapes: readonly GeomShape[]): Promise<Subpath[]> {
+  const results = await runGeometry(operation, shapes, [], { tol: 0.01 });
   return results.flatMap(({ subpaths }) => subpaths).filter(({ anchors }) => anchors.length > 1);
 }
 

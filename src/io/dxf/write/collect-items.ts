@@ -27,6 +27,8 @@ interface ShapeItem {
   /** The stroke, where it isn't the outline itself: cut by masks or into dashes. */
   lines?: Point[][];
   fill: string | null;
+  /** What is filled, where it isn't the outline itself. */
+  filled?: Subpath[];
   stroke: string | null;
   strokeWidth: number;
   dash?: readonly number[];
@@ -161,13 +163,13 @@ class LayerCollector {
       dash: node.dash,
     };
     const cut = clipped?.get(node.id);
-    if (cut) {
+    if (cut && !cut.united) {
       const { fill, lines = [] } = cut;
       if (!fill?.length && !lines.length) return;
       this.add(fill ?? [], { ...look, fill: fill?.length ? look.fill : null, lines });
       return;
     }
-    this.add(subpaths, { ...look, ...fittedDashes(node) });
+    this.add(subpaths, { ...look, filled: cut?.united, ...fittedDashes(node) });
     const arrowheads = look.stroke ? nodeArrowheadPaths(unbaked(node)) : [];
     if (arrowheads.length) this.add(arrowheads, { fill: look.stroke, stroke: null, strokeWidth: 0 });
   }

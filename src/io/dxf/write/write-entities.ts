@@ -81,16 +81,18 @@ export class DxfEntityWriter extends DxfLineWriter {
     if (subclass) this.pair(100, subclass);
   }
 
-  writeShape({ layer: { name: layer }, subpaths, lines, fill, stroke, strokeWidth, dash }: ShapeItem): void {
+  writeShape(item: ShapeItem): void {
+    const { subpaths, filled = subpaths, lines, fill, stroke, strokeWidth, dash } = item;
+    const layer = item.layer.name;
     const fills = this.writing.fills && !this.r12;
-    if (fill && fills) this.writeDxfSolidHatch(subpaths, { layer, color: fill });
+    if (fill && fills) this.writeDxfSolidHatch(filled, { layer, color: fill });
     const color = stroke ?? (fills ? null : fill);
     if (!color) return;
     const weight = stroke ? lineweightCode(strokeWidth) : -1;
     const lineType = stroke ? this.lineTypes.nameOf(dash, this.writing.scale) : undefined;
     const pen = { layer, color, weight, lineType };
     if (stroke && lines) for (const line of lines) this.writePoints(line, false, pen);
-    else for (const subpath of subpaths) this.writeDxfSubpath(subpath, pen);
+    else for (const outline of stroke ? subpaths : filled) this.writeDxfSubpath(outline, pen);
   }
 
   writeDxfSubpath({ anchors, closed }: Subpath, pen: Pen): void {
