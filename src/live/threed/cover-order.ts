@@ -1,6 +1,6 @@
-import { BACK, BOTH, FRONT, planeOf, type SpaceFace, sideOf } from './face-order';
+import { planeOf, type SpaceFace } from './face-order';
 import type { Projection } from './projection';
-import type { Ring } from './rings';
+import { type Point2, type Ring, ringArea } from './rings';
 
 interface Outline {
   ring: Ring;
@@ -11,12 +11,11 @@ interface Outline {
 }
 
 /**
- * Orders faces by which really cover others on the page, without cutting any. Null where that leads round in a circle, or
- * where faces go through each other.
+ * Orders faces by which really cover others on the page, without cutting any. Null where that leads round in a circle.
  */
 export function orderByCover(
   faces: readonly SpaceFace[],
-  { project }: Projection,
+  { project, nearness }: Projection,
   tolerance: number,
 ): SpaceFace[] | null {
   const outlines = faces.map(({ points }) => outlineOf(points.map(project)));
@@ -29,11 +28,11 @@ export function orderByCover(
       const [a, b] = [Math.min(byLeft[i], byLeft[j]), Math.max(byLeft[i], byLeft[j])];
       if (outlines[byLeft[j]].left >= outlines[byLeft[i]].right - tolerance) break;
       if (!doOverlap(outlines[a], outlines[b], tolerance)) continue;
-      const side = sideOf(faces[a], planes[b], tolerance);
-      const other = side === BOTH ? sideOf(faces[b], planes[a], tolerance) : 0;
-      if (other === BOTH) return null;
+      const place = commonPlace(outlines[a].ring, outlines[b].ring);
+      if (!place) continue;
+      const ahead = nearness(planes[a], place) - nearness(planes[b], place);
       // What lies in one plane stays in the order of the artwork.
-      const isFirst = side === BOTH ? other !== BACK : side !== FRONT;
+      const isFirst = !(ahead > tolerance);
       const [first, second] = isFirst ? [a, b] : [b, a];
       later[first].push(second);
       waitsFor[second]++;
@@ -84,4 +83,26 @@ function hasGap(a: Ring, b: Ring, tolerance: number): boolean {
     if (otherLeast >= most - slack || otherMost <= least + slack) return true;
   }
   return false;
+}
+
+/** A place inside of both outlines; the one with fewer corners has to be convex. */
+function commonPlace(a: Ring, b: Ring): Point2 | null {
+  const [clip, start] = a.length < b.length ? [a, b] : [b, a];
+  const sign = Math.sign(ringArea(clip));
+  let rest = start;
+  for (let i = 0, j = clip.length - 1; i < clip.length && rest.length; j = i++) {
+    const [[ax, ay], [bx, by]] = [clip[j], clip[i]];
+    const heightOf = ([x, y]: Point2) => sign * ((bx - ax) * (y - ay) - (by - ay) * (x - ax));
+    rest = rest.flatMap((point, k): Point2[] => {
+      const next = rest[(k + 1) % rest.length];
+      const [from, to] = [heightOf(point), heightOf(next)];
+      const kept = from >= 0 ? [point] : [];
+      if (from * to >= 0) return kept;
+      const t = from / (from - to);
+      return [...kept, [point[0] + (next[0] - point[0]) * t, point[1] + (next[1] - point[1]) * t]];
+    });
+  }
+  if (rest.length < 3) return null;
+  const [x, y] = rest.reduce(([sx, sy], point) => [sx + point[0], sy + point[1]], [0, 0]);
+  return [x / rest.length, y / rest.length];
 }

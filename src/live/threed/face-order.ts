@@ -68,7 +68,7 @@ export interface Plane {
 }
 
 /** Where a face lies beside a plane; the front is where its normal points. */
-export const [ON, FRONT, BACK, BOTH] = [0, 1, 2, 3];
+const [ON, FRONT, BACK, BOTH] = [0, 1, 2, 3];
 
 export function planeOf({ normal, points }: SpaceFace): Plane {
   return { normal, distance: dotVec3(normal, centroidOf(points)) };
@@ -84,7 +84,7 @@ export function centroidOf(points: readonly Vec3[]): Vec3 {
   return [x / points.length, y / points.length, z / points.length];
 }
 
-export function sideOf({ points }: SpaceFace, { normal, distance }: Plane, tolerance: number): number {
+function sideOf({ points }: SpaceFace, { normal, distance }: Plane, tolerance: number): number {
   let side = ON;
   for (const point of points) {
     const height = dotVec3(normal, point) - distance;

@@ -14,9 +14,13 @@ export function solidPaint(color: Color3): SolidPaint {
   return { type: 'solid', color: rgb01ToHex(color) };
 }
 
+/** Between corners that are brighter by less nobody sees a gradient. */
+const LEAST_DIFFERENCE = 0.008;
+
 /** A gradient that comes near to the colours of a face's corners; null when they are alike. */
 export function fitFaceGradient(points: Ring, colors: readonly Color3[]): LinearPaint | null {
   const brightness = colors.map(([r, g, b]) => 0.2126 * r + 0.7152 * g + 0.0722 * b);
+  if (Math.max(...brightness) - Math.min(...brightness) < LEAST_DIFFERENCE) return null;
   const [mx, my, mean] = [points.map(([x]) => x), points.map(([, y]) => y), brightness].map(
     values => values.reduce((sum, value) => sum + value, 0) / values.length,
   );

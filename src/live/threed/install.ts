@@ -8,6 +8,7 @@ import type { App } from '../../shell/app/app';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
 import { type ObjectKind, objectKinds } from '../../shell/panels/object-kinds';
 import { addIcons } from '../../shell/ui/icons';
+import { registerThreeDFormats } from './export/threed-formats';
 import { canBeThreeD, isThreeDObject, type ThreeDEffect } from './threed-effect';
 import { THREE_D_ICONS } from './threed-icons';
 import { threeDKind } from './threed-kind';
@@ -26,6 +27,7 @@ export function installThreeD(app: App): void {
       async () => (await import('./threed-panel')).ThreeDPanel,
     ),
   );
+  registerThreeDFormats();
   app.commands.register(
     THREE_D_KINDS.map(({ id, label }) => ({
       id: `effect.3d.${id}`,

@@ -8,7 +8,9 @@ import {
   effectLight,
   effectMaterial,
   hexToRgb01,
+  type Light,
   lightingTerms,
+  type Material,
   shadeColor,
 } from './lighting';
 import { castShadow, type Projection, type Shadow, threeDProjection } from './projection';
@@ -39,6 +41,8 @@ export interface DrawnFace {
   opacity: number;
   /** The node that a click on it means. */
   source: string;
+  /** The outlines are those of several faces. */
+  isBacking?: boolean;
 }
 
 export interface RenderedThreeD {
@@ -50,6 +54,8 @@ export interface RenderedThreeD {
 /** Faces are painted this much larger, so that nothing shines through where they meet. */
 const SEAM_STROKE_WIDTH = 0.5;
 const WIRE_WIDTH = 0.5;
+/** How many faces tell the colour of what lies beneath all of them. */
+const MOST_SAMPLES = 8;
 /** What is less opaque shows its far side. */
 const OPAQUE = 0.999;
 
@@ -58,23 +64,23 @@ export function renderThreeD(model: ThreeDModel, effect: ThreeDEffect): Rendered
   const projection = threeDProjection(effect.perspective, model.radius, model.origin);
   const light = effectLight(effect);
   const { faces, lit, places } = visibleFaces(model, effect, projection, light.direction);
-  const ordered = orderBodies(model, effect, faces, projection);
+  const groups = orderBodies(model, effect, faces, projection);
   const painter = new FacePainter(model, effect, projection);
   return {
-    faces: ordered.flatMap(face => painter.paint(face)),
+    faces: groups.flatMap(group => painter.paintAll(group)),
     shadow: effect.shadow
       ? castShadow(lit, effect, light.direction, projection, { places, radius: model.radius })
       : null,
   };
 }
 
-/** Orders faces from the farthest to the nearest. */
+/** Orders faces from the farthest to the nearest, those together that belong together. */
 function orderBodies(
   model: ThreeDModel,
   effect: ThreeDEffect,
   faces: readonly SpaceFace[],
   projection: Projection,
-): SpaceFace[] {
+): SpaceFace[][] {
   const tolerance = model.radius * 1e-5;
   const starts = model.entries.map((_, i) =>
     model.entries.slice(0, i).reduce((sum, { bodies }) => sum + bodies.length, 0),
@@ -88,7 +94,7 @@ function orderBodies(
   }
   const boxes = model.entries.flatMap(({ bodies }) => bodies);
   const groups = separateBodies(boxes, eyeOfModel(effect, projection.eye), tolerance);
-  return groups.flatMap(group => {
+  return groups.map(group => {
     const together = group.flatMap(body => byBody.get(body) ?? []);
     const isCap = ({ part }: SpaceFace) => part === 'cap';
     return (
@@ -167,10 +173,14 @@ class FacePainter {
   private readonly projection: Projection;
   private readonly items: { item: SourceItem; base: Color3; own: Paint; opacity: number }[];
   private readonly steps: number;
+  private readonly light: Light;
+  private readonly material: Material;
 
   constructor(model: ThreeDModel, effect: ThreeDEffect, projection: Projection) {
     this.effect = effect;
     this.projection = projection;
+    this.light = effectLight(effect);
+    this.material = effectMaterial(effect);
     this.steps = effect.shading === 'banded' ? effect.steps : 0;
     this.items = model.entries.map(({ item }) => {
       const color = baseColor3D(item.paint, effect.color);
@@ -182,7 +192,23 @@ class FacePainter {
     });
   }
 
-  paint(face: SpaceFace): DrawnFace[] {
+  /**
+   * Paints faces over an area that is as large as all of them: edges are never drawn quite densely, and the page would
+   * shine through between two of them.
+   */
+  paintAll(faces: readonly SpaceFace[]): DrawnFace[] {
+    const drawn = faces.flatMap(face => this.paint(face));
+    const [first] = drawn;
+    if (drawn.length < 2 || !first.fill || drawn.some(({ opacity }) => opacity < 1)) return drawn;
+    const isOne = drawn.every(({ fill }) => fill === first.fill);
+    const some = drawn.filter((_, i) => i % Math.ceil(drawn.length / MOST_SAMPLES) === 0);
+    const mean = () => solidPaint(meanColor(some.map(face => hexToRgb01(baseColor3D(face.fill)))));
+    const fill = isOne ? first.fill : mean();
+    const rings = drawn.flatMap(face => face.rings);
+    return [{ ...first, rings, fill, stroke: null, strokeWidth: 0, isBacking: true }, ...drawn];
+  }
+
+  private paint(face: SpaceFace): DrawnFace[] {
     const { effect, projection } = this;
     const { item, own, opacity } = this.items[face.entry];
     const rings = [face.points, ...face.holes].map(ring => ring.map(projection.project));
@@ -201,11 +227,9 @@ class FacePainter {
   }
 
   private fills(face: SpaceFace, rings: Ring[]): { rings: Ring[]; paint: Paint }[] {
-    const { effect, steps } = this;
+    const { effect, steps, light, material } = this;
     const { base, own } = this.items[face.entry];
     if (isUnlit(effect.material)) return [{ rings, paint: own }];
-    const light = effectLight(effect);
-    const material = effectMaterial(effect);
     const { toViewer } = this.projection;
     const { points, normals } = face;
     if (normals && steps) {

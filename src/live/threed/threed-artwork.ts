@@ -31,8 +31,8 @@ export function generateThreeD(doc: DocumentView, node: Node, draft: boolean): G
   const add = (rings: readonly Ring[], style: Partial<StyleFields>, from: string, fillRule?: 'evenodd') =>
     ringsToNode(rings, { ...PLAIN, ...style }, from, extra, fillRule);
   const { faces, shadow } = rendered;
-  const ids = faces.map(({ rings, fill, stroke, strokeWidth, opacity, source }) =>
-    add(rings, { fill, stroke, strokeWidth, opacity }, source, 'evenodd'),
+  const ids = faces.map(({ rings, fill, stroke, strokeWidth, opacity, source, isBacking }) =>
+    add(rings, { fill, stroke, strokeWidth, opacity }, source, isBacking ? undefined : 'evenodd'),
   );
   if (shadow) ids.unshift(add(shadow.rings, { fill: BLACK, opacity: shadow.opacity }, source));
   return { items: ids, extra };

@@ -3,6 +3,7 @@ import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
+import type { ThreeDFormat } from './export/threed-export';
 import { lightPage } from './light-page';
 import { baseColor3D } from './lighting';
 import { materialPage, SAMPLE_COLOR } from './material-page';
@@ -155,7 +156,15 @@ export class ThreeDPanel extends Panel {
       '-',
       { id: 'object.expandAppearance', label: 'Expand' },
       { label: 'Remove 3D', enabled, run: () => removeThreeD(editor) },
+      '-',
+      { label: 'Export as OBJ...', enabled, run: () => this.export('obj') },
+      { label: 'Export as glTF Binary...', enabled, run: () => this.export('glb') },
     ];
+  }
+
+  private async export(format: ThreeDFormat): Promise<void> {
+    const { exportThreeDTargets } = await import('./export/threed-export');
+    await exportThreeDTargets(this.app, threeDObjects(this.editor), format);
   }
 
   /** The settings of the first selected 3D object, or those of a new one. */

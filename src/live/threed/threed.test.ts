@@ -226,19 +226,19 @@ describe('an object', () => {
       rectPath('b', 0, 0, 40, 40),
     );
     const { items } = generateLive(doc, doc.get('a')!);
-    // Three sides of a box are seen.
-    expect(items).toHaveLength(4);
+    // Three sides of a box are seen, two of them on one backing.
+    expect(items).toHaveLength(5);
     expect(items[0]).toMatchObject({ fill: solid('#000000'), opacity: 0.35 });
     const colors = new Set(items.map(({ fill }) => JSON.stringify(fill)));
-    expect(colors.size).toBe(4);
+    expect(colors.size).toBe(5);
     doc.transact('Expand', () => expandLiveNode(doc, 'a'));
     expect(doc.get('layer')!.children).toEqual(['a', 'b']);
     expect(doc.get('a')).toMatchObject({ type: 'group', effects: [shadow] });
-    expect(doc.get('a')!.children).toHaveLength(4);
+    expect(doc.get('a')!.children).toHaveLength(5);
   });
 
   test('keeps its inks where no light changes them', () => {
-    const spot = { type: 'solid', color: '#ff0000', spotId: 'ink' } as const;
+    const spot = { type: 'solid', color: '#ff0000', swatchId: 'ink' } as const;
     const doc = drawing(
       rectPath('a', 0, 0, 9, 9, { fill: spot, ...threeD('extrude', { material: 'unlit' }) }),
     );
