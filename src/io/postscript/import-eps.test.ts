@@ -58,6 +58,18 @@ describe('artwork', () => {
     expect(nodes.size).toBe(4);
   });
 
+  test('keeps bilevel pictures on the plate of their ink', async () => {
+    const { art, nodes, spots } = await drawn(`
+      [/Separation (Gold) /DeviceCMYK {dup 0 exch 0.2 mul 3 -1 roll 0}] setcolorspace 20 20 scale
+      8 1 true [8 0 0 1 0 0] {<aa>} imagemask
+      << /ImageType 1 /Width 8 /Height 1 /BitsPerComponent 1 /ImageMatrix [8 0 0 1 0 0] /Decode [0 1]
+         /DataSource <aa> >> image`);
+    const stencil = { fill: { swatchId: spots![0].id }, opacityMask: expect.anything() };
+    expect(art).toMatchObject([stencil, { type: 'group' }]);
+    const parts = art[1].children!.map(id => nodes.get(id));
+    expect(parts).toMatchObject([{ fill: { color: '#ffffff' } }, stencil]);
+  });
+
   test('repeats tiles, and has the pictures that programs hand over in any way', async () => {
     const { art, patterns, assets } = await drawn(`
       << /PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 5 5] /XStep 5 /YStep 5

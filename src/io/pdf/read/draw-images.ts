@@ -54,10 +54,10 @@ export function* drawImage(
   const { it, gs } = run;
   const isStencil = stream.dict.get('ImageMask') === true;
   const { fill, forceWhite } = gs;
-  // A pattern can't be put into pixels: it is painted beneath, and the stencil is its mask.
-  const isMask = isStencil && !!fill.pattern && !forceWhite;
-  const fillRGB =
-    isMask || forceWhite ? [1, 1, 1] : fill.space.toRGB(fill.comps.length ? fill.comps : fill.space.initial);
+  const comps = fill.comps.length ? fill.comps : fill.space.initial;
+  // Pixels can't hold patterns and spot inks: these are painted beneath, and the stencil is their mask.
+  const isMask = isStencil && !forceWhite && !!(fill.pattern || fill.space.toSpot?.(comps));
+  const fillRGB = isMask || forceWhite ? [1, 1, 1] : fill.space.toRGB(comps);
   if (isStencil && fill.space.none && !fill.pattern) return;
   const cacheKey = key && `${key}|${isStencil ? fillRGB : forceWhite}`;
   let placed = cacheKey ? it.imageCache.get(cacheKey) : undefined;

@@ -1,6 +1,6 @@
-import { invertMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
+import { invertMatrix, multiplyMatrix, scaleMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
-import { parseColorSpace } from '../../pdf/objects/color-spaces';
+import { deviceColorSpace, parseColorSpace } from '../../pdf/objects/color-spaces';
 import { unpackSamples } from '../../pdf/objects/image-masks';
 import { PdfDict, PdfName, PdfStream, type PdfValue } from '../../pdf/objects/values';
 import { drawImage } from '../../pdf/read/draw-images';
@@ -8,7 +8,7 @@ import type { Work } from '../../pdf/read/operators';
 import { readData } from '../filters';
 import type { PostScriptInterpreter } from '../interpreter';
 import { numbersIn, readMatrix } from '../matrices';
-import { PsArray, PsDict, PsError, PsFile, type PsObject, type PsOperators } from '../objects';
+import { PsArray, PsDict, PsError, PsFile, type PsObject, type PsOperators, PsString } from '../objects';
 
 const MOST_PIXELS = 50_000_000;
 
@@ -82,6 +82,23 @@ function* draw(ps: PostScriptInterpreter, picture: Picture, mask?: PdfValue): Wo
   yield* drawImage(ps.painting(gs.elsewhere(multiplyMatrix(gs.ctm, square))), stream, { key });
 }
 
+/** A picture of paper and full ink, which stays on the plate of its ink: as a stencil on white. */
+function* inkImage(ps: PostScriptInterpreter, picture: Picture): Work {
+  const { gs, it } = ps;
+  const { fill } = gs;
+  const { width, height, matrix, decode } = picture;
+  const dot = multiplyMatrix(scaleMatrix(1 / width, 1 / height), matrix);
+  const paper = { width: 1, height: 1, bits: 1, matrix: dot, sources: [new PsString(new Uint8Array(1))] };
+  it.flushText();
+  it.out.beginGroup(gs.wraps);
+  gs.fill = { space: deviceColorSpace(it.doc, 'gray'), comps: [1], pattern: null };
+  yield* draw(ps, paper);
+  gs.fill = { ...fill, comps: [1] };
+  yield* draw(ps, { ...picture, space: undefined, decode: decode?.[0] ? [0, 1] : [1, 0] });
+  gs.fill = fill;
+  it.out.endGroup();
+}
+
 /** What a dictionary says of a picture. */
 function pictureOf(dict: PsDict, space?: PdfValue): Picture {
   const number = (key: string, missing = 0) => {
@@ -118,6 +135,9 @@ function image(ps: PostScriptInterpreter): Work {
   const type = top.get('ImageType');
   if (type === 3) return maskedImage(ps, top);
   const picture = pictureOf(top, currentSpace(ps));
+  const { space } = ps.gs.fill;
+  const isInk = space.kind === 'separation' && !!space.toSpot?.([1]);
+  if (isInk && picture.bits === 1 && type !== 4 && !ps.isSilent) return inkImage(ps, picture);
   const left = type === 4 ? numbersIn(top.get('MaskColor')) : [];
   const { n } = ps.gs.fill.space;
   return draw(
