@@ -28,6 +28,8 @@ export function documentFromImport(tree: ImportTree): ImportedDocument {
     children: layers.map(layer => layer.id),
     artboards: artboards.map((page, i) => ({ ...root.artboards[0], ...(i && { id: newId('a') }), ...page })),
     ...(colorMode && { colorMode }),
+    // The process inks that a file names for its own ones hold when it is written again.
+    ...(spots.some(({ spotCmyk }) => spotCmyk) && { spotColors: { definition: 'cmyk' as const } }),
     swatches: [...root.swatches, ...spots, ...patterns.map(patternSwatch)],
     ...(patterns.length && { patterns: [...patterns] }),
   });

@@ -4,13 +4,6 @@ import type { Swatch } from '../../core/document/node';
 import type { Cmyk, SolidPaint } from '../../core/document/paint-types';
 import { swatchesOf } from '../../paint/model/swatches';
 
-declare module '../../core/document/node' {
-  interface RootRecord {
-    /** How spot inks become process inks: by each ink's own values, or by what the press makes of their colour. */
-    spotColors?: { definition?: 'cmyk' | 'lab' };
-  }
-}
-
 /** An ink that is printed with a plate of its own. */
 export interface SpotInk {
   /** That of its swatch. */

@@ -35,6 +35,8 @@ declare module '../../core/document/node' {
   }
   interface RootRecord {
     swatchGroups?: ColorGroup[];
+    /** How spot inks become process inks: by each ink's own values, or by what the press makes of their colour. */
+    spotColors?: { definition?: 'cmyk' | 'lab' };
   }
 }
 

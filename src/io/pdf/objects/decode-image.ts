@@ -19,7 +19,7 @@ import {
   unpackSamples,
 } from './image-masks';
 import { decodeStream } from './stream-filters';
-import { type PdfDict, PdfStream } from './values';
+import { dictOf, type PdfDict, PdfStream } from './values';
 
 /** What becomes of a picture of a file. Those that need it least take least memory. */
 export type DecodedImage =
@@ -89,6 +89,8 @@ function plainJpeg(doc: ColorDocument, image: PdfStream, resources: PdfDict | nu
   const { dict } = image;
   const { bytes, image: codec, parms } = decodeStream(image);
   if (codec !== 'DCTDecode' || dict.get('Mask') || parms?.has('ColorTransform')) return null;
+  // What was mixed with a colour for its soft edges has to be set free of it.
+  if (dictOf(dict.get('SMask'))?.has('Matte')) return null;
   const info = jpegInfo(bytes);
   if (!info || (info.components !== 1 && info.components !== 3)) return null;
   const decode = dict.numbers('Decode');

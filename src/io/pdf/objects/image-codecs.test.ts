@@ -35,3 +35,13 @@ test('what no codec can read is said when its pixels are asked for', async () =>
   await decodeAhead([image]);
   expect(() => decodeImage(doc, image, null)).toThrow('No codestream');
 });
+
+test('photos stay as they are, unless their soft edges were mixed with a color', () => {
+  const photo = '\xff\xd8\xff\xc0\0\x0b\x08\0\x01\0\x01\x01\x01\x11\0\xff\xd9';
+  const image = imageOf('/Width 1 /Height 1 /Filter /DCTDecode', photo);
+  const mask = imageOf('/Width 1 /Height 1 /BitsPerComponent 8', '\x80');
+  image.dict.set('SMask', mask);
+  expect(decodeImage(doc, image, null)).toMatchObject({ kind: 'jpeg', alpha: { gray: Uint8Array.of(128) } });
+  mask.dict.set('Matte', [0]);
+  expect(decodeImage(doc, image, null)).toEqual({ kind: 'deferred', streams: [image] });
+});

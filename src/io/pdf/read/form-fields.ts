@@ -33,12 +33,12 @@ export function* fieldAppearance(
   const flags = Number(inherited(field, 'Ff') ?? 0);
   const value = inherited(field, 'V');
   const given = decodeTextString(Array.isArray(value) ? it.doc.fetch(value[0]) : value);
-  const text = flags & PASSWORD ? given.replace(/./g, '*') : given;
 
   const { fontName, size: stated, colour } = readStyle(typeof style === 'string' ? style : '');
   const fonts = resources instanceof PdfDict ? resources.dict('Font') : null;
   const ref = fonts?.getRaw(fontName);
   const font = ref === undefined ? null : yield* it.fontOf(ref);
+  const text = inCodesOf(font, flags & PASSWORD ? given.replace(/./g, '*') : given);
   const isMultiline = (flags & MULTILINE) > 0;
   const size = stated || (isMultiline ? 12 : clamp(h * 0.66, 4, 12));
   const lines = text ? (isMultiline ? wrapped(text, font, (w - 2 * PADDING) / size) : [text]) : [];
@@ -108,7 +108,7 @@ function frame(field: PdfDict, w: number, h: number): string {
 
 /** The width of a text at a size of 1. */
 function widthOf(text: string, font: PdfFont | null): number {
-  return font?.decode(latin(text)).reduce((sum, { width }) => sum + width, 0) ?? text.length * 0.5;
+  return font?.decode(text).reduce((sum, { width }) => sum + width, 0) ?? text.length * 0.5;
 }
 
 /** Lines that fit a width at a size of 1. */
@@ -125,7 +125,15 @@ function wrapped(text: string, font: PdfFont | null, width: number): string[] {
   });
 }
 
-/** The characters that fonts of fields have codes for. */
-const latin = (text: string) => text.replace(/[^\0-\xff]/g, '?');
+/** A text in the codes of a font, of which each is a character. Letters that it doesn't have become question marks. */
+function inCodesOf(font: PdfFont | null, text: string): string {
+  const codes = new Map<string, string>();
+  for (let code = 255; font && code >= 32; code--) {
+    const character = String.fromCharCode(code);
+    const [glyph] = font.decode(character);
+    if (glyph?.cid === undefined && glyph?.unicode) codes.set(glyph.unicode, character);
+  }
+  return Array.from(text, letter => codes.get(letter) ?? (letter <= '\xff' ? letter : '?')).join('');
+}
 
-const literal = (text: string) => `(${latin(text).replace(/[\\()]/g, '\\$&')})`;
+const literal = (text: string) => `(${text.replace(/[\\()]/g, '\\$&')})`;

@@ -63,7 +63,7 @@ describe('paths', () => {
       },
     );
     const swatch = doc.root.swatches.find(({ name }) => name === 'Gold')!;
-    expect(doc.root.colorMode).toBe('CMYK');
+    expect(doc.root).toMatchObject({ colorMode: 'CMYK', spotColors: { definition: 'cmyk' } });
     expect(nodes).toMatchObject([
       { type: 'compound', fillRule: 'evenodd' },
       { fill: { cmyk: { k: 100 }, opacity: 0.5 }, overprintFill: true, blendMode: 'multiply' },

@@ -19,11 +19,11 @@ export function* setSoftMask(run: ContentRun, value: PdfValue | undefined): Work
   const group = value instanceof PdfDict ? value.get('G') : null;
   if (!(value instanceof PdfDict) || !(group instanceof PdfStream)) return;
   const isAlpha = value.name('S') === 'Alpha';
-  const backdrop = isAlpha ? null : value.numbers('BC', 1);
+  const backdrop = isAlpha ? null : backdropOf(run, group, value.numbers('BC', 1));
   const { layers, nodes } = yield* it.apart('mask', function* () {
     const state = new PdfGraphicsState(gs.ctm);
     state.forceWhite = isAlpha;
-    if (backdrop?.some(component => component > 0)) paintBackdrop(run, group, backdrop);
+    if (backdrop) it.out.push(it.out.add(backdrop));
     yield* drawForm(it, group, state, resources, { isMask: true, context: run.context });
     it.flushText();
   });
@@ -34,22 +34,22 @@ export function* setSoftMask(run: ContentRun, value: PdfValue | undefined): Work
   // A transfer that turns light into dark is the usual one.
   const transfer = parsePdfFunction(it.doc, value.get('TR'));
   const invert = !!transfer && transfer([0])[0] > transfer([1])[0];
-  const isDarkAround = !backdrop?.some(component => component > 0);
   const entry: WrapEntry = art
-    ? { type: 'smask', art, clip: isDarkAround !== invert, invert }
+    ? { type: 'smask', art, clip: !backdrop !== invert, invert }
     : // Without any artwork nothing shows.
       { type: 'clip', subpaths: [], evenOdd: false };
   gs.wraps = [...gs.wraps, entry];
   gs.smaskEntry = entry;
 }
 
-/** Paints the colour that lies behind the artwork of a mask, all over the page. */
-function paintBackdrop({ it }: ContentRun, group: PdfStream, components: readonly number[]): void {
+/** The colour that lies behind the artwork of a mask, all over the page; null for black, which hides as nothing does. */
+function backdropOf({ it }: ContentRun, group: PdfStream, components: number[] | null): Node | null {
   const space = parseColorSpace(it.doc, group.dict.dict('Group')?.get('CS'));
+  // All of the black ink looks almost black.
+  if (!components || !space.toRGB(components).some(channel => channel > 0.1)) return null;
   const { x, y, w, h } = it.pageArea('media');
-  const anchors = roundedRectAnchors(x, y, w, h);
   const fill = it.colors.solid(space, components);
-  it.out.push(it.out.add(createPath(anchors, true, { fill, stroke: null })));
+  return createPath(roundedRectAnchors(x, y, w, h), true, { fill, stroke: null });
 }
 
 /** Nodes as one piece of artwork outside any document; null for none. */

@@ -33,7 +33,7 @@ describe('strings on a line', () => {
     ['with a large one are apart', '/H 10 Tf (AB) Tj 60 0 Td (CD) Tj', ['AB', 'CD']],
     [
       'are divided by large steps within them',
-      '/H 10 Tf [(AB) -500 (CD) -2000 (E) 50 (F)] TJ',
+      '/H 10 Tf [(AB) -500 (CD) -4000 (E) 50 (F)] TJ',
       ['AB CD', 'EF'],
     ],
     ['of another size are apart', '/H 10 Tf (AB) Tj /H 12 Tf (CD) Tj', ['AB', 'CD']],
@@ -68,6 +68,16 @@ test('glyphs that are drawings take the color of their text', async () => {
   const glyphs = group.children!.map(id => doc.get(id)!);
   expect(glyphs).toMatchObject([{ fill: { color: '#00ff00' } }, { fill: { color: '#00ff00' } }]);
   expect(glyphs.map(node => node.type === 'path' && node.anchors[0].x)).toEqual([0, 10]);
+});
+
+test('a field that has only a value shows it, with all letters of its font', async () => {
+  const field = '<< /Subtype /Widget /FT /Tx /Rect [0 0 99 20] /V <FEFF20AC00200035> >>';
+  const file = pdfFile('', {
+    catalog: '/AcroForm << /DR << /Font << /H 10 0 R >> >> /DA (/H 10 Tf) >>',
+    page: '/Annots [20 0 R]',
+    objects: { ...objects, 20: field },
+  });
+  expect([...textNodes(await importPdfPages(file))]).toMatchObject([{ text: '€ 5' }]);
 });
 
 test('columns run down, and their spacing, too', async () => {

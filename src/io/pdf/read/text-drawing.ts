@@ -51,7 +51,7 @@ interface PlacedGlyph {
 const NAME_LENGTH = 60;
 /** Parts of the type size: smaller gaps are kerning, up to the larger one a space, beyond it another text begins. */
 const SPACE_GAP = 0.22;
-const MOST_GAP = 1;
+const MOST_GAP = 3;
 const OVERLAP = -0.3;
 const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/;
 
