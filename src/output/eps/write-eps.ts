@@ -59,9 +59,10 @@ export async function writeEps(
   const isCmyk = options.colorMode === 'cmyk';
   const preset = flattener && flattener !== 'none' ? flattenerValues(app, flattener) : null;
   const artwork = preset
-    ? await flattenTransparencyGroups(editor.doc, ids, (doc, group) =>
-        flattenOptions(app, doc, group, preset),
-      )
+    ? await flattenTransparencyGroups(editor.doc, ids, (doc, group) => {
+        options.signal?.throwIfAborted();
+        return flattenOptions(app, doc, group, preset);
+      })
     : { doc: editor.doc, ids, failed: 0 };
   const title = options.title || editor.doc.name;
   const still = artwork.doc === editor.doc ? editor : new Editor(artwork.doc, editor.prefs, null);
