@@ -68,7 +68,8 @@ export function pictureWithEffects(
 export function drawNodePicture(context: CanvasRenderingContext2D, { image, matrix }: NodePicture): void {
   context.save();
   context.transform(...matrix);
-  context.imageSmoothingQuality = 'high';
+  // As other programs enlarge pictures. None is ever brought down to less than half of its size.
+  context.imageSmoothingQuality = 'low';
   context.drawImage(image, 0, 0);
   context.restore();
 }

@@ -33,7 +33,7 @@ const MOST_SIDE = 4096;
 /** From so many milliseconds on, the screen first gets a picture with fewer pixels. */
 const QUICK = 45;
 /** How long a pixel takes until that is known, in milliseconds. */
-const USUAL_COST = 1.5e-4;
+const USUAL_COST = 4e-4;
 /** The fewest pixels of a draft, as a share of each side. */
 const ROUGHEST = 0.25;
 
@@ -152,7 +152,7 @@ function makePicture(
   const cost = (performance.now() - start) / (area.w * area.h);
   // The first run is slow, since nothing of the filter has been compiled yet.
   const usual = costs.get(costName(task));
-  costs.set(costName(task), usual === undefined ? Math.min(cost, 3 * USUAL_COST) : (usual + cost) / 2);
+  costs.set(costName(task), usual === undefined ? Math.min(cost, 2 * USUAL_COST) : (usual + cost) / 2);
   return { picture: keepPicture(name, pictureOf(job, bytes)), isComplete };
 }
 

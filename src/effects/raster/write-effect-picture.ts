@@ -1,7 +1,10 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import type { Node } from '../../core/document/node';
+import type { Matrix } from '../../core/geometry/types';
 import { drawNode } from '../../core/render/draw-node';
-import { activeRasterEffects } from '../../core/render/raster-effects';
+import { pictureWithEffects } from '../../core/render/node-pictures';
+import { newLayer } from '../../core/render/offscreen-layers';
+import { activeRasterEffects, liesBeneath } from '../../core/render/raster-effects';
 import type { Markup, SvgWriter } from '../../io/export-hooks';
 import { documentRasterSettings } from './document-raster-settings';
 import { inWholePixels } from './whole-pixels';
@@ -11,27 +14,44 @@ const MOST_SIDE = 4096;
 /** Writes a node whose effects no SVG element can express as a picture at the resolution of raster effects. */
 export function writeEffectPicture(node: Node, writer: SvgWriter, depth: number): Markup | null {
   const { doc } = writer;
+  const effects = activeRasterEffects(node) ?? [];
+  const { picture, rest } = pictureWithEffects(doc, node, effects, { strict: true });
+  const { opacity = 1, blendMode = 'normal' } = node;
+  const isPlain = opacity === 1 && blendMode === 'normal';
+  // The very pixels that the canvas shows. A shadow is written as for any object, unless it shines through this one.
+  if (picture && (isPlain ? rest.every(liesBeneath) : !rest.length)) {
+    const { image, matrix } = picture;
+    return imageElement(writer, { ...node, effects: rest } as Node, depth, image, matrix);
+  }
   const painted = sharedBounds(doc, node, 'painted');
   if (!painted?.w || !painted.h) return '';
-  const last = activeRasterEffects(node)?.at(-1);
+  const last = effects.at(-1);
   const ppi = Math.max(72, documentRasterSettings(doc).resolution, Number(last?.resolution) || 0);
   const scale = Math.min(ppi / 72, MOST_SIDE / painted.w, MOST_SIDE / painted.h);
   const rect = inWholePixels(painted, 72 * scale);
-  const canvas = document.createElement('canvas');
-  canvas.width = Math.round(rect.w * scale);
-  canvas.height = Math.round(rect.h * scale);
-  const context = canvas.getContext('2d')!;
+  const { canvas, context } = newLayer(Math.round(rect.w * scale), Math.round(rect.h * scale));
   context.setTransform(scale, 0, 0, scale, -rect.x * scale, -rect.y * scale);
-  const inPicture = { opacity: 1, blendMode: 'normal' } as const;
-  drawNode(context, doc, { ...node, ...inPicture }, { viewRect: rect, scale, strict: true });
-
-  const { x, y } = writer.map(rect.x, rect.y);
-  const [left, top, width, height] = [x, y, rect.w, rect.h].map(value => writer.n(value));
+  drawNode(context, doc, { ...node, blendMode: 'normal' }, { viewRect: rect, scale, strict: true });
+  const place: Matrix = [rect.w / canvas.width, 0, 0, rect.h / canvas.height, rect.x, rect.y];
   // Pixels that are meant to be seen stay as sharp as they are.
   const sharp = last?.type === 'rasterize' ? ' image-rendering="pixelated"' : '';
-  const rest = { ...node, effects: [], opacityMask: undefined, isolate: false, knockout: false };
+  return imageElement(writer, { ...node, opacity: 1, effects: [] } as Node, depth, canvas, place, sharp);
+}
+
+/** A picture in the place of a node, with its opacity and blending. */
+function imageElement(
+  writer: SvgWriter,
+  node: Node,
+  depth: number,
+  canvas: HTMLCanvasElement,
+  [stepX, , , stepY, left, top]: Matrix,
+  more: Markup = '',
+): Markup {
+  const { x, y } = writer.map(left, top);
+  const [px, py, w, h] = [x, y, canvas.width * stepX, canvas.height * stepY].map(value => writer.n(value));
+  const rest = { ...node, opacityMask: undefined, isolate: false, knockout: false };
   return (
-    `${writer.nl(depth)}<image${writer.nameId(node.name)} x="${left}" y="${top}" width="${width}" height="${height}"` +
-    ` preserveAspectRatio="none"${sharp}${writer.href(canvas.toDataURL())}${writer.commonAttrs(rest)}/>`
+    `${writer.nl(depth)}<image${writer.nameId(node.name)} x="${px}" y="${py}" width="${w}" height="${h}"` +
+    ` preserveAspectRatio="none"${more}${writer.href(canvas.toDataURL())}${writer.commonAttrs(rest)}/>`
   );
 }
