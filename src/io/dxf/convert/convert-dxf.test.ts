@@ -95,6 +95,7 @@ test('text without its codes', () => {
     ['{\\fArial|b1;Bold}\\Pnext\\~word', 'Bold\nnext\u00a0word'],
     ['\\S1/2; \\S3^ 4; \\U+0427 \\{\\}', '1/2 3/4 Ч {}'],
     ['a^Ib^ c', 'a\tb^c'],
+    ['%%c50 100%%', '⌀50 100%%'],
   ];
   for (const [given, plain] of paragraphs) expect(mtextPlain(given)).toBe(plain);
   expect(textPlain('%%c50 %%P1%%D %%uline%%U %%% \\U+0427')).toBe('⌀50 ±1° line % Ч');
@@ -107,6 +108,8 @@ test('text stands where the drawing says, in the size of its capitals', () => {
     transform: [expect.closeTo(0), -1, 1, expect.closeTo(0), 30, -40],
   });
   expect(of('0 TEXT\n1 a\n72 2\n73 3\n10 3\n11 5')).toMatchObject({ y: 10, para: { align: 'right' } });
+  // Attributes have a code of their own for it.
+  expect(of('0 ATTRIB\n1 a\n73 3\n74 2\n10 3\n11 5')).toMatchObject({ y: 5, transform: [1, 0, 0, 1, 50, 0] });
   // From one point to another: turned, and as long as the way.
   const fitted = of('0 TEXT\n1 a\n40 0.7\n72 5\n10 3\n20 4\n11 3\n21 9');
   expect(fitted.transform.slice(4)).toEqual([30, -40]);

@@ -24,8 +24,17 @@ export function textPlain(text: string): string {
 /** The same of a text with paragraphs. A backslash that was written twice is one, whatever follows. */
 export function mtextPlain(text: string): string {
   return text.replace(
-    /\\(?:([PN])|(~)|[ACFHQTWfhcpqtw][^;]{0,500};|[LlOoKk]|S([^;]{0,500});|U\+([\da-fA-F]{4})|([\\{}]))|[{}]|\^(.)/g,
-    (_, end?: string, space?: string, stack?: string, hex?: string, plain?: string, control?: string) => {
+    /\\(?:([PN])|(~)|[ACFHQTWfhcpqtw][^;]{0,500};|[LlOoKk]|S([^;]{0,500});|U\+([\da-fA-F]{4})|([\\{}]))|[{}]|%%([dpcDPC])|\^(.)/g,
+    (
+      _,
+      end?: string,
+      space?: string,
+      stack?: string,
+      hex?: string,
+      plain?: string,
+      sign?: string,
+      control?: string,
+    ) => {
       if (end) return '\n';
       if (space) return '\u00a0';
       if (stack !== undefined)
@@ -33,6 +42,7 @@ export function mtextPlain(text: string): string {
           .replace(/[\^/#]\s?/, '/')
           .replace(/\\(.)/g, '$1');
       if (hex) return letterOf(hex);
+      if (sign) return SIGNS[sign.toLowerCase()];
       return control ? controlled(control) : (plain ?? '');
     },
   );

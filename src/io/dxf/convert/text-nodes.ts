@@ -41,7 +41,9 @@ export function textNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill }
   const text = textPlain(dxfValue(entity, 1, ''));
   if (!text) return null;
   const height = dxfNumber(entity, 40, 1) || 1;
-  const [justified, vertical] = [dxfNumber(entity, 72), dxfNumber(entity, 73)];
+  // In attributes, the usual code is the length of an entry.
+  const vertical = dxfNumber(entity, entity.type === 'ATTRIB' ? 74 : 73);
+  const justified = dxfNumber(entity, 72);
   const [x, y, endX, endY] = [10, 20, 11, 21].map(code => dxfNumber(entity, code));
   const hasEnd = hasDxfCode(entity, 11);
   // Such text reaches from its place to the second point; else that is its place.

@@ -27,7 +27,7 @@ export function decodeDxfText(bytes: Uint8Array): string {
 
 function encodingOf(bytes: Uint8Array): string {
   const start = new TextDecoder('windows-1252').decode(bytes.subarray(0, HEADER_BYTES));
-  const page = /\$DWGCODEPAGE\s+3\s+(\w+)/.exec(start)?.[1].toUpperCase() ?? '';
+  const page = /\$DWGCODEPAGE\s+3\s+([\w-]+)/.exec(start)?.[1].toUpperCase() ?? '';
   const name = ENCODINGS[page] ?? page.replace(/^ANSI_(\d+)$/, 'windows-$1').replace(/^ISO8859/, 'iso-8859');
   try {
     return new TextDecoder(name).encoding;

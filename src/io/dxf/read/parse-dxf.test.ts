@@ -56,6 +56,8 @@ test('letters are read as UTF-8 where they are that, else as the file says', () 
   const header = '9\n$DWGCODEPAGE\n3\nANSI_1251\n';
   const bytes = (letters: number[]) => Uint8Array.from([...new TextEncoder().encode(header), ...letters]);
   expect(decodeDxfText(bytes([0xd7, 0xe5, 0xf0])).slice(-3)).toBe('Чер');
+  const cyrillic = new TextEncoder().encode('$DWGCODEPAGE\n3\nISO8859-5\n');
+  expect(decodeDxfText(Uint8Array.of(...cyrillic, 0xc7)).slice(-1)).toBe('Ч');
   expect(decodeDxfText(bytes([...new TextEncoder().encode('Größe')])).slice(-5)).toBe('Größe');
   expect(decodeDxfText(Uint8Array.of(0x47, 0x72, 0xf6, 0xdf))).toBe('Größ');
 });
