@@ -21,14 +21,23 @@ const WIDER = 1.15;
 
 const round = (value: number) => Math.round(value * 1000) / 1000;
 
+/** What was chosen from a list of families, by the names of styles: drawings have thousands of texts and few styles. */
+const chosen = new WeakMap<readonly string[], Map<string, string>>();
+
 /** What the text of a drawing is set in: the family that its style is named after, else a plain one. */
 export function dxfFontFamily(style: string, families: readonly string[]): string {
-  const plain = (name: string) => name.toLowerCase().replace(/\s/g, '');
-  return (
-    families.find(family => plain(family) === plain(style)) ??
-    families.find(family => /roboto|arial|helvetica|inter/i.test(family)) ??
-    'Inter'
-  );
+  const known = chosen.get(families) ?? new Map<string, string>();
+  chosen.set(families, known);
+  let family = known.get(style);
+  if (!family) {
+    const plain = (name: string) => name.toLowerCase().replace(/\s/g, '');
+    family =
+      families.find(each => plain(each) === plain(style)) ??
+      families.find(each => /roboto|arial|helvetica|inter/i.test(each)) ??
+      'Inter';
+    known.set(style, family);
+  }
+  return family;
 }
 
 interface Look {
