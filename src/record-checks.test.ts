@@ -11,6 +11,8 @@ import { registerRootCheck } from './files/format/node-checks';
 import { registerRecordChecks } from './record-checks';
 import './effects/raster/rasterize-effect';
 import './effects/video/video-effects';
+import './filters/gallery-effect';
+import './filters/svg-filter-effect';
 
 /** All that the program can draw; only pictures of it need a page. */
 const modules = import.meta.glob<{ documents?: Gallery }>(
