@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
-import { createCompound, createGroup } from '../../core/document/create-node';
+import { createCompound, createGroup, createPath } from '../../core/document/create-node';
+import { makeAnchor } from '../../core/geometry/curves';
 import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
 import { installHome } from '../../shell/app/install';
@@ -12,6 +13,7 @@ import { exportDxf } from './export-dxf';
 import { installDxf } from './install';
 import { openDxf, placeDxf } from './open-dxf';
 import { dxfText } from './test-drawing';
+import { dxfClippedView } from './write/clipped-view';
 
 let app: App;
 
@@ -111,4 +113,21 @@ test('masks cut what is written, and parts that overlap are no holes', async () 
     const xs = [...hatch.matchAll(/\r\n10\r\n([\d.]+)/g)].map(([, x]) => Number(x)).slice(1);
     expect([Math.min(...xs), Math.max(...xs)]).toEqual(outline);
   }
+});
+
+test('a mask with a hole cuts lines at the hole, and arrows keep their heads', async () => {
+  const stroke = { type: 'solid', color: '#000000' } as const;
+  const arrow = createPath([makeAnchor(-20, 50), makeAnchor(90, 50)], false, {
+    ...{ fill: null, stroke, strokeWidth: 2 },
+    arrowEnd: { shape: 'triangle' },
+  });
+  const frame = createCompound([], { fill: null, stroke: null }, { fillRule: 'evenodd' });
+  const [outer, inner] = [rectPath('outer', 0, 0, 100, 100), rectPath('inner', 30, 30, 40, 40)];
+  const doc = drawing([createGroup([], { clip: true }), arrow, [frame, outer, inner]]);
+  const cut = (await dxfClippedView(doc)).clipped.get(arrow.id)!;
+  expect(cut.lines!.map(line => line.map(({ x }) => Math.round(x)))).toEqual([
+    [0, 30],
+    [70, 90],
+  ]);
+  expect(cut.arrowheads).toHaveLength(1);
 });

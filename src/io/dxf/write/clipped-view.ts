@@ -5,11 +5,12 @@ import type { Point, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { GeomOp, type GeomShape } from '../../../geometry/engine/geometry-codec';
 import { runGeometry } from '../../../geometry/engine/run-geometry';
+import { nodeArrowheadPaths } from '../../../paint/model/arrowheads';
 import { shownLayers } from '../../../raster/export-region';
-import { bakeDocument } from '../../baked-document';
+import { bakeDocument, unbaked } from '../../baked-document';
+import { fittedDashes } from './dashes';
+import { DXF_TOLERANCE, polylineOf } from './flat-lines';
 
-/** How far flattened curves may stray: a hundredth of a millimetre in points, whatever unit the file has. */
-export const DXF_TOLERANCE = 0.72 / 25.4;
 const DEEPEST = 64;
 
 /** What is left of an object within its clipping masks. */
@@ -17,6 +18,9 @@ export interface ClippedArtwork {
   /** Of a path: its fill, and its stroke as open lines. */
   fill?: Subpath[] | null;
   lines?: Point[][];
+  /** The lines are its dashes. */
+  isDashed?: boolean;
+  arrowheads?: Subpath[];
   /** Of a path that no mask cuts: its fill, where parts that overlap would become holes. */
   united?: Subpath[];
   /** Of a picture: the outlines that it shows in. */
@@ -82,7 +86,13 @@ async function narrowed(
 ): Promise<ClipRegion | null> {
   const own = clip && shapeOf(view, clip);
   if (!own?.subpaths.length) return region;
-  const shape = region ? { subpaths: await common(region.shape, own), filled: true } : own;
+  // Lines are cut by what outlines wind around: those of a mask in which every second one is a hole are sorted out first.
+  const sorted = region
+    ? await common(region.shape, own)
+    : own.evenodd
+      ? await outlinesOf(GeomOp.UNITE, [own])
+      : null;
+  const shape = sorted ? { subpaths: sorted, filled: true } : own;
   const polygons = shape.subpaths.map(({ anchors }) => flattenSubpath(anchors, true, DXF_TOLERANCE));
   return { shape, polygons: polygons.filter(({ length }) => length > 2) };
 }
@@ -90,20 +100,16 @@ async function narrowed(
 async function clipPath(view: DocumentView, node: Node, region: ClipRegion): Promise<ClippedArtwork> {
   const shape = shapeOf(view, node);
   const fill = node.fill && shape.subpaths.length ? await common(region.shape, shape) : null;
-  const isStroked = node.stroke && node.strokeWidth! > 0;
-  const lines = isStroked
-    ? rawSubpaths(view, node).flatMap(({ anchors, closed }) =>
-        clipPolylineInside(polylineOf(anchors, closed), region.polygons),
-      )
-    : [];
-  return { fill, lines };
-}
-
-/** A flattened line; a closed one ends with its first point. */
-export function polylineOf(anchors: Subpath['anchors'], closed: boolean): Point[] {
-  const points = flattenSubpath(anchors, closed, DXF_TOLERANCE);
-  const [first, last] = [points[0], points[points.length - 1]];
-  return closed && first && (first.x !== last.x || first.y !== last.y) ? [...points, first] : points;
+  if (!node.stroke || !(node.strokeWidth! > 0)) return { fill, lines: [] };
+  const dashes = fittedDashes(node);
+  const whole = dashes ?? rawSubpaths(view, node).map(({ anchors, closed }) => polylineOf(anchors, closed));
+  const heads = nodeArrowheadPaths(unbaked(node));
+  return {
+    fill,
+    lines: whole.flatMap(line => clipPolylineInside(line, region.polygons)),
+    isDashed: !!dashes,
+    arrowheads: heads.length ? await common(region.shape, { subpaths: heads, filled: true }) : [],
+  };
 }
 
 function shapeOf(view: DocumentView, node: Node): GeomShape & { subpaths: Subpath[] } {

@@ -6,12 +6,11 @@ import type { Paint } from '../../../core/document/paint-types';
 import type { Point, Rect, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { nodeArrowheadPaths } from '../../../paint/model/arrowheads';
-import { cornerAlignedDash } from '../../../paint/model/dash-alignment';
 import { shownLayers } from '../../../raster/export-region';
 import { unbaked } from '../../baked-document';
 import type { TextOutlines } from '../../text-outlines';
-import { type ClippedNodes, polylineOf } from './clipped-view';
-import { dashedPieces } from './dashes';
+import type { ClippedNodes } from './clipped-view';
+import { fittedDashes } from './dashes';
 import { uniqueLayerName } from './names';
 
 export interface DxfExportLayer {
@@ -63,8 +62,6 @@ export interface ItemsToCollect {
 }
 
 const DEEPEST = 64;
-/** Beyond this many dashes of a line, a pattern that isn't fitted to its corners does. */
-const MOST_DASHES = 10_000;
 
 const WHOLE_ART = 'Clipping masks are not supported in DXF; clipped artwork was exported whole.';
 const NO_IMAGES = 'Images need the AutoCAD 2000 format; they were left out of the Release 12 file.';
@@ -163,28 +160,21 @@ class LayerCollector {
       dash: node.dash,
     };
     const cut = clipped?.get(node.id);
-    if (cut && !cut.united) {
-      const { fill, lines = [] } = cut;
-      if (!fill?.length && !lines.length) return;
-      this.add(fill ?? [], { ...look, fill: fill?.length ? look.fill : null, lines });
-      return;
-    }
-    this.add(subpaths, { ...look, filled: cut?.united, ...fittedDashes(node) });
-    const arrowheads = look.stroke ? nodeArrowheadPaths(unbaked(node)) : [];
+    const dashes = cut?.lines ? null : fittedDashes(node);
+    if (cut?.lines) {
+      const { fill, lines, isDashed } = cut;
+      const dash = isDashed ? undefined : look.dash;
+      if (fill?.length || lines.length)
+        this.add(fill ?? [], { ...look, fill: fill?.length ? look.fill : null, lines, dash });
+    } else if (dashes) this.add(subpaths, { ...look, filled: cut?.united, lines: dashes, dash: undefined });
+    else this.add(subpaths, { ...look, filled: cut?.united });
+    const arrowheads = look.stroke ? (cut?.arrowheads ?? nodeArrowheadPaths(unbaked(node))) : [];
     if (arrowheads.length) this.add(arrowheads, { fill: look.stroke, stroke: null, strokeWidth: 0 });
   }
 
   private add(subpaths: Subpath[], look: Omit<ShapeItem, 'kind' | 'layer' | 'subpaths'>): void {
     this.items.push({ kind: 'shape', layer: this.layer, subpaths, ...look });
   }
-}
-
-/** Drawings can't fit dashes to corners: such a line is written as its dashes. */
-function fittedDashes(node: Node): Pick<ShapeItem, 'lines' | 'dash'> {
-  const pattern = node.type === 'path' ? cornerAlignedDash(node) : null;
-  if (!pattern || node.type !== 'path') return {};
-  const lines = dashedPieces(polylineOf(node.anchors, node.closed), pattern, MOST_DASHES);
-  return lines ? { lines, dash: undefined } : {};
 }
 
 /** The color that stands for a paint; null where there is none. */

@@ -1,6 +1,11 @@
+import type { Node } from '../../../core/document/node';
 import type { Point } from '../../../core/geometry/types';
-import type { DashPattern } from '../../../paint/model/dash-alignment';
+import { cornerAlignedDash, type DashPattern } from '../../../paint/model/dash-alignment';
+import { polylineOf } from './flat-lines';
 import { formatDxfNumber } from './line-writer';
+
+/** Beyond this many dashes of a line, a pattern that isn't fitted to its corners does. */
+const MOST_DASHES = 10_000;
 
 /** A pattern of dashes as a file names it. */
 export interface DxfLineType {
@@ -39,6 +44,13 @@ function dashElements(dash: readonly number[], scale: number): number[] | null {
     else if (i + 1 < pattern.length) elements.push(elements.pop()! + pattern[i + 1] * scale);
   }
   return elements.some(length => length < 0) ? elements : null;
+}
+
+/** Drawings can't fit dashes to corners: the dashes of such a line; null for any other. */
+export function fittedDashes(node: Node): Point[][] | null {
+  const pattern = node.type === 'path' ? cornerAlignedDash(node) : null;
+  if (!pattern || node.type !== 'path') return null;
+  return dashedPieces(polylineOf(node.anchors, node.closed), pattern, MOST_DASHES);
 }
 
 /** Cuts a line into its dashes; null where these are more than `most`. */

@@ -65,6 +65,11 @@ test('outlines become the plainest objects that draw them, a millimetre long eac
   expect(old.drawing.entities[2].vertices!.length).toBeGreaterThan(60);
 });
 
+test('a curve too small to cut is left out', () => {
+  const speck = createPath([makeAnchor(5, 5, 5, 5, 5.001, 5), makeAnchor(5, 5)], false, LINE);
+  expect(written([speck], { version: 'R12' }).types).toBe('');
+});
+
 test('fills are hatches, or outlines where there are none', () => {
   const filled = createPath(box(0, 0, 9, 9), true, {
     fill: { type: 'solid', color: '#ff0000' },

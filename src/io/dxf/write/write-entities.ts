@@ -1,14 +1,14 @@
 import type { TextNode } from '../../../core/document/node';
-import { flattenSubpath, hasInHandle, hasOutHandle } from '../../../core/geometry/curves';
+import { hasInHandle, hasOutHandle } from '../../../core/geometry/curves';
 import { applyMatrix, matrixScaleFactor } from '../../../core/geometry/matrix';
 import type { Anchor, Point, Rect, Subpath } from '../../../core/geometry/types';
 import { layoutText } from '../../../type/engine/layout';
 import { colorToInt24, nearestAci } from '../colors';
 import { CAPITALS, UPSIDE_DOWN } from '../convert/text-nodes';
-import { DXF_TOLERANCE } from './clipped-view';
 import type { DxfExportItem } from './collect-items';
 import { paintColor } from './collect-items';
 import { LineTypes } from './dashes';
+import { polygonOf } from './flat-lines';
 import { DxfLineWriter } from './line-writer';
 import { textPieces } from './text-pieces';
 
@@ -102,11 +102,13 @@ export class DxfEntityWriter extends DxfLineWriter {
     else if (!anchors.some(anchor => hasInHandle(anchor) || hasOutHandle(anchor)))
       this.writePoints(anchors, closed, pen);
     else if (this.r12 || this.writing.curves === 'polylines')
-      this.writePoints(flattened(anchors, closed), closed, pen);
+      this.writePoints(polygonOf(anchors, closed), closed, pen);
     else this.writeSpline(anchors, closed, pen);
   }
 
   private writePoints(points: readonly Point[], closed: boolean, pen: Pen): void {
+    // Nothing is left of a curve smaller than what can be cut.
+    if (points.length < 2) return;
     if (points.length > 2 || closed) {
       this.writeDxfPolyline(
         points.map(point => this.at(point)),
@@ -174,7 +176,7 @@ export class DxfEntityWriter extends DxfLineWriter {
 
   writeDxfSolidHatch(subpaths: readonly Subpath[], pen: Pen): void {
     const boundaries = subpaths
-      .map(({ anchors }) => flattened(anchors, true))
+      .map(({ anchors }) => polygonOf(anchors, true))
       .filter(({ length }) => length > 2);
     if (!boundaries.length) return;
     this.writeEntityHead('HATCH', pen, 'AcDbHatch');
@@ -221,15 +223,6 @@ export function escapedText(text: string): string {
     .replace(/\^/g, '^ ')
     .replace(/%(?=%)/g, '%%%')
     .replace(/\\(?=U\+[\da-f]{4})/gi, '\\U+005C');
-}
-
-/** An outline as a polygon, without points that lie on each other. */
-function flattened(anchors: readonly Anchor[], closed: boolean): Point[] {
-  const isSame = (a: Point, b: Point) => Math.abs(a.x - b.x) < 1e-9 && Math.abs(a.y - b.y) < 1e-9;
-  const all = flattenSubpath(anchors, closed, DXF_TOLERANCE);
-  const points = all.filter((point, i) => !i || !isSame(point, all[i - 1]));
-  if (closed && points.length > 2 && isSame(points[0], points[points.length - 1])) points.pop();
-  return points;
 }
 
 interface RoundOutline {
