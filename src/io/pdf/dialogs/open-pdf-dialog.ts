@@ -23,7 +23,8 @@ export async function openPdfDialog(
   const count = info.pages.length;
   const text = formKit.select(TEXT_MODES, app.prefs.get('interop.pdfOpen').textMode);
   const textMode = () => text.value as PdfTextMode;
-  const preview = pagePreview(count, pdfPagePreview(info, families, textMode));
+  const closing = new AbortController();
+  const preview = pagePreview(count, pdfPagePreview(info, families, textMode, closing.signal));
   text.addEventListener('change', () => void preview.refresh());
 
   const which = formKit.radios(
@@ -69,7 +70,7 @@ export async function openPdfDialog(
       ),
     ],
     read,
-  });
+  }).finally(() => closing.abort());
   if (!choices) return null;
   app.prefs.set('interop.pdfOpen', { textMode: choices.textMode });
   return choices;

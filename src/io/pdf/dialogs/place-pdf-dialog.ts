@@ -52,7 +52,8 @@ export async function placePdfDialog(
     overlay.style.width = percent(area.w, around.w);
     overlay.style.height = percent(area.h, around.h);
   };
-  const render = pdfPagePreview(info, families, textMode);
+  const closing = new AbortController();
+  const render = pdfPagePreview(info, families, textMode, closing.signal);
   const preview = pagePreview(info.pages.length, render, { onChange: showCrop });
   text.addEventListener('change', () => void preview.refresh());
   crop.addEventListener('change', showCrop);
@@ -77,7 +78,7 @@ export async function placePdfDialog(
       ),
     ],
     read: (): PlacePdfChoices => ({ page: preview.index(), crop: crop.value, textMode: textMode() }),
-  });
+  }).finally(() => closing.abort());
   if (!choices) return null;
   app.prefs.set('interop.pdfPlace', { crop: choices.crop, textMode: choices.textMode });
   return choices;

@@ -11,18 +11,19 @@ const IMAGE_WAIT = 3000;
 /** Pages that are kept for who turns back to them. */
 const MOST_PAGES = 8;
 
-/** Draws pages as they would be opened. Pages that nobody wants to see any more are no longer read. */
+/** Draws pages as they would be opened. What nobody wants to see any more, or after `closed`, is no longer read. */
 export function pdfPagePreview(
   { doc }: PdfInfo,
   families: readonly string[],
   textMode: () => PdfTextMode,
+  closed: AbortSignal,
 ): RenderPage {
   const known = new Map<string, ImportedDocument>();
   let reading = new AbortController();
   return async (page, isCurrent) => {
     reading.abort();
     reading = new AbortController();
-    const { signal } = reading;
+    const signal = AbortSignal.any([reading.signal, closed]);
     const key = `${page}|${textMode()}`;
     const read =
       known.get(key) ??
