@@ -81,7 +81,10 @@ export class TextFrame implements Frame {
   }
 
   step(ps: PostScriptInterpreter): Rest {
+    const { pos } = this.scanner;
     const object = this.scanner.next();
+    // White space takes time, too, and the same text can be run again and again.
+    ps.charge(this.scanner.pos - pos);
     if (object !== undefined) return ps.execToken(object);
     ps.leave();
     this.ended?.();

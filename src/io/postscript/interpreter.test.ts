@@ -75,6 +75,9 @@ describe('the language', () => {
     expect(
       failure('/a 100000000 string def /b 100000000 string def /f {a b copy pop} bind def {f} loop'),
     ).toBe('limitcheck in too much work');
+    for (const use of ['s cvx exec', 's s eq pop'])
+      expect(failure(`/s 50000000 string def {${use}} loop`)).toBe('limitcheck in too much work');
+    expect(failure('1 dict 100000 string known')).toBe('limitcheck in name');
     expect(failure('{gsave} loop')).toBe('limitcheck in gsave');
     expect(failure('0 0 moveto {gsave 1 1 lineto} bind loop')).toBe('limitcheck in too much data');
     expect(failure('foo')).toBe('undefined in foo');

@@ -118,6 +118,9 @@ export class PsArray {
 /** Names and strings are the same key where they have the same text; objects are keys by identity. */
 export type PsKey = string | number | boolean | null | object;
 
+/** Characters of a key; real ones have far less. */
+const LONGEST_KEY = 65_535;
+
 export class PsDict {
   readonly map: Map<PsKey, PsObject>;
 
@@ -127,7 +130,9 @@ export class PsDict {
 
   static key(object: PsObject): PsKey {
     if (object instanceof PsName) return object.name;
-    return object instanceof PsString ? object.text() : object;
+    if (!(object instanceof PsString)) return object;
+    if (object.len > LONGEST_KEY) throw new PsError('limitcheck', 'name');
+    return object.text();
   }
 
   get(key: PsObject | string): PsObject | undefined {

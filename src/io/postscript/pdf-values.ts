@@ -13,7 +13,7 @@ export function psToPdfObject(ps: PostScriptInterpreter, object: PsObject, depth
   if (object instanceof PsName) return PdfName.get(object.name);
   if (object instanceof PsString) return object.text();
   if (object instanceof PsArray) {
-    ps.charge(object.len);
+    ps.allocate(16 * object.len);
     return object.list().map(each => psToPdfObject(ps, each, depth + 1));
   }
   if (!(object instanceof PsDict)) return null;

@@ -99,7 +99,9 @@ function search(ps: PostScriptInterpreter, onlyAtStart: boolean): void {
 function token(ps: PostScriptInterpreter): void {
   const from = ps.pop();
   if (from instanceof PsFile) {
+    const { pos } = from.source;
     const object = from.source.next();
+    ps.charge(from.source.pos - pos);
     if (object !== undefined) ps.push(object);
     ps.push(object !== undefined);
     return;
@@ -107,6 +109,7 @@ function token(ps: PostScriptInterpreter): void {
   if (!(from instanceof PsString)) throw new PsError('typecheck', 'token');
   const scanner = ps.scan(from.data());
   const object = scanner.next();
+  ps.charge(scanner.pos);
   if (object !== undefined) {
     ps.push(from.part(scanner.pos, from.len - scanner.pos));
     ps.push(object);

@@ -1,4 +1,5 @@
-import { type PsAction, PsError, PsName, type PsObject, type PsOperators, PsString } from '../objects';
+import type { PostScriptInterpreter } from '../interpreter';
+import { type PsAction, PsError, PsName, type PsOperators, PsString } from '../objects';
 
 const ofOne =
   (compute: (value: number) => number): PsAction =>
@@ -21,14 +22,18 @@ const dividing = (compute: (a: number, b: number) => number): PsAction =>
 const radians = (angle: number) => (angle * Math.PI) / 180;
 
 /** Names and strings compare by their text. */
-const comparable = (object: PsObject) =>
-  object instanceof PsName ? object.name : object instanceof PsString ? object.text() : object;
+function comparable(ps: PostScriptInterpreter) {
+  const object = ps.pop();
+  if (!(object instanceof PsString)) return object instanceof PsName ? object.name : object;
+  ps.charge(object.len);
+  return object.text();
+}
 
 const equality =
   (wanted: boolean): PsAction =>
   ps => {
-    const b = comparable(ps.pop());
-    ps.push((comparable(ps.pop()) === b) === wanted);
+    const b = comparable(ps);
+    ps.push((comparable(ps) === b) === wanted);
   };
 
 type Ordered = number | string;
@@ -36,7 +41,7 @@ type Ordered = number | string;
 const ordering =
   (holds: (a: Ordered, b: Ordered) => boolean): PsAction =>
   ps => {
-    const [b, a] = [comparable(ps.pop()), comparable(ps.pop())];
+    const [b, a] = [comparable(ps), comparable(ps)];
     const areAlike = typeof a === typeof b && (typeof a === 'number' || typeof a === 'string');
     if (!areAlike) throw new PsError('typecheck');
     ps.push(holds(a as Ordered, b as Ordered));
