@@ -131,6 +131,18 @@ describe('forms, patterns and masks', () => {
   });
 });
 
+test('the ground of a mask is as light as its inks make it', async () => {
+  const mask = (name: string, ground: string) =>
+    `/${name} << /SMask << /S /Luminosity /G 10 0 R /BC [${ground}] >> >>`;
+  const { nodes } = await drawn('/Dark gs 0 0 9 9 re f /Light gs 20 20 9 9 re f', {
+    resources: `/ExtGState << ${mask('Dark', '0 0 0 1')} ${mask('Light', '0 0 0 0')} >>`,
+    objects: {
+      10: pdfStream('/Subtype /Form /Group << /S /Transparency /CS /DeviceCMYK >>', '0 0 0 0 k 0 0 5 5 re f'),
+    },
+  });
+  expect(nodes.map(({ opacityMask }) => opacityMask?.clip)).toEqual([true, false]);
+});
+
 describe('pictures', () => {
   test('a stencil in two colors is two pictures, one that is drawn again the same', async () => {
     const { doc, nodes } = await drawn(
