@@ -114,3 +114,10 @@ test('a saved path stays as it was, whatever is drawn in between', () => {
   const { gs } = run('0 0 moveto 9 0 lineto gsave 0 0 5 5 rectfill 9 9 lineto closepath grestore');
   expect(gs.path.subpaths).toMatchObject([{ closed: false, anchors: [{ x: 0 }, { x: 9 }] }]);
 });
+
+test('character maps can be defined, as files of other programs do in any case', () => {
+  const program = `/CIDInit /ProcSet findresource begin 9 dict begin begincmap /CMapName /Own def
+    1 begincodespacerange <0000> <ffff> endcodespacerange 0 usefont 1 begincidrange <0000> <ffff> 0 endcidrange
+    endcmap currentdict CMapName exch /CMap defineresource pop end end 7`;
+  expect(left(program)).toEqual([7]);
+});

@@ -1,11 +1,13 @@
 import type { PostScriptInterpreter } from '../interpreter';
 import {
+  MARK,
   type PsAction,
   PsArray,
   PsDict,
   PsError,
   PsName,
   type PsObject,
+  PsOperator,
   type PsOperators,
   PsQuitSignal,
   PsRecord,
@@ -41,8 +43,35 @@ const ENCODING = new PsName('Encoding');
 const resourceKey = (category: PsObject, key: PsObject) =>
   `res:${category instanceof PsName ? category.name : ''}:${textOf(key)}`;
 
+/** What programs define character maps with. Nobody reads these: they are known by their names. */
+function mapOperators(): PsDict {
+  const actions: Record<string, PsAction> = {
+    begincmap: nothing,
+    endcmap: nothing,
+    usecmap: ignoring(1),
+    usefont: ignoring(1),
+  };
+  for (const part of [
+    'codespacerange',
+    'cidrange',
+    'cidchar',
+    'notdefrange',
+    'notdefchar',
+    'bfrange',
+    'bfchar',
+  ]) {
+    actions[`begin${part}`] = ps => {
+      ps.pop();
+      ps.push(MARK);
+    };
+    actions[`end${part}`] = ps => ps.execName('cleartomark');
+  }
+  return new PsDict(Object.entries(actions).map(([name, fn]) => [name, new PsOperator(name, fn)]));
+}
+
 /** What every program may ask for without anybody having defined it. */
 function builtIn(ps: PostScriptInterpreter, category: string, key: PsObject): PsObject | undefined {
+  if (category === 'ProcSet') return textOf(key) === 'CIDInit' ? mapOperators() : undefined;
   if (category === 'FontType') return [0, 1, 3, 42].includes(key as number) ? key : undefined;
   const isEncoding = category === 'Encoding' && /^(?:Standard|ISOLatin1)Encoding$/.test(textOf(key));
   return isEncoding ? ps.systemdict.get(textOf(key)) : undefined;
