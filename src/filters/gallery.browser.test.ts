@@ -6,6 +6,7 @@ import type { Document } from '../core/document/document';
 import type { Effect, PathNode } from '../core/document/node';
 import { describeEffect, makeEffect } from '../core/live/effect-types';
 import { drawLayers } from '../core/render/draw-node';
+import { openEffectDialog } from '../effects/effect-commands';
 import { installVectorEffects } from '../effects/install';
 import { installAppearance } from '../effects/install-appearance';
 import type { App } from '../shell/app/app';
@@ -93,6 +94,14 @@ describe('the Effect Gallery', () => {
     ]);
     expect([describeEffect(effects()[0]), editor.doc.undoStack.length]).toEqual(['Effect Gallery', 1]);
     expect(app.prefs.get('pxfxLast')).toMatchObject({ crystallize: { size: 7 } });
+
+    const { seed } = effects()[0];
+    void openEffectDialog(app, 'gallery', { edit: { id: 'a', index: 0 } });
+    await vi.waitUntil(topDialog);
+    topDialog()!.querySelector<HTMLElement>('[aria-label="Hide Crystallize"]')!.click();
+    await pressInDialog('OK');
+    await vi.waitUntil(() => !topDialog() && editor.doc.undoStack.length === 2);
+    expect(effects().map(effect => [describeEffect(effect), effect.seed])).toEqual([['Chrome', seed]]);
   });
 
   it('leaves an effect as it was when its last filter is taken away', async () => {
