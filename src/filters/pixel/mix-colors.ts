@@ -19,6 +19,13 @@ export function mapPlane(plane: Float32Array, change: (value: number, i: number)
   return result;
 }
 
+/** A channel whose values count as much as those of another one say. */
+export function multiplyPlanes(plane: Float32Array, factors: Float32Array): Float32Array {
+  const result = new Float32Array(plane.length);
+  for (let i = 0; i < plane.length; i++) result[i] = plane[i] * factors[i];
+  return result;
+}
+
 /** Each channel of a colour by itself; the picture stays as transparent as it was. */
 export function mapChannels(
   { w, h, r, g, b, a }: PixelPlanes,

@@ -1,6 +1,6 @@
 import { clamp } from '../../base/numbers';
 import { gaussianBlur } from './gaussian-blur';
-import { mapPlane } from './mix-colors';
+import { multiplyPlanes } from './mix-colors';
 import { sampleClamped } from './sampling';
 
 /**
@@ -70,7 +70,7 @@ export function bleedTransparent(planes: PixelPlanes, fallback: Color): void {
   const near = blurred(a);
   for (const channel of COLORS) {
     const plane = planes[channel];
-    const spread = blurred(mapPlane(plane, (value, i) => value * a[i]));
+    const spread = blurred(multiplyPlanes(plane, a));
     for (let y = 0, i = 0; y < h; y++) {
       for (let x = 0; x < w; x++, i++) {
         if (a[i] >= 1 / 255) continue;

@@ -1,5 +1,5 @@
 import { boxBlur, gaussianBlur } from './gaussian-blur';
-import { mapChannels, mapPlane } from './mix-colors';
+import { mapChannels, mapPlane, multiplyPlanes } from './mix-colors';
 import type { PixelPlanes } from './pixel-planes';
 
 /** Lets even transparent pixels say a little of their colour. */
@@ -38,7 +38,7 @@ function softened(planes: PixelPlanes, average: (channel: Float32Array) => Float
   const weights = mapPlane(a, alpha => alpha + FLOOR);
   const total = average(weights);
   const mixed = (channel: Float32Array) => {
-    const sum = average(mapPlane(channel, (value, i) => value * weights[i]));
+    const sum = average(multiplyPlanes(channel, weights));
     for (let i = 0; i < sum.length; i++) sum[i] /= total[i];
     return sum;
   };
@@ -101,7 +101,7 @@ function takeCalmest(planes: PixelPlanes, half: number): PixelPlanes {
   const restless = average(square);
   const mean = average(light);
   for (let i = 0; i < total.length; i++) restless[i] = restless[i] / total[i] - (mean[i] / total[i]) ** 2;
-  const mixed = COLORS.map(name => average(mapPlane(planes[name], (value, i) => value * weights[i])));
+  const mixed = COLORS.map(name => average(multiplyPlanes(planes[name], weights)));
   const result = { w, h, r: plane(), g: plane(), b: plane(), a: a.slice() };
   for (let y = 0, i = 0; y < h; y++) {
     const above = Math.max(0, y - half) * w;

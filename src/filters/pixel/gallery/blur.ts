@@ -1,5 +1,5 @@
 import { clamp } from '../../../base/numbers';
-import { mapChannels, mapPlane, smoothstep } from '../mix-colors';
+import { mapChannels, mapPlane, multiplyPlanes, smoothstep } from '../mix-colors';
 import { createPlanes, type PixelPlanes } from '../pixel-planes';
 import { edgesOf, outlined } from '../relief';
 import { sampleZero } from '../sampling';
@@ -118,7 +118,7 @@ function averageOfTurned(
 
 /** A picture whose colours count as much as they can be seen. */
 function multiplied({ w, h, r, g, b, a }: PixelPlanes): PixelPlanes {
-  const times = (plane: Float32Array) => mapPlane(plane, (value, i) => value * a[i]);
+  const times = (plane: Float32Array) => multiplyPlanes(plane, a);
   return { w, h, r: times(r), g: times(g), b: times(b), a };
 }
 

@@ -2,7 +2,7 @@ import type { Rect } from '../../../core/geometry/types';
 import { resolveSvgColor } from '../../../io/svg/primitives/svg-color';
 import type { FilterContext } from '../filter-context';
 import { gaussianBlur } from '../gaussian-blur';
-import { clamp01, mapPlane, rgbOf } from '../mix-colors';
+import { clamp01, mapPlane, multiplyPlanes, rgbOf } from '../mix-colors';
 import type { PixelPlanes } from '../pixel-planes';
 import { sampleClamped, sampleZero } from '../sampling';
 import { blend, colorMatrix, composite, over, transfer } from './combine';
@@ -17,7 +17,7 @@ import { turbulence } from './turbulence';
 export function runSvgFilter(planes: PixelPlanes, placed: PlacedFilter, context: FilterContext): PixelPlanes {
   const { w, h, r, g, b, a } = planes;
   const space = new FilterSpace(placed, context);
-  const times = (plane: Float32Array) => mapPlane(plane, (value, i) => value * a[i]);
+  const times = (plane: Float32Array) => multiplyPlanes(plane, a);
   const whole: FilterImage = {
     ...{ w, h, area: null, isLinear: false },
     planes: [times(r), times(g), times(b), a],
