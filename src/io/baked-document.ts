@@ -4,13 +4,13 @@ import { DerivedDocument } from '../core/document/derived-document';
 import type { DocumentView } from '../core/document/document-view';
 import { asDrawn } from '../core/document/edited-in-place';
 import { newVirtualId } from '../core/document/ids';
-import type { CompoundNode, Effect, Node, NodePatch, PathNode } from '../core/document/node';
+import type { CompoundNode, Node, NodePatch, PathNode } from '../core/document/node';
 import type { Subpath } from '../core/geometry/types';
 import { appearanceExpansion } from '../core/live/appearance-kind';
 import '../core/live/core-live-kinds';
+import { effectsAroundArtwork } from '../core/live/expand-live';
 import { generateLiveStrictly, type LiveResult } from '../core/live/generate-live';
 import { liveGeneratorOf } from '../core/live/live-kinds';
-import { hasPathEffectType } from '../core/live/path-effect-registry';
 import { effectSubpaths, groupSubpathsByPaint, hasPathEffects } from '../core/live/path-effects';
 import { VirtualDocument } from '../core/live/virtual-document';
 import { type ExportBaker, exportBakers } from './export-hooks';
@@ -133,7 +133,7 @@ class BakedDocument extends DerivedDocument {
     const node = { ...source, ...paintsInPlace(home, source) };
     const subpaths = effectSubpaths(home, source);
     const parts = groupSubpathsByPaint(node, subpaths);
-    if (!parts) return this.withOutline({ ...node, effects: withoutPathEffects(node) }, subpaths);
+    if (!parts) return this.withOutline({ ...node, effects: effectsAroundArtwork(node) }, subpaths);
     const children = parts.map(({ style, subpaths: own }) => {
       const id = newVirtualId(node.id);
       const look = { ...PART_OF_A_NODE, id, parent: node.id };
@@ -189,13 +189,9 @@ const OWN_ARTWORK = [
 
 /** What a node leaves to a group that stands in for it. */
 export function withoutOwnArtwork(node: Node): Record<string, unknown> {
-  const rest: Record<string, unknown> = { ...node, effects: withoutPathEffects(node) };
+  const rest: Record<string, unknown> = { ...node, effects: effectsAroundArtwork(node) };
   for (const key of OWN_ARTWORK) delete rest[key];
   // In a stack, it is the contents that knock out.
   if (hasAppearance(node)) delete rest.knockout;
   return rest;
-}
-
-function withoutPathEffects({ effects = [] }: Node): Effect[] {
-  return effects.filter(effect => !hasPathEffectType(effect.type));
 }

@@ -3,7 +3,7 @@ import type { Document } from '../document/document';
 import type { DocumentView } from '../document/document-view';
 import { newVirtualId } from '../document/ids';
 import { inPlaceOf } from '../document/in-place-of';
-import type { GroupNode, Node, Subtree } from '../document/node';
+import type { Effect, GroupNode, Node, Subtree } from '../document/node';
 import { generateLiveStrictly, resolveArtwork } from './generate-live';
 import { GenerationCount } from './generation-count';
 import { liveGeneratorOf } from './live-kinds';
@@ -63,6 +63,12 @@ export function replaceNode(doc: Document, node: Node, subtree: Subtree): Node {
   return doc.insert(root, node.parent ?? 'root', index < 0 ? undefined : index, descendants);
 }
 
+/** The effects that a live node's artwork doesn't show by itself. */
+export function effectsAroundArtwork(node: Node): Effect[] {
+  const drawn = liveGeneratorOf(node)?.drawsEffect;
+  return (node.effects ?? []).filter(({ type }) => type !== drawn && !hasPathEffectType(type));
+}
+
 /** An empty group that looks as a whole like the node: effects that the artwork has stay out. */
 export function standInGroup(node: Node): GroupNode {
   const group: GroupNode = {
@@ -79,8 +85,7 @@ export function standInGroup(node: Node): GroupNode {
   if (node.isolate !== undefined) group.isolate = node.isolate;
   if (node.knockout !== undefined) group.knockout = node.knockout;
   if (node.opacityMask) group.opacityMask = node.opacityMask;
-  const drawn = liveGeneratorOf(node)?.drawsEffect;
-  const effects = node.effects?.filter(({ type }) => type !== drawn && !hasPathEffectType(type));
-  if (effects?.length) group.effects = effects;
+  const effects = effectsAroundArtwork(node);
+  if (effects.length) group.effects = effects;
   return group;
 }

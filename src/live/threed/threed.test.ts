@@ -11,6 +11,7 @@ import { normalizeEffect } from '../../core/live/effect-types';
 import { expandLiveNode } from '../../core/live/expand-live';
 import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
+import { bakeForSvg, svgDocument } from '../../io/svg/writer/svg-document';
 import type { Mesh } from './mesh';
 import { isSimpleShape } from './moving-rings';
 import { ringArea, withoutStraightPoints } from './rings';
@@ -235,6 +236,15 @@ describe('an object', () => {
     expect(doc.get('layer')!.children).toEqual(['a', 'b']);
     expect(doc.get('a')).toMatchObject({ type: 'group', effects: [shadow] });
     expect(doc.get('a')!.children).toHaveLength(5);
+  });
+
+  test('is written to files as its faces', () => {
+    const doc = drawing(rectPath('a', 0, 0, 40, 40, { fill: solid('#ff0000'), ...threeD('extrude') }));
+    const view = bakeForSvg(doc);
+    expect(view.get('a')).toMatchObject({ type: 'group', effects: [] });
+    expect(
+      svgDocument(view, { rect: { x: -50, y: -50, w: 150, h: 150 } }).match(/<(path|polygon|rect) /g),
+    ).toHaveLength(4);
   });
 
   test('keeps its inks where no light changes them', () => {
