@@ -121,3 +121,9 @@ test('character maps can be defined, as files of other programs do in any case',
     endcmap currentdict CMapName exch /CMap defineresource pop end end 7`;
   expect(left(program)).toEqual([7]);
 });
+
+test('fonts whose glyphs have numbers get an order of codes', () => {
+  const program = `/C << /CIDFontType 2 /CIDFontName /C >> /CIDFont defineresource pop
+    /F /Identity-H [/C] composefont pop /F 10 selectfont <00010002> stringwidth`;
+  expect(left(program)).toEqual([expect.closeTo(20), 0]);
+});

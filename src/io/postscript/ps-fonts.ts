@@ -143,14 +143,18 @@ function realNameOf(font: PsDict): string {
   return (full && textOf(full)) || textOf(font.get('FontName')) || 'Helvetica';
 }
 
+/** A font file that a program holds in parts. */
+export function sfntBytes(sfnts: PsArray): Uint8Array<ArrayBuffer> {
+  const parts = sfnts.list().filter(part => part instanceof PsString);
+  // Strings of an odd length end with a byte that doesn't count.
+  return joinBytes(parts.map(part => part.data().subarray(0, part.len - (part.len % 2))));
+}
+
 /** The outlines that a program brings along. */
 function programOf(font: PsDict, matrix: Matrix): FontProgram | null {
   const sfnts = font.get('sfnts');
   if (sfnts instanceof PsArray) {
-    const parts = sfnts.list().filter(part => part instanceof PsString);
-    // Strings of an odd length end with a byte that doesn't count.
-    const bytes = joinBytes(parts.map(part => part.data().subarray(0, part.len - (part.len % 2))));
-    return { kind: 'sfnt', font: new SfntFont(bytes) };
+    return { kind: 'sfnt', font: new SfntFont(sfntBytes(sfnts)) };
   }
   const glyphs = font.get('CharStrings');
   const secret = font.get('Private');
@@ -173,7 +177,7 @@ function programOf(font: PsDict, matrix: Matrix): FontProgram | null {
 }
 
 /** In shares of the type size. */
-function advanceOf({ tables, dv, unitsPerEm }: SfntFont, gid: number): number {
+export function advanceOf({ tables, dv, unitsPerEm }: SfntFont, gid: number): number {
   const header = tables.get('hhea');
   const metrics = tables.get('hmtx');
   if (!header || !metrics) return 0.5;

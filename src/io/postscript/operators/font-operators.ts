@@ -1,4 +1,5 @@
 import { scaleMatrix } from '../../../core/geometry/matrix';
+import { composeFont } from '../composed-fonts';
 import type { PostScriptInterpreter } from '../interpreter';
 import { readMatrix } from '../matrices';
 import { PsArray, PsDict, PsError, PsName, type PsOperators } from '../objects';
@@ -35,6 +36,7 @@ function glyphWidth(ps: PostScriptInterpreter, count: number, isUncolored: boole
 export const FONT_OPERATORS: PsOperators = {
   findfont: ps => ps.push(findFont(ps, ps.pop())),
   definefont: defineFont,
+  composefont: composeFont,
   undefinefont: ps => void ps.pop(),
   scalefont(ps) {
     const size = ps.num();
