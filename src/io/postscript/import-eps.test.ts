@@ -206,6 +206,12 @@ describe('files', () => {
     );
   });
 
+  test('show their first page that isn’t blank', async () => {
+    const { art, warnings } = await drawn('showpage 0 0 9 9 rectfill showpage 0 0 5 5 rectfill showpage');
+    expect(art).toHaveLength(1);
+    expect(warnings).toEqual(['Page 2 of 3 was imported.']);
+  });
+
   test('can’t ask for pictures of any size', () => {
     const huge = '%%BeginPreview: 9999999 9999999 1 1\n% 80\n%%EndPreview\n';
     expect(readEpsiPreview(textBytes(huge))).toBeNull();

@@ -98,15 +98,15 @@ function profiledDocument(ps: Uint8Array): ColorDocument | undefined {
   return { catalog, fetch: value => value ?? null };
 }
 
-function warningsOf({ it, pages, pageCount }: PostScriptInterpreter): string[] {
-  const all = pageCount || pages;
+function warningsOf({ it, pages, blankPages, pageCount }: PostScriptInterpreter): string[] {
+  const all = pageCount || blankPages + pages;
   const { substituted, missing } = it.text;
   const list = (before: string, names: Iterable<string>) => {
     const some = [...names].slice(0, MOST_NAMES).join(', ');
     return some ? [`${before} ${some}.`] : [];
   };
   return [
-    ...(all > 1 ? [`Page 1 of ${all} was imported.`] : []),
+    ...(all > 1 ? [`Page ${blankPages + 1} of ${all} was imported.`] : []),
     ...it.warnings,
     ...list('Colors that mix these inks with others were converted:', it.colors.converted),
     ...list('Fonts that are not available were substituted:', substituted),

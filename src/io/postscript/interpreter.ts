@@ -94,6 +94,8 @@ export class PostScriptInterpreter {
   glyph: DrawnGlyph | null = null;
   /** The pages that were shown. Only what the first one paints is kept. */
   pages = 0;
+  /** Those before it that show nothing. */
+  blankPages = 0;
   /** Above 0 while something is only measured. */
   measuring = 0;
   /** What ended the program before its end. */

@@ -86,6 +86,11 @@ function findResource(ps: PostScriptInterpreter, category: PsObject, key: PsObje
 function showPage(ps: PostScriptInterpreter): void {
   if (ps.measuring) return;
   ps.it.flushText();
+  if (!ps.pages && !ps.it.out.nodes.size) {
+    ps.blankPages++;
+    ps.gs = ps.newState();
+    return;
+  }
   ps.pages++;
   if (ps.pageCount) throw new PsQuitSignal();
   ps.gs = ps.newState();
