@@ -1,3 +1,4 @@
+import { normalizeEffect } from '../../core/live/effect-types';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
@@ -170,7 +171,8 @@ export class ThreeDPanel extends Panel {
   /** The settings of the first selected 3D object, or those of a new one. */
   private current(): ThreeDEffect {
     const [first] = threeDObjects(this.editor);
-    return { ...threeDKindDefaults('extrude'), ...(first && findAnyThreeDEffect(first)) };
+    const effect = first && (normalizeEffect(findAnyThreeDEffect(first)) as ThreeDEffect);
+    return effect ?? threeDKindDefaults('extrude');
   }
 
   private base(): string {
