@@ -13,8 +13,10 @@ export interface DxfSpline {
   fitPoints: DxfPoint[];
 }
 
-/** Nobody draws with more, and the work grows with the square. */
+/** Nobody draws with more. */
 const HIGHEST_DEGREE = 25;
+/** Control points times the cube of the degree, by which the work grows: half a second. */
+const MOST_WORK = 2e6;
 /** How far a fitted curve may stray, as a part of its size. */
 const STRAY = 1e-5;
 
@@ -29,7 +31,8 @@ export function splinePath({
 }: DxfSpline): DxfPathBuilder | null {
   const count = controlPoints.length;
   if (count < 2) return curveThrough(fitPoints)?.close(closed) ?? null;
-  const p = Math.max(1, Math.min(Math.floor(degree) || 1, count - 1, HIGHEST_DEGREE));
+  const highest = Math.min(HIGHEST_DEGREE, Math.max(3, Math.cbrt(MOST_WORK / count)));
+  const p = Math.max(1, Math.floor(Math.min(degree || 1, count - 1, highest)));
   const knots = given.length === count + p + 1 ? given : uniformKnots(count, p);
   const isRational = weights.length === count && weights.some(weight => Math.abs(weight - 1) > 1e-9);
   const points = controlPoints.map(([x, y], i) =>
