@@ -130,4 +130,7 @@ test('a mask with a hole cuts lines at the hole, and arrows keep their heads', a
     [70, 90],
   ]);
   expect(cut.arrowheads).toHaveLength(1);
+  const [whole, half] = [rectPath('whole', 10, 10, 9, 9), rectPath('half', 90, 10, 20, 20)];
+  const masked = drawing([createGroup([], { clip: true }), whole, half, outer]);
+  expect([...(await dxfClippedView(masked)).clipped.keys()]).toEqual(['half']);
 });

@@ -56,7 +56,7 @@ async function clipInside(
 ): Promise<void> {
   if (!node || node.hidden || depth > DEEPEST) return;
   if (node.type === 'path' || node.type === 'compound') {
-    if (region) clipped.set(node.id, await clipPath(view, node, region));
+    if (region && !liesWithin(view, node, region)) clipped.set(node.id, await clipPath(view, node, region));
     else if (mayOverlap(node)) {
       const united = await outlinesOf(GeomOp.UNITE, [shapeOf(view, node)]);
       clipped.set(node.id, { united });
@@ -95,6 +95,17 @@ async function narrowed(
   const shape = sorted ? { subpaths: sorted, filled: true } : own;
   const polygons = shape.subpaths.map(({ anchors }) => flattenSubpath(anchors, true, DXF_TOLERANCE));
   return { shape, polygons: polygons.filter(({ length }) => length > 2) };
+}
+
+/** Whether a mask cuts nothing off: such outlines stay closed, and round where they are. */
+function liesWithin(view: DocumentView, node: Node, { polygons }: ClipRegion): boolean {
+  // What a mask of several outlines leaves of a fill can't be told from its edge.
+  if ((node.fill && polygons.length !== 1) || nodeArrowheadPaths(unbaked(node)).length) return false;
+  return rawSubpaths(view, node).every(({ anchors, closed }) => {
+    const line = polylineOf(anchors, closed || !!node.fill);
+    const runs = clipPolylineInside(line, polygons);
+    return runs.length === 1 && runs[0].length === line.length;
+  });
 }
 
 async function clipPath(view: DocumentView, node: Node, region: ClipRegion): Promise<ClippedArtwork> {
