@@ -155,8 +155,10 @@ function putEffect(doc: Document, places: EffectPlaces, effect: Effect): void {
 /** One that is replaced stays hidden if it was. */
 function patchWith(node: Node, { item, index }: EffectPlaces, effect: Effect): NodePatch {
   const effects = [...effectsAt(node, item)];
-  if (index === null) effects.push(effect);
-  else effects[index] = effects[index].hidden ? { ...effect, hidden: true } : effect;
+  const isOnly = EFFECT_TYPES.get(effect.type)?.isOnly;
+  const old = index ?? (isOnly ? effects.findIndex(({ type }) => type === effect.type) : -1);
+  if (old < 0) effects.push(effect);
+  else effects[old] = index !== null && effects[old].hidden ? { ...effect, hidden: true } : effect;
   return effectsPatch(node, item, effects);
 }
 

@@ -22,6 +22,8 @@ export interface EffectType {
   normalize?(clean: Effect, given: Effect): Effect;
   /** What panels, menus and undo steps call a record, where the label doesn't say enough. */
   describe?(effect: Effect): string;
+  /** An object has at most one: another takes its place. */
+  isOnly?: boolean;
   /** The type has no options: its command applies it at once. */
   noDialog?: boolean;
 }

@@ -122,6 +122,7 @@ const ids = (rows: readonly { id: string }[], ...more: string[]) => [...rows.map
 registerEffectType('threeD', {
   label: '3D and Materials',
   command: 'effect.3d.extrude',
+  isOnly: true,
   defaults: THREE_D_DEFAULTS,
   lengths: ['depth', 'bevelWidth', 'bevelHeight', 'offset', 'shadowDistance'],
   ranges: {
