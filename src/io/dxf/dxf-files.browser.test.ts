@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
-import { createCompound, createGroup, createPath } from '../../core/document/create-node';
+import { createCompound, createGroup, createPath, createText } from '../../core/document/create-node';
 import { makeAnchor } from '../../core/geometry/curves';
 import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
@@ -14,6 +14,7 @@ import { installDxf } from './install';
 import { openDxf, placeDxf } from './open-dxf';
 import { dxfText } from './test-drawing';
 import { dxfClippedView } from './write/clipped-view';
+import { writeDxf } from './write/write-dxf';
 
 let app: App;
 
@@ -133,4 +134,10 @@ test('a mask with a hole cuts lines at the hole, and arrows keep their heads', a
   const [whole, half] = [rectPath('whole', 10, 10, 9, 9), rectPath('half', 90, 10, 20, 20)];
   const masked = drawing([createGroup([], { clip: true }), whole, half, outer]);
   expect([...(await dxfClippedView(masked)).clipped.keys()]).toEqual(['half']);
+  const byText = drawing([createGroup([], { clip: true }), whole, createText('Mask', 0, 20)]);
+  const { warnings } = writeDxf(byText, {
+    ...(await dxfClippedView(byText)),
+    rect: { x: 0, y: 0, w: 99, h: 99 },
+  });
+  expect(warnings.join()).toContain('exported whole');
 });

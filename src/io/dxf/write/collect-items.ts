@@ -118,7 +118,10 @@ class LayerCollector {
     else if (node.type === 'path' || node.type === 'compound') this.shape(node);
     else {
       const isClip = node.type === 'group' && node.clip;
-      if (isClip && !this.options.clipped) this.options.warn(WHOLE_ART);
+      // Only outlines can cut: a mask that is a text, for one, has none.
+      const mask = isClip ? this.view.get(node.children.at(-1) ?? '') : undefined;
+      if (mask && !(this.options.clipped && rawSubpaths(this.view, mask).length))
+        this.options.warn(WHOLE_ART);
       for (const id of node.children?.slice(0, isClip ? -1 : undefined) ?? [])
         this.collect(this.view.get(id), depth + 1);
     }
