@@ -43,9 +43,9 @@ export interface Illustrator extends Person {
   letters(font: string, size: number): Promise<void>;
   /**
    * Writes a line whose reference point, as chosen in the Properties panel, is given; with a second point a
-   * paragraph between the two.
+   * paragraph between the two. The line begins with a click on a free place, if its own isn't one.
    */
-  write(text: string, corners: string): Promise<void>;
+  write(text: string, corners: string, free?: string): Promise<void>;
 }
 
 const UNITS = { pt: 1, mm: 72 / 25.4 };
@@ -185,12 +185,12 @@ export async function takeSeat(unit: keyof typeof UNITS = 'pt'): Promise<Illustr
       await page.getByLabel('Size (pt)').fill(String(size));
       await press('Enter');
     },
-    async write(text, corners) {
+    async write(text, corners, free = corners) {
       const [from, to] = points(corners);
       // What was written before is locked, or the press would be one into it.
       await press('Control+2', 't');
       if (to) await person.drag(...seen(from), ...seen(to));
-      else await person.click(...seen(from));
+      else await person.click(...seen(points(free)[0]));
       await page.keyboard.insertText(text);
       await press('Escape');
       await set({ X: `${from[0]}${unit}`, Y: `${from[1]}${unit}` });

@@ -49,7 +49,8 @@ it(
       ['TEN SHORT NIGHTS', 57, NIGHT, '108,1565'],
     ] as const) {
       await letters('Bebas Neue', size);
-      await write(text, place);
+      // The room of a large line reaches beneath its letters, where a click would meet it.
+      await write(text, place, '108,1690');
       await fill(color);
     }
     await letters('Source Serif 4', 26);
