@@ -61,7 +61,15 @@ export class SettingRows {
       oninput: () => take(range.valueAsNumber, true),
     });
     const number = numberField({
-      ...{ kind, min, max, step, ariaLabel: `${label} value`, width: 58, digits: step < 1 ? 2 : 1 },
+      ...{
+        kind,
+        min,
+        max,
+        step,
+        ariaLabel: `${label} value`,
+        width: '5.6em',
+        digits: kind === 'length' ? undefined : 1,
+      },
       onCommit: (value, { live }) => take(value, live),
     });
     this.shown.push((effect, unit) => {

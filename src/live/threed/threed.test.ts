@@ -11,6 +11,7 @@ import { normalizeEffect } from '../../core/live/effect-types';
 import { expandLiveNode } from '../../core/live/expand-live';
 import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
+import { checkRecord } from '../../files/format/check-records';
 import { bakeForSvg, svgDocument } from '../../io/svg/writer/svg-document';
 import type { Mesh } from './mesh';
 import { isSimpleShape } from './moving-rings';
@@ -245,6 +246,11 @@ describe('an object', () => {
     expect(
       svgDocument(view, { rect: { x: -50, y: -50, w: 150, h: 150 } }).match(/<(path|polygon|rect) /g),
     ).toHaveLength(4);
+  });
+
+  test('comes back from a file as it was', () => {
+    const node = rectPath('a', 0, 0, 40, 40, threeD('inflate', { bevel: 'ogee', color: '#12abef' }));
+    expect(checkRecord('a', structuredClone(node))).toEqual(node);
   });
 
   test('keeps its inks where no light changes them', () => {
