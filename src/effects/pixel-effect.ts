@@ -7,7 +7,7 @@ import { registerNodePicturing } from '../core/render/node-pictures';
 import type { LayerPool, OffscreenLayer } from '../core/render/offscreen-layers';
 import { type RasterEffectContext, registerRasterEffect } from '../core/render/raster-effects';
 import type { PixelProcesses } from '../filters/pixel/processes';
-import type { FilterTask } from './raster/filter-pictures';
+import type { FilterCost, FilterTask } from './raster/filter-pictures';
 
 /** A type of effect that changes the picture of an object; `P` are its parameters. */
 interface PixelEffect<P extends object> extends Omit<EffectType, 'defaults'> {
@@ -32,6 +32,8 @@ export interface LayerEffect<P extends object> extends PixelEffect<P> {
 export interface FilterEffect<P extends object> extends PixelEffect<P> {
   /** What that function has to know, as plain data; null leaves the object as it is. Absent, it gets the parameters. */
   settings?(params: P, bounds: Rect): object | null;
+  /** Where that depends on the parameters more than can be found out by trying. */
+  cost?(params: P): FilterCost;
 }
 
 const names = new Set<string>();
@@ -63,7 +65,7 @@ export function registerFilterEffect<P extends object>(
   name: keyof PixelProcesses,
   effect: FilterEffect<P>,
 ): void {
-  const { outset, settings, ...type } = effect;
+  const { outset, settings, cost, ...type } = effect;
   registerType(name, type, outset);
   const taskOf = (record: Effect, bounds: Rect): FilterTask | null => {
     const known = tasks.get(record);
@@ -73,6 +75,7 @@ export function registerFilterEffect<P extends object>(
     const task = told && {
       ...{ type: name, settings: told, outset: outset(params, bounds) },
       seed: Number(record.seed) || 0,
+      cost: cost?.(params),
     };
     tasks.set(record, { bounds, task });
     return task;

@@ -1,5 +1,6 @@
 import type { Rect } from '../core/geometry/types';
 import { registerFilterEffect } from '../effects/pixel-effect';
+import { costOfFilter } from './pixel/svg/filter-cost';
 import { FilterSpace, type PlacedFilter, reachOf } from './pixel/svg/filter-space';
 import { parseSvgFilter } from './pixel/svg/parse-svg-filter';
 
@@ -30,6 +31,7 @@ registerFilterEffect<SvgFilterEffect>('svgFilter', {
   describe: ({ name }) => (name ? `SVG Filter: ${name}` : ''),
   outset: (params, bounds) => outsetOf(placedFilter(params), bounds),
   settings: placedFilter,
+  cost: params => costOfFilter(parseSvgFilter(params.markup)!),
 });
 
 /** The filter of an effect as its drawing needs it; null for text that is none. */

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
+import { visualBounds } from '../core/bounds/node-bounds';
 import type { Document } from '../core/document/document';
 import type { Effect, PathNode } from '../core/document/node';
 import { describeEffect, makeEffect } from '../core/live/effect-types';
@@ -61,7 +62,51 @@ describe('an SVG filter', () => {
   });
 });
 
+/** Steps that nobody could wait for at full size, and images that no memory could hold. */
+const endless = (count: number) => {
+  const names = Array.from({ length: count }, (_, i) => `n${i}`);
+  return `<filter>${names.map(name => `<feTurbulence baseFrequency="0.1" numOctaves="10" result="${name}"/>`).join('')}
+    <feMerge>${names.map(name => `<feMergeNode in="${name}"/>`).join('')}</feMerge></filter>`;
+};
+
+describe('a filter from anybody', () => {
+  it('is drawn roughly when it would take for ever', () => {
+    const doc = box(endless(3000));
+    const start = performance.now();
+    drawLayers(document.createElement('canvas').getContext('2d')!, doc, { drafts: 'test' });
+    expect(performance.now() - start).toBeLessThan(5000);
+  });
+
+  it('ends somewhere, though it fills all that there is', () => {
+    const doc = box('<filter data-region="fit" xmlns:x="urn:x"><feFlood flood-color="navy"/></filter>');
+    expect(visualBounds(doc, doc.get('a'))).toEqual({ x: 16, y: 16, w: 48, h: 38 });
+    expect(pixelAt(doc, 18, 35)).toEqual([0, 0, 128, 255]);
+  });
+});
+
 describe('SVG files', () => {
+  it('show a filter in its place on every artboard', async () => {
+    const markup = '<filter><feTurbulence/><feFlood flood-color="navy"/></filter>';
+    const doc = box(markup, { scale: 2 }, 120);
+    const text = svgDocument(doc, { rect: { x: 100, y: 10, w: 80, h: 60 } });
+    const image = Object.assign(new Image(), { src: `data:image/svg+xml,${encodeURIComponent(text)}` });
+    await image.decode();
+    const context = document.createElement('canvas').getContext('2d')!;
+    context.drawImage(image, 0, 0);
+    const alphaAt = (x: number, y: number) => context.getImageData(x, y, 1, 1).data[3];
+    expect([alphaAt(14, 25), alphaAt(18, 25), alphaAt(62, 25), alphaAt(66, 25)]).toEqual([0, 255, 255, 0]);
+  });
+
+  it('tell of effects that could not be drawn, and hold the rest', () => {
+    const doc = drawing(rectPath('a', 20, 20, 40, 30, { fill: red, effects: [makeEffect('deinterlace')!] }));
+    const failing = vi.spyOn(HTMLCanvasElement.prototype, 'toDataURL').mockReturnValue('data:,');
+    const onWarning = vi.fn();
+    const text = svgDocument(doc, { rect: { x: 0, y: 0, w: 200, h: 100 }, onWarning });
+    failing.mockRestore();
+    expect(onWarning).toHaveBeenCalledOnce();
+    expect(text).toContain('<path');
+  });
+
   it('hold a filter and nothing else that its text has', () => {
     const evil = `<svg:svg xmlns:svg="http://www.w3.org/2000/svg" xmlns:x="urn:x"><svg:filter onload="steal()" x:y="1">
       <svg:feGaussianBlur stdDeviation="2" onclick="steal()"><svg:animate/><svg:script>steal()</svg:script></svg:feGaussianBlur>

@@ -32,8 +32,8 @@ export function writeFilteredNode(node: Node, writer: SvgWriter, depth: number):
     const placed = placedFilter(params);
     if (!placed) continue;
     const { id, space } = writeSvgFilter(writer, params.name, placed, bounds);
-    if (space) wrap(writer.matrixAttr(space.back));
-    wrap(`${space ? writer.matrixAttr(space.to) : ''} filter="url(#${id})"`);
+    if (space) wrap(writer.transformAttr(space.back));
+    wrap(`${space ? writer.transformAttr(space.to) : ''} filter="url(#${id})"`);
   }
   wrap(writer.commonAttrs({ ...unmasked, effects: effects.filter(liesBeneath) } as Node));
   return markup;

@@ -64,12 +64,16 @@ export interface SvgWriter {
   /** The attributes below begin with a space, or are empty. */
   nameId(name: string): Markup;
   matrixAttr(matrix: Matrix): Markup;
+  /** The same for a matrix that already leads to the coordinates of the file. */
+  transformAttr(matrix: Matrix): Markup;
   /** `xlink:href` with an address, or `#` and an id. */
   href(target: string): Markup;
   fillAttrs(node: Node, paint: Paint | null | undefined, mapped?: boolean | Matrix): Markup;
   strokeAttrs(node: Node, options?: { widthScale?: number; mapped?: boolean | Matrix }): Markup;
   /** Opacity, blending, the filter of the built-in effects, and what `svgWriterHooks.attrs` add. */
   commonAttrs(node: Node): Markup;
+  /** Tells people what the file doesn't show as the canvas does. */
+  warn(sentence: string): void;
   /** The markup of a node with all its hooks; empty when nothing of it is seen. */
   node(node: Node, depth: number): Markup;
   /** The markup of a node as if there were no `svgWriterHooks.element`. */

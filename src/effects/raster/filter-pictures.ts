@@ -11,6 +11,7 @@ import type { NodePicture } from '../../core/render/node-pictures';
 import { newLayer } from '../../core/render/offscreen-layers';
 import { type FilterJob, runFilterJob } from '../../filters/pixel/filter-job';
 import type { PixelProcesses } from '../../filters/pixel/processes';
+import type { FilterStep } from '../../filters/pixel/svg/svg-filter';
 import { artworkIdentity } from './artwork-identity';
 import { beforeEffect } from './before-effect';
 import { documentRasterSettings } from './document-raster-settings';
@@ -25,6 +26,14 @@ export interface FilterTask {
   /** How far the result reaches beyond the object, in points. */
   outset: number;
   seed: number;
+  cost?: FilterCost;
+}
+
+export interface FilterCost {
+  /** The milliseconds that a pixel probably takes. */
+  perPixel: number;
+  /** The largest picture that the filter can be let loose on. */
+  mostPixels: number;
 }
 
 /** The largest picture that a filter works on; for larger objects the resolution drops. */
@@ -34,8 +43,9 @@ const MOST_SIDE = 4096;
 const QUICK = 45;
 /** How long a pixel takes until that is known, in milliseconds. */
 const USUAL_COST = 4e-4;
-/** The fewest pixels of a draft, as a share of each side. */
+/** The fewest pixels of a draft, as a share of each side, unless even that would take longer than the milliseconds below. */
 const ROUGHEST = 0.25;
+const LONGEST_DRAFT = 250;
 
 /** The pixels of an object: a grid that starts at its upper left corner, so that it looks the same wherever it lies. */
 interface Area {
@@ -78,12 +88,13 @@ export function filteredPicture(
   const shown = known && placed(known, bounds, scale, options);
   if (shown) return shown;
   const source = beforeEffect(node, node.effects!.indexOf(effect));
-  const area = areaOf(doc, source, bounds, task.outset);
+  const area = areaOf(doc, source, bounds, task);
   if (!area) return null;
-  const cost = (costs.get(costName(task)) ?? USUAL_COST) * area.w * area.h;
+  const cost = (costs.get(costName(task)) ?? usualCost(task)) * area.w * area.h;
   const isDraft = !options.strict && cost > QUICK;
-  const k = area.k * (isDraft ? Math.max(ROUGHEST, Math.sqrt(QUICK / cost)) : 1);
-  const draft = isDraft ? areaOf(doc, source, bounds, task.outset, k)! : area;
+  const roughest = Math.min(ROUGHEST, Math.sqrt(LONGEST_DRAFT / cost));
+  const k = area.k * (isDraft ? Math.max(roughest, Math.sqrt(QUICK / cost)) : 1);
+  const draft = isDraft ? areaOf(doc, source, bounds, task, k)! : area;
   const { picture, isComplete } = makePicture(doc, source, bounds, task, draft, area.k, options);
   const result = { effect, identity: isComplete ? identity : [{}], picture, area: draft, isDraft };
   remember(node, result);
@@ -119,15 +130,21 @@ function placed(
 }
 
 /** All that an object paints, with room for what the filter adds. */
-function areaOf(doc: DocumentView, source: Node, bounds: Rect, outset: number, wanted?: number): Area | null {
+function areaOf(
+  doc: DocumentView,
+  source: Node,
+  bounds: Rect,
+  { outset, cost }: FilterTask,
+  wanted?: number,
+): Area | null {
   const painted = sharedBounds(doc, source, 'painted');
   if (!painted) return null;
   const most = documentRasterSettings(doc).resolution / 72;
   // Two pixels around it, so that every filter finds an edge.
   const rect = inflateRect(painted, outset + 2 / most);
+  const pixels = Math.min(MOST_PIXELS, cost?.mostPixels ?? Infinity);
   const k =
-    wanted ??
-    Math.min(most, Math.sqrt(MOST_PIXELS / (rect.w * rect.h)), MOST_SIDE / rect.w, MOST_SIDE / rect.h);
+    wanted ?? Math.min(most, Math.sqrt(pixels / (rect.w * rect.h)), MOST_SIDE / rect.w, MOST_SIDE / rect.h);
   const ox = Math.floor((rect.x - bounds.x) * k);
   const oy = Math.floor((rect.y - bounds.y) * k);
   const w = Math.ceil((rect.x + rect.w - bounds.x) * k) - ox;
@@ -152,7 +169,7 @@ function makePicture(
   const cost = (performance.now() - start) / (area.w * area.h);
   // The first run is slow, since nothing of the filter has been compiled yet.
   const usual = costs.get(costName(task));
-  costs.set(costName(task), usual === undefined ? Math.min(cost, 2 * USUAL_COST) : (usual + cost) / 2);
+  costs.set(costName(task), usual === undefined ? Math.min(cost, 2 * usualCost(task)) : (usual + cost) / 2);
   return { picture: keepPicture(name, pictureOf(job, bytes)), isComplete };
 }
 
@@ -190,8 +207,13 @@ function pictureOf({ w, h }: FilterJob, bytes: FilterJob['bytes']): HTMLCanvasEl
 
 /** What takes about as long for each pixel, whatever its values are. */
 function costName({ type, settings }: FilterTask): string {
-  const { stack } = settings as { stack?: { filter: string }[] };
-  return [type, ...(stack ?? []).map(({ filter }) => filter)].join();
+  const { stack, filter } = settings as { stack?: { filter: string }[]; filter?: { steps: FilterStep[] } };
+  const steps = filter?.steps.map(step => step.type) ?? [];
+  return [type, ...(stack ?? []).map(entry => entry.filter), ...steps].join();
+}
+
+function usualCost({ cost }: FilterTask): number {
+  return cost?.perPixel ?? USUAL_COST;
 }
 
 /** Two hashes over the pixels: one alone would now and then show an object as another. */

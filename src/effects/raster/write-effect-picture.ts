@@ -13,6 +13,17 @@ const MOST_SIDE = 4096;
 
 /** Writes a node whose effects no SVG element can express as a picture at the resolution of raster effects. */
 export function writeEffectPicture(node: Node, writer: SvgWriter, depth: number): Markup | null {
+  try {
+    return effectPicture(node, writer, depth);
+  } catch (error) {
+    // The rest of the file is worth having, with the object as it is without them.
+    console.warn(error);
+    writer.warn('Some effects could not be drawn and are missing in the file.');
+    return null;
+  }
+}
+
+function effectPicture(node: Node, writer: SvgWriter, depth: number): Markup {
   const { doc } = writer;
   const effects = activeRasterEffects(node) ?? [];
   const { picture, rest } = pictureWithEffects(doc, node, effects, { strict: true });
@@ -50,8 +61,11 @@ function imageElement(
   const { x, y } = writer.map(left, top);
   const [px, py, w, h] = [x, y, canvas.width * stepX, canvas.height * stepY].map(value => writer.n(value));
   const rest = { ...node, opacityMask: undefined, isolate: false, knockout: false };
+  const data = canvas.toDataURL();
+  // What browsers answer for a picture that they have no memory for.
+  if (!data.startsWith('data:image/png')) throw new Error('The picture of an object could not be stored.');
   return (
     `${writer.nl(depth)}<image${writer.nameId(node.name)} x="${px}" y="${py}" width="${w}" height="${h}"` +
-    ` preserveAspectRatio="none"${more}${writer.href(canvas.toDataURL())}${writer.commonAttrs(rest)}/>`
+    ` preserveAspectRatio="none"${more}${writer.href(data)}${writer.commonAttrs(rest)}/>`
   );
 }

@@ -56,15 +56,16 @@ export class PrintedArtwork {
   private async drawShapes(rect: Rect, scale: number, idPrefix: string): Promise<SVGElement> {
     const view = (this.shapes ??= await this.readyShapes());
     const { textOutlines } = this.app;
+    const onWarning = (sentence: string) => void this.warnings.add(sentence);
     const outlines =
       this.settings.textMode === 'outlines' && textOutlines
         ? await outlineTexts(view, textOutlines, {
             ...{ ids: shownLayers(view), areas: [rect] },
-            onFailure: sentence => this.warnings.add(sentence),
+            onFailure: onWarning,
           })
         : null;
     const svg = svgDocument(view, {
-      ...{ rect, outlines, idPrefix, precision: 3 },
+      ...{ rect, outlines, idPrefix, onWarning, precision: 3 },
       ...{ minify: true, responsive: true, writeIds: false, isPart: true },
       textMode: outlines ? 'outlines' : 'text',
     });

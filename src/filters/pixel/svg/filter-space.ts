@@ -96,8 +96,9 @@ export class FilterSpace {
   private regionOfFilter(): Rect {
     const { filter, object } = this;
     const { attrs } = filter;
-    if (attrs[FITTING_REGION]) {
-      const reach = reachOf(filter, this) / this.k;
+    const reach = attrs[FITTING_REGION] ? reachOf(filter, this) / this.k : Infinity;
+    // What would go on for ever, such as a colour everywhere, ends where it usually does.
+    if (Number.isFinite(reach)) {
       return { x: -reach, y: -reach, w: object.w + 2 * reach, h: object.h + 2 * reach };
     }
     const region = { ...object };

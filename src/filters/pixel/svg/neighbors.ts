@@ -47,9 +47,6 @@ function slide(
   for (let i = 0; i < count; i++) to[start + i * stride] = best(toEnd[i], fromStart[i + size - 1]);
 }
 
-/** From so many products on, neighbouring pixels share a result: nobody would wait for them all. */
-const MOST_PRODUCTS = 4e9;
-
 /** Mixes each pixel with those around it, a unit of the filter apart, as a table says. */
 export function convolve({ attrs }: FilterStep, image: FilterImage, space: FilterSpace): FilterImage {
   const { w, h, planes } = image;
@@ -71,19 +68,17 @@ export function convolve({ attrs }: FilterStep, image: FilterImage, space: Filte
     const weight = kernel[kernel.length - 1 - n] / divisor;
     return weight ? [{ x: Math.round((i - left) * stepX), y: Math.round((j - top) * stepY), weight }] : [];
   });
-  const coarse = Math.ceil(Math.sqrt((taps.length * w * h * 4) / MOST_PRODUCTS));
   const edge = EDGES[attrs.edgeMode ?? ''] ?? EDGES.duplicate;
   const mix = (plane: Float32Array) => {
     const result = new Float32Array(plane.length);
-    for (let y = 0; y < h; y += coarse) {
-      for (let x = 0; x < w; x += coarse) {
+    for (let y = 0, i = 0; y < h; y++) {
+      for (let x = 0; x < w; x++, i++) {
         let sum = bias;
         for (const tap of taps) {
           const [sx, sy] = [edge(x + tap.x, w), edge(y + tap.y, h)];
           if (sx >= 0 && sy >= 0) sum += plane[sy * w + sx] * tap.weight;
         }
-        for (let row = y; row < Math.min(h, y + coarse); row++)
-          result.fill(clamp01(sum), row * w + x, row * w + Math.min(w, x + coarse));
+        result[i] = clamp01(sum);
       }
     }
     return result;

@@ -82,7 +82,9 @@ function readStep(element: Element): FilterStep {
 
 function attributesOf(element: Element): Attributes {
   const attrs: Record<string, string> = Object.create(null);
-  for (const { localName, value } of element.attributes) attrs[localName] = value;
+  // Other programs note their own things under the same names, and `xmlns:x` is no place.
+  for (const { localName, prefix, value } of element.attributes)
+    if (!prefix || prefix === 'xlink') attrs[localName] = value;
   for (const declaration of (attrs.style ?? '').split(';')) {
     const colon = declaration.indexOf(':');
     if (colon > 0) attrs[declaration.slice(0, colon).trim()] = declaration.slice(colon + 1).trim();

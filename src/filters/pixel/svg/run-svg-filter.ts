@@ -6,6 +6,7 @@ import { clamp01, mapPlane, multiplyPlanes, rgbOf } from '../mix-colors';
 import type { PixelPlanes } from '../pixel-planes';
 import { sampleClamped, sampleZero } from '../sampling';
 import { blend, colorMatrix, composite, over, transfer } from './combine';
+import { lastUsesIn, namesDoneWith } from './filter-cost';
 import { clipImage, emptyImage, type FilterImage, inSpace, mapImage, srgbToLinear } from './filter-image';
 import { FilterSpace, type PlacedFilter } from './filter-space';
 import { lit } from './lighting';
@@ -38,7 +39,7 @@ export function runSvgFilter(planes: PixelPlanes, placed: PlacedFilter, context:
     );
     if (step.attrs.result) named.set(step.attrs.result, last);
     // A long filter would else hold an image for each of its steps.
-    for (const name of named.keys()) if ((lastUses.get(name) ?? -1) <= at) named.delete(name);
+    for (const name of namesDoneWith(step, at, lastUses)) named.delete(name);
   });
   const shown = clipImage(inSpace(last, false), space.region).planes;
   const alpha = mapPlane(shown[3], clamp01);
@@ -68,16 +69,6 @@ function unionOf(a: Rect | null, b: Rect): Rect {
   if (!a) return b;
   const [x, y] = [Math.min(a.x, b.x), Math.min(a.y, b.y)];
   return { x, y, w: Math.max(a.x + a.w, b.x + b.w) - x, h: Math.max(a.y + a.h, b.y + b.h) - y };
-}
-
-/** The last step that reads each name. A later step may draw something else under it. */
-function lastUsesIn(steps: readonly FilterStep[]): Map<string, number> {
-  const uses = new Map<string, number>();
-  steps.forEach(({ attrs, children }, at) => {
-    for (const name of [attrs.in, attrs.in2, ...children.map(child => child.attrs.in)])
-      if (name) uses.set(name, at);
-  });
-  return uses;
 }
 
 function imageNamed(

@@ -22,16 +22,16 @@ export async function exportSvg(
   const view = bakeForSvg(editor.doc, options);
   const outline = options.textMode === 'outlines' ? app.textOutlines : undefined;
   const warnings: string[] = [];
+  const onWarning = (sentence: string) => void warnings.push(sentence);
   const texts = {
     ...{ ids: ids ?? view.root.children, areas: [rect], signal: options.signal },
-    onFailure: (sentence: string) => void warnings.push(sentence),
+    onFailure: onWarning,
   };
   const outlines = outline && (await outlineTexts(view, outline, texts));
-  reportWarnings(app, warnings);
   const { precision, minify, responsive, symbols, title, unit, background, objectIds } = options;
   const idPrefix = objectIds === 'unique' ? prefixOf(options.fileName ?? title ?? '') : '';
   const writing = {
-    idPrefix,
+    ...{ idPrefix, onWarning },
     ...{ rect, ids, precision, minify, responsive, symbols, title, unit, background, outlines },
     textMode: outlines?.size ? 'outlines' : 'text',
     writeIds: objectIds !== 'minimal',
@@ -41,6 +41,7 @@ export async function exportSvg(
     options.signal?.throwIfAborted();
     return pause();
   });
+  reportWarnings(app, warnings);
   return postProcessSvg(svg, { ...options, idPrefix });
 }
 

@@ -43,6 +43,8 @@ export interface SvgWriterOptions {
   textMode?: 'text' | 'outlines';
   /** Outlines of texts by their ids. */
   outlines?: TextOutlines | null;
+  /** Is told what people have to know about the file. */
+  onWarning?(sentence: string): void;
 }
 
 /** Stands for a definition's id until the definition turns out to be new; no markup can hold it. */
@@ -202,6 +204,10 @@ export class SvgFileWriter implements SvgWriter {
       return x === '0' && y === '0' ? '' : ` transform="translate(${x} ${y})"`;
     const linear = [a, b, c, d].map(value => LINEAR.format(value));
     return ` transform="matrix(${[...linear, x, y].join(' ')})"`;
+  }
+
+  warn(sentence: string): void {
+    this.options.onWarning?.(sentence);
   }
 
   href(target: string): Markup {
