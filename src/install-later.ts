@@ -10,6 +10,7 @@ import { installPostScriptReader } from './io/postscript/install';
 import { installObjectsOnPath } from './live/along-path/install';
 import { installBlends } from './live/blend/install';
 import { installEnvelopes } from './live/envelope/install';
+import { installFlare } from './live/flare/install';
 import { installInterlace } from './live/interlace/install';
 import { installMesh } from './live/mesh-tools/install';
 import { installPaintRegions } from './live/regions/install';
@@ -52,6 +53,7 @@ export const LATER_INSTALLERS: readonly Installer[] = [
   installSymbols,
   installAssetExport,
   installMesh,
+  installFlare,
 ];
 
 export function installLater(app: App): Promise<unknown> {

@@ -4,6 +4,7 @@ import { withSoundLink } from './io/foreign/check-image-link';
 import { withSoundOptions } from './live/along-path/check-on-path';
 import { withSoundBlend } from './live/blend/check-blend';
 import { withSoundEnvelope } from './live/envelope/check-envelope';
+import { checkFlare } from './live/flare/check-flare';
 import { withSoundZones } from './live/interlace/check-zones';
 import { checkMesh } from './live/mesh-tools/check-mesh';
 import { withSoundPaint } from './live/regions/check-paint-regions';
@@ -26,6 +27,7 @@ export function registerRecordChecks(): void {
   ])
     registerNodeCheck('group', check);
   registerNodeCheck('mesh', checkMesh);
+  registerNodeCheck('flare', checkFlare);
   registerNodeCheck('layer', withSoundEditState);
   registerNodeCheck('image', withSoundLink);
   registerRootCheck('svgFilters', soundSvgFilters);

@@ -1,0 +1,29 @@
+import { newId } from '../../core/document/ids';
+import { type FlareNode, type FlareSettings, flareEndPoint, flareSettings } from './flare-record';
+
+/** A flare that stands nowhere yet. What is random about it is decided here, once and for all. */
+export function createFlare(
+  cx: number,
+  cy: number,
+  settings: Partial<FlareSettings> & { color?: string },
+  end: { ex: number; ey: number } | null = null,
+  extra: Partial<FlareNode> = {},
+): FlareNode {
+  const full = flareSettings(settings);
+  return {
+    id: newId('f'),
+    type: 'flare',
+    name: '',
+    cx,
+    cy,
+    ...(end ?? flareEndPoint(cx, cy, full.rings)),
+    seed: crypto.getRandomValues(new Uint32Array(1))[0] >>> 1,
+    ...full,
+    opacity: 1,
+    blendMode: 'normal',
+    effects: [],
+    hidden: false,
+    locked: false,
+    ...extra,
+  } as FlareNode;
+}

@@ -1,0 +1,2 @@
+export { drawFlareHandles } from './flare-overlay';
+export { applyFlareColor, commonFlareFill } from './flare-style';

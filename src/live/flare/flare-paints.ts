@@ -1,0 +1,14 @@
+import type { NodePatch } from '../../core/document/node';
+import type { KeptPaints } from '../../paint/model/node-paints';
+import { flarePaint, inColor, isFlare } from './flare-record';
+
+/** Swatches and recolouring reach flares as they reach fills. */
+export const FLARE_PAINTS: KeptPaints = {
+  paints: node => (isFlare(node) ? [flarePaint(node)] : []),
+  change(node, change) {
+    if (!isFlare(node)) return null;
+    const paint = flarePaint(node);
+    const changed = change(paint, 'fill');
+    return changed === paint || changed.type !== 'solid' ? null : (inColor(changed) as NodePatch);
+  },
+};

@@ -1,0 +1,46 @@
+import type { Document } from '../../core/document/document';
+import type { NodePatch, StyleFields } from '../../core/document/node';
+import type { ColorFields, Paint } from '../../core/document/paint-types';
+import type { Editor } from '../../core/editor/editor';
+import { inksOf } from '../../paint/model/mix-inks';
+import { commonValue } from '../../tools/operations/apply-paint';
+import { changeInStep } from '../../tools/operations/held-step';
+import type { StylePatch } from '../../tools/operations/paint-style-hooks';
+import { FLARE_DEFAULTS, type FlareNode, flarePaint, inColor, isFlare } from './flare-record';
+
+/** The selected flares that may be changed, bottom to top. */
+export function selectedFlares(editor: Editor): FlareNode[] {
+  return editor
+    .selectedNodes()
+    .filter(isFlare)
+    .filter(({ id }) => !editor.doc.isLocked(id));
+}
+
+/** The fields of a flare in the colour of a fill, or in white where that has no single one. */
+export function flareColor(doc: Document, fill: Paint | null | undefined): ReturnType<typeof inColor> {
+  const color: ColorFields = fill?.type === 'solid' ? fill : { color: FLARE_DEFAULTS.color };
+  // On a press, white fades to black ink alone only if it says that it is no ink.
+  const cmyk = doc.root.colorMode === 'CMYK' ? inksOf(color) : color.cmyk;
+  return inColor({ ...color, ...(cmyk && { mode: 'cmyk', cmyk }) });
+}
+
+/** Colours the selected flares. Answers whether nothing is left to do for other objects. */
+export function applyFlareColor(editor: Editor, patch: StylePatch, coalesce: string | null = null): boolean {
+  const { fill } = patch;
+  const flares = selectedFlares(editor);
+  if (!flares.length || fill?.type !== 'solid') return false;
+  const color = flareColor(editor.doc, fill) as NodePatch;
+  changeInStep(editor.doc, 'Flare Color', coalesce, () =>
+    editor.doc.updateAll(new Map(flares.map(({ id }) => [id, color]))),
+  );
+  if (flares.length < editor.topSelection().length) return false;
+  editor.setStyle(patch as Partial<StyleFields>);
+  return true;
+}
+
+/** The fill that the colour controls show while only flares are selected. */
+export function commonFlareFill(editor: Editor): unknown {
+  const selected = editor.selectedNodes();
+  if (!selected.length || !selected.every(isFlare)) return undefined;
+  return commonValue(selected.map(flarePaint));
+}

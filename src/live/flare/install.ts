@@ -1,0 +1,75 @@
+import { artworkModule, now } from '../../base/artwork-modules';
+import { loadOnce } from '../../base/load-once';
+import { plug, wrap } from '../../base/plug';
+import { registerLiveKind } from '../../core/live/live-kinds';
+import { overlayPainters } from '../../core/render/canvas-hooks';
+import { keptPaints } from '../../paint/model/node-paints';
+import type { App } from '../../shell/app/app';
+import { addIcons } from '../../shell/ui/icons';
+import { lazyTool } from '../../tools/base/lazy-tool';
+import { paintStyleHooks } from '../../tools/operations/paint-style-hooks';
+import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';
+import { FLARE_PAINTS } from './flare-paints';
+import { type FlareNode, isFlare } from './flare-record';
+
+const artwork = artworkModule(() => import('./flare-artwork'));
+const editing = artworkModule(() => import('./flare-editing'));
+const options = loadOnce(() => import('./flare-options'));
+
+/** Installs lens flares with their tool and their options. */
+export function installFlare(app: App): void {
+  addIcons({ 'tool-flare': FLARE_ICON });
+  registerLiveKind('flare', {
+    label: '<Flare>',
+    icon: 'tool-flare',
+    test: isFlare,
+    generate: (_, node) => now(artwork)?.generateFlare(node as FlareNode) ?? { items: [] },
+    transformParams: (node, matrix) => now(artwork)?.transformFlare(node as FlareNode, matrix) ?? null,
+  });
+  app.registerTool(
+    lazyTool(
+      {
+        id: 'flare',
+        label: 'Flare Tool',
+        icon: 'tool-flare',
+        hint: 'Drag to place a flare, then click to place its rings | Click to enter options | Drag a selected flare’s handles to edit it | Shift constrains the angle',
+      },
+      async () => (await import('./flare-tool')).FlareTool,
+    ),
+  );
+  app.own(
+    plug(keptPaints, FLARE_PAINTS),
+    plug(overlayPainters, (context, editor) => {
+      if (editor.selection.size) now(editing)?.drawFlareHandles(context, editor);
+    }),
+    plug(doubleClickHandlers, ({ target }) => {
+      if (!isFlare(target) || app.editor?.doc.isLocked(target.id)) return false;
+      void options().then(({ openFlareOptions }) => openFlareOptions(app, target, 'Flare Options'));
+      return true;
+    }),
+    wrap(
+      paintStyleHooks,
+      'applyStyle',
+      earlier => (editor, patch, label, coalesce) =>
+        !!earlier?.(editor, patch, label, coalesce) ||
+        !!now(editing)?.applyFlareColor(editor, patch, coalesce),
+    ),
+    wrap(paintStyleHooks, 'commonStyle', earlier => (editor, key) => {
+      const answer = earlier?.(editor, key);
+      return answer === undefined && key === 'fill' ? now(editing)?.commonFlareFill(editor) : answer;
+    }),
+  );
+}
+
+const FLARE_ICON = [
+  ['circle', { cx: '10', cy: '10', r: '1.75' }],
+  ['circle', { cx: '10', cy: '10', r: '4.5', 'stroke-dasharray': '0.1 2.73' }],
+  [
+    'path',
+    {
+      d: 'M10 3.5V1.5M10 16.5v2M3.5 10h-2M16.5 10h2M5.4 5.4 4 4M14.6 14.6 16 16M5.4 14.6 4 16M14.6 5.4 16 4',
+    },
+  ],
+  ['circle', { cx: '18.75', cy: '18.75', r: '0.75' }],
+  ['circle', { cx: '21.75', cy: '21.75', r: '0.5' }],
+] as const;
