@@ -1,7 +1,11 @@
 import { artworkModule, now } from '../base/artwork-modules';
+import { boundsInSpace } from '../core/bounds/bounds-in-space';
+import { sharedBounds } from '../core/bounds/node-bounds';
 import { effectMarginProviders } from '../core/bounds/outsets';
+import type { DocumentView } from '../core/document/document-view';
 import type { Effect, Node } from '../core/document/node';
-import type { Rect } from '../core/geometry/types';
+import { invertMatrix } from '../core/geometry/matrix';
+import type { Matrix, Rect } from '../core/geometry/types';
 import { type EffectType, registerEffectType, soundParameters } from '../core/live/effect-types';
 import { registerNodePicturing } from '../core/render/node-pictures';
 import type { LayerPool, OffscreenLayer } from '../core/render/offscreen-layers';
@@ -32,6 +36,8 @@ export interface LayerEffect<P extends object> extends PixelEffect<P> {
 export interface FilterEffect<P extends object> extends PixelEffect<P> {
   /** What that function has to know, as plain data; null leaves the object as it is. Absent, it gets the parameters. */
   settings?(params: P, bounds: Rect): object | null;
+  /** Where the axes of the filter lead on the page; null for upright ones. */
+  axes?(params: P): Matrix | null;
   /** Where that depends on the parameters more than can be found out by trying. */
   cost?(params: P): FilterCost;
 }
@@ -58,31 +64,36 @@ export function registerPixelEffect<P extends object>(name: string, effect: Laye
 }
 
 const pictures = artworkModule(() => import('./raster/filter-pictures'));
-const tasks = new WeakMap<Effect, { bounds: Rect; task: FilterTask | null }>();
+const tasks = new WeakMap<Effect, { box: Rect; task: FilterTask | null }>();
 
 /** Brings an effect that looks the same in every view and at every place. */
 export function registerFilterEffect<P extends object>(
   name: keyof PixelProcesses,
   effect: FilterEffect<P>,
 ): void {
-  const { outset, settings, cost, ...type } = effect;
+  const { outset, settings, cost, axes: axesOf, ...type } = effect;
   registerType(name, type, outset);
-  const taskOf = (record: Effect, bounds: Rect): FilterTask | null => {
+  const taskOf = (doc: DocumentView, node: Node, record: Effect): FilterTask | null => {
+    const box = sharedBounds(doc, node, 'geometric');
     const known = tasks.get(record);
-    if (known?.bounds === bounds) return known.task;
+    if (!box) return null;
+    if (known?.box === box) return known.task;
     const params = soundParameters<P>(record);
+    const axes = axesOf?.(params) ?? null;
+    const bounds = (axes && boundsInSpace(doc, node, invertMatrix(axes))) ?? box;
     const told = settings ? settings(params, bounds) : params;
     const task = told && {
-      ...{ type: name, settings: told, outset: outset(params, bounds) },
+      ...{ type: name, settings: told, bounds, axes, outset: outset(params, box) },
       seed: Number(record.seed) || 0,
       cost: cost?.(params),
     };
-    tasks.set(record, { bounds, task });
+    tasks.set(record, { box, task });
     return task;
   };
-  registerNodePicturing(name, (doc, node, record, options) =>
-    now(pictures)?.filteredPicture(doc, node, record, bounds => taskOf(record, bounds), options),
-  );
+  registerNodePicturing(name, (doc, node, record, options) => {
+    const task = taskOf(doc, node, record);
+    return task && now(pictures)?.filteredPicture(doc, node, record, task, options);
+  });
 }
 
 function registerType<P extends object>(

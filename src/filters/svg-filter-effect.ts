@@ -1,4 +1,6 @@
-import type { Rect } from '../core/geometry/types';
+import { transformRectBounds } from '../core/bounds/rects';
+import { invertMatrix } from '../core/geometry/matrix';
+import type { Matrix, Rect } from '../core/geometry/types';
 import { registerFilterEffect } from '../effects/pixel-effect';
 import { costOfFilter } from './pixel/svg/filter-cost';
 import { FilterSpace, type PlacedFilter, reachOf } from './pixel/svg/filter-space';
@@ -14,22 +16,35 @@ export interface SvgFilterEffect {
   box: Rect | null;
   /** Points of such a unit. */
   scale: number;
+  /**
+   * Where its axes lead on the page, as the first four numbers of a matrix, for a filter of a drawing that was turned or
+   * mirrored; null for upright ones.
+   */
+  axes: readonly number[] | null;
 }
 
 registerFilterEffect<SvgFilterEffect>('svgFilter', {
   label: 'SVG Filter',
   command: 'effect.svgFilter.apply',
-  defaults: { name: '', markup: '', box: null, scale: 1 },
+  defaults: { name: '', markup: '', box: null, scale: 1, axes: null },
   ranges: { scale: [1e-6, 1e6] },
   lengths: ['scale'],
-  normalize: ({ name, markup, box, ...effect }) => ({
+  normalize: ({ name, markup, box, axes, ...effect }) => ({
     ...effect,
     name: String(name).slice(0, 200),
     markup: String(markup),
     box: soundBox(box),
+    axes: soundAxes(axes),
   }),
   describe: ({ name }) => (name ? `SVG Filter: ${name}` : ''),
-  outset: (params, bounds) => outsetOf(placedFilter(params), bounds),
+  outset(params, bounds) {
+    const axes = filterAxes(params);
+    if (!axes || !bounds) return outsetOf(placedFilter(params), bounds);
+    const [a, b, c, d] = axes.map(Math.abs);
+    const turned = transformRectBounds(bounds, invertMatrix(axes));
+    return outsetOf(placedFilter(params), turned) * Math.max(a + c, b + d);
+  },
+  axes: filterAxes,
   settings: placedFilter,
   cost: params => costOfFilter(parseSvgFilter(params.markup)!),
 });
@@ -38,6 +53,10 @@ registerFilterEffect<SvgFilterEffect>('svgFilter', {
 export function placedFilter({ markup, box, scale }: SvgFilterEffect): PlacedFilter | null {
   const filter = parseSvgFilter(markup);
   return filter?.steps.length ? { filter, box, scale } : null;
+}
+
+export function filterAxes({ axes }: SvgFilterEffect): Matrix | null {
+  return axes && ([...axes, 0, 0] as unknown as Matrix);
 }
 
 /** How far a filter draws beyond an object on the worst side, in points. */
@@ -52,4 +71,12 @@ function outsetOf(placed: PlacedFilter | null, bounds: Rect | null): number {
 function soundBox(box: unknown): Rect | null {
   const { x, y, w, h } = (box ?? {}) as Rect;
   return [x, y, w, h].every(Number.isFinite) && w >= 0 && h >= 0 ? { x, y, w, h } : null;
+}
+
+function soundAxes(axes: unknown): readonly number[] | null {
+  if (!Array.isArray(axes) || axes.length !== 4 || !axes.every(Number.isFinite)) return null;
+  const [a, b, c, d] = axes;
+  const size = Math.abs(a * d - b * c);
+  // Flatter ones would need pictures without end.
+  return size > 0.01 && Math.max(...axes.map(Math.abs)) < 100 ? axes : null;
 }

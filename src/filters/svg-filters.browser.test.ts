@@ -8,6 +8,7 @@ import { describeEffect, makeEffect } from '../core/live/effect-types';
 import { drawLayers } from '../core/render/draw-node';
 import { installVectorEffects } from '../effects/install';
 import { installAppearance } from '../effects/install-appearance';
+import { svgToDocument } from '../io/svg/reader/open-svg';
 import { svgDocument } from '../io/svg/writer/svg-document';
 import type { App } from '../shell/app/app';
 import { importSvgFiltersFromText } from './dialogs/svg-filter-dialog';
@@ -34,11 +35,15 @@ function box(markup: string, more: object = {}, x = 20): Document {
   return drawing(rectPath('a', x, 20, 40, 30, { fill: red, effects }));
 }
 
-function pixelAt(doc: Document, x: number, y: number): number[] {
+function pixelsOf(doc: Document): (x: number, y: number) => number[] {
   const canvas = Object.assign(document.createElement('canvas'), { width: 200, height: 100 });
   const context = canvas.getContext('2d')!;
   drawLayers(context, doc, { strict: true });
-  return [...context.getImageData(x, y, 1, 1).data];
+  return (x, y) => [...context.getImageData(x, y, 1, 1).data];
+}
+
+function pixelAt(doc: Document, x: number, y: number): number[] {
+  return pixelsOf(doc)(x, y);
 }
 
 describe('an SVG filter', () => {
@@ -84,17 +89,42 @@ describe('a filter from anybody', () => {
   });
 });
 
+/** What a browser shows of SVG text. */
+async function shownByBrowser(text: string): Promise<(x: number, y: number) => number[]> {
+  const image = Object.assign(new Image(), { src: `data:image/svg+xml,${encodeURIComponent(text)}` });
+  await image.decode();
+  const context = document.createElement('canvas').getContext('2d')!;
+  context.drawImage(image, 0, 0);
+  return (x, y) => [...context.getImageData(x, y, 1, 1).data];
+}
+
 describe('SVG files', () => {
   it('show a filter in its place on every artboard', async () => {
     const markup = '<filter><feTurbulence/><feFlood flood-color="navy"/></filter>';
-    const doc = box(markup, { scale: 2 }, 120);
-    const text = svgDocument(doc, { rect: { x: 100, y: 10, w: 80, h: 60 } });
-    const image = Object.assign(new Image(), { src: `data:image/svg+xml,${encodeURIComponent(text)}` });
-    await image.decode();
-    const context = document.createElement('canvas').getContext('2d')!;
-    context.drawImage(image, 0, 0);
-    const alphaAt = (x: number, y: number) => context.getImageData(x, y, 1, 1).data[3];
-    expect([alphaAt(14, 25), alphaAt(18, 25), alphaAt(62, 25), alphaAt(66, 25)]).toEqual([0, 255, 255, 0]);
+    const text = svgDocument(box(markup, { scale: 2 }, 120), { rect: { x: 100, y: 10, w: 80, h: 60 } });
+    const seen = await shownByBrowser(text);
+    expect([14, 18, 62, 66].map(x => seen(x, 25)[3])).toEqual([0, 255, 255, 0]);
+  });
+
+  it('are drawn as in a browser when they are turned or mirrored, and written so again', async () => {
+    for (const transform of ['rotate(30 60 40)', 'matrix(-1 0 0 1 120 0)', 'matrix(1 .3 -.5 .85 35 -10)']) {
+      const text = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="100"><filter id="f" x="-.5" y="-.5"
+        width="2" height="2"><feOffset dx="12" dy="4" result="o"/><feFlood flood-color="navy"/><feComposite in2="o"
+        operator="in"/><feMerge><feMergeNode/><feMergeNode in="SourceGraphic"/></feMerge><feMorphology radius="1 3"/>
+        </filter><rect x="40" y="30" width="40" height="20" fill="#d04020" filter="url(#f)" transform="${transform}"/></svg>`;
+      const doc = await svgToDocument(text);
+      const written = await shownByBrowser(svgDocument(doc, { rect: { x: 0, y: 0, w: 200, h: 100 } }));
+      const wanted = await shownByBrowser(text);
+      const drawn = pixelsOf(doc);
+      for (const seen of [drawn, written]) {
+        let wrong = 0;
+        for (let y = 0; y < 100; y += 2)
+          for (let x = 0; x < 200; x += 2)
+            if (seen(x, y).some((value, i) => Math.abs(value - wanted(x, y)[i]) > 100)) wrong++;
+        // Slanting edges lie between pixels; a shadow on the wrong side would be several hundred.
+        expect(wrong, transform).toBeLessThan(60);
+      }
+    }
   });
 
   it('tell of effects that could not be drawn, and hold the rest', () => {

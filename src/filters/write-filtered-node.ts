@@ -1,9 +1,11 @@
+import { boundsInSpace } from '../core/bounds/bounds-in-space';
 import { sharedBounds } from '../core/bounds/node-bounds';
 import type { Effect, Node } from '../core/document/node';
+import { invertMatrix } from '../core/geometry/matrix';
 import { soundParameters } from '../core/live/effect-types';
 import { liesBeneath, RASTER_EFFECT_TYPES } from '../core/render/raster-effects';
 import type { Markup, SvgWriter } from '../io/export-hooks';
-import { placedFilter, type SvgFilterEffect } from './svg-filter-effect';
+import { filterAxes, placedFilter, type SvgFilterEffect } from './svg-filter-effect';
 import { writeSvgFilter } from './write-svg-filter';
 
 /**
@@ -31,7 +33,9 @@ export function writeFilteredNode(node: Node, writer: SvgWriter, depth: number):
     const params = soundParameters<SvgFilterEffect>(effect);
     const placed = placedFilter(params);
     if (!placed) continue;
-    const { id, space } = writeSvgFilter(writer, params.name, placed, bounds);
+    const axes = filterAxes(params);
+    const along = axes && boundsInSpace(writer.doc, node, invertMatrix(axes));
+    const { id, space } = writeSvgFilter(writer, params.name, placed, along ?? bounds, axes);
     if (space) wrap(writer.transformAttr(space.back));
     wrap(`${space ? writer.transformAttr(space.to) : ''} filter="url(#${id})"`);
   }

@@ -1,4 +1,5 @@
 import { escapeMarkup } from '../base/escape-markup';
+import { invertMatrix, multiplyMatrix, translateMatrix } from '../core/geometry/matrix';
 import type { Matrix, Rect } from '../core/geometry/types';
 import type { Markup, SvgWriter } from '../io/export-hooks';
 import { FITTING_REGION, FilterSpace, type PlacedFilter } from './pixel/svg/filter-space';
@@ -15,7 +16,7 @@ const PARTS = /^fe(Func[RGBA]|MergeNode|DistantLight|PointLight|SpotLight)$/;
 const PLACES = ['x', 'y', 'width', 'height'];
 
 /**
- * Adds a filter to the definitions of a file, for an object with these bounds. It is written anew from what was read of
+ * Adds a filter to the definitions of a file, for an object with these bounds along the axes of the filter. It is written anew from what was read of
  * it: whatever else its text may hold, such as scripts, reaches no file.
  */
 export function writeSvgFilter(
@@ -23,6 +24,7 @@ export function writeSvgFilter(
   name: string,
   placed: PlacedFilter,
   bounds: Rect,
+  axes: Matrix | null = null,
 ): WrittenSvgFilter {
   const { filter, scale, box } = placed;
   // Counted in units of the filter, from the corner of the object.
@@ -30,7 +32,7 @@ export function writeSvgFilter(
   const space = new FilterSpace(placed, { k: 1 / scale, ox: 0, oy: 0, bounds: size });
   const corner = writer.map(bounds.x, bounds.y);
   // Noise belongs to its place, and all lengths to the size of the units.
-  const isOwn = scale !== 1 || filter.steps.some(({ type }) => type === 'feTurbulence');
+  const isOwn = !!axes || scale !== 1 || filter.steps.some(({ type }) => type === 'feTurbulence');
   const origin = isOwn ? { x: box?.x ?? 0, y: box?.y ?? 0 } : corner;
   const at = ({ x, y, w, h }: Rect) =>
     ` x="${writer.n(origin.x + x)}" y="${writer.n(origin.y + y)}" width="${writer.n(w)}" height="${writer.n(h)}"`;
@@ -69,14 +71,11 @@ export function writeSvgFilter(
       `${title}${filter.steps.map(step).join('')}</filter>`,
   );
   if (!isOwn) return { id, space: null };
-  const [dx, dy] = [corner.x - origin.x * scale, corner.y - origin.y * scale];
-  return {
-    id,
-    space: {
-      to: [scale, 0, 0, scale, dx, dy],
-      back: [1 / scale, 0, 0, 1 / scale, -dx / scale, -dy / scale],
-    },
-  };
+  const [dx, dy] = [bounds.x - origin.x * scale, bounds.y - origin.y * scale];
+  const upright: Matrix = [scale, 0, 0, scale, dx, dy];
+  const inDocument = axes ? multiplyMatrix(axes, upright) : upright;
+  const to = multiplyMatrix(translateMatrix(-writer.ox, -writer.oy), inDocument);
+  return { id, space: { to, back: invertMatrix(to) } };
 }
 
 function withoutPlaces(attrs: FilterPart['attrs']): FilterPart['attrs'] {

@@ -1,8 +1,9 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
-import { inflateRect } from '../../core/bounds/rects';
+import { inflateRect, transformRectBounds } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
-import type { Rect } from '../../core/geometry/types';
+import { invertMatrix, multiplyMatrix } from '../../core/geometry/matrix';
+import type { Matrix, Rect } from '../../core/geometry/types';
 import { sameValues } from '../../core/live/generate-live';
 import { imagesMissedBy, missImages } from '../../core/render/decoded-images';
 import { drawNode } from '../../core/render/draw-node';
@@ -23,6 +24,10 @@ export interface FilterTask {
   type: keyof PixelProcesses;
   /** All that the function behind the filter has to know. */
   settings: object;
+  /** The object without strokes and effects, along the axes of the filter. */
+  bounds: Rect;
+  /** Where these lead on the page; null for upright ones. */
+  axes: Matrix | null;
   /** How far the result reaches beyond the object, in points. */
   outset: number;
   seed: number;
@@ -76,35 +81,32 @@ export function filteredPicture(
   doc: DocumentView,
   node: Node,
   effect: Effect,
-  taskFor: (bounds: Rect) => FilterTask | null,
+  task: FilterTask,
   options: DrawOptions,
 ): NodePicture | null {
-  const bounds = sharedBounds(doc, node, 'geometric');
-  const task = bounds && taskFor(bounds);
-  if (!task) return null;
   const identity = artworkIdentity(doc, node, options);
   const known = made.get(node)?.find(each => each.effect === effect && sameValues(each.identity, identity));
   const { scale = 1 } = options;
-  const shown = known && placed(known, bounds, scale, options);
+  const shown = known && placed(known, task, scale, options);
   if (shown) return shown;
   const source = beforeEffect(node, node.effects!.indexOf(effect));
-  const area = areaOf(doc, source, bounds, task);
+  const area = areaOf(doc, source, task);
   if (!area) return null;
   const cost = (costs.get(costName(task)) ?? usualCost(task)) * area.w * area.h;
   const isDraft = !options.strict && cost > QUICK;
   const roughest = Math.min(ROUGHEST, Math.sqrt(LONGEST_DRAFT / cost));
   const k = area.k * (isDraft ? Math.max(roughest, Math.sqrt(QUICK / cost)) : 1);
-  const draft = isDraft ? areaOf(doc, source, bounds, task, k)! : area;
-  const { picture, isComplete } = makePicture(doc, source, bounds, task, draft, area.k, options);
+  const draft = isDraft ? areaOf(doc, source, task, k)! : area;
+  const { picture, isComplete } = makePicture(doc, source, task, draft, area.k, options);
   const result = { effect, identity: isComplete ? identity : [{}], picture, area: draft, isDraft };
   remember(node, result);
   if (isDraft && options.drafts)
     finishLater(`${options.drafts} ${node.id} ${node.effects!.indexOf(effect)}`, async run => {
-      const { job, name } = jobFor(doc, source, bounds, task, area, area.k, options);
+      const { job, name } = jobFor(doc, source, task, area, area.k, options);
       const kept = keptPicture(name) ?? keepPicture(name, pictureOf(job, await run(job)));
       remember(node, { ...result, picture: kept, area, isDraft: false });
     });
-  return placed(result, bounds, scale, options);
+  return placed(result, task, scale, options);
 }
 
 function remember(node: Node, result: Made): void {
@@ -115,7 +117,7 @@ function remember(node: Node, result: Made): void {
 /** Where a picture goes; null when it isn't good enough for what is drawn. */
 function placed(
   { picture, area: { k, ox, oy }, isDraft }: Made,
-  bounds: Rect,
+  { bounds, axes }: FilterTask,
   scale: number,
   { strict, drafts }: DrawOptions,
 ): NodePicture | null {
@@ -123,25 +125,23 @@ function placed(
   const size = sizeToShow(picture, strict ? 1 : scale / k);
   if (size === undefined) return null;
   const point = 2 ** size / k;
-  return {
-    image: picture.sizes[size]!,
-    matrix: [point, 0, 0, point, bounds.x + ox / k, bounds.y + oy / k],
-  };
+  const matrix: Matrix = [point, 0, 0, point, bounds.x + ox / k, bounds.y + oy / k];
+  return { image: picture.sizes[size]!, matrix: axes ? multiplyMatrix(axes, matrix) : matrix };
 }
 
 /** All that an object paints, with room for what the filter adds. */
 function areaOf(
   doc: DocumentView,
   source: Node,
-  bounds: Rect,
-  { outset, cost }: FilterTask,
+  { bounds, axes, outset, cost }: FilterTask,
   wanted?: number,
 ): Area | null {
   const painted = sharedBounds(doc, source, 'painted');
   if (!painted) return null;
   const most = documentRasterSettings(doc).resolution / 72;
   // Two pixels around it, so that every filter finds an edge.
-  const rect = inflateRect(painted, outset + 2 / most);
+  const along = axes ? transformRectBounds(painted, invertMatrix(axes)) : painted;
+  const rect = inflateRect(along, outset + 2 / most);
   const pixels = Math.min(MOST_PIXELS, cost?.mostPixels ?? Infinity);
   const k =
     wanted ?? Math.min(most, Math.sqrt(pixels / (rect.w * rect.h)), MOST_SIDE / rect.w, MOST_SIDE / rect.h);
@@ -155,13 +155,12 @@ function areaOf(
 function makePicture(
   doc: DocumentView,
   source: Node,
-  bounds: Rect,
   task: FilterTask,
   area: Area,
   finalK: number,
   options: DrawOptions,
 ): { picture: KeptPicture; isComplete: boolean } {
-  const { job, name, isComplete } = jobFor(doc, source, bounds, task, area, finalK, options);
+  const { job, name, isComplete } = jobFor(doc, source, task, area, finalK, options);
   const kept = keptPicture(name);
   if (kept) return { picture: kept, isComplete };
   const start = performance.now();
@@ -177,14 +176,14 @@ function makePicture(
 function jobFor(
   doc: DocumentView,
   source: Node,
-  bounds: Rect,
-  { type, settings, seed }: FilterTask,
+  { type, settings, seed, bounds, axes }: FilterTask,
   { k, ox, oy, w, h }: Area,
   finalK: number,
   { dimImages, overprint, repaint, strict }: DrawOptions,
 ): { job: FilterJob; name: string; isComplete: boolean } {
   const { context } = newLayer(w, h, { willReadFrequently: true });
   context.setTransform(k, 0, 0, k, -bounds.x * k - ox, -bounds.y * k - oy);
+  if (axes) context.transform(...invertMatrix(axes));
   const look = { dimImages, overprint, repaint, strict, scale: k, hairline: 1 / k, textHints: true };
   const missed = imagesMissedBy(() => drawNode(context, doc, source, look));
   missImages(missed);

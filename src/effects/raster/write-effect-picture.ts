@@ -30,7 +30,8 @@ function effectPicture(node: Node, writer: SvgWriter, depth: number): Markup {
   const { opacity = 1, blendMode = 'normal' } = node;
   const isPlain = opacity === 1 && blendMode === 'normal';
   // The very pixels that the canvas shows. A shadow is written as for any object, unless it shines through this one.
-  if (picture && (isPlain ? rest.every(liesBeneath) : !rest.length)) {
+  const isUpright = !picture?.matrix[1] && !picture?.matrix[2];
+  if (picture && isUpright && (isPlain ? rest.every(liesBeneath) : !rest.length)) {
     const { image, matrix } = picture;
     return imageElement(writer, { ...node, effects: rest } as Node, depth, image, matrix);
   }

@@ -169,7 +169,8 @@ class SvgFilterDialog {
     if (!parseSvgFilter(markup)?.steps.length) return null;
     // Numbers that were written for this object keep their places as long as it is the same filter.
     const { edited } = this.choice;
-    const place = edited?.markup === markup ? { box: edited.box, scale: edited.scale } : {};
+    const place =
+      edited?.markup === markup ? { box: edited.box, scale: edited.scale, axes: edited.axes } : {};
     return normalizeEffect({ type: 'svgFilter', name, markup, ...place });
   }
 

@@ -1,6 +1,6 @@
 import { scaledEffects } from '../../../core/document/effect-lengths';
 import type { Effect } from '../../../core/document/node';
-import { matrixScaleFactor } from '../../../core/geometry/matrix';
+import { applyLinear, matrixScaleFactor } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
 import { normalizeEffect } from '../../../core/live/effect-types';
 import { FilterSpace } from '../../../filters/pixel/svg/filter-space';
@@ -38,14 +38,28 @@ export function effectsOf(
   const box = units && { x: units[4], y: units[5], w: units[0], h: units[3] };
   const top = layers.findLast(layer => !layer.isInside);
   if (isWhole && top && isObject(top) && !(box && isCut(filter, layers, box)))
-    return [...scaledEffects(effectsOfLayers(layers), scale)];
+    return effectsOfLayers(layers).map(effect => shadowAlong(ctm, scaledEffects([effect], scale)[0]));
   // What only the filter itself can tell, with the box of the object that its numbers are meant for.
   const kept = normalizeEffect({
-    ...{ type: 'svgFilter', name: nameOfFilter(filter) || filter.id, box, scale },
+    ...{ type: 'svgFilter', name: nameOfFilter(filter) || filter.id, box, scale, axes: axesOf(ctm, scale) },
     markup: markupOf(inUserUnits(filter, new Lengths(source, style))),
   });
   if (!kept) source.art.warn('Some filter effects are not supported and were left out.');
   return kept ? [kept] : [];
+}
+
+/** Where the axes of a space lead on the page, without its scale; null for upright ones. */
+function axesOf(ctm: Matrix, scale: number): number[] | null {
+  const axes = ctm.slice(0, 4).map(value => value / scale);
+  return axes.some((value, i) => Math.abs(value - [1, 0, 0, 1][i]) > 1e-3) ? axes : null;
+}
+
+/** Shadows fall in a direction of the page. */
+function shadowAlong(ctm: Matrix, effect: Effect): Effect {
+  const { x, y } = effect;
+  if (typeof x !== 'number' || typeof y !== 'number') return effect;
+  const scale = matrixScaleFactor(ctm) || 1;
+  return { ...effect, ...applyLinear(ctm, x / scale, y / scale) };
 }
 
 const PLACES = ['x', 'y', 'width', 'height'] as const;

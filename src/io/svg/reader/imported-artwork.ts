@@ -1,3 +1,4 @@
+import { boundsInSpace } from '../../../core/bounds/bounds-in-space';
 import { idsBounds } from '../../../core/bounds/node-bounds';
 import { containsRect, inflateRect, transformRectBounds, unionRect } from '../../../core/bounds/rects';
 import { createCompound, createGroup, createPath } from '../../../core/document/create-node';
@@ -15,7 +16,7 @@ import type {
 } from '../../../core/document/node';
 import type { SolidPaint } from '../../../core/document/paint-types';
 import { crossesItself } from '../../../core/geometry/crossing-outlines';
-import { subpathBounds, transformAnchors } from '../../../core/geometry/curves';
+import { transformAnchors } from '../../../core/geometry/curves';
 import { identityMatrix } from '../../../core/geometry/matrix';
 import { roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { LiveShape, Matrix, Rect, Subpath } from '../../../core/geometry/types';
@@ -88,14 +89,10 @@ export class ImportedArtwork {
 
   /** The bounds in another space; `matrix` leads there from the document. */
   boundsIn(matrix: Matrix, ids: readonly string[]): Rect | null {
-    return ids.reduce<Rect | null>((sum, id) => {
-      const node = this.nodes.get(id);
-      if (node?.type === 'path')
-        return unionRect(sum, subpathBounds(transformAnchors(node.anchors, matrix), node.closed));
-      if (node?.children) return unionRect(sum, this.boundsIn(matrix, node.children));
-      const box = this.bounds([id]);
-      return box ? unionRect(sum, transformRectBounds(box, matrix)) : sum;
-    }, null);
+    return ids.reduce<Rect | null>(
+      (sum, id) => unionRect(sum, boundsInSpace(this.view, this.nodes.get(id), matrix)),
+      null,
+    );
   }
 
   /** One path, or a compound path where several outlines or the fill rule need one. */
