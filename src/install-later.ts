@@ -11,6 +11,7 @@ import { installObjectsOnPath } from './live/along-path/install';
 import { installBlends } from './live/blend/install';
 import { installEnvelopes } from './live/envelope/install';
 import { installFlare } from './live/flare/install';
+import { installGraphs } from './live/graph/install';
 import { installInterlace } from './live/interlace/install';
 import { installMesh } from './live/mesh-tools/install';
 import { installPaintRegions } from './live/regions/install';
@@ -54,6 +55,7 @@ export const LATER_INSTALLERS: readonly Installer[] = [
   installAssetExport,
   installMesh,
   installFlare,
+  installGraphs,
 ];
 
 export function installLater(app: App): Promise<unknown> {

@@ -5,6 +5,7 @@ import { withSoundOptions } from './live/along-path/check-on-path';
 import { withSoundBlend } from './live/blend/check-blend';
 import { withSoundEnvelope } from './live/envelope/check-envelope';
 import { checkFlare } from './live/flare/check-flare';
+import { withSoundGraph } from './live/graph/check-graph';
 import { withSoundZones } from './live/interlace/check-zones';
 import { checkMesh } from './live/mesh-tools/check-mesh';
 import { withSoundPaint } from './live/regions/check-paint-regions';
@@ -24,6 +25,7 @@ export function registerRecordChecks(): void {
     withSoundEnvelope,
     withSoundZones,
     withSoundPaint,
+    withSoundGraph,
   ])
     registerNodeCheck('group', check);
   registerNodeCheck('mesh', checkMesh);

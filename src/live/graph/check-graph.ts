@@ -1,0 +1,43 @@
+import {
+  type Field,
+  hasNumbers,
+  isMatrix,
+  isRecord,
+  isText,
+  mended,
+  type Raw,
+} from '../../files/format/check-values';
+import { GRAPH_TYPES } from './graph-record';
+
+/** Numbers out of range stay: `graphOptions` limits them where they are read. */
+const FIELDS: readonly Field[] = [
+  ['type', value => (GRAPH_TYPES as unknown[]).includes(value), undefined],
+  ['options', areOptions, undefined],
+  ['frame', value => hasNumbers(value, ['w', 'h']), undefined],
+  ['matrix', isMatrix, undefined],
+];
+
+/** Makes sure that each field of a graph is what it should be. */
+export function withSoundGraph(node: Raw): Raw {
+  const live = node.live as Raw | undefined;
+  if (live?.kind !== 'graph') return node;
+  const sound = mended(live, FIELDS);
+  const data = soundTable(sound.data);
+  if (data === sound.data) return sound === live ? node : { ...node, live: sound };
+  return { ...node, live: { ...sound, data } };
+}
+
+function areOptions(value: unknown): boolean {
+  if (!isRecord(value)) return false;
+  const { series } = value;
+  const parts = [value.value, value.category, series, ...(isRecord(series) ? Object.values(series) : [])];
+  return parts.every(part => part === undefined || isRecord(part));
+}
+
+function soundTable(data: unknown): unknown {
+  if (!Array.isArray(data)) return [];
+  if (data.every(row => Array.isArray(row) && row.every(isText))) return data;
+  return data.map(row =>
+    Array.isArray(row) ? row.map(cell => (isText(cell) || typeof cell === 'number' ? String(cell) : '')) : [],
+  );
+}

@@ -1,0 +1,74 @@
+import { trimGraphTable } from './graph-data';
+import { parseGraphNumber } from './read-numbers';
+
+interface Field {
+  text: string;
+  quoted: boolean;
+}
+
+/** What has to stand in quotes in one table or another. */
+const NEEDS_QUOTES = /[,;\t"\r\n]/;
+
+/**
+ * The table that a text with delimiters holds. Where a file quotes only some fields, quotes around a number that needed
+ * none say that it is a label, such as a year; the quotes then stay in the cell.
+ */
+export function parseDelimitedText(text: string, delimiter?: string): string[][] {
+  const rows = fieldsOf(text.replace(/^\uFEFF/, ''), delimiter);
+  const quotesAll = !rows.some(row => row.some(field => !field.quoted && field.text.trim()));
+  const isNumber = (cell: string) => parseGraphNumber(cell) !== null || parseGraphNumber(cell, ',') !== null;
+  const cellOf = ({ text: cell, quoted }: Field) =>
+    quoted && !quotesAll && !NEEDS_QUOTES.test(cell) && isNumber(cell) ? `"${cell}"` : cell;
+  return trimGraphTable(rows.map(row => row.map(cellOf)));
+}
+
+function fieldsOf(text: string, delimiter = delimiterOf(text)): Field[][] {
+  const rows: Field[][] = [];
+  let row: Field[] = [];
+  let field: Field = { text: '', quoted: false };
+  let inQuotes = false;
+  const endField = () => {
+    row.push(field);
+    field = { text: '', quoted: false };
+  };
+  const endRow = () => {
+    endField();
+    rows.push(row);
+    row = [];
+  };
+  for (let i = 0; i < text.length; i++) {
+    const character = text[i];
+    if (inQuotes) {
+      if (character !== '"') field.text += character;
+      else if (text[i + 1] === '"') {
+        field.text += '"';
+        i++;
+      } else inQuotes = false;
+    } else if (character === '"' && !field.text) inQuotes = field.quoted = true;
+    else if (character === delimiter) endField();
+    else if (character === '\n' || character === '\r') {
+      if (character === '\r' && text[i + 1] === '\n') i++;
+      endRow();
+    } else field.text += character;
+  }
+  if (field.text || row.length || field.quoted) endRow();
+  return rows;
+}
+
+function delimiterOf(text: string): string {
+  const [line] = text.split('\n', 1);
+  if (line.includes('\t')) return '\t';
+  return line.split(';').length > line.split(',').length ? ';' : ',';
+}
+
+/** The text of a file. Spreadsheets write UTF-16 with a mark in front, UTF-8, or the old code page of Windows. */
+export function decodeTableText(bytes: Uint8Array): string {
+  const [a, b] = bytes;
+  if (a === 0xff && b === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
+  if (a === 0xfe && b === 0xff) return new TextDecoder('utf-16be').decode(bytes);
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes);
+  }
+}

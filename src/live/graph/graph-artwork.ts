@@ -1,0 +1,112 @@
+import { createPath, createText, styleOf } from '../../core/document/create-node';
+import type { DocumentView } from '../../core/document/document-view';
+import { newVirtualId } from '../../core/document/ids';
+import type { Node, PathNode, StyleFields } from '../../core/document/node';
+import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
+import type { Paint, SolidPaint } from '../../core/document/paint-types';
+import { transformAnchors } from '../../core/geometry/curves';
+import { identityMatrix } from '../../core/geometry/matrix';
+import type { Anchor } from '../../core/geometry/types';
+import type { GeneratedArtwork } from '../../core/live/live-kinds';
+import { colorOfBlack } from '../../paint/model/chosen-color';
+import { graphLayout } from './graph-layout';
+import type { GraphLabel } from './graph-layout-types';
+import { GRAPH_PALETTE, type GraphOptions, graphOptions, isGraph } from './graph-record';
+import { rectAnchors } from './graph-shapes';
+import { legendKeys } from './legend-keys';
+
+export { keepLegendKeys, releaseGraph } from './legend-keys';
+
+const SHADOW_OFFSET = 3;
+
+type Style = Partial<StyleFields>;
+
+/** Draws a graph: grid, shadows, marks, axes, legend and labels, from back to front. */
+export function generateGraph(doc: DocumentView, graph: Node): GeneratedArtwork {
+  if (!isGraph(graph)) return { items: [] };
+  const options = graphOptions(graph.live.options);
+  const matrix = graph.live.matrix ?? identityMatrix();
+  const layout = graphLayout(graph.live);
+  const keys = legendKeys(doc, graph);
+  const items: Node[] = [];
+  // A press prints thin lines and small type with black ink alone, or their colors part.
+  const isForPress = doc.root.colorMode === 'CMYK';
+  const black: SolidPaint = { type: 'solid', ...(isForPress ? colorOfBlack(100) : { color: '#000000' }) };
+  const gray: SolidPaint = { type: 'solid', ...(isForPress ? colorOfBlack(35) : { color: '#a6a6a6' }) };
+
+  const addPath = (anchors: readonly Anchor[], closed: boolean, style: Style, source?: string) => {
+    const extra: Partial<PathNode> = { id: newVirtualId(graph.id), ...(source && { source }) };
+    items.push(createPath(transformAnchors(anchors, matrix), closed, style, extra));
+  };
+  const addLabel = ({ text, x, y, align }: GraphLabel) => {
+    if (!text) return;
+    const char = { ...CHAR_DEFAULTS, fontSize: options.fontSize };
+    const para = { ...PARA_DEFAULTS, align };
+    const id = newVirtualId(graph.id);
+    items.push(createText(text, x, y, { id, transform: matrix, char, para, fill: black, strokeWidth: 0 }));
+  };
+  const lineStyle = (stroke: SolidPaint, strokeWidth: number): Style => ({ fill: null, stroke, strokeWidth });
+  const fills = layout.data.series.map((_, i) => seriesStyle(keys.get(i), i));
+  const strokes = fills.map((style, i) => seriesLineStyle(style, i, options));
+
+  for (const { role, anchors, closed } of layout.lines)
+    if (role === 'grid') addPath(anchors, !!closed, lineStyle(gray, 0.5));
+  if (options.shadow)
+    for (const { role, anchors } of layout.marks)
+      if (role === 'fill') addPath(moved(anchors), true, { fill: black, stroke: null, strokeWidth: 0 });
+  for (const { role, anchors, closed, series } of layout.marks)
+    addPath(anchors, closed, (role === 'line' ? strokes : fills)[series], keys.get(series)?.id);
+  for (const { role, anchors } of layout.lines)
+    if (role !== 'grid') addPath(anchors, false, lineStyle(black, role === 'axis' ? 0.75 : 0.5));
+  for (const { series, rect, label } of layout.legend) {
+    addPath(rectAnchors(rect), true, fills[series], keys.get(series)?.id);
+    addLabel(label);
+  }
+  layout.texts.forEach(addLabel);
+  return { items };
+}
+
+function moved(anchors: readonly Anchor[]): Anchor[] {
+  return transformAnchors(anchors, [1, 0, 0, 1, SHADOW_OFFSET, SHADOW_OFFSET]);
+}
+
+function paletteFill(series: number): SolidPaint {
+  return { type: 'solid', color: GRAPH_PALETTE[series % GRAPH_PALETTE.length] };
+}
+
+/** The style of the legend key, as each mark of the series wears it. */
+function seriesStyle(key: PathNode | undefined, series: number): Style {
+  if (!key) return { fill: paletteFill(series), stroke: null, strokeWidth: 0 };
+  const { appearance, ...style } = styleOf(key);
+  return {
+    ...style,
+    fill: fitting(key.fill),
+    stroke: fitting(key.stroke),
+    effects: key.effects ?? [],
+    ...(appearance && {
+      appearance: appearance.map(item =>
+        'paint' in item ? { ...item, paint: fitting(item.paint as Paint) } : item,
+      ),
+    }),
+  };
+}
+
+/** A gradient that was placed on the small key fits itself to each mark, and keeps its direction. */
+function fitting<P extends Paint | null>(paint: P): P {
+  if (!paint || (paint.type !== 'linear' && paint.type !== 'radial') || paint.x1 === undefined) return paint;
+  const { x1, y1, x2, y2, ...gradient } = paint;
+  const angle = (Math.atan2(y1! - y2!, x2! - x1) * 180) / Math.PI;
+  return { ...gradient, angle } as P;
+}
+
+function seriesLineStyle(style: Style, series: number, { lineWidth }: GraphOptions): Style {
+  const isStroked = !!style.stroke && !!style.strokeWidth;
+  const fill = style.fill?.type === 'solid' ? style.fill : paletteFill(series);
+  return {
+    ...style,
+    fill: null,
+    ...(!isStroked && { stroke: fill, strokeWidth: Math.max(1, lineWidth / 2) }),
+    strokeJoin: 'round',
+    strokeCap: 'round',
+  };
+}

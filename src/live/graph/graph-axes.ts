@@ -1,0 +1,134 @@
+import type { GraphLabel, Plot } from './graph-layout-types';
+import { isHorizontal } from './graph-record';
+import { formatAxisValue, type GraphScale } from './graph-scale';
+import { lineFrom } from './graph-shapes';
+
+type Side = 'left' | 'right' | 'top' | 'bottom';
+/** A line for each side, from point to point. */
+type Lines = Record<Side, [x1: number, y1: number, x2: number, y2: number]>;
+
+/** Room between neighbouring labels, in parts of the font size. */
+const GAP = 0.5;
+
+/** Where a value stands along the value axis of a plot. */
+export function valuePosition({ type, w, h }: Plot, { min, max }: GraphScale): (value: number) => number {
+  const horizontal = isHorizontal(type);
+  return value => {
+    const part = (value - min) / (max - min);
+    return horizontal ? part * w : h - part * h;
+  };
+}
+
+/** Adds the value axis with its ticks, grid lines and numbers. */
+export function addValueAxis(plot: Plot, scale: GraphScale): void {
+  const { out, w, h, options } = plot;
+  const { fontSize: size, value: axis } = options;
+  const position = valuePosition(plot, scale);
+  const ticks = Math.max(1, Math.round(axis.tickCount));
+  const count = scale.divisions * ticks;
+  sidesOf(plot).forEach((side, s) => {
+    const edge: Lines = {
+      bottom: [0, h, w, h],
+      top: [0, 0, w, 0],
+      left: [0, 0, 0, h],
+      right: [w, 0, w, h],
+    };
+    out.lines.push({ role: 'axis', anchors: lineFrom(...edge[side]) });
+    for (let r = 0; r <= count; r++) {
+      const value = scale.min + ((scale.max - scale.min) * r) / count;
+      const p = position(value);
+      const isMajor = r % ticks === 0;
+      if (axis.tickLength === 'full' && r > 0 && r < count) {
+        const across = isHorizontal(plot.type) ? lineFrom(p, 0, p, h) : lineFrom(0, p, w, p);
+        if (s === 0) out.lines.push({ role: 'grid', anchors: across });
+      } else if (axis.tickLength !== 'none') {
+        const length = isMajor ? 4 : 2;
+        const tick: Lines = {
+          bottom: [p, h, p, h + length],
+          top: [p, 0, p, -length],
+          left: [-length, p, 0, p],
+          right: [w, p, w + length, p],
+        };
+        out.lines.push({ role: 'tick', anchors: lineFrom(...tick[side]) });
+      }
+      if (!isMajor) continue;
+      const place = {
+        bottom: { x: p, y: h + 7 + 0.8 * size, align: 'center' },
+        top: { x: p, y: -8, align: 'center' },
+        left: { x: -7, y: p + 0.35 * size, align: 'right' },
+        right: { x: w + 7, y: p + 0.35 * size, align: 'left' },
+      } as const;
+      const text = formatAxisValue(value, scale.step, axis.prefix, axis.suffix);
+      out.texts.push({ role: 'value', text, ...place[side] });
+    }
+  });
+}
+
+function sidesOf({ type, options }: Plot): Side[] {
+  const sides: Side[] = isHorizontal(type) ? ['bottom', 'top'] : ['left', 'right'];
+  if (options.valueAxis === 'both') return sides;
+  return [sides[options.valueAxis === 'right' ? 1 : 0]];
+}
+
+/** Adds the axis of the categories, which stand at `positions` in bands of the same width. */
+export function addCategoryAxis(plot: Plot, positions: readonly number[], band: number): void {
+  const { out, w, h, data, options } = plot;
+  const { fontSize: size, category: axis } = options;
+  const horizontal = isHorizontal(plot.type);
+  const extent = horizontal ? h : w;
+  out.lines.push({ role: 'axis', anchors: horizontal ? lineFrom(0, 0, 0, h) : lineFrom(0, h, w, h) });
+  if (axis.tickLength !== 'none')
+    for (const t of tickPositions(plot, positions, band)) {
+      if (axis.tickLength === 'full') {
+        if (t < 1e-6 || t > extent - 1e-6) continue;
+        out.lines.push({ role: 'grid', anchors: horizontal ? lineFrom(0, t, w, t) : lineFrom(t, 0, t, h) });
+      } else
+        out.lines.push({
+          role: 'tick',
+          anchors: horizontal ? lineFrom(-4, t, 0, t) : lineFrom(t, h, t, h + 4),
+        });
+    }
+  const step = labelStep(plot, band);
+  for (let i = 0; i < positions.length; i += step) {
+    const text = data.categories[i];
+    const place: Omit<GraphLabel, 'text'> = horizontal
+      ? { x: -7, y: positions[i] + 0.35 * size, align: 'right' }
+      : { x: positions[i], y: h + 7 + 0.8 * size, align: 'center' };
+    if (text) out.texts.push({ role: 'category', text, ...place });
+  }
+}
+
+/** Ticks that would run into one black line are left out evenly. */
+function tickPositions({ options }: Plot, positions: readonly number[], band: number): readonly number[] {
+  if (!positions.length) return [];
+  const { between, tickCount } = options.category;
+  const ticks = Math.max(1, Math.round(tickCount));
+  const spacing = between ? band / ticks : band;
+  const every = Math.max(1, Math.ceil(1 / spacing));
+  if (!between) return positions.filter((_, i) => i % every === 0);
+  const count = Math.floor((positions.length * ticks) / every);
+  return Array.from({ length: count + 1 }, (_, k) => k * every * spacing);
+}
+
+/** Every how many categories are labeled, so that no label touches the next. */
+function labelStep({ type, data, options, measure }: Plot, band: number): number {
+  const { categories } = data;
+  const size = options.fontSize;
+  if (isHorizontal(type)) return Math.max(1, Math.ceil((1.15 * size) / band));
+  const widths = new Map<number, number>();
+  const widthOf = (i: number) => {
+    let width = widths.get(i);
+    if (width === undefined) widths.set(i, (width = categories[i] ? measure(categories[i], size) : 0));
+    return width;
+  };
+  const touches = (step: number) => {
+    for (let i = step; i < categories.length; i += step) {
+      const [a, b] = [widthOf(i - step), widthOf(i)];
+      if (a && b && (a + b) / 2 + GAP * size > step * band) return true;
+    }
+    return false;
+  };
+  let step = 1;
+  while (step < categories.length && touches(step)) step++;
+  return step;
+}

@@ -1,0 +1,114 @@
+import { createText } from '../../core/document/create-node';
+import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
+import type { Rect } from '../../core/geometry/types';
+import { pathEffectState } from '../../core/live/path-effects';
+import { layoutText } from '../../type/engine/layout';
+import { layoutBars } from './graph-columns';
+import { parseGraphData } from './graph-data';
+import type { GraphLayout, GraphMark, MeasureLabel, Plot } from './graph-layout-types';
+import { layoutAreas, layoutLines, layoutScatter } from './graph-lines';
+import { type GraphRecord, type GraphType, graphOptions, graphShape, isHorizontal } from './graph-record';
+import { layoutPies, layoutRadar } from './graph-round';
+
+const LAYOUTS: Readonly<Record<GraphType, (plot: Plot) => void>> = {
+  column: layoutBars,
+  'stacked-column': layoutBars,
+  bar: layoutBars,
+  'stacked-bar': layoutBars,
+  line: layoutLines,
+  area: layoutAreas,
+  scatter: layoutScatter,
+  pie: layoutPies,
+  radar: layoutRadar,
+};
+
+const layouts = new WeakMap<GraphRecord, { fonts: object; layout: GraphLayout }>();
+
+/** The layout of a graph, made anew when its record is replaced or a font has come. */
+export function graphLayout(live: GraphRecord): GraphLayout {
+  const fonts = pathEffectState();
+  const known = layouts.get(live);
+  if (known?.fonts === fonts) return known.layout;
+  const layout = layoutGraph(live, measureGraphLabel);
+  layouts.set(live, { fonts, layout });
+  return layout;
+}
+
+/** Turns a record into geometry in the graph's own space. */
+export function layoutGraph(live: GraphRecord, measure: MeasureLabel = estimatedWidth): GraphLayout {
+  const { type, w, h } = graphShape(live);
+  const data = parseGraphData(live.data ?? [], type);
+  const out: GraphLayout = {
+    type,
+    data,
+    marks: [],
+    lines: [],
+    texts: [],
+    legend: [],
+    keys: [],
+    bars: [],
+    scale: null,
+  };
+  const plot: Plot = { type, w, h, data, options: graphOptions(live.options), measure, out };
+  LAYOUTS[type](plot);
+  addLegend(plot);
+  out.keys = keyRects(out);
+  return out;
+}
+
+function measureGraphLabel(text: string, size: number): number {
+  const char = { ...CHAR_DEFAULTS, fontSize: size };
+  const { lines } = layoutText(createText(text, 0, 0, { char, para: { ...PARA_DEFAULTS } }));
+  return Math.max(0, ...lines.map(({ width }) => width)) || estimatedWidth(text, size);
+}
+
+function estimatedWidth(text: string, size: number): number {
+  return text.length * size * 0.55;
+}
+
+/** Names the series in a row above the plot or in a column to its right. */
+function addLegend({ type, w, data, options, measure, out }: Plot): void {
+  const { series } = data;
+  if (!series.some(({ name }) => name) || (type === 'pie' && options.pieLegend !== 'standard')) return;
+  const size = options.fontSize;
+  const [swatch, gap] = [Math.max(6, size), 0.6 * size];
+  const add = (index: number, x: number, middle: number) =>
+    out.legend.push({
+      series: index,
+      rect: { x, y: middle - swatch / 2, w: swatch, h: swatch },
+      label: { text: series[index].name, x: x + swatch + gap, y: middle + 0.35 * size, align: 'left' },
+    });
+  const hasFarAxis = options.valueAxis !== 'left';
+  if (options.legendTop) {
+    const middle = (isHorizontal(type) && hasFarAxis ? -3.8 : -2.2) * size;
+    let x = 0;
+    series.forEach(({ name }, i) => {
+      add(i, x, middle);
+      x += swatch + gap + (name ? measure(name, size) : 0) + 1.5 * size;
+    });
+    return;
+  }
+  const hasAxisThere = hasFarAxis && !isHorizontal(type) && type !== 'pie' && type !== 'radar';
+  const x = w + 1.5 * size + (hasAxisThere ? measure('0000', size) + 8 : 0);
+  for (const i of series.keys()) add(i, x, i * (swatch + gap) + swatch / 2);
+}
+
+/** Where the key of each series lies: on its swatch, else on the first of its marks. */
+function keyRects({ data, legend, marks }: GraphLayout): Rect[] {
+  const first = new Map<number, GraphMark>();
+  for (const mark of marks) if (!first.has(mark.series)) first.set(mark.series, mark);
+  return data.series.map((_, i) => {
+    const mark = first.get(i);
+    return legend[i]?.rect ?? (mark ? boundsOf(mark) : { x: 0, y: 0, w: 1, h: 1 });
+  });
+}
+
+function boundsOf({ anchors }: GraphMark): Rect {
+  const [a] = anchors;
+  let [left, top, right, bottom] = [a.x, a.y, a.x, a.y];
+  for (const { x, y } of anchors) {
+    [left, right] = [Math.min(left, x), Math.max(right, x)];
+    [top, bottom] = [Math.min(top, y), Math.max(bottom, y)];
+  }
+  return { x: left, y: top, w: Math.max(0.01, right - left), h: Math.max(0.01, bottom - top) };
+}

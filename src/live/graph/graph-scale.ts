@@ -1,0 +1,78 @@
+import type { ValueAxisOptions } from './graph-record';
+
+/** The numbers along an axis; `max` is always greater than `min`. */
+export interface GraphScale {
+  min: number;
+  max: number;
+  step: number;
+  divisions: number;
+}
+
+/** The smallest and the largest of some numbers, of which there may be very many; null without any. */
+export function extentOf(values: readonly number[]): [number, number] | null {
+  if (!values.length) return null;
+  let [lo, hi] = [values[0], values[0]];
+  for (const value of values) {
+    if (value < lo) lo = value;
+    if (value > hi) hi = value;
+  }
+  return [lo, hi];
+}
+
+/** A scale in round steps around two values, whatever their magnitude. */
+export function niceScale(a: number, b: number, divisions = 5, includeZero = true): GraphScale {
+  let [lo, hi] = Number.isFinite(a) && Number.isFinite(b) ? [Math.min(a, b), Math.max(a, b)] : [0, 1];
+  if (includeZero) [lo, hi] = [Math.min(lo, 0), Math.max(hi, 0)];
+  if (hi - lo <= 1e-12 * Math.max(Math.abs(lo), Math.abs(hi))) {
+    if (!hi) hi = 1;
+    else if (hi > 0) lo = includeZero ? 0 : hi / 2;
+    else hi = includeZero ? 0 : lo / 2;
+  }
+  const raw = (hi - lo) / Math.max(1, divisions);
+  const magnitude = 10 ** Math.floor(Math.log10(raw));
+  const factor = [1, 2, 2.5, 5].find(each => raw / magnitude <= each * (1 + 1e-9)) ?? 10;
+  const step = exact(factor * magnitude);
+  const first = Math.floor(lo / step + 1e-9);
+  const last = Math.ceil(hi / step - 1e-9);
+  return {
+    min: exact(first * step),
+    max: exact(last * step),
+    step,
+    divisions: Math.max(1, last - first),
+  };
+}
+
+/** The scale of a value axis: the one that was entered, else one that fits the values. */
+export function valueAxisScale(
+  values: readonly number[],
+  options: ValueAxisOptions,
+  includeZero = true,
+): GraphScale {
+  if (options.manual) {
+    const { min } = options;
+    const max = options.max > min ? options.max : min + Math.max(1, Math.abs(min) * 1e-9);
+    const divisions = Math.max(1, Math.round(options.divisions));
+    return { min, max, step: (max - min) / divisions, divisions };
+  }
+  const extent = extentOf(values);
+  return extent ? niceScale(...extent, 5, includeZero) : { min: 0, max: 1, step: 1, divisions: 1 };
+}
+
+/** A number on an axis, with as many decimals as its steps need to differ, and at least two where it has them. */
+export function formatAxisValue(value: number, step = 1, prefix = '', suffix = ''): string {
+  const digits = Math.min(100, Math.max(2, decimalsOf(step)));
+  const factor = 10 ** digits;
+  const rounded = Math.round(value * factor) / factor;
+  const text = (Number.isFinite(rounded) ? rounded : value).toFixed(digits);
+  const short = text.includes('.') && !text.includes('e') ? text.replace(/\.?0+$/, '') : text;
+  return `${prefix}${short === '-0' ? '0' : short}${suffix}`;
+}
+
+/** The decimals of a number, of endless ones those of its first three digits. */
+function decimalsOf(step: number): number {
+  const [digits, exponent] = Math.abs(step).toExponential().split('e');
+  return Math.min(Math.max(0, digits.length - 2), 2) - Number(exponent);
+}
+
+/** Takes away what binary fractions add to a product of round numbers. */
+const exact = (value: number): number => Number(value.toPrecision(14)) + 0;

@@ -1,0 +1,94 @@
+import type { ToolEvent } from '../../core/editor/tool-event';
+import type { Point, Rect } from '../../core/geometry/types';
+import type { OverlayPainter } from '../../core/render/canvas-hooks';
+import { drawMarquee } from '../../tools/base/drag-outline';
+import type { ToolHost } from '../../tools/base/tool';
+import type { DrawingPlane } from '../../tools/drawing/drawing-plane';
+import { type ShapeClick, ShapeTool } from '../../tools/drawing/shape-tool';
+import { openGraphData } from './graph-data-dialog';
+import { GRAPH_TYPE_LABELS, type GraphType } from './graph-record';
+import { createGraph } from './legend-keys';
+import { newGraphOptions } from './new-graphs';
+
+const OUTLINE = '#4f80ff';
+
+/** The tool that draws the plot area of a new graph of one type. */
+export function graphTool(type: GraphType): new (app: ToolHost) => GraphTool {
+  return class extends GraphTool {
+    protected override readonly type = type;
+  };
+}
+
+/** Draws the plot area of a graph, which then begins with sample numbers and asks for its own. */
+class GraphTool extends ShapeTool {
+  protected readonly type: GraphType = 'column';
+
+  override get title(): string {
+    return `${GRAPH_TYPE_LABELS[this.type]} Graph`;
+  }
+
+  /** Nothing is drawn into the document before the pointer is released. */
+  build(): null {
+    return null;
+  }
+
+  /** Graphs stand upright, on whatever plane other shapes are drawn. */
+  override toPlane(_plane: DrawingPlane | null, { x, y }: Point): Point {
+    return { x, y };
+  }
+
+  override update(event: ToolEvent | null): void {
+    const { editor, drag } = this;
+    if (!editor || !drag) return;
+    if (event) editor.feedback = { sx: event.sx, sy: event.sy, text: this.measure(editor, drag) };
+    this.overlay();
+  }
+
+  override onPointerUp(event: ToolEvent): void {
+    const { drag } = this;
+    super.onPointerUp(event);
+    if (!drag?.moved) return;
+    const area = this.box(drag);
+    if (area.w >= 1 && area.h >= 1) this.make(area);
+  }
+
+  override drawOverlay(...[context, editor]: Parameters<OverlayPainter>): void {
+    if (this.drag?.moved) drawMarquee(context, editor, this.box(this.drag), OUTLINE);
+  }
+
+  override async clickDialog(x: number, y: number, { alt }: ShapeClick): Promise<void> {
+    const { prefs, dialogs } = this.app;
+    const last = prefs.get('lastGraphSize');
+    const size = await dialogs.form<{ w: number; h: number }>({
+      title: 'Graph',
+      description: 'Size of the graph area, not counting labels and legend.',
+      fields: [
+        { key: 'w', label: 'Width', type: 'length', min: 1, value: last.w },
+        { key: 'h', label: 'Height', type: 'length', min: 1, value: last.h },
+      ],
+      remember: ({ w, h }) => prefs.set('lastGraphSize', { w, h }),
+    });
+    if (!size) return;
+    const { w, h } = size;
+    this.make({ x: alt ? x - w / 2 : x, y: alt ? y - h / 2 : y, w, h });
+  }
+
+  override openOptions(): unknown {
+    return this.app.commands.run('graph.type');
+  }
+
+  private make(area: Rect): void {
+    const { app, editor, type } = this;
+    const target = editor?.drawTarget();
+    if (!editor || !target) return;
+    const made = this.beginChange(() =>
+      editor.doc.transact(this.title, () => {
+        const options = newGraphOptions(app);
+        const id = createGraph(editor.doc, target.parentId, area, { type, options, index: target.index });
+        editor.select([id]);
+        return id;
+      }),
+    );
+    if (made) void openGraphData(app, made);
+  }
+}

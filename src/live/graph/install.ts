@@ -1,0 +1,106 @@
+import { artworkModule, now } from '../../base/artwork-modules';
+import { loadOnce } from '../../base/load-once';
+import { plug } from '../../base/plug';
+import { deletionHooks } from '../../core/document/deletion-hooks';
+import { identityMatrix, multiplyMatrix } from '../../core/geometry/matrix';
+import { registerLiveKind } from '../../core/live/live-kinds';
+import { pathEffectState } from '../../core/live/path-effects';
+import type { App } from '../../shell/app/app';
+import type { Command } from '../../shell/commands/command';
+import { objectKinds } from '../../shell/panels/object-kinds';
+import { addIcons } from '../../shell/ui/icons';
+import { lazyTool } from '../../tools/base/lazy-tool';
+import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';
+import { GRAPH_ICONS } from './graph-icons';
+import { GRAPH_TYPES, type GraphNode, isGraph } from './graph-record';
+import { selectedGraphs } from './selected-graphs';
+import './new-graphs';
+
+const artwork = artworkModule(() => import('./graph-artwork'));
+const dataDialog = loadOnce(() => import('./graph-data-dialog'));
+
+const HINT = 'Drag to draw a graph | Shift for a square | Option from the center | Click to enter a size';
+
+const TOOL_NAMES = [
+  'Column',
+  'Stacked Column',
+  'Bar',
+  'Stacked Bar',
+  'Line',
+  'Area',
+  'Scatter',
+  'Pie',
+  'Radar',
+];
+
+/** Installs graphs, which are drawn from a table of numbers. */
+export function installGraphs(app: App): void {
+  addIcons(GRAPH_ICONS);
+  registerLiveKind('graph', {
+    label: '<Graph>',
+    icon: 'tool-graph',
+    test: isGraph,
+    highlight: 'bounds',
+    deps: doc => [doc.root.colorMode, pathEffectState()],
+    generate: (doc, node) => now(artwork)?.generateGraph(doc, node) ?? { items: [] },
+    transformParams: ({ live }, matrix) => ({
+      live: {
+        ...live!,
+        matrix: multiplyMatrix(matrix, (live as GraphNode['live']).matrix ?? identityMatrix()),
+      },
+    }),
+    release: (doc, node) => now(artwork)?.releaseGraph(doc, node as GraphNode),
+  });
+  GRAPH_TYPES.forEach((type, i) => {
+    app.registerTool(
+      lazyTool(
+        {
+          id: `graph-${type}`,
+          label: `${TOOL_NAMES[i]} Graph Tool`,
+          icon: `tool-graph-${type}`,
+          shortcut: type === 'column' ? 'J' : '',
+          hint: HINT,
+        },
+        async () => (await import('./graph-tool')).graphTool(type),
+      ),
+    );
+  });
+  app.commands.register(COMMANDS);
+  app.own(
+    plug(deletionHooks, (doc, ids) => now(artwork)?.keepLegendKeys(doc, ids)),
+    plug(doubleClickHandlers, ({ target }) => {
+      if (!isGraph(target)) return false;
+      void dataDialog().then(({ openGraphData }) => openGraphData(app, target.id));
+      return true;
+    }),
+    plug(objectKinds, {
+      is: isGraph,
+      bar: ({ cmdButton, lock }) => [
+        cmdButton('graph.data', 'Data...'),
+        cmdButton('graph.type', 'Type...'),
+        lock(),
+      ],
+      actions: { 'graph.data': 'Data...', 'graph.type': 'Type...' },
+    }),
+  );
+}
+
+const graphIsSelected = ({ editor }: App) => selectedGraphs(editor).length > 0;
+
+const COMMANDS: Command[] = [
+  {
+    id: 'graph.type',
+    label: 'Type...',
+    enabled: graphIsSelected,
+    run: async app => (await import('./graph-type-dialog')).openGraphTypeDialog(app),
+  },
+  {
+    id: 'graph.data',
+    label: 'Data...',
+    enabled: graphIsSelected,
+    async run(app) {
+      const [graph] = selectedGraphs(app.editor);
+      if (graph) await (await dataDialog()).openGraphData(app, graph.id);
+    },
+  },
+];

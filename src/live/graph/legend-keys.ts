@@ -1,0 +1,110 @@
+import { copySubtrees } from '../../core/document/copy-subtrees';
+import { createGroup, createPath } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import { childRecords, type DocumentView } from '../../core/document/document-view';
+import { newId } from '../../core/document/ids';
+import type { Node, PathNode } from '../../core/document/node';
+import { transformAnchors } from '../../core/geometry/curves';
+import { identityMatrix } from '../../core/geometry/matrix';
+import type { Anchor, Rect } from '../../core/geometry/types';
+import { expandLiveToNodes } from '../../core/live/expand-live';
+import { sampleGraphData } from './graph-data';
+import { graphLayout } from './graph-layout';
+import { GRAPH_PALETTE, type GraphNode, type GraphRecord, type GraphType, isGraph } from './graph-record';
+import { rectAnchors } from './graph-shapes';
+
+/** What changes graphs, inside a transaction that the caller has opened. */
+
+export interface NewGraph extends Pick<GraphRecord, 'data' | 'options'> {
+  type?: GraphType;
+  index?: number;
+}
+
+/** Puts a graph with its plot area in a rectangle into a container, and answers its id. */
+export function createGraph(
+  doc: Document,
+  parentId: string,
+  { x, y, w, h }: Rect,
+  { type = 'column', data = sampleGraphData(type), options = {}, index }: NewGraph = {},
+): string {
+  const frame = { w: Math.max(1, w), h: Math.max(1, h) };
+  const live: GraphRecord = { kind: 'graph', type, data, options, frame, matrix: [1, 0, 0, 1, x, y] };
+  const { id } = doc.insert(createGroup([], { live }), parentId, index);
+  syncGraphKeys(doc, id);
+  return id;
+}
+
+/** Changes fields of a graph's record. */
+export function updateGraph(doc: Document, id: string, patch: Partial<GraphRecord>): void {
+  const graph = doc.get(id);
+  if (!isGraph(graph)) return;
+  doc.update(id, { live: { ...graph.live, ...patch } });
+  syncGraphKeys(doc, id);
+}
+
+/**
+ * The legend keys by the number of their series, which they keep wherever they stand among their siblings. In old files
+ * their place is that number.
+ */
+export function legendKeys(doc: DocumentView, graph: Node): Map<number, PathNode> {
+  const keys = new Map<number, PathNode>();
+  childRecords(doc, graph).forEach((child, place) => {
+    if (child.type !== 'path' || child.graphKey === undefined) return;
+    const series = child.graphKey === true ? place : child.graphKey;
+    if (!keys.has(series)) keys.set(series, child);
+  });
+  return keys;
+}
+
+/** Gives each series of a graph its legend key in the right place. The style of a key is never touched. */
+export function syncGraphKeys(doc: Document, id: string): void {
+  const graph = doc.get(id);
+  if (!isGraph(graph)) return;
+  const { data, keys: rects } = graphLayout(graph.live);
+  const present = legendKeys(doc, graph);
+  data.series.forEach((series, i) => {
+    const name = series.name || `Series ${i + 1}`;
+    const anchors = transformAnchors(rectAnchors(rects[i]), graph.live.matrix ?? identityMatrix());
+    const key = present.get(i);
+    if (!key) {
+      const fill = { type: 'solid', color: GRAPH_PALETTE[i % GRAPH_PALETTE.length] } as const;
+      const style = { fill, stroke: null, strokeWidth: 0 };
+      doc.insert(createPath(anchors, true, style, { name, graphKey: i }), id, i);
+    } else if (key.name !== name || key.graphKey !== i || !isSamePlace(key.anchors, anchors))
+      doc.update(key.id, { name, anchors, graphKey: i, shape: undefined });
+  });
+  doc.removeAll([...present].flatMap(([series, key]) => (series < data.series.length ? [] : key.id)));
+}
+
+function isSamePlace(a: readonly Anchor[], b: readonly Anchor[]): boolean {
+  const isNear = (p: number, q: number) => Math.abs(p - q) <= 1e-6;
+  return (
+    a.length === b.length && a.every((anchor, i) => isNear(anchor.x, b[i].x) && isNear(anchor.y, b[i].y))
+  );
+}
+
+/**
+ * Leaves a graph its keys when they are deleted by themselves: whoever deletes a bar doesn't mean the style of its
+ * series, and the series has its numbers still.
+ */
+export function keepLegendKeys(doc: Document, leaving: readonly string[]): void {
+  for (const id of leaving) {
+    const key = doc.get(id);
+    const graph = key?.graphKey === undefined ? undefined : doc.get(key.parent!);
+    if (!key || !isGraph(graph) || leaving.includes(graph.id)) continue;
+    const series = [...legendKeys(doc, graph)].find(([, each]) => each.id === id)?.[0];
+    if (series === undefined || series >= graphLayout(graph.live).data.series.length) continue;
+    const copy = { ...key, id: newId('p'), graphKey: series } as Node;
+    doc.insert(copy, graph.id, graph.children.indexOf(id));
+  }
+}
+
+/** Puts the artwork of a graph in the place of its keys, since its group is being dissolved. */
+export function releaseGraph(doc: Document, graph: GraphNode): void {
+  const [{ node: artwork, descendants }] = copySubtrees([expandLiveToNodes(doc, graph)]);
+  doc.update(graph.id, { live: undefined });
+  doc.removeAll(graph.children);
+  doc.insert(artwork, graph.id, 0, descendants);
+  doc.moveAll(artwork.children ?? [], graph.id);
+  doc.remove(artwork.id);
+}
