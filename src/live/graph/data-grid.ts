@@ -19,6 +19,8 @@ export interface DataGridEvents {
 export class DataGrid {
   readonly el: HTMLElement;
   table: string[][] = [];
+  /** Nobody has entered any of this: a table that is pasted at its beginning takes its place, and no row of it stays. */
+  isSample = false;
   private readonly events: DataGridEvents;
   private readonly sheet = buildElement('div.data-grid-sheet');
   private readonly letters = buildElement('div.data-grid-letters');
@@ -41,6 +43,7 @@ export class DataGrid {
   /** Puts another table in the place of this one. */
   show(table: GraphTable): void {
     this.table = table.map(row => [...row]);
+    this.isSample = false;
     this.redraw();
   }
 
@@ -133,6 +136,7 @@ export class DataGrid {
   }
 
   private write(row: number, column: number, text: string): void {
+    this.isSample = false;
     while (this.table.length <= row) this.table.push([]);
     const cells = this.table[row];
     while (cells.length <= column) cells.push('');
@@ -173,6 +177,7 @@ export class DataGrid {
     event.preventDefault();
     const isFromSpreadsheet = text.includes('\t') || event.clipboardData!.types.includes('text/html');
     const rows = parseDelimitedText(text, isFromSpreadsheet ? '\t' : undefined);
+    if (this.isSample && row === 0 && column === 0) this.table = [];
     rows.forEach((cells, r) => {
       cells.forEach((cell, c) => {
         this.write(row + r, column + c, cell);

@@ -1,3 +1,4 @@
+import { isEqual } from '../../base/equal';
 import { pickWithInput } from '../../files/pick-files';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -5,7 +6,13 @@ import { smallButton } from '../../shell/ui/small-controls';
 import { openOptionsDialog } from '../options-dialog';
 import { DataGrid } from './data-grid';
 import { decodeTableText, parseDelimitedText } from './delimited-text';
-import { parseGraphData, swapGraphXY, transposeGraphTable, trimGraphTable } from './graph-data';
+import {
+  parseGraphData,
+  sampleGraphData,
+  swapGraphXY,
+  transposeGraphTable,
+  trimGraphTable,
+} from './graph-data';
 import { GRAPH_TYPE_LABELS, type GraphTable, isGraph } from './graph-record';
 import { updateGraph } from './legend-keys';
 
@@ -27,13 +34,16 @@ export async function openGraphData(app: App, id: string): Promise<boolean> {
   const changed = (news = '') => {
     dialog?.changed();
     const { unread } = parseGraphData(grid.table, type);
-    const missed = unread && `${unread} ${unread === 1 ? 'cell isn’t' : 'cells aren’t'} read as numbers.`;
+    const missed =
+      unread &&
+      `${unread} ${unread === 1 ? 'cell is' : 'cells are'} left out: no number could be read there.`;
     status.textContent = [news, missed].filter(Boolean).join(' ');
   };
   const grid = new DataGrid(before, {
     changed: () => changed(),
     pasted: rows => changed(rows === 1 ? 'Pasted 1 row.' : `Pasted ${rows} rows.`),
   });
+  grid.isSample = isEqual(before, trimGraphTable(sampleGraphData(type)));
   const replace = (table: string[][], news?: string) => {
     grid.show(table);
     changed(news);
@@ -62,7 +72,7 @@ export async function openGraphData(app: App, id: string): Promise<boolean> {
     smallButton('Revert', () => replace(before, 'Reverted to the graph’s data.')),
   );
   const hint = 'Enter moves down, Tab moves right. Paste rows from a spreadsheet.';
-  const controls = buildElement('div', tools, grid.el, status, buildElement('p.form-help', hint));
+  const controls = buildElement('div.graph-data', tools, grid.el, status, buildElement('p.form-help', hint));
   let dialog: ReturnType<typeof openOptionsDialog<Answer>> | undefined;
   const apply = (data: GraphTable) => updateGraph(doc, id, { data });
   dialog = openOptionsDialog<Answer>(app, {
