@@ -21,13 +21,17 @@ export interface Cells {
   j0: number;
 }
 
-/** `size` is in points; with a `jitter` of 0 the points form a grid. */
+/**
+ * `size` is in points; with a `jitter` of 0 the points form a grid. A point with a larger `reach`, which goes by its column
+ * and row, counts as nearer: distances are given in reaches.
+ */
 export function strewnCells(
   { w, h }: PixelPlanes,
   { k, ox, oy }: FilterContext,
   size: number,
   seed: number,
   jitter = 1,
+  reach: (i: number, j: number) => number = () => 1,
 ): Cells {
   const s = Math.max(0.75, size * k);
   const i0 = Math.floor(ox / s) - 1;
@@ -36,50 +40,49 @@ export function strewnCells(
   const rows = Math.floor((oy + h) / s) + 2 - j0;
   const sx = new Float32Array(cols * rows);
   const sy = new Float32Array(cols * rows);
+  const weights = new Float64Array(cols * rows);
   for (let r = 0, cell = 0; r < rows; r++) {
     for (let c = 0; c < cols; c++, cell++) {
       const [i, j] = [c + i0, r + j0];
       sx[cell] = (i + 0.5 + (cellHash(i, j, seed) - 0.5) * jitter) * s - ox;
       sy[cell] = (j + 0.5 + (cellHash(i, j, seed + 7) - 0.5) * jitter) * s - oy;
+      weights[cell] = 1 / reach(i, j) ** 2;
     }
   }
   const site = new Int32Array(w * h);
   const d1 = new Float32Array(w * h);
   const d2 = new Float32Array(w * h);
-  const cells = { site, d1, d2, sx, sy, cols, rows, size: s, i0, j0 };
+  // The nine cells whose points can be nearest: from pixel to pixel they are mostly the same.
+  const around = new Int32Array(9);
   for (let y = 0, p = 0; y < h; y++) {
+    const row = Math.floor((y + oy) / s) - j0;
+    let [column, count] = [Number.NaN, 0];
     for (let x = 0; x < w; x++, p++) {
+      const here = Math.floor((x + ox) / s) - i0;
+      if (here !== column) {
+        column = here;
+        count = 0;
+        for (let r = Math.max(0, row - 1); r <= Math.min(rows - 1, row + 1); r++)
+          for (let c = Math.max(0, column - 1); c <= Math.min(cols - 1, column + 1); c++)
+            around[count++] = r * cols + c;
+      }
       let [nearest, second, found] = [Infinity, Infinity, 0];
-      forCellsAround(cells, x + ox, y + oy, cell => {
+      for (let n = 0; n < count; n++) {
+        const cell = around[n];
         const [dx, dy] = [sx[cell] - x, sy[cell] - y];
-        const distance = dx * dx + dy * dy;
+        const distance = (dx * dx + dy * dy) * weights[cell];
         if (distance < nearest) {
           second = nearest;
           nearest = distance;
           found = cell;
         } else if (distance < second) second = distance;
-      });
+      }
       site[p] = found;
       d1[p] = Math.sqrt(nearest);
       d2[p] = Math.sqrt(second);
     }
   }
-  return cells;
-}
-
-/** The nine cells whose points can be nearest to a pixel, which is counted from the object's corner. */
-export function forCellsAround(
-  { cols, rows, size, i0, j0 }: Pick<Cells, 'cols' | 'rows' | 'size' | 'i0' | 'j0'>,
-  gx: number,
-  gy: number,
-  visit: (cell: number) => void,
-): void {
-  const column = Math.floor(gx / size) - i0;
-  const row = Math.floor(gy / size) - j0;
-  const [left, right] = [Math.max(0, column - 1), Math.min(cols - 1, column + 1)];
-  const bottom = Math.min(rows - 1, row + 1);
-  for (let r = Math.max(0, row - 1); r <= bottom; r++)
-    for (let c = left; c <= right; c++) visit(r * cols + c);
+  return { site, d1, d2, sx, sy, cols, rows, size: s, i0, j0 };
 }
 
 /** The colours and opacities that a picture has at the points of cells. */

@@ -13,15 +13,14 @@ export function gaussianBlur(
   ] as const) {
     if (sigma < LEAST_SIGMA) continue;
     if (sigma < BOX_SIGMA) result = (isRow ? weighRows : weighColumns)(result, w, h, weightsOf(sigma));
-    // Three box blurs in a row are all but a Gaussian, and as quick for any width.
-    else for (const radius of boxRadii(sigma)) result = (isRow ? boxRows : boxColumns)(result, w, h, radius);
+    else {
+      // Three box blurs in a row are all but a Gaussian, and as quick for any width.
+      const to = result === channel ? new Float32Array(channel.length) : result;
+      (isRow ? boxRows : boxColumns)(result, to, w, h, boxRadii(sigma));
+      result = to;
+    }
   }
   return result === channel ? channel.slice() : result;
-}
-
-/** The average of all pixels within a square of this radius, in whole pixels. */
-export function boxBlur(channel: Float32Array, w: number, h: number, radius: number): Float32Array {
-  return boxColumns(boxRows(channel, w, h, radius), w, h, radius);
 }
 
 /** With less than this, nobody sees a difference. */
@@ -77,23 +76,24 @@ function weighColumns(from: Float32Array, w: number, h: number, weights: readonl
   return to;
 }
 
-/** Each value becomes the average of those within the radius in its row. */
-function boxRows(from: Float32Array, w: number, h: number, radius: number): Float32Array {
-  if (radius < 1) return from;
-  const to = new Float32Array(from.length);
-  const share = 1 / (2 * radius + 1);
-  const row = new Float32Array(w + 2 * radius + 1);
+/** Each value becomes the average of those within the first radius in its row, then within the next. */
+function boxRows(from: Float32Array, to: Float32Array, w: number, h: number, radii: readonly number[]): void {
+  const rows = radii.map(radius => new Float32Array(w + 2 * radius + 1));
   for (let y = 0; y < h; y++) {
     const first = y * w;
-    spreadRow(from, first, w, row, radius);
-    let sum = 0;
-    for (let n = 0; n <= 2 * radius; n++) sum += row[n];
-    for (let x = 0; x < w; x++) {
-      to[first + x] = sum * share;
-      sum += row[x + 2 * radius + 1] - row[x];
+    for (let pass = 0; pass < radii.length; pass++) {
+      const radius = radii[pass];
+      const row = rows[pass];
+      const share = 1 / (2 * radius + 1);
+      spreadRow(pass ? to : from, first, w, row, radius);
+      let sum = 0;
+      for (let n = 0; n <= 2 * radius; n++) sum += row[n];
+      for (let x = 0; x < w; x++) {
+        to[first + x] = sum * share;
+        sum += row[x + 2 * radius + 1] - row[x];
+      }
     }
   }
-  return to;
 }
 
 /** Copies a row to where its ends go on, so that nobody has to look for them. */
@@ -103,20 +103,48 @@ function spreadRow(from: Float32Array, first: number, w: number, row: Float32Arr
   row.fill(from[first + w - 1], reach + w);
 }
 
-/** The same for columns, but row by row as the memory lies. */
-function boxColumns(from: Float32Array, w: number, h: number, radius: number): Float32Array {
-  if (radius < 1) return from;
-  const to = new Float32Array(from.length);
+/** So many columns at a time stay in the processor's cache through all passes. */
+const STRIP = 32;
+
+/** The same for columns, but row by row as the memory lies. `to` may be `from`. */
+function boxColumns(
+  from: Float32Array,
+  to: Float32Array,
+  w: number,
+  h: number,
+  [first, second, third]: readonly number[],
+): void {
+  const [once, twice] = [new Float32Array(STRIP * h), new Float32Array(STRIP * h)];
+  for (let x = 0; x < w; x += STRIP) {
+    const width = Math.min(STRIP, w - x);
+    boxStrip(from, x, w, once, 0, STRIP, width, h, first);
+    boxStrip(once, 0, STRIP, twice, 0, STRIP, width, h, second);
+    boxStrip(twice, 0, STRIP, to, x, w, width, h, third);
+  }
+}
+
+/** One pass over some columns; each side starts at an index and has a distance from row to row. */
+function boxStrip(
+  from: Float32Array,
+  fromStart: number,
+  fromStride: number,
+  to: Float32Array,
+  toStart: number,
+  toStride: number,
+  width: number,
+  h: number,
+  radius: number,
+): void {
   const share = 1 / (2 * radius + 1);
-  const row = (y: number) => Math.min(h - 1, Math.max(0, y)) * w;
-  const sums = new Float64Array(w);
-  for (let n = -radius; n <= radius; n++) for (let x = 0, at = row(n); x < w; x++) sums[x] += from[at + x];
+  const row = (y: number) => fromStart + Math.min(h - 1, Math.max(0, y)) * fromStride;
+  const sums = new Float64Array(width);
+  for (let n = -radius; n <= radius; n++)
+    for (let x = 0, at = row(n); x < width; x++) sums[x] += from[at + x];
   for (let y = 0; y < h; y++) {
     const [enters, leaves] = [row(y + radius + 1), row(y - radius)];
-    for (let x = 0, at = y * w; x < w; x++) {
+    for (let x = 0, at = toStart + y * toStride; x < width; x++) {
       to[at + x] = sums[x] * share;
       sums[x] += from[enters + x] - from[leaves + x];
     }
   }
-  return to;
 }

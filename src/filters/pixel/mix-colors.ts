@@ -11,6 +11,17 @@ export function smoothstep(start: number, end: number, value: number): number {
   return t * t * (3 - 2 * t);
 }
 
+/** A power of numbers from 0 to 1, looked up in a table: it is needed for millions of pixels. */
+export function powerTable(exponent: number): (value: number) => number {
+  const steps = 4096;
+  const powers = Float64Array.from({ length: steps + 2 }, (_, n) => (n / steps) ** exponent);
+  return value => {
+    const place = value * steps;
+    const n = place | 0;
+    return powers[n] + (powers[n + 1] - powers[n]) * (place - n);
+  };
+}
+
 /** A channel with other values. */
 export function mapPlane(plane: Float32Array, change: (value: number, i: number) => number): Float32Array {
   // The loop is ten times as fast as the array's own method.

@@ -1,11 +1,9 @@
-import { boxBlur, gaussianBlur } from './gaussian-blur';
+import { gaussianBlur } from './gaussian-blur';
 import { mapChannels, mapPlane, multiplyPlanes } from './mix-colors';
-import type { PixelPlanes } from './pixel-planes';
+import { createPlanes, type PixelPlanes } from './pixel-planes';
 
 /** Lets even transparent pixels say a little of their colour. */
 const FLOOR = 0.001;
-
-const COLORS = ['r', 'g', 'b'] as const;
 
 /** Blurs the colours of a picture, each as heavy as it can be seen; what is transparent stays so. */
 export function blurColor(planes: PixelPlanes, sigma: number): PixelPlanes {
@@ -86,23 +84,9 @@ export function paintOver(planes: PixelPlanes, radius: number): PixelPlanes {
 
 /** `half` is half the width of the neighbourhoods, whose corners meet in the pixel. */
 function takeCalmest(planes: PixelPlanes, half: number): PixelPlanes {
-  const { w, h, r, g, b, a } = planes;
-  const plane = () => new Float32Array(w * h);
-  const [weights, light, square] = [plane(), plane(), plane()];
-  for (let i = 0; i < weights.length; i++) {
-    const weight = a[i] + FLOOR;
-    const value = 0.299 * r[i] + 0.587 * g[i] + 0.114 * b[i];
-    weights[i] = weight;
-    light[i] = value * weight;
-    square[i] = value * value * weight;
-  }
-  const average = (channel: Float32Array) => boxBlur(channel, w, h, half);
-  const total = average(weights);
-  const restless = average(square);
-  const mean = average(light);
-  for (let i = 0; i < total.length; i++) restless[i] = restless[i] / total[i] - (mean[i] / total[i]) ** 2;
-  const mixed = COLORS.map(name => average(multiplyPlanes(planes[name], weights)));
-  const result = { w, h, r: plane(), g: plane(), b: plane(), a: a.slice() };
+  const { w, h } = planes;
+  const { r, g, b, restless } = neighborhoods(planes, half);
+  const result = { ...createPlanes(w, h), a: planes.a };
   for (let y = 0, i = 0; y < h; y++) {
     const above = Math.max(0, y - half) * w;
     const below = Math.min(h - 1, y + half) * w;
@@ -113,10 +97,64 @@ function takeCalmest(planes: PixelPlanes, half: number): PixelPlanes {
       if (restless[above + right] < restless[calmest]) calmest = above + right;
       if (restless[below + left] < restless[calmest]) calmest = below + left;
       if (restless[below + right] < restless[calmest]) calmest = below + right;
-      result.r[i] = mixed[0][calmest] / total[calmest];
-      result.g[i] = mixed[1][calmest] / total[calmest];
-      result.b[i] = mixed[2][calmest] / total[calmest];
+      result.r[i] = r[calmest];
+      result.g[i] = g[calmest];
+      result.b[i] = b[calmest];
     }
+  }
+  return result;
+}
+
+/**
+ * The average colour of the square around each pixel, and how much its lightness differs in itself. All sums run along
+ * together, first down the columns and then through the row, so that the picture is read only once.
+ */
+function neighborhoods({ w, h, r, g, b, a }: PixelPlanes, half: number) {
+  const plane = () => new Float32Array(w * h);
+  const result = { r: plane(), g: plane(), b: plane(), restless: plane() };
+  // Of each column the weight, red, green, blue and squared lightness; the last ones go on beyond the edges.
+  const width = w + 2 * half + 1;
+  const sums = new Float64Array(5 * width);
+  const addRow = (row: number, sign: number) => {
+    const first = Math.min(h - 1, Math.max(0, row)) * w;
+    for (let x = 0, at = 5 * half; x < w; x++, at += 5) {
+      const i = first + x;
+      const weight = sign * (a[i] + FLOOR);
+      const light = 0.299 * r[i] + 0.587 * g[i] + 0.114 * b[i];
+      sums[at] += weight;
+      sums[at + 1] += r[i] * weight;
+      sums[at + 2] += g[i] * weight;
+      sums[at + 3] += b[i] * weight;
+      sums[at + 4] += light * light * weight;
+    }
+  };
+  for (let row = -half; row <= half; row++) addRow(row, 1);
+  for (let y = 0, i = 0; y < h; y++) {
+    for (let x = 0; x < half; x++) sums.copyWithin(5 * x, 5 * half, 5 * half + 5);
+    for (let x = half + w; x < width; x++) sums.copyWithin(5 * x, 5 * (half + w - 1), 5 * (half + w));
+    let [weight, red, green, blue, square] = [0, 0, 0, 0, 0];
+    for (let at = 0; at < 5 * (2 * half + 1); at += 5) {
+      weight += sums[at];
+      red += sums[at + 1];
+      green += sums[at + 2];
+      blue += sums[at + 3];
+      square += sums[at + 4];
+    }
+    for (let x = 0, out = 0, next = 5 * (2 * half + 1); x < w; x++, i++, out += 5, next += 5) {
+      const share = 1 / weight;
+      const light = (0.299 * red + 0.587 * green + 0.114 * blue) * share;
+      result.r[i] = red * share;
+      result.g[i] = green * share;
+      result.b[i] = blue * share;
+      result.restless[i] = square * share - light * light;
+      weight += sums[next] - sums[out];
+      red += sums[next + 1] - sums[out + 1];
+      green += sums[next + 2] - sums[out + 2];
+      blue += sums[next + 3] - sums[out + 3];
+      square += sums[next + 4] - sums[out + 4];
+    }
+    addRow(y + half + 1, 1);
+    addRow(y - half, -1);
   }
   return result;
 }

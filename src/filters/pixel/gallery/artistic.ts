@@ -7,6 +7,7 @@ import {
   luminance,
   mapChannels,
   mapPlane,
+  powerTable,
   rgbOf,
   rgbToHsl,
   smoothstep,
@@ -201,11 +202,12 @@ export const ARTISTIC = {
       const toLight = Math.hypot(0.45, 0.55, 1.7);
       // What a flat place shines is no highlight.
       const flat = (1.7 / toLight) ** gloss;
+      const shining = powerTable(gloss);
       const shine = mapPlane(gx, (slope, i) => {
         const nx = -slope * steep;
         const ny = -gy[i] * steep;
         const facing = (-0.45 * nx - 0.55 * ny + 1.7) / (Math.sqrt(nx * nx + ny * ny + 1) * toLight);
-        return ((Math.max(0, Math.max(0, facing) ** gloss - flat) / (1 - flat)) * strength) / 20;
+        return ((Math.max(0, shining(clamp01(facing)) - flat) / (1 - flat)) * strength) / 20;
       });
       return mapChannels(planes, (value, i) => value * 0.9 + shine[i]);
     },
@@ -270,7 +272,7 @@ export const ARTISTIC = {
       const painted = blurColor(paintOver(planes, radius), 0.5 * k);
       const light = outlined(painted, context);
       const around = gaussianBlur(light, w, h, 2 * k);
-      const gamma = 1 + shadow * 0.14;
+      const darken = powerTable(1 + shadow * 0.14);
       const roughness = 2 * ((texture - 1) * 0.05 + 0.02);
       // Pigment gathers where it is darker than around, and in the paper's hollows.
       const pigment = placeField(planes, context, (X, Y, x, y) => {
@@ -281,7 +283,7 @@ export const ARTISTIC = {
       const { r, g, b } = painted;
       return mapChannels(painted, (value, i) => {
         const gray = (r[i] + g[i] + b[i]) / 3;
-        return clamp01(gray + (value - gray) * 1.25) ** gamma * pigment[i];
+        return darken(clamp01(gray + (value - gray) * 1.25)) * pigment[i];
       });
     },
   }),

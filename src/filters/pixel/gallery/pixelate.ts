@@ -1,6 +1,6 @@
 import { lerp } from '../../../base/numbers';
 import type { Rect } from '../../../core/geometry/types';
-import { colorsOfCells, forCellsAround, strewnCells } from '../cells';
+import { colorsOfCells, strewnCells } from '../cells';
 import { type FilterContext, placeField } from '../filter-context';
 import { clamp01, mapChannels, mapPlane, rgbOf } from '../mix-colors';
 import { cellHash, valueNoise } from '../noise';
@@ -89,27 +89,20 @@ export const PIXELATE = {
     label: 'Pointillize',
     params: { size: length('Cell Size', 3, 300, 6), background: color('Background', '#ffffff') },
     run(planes, { size, background }, context) {
-      const { ox, oy, seed } = context;
-      const cells = strewnCells(planes, context, size, seed);
+      const { k, seed } = context;
+      const radius = (i: number, j: number) =>
+        Math.max(0.75, size * k) * (0.5 + 0.25 * cellHash(i, j, seed + 11));
+      const cells = strewnCells(planes, context, size, seed, 1, radius);
       const { colors } = colorsOfCells(planes, cells);
-      const { sx, sy, cols, i0, j0 } = cells;
-      const random = (more: number) =>
-        sx.map((_, cell) => cellHash((cell % cols) + i0, Math.floor(cell / cols) + j0, seed + more));
-      const radii = random(11).map(value => cells.size * (0.5 + 0.25 * value));
-      const tones = random(5).map(value => (value - 0.5) * 0.12);
-      const owner = new Int32Array(planes.a.length);
-      const cover = placeField(planes, context, (_X, _Y, x, y) => {
-        let [nearest, dot] = [Infinity, 0];
-        forCellsAround(cells, x + ox, y + oy, cell => {
-          const distance = Math.hypot(sx[cell] - x, sy[cell] - y) / radii[cell];
-          if (distance < nearest) [nearest, dot] = [distance, cell];
-        });
-        owner[y * planes.w + x] = dot;
-        return clamp01((1 - nearest) * radii[dot] + 0.5);
-      });
+      const { site, d1, cols, i0, j0 } = cells;
+      const ofCells = (value: (i: number, j: number) => number) =>
+        cells.sx.map((_, cell) => value((cell % cols) + i0, Math.floor(cell / cols) + j0));
+      const radii = ofCells(radius);
+      const tones = ofCells((i, j) => (cellHash(i, j, seed + 5) - 0.5) * 0.12);
+      const cover = mapPlane(d1, (distance, i) => clamp01((1 - distance) * radii[site[i]] + 0.5));
       const ground = rgbOf(background);
       return mapChannels(planes, (_, i, c) => {
-        const dot = owner[i];
+        const dot = site[i];
         return lerp(ground[c], colors[c][dot] + tones[dot], cover[i]);
       });
     },
@@ -131,15 +124,21 @@ function screened(
 ): Float32Array {
   const { k, ox, oy } = context;
   const [c, s] = [Math.cos(turn), Math.sin(turn)];
+  // Neighbours mostly share a dot.
+  let [column, row, radius] = [Number.NaN, 0, 0];
   return placeField({ w, h }, context, (X, Y) => {
     const p = X * c + Y * s;
     const q = Y * c - X * s;
-    const hp = (Math.floor(p / cell) + 0.5) * cell;
-    const hq = (Math.floor(q / cell) + 0.5) * cell;
-    const x = (hp * c - hq * s) * k - ox - 0.5;
-    const y = (hp * s + hq * c) * k - oy - 0.5;
-    const radius = cell * dotRadius(sampleClamped(ink, w, h, x, y));
-    return clamp01((radius - Math.hypot(p - hp, q - hq)) * k + 0.5);
+    const [i, j] = [Math.floor(p / cell), Math.floor(q / cell)];
+    const hp = (i + 0.5) * cell;
+    const hq = (j + 0.5) * cell;
+    if (i !== column || j !== row) {
+      [column, row] = [i, j];
+      const x = (hp * c - hq * s) * k - ox - 0.5;
+      const y = (hp * s + hq * c) * k - oy - 0.5;
+      radius = cell * dotRadius(sampleClamped(ink, w, h, x, y));
+    }
+    return clamp01((radius - Math.sqrt((p - hp) ** 2 + (q - hq) ** 2)) * k + 0.5);
   });
 }
 
