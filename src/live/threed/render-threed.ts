@@ -59,15 +59,17 @@ const MOST_SAMPLES = 8;
 /** What is less opaque shows its far side. */
 const OPAQUE = 0.999;
 
-/** Turns, lights and projects solids. */
-export function renderThreeD(model: ThreeDModel, effect: ThreeDEffect): RenderedThreeD {
+/** Turns, lights and projects solids. A draft does without what only keeps seams dense. */
+export function renderThreeD(model: ThreeDModel, effect: ThreeDEffect, draft = false): RenderedThreeD {
   const projection = threeDProjection(effect.perspective, model.radius, model.origin);
   const light = effectLight(effect);
   const { faces, lit, places } = visibleFaces(model, effect, projection, light.direction);
   const groups = orderBodies(model, effect, faces, projection);
   const painter = new FacePainter(model, effect, projection);
   return {
-    faces: groups.flatMap(group => painter.paintAll(group)),
+    faces: groups.flatMap(group =>
+      draft ? group.flatMap(face => painter.paint(face)) : painter.paintAll(group),
+    ),
     shadow: effect.shadow
       ? castShadow(lit, effect, light.direction, projection, { places, radius: model.radius })
       : null,
@@ -124,17 +126,20 @@ function visibleFaces(model: ThreeDModel, effect: ThreeDEffect, { toViewer }: Pr
   const faces: SpaceFace[] = [];
   const lit: (readonly Vec3[])[][] = [];
   const places: Vec3[] = [];
-  model.entries.forEach(({ mesh, normals, corners, item }, entry) => {
+  model.entries.forEach(({ mesh, normals, centers, corners, item }, entry) => {
     const verts = mesh.verts.map(place => mat3MulVec3(rotation, place));
     if (effect.shadow) for (const place of verts) places.push(place);
     const isSeeThrough = showsInside || opacityOf(item) < OPAQUE;
     mesh.faces.forEach(({ rings, part, twoSided, body }, i) => {
-      const [points, ...holes] = rings.map(ring => ring.map(corner => verts[corner]));
       const normal = mat3MulVec3(rotation, normals[i]);
       const isOneSided = mesh.closed && !twoSided;
-      if (effect.shadow && (!isOneSided || dotVec3(normal, toLight) > 0)) lit.push([points, ...holes]);
-      const isFacing = dotVec3(normal, toViewer(centroidOf(points))) > 1e-7;
-      if (!isFacing && isOneSided && !isSeeThrough) return;
+      const isFacing = dotVec3(normal, toViewer(mat3MulVec3(rotation, centers[i]))) > 1e-7;
+      const isHidden = !isFacing && isOneSided && !isSeeThrough;
+      const isLit = effect.shadow && (!isOneSided || dotVec3(normal, toLight) > 0);
+      if (isHidden && !isLit) return;
+      const [points, ...holes] = rings.map(ring => ring.map(corner => verts[corner]));
+      if (isLit) lit.push([points, ...holes]);
+      if (isHidden) return;
       const side = isFacing ? 1 : -1;
       const round = corners[i]?.map(corner => scaleVec3(mat3MulVec3(rotation, corner), side)) ?? null;
       const face = { points, normals: round, holes, normal: scaleVec3(normal, side), entry, body, part };
@@ -208,7 +213,7 @@ class FacePainter {
     return [{ ...first, rings, fill, stroke: null, strokeWidth: 0, isBacking: true }, ...drawn];
   }
 
-  private paint(face: SpaceFace): DrawnFace[] {
+  paint(face: SpaceFace): DrawnFace[] {
     const { effect, projection } = this;
     const { item, own, opacity } = this.items[face.entry];
     const rings = [face.points, ...face.holes].map(ring => ring.map(projection.project));

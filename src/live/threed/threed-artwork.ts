@@ -41,7 +41,7 @@ export function generateThreeD(doc: DocumentView, node: Node, draft: boolean): G
 function render(items: readonly SourceItem[], effect: ThreeDEffect, draft: boolean): RenderedThreeD | null {
   if (effect.kind === 'rotate') return renderRotateFlat(items, effect);
   const model = buildThreeDModel(items, effect, draft);
-  return model && renderThreeD(model, effect);
+  return model && renderThreeD(model, effect, draft);
 }
 
 const BLACK = { type: 'solid', color: '#000000' } as const;

@@ -2,6 +2,7 @@ import type { Paint } from '../../core/document/paint-types';
 import { subpathsBounds } from '../../core/geometry/curves';
 import type { Rect, Subpath } from '../../core/geometry/types';
 import { extrudeMesh } from './extrude-mesh';
+import { centroidOf } from './face-order';
 import { inflateMesh } from './inflate-mesh';
 import { type Mesh, smoothCornerNormals } from './mesh';
 import { revolveMesh } from './revolve-mesh';
@@ -27,6 +28,8 @@ export interface SolidEntry {
   mesh: Mesh;
   /** Of each face. */
   normals: Vec3[];
+  /** Of each face. */
+  centers: Vec3[];
   /** Of each corner of the smooth ones. */
   corners: (Vec3[] | null)[];
   /** Around the faces of each body. */
@@ -102,6 +105,7 @@ function solidOf(
       item,
       mesh,
       normals,
+      centers: mesh.faces.map(({ rings }) => centroidOf(rings[0].map(i => mesh.verts[i]))),
       corners: smoothCornerNormals(mesh, normals),
       bodies: bodiesOf(mesh),
       radius,
