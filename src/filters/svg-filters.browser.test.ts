@@ -2,10 +2,13 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import { visualBounds } from '../core/bounds/node-bounds';
+import { createGroup } from '../core/document/create-node';
 import type { Document } from '../core/document/document';
 import type { Effect, PathNode } from '../core/document/node';
 import { describeEffect, makeEffect } from '../core/live/effect-types';
 import { drawLayers } from '../core/render/draw-node';
+import type { DrawOptions } from '../core/render/draw-options';
+import { pictureHook } from '../core/render/node-pictures';
 import { installVectorEffects } from '../effects/install';
 import { installAppearance } from '../effects/install-appearance';
 import { svgToDocument } from '../io/svg/reader/open-svg';
@@ -35,10 +38,13 @@ function box(markup: string, more: object = {}, x = 20): Document {
   return drawing(rectPath('a', x, 20, 40, 30, { fill: red, effects }));
 }
 
-function pixelsOf(doc: Document): (x: number, y: number) => number[] {
+function pixelsOf(
+  doc: Document,
+  options: DrawOptions = { strict: true },
+): (x: number, y: number) => number[] {
   const canvas = Object.assign(document.createElement('canvas'), { width: 200, height: 100 });
   const context = canvas.getContext('2d')!;
-  drawLayers(context, doc, { strict: true });
+  drawLayers(context, doc, options);
   return (x, y) => [...context.getImageData(x, y, 1, 1).data];
 }
 
@@ -73,6 +79,29 @@ const endless = (count: number) => {
   return `<filter>${names.map(name => `<feTurbulence baseFrequency="0.1" numOctaves="10" result="${name}"/>`).join('')}
     <feMerge>${names.map(name => `<feMergeNode in="${name}"/>`).join('')}</feMerge></filter>`;
 };
+
+describe('filters on each other', () => {
+  it.each(['on one object', 'of a group and what it holds'])('%s all show, first roughly', async where => {
+    const [first, second] = [markupOf('Invert Colors'), '<filter><feOffset dx="1"/></filter>'].map(
+      markup => makeEffect('svgFilter', { markup })!,
+    );
+    const doc =
+      where === 'on one object'
+        ? drawing(rectPath('a', 20, 20, 700, 700, { fill: red, effects: [first, second] }))
+        : drawing([
+            createGroup([], { id: 'g', effects: [second] }),
+            rectPath('a', 20, 20, 700, 700, { fill: red, effects: [first] }),
+          ]);
+    const inverted = [47, 191, 223, 255];
+    const finished = new Promise(done => pictureHook.on('done', () => done(true)));
+    expect(pixelsOf(doc, { drafts: 'test', scale: 1 })(100, 50)).toEqual(inverted);
+    await finished;
+    const later = pixelsOf(doc, { drafts: 'test', scale: 1 });
+    const exported = pixelsOf(doc);
+    for (const x of [19, 20, 21, 22, 100]) expect(later(x, 50)).toEqual(exported(x, 50));
+    expect(exported(100, 50)).toEqual(inverted);
+  });
+});
 
 describe('a filter from anybody', () => {
   it('is drawn roughly when it would take for ever', () => {

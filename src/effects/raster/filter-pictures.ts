@@ -16,7 +16,7 @@ import type { FilterStep } from '../../filters/pixel/svg/svg-filter';
 import { artworkIdentity } from './artwork-identity';
 import { beforeEffect } from './before-effect';
 import { documentRasterSettings } from './document-raster-settings';
-import { finishLater } from './finish-pictures';
+import { type Finish, finishLater } from './finish-pictures';
 import { type KeptPicture, keepPicture, keptPicture, sizeToShow } from './kept-pictures';
 
 /** What a filter is to do to an object. */
@@ -71,6 +71,10 @@ interface Made {
 }
 
 const made = new WeakMap<Node, Made[]>();
+/** Says that what is drawn becomes part of another object's picture, which may have filters of its own. */
+const PART = 'part';
+/** How to finish the drafts in what is being drawn as such a part. */
+let roughParts: Finish[] = [];
 const costs = new Map<string, number>();
 
 /**
@@ -93,19 +97,28 @@ export function filteredPicture(
   const area = areaOf(doc, source, task);
   if (!area) return null;
   const cost = (costs.get(costName(task)) ?? usualCost(task)) * area.w * area.h;
-  const isDraft = !options.strict && cost > QUICK;
   const roughest = Math.min(ROUGHEST, Math.sqrt(LONGEST_DRAFT / cost));
-  const k = area.k * (isDraft ? Math.max(roughest, Math.sqrt(QUICK / cost)) : 1);
-  const draft = isDraft ? areaOf(doc, source, task, k)! : area;
-  const { picture, isComplete } = makePicture(doc, source, task, draft, area.k, options);
-  const result = { effect, identity: isComplete ? identity : [{}], picture, area: draft, isDraft };
+  // Who asks but once, such as a list of layers, gets as many pixels as it shows.
+  const least = Math.max(roughest, Math.sqrt(QUICK / cost), options.drafts ? 0 : scale / area.k);
+  const isSmaller = !options.strict && cost > QUICK && least < 1;
+  const shownArea = isSmaller ? areaOf(doc, source, task, area.k * least)! : area;
+  const { picture, isComplete, parts } = makePicture(doc, source, task, shownArea, area.k, options);
+  const isDraft = isSmaller || parts.length > 0;
+  const result = { effect, identity: isComplete ? identity : [{}], picture, area: shownArea, isDraft };
   remember(node, result);
-  if (isDraft && options.drafts)
-    finishLater(`${options.drafts} ${node.id} ${node.effects!.indexOf(effect)}`, async run => {
-      const { job, name } = jobFor(doc, source, task, area, area.k, options);
-      const kept = keptPicture(name) ?? keepPicture(name, pictureOf(job, await run(job)));
-      remember(node, { ...result, picture: kept, area, isDraft: false });
-    });
+  const finish: Finish = async run => {
+    let whole = jobFor(doc, source, task, area, area.k, options);
+    if (whole.parts.length) {
+      for (const finishPart of whole.parts) await finishPart(run);
+      whole = jobFor(doc, source, task, area, area.k, options);
+    }
+    const { job, name } = whole;
+    const kept = keptPicture(name) ?? keepPicture(name, pictureOf(job, await run(job)));
+    remember(node, { ...result, picture: kept, area, isDraft: false });
+  };
+  if (isDraft && options.drafts === PART) roughParts.push(finish);
+  else if (isDraft && options.drafts)
+    finishLater(`${options.drafts} ${node.id} ${node.effects!.indexOf(effect)}`, finish);
   return placed(result, task, scale, options);
 }
 
@@ -159,17 +172,17 @@ function makePicture(
   area: Area,
   finalK: number,
   options: DrawOptions,
-): { picture: KeptPicture; isComplete: boolean } {
-  const { job, name, isComplete } = jobFor(doc, source, task, area, finalK, options);
+): { picture: KeptPicture; isComplete: boolean; parts: readonly Finish[] } {
+  const { job, name, ...state } = jobFor(doc, source, task, area, finalK, options);
   const kept = keptPicture(name);
-  if (kept) return { picture: kept, isComplete };
+  if (kept) return { picture: kept, ...state };
   const start = performance.now();
   const bytes = runFilterJob(job);
   const cost = (performance.now() - start) / (area.w * area.h);
   // The first run is slow, since nothing of the filter has been compiled yet.
   const usual = costs.get(costName(task));
   costs.set(costName(task), usual === undefined ? Math.min(cost, 2 * usualCost(task)) : (usual + cost) / 2);
-  return { picture: keepPicture(name, pictureOf(job, bytes)), isComplete };
+  return { picture: keepPicture(name, pictureOf(job, bytes)), ...state };
 }
 
 /** Draws the object and describes what is to be done to its pixels. */
@@ -180,12 +193,20 @@ function jobFor(
   { k, ox, oy, w, h }: Area,
   finalK: number,
   { dimImages, overprint, repaint, strict }: DrawOptions,
-): { job: FilterJob; name: string; isComplete: boolean } {
+): { job: FilterJob; name: string; isComplete: boolean; parts: readonly Finish[] } {
   const { context } = newLayer(w, h, { willReadFrequently: true });
   context.setTransform(k, 0, 0, k, -bounds.x * k - ox, -bounds.y * k - oy);
   if (axes) context.transform(...invertMatrix(axes));
   const look = { dimImages, overprint, repaint, strict, scale: k, hairline: 1 / k, textHints: true };
-  const missed = imagesMissedBy(() => drawNode(context, doc, source, look));
+  const around = roughParts;
+  const parts: Finish[] = [];
+  roughParts = parts;
+  let missed: ReturnType<typeof imagesMissedBy>;
+  try {
+    missed = imagesMissedBy(() => drawNode(context, doc, source, { ...look, drafts: PART }));
+  } finally {
+    roughParts = around;
+  }
   missImages(missed);
   const bytes = context.getImageData(0, 0, w, h).data;
   const object = { x: -ox, y: -oy, w: bounds.w * k, h: bounds.h * k };
@@ -195,7 +216,7 @@ function jobFor(
   };
   const place = [k, finalK, ox, oy, w, h, seed, job.context.isPhoto, object.w, object.h];
   const name = [type, JSON.stringify(settings), ...place, hashPixels(bytes)].join('|');
-  return { job, name, isComplete: !missed.loading.length };
+  return { job, name, isComplete: !missed.loading.length, parts };
 }
 
 function pictureOf({ w, h }: FilterJob, bytes: FilterJob['bytes']): HTMLCanvasElement {

@@ -14,7 +14,7 @@ const worker = new WorkerJobs<FilterJob, Bytes>({
 /** After this time without a new draft, a slider counts as released. */
 const PAUSE = 120;
 
-type Finish = (run: (job: FilterJob) => Promise<Bytes>) => Promise<void>;
+export type Finish = (run: (job: FilterJob) => Promise<Bytes>) => Promise<void>;
 
 /** Pictures of which only drafts are shown, by what they are pictures of: of several only the newest is finished. */
 const drafts = new Map<string, Finish>();
