@@ -17,6 +17,7 @@ import { installMesh } from './live/mesh-tools/install';
 import { installPaintRegions } from './live/regions/install';
 import { installRepeat } from './live/repeat/install';
 import { installThreeD } from './live/threed/install';
+import { installTrace } from './live/trace/install';
 import { installAssetExport } from './output/assets/install';
 import { installOutputCommands } from './output/output-commands';
 import { installOutputPresets } from './output/presets/install';
@@ -56,6 +57,7 @@ export const LATER_INSTALLERS: readonly Installer[] = [
   installMesh,
   installFlare,
   installGraphs,
+  installTrace,
 ];
 
 export function installLater(app: App): Promise<unknown> {

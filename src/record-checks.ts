@@ -10,6 +10,7 @@ import { withSoundZones } from './live/interlace/check-zones';
 import { checkMesh } from './live/mesh-tools/check-mesh';
 import { withSoundPaint } from './live/regions/check-paint-regions';
 import { withSoundRepeat } from './live/repeat/check-repeat';
+import { withSoundTrace } from './live/trace/check-trace';
 import { withSoundEditState } from './paint/patterns/editing/check-edit-layer';
 import { registerSymbolChecks } from './symbols/check-symbols';
 
@@ -26,6 +27,7 @@ export function registerRecordChecks(): void {
     withSoundZones,
     withSoundPaint,
     withSoundGraph,
+    withSoundTrace,
   ])
     registerNodeCheck('group', check);
   registerNodeCheck('mesh', checkMesh);

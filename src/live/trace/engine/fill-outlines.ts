@@ -1,0 +1,131 @@
+import type { OnProgress } from '../../../base/long-work';
+import { BoundaryChains, type Chain, type LoopStep, OUTSIDE } from './boundary-chains';
+import { type FitOptions, fitCurve } from './fit-curve';
+import { type Geometry, reverseGeometry, segmentsToPathData, startToPathData } from './geometry';
+import { alignJunctionHandles, relocateJunctions } from './join-chains';
+import { type Adjacency, type Region, regionAdjacency } from './region-map';
+import type { TracedFill, TracedStroke } from './trace-result';
+
+export interface OutlineOptions {
+  /** Working pixels for each pixel of the picture. */
+  scale: number;
+  fit: FitOptions & { cornerAngle: number };
+  method: 'abutting' | 'overlapping';
+  onProgress?: OnProgress;
+}
+
+export interface FillOutlines {
+  fills: TracedFill[];
+  seams: TracedStroke[];
+  anchors: number;
+}
+
+/** The outlines of the regions that are filled, the largest first. Neighbours share their borders exactly. */
+export function outlineFills(
+  region: Int32Array,
+  regions: readonly Region[],
+  size: { width: number; height: number },
+  isFilled: (region: number) => boolean,
+  options: OutlineOptions,
+): FillOutlines {
+  const borders = new BoundaryChains(region, size.width, size.height);
+  const loops = borders.loops(regions.length);
+  const geometries = fitChains(borders, isFilled, options);
+  const order = regions
+    .flatMap((_, n) => (isFilled(n) ? n : []))
+    .sort((a, b) => boxArea(regions[b]) - boxArea(regions[a]) || a - b);
+  const neighbours =
+    options.method === 'overlapping' ? regionAdjacency(region, regions.length, size.width) : null;
+  const fills: TracedFill[] = [];
+  let anchors = 0;
+  for (const n of order) {
+    let d = '';
+    for (const loop of loops[n]) {
+      if (
+        neighbours &&
+        borders.loopArea(loop) > 0 &&
+        isCovered(n, loop, borders.chains, neighbours, isFilled)
+      )
+        continue;
+      const steps = loop.map(({ chain, forward }) =>
+        forward ? geometries[chain]! : reverseGeometry(geometries[chain]!),
+      );
+      d += `${startToPathData(steps[0])}${steps.map(({ segs }) => segmentsToPathData(segs)).join('')}Z`;
+      for (const { segs } of steps) anchors += segs.length;
+    }
+    if (d) fills.push({ f: regions[n].hex, d });
+  }
+  return { fills, seams: seamsBetween(borders.chains, geometries, regions, order), anchors };
+}
+
+const boxArea = ({ x0, y0, x1, y1 }: Region) => (x1 - x0) * (y1 - y0);
+
+function fitChains(
+  borders: BoundaryChains,
+  isFilled: (region: number) => boolean,
+  { scale, fit, onProgress }: OutlineOptions,
+): (Geometry | null)[] {
+  const { chains, width, height } = borders;
+  const enlarged = Math.max(1, scale);
+  const places = relocateJunctions(borders, scale);
+  const isImageCorner = (x: number, y: number) => (x === 0 || x === width) && (y === 0 || y === height);
+  const geometries = chains.map((chain, i) => {
+    if (i % 256 === 0) onProgress?.(i / chains.length);
+    if (![chain.left, chain.right].some(side => side !== OUTSIDE && isFilled(side))) return null;
+    const { closed } = chain;
+    const pts = [...chain.pts];
+    const last = pts.length / 2 - 1;
+    const forced = new Set<number>();
+    for (let point = closed ? 0 : 1; point < last; point++)
+      if (isImageCorner(pts[2 * point], pts[2 * point + 1])) forced.add(point);
+    if (!closed) {
+      pts.splice(0, 2, ...(places.get(chain.start) ?? pts.slice(0, 2)));
+      pts.splice(-2, 2, ...(places.get(chain.end) ?? pts.slice(-2)));
+    }
+    const reach = Math.round(4 * enlarged);
+    return fitCurve(pts, closed, { ...fit, forced, smoothing: 1.5 * enlarged, reach });
+  });
+  alignJunctionHandles(chains, geometries, Math.min(35, fit.cornerAngle / 2));
+  return geometries;
+}
+
+/** Whether all that lies in a hole is filled, so that the hole needn't be cut out. */
+function isCovered(
+  own: number,
+  loop: readonly LoopStep[],
+  chains: readonly Chain[],
+  neighbours: Adjacency,
+  isFilled: (region: number) => boolean,
+): boolean {
+  const inside = new Set(
+    loop.map(({ chain, forward }) => (forward ? chains[chain].right : chains[chain].left)),
+  );
+  // A set also visits what is added on the way.
+  for (const region of inside) {
+    if (region === OUTSIDE || !isFilled(region)) return false;
+    for (const next of neighbours[region].keys()) if (next !== own) inside.add(next);
+  }
+  return true;
+}
+
+/** Each border between two fills once, in the colour of the lower one, which the upper one then covers as it should. */
+function seamsBetween(
+  chains: readonly Chain[],
+  geometries: readonly (Geometry | null)[],
+  regions: readonly Region[],
+  order: readonly number[],
+): TracedStroke[] {
+  const places = new Map(order.map((region, place) => [region, place]));
+  const lines = new Map<string, string[]>();
+  for (const [i, { left, right, closed }] of chains.entries()) {
+    const [a, b] = [places.get(left), places.get(right)];
+    if (a === undefined || b === undefined) continue;
+    const { hex } = regions[a < b ? left : right];
+    const geometry = geometries[i]!;
+    const line = `${startToPathData(geometry)}${segmentsToPathData(geometry.segs)}${closed ? 'Z' : ''}`;
+    const list = lines.get(hex);
+    if (list) list.push(line);
+    else lines.set(hex, [line]);
+  }
+  return Array.from(lines, ([s, list]) => ({ s, sw: 1, d: list.join('') }));
+}

@@ -1,0 +1,35 @@
+const TO_LINEAR = Float64Array.from({ length: 256 }, (_, value) => {
+  const c = value / 255;
+  return c <= 0.04045 ? c / 12.92 : ((c + 0.055) / 1.055) ** 2.4;
+});
+
+/** The OKLab values of an 8-bit colour, in which distances are as large as they look. */
+export function srgbToOklab(
+  red: number,
+  green: number,
+  blue: number,
+  into: Float64Array | number[] = [0, 0, 0],
+): Float64Array | number[] {
+  const [r, g, b] = [TO_LINEAR[red], TO_LINEAR[green], TO_LINEAR[blue]];
+  const l = Math.cbrt(0.4122214708 * r + 0.5363325363 * g + 0.0514459929 * b);
+  const m = Math.cbrt(0.2119034982 * r + 0.6806995451 * g + 0.1073969566 * b);
+  const s = Math.cbrt(0.0883024619 * r + 0.2817188376 * g + 0.6299787005 * b);
+  into[0] = 0.2104542553 * l + 0.793617785 * m - 0.0040720468 * s;
+  into[1] = 1.9779984951 * l - 2.428592205 * m + 0.4505937099 * s;
+  into[2] = 0.0259040371 * l + 0.7827717662 * m - 0.808675766 * s;
+  return into;
+}
+
+export interface Rgb8 {
+  r: number;
+  g: number;
+  b: number;
+}
+
+export function oklabOf({ r, g, b }: Rgb8): number[] {
+  return srgbToOklab(Math.round(r), Math.round(g), Math.round(b)) as number[];
+}
+
+export function luma709(r: number, g: number, b: number): number {
+  return 0.2126 * r + 0.7152 * g + 0.0722 * b;
+}

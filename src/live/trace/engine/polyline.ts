@@ -1,0 +1,15 @@
+export interface Polyline {
+  xs: Float64Array;
+  ys: Float64Array;
+}
+
+export type Vector = readonly [number, number];
+
+/** Directions are taken over so many points: over fewer, the steps between pixels decide. */
+export const TANGENT_REACH = 8;
+
+/** The direction of a vector; none for one without length. */
+export function unit(x: number, y: number): Vector {
+  const length = Math.hypot(x, y);
+  return length < 1e-12 ? [0, 0] : [x / length, y / length];
+}

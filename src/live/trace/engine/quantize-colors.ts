@@ -1,0 +1,177 @@
+import { seededRandom } from '../../../base/random';
+import type { RasterImage } from '../../../base/raster-image';
+import { hexToRgb } from '../../../paint/model/color';
+import { kMeansPlusPlus, nearestCenter } from './clusters';
+import { luma709, oklabOf, type Rgb8, srgbToOklab } from './oklab';
+import { reducePalette } from './reduce-palette';
+import type { TraceOptions } from './trace-options';
+
+/** Pixels below this alpha show nothing. */
+const ALPHA_CUTOFF = 128;
+const MOST_SAMPLES = 60_000;
+
+/** The palette entry of each pixel, −1 where nothing shows. */
+export interface QuantizedImage {
+  labels: Int32Array;
+  palette: Rgb8[];
+}
+
+type QuantizeOptions = Pick<TraceOptions, 'mode' | 'palette' | 'colors' | 'grays' | 'threshold'>;
+
+/** Brings a picture down to a few colours; the same picture always to the same ones. */
+export function quantizeColors(
+  image: RasterImage,
+  options: QuantizeOptions,
+  swatches: readonly string[] | null = null,
+): QuantizedImage {
+  if (options.mode === 'bw') return blackAndWhite(image, options.threshold);
+  if (options.mode === 'gray') return grayLevels(image, options.grays);
+  return colors(image, options, options.palette === 'swatches' && swatches?.length ? swatches : null);
+}
+
+function blackAndWhite({ data, width, height }: RasterImage, threshold: number): QuantizedImage {
+  const labels = new Int32Array(width * height).fill(-1);
+  for (let i = 0, at = 0; i < labels.length; i++, at += 4)
+    if (data[at + 3] >= ALPHA_CUTOFF)
+      labels[i] = luma709(data[at], data[at + 1], data[at + 2]) < threshold ? 0 : 1;
+  return { labels, palette: [gray(0), gray(255)] };
+}
+
+const gray = (value: number): Rgb8 => ({ r: value, g: value, b: value });
+
+function grayLevels({ data, width, height }: RasterImage, wanted: number): QuantizedImage {
+  const labels = new Int32Array(width * height).fill(-1);
+  const histogram = new Float64Array(256);
+  for (let i = 0, at = 0; i < labels.length; i++, at += 4) {
+    if (data[at + 3] < ALPHA_CUTOFF) continue;
+    labels[i] = Math.round(luma709(data[at], data[at + 1], data[at + 2]));
+    histogram[labels[i]]++;
+  }
+  const present = [...histogram.keys()].filter(value => histogram[value]);
+  const levels = clusteredLevels(histogram, present, wanted);
+  const levelOf = new Int32Array(256);
+  for (let value = 0, level = 0; value < 256; value++) {
+    while (
+      level + 1 < levels.length &&
+      Math.abs(levels[level + 1] - value) <= Math.abs(levels[level] - value)
+    )
+      level++;
+    levelOf[value] = level;
+  }
+  for (let i = 0; i < labels.length; i++) if (labels[i] >= 0) labels[i] = levelOf[labels[i]];
+  const palette = levels.map((mean, level) => {
+    const own = present.filter(value => levelOf[value] === level);
+    const total = own.reduce((sum, value) => sum + histogram[value], 0);
+    const commonest = own.reduce(
+      (best, value) => (histogram[value] > histogram[best] ? value : best),
+      own[0],
+    );
+    return gray(own.length && histogram[commonest] * 10 >= total ? commonest : mean);
+  });
+  return { labels, palette };
+}
+
+function clusteredLevels(histogram: Float64Array, present: readonly number[], wanted: number): number[] {
+  if (present.length <= wanted) return [...present];
+  let levels = Array.from(
+    { length: wanted },
+    (_, t) => present[Math.round((t * (present.length - 1)) / (wanted - 1))],
+  );
+  for (let pass = 0; pass < 20; pass++) {
+    const sums = new Float64Array(wanted);
+    const counts = new Float64Array(wanted);
+    let level = 0;
+    for (const value of present) {
+      while (level + 1 < wanted && Math.abs(levels[level + 1] - value) < Math.abs(levels[level] - value))
+        level++;
+      sums[level] += value * histogram[value];
+      counts[level] += histogram[value];
+    }
+    const moved = levels.map((old, i) => (counts[i] ? sums[i] / counts[i] : old));
+    if (moved.every((value, i) => Math.abs(value - levels[i]) < 0.01)) break;
+    levels = moved.sort((a, b) => a - b);
+  }
+  return levels;
+}
+
+function colors(
+  image: RasterImage,
+  { palette, colors: wanted }: QuantizeOptions,
+  swatches: readonly string[] | null,
+): QuantizedImage {
+  if (swatches) {
+    const entries = swatches.map(hexToRgb);
+    const centers = Float64Array.from(entries.flatMap(oklabOf));
+    return { labels: labelByCenter(image, centers), palette: entries };
+  }
+  const random = seededRandom(24_301 + image.width * image.height);
+  const samples = sampleOpaquePixels(image, random);
+  const isAuto = palette === 'auto';
+  const clusters = kMeansPlusPlus(samples, 3, isAuto ? wanted + 8 : wanted, { iterations: 14, random });
+  let centers = clusters.k ? clusters.centers : Float64Array.of(1, 0, 0);
+  let labels = labelByCenter(image, centers);
+  if (isAuto && clusters.k) {
+    centers = reducePalette(clusters, labels, image.width).subarray(0, wanted * 3);
+    labels = labelByCenter(image, centers);
+  }
+  return { labels, palette: clusterColors(image, labels, centers.length / 3) };
+}
+
+/** The OKLab colours of pixels from all over the picture. */
+function sampleOpaquePixels({ data, width, height }: RasterImage, random: () => number): Float64Array {
+  const count = width * height;
+  const step = Math.max(1, count / MOST_SAMPLES);
+  const samples = new Float64Array(3 * Math.ceil(count / step) + 3);
+  const lab = [0, 0, 0];
+  let used = 0;
+  for (let position = 0; position < count; position += step) {
+    const at = 4 * Math.min(count - 1, Math.floor(position + random() * step));
+    if (data[at + 3] < ALPHA_CUTOFF) continue;
+    samples.set(srgbToOklab(data[at], data[at + 1], data[at + 2], lab), used);
+    used += 3;
+  }
+  return samples.subarray(0, used);
+}
+
+/** Gives each pixel its nearest centre. Colours that differ in their last three bits only share one. */
+function labelByCenter({ data, width, height }: RasterImage, centers: Float64Array): Int32Array {
+  const labels = new Int32Array(width * height).fill(-1);
+  const known = new Int16Array(32_768).fill(-1);
+  const lab = [0, 0, 0];
+  for (let i = 0, at = 0; i < labels.length; i++, at += 4) {
+    if (data[at + 3] < ALPHA_CUTOFF) continue;
+    const [r, g, b] = [data[at], data[at + 1], data[at + 2]];
+    const cell = ((r >> 3) << 10) | ((g >> 3) << 5) | (b >> 3);
+    if (known[cell] < 0)
+      known[cell] = nearestCenter(centers, 3, srgbToOklab((r & 248) | 4, (g & 248) | 4, (b & 248) | 4, lab));
+    labels[i] = known[cell];
+  }
+  return labels;
+}
+
+/**
+ * The commonest colour of each cluster, so that white paper stays white and a logo keeps its red; the mean where no colour
+ * holds a tenth of it, as in photos.
+ */
+function clusterColors({ data }: RasterImage, labels: Int32Array, count: number): Rgb8[] {
+  const uses = new Uint32Array(1 << 24);
+  const sums = new Float64Array(count * 4);
+  const commonest = new Int32Array(count);
+  for (let i = 0, at = 0; i < labels.length; i++, at += 4) {
+    const label = labels[i];
+    if (label < 0) continue;
+    const color = (data[at] << 16) | (data[at + 1] << 8) | data[at + 2];
+    uses[color]++;
+    if (uses[color] > uses[commonest[label]] || !sums[label * 4 + 3]) commonest[label] = color;
+    for (let c = 0; c < 3; c++) sums[label * 4 + c] += data[at + c];
+    sums[label * 4 + 3]++;
+  }
+  return Array.from({ length: count }, (_, label) => {
+    const [r, g, b, total] = sums.subarray(label * 4, label * 4 + 4);
+    if (!total) return gray(0);
+    const color = commonest[label];
+    return uses[color] * 10 >= total
+      ? { r: color >> 16, g: (color >> 8) & 255, b: color & 255 }
+      : { r: r / total, g: g / total, b: b / total };
+  });
+}

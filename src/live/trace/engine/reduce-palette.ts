@@ -1,0 +1,75 @@
+import type { Clusters } from './clusters';
+
+/** Colours nearer than this in OKLab look alike. */
+const LEAST_DISTANCE = 0.07;
+const RARE = 0.004;
+const MOST_OF_BLEND = 0.12;
+/** Of a flat area, however small, more of the pixels than this lie among their own kind. */
+const INNER_SHARE = 0.1;
+
+/**
+ * The clusters that a picture is made of, the commonest first. What only smooths the edges between others goes; a colour
+ * that has areas of its own stays, be it rare or between two others.
+ */
+export function reducePalette(
+  { centers, counts, k }: Clusters,
+  labels: Int32Array,
+  width: number,
+): Float64Array {
+  const total = counts.reduce((sum, count) => sum + count, 0) || 1;
+  const isFringe = fringes(labels, width, k);
+  const kept: number[][] = [];
+  const order = [...counts.keys()].sort((a, b) => counts[b] - counts[a]);
+  for (const cluster of order) {
+    if (!counts[cluster]) continue;
+    const color = [...centers.subarray(cluster * 3, cluster * 3 + 3)];
+    const share = counts[cluster] / total;
+    if (kept.some(other => distance(other, color) < LEAST_DISTANCE)) continue;
+    if (isFringe[cluster] && kept.length) {
+      if (share < RARE) continue;
+      if (share < MOST_OF_BLEND && isBlendOfPair(color, kept)) continue;
+    }
+    kept.push(color);
+  }
+  return Float64Array.from(kept.flat());
+}
+
+/** Which clusters consist of edges. */
+function fringes(labels: Int32Array, width: number, k: number): boolean[] {
+  const all = new Int32Array(k);
+  const inner = new Int32Array(k);
+  for (let i = 0, x = 0; i < labels.length; i++, x = x + 1 === width ? 0 : x + 1) {
+    const label = labels[i];
+    if (label < 0) continue;
+    all[label]++;
+    const isInner =
+      (x === 0 || labels[i - 1] === label) &&
+      (x === width - 1 || labels[i + 1] === label) &&
+      (i < width || labels[i - width] === label) &&
+      (i + width >= labels.length || labels[i + width] === label);
+    if (isInner) inner[label]++;
+  }
+  return Array.from(all, (count, label) => inner[label] < count * INNER_SHARE);
+}
+
+function distance(a: readonly number[], b: readonly number[]): number {
+  return Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
+}
+
+function isBlendOfPair(color: readonly number[], others: readonly (readonly number[])[]): boolean {
+  return others.some((a, i) =>
+    others.slice(i + 1).some(b => {
+      const along = b.map((value, c) => value - a[c]);
+      const length = along.reduce((sum, value) => sum + value * value, 0);
+      const t = along.reduce((sum, value, c) => sum + value * (color[c] - a[c]), 0) / length;
+      return (
+        t > 0.05 &&
+        t < 0.95 &&
+        distance(
+          color,
+          a.map((value, c) => value + t * along[c]),
+        ) < 0.03
+      );
+    }),
+  );
+}

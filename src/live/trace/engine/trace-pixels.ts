@@ -1,0 +1,114 @@
+import type { OnProgress } from '../../../base/long-work';
+import type { RasterImage } from '../../../base/raster-image';
+import { rgbToHex } from '../../../paint/model/color';
+import { type Centrelines, traceCentrelines } from './centreline-strokes';
+import { type FillOutlines, outlineFills } from './fill-outlines';
+import { labelComponents, mergeRegions } from './merge-regions';
+import { oklabOf, type Rgb8 } from './oklab';
+import { quantizeColors } from './quantize-colors';
+import { dissolveFringes, measureRegions, type Region } from './region-map';
+import { normalizeTraceOptions, type TraceOptions } from './trace-options';
+import type { TraceResult } from './trace-result';
+
+/** More regions than this nobody can edit. */
+const TRACE_REGION_CAP = 9_000;
+
+export interface TraceExtras {
+  /** Working pixels for each pixel of the picture, in which sizes among the options are told. */
+  scale?: number;
+  /** The colours that the palette `swatches` has, as `#rrggbb`. */
+  swatches?: readonly string[] | null;
+}
+
+/** Makes shapes of a picture. */
+export function tracePixels(
+  image: RasterImage,
+  given: Partial<TraceOptions>,
+  { scale = 1, swatches = null }: TraceExtras = {},
+  onProgress: OnProgress = () => {},
+): TraceResult {
+  const options = normalizeTraceOptions(given);
+  const { width, height } = image;
+  onProgress(0.02);
+  const { region, regions } = findRegions(image, options, scale, swatches, onProgress);
+  const tolerance = Math.max(0.25, traceTolerance(options.paths) * scale);
+  const fit = {
+    tolerance,
+    cornerAngle: 150 - 1.1 * options.corners,
+    lineTolerance: options.snapLines ? Math.max(tolerance, 0.6) : 0.12,
+  };
+  let lines: Centrelines = { strokes: [], anchors: 0, spots: new Set() };
+  if (options.strokes)
+    lines = traceCentrelines(region, regions, width, {
+      maxWidth: Math.max(1, options.strokeWidth * scale),
+      fit,
+      canBeLine: ({ label }) => options.mode !== 'bw' || label === 0,
+    });
+  onProgress(0.55);
+  const isFilled = (n: number) =>
+    !regions[n].isVoid && regions[n].area > 0 && (options.fills || lines.spots.has(n));
+  let outlines: FillOutlines = { fills: [], seams: [], anchors: 0 };
+  if (options.fills || lines.spots.size)
+    outlines = outlineFills(region, regions, { width, height }, isFilled, {
+      scale,
+      fit,
+      method: options.method,
+      onProgress: share => onProgress(0.65 + 0.25 * share),
+    });
+  const shapes = [...outlines.fills, ...lines.strokes];
+  onProgress(1);
+  return {
+    w: width,
+    h: height,
+    shapes,
+    ...(outlines.seams.length && { seams: outlines.seams }),
+    stats: {
+      paths: shapes.length,
+      anchors: outlines.anchors + lines.anchors,
+      colors: new Set(shapes.map(shape => ('f' in shape ? shape.f : shape.s))).size,
+    },
+  };
+}
+
+/** How far curves may stray from the pixels of the picture. */
+export function traceTolerance(paths: number): number {
+  return 0.3 + 2.7 * (1 - paths / 100) ** 1.5;
+}
+
+function findRegions(
+  image: RasterImage,
+  options: TraceOptions,
+  scale: number,
+  swatches: readonly string[] | null,
+  onProgress: OnProgress,
+): { region: Int32Array; regions: Region[] } {
+  const { width, height } = image;
+  const { mode } = options;
+  const { labels, palette } = quantizeColors(image, options, swatches);
+  onProgress(0.2);
+  const colors = palette.map(oklabOf);
+  const merged = mergeRegions(labelComponents(labels, width, height), width, height, {
+    minArea: Math.max(1, Math.round(options.noise * scale * scale)),
+    maxRegions: TRACE_REGION_CAP,
+    distance: (a, b) =>
+      a < 0 || b < 0 ? 10 : Math.hypot(...colors[a].map((value, c) => value - colors[b][c])),
+  });
+  const { region } = merged;
+  const regions = merged.regions as Region[];
+  measureRegions(region, regions, image);
+  if (mode !== 'bw' && dissolveFringes(region, regions, width, scale)) measureRegions(region, regions, image);
+  const hasOwnColors = mode === 'color' && options.palette === 'fullTone';
+  for (const each of regions) {
+    const color = hasOwnColors || each.label < 0 ? each : palette[each.label];
+    each.hex = rgbToHex(color);
+    const isWhite = options.ignoreWhite && (mode === 'bw' ? each.label === 1 : isNearWhite(color));
+    each.isVoid = each.label < 0 || isWhite;
+  }
+  onProgress(0.4);
+  return { region, regions };
+}
+
+function isNearWhite(color: Rgb8): boolean {
+  const [lightness, a, b] = oklabOf(color);
+  return lightness > 0.955 && Math.hypot(a, b) < 0.03;
+}

@@ -1,0 +1,88 @@
+import { artworkModule, now } from '../../base/artwork-modules';
+import { loadOnce } from '../../base/load-once';
+import { plug } from '../../base/plug';
+import type { Node } from '../../core/document/node';
+import { registerLiveKind } from '../../core/live/live-kinds';
+import type { App } from '../../shell/app/app';
+import { eachDocument } from '../../shell/app/each-editor';
+import type { Command } from '../../shell/commands/command';
+import { lazyPanel } from '../../shell/panels/lazy-panel';
+import { type ObjectKind, objectKinds } from '../../shell/panels/object-kinds';
+import { addIcons } from '../../shell/ui/icons';
+import { drawComparedTrace } from './compared-traces';
+import { TRACE_ICONS } from './trace-icons';
+import { isTraceObject, selectedImages, selectedTraceObjects, usesSwatches } from './trace-object';
+import { TraceService } from './trace-service';
+
+const artwork = artworkModule(() => import('./trace-artwork'));
+const edits = artworkModule(() => import('./trace-edits'));
+const actions = loadOnce(() => import('./trace-actions'));
+
+const NO_DEPENDENCIES: readonly unknown[] = [];
+
+/** Installs what makes shapes of placed pictures. */
+export function installTrace(app: App): void {
+  addIcons(TRACE_ICONS);
+  registerLiveKind('trace', {
+    label: '<Traced Image>',
+    icon: 'trace-image',
+    bounds: 'source',
+    highlight: 'bounds',
+    deps: (doc, node) =>
+      isTraceObject(node) && usesSwatches(node.live.options) ? [doc.root.swatches] : NO_DEPENDENCIES,
+    generate: (doc, node) => now(artwork)?.generateTraceView(doc, node) ?? { items: node.children ?? [] },
+    draw: drawComparedTrace,
+    expandNode: node => ({ ...node, live: { ...node.live!, view: 'result' } }) as Node,
+    release: (doc, node) => now(edits)?.giveBackLook(doc, node),
+  });
+  const service = new TraceService(app);
+  app.traceService = service;
+  eachDocument(app, doc => service.watch(doc));
+  app.registerPanel(
+    lazyPanel(
+      { id: 'traceImage', title: 'Trace Image', icon: 'trace-image' },
+      async () => (await import('./trace-panel')).ImageTracePanel,
+    ),
+  );
+  app.own(plug(objectKinds, TRACED_IMAGES));
+  app.commands.register(COMMANDS);
+}
+
+const TRACED_IMAGES: ObjectKind = {
+  is: isTraceObject,
+  bar: ({ cmdButton, lock }) => [
+    cmdButton('panel.traceImage', 'Trace Image', 'trace-image'),
+    cmdButton('trace.expand', 'Expand'),
+    cmdButton('trace.release', 'Release'),
+    lock(),
+  ],
+};
+
+const imageIsSelected = ({ editor }: App) => selectedImages(editor).length > 0;
+
+const COMMANDS: Command[] = [
+  {
+    id: 'trace.make',
+    label: 'Make',
+    enabled: imageIsSelected,
+    run: async app => (await actions()).traceSelectedImages(app),
+  },
+  {
+    id: 'trace.makeExpand',
+    label: 'Make and Expand',
+    enabled: imageIsSelected,
+    run: async app => (await actions()).traceSelectedImages(app, { expand: true }),
+  },
+  {
+    id: 'trace.release',
+    label: 'Release',
+    enabled: ({ editor }) => selectedTraceObjects(editor).length > 0,
+    run: async app => (await actions()).releaseTraces(app),
+  },
+  {
+    id: 'trace.expand',
+    label: 'Expand',
+    enabled: ({ editor }) => selectedTraceObjects(editor).some(({ live }) => live.result),
+    run: async app => (await actions()).expandTraces(app),
+  },
+];

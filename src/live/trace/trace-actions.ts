@@ -1,0 +1,79 @@
+import { transactionsEnded } from '../../geometry/engine/results';
+import type { App } from '../../shell/app/app';
+import { runWithProgress } from '../../shell/ui/run-with-progress';
+import { dissolveGroups } from '../dissolve-groups';
+import { normalizeTraceOptions, type TraceOptions } from './engine/trace-options';
+import { expandTraceObject, makeTraceObject, releaseTraceObject } from './trace-edits';
+import { traceImageAsset } from './trace-image-asset';
+import { type KeyedTraceResult, selectedImages, selectedTraceObjects } from './trace-object';
+import { matchTracePreset, savedTraceSettings, saveTraceSettings, userTracePresets } from './trace-presets';
+import { TRACE_FAILED } from './trace-service';
+
+export interface TraceRequest {
+  /** Leaves plain paths instead of live traces. */
+  expand?: boolean;
+  preset?: string | null;
+  options?: Partial<TraceOptions>;
+}
+
+/** Traces the selected pictures, and selects what has become of them. Answers the ids. */
+export async function traceSelectedImages(
+  app: App,
+  { expand = false, ...request }: TraceRequest = {},
+): Promise<string[]> {
+  const editor = app.editor;
+  const images = selectedImages(editor);
+  if (!editor || !images.length) return [];
+  const { doc } = editor;
+  const { prefs } = app;
+  const saved = savedTraceSettings(prefs);
+  const options = normalizeTraceOptions(request.options ?? saved.options);
+  const matching = () => matchTracePreset(options, userTracePresets(prefs))?.id ?? null;
+  const preset = request.preset !== undefined ? request.preset : request.options ? matching() : saved.preset;
+  let results: KeyedTraceResult[] | null;
+  try {
+    results = await runWithProgress(app, 'Tracing image', async (onProgress, signal) => {
+      const all: KeyedTraceResult[] = [];
+      for (const [i, image] of images.entries()) {
+        const tell = (share: number) => onProgress((i + share) / images.length);
+        all.push(await traceImageAsset(doc, image, options, { onProgress: tell, signal }));
+      }
+      signal.throwIfAborted();
+      return all;
+    });
+  } catch (error) {
+    app.notify((error as Error).message || TRACE_FAILED, { error: true });
+    return [];
+  }
+  if (!results) return [];
+  await transactionsEnded(doc);
+  if (!app.editors.includes(editor)) return [];
+  const made = doc.transact(expand ? 'Trace and Expand' : 'Trace Image', () => {
+    const ids = images.flatMap(({ id, asset }, i) => {
+      const image = doc.get(id);
+      // Somebody may have put another picture in its place meanwhile, or traced it.
+      if (image?.type !== 'image' || image.asset !== asset || image.parent !== images[i].parent) return [];
+      const trace = makeTraceObject(doc, id, { options, preset, result: results[i] });
+      return (expand && trace ? expandTraceObject(doc, trace.id) : trace)?.id ?? [];
+    });
+    editor.select(ids);
+    return ids;
+  });
+  saveTraceSettings(prefs, { preset, options });
+  const sum = (count: 'paths' | 'anchors') => results.reduce((total, { stats }) => total + stats[count], 0);
+  app.notify(`Traced: ${sum('paths')} paths, ${sum('anchors')} anchors.`, { polite: true });
+  return made;
+}
+
+export async function releaseTraces(app: App): Promise<void> {
+  const { doc } = app.editor!;
+  const ids = selectedTraceObjects(app.editor).map(({ id }) => id);
+  await dissolveGroups(app, 'Release Trace', ids, id => releaseTraceObject(doc, id) ?? []);
+}
+
+/** Those without a result stay as they are. */
+export async function expandTraces(app: App): Promise<void> {
+  const { doc } = app.editor!;
+  const ids = selectedTraceObjects(app.editor).map(({ id }) => id);
+  await dissolveGroups(app, 'Expand Trace', ids, id => expandTraceObject(doc, id)?.id ?? id);
+}

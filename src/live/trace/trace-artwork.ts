@@ -1,0 +1,148 @@
+import type { DocumentView } from '../../core/document/document-view';
+import { newVirtualId } from '../../core/document/ids';
+import type { CompoundNode, GroupNode, Node, PathNode, StyleFields } from '../../core/document/node';
+import { DEFAULT_STYLE } from '../../core/document/node-defaults';
+import type { Paint } from '../../core/document/paint-types';
+import { transformAnchors } from '../../core/geometry/curves';
+import { matrixScaleFactor, multiplyMatrix, scaleMatrix } from '../../core/geometry/matrix';
+import type { Matrix, Subpath } from '../../core/geometry/types';
+import type { GeneratedArtwork } from '../../core/live/live-kinds';
+import { paintFromSwatch, swatchesOf } from '../../paint/model/swatches';
+import type { TracedShape, TraceResult } from './engine/trace-result';
+import { parseTracePath } from './parse-trace-path';
+import { isTraceObject, type TraceNode, traceSourceImage, usesSwatches } from './trace-object';
+
+/** In which outlines are drawn over a trace. */
+const TRACE_OUTLINE_COLOR = '#2f6fed';
+
+const PLAIN = { name: '', hidden: false, locked: false };
+
+interface ParsedResult {
+  shapes: ParsedShape[];
+  seams: ParsedShape[];
+}
+
+interface ParsedShape {
+  shape: TracedShape;
+  subpaths: Subpath[];
+}
+
+const parsedResults = new WeakMap<TraceResult, ParsedResult>();
+
+/** What a traced picture shows: the shapes, their outlines, the picture, as its view says. */
+export function generateTraceView(doc: DocumentView, node: Node): GeneratedArtwork {
+  const image = traceSourceImage(doc, node);
+  if (!isTraceObject(node) || !image) return { items: [] };
+  const { result, view = 'result' } = node.live;
+  if (!result || view === 'source') return { items: [image.id] };
+  const { transform, width, height } = image;
+  const matrix = multiplyMatrix(transform, scaleMatrix(width / result.w, height / result.h));
+  const scale = matrixScaleFactor(matrix);
+  const { shapes, seams } = parsed(result);
+  const extra = new Map<string, Node>();
+  const items: Node[] = [];
+  const paintOf = paintsOf(doc, node);
+  const toNode = ({ shape, subpaths }: ParsedShape, parent: Node, style: Partial<StyleFields>) =>
+    traceShapeToNode(parent, subpaths, matrix, extra, { ...lookOf(shape, scale, paintOf), ...style });
+  if (view === 'result' || view === 'resultOutlines') {
+    if (seams.length) items.push(seamGroup(node, seams, toNode, extra));
+    for (const shape of shapes) items.push(toNode(shape, node, {}));
+  }
+  if (view === 'outlinesSource')
+    items.push({
+      ...image,
+      ...{ id: newVirtualId(node.id), parent: node.id, source: node.id, opacity: (image.opacity ?? 1) * 0.5 },
+    });
+  if (view !== 'result') {
+    const strokeWidth = Math.max(0.1, (Math.max(width, height) * matrixScaleFactor(transform)) / 600);
+    const stroke: Paint = { type: 'solid', color: TRACE_OUTLINE_COLOR };
+    const { strokeCap, strokeJoin } = DEFAULT_STYLE;
+    for (const shape of shapes)
+      items.push(toNode(shape, node, { fill: null, stroke, strokeWidth, strokeCap, strokeJoin }));
+  }
+  return { items, extra };
+}
+
+/** One traced shape as a path, or as a compound path where it has holes or several lines. */
+function traceShapeToNode(
+  parent: Node,
+  subpaths: readonly Subpath[],
+  matrix: Matrix,
+  extra: Map<string, Node>,
+  style: Partial<StyleFields>,
+): PathNode | CompoundNode {
+  const source = parent.source ?? parent.id;
+  const pathOf = ({ anchors, closed }: Subpath, container: string, own: Partial<StyleFields>): PathNode => ({
+    ...DEFAULT_STYLE,
+    ...PLAIN,
+    ...{ id: newVirtualId(source), type: 'path', parent: container, source },
+    ...{ anchors: transformAnchors(anchors, matrix), closed },
+    ...own,
+  });
+  if (subpaths.length === 1) return pathOf(subpaths[0], parent.id, style);
+  const id = newVirtualId(source);
+  const children = subpaths.map(subpath => pathOf(subpath, id, {}));
+  for (const child of children) extra.set(child.id, child);
+  const compound: CompoundNode = {
+    ...DEFAULT_STYLE,
+    ...PLAIN,
+    ...{ id, type: 'compound', parent: parent.id, source },
+    ...{ fillRule: 'evenodd', children: children.map(child => child.id) },
+    ...style,
+  };
+  extra.set(id, compound);
+  return compound;
+}
+
+/** The lines beneath the borders of fills stand together, so that whoever expands a trace can throw them away at once. */
+function seamGroup(
+  node: TraceNode,
+  seams: readonly ParsedShape[],
+  toNode: (shape: ParsedShape, parent: Node, style: Partial<StyleFields>) => Node,
+  extra: Map<string, Node>,
+): GroupNode {
+  const group: GroupNode = {
+    ...PLAIN,
+    ...{ id: newVirtualId(node.id), type: 'group', parent: node.id, source: node.id },
+    ...{ clip: false, children: [] },
+  };
+  const lines = seams.map(seam => toNode(seam, group, { strokeCap: 'butt' }));
+  for (const line of lines) extra.set(line.id, line);
+  const filled = { ...group, children: lines.map(({ id }) => id) };
+  extra.set(group.id, filled);
+  return filled;
+}
+
+function lookOf(shape: TracedShape, scale: number, paintOf: (color: string) => Paint): Partial<StyleFields> {
+  if ('f' in shape) return { fill: paintOf(shape.f), stroke: null, strokeWidth: 0 };
+  return {
+    ...{ fill: null, stroke: paintOf(shape.s), strokeWidth: shape.sw * scale },
+    ...{ strokeCap: 'round', strokeJoin: 'round' },
+  };
+}
+
+/** Shapes that were traced with swatches get these, with their inks and links. */
+function paintsOf(doc: DocumentView, { live }: TraceNode): (color: string) => Paint {
+  const paints = new Map<string, Paint>();
+  if (usesSwatches(live.options))
+    for (const swatch of swatchesOf(doc)) {
+      const paint = swatch.paint?.type === 'solid' && paintFromSwatch(swatch);
+      if (paint && paint.type === 'solid' && !paints.has(paint.color.toLowerCase()))
+        paints.set(paint.color.toLowerCase(), paint);
+    }
+  return color => {
+    let paint = paints.get(color);
+    if (!paint) paints.set(color, (paint = { type: 'solid', color }));
+    return paint;
+  };
+}
+
+function parsed(result: TraceResult): ParsedResult {
+  let known = parsedResults.get(result);
+  if (!known) {
+    const parse = (shape: TracedShape) => ({ shape, subpaths: parseTracePath(shape.d) });
+    known = { shapes: result.shapes.map(parse), seams: (result.seams ?? []).map(parse) };
+    parsedResults.set(result, known);
+  }
+  return known;
+}

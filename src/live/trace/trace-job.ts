@@ -1,0 +1,16 @@
+import type { OnProgress } from '../../base/long-work';
+import type { RasterImage } from '../../base/raster-image';
+import type { TraceOptions } from './engine/trace-options';
+import { type TraceExtras, tracePixels } from './engine/trace-pixels';
+import type { TraceResult } from './engine/trace-result';
+
+/** What the page asks of the worker. */
+export interface TraceJob {
+  image: RasterImage;
+  options: Partial<TraceOptions>;
+  extra: TraceExtras;
+}
+
+export function runTraceJob({ image, options, extra }: TraceJob, onProgress?: OnProgress): TraceResult {
+  return tracePixels(image, options, extra, onProgress);
+}

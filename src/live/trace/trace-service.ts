@@ -1,0 +1,130 @@
+import { loadOnce } from '../../base/load-once';
+import { isCancelled } from '../../base/long-work';
+import type { Document } from '../../core/document/document';
+import { transactionsEnded } from '../../geometry/engine/results';
+import type { App } from '../../shell/app/app';
+import { isTraceObject, isTraceStale, traceSourceImage } from './trace-object';
+
+declare module '../../shell/app/app' {
+  interface AppEvents {
+    /** How far a traced picture is being traced anew, from 0 to 1; null when that has ended. */
+    'trace-progress': { doc: Document; id: string; value: number | null };
+  }
+  interface AppExtras {
+    traceService?: TraceService;
+  }
+}
+
+const tracing = loadOnce(() => import('./trace-image-asset'));
+const edits = loadOnce(() => import('./trace-edits'));
+
+export const TRACE_FAILED = 'The image could not be traced.';
+
+interface TraceJob {
+  cancelling: AbortController;
+  timer?: ReturnType<typeof setTimeout>;
+  value: number;
+}
+
+/** Traces pictures anew, one after the other, whenever their options, their image or the swatches have changed. */
+export class TraceService {
+  private readonly app: App;
+  private readonly delay: number;
+  private readonly jobs = new Map<Document, Map<string, TraceJob>>();
+  /** Resolves when the last picture in the row is done. */
+  private row: Promise<unknown> = Promise.resolve();
+
+  constructor(app: App, { delay = 280 } = {}) {
+    this.app = app;
+    this.delay = delay;
+  }
+
+  /** Looks after a document; answers how to let go of it. */
+  watch(doc: Document): () => void {
+    this.jobs.set(doc, new Map());
+    const forget = doc.on('change', ({ ids, commit, amend }) => {
+      if (!commit || amend) return;
+      if (ids.has('root')) this.scan(doc);
+      for (const id of ids) this.look(doc, id);
+    });
+    this.scan(doc);
+    return () => {
+      forget();
+      for (const id of [...this.jobs.get(doc)!.keys()]) this.cancel(doc, id);
+      this.jobs.delete(doc);
+    };
+  }
+
+  scan(doc: Document): void {
+    doc.walk(node => {
+      if (isTraceStale(doc, node)) this.schedule(doc, node.id, 0);
+    });
+  }
+
+  progress(doc: Document, id: string): number | null {
+    return this.jobs.get(doc)?.get(id)?.value ?? null;
+  }
+
+  cancel(doc: Document, id: string): void {
+    const job = this.jobs.get(doc)?.get(id);
+    if (!job) return;
+    clearTimeout(job.timer);
+    this.end(doc, id, job);
+    job.cancelling.abort();
+  }
+
+  schedule(doc: Document, id: string, delay = this.delay): void {
+    this.cancel(doc, id);
+    const job: TraceJob = { cancelling: new AbortController(), value: 0 };
+    this.jobs.get(doc)?.set(id, job);
+    this.tell(doc, id, 0);
+    job.timer = setTimeout(() => {
+      this.row = this.row.then(() => this.run(doc, id, job));
+    }, delay);
+  }
+
+  private look(doc: Document, changed: string): void {
+    const node = doc.get(changed);
+    const trace = isTraceObject(node) ? node : doc.get(node?.parent ?? '');
+    if (!isTraceObject(trace)) return;
+    if (isTraceStale(doc, trace)) this.schedule(doc, trace.id);
+    else this.cancel(doc, trace.id);
+  }
+
+  private isCurrent(doc: Document, id: string, job: TraceJob): boolean {
+    return this.jobs.get(doc)?.get(id) === job;
+  }
+
+  private async run(doc: Document, id: string, job: TraceJob): Promise<void> {
+    const node = doc.get(id);
+    const image = isTraceObject(node) && traceSourceImage(doc, node);
+    try {
+      if (!image || !this.isCurrent(doc, id, job)) return;
+      const onProgress = (value: number) => {
+        job.value = value;
+        if (this.isCurrent(doc, id, job)) this.tell(doc, id, value);
+      };
+      const { traceImageAsset } = await tracing();
+      const { signal } = job.cancelling;
+      const result = await traceImageAsset(doc, image, node.live!.options, { onProgress, signal });
+      const { storeTraceResult } = await edits();
+      await transactionsEnded(doc);
+      if (this.isCurrent(doc, id, job)) storeTraceResult(doc, id, result);
+    } catch (error) {
+      if (!isCancelled(error) && this.isCurrent(doc, id, job))
+        this.app.notify((error as Error).message || TRACE_FAILED, { error: true });
+    } finally {
+      if (this.isCurrent(doc, id, job)) this.end(doc, id, job);
+    }
+  }
+
+  private end(doc: Document, id: string, job: TraceJob): void {
+    if (!this.isCurrent(doc, id, job)) return;
+    this.jobs.get(doc)!.delete(id);
+    this.tell(doc, id, null);
+  }
+
+  private tell(doc: Document, id: string, value: number | null): void {
+    this.app.emit('trace-progress', { doc, id, value });
+  }
+}

@@ -1,0 +1,113 @@
+import { blobToDataUrl } from '../base/image-bytes';
+import type { RasterImage } from '../base/raster-image';
+import { UserError } from '../base/user-error';
+import type { DocumentView } from '../core/document/document-view';
+import type { Asset } from '../core/document/node';
+import { type DecodedImage, decodedImage, imagesMissedBy } from '../core/render/decoded-images';
+
+/** Pixels of a picture in a document. Several callers share them: nobody writes into them. */
+export interface ImagePixels extends RasterImage {
+  naturalWidth: number;
+  naturalHeight: number;
+}
+
+interface PixelSize {
+  width: number;
+  height: number;
+}
+
+const MOST_KEPT = 6;
+const MOST_BYTES = 256 * 2 ** 20;
+
+/** The pixels asked for last, the newest at the end. */
+const kept: { asset: Asset; pixels: ImagePixels }[] = [];
+
+/** The pixels of an image asset, at another size if one is given. Fails with a sentence for the user. */
+export async function loadImagePixels(
+  doc: DocumentView,
+  assetId: string,
+  size?: PixelSize | null,
+): Promise<ImagePixels> {
+  const { asset, image, natural } = await readyImage(doc, assetId);
+  const { width, height } = size ?? natural;
+  const at = kept.findIndex(
+    ({ asset: known, pixels }) => known === asset && pixels.width === width && pixels.height === height,
+  );
+  if (at >= 0) {
+    const [found] = kept.splice(at, 1);
+    kept.push(found);
+    return found.pixels;
+  }
+  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(image, 0, 0, width, height);
+  const { data } = context.getImageData(0, 0, width, height);
+  const pixels = { width, height, data, naturalWidth: natural.width, naturalHeight: natural.height };
+  kept.push({ asset, pixels });
+  const bytes = () => kept.reduce((sum, each) => sum + each.pixels.data.length, 0);
+  while (kept.length > MOST_KEPT || (kept.length && bytes() > MOST_BYTES)) kept.shift();
+  return pixels;
+}
+
+/** The size of an image asset as it is shown, without reading its pixels back. */
+export async function naturalImageSize(doc: DocumentView, assetId: string): Promise<PixelSize> {
+  return (await readyImage(doc, assetId)).natural;
+}
+
+async function readyImage(
+  doc: DocumentView,
+  assetId: string,
+): Promise<{ asset: Asset; image: DecodedImage; natural: PixelSize }> {
+  const asset = doc.assets.get(assetId);
+  if (!asset) throw new UserError('The image data is missing.');
+  await Promise.all(imagesMissedBy(() => decodedImage(doc, assetId)).loading);
+  const image = decodedImage(doc, assetId);
+  if (!image)
+    throw new UserError(
+      asset.external
+        ? 'The linked image could not be loaded. Embed it and try again.'
+        : 'The image could not be decoded.',
+    );
+  const natural =
+    'naturalWidth' in image && image.naturalWidth
+      ? { width: image.naturalWidth, height: image.naturalHeight }
+      : { width: image.width, height: image.height };
+  return { asset, image, natural };
+}
+
+/** The picture at another size, each pixel mixed of the four nearest ones. */
+export function resizePixels(pixels: RasterImage, width: number, height: number): RasterImage {
+  if (pixels.width === width && pixels.height === height) return pixels;
+  const { data: source } = pixels;
+  const data = new Uint8ClampedArray(width * height * 4);
+  const columns = Array.from({ length: width }, (_, x) => between(x, width, pixels.width));
+  for (let y = 0, at = 0; y < height; y++) {
+    const [top, bottom, down] = between(y, height, pixels.height);
+    for (const [left, right, across] of columns)
+      for (let c = 0; c < 4; c++) {
+        const value = (x: number, row: number) => source[4 * (row * pixels.width + x) + c];
+        const upper = value(left, top) * (1 - across) + value(right, top) * across;
+        const lower = value(left, bottom) * (1 - across) + value(right, bottom) * across;
+        data[at++] = upper * (1 - down) + lower * down;
+      }
+  }
+  return { width, height, data };
+}
+
+/** Between which two of the old pixels the middle of a new one lies, and how near to the second. */
+function between(index: number, count: number, old: number): [number, number, number] {
+  const place = Math.min(old - 1, Math.max(0, ((index + 0.5) * old) / count - 0.5));
+  const first = Math.floor(place);
+  return [first, Math.min(old - 1, first + 1), place - first];
+}
+
+/** The pixels as a data URL: JPEG or WebP where that is asked for, else PNG. */
+export async function pixelsToDataUrl(
+  { width, height, data }: RasterImage,
+  mime = 'image/png',
+): Promise<string> {
+  const canvas = new OffscreenCanvas(width, height);
+  canvas.getContext('2d')!.putImageData(new ImageData(data, width, height), 0, 0);
+  const type = mime === 'image/jpeg' || mime === 'image/webp' ? mime : 'image/png';
+  return blobToDataUrl(await canvas.convertToBlob({ type, quality: 0.92 }));
+}
