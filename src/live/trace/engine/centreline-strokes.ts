@@ -1,6 +1,15 @@
+import type { RasterImage } from '../../../base/raster-image';
 import { type FitOptions, fitCurve } from './fit-curve';
 import { segmentsToPathData, startToPathData } from './geometry';
-import { distancesFrom, edgeDistances, moveRegions, type Region, regionAdjacency } from './region-map';
+import { labelComponents } from './merge-regions';
+import {
+  distancesFrom,
+  edgeDistances,
+  measureRegions,
+  moveRegions,
+  type Region,
+  regionAdjacency,
+} from './region-map';
 import { type Mask, skeletonBranches, thinSkeleton } from './skeleton';
 import type { TracedStroke } from './trace-result';
 
@@ -29,13 +38,14 @@ export interface Centrelines {
 export function traceCentrelines(
   region: Int32Array,
   regions: Region[],
-  width: number,
+  image: RasterImage,
   { maxWidth, fit, canBeLine }: CentrelineOptions,
 ): Centrelines {
+  const { width } = image;
   const distances = edgeDistances(region, width);
   const isCandidate = (each: Region) =>
     !each.isVoid && each.area >= 3 && each.area <= region.length / 2 && canBeLine(each);
-  const spots = cutOutSpots(region, regions, width, distances, maxWidth, isCandidate);
+  const spots = cutOutSpots(region, regions, image, distances, maxWidth, isCandidate);
   const strokes: TracedStroke[] = [];
   const isStroked = new Set<number>();
   let anchors = 0;
@@ -58,7 +68,7 @@ export function traceCentrelines(
 function cutOutSpots(
   region: Int32Array,
   regions: Region[],
-  width: number,
+  image: RasterImage,
   distances: Float32Array,
   maxWidth: number,
   isCandidate: (region: Region) => boolean,
@@ -68,32 +78,26 @@ function cutOutSpots(
   const isCore = (pixel: number) => distances[pixel] > depth && candidates[region[pixel]];
   const spots = new Set<number>();
   if (!distances.some((_, pixel) => isCore(pixel))) return spots;
-  const fromCore = distancesFrom(region, width, isCore);
+  const fromCore = distancesFrom(region, image.width, isCore);
   // These distances make rather an octagon than a circle: nothing of its edge may be left over as a line.
   const reach = 1.1 * depth + 1;
   const numbers = new Map<number, number>();
-  for (let pixel = 0, x = 0, y = 0; pixel < region.length; pixel++) {
+  for (let pixel = 0; pixel < region.length; pixel++) {
     const own = region[pixel];
-    if (fromCore[pixel] <= reach && candidates[own]) {
-      let spot = numbers.get(own);
-      if (spot === undefined) {
-        spot = regions.push({ ...regions[own], area: 0, x0: width, y0: y, x1: 0, y1: 0 }) - 1;
-        numbers.set(own, spot);
-        spots.add(spot);
-      }
-      region[pixel] = spot;
-      regions[own].area--;
-      const part = regions[spot];
-      part.area++;
-      part.x0 = Math.min(part.x0, x);
-      part.x1 = Math.max(part.x1, x + 1);
-      part.y1 = y + 1;
+    if (fromCore[pixel] > reach || !candidates[own]) continue;
+    let spot = numbers.get(own);
+    if (spot === undefined) {
+      spot = regions.push({ ...regions[own] }) - 1;
+      numbers.set(own, spot);
+      spots.add(spot);
     }
-    if (++x === width) {
-      x = 0;
-      y++;
-    }
+    region[pixel] = spot;
   }
+  // What is left of its corners is no line either.
+  const { comp, area } = labelComponents(region, image.width, image.height);
+  for (let pixel = 0; pixel < region.length; pixel++)
+    if (area[comp[pixel]] < depth * depth) region[pixel] = numbers.get(region[pixel]) ?? region[pixel];
+  measureRegions(region, regions, image);
   return spots;
 }
 

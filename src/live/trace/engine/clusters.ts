@@ -1,73 +1,81 @@
+/** Colours of three numbers each. */
 export interface Clusters {
   centers: Float64Array;
   counts: Int32Array;
   k: number;
 }
 
-/** Sorts points into at most `k` clusters; the same points and random numbers always give the same ones. */
+export interface ClusterOptions {
+  iterations?: number;
+  random: () => number;
+}
+
+/** Sorts colours into at most `wanted` clusters; the same colours and random numbers always give the same ones. */
 export function kMeansPlusPlus(
-  points: Float64Array,
-  dimension: number,
+  colors: Float64Array,
   wanted: number,
-  { iterations = 12, random }: { iterations?: number; random: () => number },
+  { iterations = 12, random }: ClusterOptions,
 ): Clusters {
-  const n = points.length / dimension;
+  const n = colors.length / 3;
   if (!n) return { centers: new Float64Array(), counts: new Int32Array(), k: 0 };
-  const centers = seeds(points, dimension, Math.max(1, Math.min(n, wanted)), random);
-  const k = centers.length / dimension;
+  const centers = firstCenters(colors, Math.max(1, Math.min(n, wanted)), random);
+  const k = centers.length / 3;
   const owner = new Int32Array(n);
   const counts = new Int32Array(k);
-  const sums = new Float64Array(k * dimension);
+  const sums = new Float64Array(k * 3);
   for (let pass = 0; pass < iterations; pass++) {
     let hasChanged = false;
     counts.fill(0);
     sums.fill(0);
     for (let i = 0; i < n; i++) {
-      const nearest = nearestCenter(centers, dimension, points, i * dimension);
+      const nearest = nearestCenter(centers, colors, 3 * i);
       if (nearest !== owner[i]) hasChanged = true;
       owner[i] = nearest;
       counts[nearest]++;
-      for (let d = 0; d < dimension; d++) sums[nearest * dimension + d] += points[i * dimension + d];
+      for (let c = 0; c < 3; c++) sums[nearest * 3 + c] += colors[i * 3 + c];
     }
-    for (let c = 0; c < k; c++)
-      if (counts[c])
-        for (let d = 0; d < dimension; d++) centers[c * dimension + d] = sums[c * dimension + d] / counts[c];
+    for (let i = 0; i < sums.length; i++) {
+      const count = counts[Math.floor(i / 3)];
+      if (count) centers[i] = sums[i] / count;
+    }
     if (pass && !hasChanged) break;
   }
   return { centers, counts, k };
 }
 
-/** The centre nearest to the point that stands at `at`; of equally near ones the first. */
-export function nearestCenter(
-  centers: Float64Array,
-  dimension: number,
-  points: ArrayLike<number>,
-  at = 0,
-): number {
+/** The centre nearest to the colour that stands at `at`; of equally near ones the first. */
+export function nearestCenter(centers: Float64Array, colors: Float64Array, at = 0): number {
+  const x = colors[at];
+  const y = colors[at + 1];
+  const z = colors[at + 2];
   let nearest = 0;
   let least = Number.POSITIVE_INFINITY;
-  for (let c = 0, start = 0; start < centers.length; c++, start += dimension) {
-    let distance = 0;
-    for (let d = 0; d < dimension; d++) distance += (points[at + d] - centers[start + d]) ** 2;
+  for (let i = 0; i < centers.length; i += 3) {
+    const dx = x - centers[i];
+    const dy = y - centers[i + 1];
+    const dz = z - centers[i + 2];
+    const distance = dx * dx + dy * dy + dz * dz;
     if (distance < least) {
       least = distance;
-      nearest = c;
+      nearest = i;
     }
   }
-  return nearest;
+  return nearest / 3;
 }
 
-/** First centres far from each other; fewer where all points coincide with one. */
-function seeds(points: Float64Array, dimension: number, k: number, random: () => number): Float64Array {
-  const n = points.length / dimension;
+/** Colours far from each other; fewer than `k` where all others coincide with one. */
+function firstCenters(colors: Float64Array, k: number, random: () => number): Float64Array {
+  const n = colors.length / 3;
   const chosen = [Math.floor(random() * n)];
   const distances = new Float64Array(n).fill(Number.POSITIVE_INFINITY);
   while (chosen.length < k) {
-    const last = chosen.at(-1)! * dimension;
+    const last = chosen.at(-1)! * 3;
     let sum = 0;
     for (let i = 0; i < n; i++) {
-      let distance = 0;
-      for (let d = 0; d < dimension; d++) distance += (points[i * dimension + d] - points[last + d]) ** 2;
+      const dx = colors[i * 3] - colors[last];
+      const dy = colors[i * 3 + 1] - colors[last + 1];
+      const dz = colors[i * 3 + 2] - colors[last + 2];
+      const distance = dx * dx + dy * dy + dz * dz;
       if (distance < distances[i]) distances[i] = distance;
       sum += distances[i];
     }
@@ -80,8 +88,5 @@ function seeds(points: Float64Array, dimension: number, k: number, random: () =>
     }
     chosen.push(i);
   }
-  const centers = new Float64Array(chosen.length * dimension);
-  for (const [c, i] of chosen.entries())
-    centers.set(points.subarray(i * dimension, (i + 1) * dimension), c * dimension);
-  return centers;
+  return Float64Array.from(chosen.flatMap(i => [...colors.subarray(3 * i, 3 * i + 3)]));
 }

@@ -8,8 +8,8 @@ export function srgbToOklab(
   red: number,
   green: number,
   blue: number,
-  into: Float64Array | number[] = [0, 0, 0],
-): Float64Array | number[] {
+  into = new Float64Array(3),
+): Float64Array {
   const [r, g, b] = [TO_LINEAR[red], TO_LINEAR[green], TO_LINEAR[blue]];
   const l = Math.cbrt(0.4122214708 * r + 0.5363325363 * g + 0.0514459929 * b);
   const m = Math.cbrt(0.2119034982 * r + 0.6806995451 * g + 0.1073969566 * b);
@@ -27,7 +27,7 @@ export interface Rgb8 {
 }
 
 export function oklabOf({ r, g, b }: Rgb8): number[] {
-  return srgbToOklab(Math.round(r), Math.round(g), Math.round(b)) as number[];
+  return [...srgbToOklab(Math.round(r), Math.round(g), Math.round(b))];
 }
 
 export function luma709(r: number, g: number, b: number): number {

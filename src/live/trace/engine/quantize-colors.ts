@@ -107,7 +107,7 @@ function colors(
   const random = seededRandom(24_301 + image.width * image.height);
   const samples = sampleOpaquePixels(image, random);
   const isAuto = palette === 'auto';
-  const clusters = kMeansPlusPlus(samples, 3, isAuto ? wanted + 8 : wanted, { iterations: 14, random });
+  const clusters = kMeansPlusPlus(samples, isAuto ? wanted + 8 : wanted, { iterations: 14, random });
   let centers = clusters.k ? clusters.centers : Float64Array.of(1, 0, 0);
   let labels = labelByCenter(image, centers);
   if (isAuto && clusters.k) {
@@ -122,7 +122,7 @@ function sampleOpaquePixels({ data, width, height }: RasterImage, random: () => 
   const count = width * height;
   const step = Math.max(1, count / MOST_SAMPLES);
   const samples = new Float64Array(3 * Math.ceil(count / step) + 3);
-  const lab = [0, 0, 0];
+  const lab = new Float64Array(3);
   let used = 0;
   for (let position = 0; position < count; position += step) {
     const at = 4 * Math.min(count - 1, Math.floor(position + random() * step));
@@ -137,13 +137,13 @@ function sampleOpaquePixels({ data, width, height }: RasterImage, random: () => 
 function labelByCenter({ data, width, height }: RasterImage, centers: Float64Array): Int32Array {
   const labels = new Int32Array(width * height).fill(-1);
   const known = new Int16Array(32_768).fill(-1);
-  const lab = [0, 0, 0];
+  const lab = new Float64Array(3);
   for (let i = 0, at = 0; i < labels.length; i++, at += 4) {
     if (data[at + 3] < ALPHA_CUTOFF) continue;
     const [r, g, b] = [data[at], data[at + 1], data[at + 2]];
     const cell = ((r >> 3) << 10) | ((g >> 3) << 5) | (b >> 3);
     if (known[cell] < 0)
-      known[cell] = nearestCenter(centers, 3, srgbToOklab((r & 248) | 4, (g & 248) | 4, (b & 248) | 4, lab));
+      known[cell] = nearestCenter(centers, srgbToOklab((r & 248) | 4, (g & 248) | 4, (b & 248) | 4, lab));
     labels[i] = known[cell];
   }
   return labels;

@@ -39,7 +39,7 @@ export function tracePixels(
   };
   let lines: Centrelines = { strokes: [], anchors: 0, spots: new Set() };
   if (options.strokes)
-    lines = traceCentrelines(region, regions, width, {
+    lines = traceCentrelines(region, regions, image, {
       maxWidth: Math.max(1, options.strokeWidth * scale),
       fit,
       canBeLine: ({ label }) => options.mode !== 'bw' || label === 0,
