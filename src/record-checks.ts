@@ -5,7 +5,7 @@ import { withSoundOptions } from './live/along-path/check-on-path';
 import { withSoundBlend } from './live/blend/check-blend';
 import { withSoundEnvelope } from './live/envelope/check-envelope';
 import { checkFlare } from './live/flare/check-flare';
-import { withSoundGraph } from './live/graph/check-graph';
+import { soundGraphDesigns, withSoundGraph } from './live/graph/check-graph';
 import { withSoundZones } from './live/interlace/check-zones';
 import { checkMesh } from './live/mesh-tools/check-mesh';
 import { withSoundPaint } from './live/regions/check-paint-regions';
@@ -35,6 +35,7 @@ export function registerRecordChecks(): void {
   registerNodeCheck('layer', withSoundEditState);
   registerNodeCheck('image', withSoundLink);
   registerRootCheck('svgFilters', soundSvgFilters);
+  registerRootCheck('graphDesigns', soundGraphDesigns);
   registerSymbolChecks();
   keptStyleFields.add('spineStyle');
 }

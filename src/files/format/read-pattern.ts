@@ -39,7 +39,8 @@ function isSound(key: string, value: unknown, usual: string | number | boolean):
   return typeof usual === 'boolean' ? isFlag(value) : isText(value);
 }
 
-function readArt({ roots, nodes: given }: Raw): PatternSwatch['art'] | null {
+/** Artwork that is kept beside the drawing, as a sound tree; null where nobody could draw it. */
+export function readArt({ roots, nodes: given }: Raw): PatternSwatch['art'] | null {
   const records = isRecord(given) ? Object.values(given) : Array.isArray(given) ? given : [];
   const nodes = new Map<string, Node>();
   for (const record of records) {

@@ -1,3 +1,4 @@
+import { isFiniteNumber } from '../../base/numbers';
 import {
   type Field,
   hasNumbers,
@@ -7,6 +8,7 @@ import {
   mended,
   type Raw,
 } from '../../files/format/check-values';
+import { readArt } from '../../files/format/read-pattern';
 import { GRAPH_TYPES } from './graph-record';
 
 /** Numbers out of range stay: `graphOptions` limits them where they are read. */
@@ -40,4 +42,21 @@ function soundTable(data: unknown): unknown {
   return data.map(row =>
     Array.isArray(row) ? row.map(cell => (isText(cell) || typeof cell === 'number' ? String(cell) : '')) : [],
   );
+}
+
+/** The designs of a document, each with a sound tree of artwork; those without are left out. */
+export function soundGraphDesigns(value: unknown): unknown {
+  if (!Array.isArray(value)) return undefined;
+  return value.flatMap(design => {
+    if (!isRecord(design) || !isText(design.id) || !isText(design.name)) return [];
+    const { bounds, root } = design;
+    const art = readArt({ roots: [root], nodes: design.nodes });
+    if (
+      !art?.roots.length ||
+      !isRecord(bounds) ||
+      !['x', 'y', 'w', 'h'].every(key => isFiniteNumber(bounds[key]))
+    )
+      return [];
+    return [{ ...design, nodes: art.nodes }];
+  });
 }

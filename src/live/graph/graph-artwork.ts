@@ -6,16 +6,19 @@ import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults'
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
 import { transformAnchors } from '../../core/geometry/curves';
 import { identityMatrix } from '../../core/geometry/matrix';
-import type { Anchor } from '../../core/geometry/types';
+import type { Anchor, Rect } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import { colorOfBlack } from '../../paint/model/chosen-color';
+import { type GraphDesign, graphDesigns } from './graph-designs';
 import { graphLayout } from './graph-layout';
 import type { GraphLabel } from './graph-layout-types';
 import { GRAPH_PALETTE, type GraphOptions, graphOptions, isGraph } from './graph-record';
 import { rectAnchors } from './graph-shapes';
 import { legendKeys } from './legend-keys';
+import { placeColumnDesign, placeGraphDesign } from './place-design';
 
 export { keepLegendKeys, releaseGraph } from './legend-keys';
+export { designView } from './place-design';
 
 const SHADOW_OFFSET = 3;
 
@@ -54,16 +57,39 @@ export function generateGraph(doc: DocumentView, graph: Node): GeneratedArtwork 
   if (options.shadow)
     for (const { role, anchors } of layout.marks)
       if (role === 'fill') addPath(moved(anchors), true, { fill: black, stroke: null, strokeWidth: 0 });
-  for (const { role, anchors, closed, series } of layout.marks)
-    addPath(anchors, closed, (role === 'line' ? strokes : fills)[series], keys.get(series)?.id);
+  const designs = new Map(graphDesigns(doc).map(design => [design.id, design]));
+  const extra = new Map<string, Node>();
+  const placing = (series: number) => ({ doc, matrix, extra, source: keys.get(series)?.id });
+  const addDesign = (series: number, design: GraphDesign, rect: Rect) => {
+    items.push(...placeGraphDesign(placing(series), design, rect));
+  };
+  let bar = 0;
+  for (const { role, anchors, closed, series, rect } of layout.marks) {
+    const { column, marker } = options.series[series] ?? {};
+    const columnDesign = role === 'fill' && rect && designs.get(column?.design ?? '');
+    const markerDesign = role === 'marker' && rect && designs.get(marker?.design ?? '');
+    const entry = role === 'fill' && rect ? layout.bars[bar++] : undefined;
+    const placed = columnDesign && entry && placeColumnDesign(placing(series), columnDesign, entry, column!);
+    if (placed) items.push(...placed);
+    else if (markerDesign) addDesign(series, markerDesign, grown(rect));
+    else addPath(anchors, closed, (role === 'line' ? strokes : fills)[series], keys.get(series)?.id);
+  }
   for (const { role, anchors } of layout.lines)
     if (role !== 'grid') addPath(anchors, false, lineStyle(black, role === 'axis' ? 0.75 : 0.5));
   for (const { series, rect, label } of layout.legend) {
-    addPath(rectAnchors(rect), true, fills[series], keys.get(series)?.id);
+    const { column, marker } = options.series[series] ?? {};
+    const design = designs.get(column?.design ?? '') ?? designs.get(marker?.design ?? '');
+    if (design) addDesign(series, design, rect);
+    else addPath(rectAnchors(rect), true, fills[series], keys.get(series)?.id);
     addLabel(label);
   }
   layout.texts.forEach(addLabel);
-  return { items };
+  return { items, extra };
+}
+
+/** Markers that were drawn stand out a little more than plain squares. */
+function grown({ x, y, w, h }: Rect): Rect {
+  return { x: x - w / 4, y: y - h / 4, w: 1.5 * w, h: 1.5 * h };
 }
 
 function moved(anchors: readonly Anchor[]): Anchor[] {

@@ -129,6 +129,7 @@ function labelStep({ type, data, options, measure }: Plot, band: number): number
     return false;
   };
   let step = 1;
-  while (step < categories.length && touches(step)) step++;
+  // Of thousands of labels, not each has to be measured to find out.
+  while (step < categories.length && touches(step)) step = Math.ceil(step * 1.1);
   return step;
 }

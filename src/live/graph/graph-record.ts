@@ -63,10 +63,23 @@ export interface CategoryAxisOptions {
   between: boolean;
 }
 
+/** How a design stands for the bars of a series. */
+export interface ColumnDesign {
+  design: string;
+  /** Stretched, scaled to the length of the bar, repeated along it, or stretched at one place only. */
+  mode?: 'vertical' | 'uniform' | 'repeat' | 'sliding';
+  /** What one copy stands for while it is repeated. */
+  unit?: number;
+  /** What becomes of the last copy where the bar ends within it. */
+  fraction?: 'scale' | 'chop';
+  /** At which part of its height a sliding design is stretched. */
+  slide?: number;
+}
+
 /** Which designs stand for the bars and markers of a series. */
 export interface SeriesDesigns {
-  column?: Readonly<Record<string, unknown>>;
-  marker?: Readonly<Record<string, unknown>>;
+  column?: ColumnDesign;
+  marker?: { design: string };
 }
 
 export interface GraphOptions {

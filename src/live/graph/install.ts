@@ -1,16 +1,20 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
 import { plug } from '../../base/plug';
+import { definitionKinds } from '../../core/document/definitions';
 import { deletionHooks } from '../../core/document/deletion-hooks';
+import { artworkElsewhere } from '../../core/document/document-view';
 import { identityMatrix, multiplyMatrix } from '../../core/geometry/matrix';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
+import { hasEditor } from '../../shell/commands/conditions';
 import { objectKinds } from '../../shell/panels/object-kinds';
 import { addIcons } from '../../shell/ui/icons';
 import { lazyTool } from '../../tools/base/lazy-tool';
 import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';
+import { editDesigns, GRAPH_DESIGN_KIND, graphDesigns } from './graph-designs';
 import { GRAPH_ICONS } from './graph-icons';
 import { GRAPH_TYPES, type GraphNode, isGraph } from './graph-record';
 import { selectedGraphs } from './selected-graphs';
@@ -41,7 +45,7 @@ export function installGraphs(app: App): void {
     icon: 'tool-graph',
     test: isGraph,
     highlight: 'bounds',
-    deps: doc => [doc.root.colorMode, pathEffectState()],
+    deps: doc => [doc.root.colorMode, doc.root.graphDesigns, pathEffectState()],
     generate: (doc, node) => now(artwork)?.generateGraph(doc, node) ?? { items: [] },
     transformParams: ({ live }, matrix) => ({
       live: {
@@ -67,6 +71,11 @@ export function installGraphs(app: App): void {
   });
   app.commands.register(COMMANDS);
   app.own(
+    plug(definitionKinds, GRAPH_DESIGN_KIND),
+    plug(artworkElsewhere, {
+      views: doc => graphDesigns(doc).flatMap(design => now(artwork)?.designView(doc, design) ?? []),
+      edit: editDesigns,
+    }),
     plug(deletionHooks, (doc, ids) => now(artwork)?.keepLegendKeys(doc, ids)),
     plug(doubleClickHandlers, ({ target }) => {
       if (!isGraph(target)) return false;
@@ -102,5 +111,23 @@ const COMMANDS: Command[] = [
       const [graph] = selectedGraphs(app.editor);
       if (graph) await (await dataDialog()).openGraphData(app, graph.id);
     },
+  },
+  {
+    id: 'graph.design',
+    label: 'Design...',
+    enabled: hasEditor,
+    run: async app => (await import('./design-dialog')).openGraphDesignDialog(app),
+  },
+  {
+    id: 'graph.column',
+    label: 'Column...',
+    enabled: graphIsSelected,
+    run: async app => (await import('./series-dialogs')).openGraphColumnDialog(app),
+  },
+  {
+    id: 'graph.marker',
+    label: 'Marker...',
+    enabled: graphIsSelected,
+    run: async app => (await import('./series-dialogs')).openGraphMarkerDialog(app),
   },
 ];

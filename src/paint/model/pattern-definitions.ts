@@ -125,16 +125,24 @@ const lookOf = ({ id: _, name: __, preview: ___, ...look }: PatternSwatch) => lo
 
 /** Changes the tiles of all patterns. */
 export function editTiles(doc: Document, change: (tile: Document) => void): void {
-  const { root } = doc;
   const patterns = patternsOf(doc).map(pattern => {
-    const { art } = pattern;
-    const tile = new Document();
-    tile.nodes.set('root', { ...root, children: art.roots });
-    for (const node of art.nodes) tile.nodes.set(node.id, node);
-    tile.transact('', () => change(tile));
-    return hasChanged(tile, art) ? { ...pattern, art: artOf(tile) } : pattern;
+    const art = editedArt(doc, pattern.art, change);
+    return art === pattern.art ? pattern : { ...pattern, art };
   });
   if (patterns.some((pattern, i) => pattern !== patternsOf(doc)[i])) doc.updateRoot({ patterns });
+}
+
+/** What a change makes of artwork that a document keeps beside its drawing; the same one where it changes nothing. */
+export function editedArt(
+  { root }: Document,
+  art: PatternSwatch['art'],
+  change: (piece: Document) => void,
+): PatternSwatch['art'] {
+  const piece = new Document();
+  piece.nodes.set('root', { ...root, children: art.roots });
+  for (const node of art.nodes) piece.nodes.set(node.id, node);
+  piece.transact('', () => change(piece));
+  return hasChanged(piece, art) ? artOf(piece) : art;
 }
 
 function hasChanged({ nodes, root }: Document, art: PatternSwatch['art']): boolean {

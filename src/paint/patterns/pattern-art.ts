@@ -9,6 +9,9 @@ import type { PatternSwatch } from '../model/pattern-definitions';
 
 const ART_ROOT = '__pattern';
 
+/** Artwork that a document keeps beside its drawing: the tile of a pattern, or what else is drawn from a copy. */
+export type KeptArt = Pick<PatternSwatch, 'name' | 'art'> & { id?: string };
+
 /**
  * The artwork of a tile as a document. It has the pictures, brushes, symbols and other patterns of the document that
  * the pattern belongs to, its host.
@@ -19,7 +22,7 @@ class PatternArtDocument extends VirtualDocument {
   private ownRoot: RootRecord | null = null;
   private hostRoot: RootRecord | null = null;
 
-  constructor(host: DocumentView, { name, art }: PatternSwatch) {
+  constructor(host: DocumentView, { name, art }: KeptArt) {
     super(host, new Map(art.nodes.map(node => [node.id, node])));
     this.title = name;
     this.roots = art.roots.filter(id => this.extra.has(id));
@@ -68,10 +71,10 @@ const NO_DOCUMENT: DocumentView = {
   walk() {},
 };
 
-const views = new WeakMap<PatternSwatch, WeakMap<DocumentView, PatternArtDocument>>();
+const views = new WeakMap<KeptArt, WeakMap<DocumentView, PatternArtDocument>>();
 
 /** The artwork of a pattern to be drawn, measured or copied; the same view for as long as the pattern isn't changed. */
-export function patternArtDocument(host: DocumentView | null, pattern: PatternSwatch): PatternArtDocument {
+export function patternArtDocument(host: DocumentView | null, pattern: KeptArt): PatternArtDocument {
   let own = host ?? NO_DOCUMENT;
   // Generated artwork, and the artwork of other patterns, belong to the document that they were made for.
   while (own instanceof VirtualDocument) own = own.base;
