@@ -117,6 +117,11 @@ export class DataGrid {
   }
 
   private cell(row: number, column: number): HTMLInputElement {
+    let before = '';
+    const enter = (text: string) => {
+      this.write(row, column, text);
+      this.events.changed();
+    };
     const input: HTMLInputElement = buildElement('input.data-grid-cell', {
       type: 'text',
       autocomplete: 'off',
@@ -124,11 +129,19 @@ export class DataGrid {
       'aria-label': `Row ${row + 1}, column ${spreadsheetColumnName(column)}`,
       style: { left: `${HEAD.w + column * CELL.w}px`, top: `${HEAD.h + row * CELL.h}px` },
       value: this.table[row]?.[column] ?? '',
-      oninput: () => {
-        this.write(row, column, input.value);
-        this.events.changed();
+      onfocus: () => {
+        before = input.value;
       },
-      onkeydown: event => this.move(event, input, row, column),
+      oninput: () => enter(input.value),
+      onkeydown: event => {
+        // Escape takes back what was typed here before it closes anything.
+        if (event.key === 'Escape' && input.value !== before) {
+          event.preventDefault();
+          event.stopPropagation();
+          input.value = before;
+          enter(before);
+        } else this.move(event, input, row, column);
+      },
       onpaste: event => this.paste(event, row, column),
     });
     this.cells.set(`${row} ${column}`, input);

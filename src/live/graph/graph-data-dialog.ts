@@ -18,6 +18,9 @@ import { updateGraph } from './legend-keys';
 
 const ACCEPTED = '.csv,.tsv,.txt,text/csv,text/tab-separated-values,text/plain';
 
+/** A longer table takes too long to be drawn after each key: Apply shows it. */
+const MOST_PREVIEWED_ROWS = 300;
+
 interface Answer {
   data: GraphTable;
 }
@@ -32,7 +35,7 @@ export async function openGraphData(app: App, id: string): Promise<boolean> {
   const status = buildElement('p.graph-data-status', { role: 'status' });
 
   const changed = (news = '') => {
-    dialog?.changed();
+    if (grid.table.length <= MOST_PREVIEWED_ROWS) dialog?.changed();
     const { unread } = parseGraphData(grid.table, type);
     const missed =
       unread &&

@@ -42,10 +42,13 @@ test('a table that is pasted into a new graph takes the place of the sample', as
   await vi.waitFor(() => expect(cell().ariaLabel).toBe('Row 1, column A'));
   expect(paste('1,234')).toBe(false);
   expect(paste('\tA, B\nQ1\t1,5\nQ2\t2\n')).toBe(true);
+  expect(topDialog()?.textContent).toContain('Pasted 3 rows.');
   press('ArrowDown');
   press('Tab');
+  cell().value = '7';
+  cell().dispatchEvent(new Event('input'));
+  press('Escape');
   expect(cell().value).toBe('1,5');
-  expect(topDialog()?.textContent).toContain('Pasted 3 rows.');
   await pressInDialog('Apply');
   await vi.waitFor(() => expect(hand.steps()).toEqual(['Line Graph', 'Graph Data']));
   expect(graph().live).toMatchObject({
