@@ -108,7 +108,13 @@ function isCovered(
   return true;
 }
 
-/** Each border between two fills once, in the colour of the lower one, which the upper one then covers as it should. */
+/** Wide enough to cover a pixel of the screen where the picture is shown at a third of its size. */
+const SEAM_WIDTH = 3;
+
+/**
+ * Each border between two fills once, in the colour of the lower one, which the upper one then covers as it should. Those
+ * that end at the rim of all fills are thin, since their ends would stick out.
+ */
 function seamsBetween(
   chains: readonly Chain[],
   geometries: readonly (Geometry | null)[],
@@ -116,16 +122,20 @@ function seamsBetween(
   order: readonly number[],
 ): TracedStroke[] {
   const places = new Map(order.map((region, place) => [region, place]));
-  const lines = new Map<string, string[]>();
-  for (const [i, { left, right, closed }] of chains.entries()) {
+  const rim = new Set<number>();
+  for (const { left, right, start, end } of chains)
+    if (!places.has(left) || !places.has(right)) rim.add(start).add(end);
+  const lines = new Map<string, { s: string; sw: number; parts: string[] }>();
+  for (const [i, { left, right, closed, start, end }] of chains.entries()) {
     const [a, b] = [places.get(left), places.get(right)];
     if (a === undefined || b === undefined) continue;
-    const { hex } = regions[a < b ? left : right];
+    const s = regions[a < b ? left : right].hex;
+    const sw = rim.has(start) || rim.has(end) ? 1 : SEAM_WIDTH;
     const geometry = geometries[i]!;
     const line = `${startToPathData(geometry)}${segmentsToPathData(geometry.segs)}${closed ? 'Z' : ''}`;
-    const list = lines.get(hex);
-    if (list) list.push(line);
-    else lines.set(hex, [line]);
+    const known = lines.get(`${s} ${sw}`);
+    if (known) known.parts.push(line);
+    else lines.set(`${s} ${sw}`, { s, sw, parts: [line] });
   }
-  return Array.from(lines, ([s, list]) => ({ s, sw: 1, d: list.join('') }));
+  return Array.from(lines.values(), ({ s, sw, parts }) => ({ s, sw, d: parts.join('') }));
 }
