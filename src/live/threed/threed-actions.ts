@@ -35,23 +35,29 @@ export function applyThreeDKind(app: App, kind: ThreeDKind, params: Partial<Thre
     return false;
   }
   const { doc } = editor;
+  const able = withOutlines(app, editor, targets);
+  if (!able.length) return false;
+  const label = `3D ${THREE_D_KINDS.find(({ id }) => id === kind)!.label}`;
+  doc.transact(label, () => {
+    for (const node of able) {
+      const before = findAnyThreeDEffect(node);
+      const next = before ? switchThreeDKind(before, kind) : threeDKindDefaults(kind);
+      putThreeD(editor, node, { ...next, ...params, kind, hidden: false });
+    }
+  });
+  rememberThreeD(app, doc.get(able.at(-1)!.id));
+  return true;
+}
+
+/** Those of which solids can be made; tells what has no outlines. */
+function withOutlines(app: App, { doc }: Editor, targets: readonly Node[]): Node[] {
   const sources = targets.map(node => ({ node, ...threeDSourceItems(doc, node) }));
   const leftOut = [...new Set(sources.flatMap(source => source.leftOut))].map(name =>
     name.replace(/^<(.*)>$/, '$1'),
   );
   const able = sources.filter(({ items, isPending }) => items.length || isPending);
   if (able.length < targets.length || leftOut.length) app.notify(whatIsMissing(able.length > 0, leftOut));
-  if (!able.length) return false;
-  const label = `3D ${THREE_D_KINDS.find(({ id }) => id === kind)!.label}`;
-  doc.transact(label, () => {
-    for (const { node } of able) {
-      const before = findAnyThreeDEffect(node);
-      const next = before ? switchThreeDKind(before, kind) : threeDKindDefaults(kind);
-      putThreeD(editor, node, { ...next, ...params, kind, hidden: false });
-    }
-  });
-  rememberThreeD(app, doc.get(able.at(-1)!.node.id));
-  return true;
+  return able.map(({ node }) => node);
 }
 
 function whatIsMissing(hasOthers: boolean, leftOut: readonly string[]): string {
@@ -98,8 +104,11 @@ function draftUntilReleased({ doc }: Editor, ids: readonly string[]): void {
 /** Gives objects the settings of another one. */
 export function pasteThreeD(app: App, settings: ThreeDEffect): void {
   const { editor } = app;
-  editor?.doc.transact('Paste 3D Settings', () => {
-    for (const node of threeDTargets(editor))
+  if (!editor) return;
+  const able = withOutlines(app, editor, threeDTargets(editor));
+  if (!able.length) return;
+  editor.doc.transact('Paste 3D Settings', () => {
+    for (const node of able)
       putThreeD(editor, node, { ...settings, hidden: findAnyThreeDEffect(node)?.hidden });
   });
 }

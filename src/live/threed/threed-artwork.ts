@@ -18,11 +18,11 @@ export function generateThreeD(doc: DocumentView, node: Node, draft: boolean): G
   const stored = findThreeDEffect(node);
   if (!stored) return { items: [] };
   const effect = soundParameters<ThreeDEffect>(stored);
-  const { items, isPending } = threeDSourceItems(doc, node);
+  const { items } = threeDSourceItems(doc, node);
   const extra = new Map<string, Node>();
   const source = node.source ?? node.id;
-  if (isPending && !items.length) {
-    // A text is flat until its outlines have come.
+  if (!items.length) {
+    // A text is flat until its outlines have come, and a photo that has got the effect with a style stays what it is.
     const flat = { ...flatCopyOf(node), id: newVirtualId(node.id), source };
     return { items: [flat.id], extra: extra.set(flat.id, flat) };
   }

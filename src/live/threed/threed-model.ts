@@ -74,7 +74,8 @@ const USUAL_SIZE = 200;
 export function meshTolerance({ w, h }: Rect, { detail }: ThreeDEffect, draft: boolean): number {
   const { tolerance } = MESH_QUALITY[draft ? 'low' : detail];
   const size = Math.min(w, h) || Math.max(w, h);
-  return tolerance * Math.min(1, Math.max(0.01, size / USUAL_SIZE));
+  const usual = draft ? USUAL_SIZE / 2 : USUAL_SIZE;
+  return tolerance * Math.min(1, Math.max(0.01, size / usual));
 }
 
 /** The last solids of each item, by all that they were made with: turning and lighting leaves them as they are. */

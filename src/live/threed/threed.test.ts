@@ -261,3 +261,14 @@ describe('an object', () => {
     for (const { fill } of generateLive(doc, doc.get('a')!).items) expect(fill).toBe(doc.get('a')!.fill);
   });
 });
+
+test('a photo to which a style has brought the effect is still shown', () => {
+  const effects = [effectOf('extrude')];
+  const doc = drawing([
+    createGroup([], { id: 'g', effects }),
+    createImage('photo', 9, 9, undefined, { id: 'i' }),
+  ]);
+  const { items, vdoc } = generateLive(doc, doc.get('g'));
+  expect(items).toMatchObject([{ type: 'group', children: ['i'], effects: [] }]);
+  expect(vdoc?.get('i')?.type).toBe('image');
+});
