@@ -9,6 +9,7 @@ import { installPdfReader } from './io/pdf/install';
 import { installPostScriptReader } from './io/postscript/install';
 import { installObjectsOnPath } from './live/along-path/install';
 import { installBlends } from './live/blend/install';
+import { installDimensions } from './live/dimension/install';
 import { installEnvelopes } from './live/envelope/install';
 import { installFlare } from './live/flare/install';
 import { installGraphs } from './live/graph/install';
@@ -55,8 +56,9 @@ export const LATER_INSTALLERS: readonly Installer[] = [
   installSymbols,
   installAssetExport,
   installMesh,
-  installFlare,
   installGraphs,
+  installFlare,
+  installDimensions,
   installTrace,
 ];
 

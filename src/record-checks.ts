@@ -3,6 +3,7 @@ import { soundSvgFilters } from './filters/document-svg-filters';
 import { withSoundLink } from './io/foreign/check-image-link';
 import { withSoundOptions } from './live/along-path/check-on-path';
 import { withSoundBlend } from './live/blend/check-blend';
+import { checkDimension } from './live/dimension/check-dimension';
 import { withSoundEnvelope } from './live/envelope/check-envelope';
 import { checkFlare } from './live/flare/check-flare';
 import { soundGraphDesigns, withSoundGraph } from './live/graph/check-graph';
@@ -32,6 +33,7 @@ export function registerRecordChecks(): void {
     registerNodeCheck('group', check);
   registerNodeCheck('mesh', checkMesh);
   registerNodeCheck('flare', checkFlare);
+  registerNodeCheck('dimension', checkDimension);
   registerNodeCheck('layer', withSoundEditState);
   registerNodeCheck('image', withSoundLink);
   registerRootCheck('svgFilters', soundSvgFilters);

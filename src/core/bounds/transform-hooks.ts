@@ -12,3 +12,11 @@ export type TransformHook = (
 ) => NodePatch | null | undefined;
 
 export const transformHooks: TransformHook[] = [];
+
+/**
+ * Called with the fields that a transform is about to change, by node id: all that moves together is there, and what a node
+ * has to do with others that stay can be settled.
+ */
+export type TogetherHook = (doc: DocumentView, patches: Map<string, NodePatch>) => void;
+
+export const transformedTogether = new Set<TogetherHook>();

@@ -16,7 +16,7 @@ import { geometricBounds } from './node-bounds';
 import { paintFollower } from './paint-follower';
 import { angleThroughMatrix, unionRect } from './rects';
 import { strokeFactor, transformedFrame } from './stroke-factor';
-import { transformHooks } from './transform-hooks';
+import { transformedTogether, transformHooks } from './transform-hooks';
 import { liveShapeTransform } from './transform-live-shape';
 import type { TransformOptions } from './transform-options';
 
@@ -71,6 +71,7 @@ export function transformNodes(
     const node = doc.get(id);
     if (node) transformNode(doc, node, matrix, options, patches);
   }
+  for (const settle of transformedTogether) settle(doc, patches);
   write(doc, patches);
 }
 
@@ -109,11 +110,12 @@ export function transformSubtreePaints(
         paintedPatch(view, node, own, options, () => membersBounds(view, node)),
       );
     } else {
-      addPatch(patches, node, leafPatch(doc, node, own, options));
+      addPatch(patches, node, leafPatch(doc, node, own, options, view));
     }
     if (inner || own !== matrix) for (const id of node.children ?? []) handedDown.set(id, inner?.(id) ?? own);
     applyHooks(view, node, own, options, patches);
   }
+  for (const settle of transformedTogether) settle(view, patches);
   restoreEarlierFields(doc, start, patches);
   write(doc, patches);
 }
@@ -171,8 +173,14 @@ function transformContainer(
   return null;
 }
 
-/** The patch of a node that holds no others. */
-function leafPatch(doc: DocumentView, node: Node, matrix: Matrix, options: TransformOptions): NodePatch {
+/** The patch of a node that holds no others. `start` has all that moves as it was before. */
+function leafPatch(
+  doc: DocumentView,
+  node: Node,
+  matrix: Matrix,
+  options: TransformOptions,
+  start = doc,
+): NodePatch {
   if (node.type === 'path')
     return {
       ...pathPatch(node, matrix, options),
@@ -182,7 +190,7 @@ function leafPatch(doc: DocumentView, node: Node, matrix: Matrix, options: Trans
     const place = transformedFrame(node, matrix, options) ?? placedPatch(node, matrix);
     return { ...place, ...paintedPatch(doc, node, matrix, options) };
   }
-  const params = liveGeneratorOf(node)?.transformParams?.(node, matrix, options, doc);
+  const params = liveGeneratorOf(node)?.transformParams?.(node, matrix, options, start);
   const follows = params ?? ('transform' in node ? placedPatch(node, matrix) : null);
   return follows ? { ...follows, ...frameAnglePatch(node, matrix) } : {};
 }

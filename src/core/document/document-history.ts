@@ -333,7 +333,11 @@ export class DocumentHistory extends DocumentTree {
     else this.nodes.delete(id);
   }
 
+  /** What else belongs to a step that is about to end. */
+  protected endStep(_tx: Transaction): void {}
+
   private commit(tx: Transaction): void {
+    if (tx.before.size) this.endStep(tx);
     this.tx = null;
     const after: NodeStates = new Map();
     for (const [id, record] of tx.before) {

@@ -4,10 +4,12 @@ import { createLayer } from './create-node';
 import { deletionHooks } from './deletion-hooks';
 import { DocumentHistory } from './document-history';
 import { asDrawn } from './edited-in-place';
+import type { Transaction } from './history';
 import { newId } from './ids';
 import type { GridSettings, LayerNode, Node, NodePatch, RootRecord, Sides, Subtree } from './node';
 import { DEFAULT_SWATCHES, LAYER_COLORS } from './node-defaults';
 import { repairTree } from './repair-tree';
+import { stepEndings } from './step-endings';
 
 /** What a new document is made from; sizes in points. */
 export interface CreateOptions {
@@ -104,6 +106,10 @@ export class Document extends DocumentHistory {
   /** Makes children lists and `parent` fields agree; answers how many listings had to go. */
   repairParents(): number {
     return repairTree(this.nodes);
+  }
+
+  protected override endStep({ before }: Transaction): void {
+    for (const end of stepEndings) end(this, before);
   }
 
   /** Lays the patch over a node's record; views follow at once, while the transaction is still open. */

@@ -1,6 +1,7 @@
 import type { Node, NodeBase } from '../../core/document/node';
 import type { ColorFields, SolidPaint } from '../../core/document/paint-types';
 import type { Point } from '../../core/geometry/types';
+import { besideColor, keptPaint } from '../kept-color';
 
 declare module '../../core/document/node' {
   interface NodeKinds {
@@ -78,21 +79,14 @@ export function ringLine({ cx, cy, ex, ey }: FlareNode): { path: number; directi
 
 /** The colour of a flare as a paint, with its inks and its swatch. */
 export function flarePaint({ color, colorFields }: Pick<FlareNode, 'color' | 'colorFields'>): SolidPaint {
-  return { type: 'solid', ...(colorFields?.color === color ? colorFields : { color }) };
+  return keptPaint(color, colorFields);
 }
 
 /** The fields of a flare in the colour of a paint. How transparent a flare is, it says itself. */
-export function inColor({ color, mode, cmyk, swatchId, tint }: ColorFields): Pick<FlareNode, 'color'> & {
-  colorFields: ColorFields | undefined;
-} {
-  const fields: ColorFields = {
-    color,
-    ...(mode && { mode }),
-    ...(cmyk && { cmyk }),
-    ...(swatchId && { swatchId }),
-    ...(tint !== undefined && { tint }),
-  };
-  return { color, colorFields: cmyk || swatchId ? fields : undefined };
+export function inColor(
+  color: ColorFields,
+): Pick<FlareNode, 'color'> & { colorFields: ColorFields | undefined } {
+  return { color: color.color, colorFields: besideColor(color) };
 }
 
 /** The points by which a flare is changed, the end of its rings first. */

@@ -2,10 +2,10 @@ import type { Document } from '../../core/document/document';
 import type { NodePatch, StyleFields } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import { inksOf } from '../../paint/model/mix-inks';
 import { commonValue } from '../../tools/operations/apply-paint';
 import { changeInStep } from '../../tools/operations/held-step';
 import type { StylePatch } from '../../tools/operations/paint-style-hooks';
+import { withPlainInks } from '../kept-color';
 import { FLARE_DEFAULTS, type FlareNode, flarePaint, inColor, isFlare } from './flare-record';
 
 /** The selected flares that may be changed, bottom to top. */
@@ -19,9 +19,7 @@ export function selectedFlares(editor: Editor): FlareNode[] {
 /** The fields of a flare in the colour of a fill, or in white where that has no single one. */
 export function flareColor(doc: Document, fill: Paint | null | undefined): ReturnType<typeof inColor> {
   const color: ColorFields = fill?.type === 'solid' ? fill : { color: FLARE_DEFAULTS.color };
-  // On a press, white fades to black ink alone only if it says that it is no ink.
-  const cmyk = doc.root.colorMode === 'CMYK' ? inksOf(color) : color.cmyk;
-  return inColor({ ...color, ...(cmyk && { mode: 'cmyk', cmyk }) });
+  return inColor(withPlainInks(doc, color));
 }
 
 /** Colours the selected flares. Answers whether nothing is left to do for other objects. */

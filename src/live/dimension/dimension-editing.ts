@@ -1,0 +1,5 @@
+export { selectedDimensions } from './dimension-choices';
+export { detachDimensions, flipDimensionLabels } from './dimension-commands';
+export { applyDimensionStyle, commonDimensionStyle } from './dimension-style';
+export { isDimensionAttached } from './held-points';
+export { DIMENSION_COPIES, keepHolds, settleMovedDimensions } from './keep-holds';

@@ -1,0 +1,32 @@
+import type { NodePatch } from '../../core/document/node';
+import type { KeptPaints } from '../../paint/model/node-paints';
+import { besideColor, keptPaint } from '../kept-color';
+import { dimensionStyle, isDimension } from './dimension-record';
+
+const COLORS = [
+  ['lineColor', 'stroke'],
+  ['textColor', 'fill'],
+] as const;
+
+/** Swatches and recolouring reach the lines of dimensions as strokes and their labels as fills. */
+export const DIMENSION_PAINTS: KeptPaints = {
+  paints(node) {
+    if (!isDimension(node)) return [];
+    const style = dimensionStyle(node.dim);
+    return COLORS.map(([key]) => keptPaint(style[key], style[`${key}Fields`]));
+  },
+  change(node, change) {
+    if (!isDimension(node)) return null;
+    const style = dimensionStyle(node.dim);
+    let isChanged = false;
+    for (const [key, as] of COLORS) {
+      const paint = keptPaint(style[key], style[`${key}Fields`]);
+      const changed = change(paint, as);
+      if (changed === paint || changed.type !== 'solid') continue;
+      isChanged = true;
+      style[key] = changed.color;
+      style[`${key}Fields`] = besideColor(changed);
+    }
+    return isChanged ? ({ dim: style } as NodePatch) : null;
+  },
+};

@@ -1,0 +1,58 @@
+import type { NodePatch, StyleFields } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import type { Editor } from '../../core/editor/editor';
+import { commonValue } from '../../tools/operations/apply-paint';
+import { changeInStep } from '../../tools/operations/held-step';
+import type { StylePatch } from '../../tools/operations/paint-style-hooks';
+import { besideColor, keptPaint, withPlainInks } from '../kept-color';
+import { selectedDimensions } from './dimension-choices';
+import { dimensionStyle, isDimension, type StoredStyle } from './dimension-record';
+
+/** Strokes colour the lines of selected dimensions, fills their labels. Answers whether nothing else is selected. */
+export function applyDimensionStyle(
+  editor: Editor,
+  patch: StylePatch,
+  coalesce: string | null = null,
+): boolean {
+  const { doc } = editor;
+  const { strokeWidth } = patch;
+  const dimensions = selectedDimensions(editor);
+  const change: StoredStyle = {
+    ...colored('lineColor', editor, patch.stroke),
+    ...colored('textColor', editor, patch.fill),
+    ...(strokeWidth && strokeWidth > 0 && Number.isFinite(strokeWidth) && { lineWidth: strokeWidth }),
+  };
+  if (!dimensions.length || !Object.keys(change).length) return false;
+  changeInStep(doc, 'Dimension Appearance', coalesce, () =>
+    doc.updateAll(
+      new Map(
+        dimensions.map(({ id, dim }) => [id, { dim: { ...dimensionStyle(dim), ...change } } as NodePatch]),
+      ),
+    ),
+  );
+  if (dimensions.length < editor.topSelection().length) return false;
+  editor.setStyle(patch as Partial<StyleFields>);
+  return true;
+}
+
+/** What the paint controls show while only dimensions are selected. */
+export function commonDimensionStyle(editor: Editor, key: string): unknown {
+  const selected = editor.selectedNodes();
+  if (!selected.length || !selected.every(isDimension)) return undefined;
+  const styles = selected.map(({ dim }) => dimensionStyle(dim));
+  if (key === 'stroke')
+    return commonValue(styles.map(style => keptPaint(style.lineColor, style.lineColorFields)));
+  if (key === 'fill')
+    return commonValue(styles.map(style => keptPaint(style.textColor, style.textColorFields)));
+  return key === 'strokeWidth' ? commonValue(styles.map(({ lineWidth }) => lineWidth)) : undefined;
+}
+
+function colored(
+  key: 'lineColor' | 'textColor',
+  { doc }: Editor,
+  paint: Paint | null | undefined,
+): StoredStyle {
+  if (paint?.type !== 'solid') return {};
+  const color = withPlainInks(doc, paint);
+  return { [key]: color.color, [`${key}Fields`]: besideColor(color) };
+}

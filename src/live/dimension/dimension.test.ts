@@ -1,0 +1,150 @@
+import { afterAll, describe, expect, it, test } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { plug } from '../../base/plug';
+import { transformedTogether } from '../../core/bounds/transform-hooks';
+import { transformNodes } from '../../core/bounds/transform-nodes';
+import { copyHooks } from '../../core/document/copy-subtrees';
+import type { Document } from '../../core/document/document';
+import type { Node, NodePatch } from '../../core/document/node';
+import { stepEndings } from '../../core/document/step-endings';
+import { reverseAnchors } from '../../core/geometry/curves';
+import { registerLiveKind } from '../../core/live/live-kinds';
+import { createDimension } from './create-dimension';
+import { transformDimension } from './dimension-artwork';
+import { dimensionLayout } from './dimension-layout';
+import { type DimensionNode, dimensionStyle, isDimension, type StoredStyle } from './dimension-record';
+import { dimensionGeometry } from './held-points';
+import { DIMENSION_COPIES, keepHolds, settleMovedDimensions } from './keep-holds';
+import { formatDimensionLength, formatDimensionNumber } from './value-text';
+
+registerLiveKind('dimension', {
+  test: isDimension,
+  generate: () => ({ items: [] }),
+  transformParams: (node, ...how) => transformDimension(node as DimensionNode, ...how),
+});
+const unplug = [
+  plug(transformedTogether, settleMovedDimensions),
+  plug(stepEndings, keepHolds),
+  plug(copyHooks, DIMENSION_COPIES),
+];
+afterAll(() => {
+  for (const out of unplug) out();
+});
+
+test.each<[number, StoredStyle, string, string]>([
+  [1000, { units: 'ftin' }, 'pt', '1\' 1.89"'],
+  [863.9, { units: 'ftin' }, 'pt', '1\' 0.00"'],
+  [1000, { units: 'ftin', precision: 0 }, 'pt', '1\' 2"'],
+  [72, { scale: { on: true } }, 'mm', '1.00 ft'],
+  [6, { scale: { on: true } }, 'mm', '0.08 ft'],
+  [72, { scale: { on: true, paper: 0 } }, 'mm', '0.08 ft'],
+  [72, {}, 'mm', '25.40 mm'],
+  [72, { showUnits: false }, 'furlong', '72.00'],
+])('%d points as %o in a document in %s read %s', (length, style, units, text) => {
+  expect(formatDimensionLength(length, dimensionStyle(style), units)).toBe(text);
+});
+
+test('numbers are never negative zeros, and have six decimals at most', () => {
+  expect([formatDimensionNumber(-0.001), formatDimensionNumber(1, 9)]).toEqual(['0.00', '1.000000']);
+});
+
+describe('labels', () => {
+  const line = (x: number, y: number, dim: StoredStyle) =>
+    dimensionLayout(
+      createDimension('linear', { p1: { x: 0, y: 0 }, p2: { x, y } }, { at: { x: 0, y: 0 }, dim }),
+    );
+
+  it.each([
+    [0, 200],
+    [100, 173],
+    [50, 195],
+  ])('that are level lie beside a steep line (%d, %d)', (x, y) => {
+    const { label, dir } = line(x, y, { labelOrientation: 'horizontal' });
+    const away = Math.abs(label.x * dir!.y - label.y * dir!.x);
+    const reach = (Math.abs(dir!.y) * label.w + Math.abs(dir!.x) * label.h) / 2;
+    expect(away).toBeGreaterThan(reach);
+    expect(label.x * dir!.x + label.y * dir!.y).toBeCloseTo(Math.hypot(x, y) / 2);
+  });
+
+  it('keep their place when the dimension is turned round', () => {
+    const made = createDimension(
+      'linear',
+      { p1: { x: 0, y: 0 }, p2: { x: 200, y: 0 } },
+      { orient: 'horizontal' },
+    );
+    const shifted = { ...made, labelShift: 60 };
+    const turned = { ...shifted, ...transformDimension(shifted, [-1, 0, 0, -1, 0, 0]) } as DimensionNode;
+    expect(dimensionLayout(shifted).label.x).toBeCloseTo(160);
+    expect(dimensionLayout(turned).label.x).toBeCloseTo(-160);
+    expect(transformDimension(made, [0, 1, -1, 0, 0, 0])).toMatchObject({ orient: 'vertical' });
+  });
+});
+
+test('an angle is measured on the side where its arc was placed', () => {
+  const arms = { vertex: { x: 0, y: 0 }, p1: { x: 100, y: 0 }, p2: { x: 0, y: -100 } };
+  expect(dimensionLayout(createDimension('angular', arms)).text).toBe('90.00°');
+  expect(dimensionLayout(createDimension('angular', arms, { at: { x: -30, y: 30 } })).text).toBe('270.00°');
+});
+
+describe('what a dimension measures', () => {
+  /** A dimension above a square of 100 points, from its first to its second anchor. */
+  function measured(): Document {
+    const square = rectPath('a', 0, 0, 100, 100);
+    const [p1, p2] = square.anchors;
+    const attach = { p1: { id: 'a', anchor: 0 }, p2: { id: 'a', anchor: 1 } };
+    const made = createDimension('linear', { p1, p2 }, { attach });
+    return drawing(square, { ...made, id: 'd', attach: { ...attach, of: 'd' } } as Node);
+  }
+  const layout = (doc: Document, id = 'd') => dimensionGeometry(doc, doc.get(id) as DimensionNode);
+  const holds = (doc: Document, id = 'd') => (doc.get(id) as DimensionNode).attach;
+  const scale = (doc: Document, ids: string[], by: number) =>
+    doc.transact('Scale', () => transformNodes(doc, ids, [by, 0, 0, by, 0, 0]));
+
+  it('is followed when it changes, and when both are moved', () => {
+    const doc = measured();
+    scale(doc, ['a'], 2);
+    expect(layout(doc).value).toBeCloseTo(200);
+    scale(doc, ['layer'], 2);
+    expect(layout(doc).value).toBeCloseTo(400);
+    scale(doc, ['d'], 0.5);
+    expect([layout(doc).value, holds(doc)]).toEqual([200, undefined]);
+  });
+
+  it('can go without the dimension leaping back', () => {
+    const doc = measured();
+    scale(doc, ['a'], 2);
+    const before = layout(doc);
+    doc.transact('Delete', () => doc.remove('a'));
+    expect(layout(doc)).toEqual(before);
+    expect(holds(doc)).toBeUndefined();
+    doc.undo();
+    expect(holds(doc)).toBeDefined();
+  });
+
+  it('is the same edge after its anchors were numbered anew', () => {
+    const doc = measured();
+    const before = layout(doc);
+    const square = doc.get('a') as Node & { type: 'path' };
+    doc.transact('Reverse', () => doc.update('a', { anchors: reverseAnchors(square.anchors) } as NodePatch));
+    expect(layout(doc)).toEqual(before);
+    expect(holds(doc)).toMatchObject({ p1: { anchor: 3 }, p2: { anchor: 2 } });
+    doc.transact('Delete Anchor', () => doc.update('a', { anchors: square.anchors.slice(1) } as NodePatch));
+    expect(layout(doc)).toEqual(before);
+    expect(holds(doc)).toEqual({ of: 'd', p2: { id: 'a', anchor: 0 } });
+  });
+
+  it('is copied along, or leaves the copy where it was', () => {
+    const doc = measured();
+    scale(doc, ['a'], 2);
+    const copy = (...ids: string[]): Node[] =>
+      doc.transact('Copy', () =>
+        doc.cloneSubtrees(ids).map(({ node, descendants }) => doc.insert(node, 'layer', 0, descendants)),
+      );
+    const [square, both] = copy('a', 'd');
+    expect(holds(doc, both.id)).toMatchObject({ of: both.id, p1: { id: square.id } });
+    scale(doc, [square.id], 2);
+    expect(layout(doc, both.id).value).toBeCloseTo(400);
+    const [alone] = copy('d');
+    expect([layout(doc, alone.id).value, holds(doc, alone.id)]).toEqual([200, undefined]);
+  });
+});

@@ -1,0 +1,105 @@
+import { artworkModule, now } from '../../base/artwork-modules';
+import { loadOnce } from '../../base/load-once';
+import { plug, wrap } from '../../base/plug';
+import { transformedTogether } from '../../core/bounds/transform-hooks';
+import { copyHooks } from '../../core/document/copy-subtrees';
+import { stepEndings } from '../../core/document/step-endings';
+import { registerLiveKind } from '../../core/live/live-kinds';
+import { keptPaints } from '../../paint/model/node-paints';
+import type { App } from '../../shell/app/app';
+import type { Command } from '../../shell/commands/command';
+import { hasEditor, onEditor } from '../../shell/commands/conditions';
+import { addIcons } from '../../shell/ui/icons';
+import { lazyTool } from '../../tools/base/lazy-tool';
+import { paintStyleHooks } from '../../tools/operations/paint-style-hooks';
+import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';
+import { DIMENSION_PAINTS } from './dimension-paints';
+import { DIMENSION_KIND_LABELS, type DimensionNode, isDimension } from './dimension-record';
+
+const artwork = artworkModule(() => import('./dimension-artwork'));
+const editing = artworkModule(() => import('./dimension-editing'));
+const options = loadOnce(() => import('./dimension-options'));
+
+/** Installs dimensions: lengths, angles and circles with their measures, which follow what they measure. */
+export function installDimensions(app: App): void {
+  addIcons({ 'tool-dimension': DIMENSION_ICON });
+  registerLiveKind('dimension', {
+    label: node =>
+      `<${DIMENSION_KIND_LABELS[(node as DimensionNode).kind] ?? ''} Dimension>`.replace('< ', '<'),
+    typeName: 'Dimension',
+    icon: 'tool-dimension',
+    test: isDimension,
+    deps: (doc, node) => now(artwork)?.dimensionDependencies(doc, node as DimensionNode) ?? [],
+    generate: (doc, node) => now(artwork)?.generateDimension(doc, node as DimensionNode) ?? { items: [] },
+    transformParams: (node, ...how) =>
+      now(artwork)?.transformDimension(node as DimensionNode, ...how) ?? null,
+  });
+  app.registerTool(
+    lazyTool(
+      {
+        id: 'dimension',
+        label: 'Dimension Tool',
+        icon: 'tool-dimension',
+        hint: 'Click two points, then click to place the dimension line | Drag between the points, or press on the last point and drag | Shift constrains to 45°',
+      },
+      async () => (await import('./dimension-tool')).DimensionTool,
+    ),
+  );
+  app.commands.register(COMMANDS);
+  app.own(
+    plug(keptPaints, DIMENSION_PAINTS),
+    plug(transformedTogether, (...moved) => now(editing)?.settleMovedDimensions(...moved)),
+    plug(stepEndings, (...step) => now(editing)?.keepHolds(...step)),
+    plug(copyHooks, {
+      links: [],
+      detach: (...copied) => now(editing)?.DIMENSION_COPIES.detach(...copied) ?? [],
+      relink: (copy, copyOf) => now(editing)?.DIMENSION_COPIES.relink?.(copy, copyOf) ?? copy,
+    }),
+    plug(doubleClickHandlers, ({ target }) => {
+      if (!isDimension(target) || app.editor?.doc.isLocked(target.id)) return false;
+      app.editor?.select([target.id]);
+      void app.commands.run('dimension.edit');
+      return true;
+    }),
+    wrap(
+      paintStyleHooks,
+      'applyStyle',
+      earlier => (editor, patch, label, coalesce) =>
+        !!earlier?.(editor, patch, label, coalesce) ||
+        !!now(editing)?.applyDimensionStyle(editor, patch, coalesce),
+    ),
+    wrap(paintStyleHooks, 'commonStyle', earlier => (editor, key) => {
+      const answer = earlier?.(editor, key);
+      return answer === undefined ? now(editing)?.commonDimensionStyle(editor, key) : answer;
+    }),
+  );
+}
+
+const selected = ({ editor }: App): readonly DimensionNode[] =>
+  now(editing)?.selectedDimensions(editor) ?? [];
+const areSelected = (app: App): boolean => selected(app).length > 0;
+const openOptions = async (app: App) => (await options()).openDimensionOptions(app, selected(app));
+
+const COMMANDS: Command[] = [
+  { id: 'dimension.options', label: 'Dimension Options...', enabled: hasEditor, run: openOptions },
+  { id: 'dimension.edit', label: 'Dimension Options...', enabled: areSelected, run: openOptions },
+  {
+    id: 'dimension.detach',
+    label: 'Detach from Objects',
+    enabled: app => selected(app).some(node => now(editing)?.isDimensionAttached(node)),
+    run: onEditor(editor => now(editing)?.detachDimensions(editor)),
+  },
+  {
+    id: 'dimension.flipLabel',
+    label: 'Flip Label Side',
+    enabled: areSelected,
+    run: onEditor(editor => now(editing)?.flipDimensionLabels(editor)),
+  },
+];
+
+const DIMENSION_ICON = [
+  ['path', { d: 'M3.5 5v14M20.5 5v14' }],
+  ['path', { d: 'M3.5 15h17' }],
+  ['path', { d: 'M7 12.5 3.5 15 7 17.5M17 12.5l3.5 2.5-3.5 2.5' }],
+  ['path', { d: 'M9 9.5h6' }],
+] as const;

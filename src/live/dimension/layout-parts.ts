@@ -1,0 +1,87 @@
+import type { Point } from '../../core/geometry/types';
+import type { DimensionStyle, MeasuredPoints } from './dimension-record';
+import { add, normalAngle, subtract, unit } from './dimension-vectors';
+
+/** Angles are in radians, clockwise on screen. */
+export interface Arc {
+  cx: number;
+  cy: number;
+  r: number;
+  a0: number;
+  sweep: number;
+}
+
+/** Where a dimension line ends, and the direction in which its end points. */
+export interface LineEnd extends Point {
+  ux: number;
+  uy: number;
+}
+
+export interface DimensionLayout {
+  /** Points, or degrees of an angle. */
+  value: number;
+  text: string;
+  segments: [Point, Point][];
+  arcs: Arc[];
+  ends: LineEnd[];
+  label: Point & { angle: number; w: number; h: number };
+  /** The line or arc that is measured along. */
+  track: Point[];
+  /** The points that give this very layout by themselves. */
+  effective: MeasuredPoints & { at: Point };
+  /** The direction of a straight dimension line. */
+  dir?: Point;
+  /** Of an angle's arc. */
+  radius?: number;
+}
+
+/** The line between what is measured and the dimension line, if there is room for one. */
+export function extensionLine(
+  point: Point,
+  foot: Point,
+  { extension, extGap, extOvershoot }: DimensionStyle,
+): [Point, Point][] {
+  const way = subtract(foot, point);
+  if (!extension || Math.hypot(way.x, way.y) <= extGap + 0.01) return [];
+  const dir = unit(way);
+  return [[add(point, dir, extGap), add(foot, dir, extOvershoot)]];
+}
+
+export const lineEnd = ({ x, y }: Point, dir: Point, sign: number): LineEnd => ({
+  x,
+  y,
+  ux: dir.x * sign,
+  uy: dir.y * sign,
+});
+
+/** Short lines have their arrows outside. */
+export function endsOutside(length: number, labelRoom: number, style: DimensionStyle): boolean {
+  const needed = 2.4 * style.endSize + (style.labelPosition === 'center' ? 2 * labelRoom : 0);
+  return (style.ends === 'arrow' || style.ends === 'open') && length < needed;
+}
+
+/** The stretches of a line from `a` to `b` that a label in it leaves. */
+export function brokenLine(
+  a: number,
+  b: number,
+  label: number,
+  room: number,
+  { labelPosition }: DimensionStyle,
+): [number, number][] {
+  if (labelPosition !== 'center') return [[a, b]];
+  const pieces: [number, number][] = [
+    [a, Math.min(label - room, b)],
+    [Math.max(label + room, a), b],
+  ];
+  return pieces.filter(([from, to]) => to - from > 1e-6);
+}
+
+export const labelGap = ({ fontSize, lineWidth }: DimensionStyle): number =>
+  Math.max(1.5, 0.3 * fontSize) + lineWidth / 2;
+
+/** The angle along a line at which text reads from the left, or from below. */
+export function readableAngle(direction: Point): number {
+  const angle = normalAngle(Math.atan2(direction.y, direction.x));
+  if (angle > Math.PI / 2 - 1e-6) return angle - Math.PI;
+  return angle < -Math.PI / 2 - 1e-6 ? angle + Math.PI : angle;
+}

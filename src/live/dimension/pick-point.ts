@@ -1,0 +1,121 @@
+import { geometricBounds } from '../../core/bounds/node-bounds';
+import type { Document } from '../../core/document/document';
+import type { DocumentView } from '../../core/document/document-view';
+import { leftOut } from '../../core/document/edited-in-place';
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { AlignmentGuides } from '../../core/editor/editor-types';
+import { constrainAngle, constrainTo45, hitTolerance } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import type { Point, Rect } from '../../core/geometry/types';
+import { liveGeneratorOf } from '../../core/live/live-kinds';
+import { reachOf } from '../../tools/base/gesture';
+import { hitTestDocument } from '../../tools/base/hit-test';
+import { snapPoint } from '../../tools/base/snap';
+import { collectSnapPoints, type SnapContext } from '../../tools/base/snap-points';
+import { type DimensionRef, dimensionsIn, isDimension } from './dimension-record';
+import { resolveDimensionAttachment } from './held-points';
+
+/** A measured point, and what it holds on to. */
+export interface PickedPoint extends Point {
+  ref: DimensionRef | null;
+}
+
+/** What dimensions snap to: all but dimensions. */
+export function dimensionSnapContext(editor: Editor): SnapContext {
+  const dimensions = dimensionsIn(editor.doc).map(({ id }) => id);
+  return collectSnapPoints(editor, new Set(dimensions));
+}
+
+/** The point that the pointer means. With Shift it lies in one of eight directions from `base`, and holds on to nothing. */
+export function pickDimensionPoint(
+  editor: Editor,
+  event: ToolEvent,
+  snap: SnapContext,
+  base: Point | null,
+  associative: boolean,
+): PickedPoint & { guides: AlignmentGuides } {
+  if (event.shift && base) {
+    const at = constrainTo45(base.x, base.y, event.x, event.y, constrainAngle(editor));
+    return { ...at, ref: null, guides: { lines: [], labels: [] } };
+  }
+  const { x, y, lines, labels, snapped } = snapPoint(editor, event.x, event.y, snap);
+  const guides = { lines, labels };
+  const reach = snapped ? 0.001 : hitTolerance(editor, reachOf(event, 3));
+  const ref = associative ? nearestAttachPoint(editor.doc, { x, y }, reach) : null;
+  const held = ref && resolveDimensionAttachment(editor.doc, ref);
+  return held ? { ...held, ref, guides } : { x, y, ref: null, guides };
+}
+
+/** The nearest place that a dimension can hold on to: what people see and may touch, as it stands in the drawing. */
+export function nearestAttachPoint(doc: Document, point: Point, reach: number): DimensionRef | null {
+  let found: DimensionRef | null = null;
+  let least = reach;
+  const absent = leftOut(doc);
+  doc.walk(node => {
+    if (node.hidden || node.locked || isDimension(node) || absent.has(node.id)) return false;
+    if (node.type === 'layer' || node.type === 'compound') return true;
+    // What is drawn from the contents of such an object lies elsewhere than these.
+    if (node.type === 'group') return !liveGeneratorOf(node)?.ownSpace;
+    const bounds = geometricBounds(doc, node);
+    if (!bounds || !isNear(bounds, point, least)) return false;
+    if (node.type === 'path')
+      node.anchors.forEach((anchor, i) => {
+        const away = Math.hypot(anchor.x - point.x, anchor.y - point.y);
+        if (away > least) return;
+        least = away;
+        found = { id: node.id, anchor: i };
+      });
+    if (!hasBox(doc, node) || bounds.w + bounds.h <= 0) return false;
+    for (const fx of [0, 0.5, 1])
+      for (const fy of [0, 0.5, 1]) {
+        const away = Math.hypot(bounds.x + fx * bounds.w - point.x, bounds.y + fy * bounds.h - point.y);
+        if (away >= least - 1e-9) continue;
+        least = away;
+        found = { id: node.id, box: [fx, fy] };
+      }
+    return false;
+  });
+  return found;
+}
+
+/** The centre of the ellipse that was pressed, and the pressed place on it. */
+export function pickCirclePoints(
+  editor: Editor,
+  event: ToolEvent,
+  associative: boolean,
+): [PickedPoint, PickedPoint] | null {
+  const { doc } = editor;
+  const node = hitTestDocument(doc, event.x, event.y, hitTolerance(editor, reachOf(event, 3)));
+  const bounds = node && isEllipse(doc, node) ? geometricBounds(doc, node) : null;
+  if (!node || !bounds) return null;
+  const { x, y, w, h } = bounds;
+  const center = { x: x + w / 2, y: y + h / 2 };
+  if (Math.hypot(event.x - center.x, event.y - center.y) <= hitTolerance(editor, reachOf(event, 6)))
+    return null;
+  const turn = Math.atan2((event.y - center.y) / (h / 2), (event.x - center.x) / (w / 2));
+  const [u, v] = [0.5 + 0.5 * Math.cos(turn), 0.5 + 0.5 * Math.sin(turn)];
+  const hold = (fx: number, fy: number): DimensionRef | null =>
+    associative ? { id: node.id, box: [fx, fy] } : null;
+  return [
+    { ...center, ref: hold(0.5, 0.5) },
+    { x: x + u * w, y: y + v * h, ref: hold(u, v) },
+  ];
+}
+
+function isEllipse(doc: DocumentView, node: Node): boolean {
+  const bounds = geometricBounds(doc, node);
+  if (node.type !== 'path' || !node.closed || !bounds || bounds.w < 1e-6 || bounds.h < 1e-6) return false;
+  if (node.shape?.kind === 'ellipse') return true;
+  const { x, y, w, h } = bounds;
+  const far = (at: Point) => Math.hypot((at.x - x - w / 2) / (w / 2), (at.y - y - h / 2) / (h / 2));
+  return node.anchors.length >= 4 && node.anchors.every(anchor => Math.abs(far(anchor) - 1) < 0.02);
+}
+
+function hasBox(doc: DocumentView, node: Node): boolean {
+  if (node.type === 'path') return doc.get(node.parent ?? '')?.type !== 'compound';
+  return ['text', 'image', 'instance'].includes(node.type);
+}
+
+const isNear = ({ x, y, w, h }: Rect, point: Point, reach: number): boolean =>
+  point.x >= x - reach && point.x <= x + w + reach && point.y >= y - reach && point.y <= y + h + reach;

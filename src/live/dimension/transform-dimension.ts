@@ -1,0 +1,83 @@
+import type { TransformOptions } from '../../core/bounds/transform-options';
+import type { DocumentView } from '../../core/document/document-view';
+import type { NodePatch } from '../../core/document/node';
+import { applyLinear, applyMatrix, matrixScaleFactor } from '../../core/geometry/matrix';
+import type { Matrix, Point } from '../../core/geometry/types';
+import { type DimensionNode, dimensionStyle } from './dimension-record';
+import { dimensionDirection, dot } from './dimension-vectors';
+import { holdsOf, isDimensionAttached, ownPoints } from './held-points';
+
+/**
+ * The fields that follow a matrix, counted from where the dimension is drawn in `doc`. What it holds on to stays: whether
+ * that comes along, only the whole transform knows (`letGoOfUnmoved`).
+ */
+export function transformDimension(
+  dimension: DimensionNode,
+  matrix: Matrix,
+  options: TransformOptions = {},
+  doc?: DocumentView,
+): NodePatch {
+  const from = doc && isDimensionAttached(dimension) ? ownPoints(doc, dimension) : dimension;
+  const move = ({ x, y }: Point) => applyMatrix(matrix, x, y);
+  const scale = matrixScaleFactor(matrix) || 1;
+  const moved = {
+    p1: move(from.p1),
+    p2: move(from.p2),
+    ...(from.at && { at: move(from.at) }),
+    ...(from.vertex && { vertex: move(from.vertex) }),
+  };
+  const turned = { ...dimension, ...turnedOrientation(dimension, from, matrix) };
+  const patch: Partial<DimensionNode> = {
+    ...moved,
+    ...(turned.orient && { orient: turned.orient, angle: turned.angle }),
+    labelShift:
+      (dimension.labelShift ?? 0) * scale * (isTurnedBack(dimension, turned, from, moved, matrix) ? -1 : 1),
+  };
+  if (options.scaleStrokes && scale !== 1) {
+    const style = dimensionStyle(dimension.dim);
+    for (const size of ['fontSize', 'lineWidth', 'endSize', 'extGap', 'extOvershoot'] as const)
+      style[size] *= scale;
+    patch.dim = style;
+  }
+  return patch as NodePatch;
+}
+
+/** Has dimensions let go of what a transform leaves where it was. */
+export function letGoOfUnmoved(
+  dimension: DimensionNode,
+  isMoved: (id: string) => boolean,
+): ReturnType<typeof holdsOf> | null {
+  const holds = holdsOf(dimension);
+  const staying = holds.filter(([, { id }]) => isMoved(id));
+  return staying.length < holds.length ? staying : null;
+}
+
+type Points = Pick<DimensionNode, 'p1' | 'p2'>;
+
+function turnedOrientation(
+  dimension: DimensionNode,
+  { p1, p2 }: Points,
+  matrix: Matrix,
+): Pick<DimensionNode, 'orient' | 'angle'> {
+  const { kind, orient, angle } = dimension;
+  if (kind !== 'linear' || !orient || orient === 'aligned') return { orient, angle };
+  const dir = dimensionDirection(dimension, p1, p2);
+  const { x, y } = applyLinear(matrix, dir.x, dir.y);
+  const turned = ((Math.atan2(-y, x) * 180) / Math.PI + 360) % 180;
+  if (turned < 1e-6 || turned > 180 - 1e-6) return { orient: 'horizontal', angle: 0 };
+  if (Math.abs(turned - 90) < 1e-6) return { orient: 'vertical', angle: 0 };
+  return { orient: 'rotated', angle: turned };
+}
+
+/** Whether the label, to stay in its place, has to be moved the other way: along a line or around an arc. */
+function isTurnedBack(
+  before: DimensionNode,
+  after: DimensionNode,
+  from: Points,
+  to: Points,
+  matrix: Matrix,
+): boolean {
+  if (before.kind === 'angular') return matrix[0] * matrix[3] < matrix[1] * matrix[2];
+  const old = dimensionDirection(before, from.p1, from.p2);
+  return dot(dimensionDirection(after, to.p1, to.p2), applyLinear(matrix, old.x, old.y)) < 0;
+}
