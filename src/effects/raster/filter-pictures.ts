@@ -44,8 +44,10 @@ export interface FilterCost {
 /** The largest picture that a filter works on; for larger objects the resolution drops. */
 const MOST_PIXELS = 4_000_000;
 const MOST_SIDE = 4096;
-/** From so many milliseconds on, the screen first gets a picture with fewer pixels. */
+/** Where the new pictures of a view take more milliseconds than this together, it first gets some with fewer pixels. */
 const QUICK = 45;
+/** A draft of what takes less than this would save nothing. */
+const NOTHING = 2;
 /** How long a pixel takes until that is known, in milliseconds. */
 const USUAL_COST = 4e-4;
 /** The fewest pixels of a draft, as a share of each side, unless even that would take longer than the milliseconds below. */
@@ -77,6 +79,9 @@ const PART = 'part';
 let roughParts: Finish[] = [];
 const costs = new Map<string, number>();
 
+/** The milliseconds that new pictures have taken since the view began to be drawn. */
+let spent = 0;
+
 /**
  * The picture of a node with an effect of its list, made of the node itself and not of what the view shows of it. It is
  * kept as long as the artwork is the same.
@@ -97,12 +102,15 @@ export function filteredPicture(
   const area = areaOf(doc, source, task);
   if (!area) return null;
   const cost = (costs.get(costName(task)) ?? usualCost(task)) * area.w * area.h;
+  const left = options.drafts ? Math.max(NOTHING, QUICK - spent) : QUICK;
   const roughest = Math.min(ROUGHEST, Math.sqrt(LONGEST_DRAFT / cost));
   // Who asks but once, such as a list of layers, gets as many pixels as it shows.
-  const least = Math.max(roughest, Math.sqrt(QUICK / cost), options.drafts ? 0 : scale / area.k);
-  const isSmaller = !options.strict && cost > QUICK && least < 1;
+  const least = Math.max(roughest, Math.sqrt(left / cost), options.drafts ? 0 : scale / area.k);
+  const isSmaller = !options.strict && cost > left && least < 1;
   const shownArea = isSmaller ? areaOf(doc, source, task, area.k * least)! : area;
+  const start = performance.now();
   const { picture, isComplete, parts } = makePicture(doc, source, task, shownArea, area.k, options);
+  spend(performance.now() - start);
   const isDraft = isSmaller || parts.length > 0;
   const result = { effect, identity: isComplete ? identity : [{}], picture, area: shownArea, isDraft };
   remember(node, result);
@@ -120,6 +128,12 @@ export function filteredPicture(
   else if (isDraft && options.drafts)
     finishLater(`${options.drafts} ${node.id} ${node.effects!.indexOf(effect)}`, finish);
   return placed(result, task, scale, options);
+}
+
+/** A view is drawn in one go, after which the count starts anew. */
+function spend(time: number): void {
+  if (!spent) queueMicrotask(() => void (spent = 0));
+  spent += time;
 }
 
 function remember(node: Node, result: Made): void {
