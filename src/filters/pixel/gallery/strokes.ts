@@ -36,7 +36,7 @@ export const STROKES = {
       strength: number('Strength', 1, 3, 1),
     },
     run(planes, { length, sharpness, strength }, context) {
-      const { k, finalK, seed } = context;
+      const { k, finalK, ox, oy, seed } = context;
       const down = dragDiagonally(planes, 1, (length / 2) * k);
       const up = dragDiagonally(planes, -1, (length / 2) * k);
       const other = [up.r, up.g, up.b];
@@ -48,9 +48,14 @@ export const STROKES = {
       const light = luminance(strokes);
       // Finer lines than pixels would make a plaid.
       const turn = (2 * Math.PI) / Math.max(2.4, 6 / finalK);
-      const hatch = placeField(planes, context, (X, Y, x, y) => {
-        const line = 0.5 + 0.5 * Math.max(Math.sin((X + Y) * turn), Math.sin((X - Y) * turn));
-        const dark = 0.9 * (1 - light[y * planes.w + x]);
+      // All pixels of a diagonal have the same place on the waves across it.
+      const { w, h } = planes;
+      const wave = (first: number) =>
+        Float64Array.from({ length: w + h }, (_, n) => Math.sin(((n + first) / k) * turn));
+      const [rising, falling] = [wave(ox + oy + 1), wave(ox - oy - h)];
+      const hatch = placeField(planes, context, (_X, _Y, x, y) => {
+        const line = 0.5 + 0.5 * Math.max(rising[x + y], falling[x - y + h]);
+        const dark = 0.9 * (1 - light[y * w + x]);
         return smoothstep(1 - dark, 1.05 - dark, line) * (strength / 3) * 0.45;
       });
       return mapChannels(strokes, (value, i) => value * (1 - hatch[i]));
