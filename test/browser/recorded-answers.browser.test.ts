@@ -20,11 +20,12 @@ const WORKPLACES = [
   ...['Preferences', 'Check Spelling', 'Custom Dictionary', 'Find and Replace', 'Find/Replace Font'],
   ...['Color Settings', 'Hyphenation Exceptions', 'Edit Views', 'Manage Workspaces', 'Manage Toolbars'],
   ...['Transparency Flattener Presets', 'Print Presets', 'PDF Presets'],
+  ...['Graph Design', 'Dimension Options (New Dimensions)'],
 ];
 /** What has only choices that the dialog itself knows. */
-const CHOICES_ALONE = ['Assign Profile', 'De-Interlace'];
+const CHOICES_ALONE = ['Apply SVG Filter', 'Assign Profile', 'De-Interlace'];
 const NEVER_RECORDED =
-  /^(panel|window|theme|help|view|actions|file)\.|^edit\.(undo|redo|preferences|keyboard)/;
+  /^(panel|window|theme|help|view|actions|file)\.|^edit\.(undo|redo|preferences|keyboard)|^effect\.svgFilter\.import$/;
 
 let hand: Hand;
 /** Each selects something else. */

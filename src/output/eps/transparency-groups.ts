@@ -1,4 +1,4 @@
-import { visualBounds } from '../../core/bounds/node-bounds';
+import { sharedBounds, visualBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect, unionRect } from '../../core/bounds/rects';
 import { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
@@ -34,8 +34,10 @@ interface Item {
 export function transparencyGroups(doc: Document, ids?: readonly string[] | null): string[][] {
   const items = epsPaintItems(doc, ids).flatMap((id, place): Item[] => {
     const node = doc.get(id)!;
-    const bounds = visualBounds(doc, node);
-    return bounds ? [{ id, place, bounds, isTransparent: hasTransparency(doc, node) }] : [];
+    const isTransparent = hasTransparency(doc, node);
+    // What becomes a picture hides whatever lies beneath the whole room that is kept for it.
+    const bounds = isTransparent ? sharedBounds(doc, node, 'painted') : visualBounds(doc, node);
+    return bounds ? [{ id, place, bounds, isTransparent }] : [];
   });
   const free = new Set(items);
   const groups: string[][] = [];

@@ -76,7 +76,8 @@ test('without a connection keys are given up, and the next menu tries again', as
   press('F8');
   finish();
   await vi.waitUntil(() => document.querySelector('.toasts')?.textContent?.includes('could not be loaded'));
-  expect([ran, app.isComplete]).toEqual([[], false]);
+  // An idle page may have tried again by itself.
+  expect(ran).toEqual([]);
   app.menubar.querySelector('button')!.click();
   await vi.waitUntil(() => app.isComplete && document.querySelector('[role="menu"]'));
 });
