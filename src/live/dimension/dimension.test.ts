@@ -9,6 +9,7 @@ import type { Node, NodePatch } from '../../core/document/node';
 import { stepEndings } from '../../core/document/step-endings';
 import { reverseAnchors } from '../../core/geometry/curves';
 import { registerLiveKind } from '../../core/live/live-kinds';
+import { checkDimension } from './check-dimension';
 import { createDimension } from './create-dimension';
 import { transformDimension } from './dimension-artwork';
 import { dimensionLayout } from './dimension-layout';
@@ -146,5 +147,24 @@ describe('what a dimension measures', () => {
     expect(layout(doc, both.id).value).toBeCloseTo(400);
     const [alone] = copy('d');
     expect([layout(doc, alone.id).value, holds(doc, alone.id)]).toEqual([200, undefined]);
+  });
+});
+
+test('the file check leaves alone what is written, and mends the rest', () => {
+  const points = { p1: { x: 0, y: 0 }, p2: { x: 9, y: 0 }, vertex: { x: 0, y: 9 } };
+  const attach = { p1: { id: 'a', anchor: 0 }, p2: { id: 'a', box: [0.5, 1] as [number, number] } };
+  for (const kind of ['linear', 'angular', 'radial'] as const) {
+    const saved = JSON.parse(JSON.stringify(createDimension(kind, points, { attach })));
+    expect(checkDimension(saved)).toBe(saved);
+  }
+  const made = { ...createDimension('linear', points) };
+  expect(checkDimension({ ...made, p1: null })).toBeNull();
+  const wrong = { attach: { of: 3 }, labelShift: 'x', dim: { lineColor: 'url(x)', fontSize: '9', scale: 4 } };
+  const { lineColor, fontSize, scale } = dimensionStyle({});
+  expect(checkDimension({ ...made, ...wrong })).toEqual({
+    ...made,
+    attach: undefined,
+    labelShift: 0,
+    dim: { lineColor, fontSize, scale },
   });
 });
