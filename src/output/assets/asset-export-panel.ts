@@ -45,6 +45,8 @@ export class AssetExportPanel extends Panel {
   override build(): void {
     this.controls = this.buildControls();
     this.el.append(this.controls.closed, this.controls.open);
+    // Also where the panel is out of sight by then.
+    this.app.on('closed', ({ doc }) => this.grid.leave(doc));
   }
 
   override update(): void {

@@ -58,6 +58,17 @@ export class AssetGrid {
     setTabStop(this.tiles, this.tiles[0]);
   }
 
+  /** Lets go of a document that is closed. */
+  leave(doc: Document): void {
+    if (doc !== this.doc) return;
+    this.selected.clear();
+    this.doc = null;
+    this.assets = [];
+    this.tiles = [];
+    this.el.replaceChildren();
+    this.thumbnails.leave();
+  }
+
   select(ids: Iterable<string>): void {
     const chosen = [...ids];
     this.selected.clear();

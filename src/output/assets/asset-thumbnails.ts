@@ -113,6 +113,17 @@ export class AssetThumbnails {
     else image.removeAttribute('src');
   }
 
+  /** Lets go of a document that is closed, whose pictures nobody sees any more. */
+  leave(): void {
+    this.observer.disconnect();
+    this.places.clear();
+    this.visible.clear();
+    this.forget(this.known.keys());
+    clearTimeout(this.timer);
+    this.doc = null;
+    this.round++;
+  }
+
   private forget(ids: Iterable<string>): void {
     for (const id of [...ids]) {
       const url = this.known.get(id)?.url;
