@@ -21,6 +21,14 @@ export function toBase64(bytes: Uint8Array): string {
   return text;
 }
 
+/** The bytes behind standard base64; throws when the text is none. */
+export function fromBase64(text: string): Uint8Array<ArrayBuffer> {
+  const binary = atob(text);
+  const bytes = new Uint8Array(binary.length);
+  for (let k = 0; k < binary.length; k++) bytes[k] = binary.charCodeAt(k);
+  return bytes;
+}
+
 let crcTable: Uint32Array | undefined;
 
 /** The CRC-32 of ZIP, gzip and PNG, as an unsigned number. */

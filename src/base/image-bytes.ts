@@ -1,4 +1,4 @@
-import { joinBytes, toBase64 } from './bytes';
+import { fromBase64, joinBytes, toBase64 } from './bytes';
 
 /** A picture format that browsers show, as its bytes begin. */
 export type PictureMime = 'image/png' | 'image/jpeg' | 'image/gif' | 'image/webp';
@@ -186,10 +186,7 @@ export function dataUrlToBytes(url: string): { mime: string; bytes: Uint8Array<A
   try {
     if (!/;\s*base64\s*$/i.test(head[2]))
       return { mime, bytes: new TextEncoder().encode(decodeURIComponent(payload)) };
-    const binary = atob(payload.includes('%') ? decodeURIComponent(payload) : payload);
-    const bytes = new Uint8Array(binary.length);
-    for (let k = 0; k < binary.length; k++) bytes[k] = binary.charCodeAt(k);
-    return { mime, bytes };
+    return { mime, bytes: fromBase64(payload.includes('%') ? decodeURIComponent(payload) : payload) };
   } catch {
     return null;
   }

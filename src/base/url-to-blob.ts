@@ -1,3 +1,4 @@
+import { fromBase64 } from './bytes';
 import { dataUrlToBytes } from './image-bytes';
 import { timeSlices } from './time-slices';
 
@@ -16,10 +17,7 @@ export async function urlToBlob(url: string): Promise<Blob> {
   for (let at = head?.[0].length ?? url.length; at < url.length; at += PIECE) {
     const text = url.slice(at, at + PIECE);
     if (/[^\w+/=]/.test(text)) return whole(url);
-    const binary = atob(text);
-    const bytes = new Uint8Array(binary.length);
-    for (let k = 0; k < binary.length; k++) bytes[k] = binary.charCodeAt(k);
-    parts.push(bytes);
+    parts.push(fromBase64(text));
     await pause();
   }
   return head ? new Blob(parts, { type: head[1] }) : whole(url);
