@@ -1,0 +1,29 @@
+export type Role = 'owner' | 'editor' | 'commenter' | 'viewer';
+
+/** What an invitation can give; of two that meet, the earlier one holds. */
+export const INVITE_ROLES = ['editor', 'commenter', 'viewer'] as const;
+export type InviteRole = (typeof INVITE_ROLES)[number];
+
+export const ROLE_LABELS: Readonly<Record<Role, string>> = {
+  owner: 'Owner',
+  editor: 'Can edit',
+  commenter: 'Can comment',
+  viewer: 'Can view',
+};
+
+const SENTENCES: Readonly<Partial<Record<string, string>>> = {
+  owner: 'you own this document',
+  editor: 'you can edit',
+  commenter: 'you can view and comment',
+};
+
+export const roleSentence = (role: string): string => SENTENCES[role] ?? 'you can view';
+
+export const isOwnerRole = (role: string): boolean => role === 'owner';
+
+export const canEditRole = (role: string): boolean => isOwnerRole(role) || role === 'editor';
+
+export const canCommentRole = (role: string): boolean => canEditRole(role) || role === 'commenter';
+
+export const isInviteRole = (role: unknown): role is InviteRole =>
+  (INVITE_ROLES as readonly unknown[]).includes(role);
