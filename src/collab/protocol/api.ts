@@ -125,7 +125,7 @@ export interface MembersAnswer {
 }
 
 /**
- * A room is a group of web sockets at `/host/room?room=…&session=…`, opened with the protocols `tessary` and the token.
+ * A room is a group of web sockets at `/api/room?room=…&session=…`, opened with the protocols `tessary` and the token.
  * Pages send their presence; the host passes it on, and tells at once of changes, so that nobody has to ask in vain.
  */
 export type PageMessage = { kind: 'presence'; state: PresenceState };

@@ -1,0 +1,76 @@
+import { CollabError } from './collab-error';
+import { BATCH_ID_PATTERN, type ChangeBatch } from './records';
+
+const MAX_NODE_OPS = 20_000;
+
+type Given = Record<string, unknown>;
+
+/**
+ * Refuses what has not the form of a change. What it makes of the document, and what its comments say, is looked at
+ * where that is known.
+ */
+export function checkBatch(batch: unknown): asserts batch is ChangeBatch {
+  need(isObject(batch), 'Invalid edit.');
+  need(isId(batch.id), 'Invalid edit id.');
+  const { nodes = [], assets = {}, comments = [] } = batch;
+  need(Array.isArray(nodes) && nodes.length <= MAX_NODE_OPS, 'Invalid edit.');
+  for (const op of nodes) checkNodeOp(op);
+  need(isObject(assets), 'Invalid image data.');
+  for (const [id, asset] of Object.entries(assets))
+    need(isId(id) && isObject(asset) && isText(asset.data), 'Invalid image data.');
+  need(Array.isArray(comments), 'Invalid comment.');
+}
+
+const CHANGES = ['set', 'unset', 'kids', 'lists', 'text'];
+
+function checkNodeOp(op: unknown): void {
+  need(isObject(op) && isId(op.id), 'Invalid object id.');
+  const isChange = CHANGES.some(name => op[name] !== undefined);
+  const { put, del } = op;
+  need(isChange || put !== undefined || del !== undefined, 'Invalid edit.');
+  if (del !== undefined) need(del === true && !isChange && put === undefined, 'Invalid removal.');
+  if (put !== undefined) need(!isChange && isNode(put), 'Invalid object.');
+  const losesRoot = op.id === 'root' && (!!del || (isObject(put) && put.type !== 'root'));
+  need(!losesRoot, 'The document root cannot be removed.');
+  const { set = {}, unset = [], kids = [], lists = {}, text } = op;
+  need(isObject(set) && !Object.hasOwn(set, 'children') && isTexts(unset), 'Invalid change.');
+  need(isKidEdits(kids) && isObject(lists) && Object.values(lists).every(isListChange), 'Invalid change.');
+  if (text !== undefined)
+    need(isObject(text) && isTextContent(text.was) && isTextContent(text.now), 'Invalid change.');
+}
+
+function isNode(value: unknown): boolean {
+  return isObject(value) && isText(value.type) && (value.children === undefined || isTexts(value.children));
+}
+
+function isKidEdits(value: unknown): boolean {
+  const isNeighbour = (id: unknown) => id === undefined || id === null || isText(id);
+  const isEdit = ([sign, id, before, after]: unknown[]) =>
+    isText(id) && (sign === '-' || (sign === '+' && isNeighbour(before) && isNeighbour(after)));
+  return Array.isArray(value) && value.every(edit => Array.isArray(edit) && isEdit(edit));
+}
+
+function isListChange(value: unknown): boolean {
+  if (!isObject(value)) return false;
+  const { order = [], put = [] } = value;
+  return isKidEdits(order) && Array.isArray(put) && put.every(entry => isObject(entry) && isText(entry.id));
+}
+
+function isTextContent(value: unknown): boolean {
+  if (!isObject(value)) return false;
+  const { text, runs = [], paras = [] } = value;
+  return isText(text) && Array.isArray(runs) && Array.isArray(paras);
+}
+
+const isObject = (value: unknown): value is Given =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+const isText = (value: unknown): value is string => typeof value === 'string';
+
+const isTexts = (value: unknown): boolean => Array.isArray(value) && value.every(isText);
+
+const isId = (value: unknown): boolean => isText(value) && BATCH_ID_PATTERN.test(value);
+
+function need(holds: boolean, message: string): asserts holds {
+  if (!holds) throw new CollabError(message, 400);
+}
