@@ -59,6 +59,12 @@ const OTHER_NAMES = {
   'list-bullets': 'list',
   'list-numbers': 'list-ordered',
   grid: 'grid-3x3',
+  'panel-history': 'rotate-ccw-clock',
+  'panel-document-info': 'file-chart-column',
+  camera: 'camera',
+  'external-link': 'external-link',
+  'step-back': 'step-back',
+  'step-ahead': 'step-forward',
 };
 
 const nodes = JSON.parse(readFileSync('node_modules/lucide-static/icon-nodes.json', 'utf8'));

@@ -1,6 +1,7 @@
 import { installBrushes } from './brushes/install';
 import { installVectorEffects } from './effects/install';
 import { installAppearance } from './effects/install-appearance';
+import { installVersions } from './files/versions/install';
 import { installPixelEffects } from './filters/install';
 import type { Installer } from './install-first';
 import { installDxf } from './io/dxf/install';
@@ -60,6 +61,7 @@ export const LATER_INSTALLERS: readonly Installer[] = [
   installFlare,
   installDimensions,
   installTrace,
+  installVersions,
 ];
 
 export function installLater(app: App): Promise<unknown> {
