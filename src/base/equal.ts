@@ -20,3 +20,19 @@ export function isEqual(a: unknown, b: unknown): boolean {
   for (const _ in right) more--;
   return more === 0;
 }
+
+/** Whether two values hold the same data once they were JSON: a field without a value counts as absent. */
+export function deepEqual(a: unknown, b: unknown): boolean {
+  if (a === b) return true;
+  if (typeof a !== 'object' || typeof b !== 'object' || !a || !b || Array.isArray(a) !== Array.isArray(b))
+    return false;
+  if (Array.isArray(a) && Array.isArray(b))
+    return a.length === b.length && a.every((value, index) => deepEqual(value, b[index]));
+  const [left, right] = [a as Record<string, unknown>, b as Record<string, unknown>];
+  for (const key in left) {
+    const value = Object.hasOwn(right, key) ? right[key] : undefined;
+    if (left[key] !== value && !deepEqual(left[key], value)) return false;
+  }
+  for (const key in right) if (right[key] !== undefined && !Object.hasOwn(left, key)) return false;
+  return true;
+}

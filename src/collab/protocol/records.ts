@@ -1,3 +1,5 @@
+import type { EntryEdit, KidEdit } from '../../core/document/list-edits';
+import type { TextContent } from '../../core/document/merge-text';
 import type { Asset, Node } from '../../core/document/node';
 import type { Role } from './roles';
 
@@ -57,25 +59,11 @@ export interface NodeChange {
   /** Fields that the record no longer has. */
   unset?: string[];
   kids?: KidEdit[];
-  /** Edits of lists whose entries have ids, such as the swatches of the root, by field. */
+  /** Edits of the root's lists, such as the swatches, by field: two people may add to one at once. */
   lists?: Record<string, EntryEdit[]>;
+  /** Typing in a text: the difference is made to the text that the room then has. */
+  text?: { was: TextContent; now: TextContent };
 }
-
-/**
- * Takes a child out of the list, or puts it after the one before it: at the start when that is null, before the one
- * after it when that is gone, at the end when both are.
- */
-export type KidEdit = ['-', id: string] | ['+', id: string, before: string | null, after: string | null];
-
-export interface ListEntry {
-  id: string;
-}
-
-/** Like edits of children, with the whole entry; `=` replaces one where it stands, and does nothing when it is gone. */
-export type EntryEdit =
-  | ['-', id: string]
-  | ['+', entry: ListEntry, before: string | null, after: string | null]
-  | ['=', entry: ListEntry];
 
 /** A change as the room keeps it. Numbers begin at 1 and leave no holes. */
 export interface RoomRecord {

@@ -1,4 +1,5 @@
 import type { HistoryEntry } from './history';
+import { TEXT_CONTENT } from './merge-text';
 import type { Node, NodePatch } from './node';
 import { isPacked, packAnchors, unpackAnchors } from './packed-anchors';
 import { changedFieldNames, fieldsOf } from './record-fields';
@@ -22,7 +23,10 @@ export function finishStep(step: HistoryEntry): void {
   for (const [id, old] of step.before) {
     const now = step.after.get(id);
     if (!old || !now) continue;
-    const names = changedFieldNames(old as Node, now as Node);
+    const changed = changedFieldNames(old as Node, now as Node);
+    // Formats fit only the text that they were made for.
+    const isWritten = TEXT_CONTENT.some(name => changed.includes(name));
+    const names = isWritten ? [...new Set([...changed, ...TEXT_CONTENT])] : changed;
     step.before.set(id, onlyFields(old, names));
     step.after.set(id, onlyFields(now, names));
   }

@@ -1,3 +1,4 @@
+import { carryChange } from './carry-change';
 import { completed, isPartial } from './finished-step';
 import { applyRuns, type ListChange, listChange } from './list-change';
 import type { Asset, Node, NodePatch } from './node';
@@ -144,8 +145,8 @@ export function rebaseHistoryEntry(
   const names = changedFieldNames(old, now).filter(
     name => (name !== 'children' || !undone || !done) && isKept(step, id, name),
   );
-  if (undone) before.set(id, patchFields(undone, names, now));
-  if (done) after.set(id, patchFields(done, names, now));
+  if (undone) before.set(id, carryChange(undone, names, old, now));
+  if (done) after.set(id, carryChange(done, names, old, now));
 }
 
 /**

@@ -74,7 +74,7 @@ function commonOrder(before: readonly string[], after: readonly string[]): Set<s
 }
 
 /** The positions of one longest strictly increasing subsequence. */
-function longestIncreasingRun(values: readonly number[]): Set<number> {
+export function longestIncreasingRun(values: readonly number[]): Set<number> {
   /** For each length the position of the smallest value that ends a run so long. */
   const ends: number[] = [];
   const previous = values.map((value, position) => {

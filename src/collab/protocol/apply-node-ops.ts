@@ -1,0 +1,184 @@
+import { applyEntryEdits, applyKidsOps } from '../../core/document/list-edits';
+import { contentOf, mergeText } from '../../core/document/merge-text';
+import type { Node } from '../../core/document/node';
+import { fieldsOf } from '../../core/document/record-fields';
+import { SYMBOLS_NODE_ID } from '../../core/document/symbol-records';
+import type { NodeStore } from './overlay-map';
+import type { NodeChange, NodeOp } from './records';
+
+/**
+ * Makes a change to nodes that others may have changed since it was thought of, in place. Whatever comes of it is a sound
+ * tree, and the same one for everybody who makes the same changes in the same order. Answers the ids of all nodes that
+ * changed or went.
+ */
+export function applyNodeOps(nodes: NodeStore, ops: readonly NodeOp[]): Set<string> {
+  const change = new TreeChange(nodes);
+  for (const op of ops) change.apply(op);
+  return change.finish();
+}
+
+/** The first of the root's children that is a layer. */
+export function firstLayerId(nodes: Pick<NodeStore, 'get'>): string | null {
+  return nodes.get('root')?.children?.find(id => nodes.get(id)?.type === 'layer') ?? null;
+}
+
+/** Whether `b` stands somewhere above `a`. */
+export function isDescendantOf(nodes: Pick<NodeStore, 'get'>, a: string, b: string): boolean {
+  let up = nodes.get(a)?.parent;
+  for (let steps = 0; up && steps < 10_000; steps++) {
+    if (up === b) return true;
+    up = nodes.get(up)?.parent;
+  }
+  return false;
+}
+
+/** The art of symbols stands outside of the root, on purpose. */
+const STANDS_ALONE: ReadonlySet<string> = new Set(['root', SYMBOLS_NODE_ID]);
+
+class TreeChange {
+  private readonly nodes: NodeStore;
+  private readonly changed = new Set<string>();
+  /** Containers whose lists have to be looked at. */
+  private readonly touched = new Set<string>();
+  /** Nodes that may stand in no list, or in a wrong one. */
+  private readonly moved = new Set<string>();
+  /** What held others and doesn't any more, as it was. */
+  private readonly closed = new Map<string, Node>();
+
+  constructor(nodes: NodeStore) {
+    this.nodes = nodes;
+  }
+
+  apply(op: NodeOp): void {
+    const old = this.nodes.get(op.id);
+    if ('put' in op) this.put({ ...op.put, id: op.id }, old);
+    else if (!old) return;
+    else if (!('del' in op)) this.change(old, op);
+    else if (op.id !== 'root') {
+      this.nodes.delete(op.id);
+      this.changed.add(op.id);
+      this.closed.set(op.id, old);
+      this.touch(old.parent);
+    }
+  }
+
+  finish(): Set<string> {
+    for (const [id, old] of this.closed) this.moveOut(id, old);
+    for (const id of this.touched) this.cleanList(id);
+    for (const id of [...this.changed, ...this.moved]) this.findPlace(id);
+    this.listAll();
+    return this.changed;
+  }
+
+  private put(node: Node, old: Node | undefined): void {
+    if (node.id === 'root' && !node.children) return;
+    if (old?.children && node.children) {
+      // Two people brought back one group, and something was drawn in it in between.
+      const listed = new Set(node.children);
+      const others = old.children.filter(child => !listed.has(child));
+      if (others.length) node = { ...node, children: [...node.children, ...others] } as Node;
+    }
+    this.replace(old, node);
+  }
+
+  private change(old: Node, { id, set, unset = [], kids, lists, text }: NodeChange): void {
+    const node: Record<string, unknown> = { ...fieldsOf(old), ...set, id };
+    for (const name of unset) if (name !== 'id') delete node[name];
+    const edited = Object.entries(lists ?? {}).map(([name, edits]) => [
+      name,
+      applyEntryEdits(node[name], edits),
+    ]);
+    const written = text && node.type === 'text' && mergeText(text.was, text.now, contentOf(old));
+    if (written) for (const name of ['runs', 'paras']) delete node[name];
+    const children = kids && { children: applyKidsOps(old.children ?? [], kids) };
+    for (const [, child] of kids ?? []) this.moved.add(child);
+    this.replace(old, {
+      ...node,
+      ...Object.fromEntries(edited),
+      ...(written || {}),
+      ...children,
+    } as unknown as Node);
+  }
+
+  private replace(old: Node | undefined, node: Node): void {
+    const { id } = node;
+    this.nodes.set(id, node);
+    this.changed.add(id);
+    if (node.children) this.touch(id);
+    else if (old?.children) this.closed.set(id, old);
+    if (old?.parent === node.parent) return;
+    this.touch(old?.parent);
+    this.touch(node.parent);
+  }
+
+  private touch(id: string | null | undefined): void {
+    if (id) this.touched.add(id);
+  }
+
+  /** What somebody else has put into a container that is gone comes to the next one around it. */
+  private moveOut(id: string, old: Node): void {
+    if (this.nodes.get(id)?.children) return;
+    for (const child of old.children ?? []) {
+      const node = this.nodes.get(child);
+      if (node?.parent !== id) continue;
+      let up = this.nodes.get(id)?.parent ?? old.parent;
+      while (up && !this.nodes.get(up)?.children && this.closed.has(up)) up = this.closed.get(up)!.parent;
+      const isHome = !!up && !!this.nodes.get(up)?.children && (up !== 'root' || node.type === 'layer');
+      this.moveTo(node, isHome ? up! : this.homeOf(node));
+    }
+  }
+
+  /** Each id once, and only those that name the container as their parent. */
+  private cleanList(id: string): void {
+    const node = this.nodes.get(id);
+    if (!node?.children) return;
+    const children = [...new Set(node.children)].filter(child => this.nodes.get(child)?.parent === id);
+    if (children.length === node.children.length) return;
+    this.nodes.set(id, { ...node, children } as Node);
+    this.changed.add(id);
+  }
+
+  private findPlace(id: string): void {
+    const node = this.nodes.get(id);
+    if (!node || STANDS_ALONE.has(id)) return;
+    const parent = node.parent ? this.nodes.get(node.parent) : undefined;
+    const isWrong =
+      !parent?.children ||
+      parent.id === id ||
+      (node.type === 'layer' && parent.type !== 'root' && parent.type !== 'layer') ||
+      (!!node.children && isDescendantOf(this.nodes, parent.id, id));
+    if (isWrong) this.moveTo(node, this.homeOf(node));
+    else this.moved.add(id);
+  }
+
+  private homeOf({ id, type }: Node): string {
+    const layer = type === 'layer' ? null : firstLayerId(this.nodes);
+    return layer && layer !== id ? layer : 'root';
+  }
+
+  private moveTo(node: Node, parent: string): void {
+    const old = node.parent;
+    this.nodes.set(node.id, { ...node, parent } as Node);
+    this.changed.add(node.id);
+    this.moved.add(node.id);
+    if (old) this.cleanList(old);
+  }
+
+  /** Puts those that their parent doesn't list yet at the end of its list. */
+  private listAll(): void {
+    const lists = new Map<string, Set<string>>();
+    for (const id of this.moved) {
+      const parent = this.nodes.get(id)?.parent;
+      const container = parent ? this.nodes.get(parent) : undefined;
+      if (!container?.children || STANDS_ALONE.has(id)) continue;
+      const list = lists.get(parent!) ?? new Set(container.children);
+      lists.set(parent!, list.add(id));
+    }
+    for (const [id, list] of lists) {
+      const node = this.nodes.get(id)!;
+      if (list.size === node.children!.length) continue;
+      this.nodes.set(id, { ...node, children: [...list] } as Node);
+      this.changed.add(id);
+    }
+  }
+}

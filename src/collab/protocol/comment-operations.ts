@@ -1,0 +1,203 @@
+import { newId } from '../../core/document/ids';
+import type { Rect } from '../../core/geometry/types';
+import {
+  COMMENT_MAX_CHARS,
+  COMMENT_MESSAGE_FIELDS,
+  COMMENT_THREAD_FIELDS,
+  type CommentAnchor,
+  type CommentAuthor,
+  type CommentMessage,
+  type CommentOp,
+  type CommentThread,
+  type DocumentComments,
+} from './records';
+
+/** Makes changes of comments; answers the same object when they all were about what isn't there. */
+export function applyCommentOps(
+  comments: DocumentComments | null,
+  ops: readonly CommentOp[],
+): DocumentComments | null {
+  const threads = new Map(Object.entries(comments?.threads ?? {}));
+  let isChanged = false;
+  for (const op of ops) {
+    const thread = threads.get(op.t);
+    const next = op.m === undefined ? changedThread(thread, op) : thread && changedMessages(thread, op);
+    if (!next || next === thread) continue;
+    threads.set(op.t, next);
+    isChanged = true;
+  }
+  return isChanged ? { ...comments, threads: Object.fromEntries(threads) } : comments;
+}
+
+function changedThread(
+  thread: CommentThread | undefined,
+  op: CommentOp & { m?: undefined },
+): CommentThread | undefined {
+  if ('create' in op) return thread ?? { ...op.create, id: op.t, messages: {} };
+  return thread && { ...thread, ...picked(op.set, COMMENT_THREAD_FIELDS) };
+}
+
+function changedMessages(thread: CommentThread, op: CommentOp & { m: string }): CommentThread {
+  const messages = new Map(Object.entries(thread.messages));
+  const message = messages.get(op.m);
+  if ('create' in op ? message : !message) return thread;
+  const next =
+    'create' in op ? { ...op.create, id: op.m } : { ...message!, ...picked(op.set, COMMENT_MESSAGE_FIELDS) };
+  return { ...thread, messages: Object.fromEntries(messages.set(op.m, next)) };
+}
+
+function picked<T extends object, K extends keyof T>(record: T, names: readonly K[]): Pick<T, K> {
+  const entries = names.filter(name => Object.hasOwn(record, name)).map(name => [name, record[name]]);
+  return Object.fromEntries(entries) as Pick<T, K>;
+}
+
+/** A new id for a thread (`ct`) or a message (`cm`). */
+export function commentId(prefix: 'ct' | 'cm'): string {
+  const random = Math.random().toString(36).slice(2, 6);
+  return (newId(prefix) + random).replace(/[^\w-]/g, '');
+}
+
+const shortened = (text: string) => text.slice(0, COMMENT_MAX_CHARS);
+
+export function newThreadOps(
+  t: string,
+  m: string,
+  author: CommentAuthor,
+  text: string,
+  anchor: CommentAnchor,
+  now = Date.now(),
+): CommentOp[] {
+  const thread: CommentOp = { t, create: { created: now, author, anchor, resolved: false } };
+  return [thread, ...replyOps(t, m, author, text, now)];
+}
+
+export function replyOps(
+  t: string,
+  m: string,
+  author: CommentAuthor,
+  text: string,
+  now = Date.now(),
+): CommentOp[] {
+  return [{ t, m, create: { author, text: shortened(text), created: now } }];
+}
+
+export function editMessageOps(t: string, m: string, text: string, now = Date.now()): CommentOp[] {
+  return [{ t, m, set: { text: shortened(text), edited: now } }];
+}
+
+export function deleteMessageOps(t: string, m: string): CommentOp[] {
+  return [{ t, m, set: { deleted: true, text: '' } }];
+}
+
+export function resolveThreadOps(
+  t: string,
+  resolved: boolean,
+  author: CommentAuthor,
+  now = Date.now(),
+): CommentOp[] {
+  const by = resolved ? { resolvedBy: author, resolvedAt: now } : { resolvedBy: null, resolvedAt: null };
+  return [{ t, set: { resolved, ...by } }];
+}
+
+export function deleteThreadOps(t: string): CommentOp[] {
+  return [{ t, set: { deleted: true } }];
+}
+
+export function commentThreads(comments: DocumentComments | null | undefined): CommentThread[] {
+  return Object.values(comments?.threads ?? {});
+}
+
+const byAge = (a: { created: number; id: string }, b: { created: number; id: string }): number =>
+  a.created - b.created || (a.id < b.id ? -1 : 1);
+
+export function threadMessages(thread: CommentThread): CommentMessage[] {
+  return Object.values(thread.messages).sort(byAge);
+}
+
+/** The threads that people see, in the order by which they are numbered. */
+export function visibleThreads(comments: DocumentComments | null | undefined): CommentThread[] {
+  const isVisible = ({ deleted, messages }: CommentThread) =>
+    !deleted && Object.values(messages).some(message => !message.deleted);
+  return commentThreads(comments).filter(isVisible).sort(byAge);
+}
+
+const MENTION = /(?<![\w@])@(\w(?:[\w.-]{0,63}(?<![.-]))?)/g;
+
+/** Who is mentioned in a text, in lower case. */
+export function commentMentions(text: string): string[] {
+  return [...new Set(Array.from(text.matchAll(MENTION), ([, name]) => name.toLowerCase()))];
+}
+
+export interface MentionPart {
+  text: string;
+  /** Whom the part mentions. */
+  mention?: string;
+}
+
+/** A text cut into mentions and what stands between them; given names, only these count. */
+export function mentionParts(text: string, known?: ReadonlySet<string>): MentionPart[] {
+  const parts: MentionPart[] = [];
+  let end = 0;
+  for (const { 0: found, 1: mention, index } of text.matchAll(MENTION)) {
+    if (known && !known.has(mention.toLowerCase())) continue;
+    if (index > end) parts.push({ text: text.slice(end, index) });
+    parts.push({ text: found, mention });
+    end = index + found.length;
+  }
+  if (end < text.length) parts.push({ text: text.slice(end) });
+  return parts;
+}
+
+/**
+ * Where a thread's pin stands: on the object that it was pinned to, at the same place of it however that was moved and
+ * scaled, or where it last was when the object is gone.
+ */
+export function threadPinPosition(
+  { anchor }: Pick<CommentThread, 'anchor'>,
+  boundsOf: (id: string) => Rect | null | undefined,
+): { x: number; y: number; attached: boolean } {
+  const { x = 0, y = 0, node, dx = 0, dy = 0, width, height } = anchor ?? {};
+  const bounds = node ? boundsOf(node) : null;
+  if (!bounds) return { x, y, attached: false };
+  const along = (offset: number, size: number, before = 0) =>
+    before > 0 ? (offset * size) / before : offset;
+  return {
+    x: bounds.x + along(dx, bounds.w, width),
+    y: bounds.y + along(dy, bounds.h, height),
+    attached: true,
+  };
+}
+
+/** Gives the comments that were written before anybody was signed in to who shares them. */
+export function assignLocalAuthor(
+  comments: DocumentComments | null,
+  author: CommentAuthor,
+): DocumentComments | null {
+  if (!comments?.threads) return comments;
+  const signed = <T extends { author?: CommentAuthor }>(record: T): T =>
+    !record.author || record.author.id === 'local' ? { ...record, author } : record;
+  const mapped = <T>(records: Record<string, T>, change: (record: T) => T): Record<string, T> =>
+    Object.fromEntries(Object.entries(records ?? {}).map(([id, record]) => [id, change(record)]));
+  const threads = mapped(comments.threads, thread => ({
+    ...signed(thread),
+    messages: mapped(thread.messages, signed),
+  }));
+  return { ...comments, threads };
+}
+
+const AVATAR_COLORS = [
+  ...['#d9480f', '#1971c2', '#2b8a3e', '#ae3ec9', '#e8590c'],
+  ...['#0c8599', '#c2255c', '#5f3dc4', '#5c940d', '#1864ab'],
+];
+
+/** One of ten colours, the same for everybody who looks at a person. */
+export function avatarColor(id = ''): string {
+  let hash = 2166136261;
+  for (const character of id) hash = Math.imul(hash ^ character.charCodeAt(0), 16777619);
+  return AVATAR_COLORS[Math.abs(hash) % AVATAR_COLORS.length];
+}
+
+export function avatarInitial(name: string): string {
+  const trimmed = name.trim();
+  return (/[a-z0-9]/i.exec(trimmed)?.[0] ?? [...trimmed][0] ?? '?').toUpperCase();
+}

@@ -1,0 +1,71 @@
+import { deepEqual } from '../../base/equal';
+import { diffChildren, diffEntries, type EntryEdit } from '../../core/document/list-edits';
+import { contentOf, TEXT_CONTENT } from '../../core/document/merge-text';
+import type { Node } from '../../core/document/node';
+import { fieldsOf } from '../../core/document/record-fields';
+import type { NodeChange, NodeOp } from './records';
+
+/** What leads from the records before a change to those after it; an id without a record is a node that isn't there. */
+export function diffNodes(
+  before: ReadonlyMap<string, Node | undefined>,
+  after: ReadonlyMap<string, Node | undefined>,
+): NodeOp[] {
+  const ops: NodeOp[] = [];
+  for (const [id, old] of before) {
+    const now = after.get(id);
+    if (old === now) continue;
+    if (!now) ops.push({ id, del: true });
+    else if (!old) ops.push({ id, put: now });
+    else {
+      const change = diffRecord(id, old, now);
+      if (Object.keys(change).length > 1) ops.push(change);
+    }
+  }
+  return ops;
+}
+
+function diffRecord(id: string, old: Node, now: Node): NodeChange {
+  const [before, after] = [fieldsOf(old), fieldsOf(now)];
+  const set: [name: string, value: unknown][] = [];
+  const unset: string[] = [];
+  const lists: [name: string, edits: EntryEdit[]][] = [];
+  const isText = old.type === 'text' && now.type === 'text';
+  const own = new Set<string>(['id', 'children', ...(isText ? TEXT_CONTENT : [])]);
+  for (const name in after) {
+    const value = after[name];
+    // A field without a value is an absent one: it wouldn't travel.
+    if (own.has(name) || value === undefined || deepEqual(before[name], value)) continue;
+    const edits = id === 'root' ? diffEntries(before[name], value) : null;
+    if (edits) lists.push([name, edits]);
+    else set.push([name, value]);
+  }
+  for (const name in before)
+    if (!own.has(name) && before[name] !== undefined && after[name] === undefined) unset.push(name);
+  if (old.children && !now.children) unset.push('children');
+  const isWritten = isText && TEXT_CONTENT.some(name => !deepEqual(before[name], after[name]));
+  const hasOtherChildren = now.children && !deepEqual(old.children, now.children);
+  return {
+    id,
+    ...(set.length && { set: Object.fromEntries(set) }),
+    ...(unset.length && { unset }),
+    ...(lists.length && { lists: Object.fromEntries(lists) }),
+    ...(isWritten && { text: { was: contentOf(old), now: contentOf(now) } }),
+    ...(hasOtherChildren && { kids: diffChildren(old.children ?? [], now.children!) }),
+  };
+}
+
+/**
+ * The new record with all values of the old one that say the same, by which caches know them; the old record itself
+ * when there is no difference.
+ */
+export function reuseEqualFields(old: Node, now: Node): Node {
+  const [before, after] = [fieldsOf(old), fieldsOf(now)];
+  const reused: Record<string, unknown> = { ...after };
+  let isSame = true;
+  for (const name in after) {
+    if (deepEqual(before[name], after[name])) reused[name] = before[name];
+    else isSame = false;
+  }
+  for (const name in before) if (before[name] !== undefined && after[name] === undefined) isSame = false;
+  return isSame ? old : (reused as unknown as Node);
+}

@@ -1,0 +1,34 @@
+import type { Asset, Node } from '../../core/document/node';
+import { applyNodeOps } from './apply-node-ops';
+import { applyCommentOps } from './comment-operations';
+import type { ChangeBatch, DocumentComments, RoomState } from './records';
+
+/** A shared document as page and host work with it. Ids come from others, so they are keys of maps. */
+export interface LiveRoomState {
+  nodes: Map<string, Node>;
+  assets: Map<string, Asset>;
+  comments: DocumentComments | null;
+}
+
+export function parseRoomState({ nodes, assets, comments }: Partial<RoomState>): LiveRoomState {
+  return {
+    nodes: new Map(Object.entries(nodes ?? {})),
+    assets: new Map(Object.entries(assets ?? {})),
+    comments: comments ?? null,
+  };
+}
+
+export function serializeRoomState({ nodes, assets, comments }: LiveRoomState): RoomState {
+  return { nodes: Object.fromEntries(nodes), assets: Object.fromEntries(assets), comments };
+}
+
+/** Makes a shared change, in place, and answers the ids of the nodes that changed. A picture is never replaced. */
+export function applyBatchToState(
+  state: LiveRoomState,
+  { nodes, assets, comments }: ChangeBatch,
+): Set<string> {
+  for (const [id, asset] of Object.entries(assets ?? {}))
+    if (!state.assets.has(id)) state.assets.set(id, asset);
+  if (comments) state.comments = applyCommentOps(state.comments, comments);
+  return nodes ? applyNodeOps(state.nodes, nodes) : new Set();
+}

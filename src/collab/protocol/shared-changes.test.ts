@@ -1,0 +1,166 @@
+import { describe, expect, it } from 'vitest';
+import { createGroup, createLayer, createPath } from '../../core/document/create-node';
+import { Document } from '../../core/document/document';
+import type { Node, NodePatch } from '../../core/document/node';
+import { SYMBOLS_NODE_ID } from '../../core/document/symbol-records';
+import { applyNodeOps } from './apply-node-ops';
+import { diffNodes } from './diff-nodes';
+import type { NodeOp } from './records';
+
+/** Two copies of one drawing with a layer `L` that holds `a`, `b` and a text `t`, and what is sent between them. */
+function twoCopies() {
+  const mine = Document.fromJSON(Document.create().toJSON());
+  mine.transact('Draw', () => {
+    mine.remove(mine.layers[0].id);
+    mine.insert({ ...createLayer('L'), id: 'L' }, 'root');
+    for (const id of ['a', 'b']) mine.insert(createPath([], true, {}, { id }), 'L');
+    mine.insert({ id: 't', type: 'text', name: '', text: 'one three' } as unknown as Node, 'L');
+  });
+  const theirs = Document.fromJSON(JSON.parse(JSON.stringify(mine.toJSON())));
+  return { mine, theirs };
+}
+
+/** What an edit sends; it goes as text, as on the way to others. */
+function sentBy(doc: Document, edit: (doc: Document) => unknown): NodeOp[] {
+  let ops: NodeOp[] = [];
+  const stop = doc.on('transaction', ({ before, after }) => (ops = diffNodes(before, after)));
+  doc.transact('Edit', () => edit(doc));
+  stop();
+  return JSON.parse(JSON.stringify(ops));
+}
+
+const nodesOf = (doc: Document) => JSON.parse(JSON.stringify(Object.fromEntries(doc.nodes)));
+
+describe('shared changes', () => {
+  it.each<[string, (doc: Document) => unknown, (doc: Document) => unknown, (doc: Document) => void]>([
+    [
+      'keep the art of symbols outside of the layers',
+      doc => doc.insert(createPath([], true, {}, { id: 'c' }), 'L'),
+      doc => {
+        doc.update('root', {});
+        const symbols = { id: SYMBOLS_NODE_ID, type: 'symbols', name: '', children: ['s'], editing: [] };
+        doc.insert(symbols as unknown as Node, 'root', 0, [createGroup([], { id: 's', parent: 'symbols' })]);
+        doc.updateRoot({ children: ['L'] });
+        doc.update(SYMBOLS_NODE_ID, { parent: null });
+      },
+      doc => {
+        expect(doc.get('symbols')).toMatchObject({ parent: null, children: ['s'] });
+        expect([doc.get('s')?.parent, doc.root.children]).toEqual(['symbols', ['L']]);
+      },
+    ],
+    [
+      'leave layers in layers',
+      doc => doc.insert({ ...createLayer('S'), id: 'S' }, 'L'),
+      doc => doc.update('a', { opacity: 0.5 }),
+      doc => expect(doc.get('S')?.parent).toBe('L'),
+    ],
+    [
+      'bring what was cleared to others',
+      doc => doc.update('a', { name: 'A' }),
+      doc => doc.update('a', { opacity: undefined, graphicStyle: undefined }),
+      doc => expect(doc.get('a')).not.toHaveProperty('opacity', expect.anything()),
+    ],
+    [
+      'keep both of two swatches, artboards and guides that were added at once',
+      doc => addToLists(doc, 'mine'),
+      doc => addToLists(doc, 'theirs'),
+      doc => {
+        for (const list of [doc.root.swatches, doc.artboards] as { id: string }[][])
+          expect(list.map(({ id }) => id)).toEqual(expect.arrayContaining(['mine', 'theirs']));
+        expect(doc.root.guides).toHaveLength(2);
+      },
+    ],
+    [
+      'keep the words and formats of two who type in one text',
+      doc => doc.update('t', { text: 'zero one three' }),
+      doc =>
+        doc.update('t', {
+          text: 'one two three',
+          runs: [{ len: 4 }, { len: 3, fontWeight: 700 }, { len: 6 }],
+        } as NodePatch),
+      doc =>
+        expect(doc.get('t')).toMatchObject({
+          text: 'zero one two three',
+          runs: [{ len: 9 }, { len: 3, fontWeight: 700 }, { len: 6 }],
+        }),
+    ],
+    [
+      'find a place for what was drawn in a group that somebody else deletes',
+      doc => doc.insert(createPath([], true, {}, { id: 'c' }), 'L'),
+      doc => doc.remove('L'),
+      doc => expect(doc.has('a')).toBe(false),
+    ],
+  ])('%s', (_, mineEdit, theirEdit, check) => {
+    const { mine, theirs } = twoCopies();
+    const [first, second] = [sentBy(mine, mineEdit), sentBy(theirs, theirEdit)];
+    const room = Document.fromJSON(JSON.parse(JSON.stringify(twoCopies().mine.toJSON())));
+    applyNodeOps(room.nodes, first);
+    applyNodeOps(room.nodes, second);
+    check(room);
+  });
+
+  it('reach others as they were made', () => {
+    const { mine, theirs } = twoCopies();
+    const edits: ((doc: Document) => unknown)[] = [
+      doc => doc.insert(createGroup([], { id: 'g' }), 'L', 0),
+      doc => doc.moveAll(['t', 'a'], 'g'),
+      doc => doc.update('g', { children: ['a', 't'] }),
+      doc => doc.update('t', { text: 'one\n2 three', paras: [null, { align: 'center' }] } as NodePatch),
+      doc => doc.updateRoot({ artboards: [{ ...doc.artboards[0], x: 5 }], colorMode: 'CMYK' }),
+      doc => doc.remove('g'),
+    ];
+    mine.on('transaction', ({ before, after }) => {
+      applyNodeOps(theirs.nodes, JSON.parse(JSON.stringify(diffNodes(before, after))));
+      expect(nodesOf(theirs)).toEqual(nodesOf(mine));
+    });
+    for (const edit of edits) mine.transact('Edit', () => edit(mine));
+    while (mine.undo());
+    while (mine.redo());
+    expect(theirs.get('t')).toBeUndefined();
+  });
+
+  it('bring back a group for two, with what was drawn in it in between', () => {
+    const { mine } = twoCopies();
+    const { nodes } = mine;
+    const group = createGroup(['c'], { id: 'g', parent: 'L' });
+    const child = createPath([], true, {}, { id: 'c', parent: 'g' });
+    const undone: NodeOp[] = [
+      { id: 'g', put: group },
+      { id: 'c', put: child },
+    ];
+    applyNodeOps(nodes, undone);
+    applyNodeOps(nodes, [{ id: 'd', put: { ...child, id: 'd' } }]);
+    applyNodeOps(nodes, undone);
+    expect(mine.get('g')?.children).toEqual(['c', 'd']);
+    // It becomes a path: what others have in it comes out.
+    const path = { id: 'g', set: { type: 'path' }, unset: ['children'] };
+    applyNodeOps(nodes, [path, { id: 'c', del: true }]);
+    expect(mine.get('g')).not.toHaveProperty('children');
+    expect(mine.get('d')?.parent).toBe('L');
+    expect(mine.get('L')?.children).toContain('d');
+  });
+
+  it('never put a node into itself', () => {
+    const { mine } = twoCopies();
+    for (const id of ['g', 'h'])
+      applyNodeOps(mine.nodes, [{ id, put: createGroup([], { id, parent: 'L' }) }]);
+    const into = (id: string, parent: string): NodeOp[] => [
+      { id, set: { parent } },
+      { id: parent, kids: [['+', id, null, null]] },
+      { id: 'L', kids: [['-', id]] },
+    ];
+    applyNodeOps(mine.nodes, into('g', 'h'));
+    applyNodeOps(mine.nodes, into('h', 'g'));
+    expect([mine.get('h')?.parent, mine.get('g')?.parent]).toEqual(['L', 'h']);
+    expect(mine.get('L')?.children).toEqual(['a', 'b', 't', 'h']);
+  });
+});
+
+function addToLists(doc: Document, id: string): void {
+  const { swatches, artboards, guides } = doc.root;
+  doc.updateRoot({
+    swatches: [...swatches, { id, name: id, paint: '#123456' as never }],
+    artboards: [...artboards, { ...artboards[0], id }],
+    guides: [...guides, { axis: 'x', pos: id.length }],
+  });
+}

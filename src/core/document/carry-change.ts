@@ -1,0 +1,32 @@
+import { applyEntryEdits, diffEntries } from './list-edits';
+import { contentOf, mergeText, TEXT_CONTENT } from './merge-text';
+import type { Node, NodePatch } from './node';
+import { fieldsOf, patchFields } from './record-fields';
+
+/**
+ * Does to a record what somebody else's change from `old` to `now` did to the named fields. Of lists of the root, such as
+ * the swatches, and of what is written in texts only the difference is taken over: the rest of the record's own stays.
+ */
+export function carryChange<T extends NodePatch>(
+  record: T,
+  names: readonly string[],
+  old: Node,
+  now: Node,
+): T {
+  const [own, before, after] = [fieldsOf(record), fieldsOf(old), fieldsOf(now)];
+  const carried = fieldsOf(patchFields(record, names, now));
+  if (now.id === 'root')
+    for (const name of names) {
+      const edits =
+        own[name] !== before[name] && name !== 'children' && diffEntries(before[name], after[name]);
+      if (edits) carried[name] = applyEntryEdits(own[name], edits);
+    }
+  const isWritten = (name: string) => (TEXT_CONTENT as readonly string[]).includes(name);
+  if (old.type === 'text' && now.type === 'text' && names.some(isWritten) && own.text !== undefined) {
+    const isSame = TEXT_CONTENT.every(name => own[name] === before[name]);
+    const content = isSame ? contentOf(now) : mergeText(contentOf(old), contentOf(now), contentOf(record));
+    // A step that keeps only some fields has to go on keeping these.
+    for (const name of TEXT_CONTENT) carried[name] = content[name];
+  }
+  return carried as T;
+}

@@ -1,0 +1,154 @@
+import { deepEqual } from '../../base/equal';
+import type { NodePatch } from './node';
+import type { ParaAttrs, RunOverrides, TextRun } from './text-types';
+
+/** What is written in a text, with the formats that lie on its letters: neither fits without the others. */
+export interface TextContent {
+  text: string;
+  runs?: TextRun[];
+  paras?: (Partial<ParaAttrs> | null)[];
+}
+
+export const TEXT_CONTENT = ['text', 'runs', 'paras'] as const;
+
+export function contentOf(node: NodePatch): TextContent {
+  const { text = '', runs, paras } = node;
+  return { text, ...(runs && { runs }), ...(paras && { paras }) };
+}
+
+/**
+ * Does to the present text what led from `was` to `now`. Where two people have typed in one text, both find all their
+ * words; each letter has the format that it was given last.
+ */
+export function mergeText(was: TextContent, now: TextContent, present: TextContent): TextContent {
+  if (deepEqual(was, present)) return now;
+  if (deepEqual(was, now)) return present;
+  const [old, mine, theirs] = [lettersOf(was), lettersOf(now), lettersOf(present)];
+  const [myPlaces, theirPlaces] = [placesOf(was.text, now.text), placesOf(was.text, present.text)];
+  const merged: Letter[] = [];
+  let [mineNext, theirsNext] = [0, 0];
+  for (const [index, letter] of old.entries()) {
+    const [here, there] = [myPlaces[index], theirPlaces[index]];
+    const [typed, typedByOthers] = [typedUntil(mine, mineNext, here), typedUntil(theirs, theirsNext, there)];
+    // Two who replace a word by the same one mean one word.
+    const isReplaced = index > 0 && myPlaces[index - 1] < 0 && theirPlaces[index - 1] < 0;
+    merged.push(...typedByOthers);
+    if (!isReplaced || !isSameText(typed, typedByOthers)) merged.push(...typed);
+    if (here >= 0) mineNext = here + 1;
+    if (there >= 0) theirsNext = there + 1;
+    if (here >= 0 && there >= 0) merged.push(lastFormat(letter, mine[here], theirs[there]));
+  }
+  return contentOfLetters(merged);
+}
+
+/** A unit of a text with its look; one that ends a paragraph has the paragraph's. The last one ends the text. */
+interface Letter {
+  char: string;
+  look: RunOverrides;
+  para: Partial<ParaAttrs> | null;
+}
+
+function lettersOf({ text, runs = [], paras = [] }: TextContent): Letter[] {
+  const looks: RunOverrides[] = [];
+  for (const { len, ...look } of runs)
+    for (let i = 0; i < len && looks.length < text.length; i++) looks.push(look);
+  let paragraph = 0;
+  return [...text.split(''), ''].map((char, index) => {
+    const ends = !char || char === '\n';
+    return { char, look: looks[index] ?? PLAIN, para: (ends && paras[paragraph++]) || null };
+  });
+}
+
+const PLAIN: RunOverrides = {};
+
+/** The letters that stand before the place of one that was there before; nothing while that is gone itself. */
+const typedUntil = (letters: readonly Letter[], from: number, place: number): Letter[] =>
+  place < 0 ? [] : letters.slice(from, place);
+
+const isSameText = (a: readonly Letter[], b: readonly Letter[]): boolean =>
+  a.length > 0 && a.length === b.length && a.every(({ char }, index) => char === b[index].char);
+
+function lastFormat(old: Letter, mine: Letter, theirs: Letter): Letter {
+  const look = old.look === mine.look || deepEqual(old.look, mine.look) ? theirs.look : mine.look;
+  return { char: old.char, look, para: deepEqual(old.para, mine.para) ? theirs.para : mine.para };
+}
+
+function contentOfLetters(letters: readonly Letter[]): TextContent {
+  const runs: TextRun[] = [];
+  let last: RunOverrides | null = null;
+  for (const { char, look } of letters) {
+    if (!char) continue;
+    if (last && (last === look || deepEqual(last, look))) runs[runs.length - 1].len++;
+    else runs.push({ ...look, len: 1 });
+    last = look;
+  }
+  const paras = letters.filter(({ char }) => !char || char === '\n').map(({ para }) => para);
+  return {
+    text: letters.map(({ char }) => char).join(''),
+    ...(runs.some(run => Object.keys(run).length > 1) && { runs }),
+    ...(paras.some(para => para) && { paras }),
+  };
+}
+
+/** Where each letter of a text, and its end, stand in another version of it; -1 for what is gone. */
+function placesOf(old: string, now: string): Int32Array {
+  const places = new Int32Array(old.length + 1).fill(-1);
+  const keep = (from: number, to: number, count: number) => {
+    for (let i = 0; i < count; i++) places[from + i] = to + i;
+  };
+  const [start, end] = commonEnds(old, now);
+  keep(0, 0, start);
+  keep(old.length - end, now.length - end, end + 1);
+  const [before, after] = [old.slice(start, old.length - end), now.slice(start, now.length - end)];
+  let [from, to] = [start, start];
+  for (const [left, right] of changedWords(before, after)) {
+    const [first, last] = left === right ? [left.length, 0] : commonEnds(left, right);
+    keep(from, to, first);
+    keep(from + left.length - last, to + right.length - last, last);
+    from += left.length;
+    to += right.length;
+  }
+  return places;
+}
+
+/** How much two texts have in common at the start and at the end, without parting a character. */
+function commonEnds(a: string, b: string): [start: number, end: number] {
+  const shorter = Math.min(a.length, b.length);
+  let start = 0;
+  while (start < shorter && a[start] === b[start]) start++;
+  if (isHighHalf(a, start - 1)) start--;
+  let end = 0;
+  while (end < shorter - start && a[a.length - 1 - end] === b[b.length - 1 - end]) end++;
+  if (end && isHighHalf(a, a.length - end - 1)) end--;
+  return [start, end];
+}
+
+const isHighHalf = (text: string, index: number) => (text.charCodeAt(index) & 0xfc00) === 0xd800;
+
+/** Beyond it, two versions of a long stretch count as all different. */
+const MOST_COMPARISONS = 4_000_000;
+
+/** Two texts in pieces that stand for each other: words that both have, and what stands between these. */
+function changedWords(before: string, after: string): [string, string][] {
+  const [a, b] = [before, after].map(text => text.match(/[\p{L}\p{N}\p{M}]+|./gsu) ?? []);
+  if (!a.length || !b.length || a.length * b.length > MOST_COMPARISONS) return [[before, after]];
+  const width = b.length + 1;
+  /** How many words the rests of both have in common. */
+  const common = new Uint32Array((a.length + 1) * width);
+  for (let i = a.length - 1; i >= 0; i--)
+    for (let j = b.length - 1; j >= 0; j--) {
+      const at = i * width + j;
+      common[at] = a[i] === b[j] ? common[at + width + 1] + 1 : Math.max(common[at + width], common[at + 1]);
+    }
+  const pieces: [string, string][] = [];
+  let [left, right] = ['', ''];
+  for (let i = 0, j = 0; i < a.length || j < b.length; ) {
+    const at = i * width + j;
+    if (i < a.length && j < b.length && a[i] === b[j]) {
+      pieces.push([left, right], [a[i++], b[j++]]);
+      [left, right] = ['', ''];
+    } else if (j >= b.length || (i < a.length && common[at + width] >= common[at + 1])) left += a[i++];
+    else right += b[j++];
+  }
+  return [...pieces, [left, right]];
+}
