@@ -16,6 +16,7 @@ import { installFlare } from './live/flare/install';
 import { installGraphs } from './live/graph/install';
 import { installInterlace } from './live/interlace/install';
 import { installMesh } from './live/mesh-tools/install';
+import { installPerspective } from './live/perspective/install';
 import { installPaintRegions } from './live/regions/install';
 import { installRepeat } from './live/repeat/install';
 import { installThreeD } from './live/threed/install';
@@ -43,6 +44,7 @@ export const LATER_INSTALLERS: readonly Installer[] = [
   installRepeat,
   installObjectsOnPath,
   installInterlace,
+  installPerspective,
   installBrushes,
   installVectorEffects,
   installThreeD,

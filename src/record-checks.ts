@@ -9,6 +9,7 @@ import { checkFlare } from './live/flare/check-flare';
 import { soundGraphDesigns, withSoundGraph } from './live/graph/check-graph';
 import { withSoundZones } from './live/interlace/check-zones';
 import { checkMesh } from './live/mesh-tools/check-mesh';
+import { soundPerspective, withSoundAttachment } from './live/perspective/check-perspective';
 import { withSoundPaint } from './live/regions/check-paint-regions';
 import { withSoundRepeat } from './live/repeat/check-repeat';
 import { withSoundTrace } from './live/trace/check-trace';
@@ -29,6 +30,7 @@ export function registerRecordChecks(): void {
     withSoundPaint,
     withSoundGraph,
     withSoundTrace,
+    withSoundAttachment,
   ])
     registerNodeCheck('group', check);
   registerNodeCheck('mesh', checkMesh);
@@ -38,6 +40,7 @@ export function registerRecordChecks(): void {
   registerNodeCheck('image', withSoundLink);
   registerRootCheck('svgFilters', soundSvgFilters);
   registerRootCheck('graphDesigns', soundGraphDesigns);
+  registerRootCheck('perspective', soundPerspective);
   registerSymbolChecks();
   keptStyleFields.add('spineStyle');
 }

@@ -9,6 +9,8 @@ export interface TransformOptions {
   scaleCorners?: boolean;
   /** Letters grow as all else does. Without it the frame of a text changes, and its letters flow anew. */
   scaleText?: boolean;
+  /** The page moves with all that stands on it: what follows that by itself stays as it is. */
+  withPage?: boolean;
 }
 
 /** Everything grows alike, so that the artwork looks as before from nearer or further away. */

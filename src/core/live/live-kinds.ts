@@ -63,8 +63,11 @@ export interface LiveKind {
   composites?(node: Node): boolean;
   /** The kind's own Expand, inside an open transaction. */
   expand?(doc: Document, node: Node): Node | null;
-  /** Readies the children, inside an open transaction, for standing by themselves: their group is being dissolved. */
-  release?(doc: Document, node: Node): void;
+  /**
+   * Readies the children, inside an open transaction, for standing by themselves: their group is being dissolved. Answers
+   * false where the group has to stay.
+   */
+  release?(doc: Document, node: Node): unknown;
   /** The node to expand instead: a prepared copy. */
   expandNode?(node: Node): Node;
   /** The artwork to expand into, when it differs from what is drawn. */

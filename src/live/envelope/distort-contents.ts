@@ -6,7 +6,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
 import type { CompoundNode, Effect, ImageNode, Node, Subtree, TextNode } from '../../core/document/node';
 import type { FreeformPaint, Paint } from '../../core/document/paint-types';
-import { makeAnchor, subpathsBounds } from '../../core/geometry/curves';
+import { makeAnchor, subpathsBounds, transformAnchors } from '../../core/geometry/curves';
 import { applyMatrix, matrixScaleFactor, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect, Subpath } from '../../core/geometry/types';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';
@@ -30,6 +30,8 @@ const ENVELOPE_BUDGET = 10 * DISTORT_SEGMENT_BUDGET;
 
 export interface Bend {
   mapping: PointMapping;
+  /** Bends outlines in the mapping's own way. */
+  outlines?(subpaths: readonly Subpath[]): Subpath[];
   tolerance: number;
   /** How far around a point the mapping is asked for its slopes. */
   step: number;
@@ -78,12 +80,16 @@ export class ContentsDistortion {
   /** Bends artwork where a matrix puts it. */
   placed<T>(matrix: Readonly<Matrix>, distort: () => T): T {
     const { bend } = this;
-    const { mapping, step, detail, strokeScale = 1 } = bend;
+    const { mapping, outlines, step, detail, strokeScale = 1 } = bend;
     const [a, b, c, d, e, f] = matrix;
     const scale = matrixScaleFactor(matrix) || 1;
     this.bend = {
       ...bend,
       mapping: (x, y, to) => mapping(a * x + c * y + e, b * x + d * y + f, to),
+      outlines:
+        outlines &&
+        (subpaths =>
+          outlines(subpaths.map(each => ({ ...each, anchors: transformAnchors(each.anchors, matrix) })))),
       step: step / scale,
       detail: detail && detail / scale,
       strokeScale: strokeScale * scale,
@@ -114,7 +120,7 @@ export class ContentsDistortion {
   }
 
   outlines(subpaths: readonly Subpath[]): Subpath[] {
-    return distortSubpaths(subpaths, this.bend.mapping, this.bend);
+    return this.bend.outlines?.(subpaths) ?? distortSubpaths(subpaths, this.bend.mapping, this.bend);
   }
 
   place(x: number, y: number): Point {

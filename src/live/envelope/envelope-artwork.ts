@@ -60,7 +60,11 @@ export async function contentsMeasurable(doc: DocumentView, ids: readonly string
 
 /** The artwork with plain nodes in the place of bent images. */
 export function expandEnvelopeArtwork(doc: DocumentView, node: Node): GeneratedArtwork {
-  const { items, extra } = generateEnvelope(doc, node);
+  return withPlainImages(doc, generateEnvelope(doc, node));
+}
+
+/** Bent artwork with plain nodes in the place of bent images. */
+export function withPlainImages(doc: DocumentView, { items, extra }: GeneratedArtwork): GeneratedArtwork {
   for (const each of [...(extra?.values() ?? [])]) {
     if (!isWarpedImage(each)) continue;
     const { root, nodes } = expandWarpedImage(doc, each);

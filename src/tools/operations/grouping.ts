@@ -51,8 +51,8 @@ export function ungroupAll(editor: Editor): readonly string[] {
 }
 
 /** Puts what groups or compound paths hold in their places, and answers it. One of them may stand in another. */
-export function dissolve(doc: Document, ids: readonly string[]): string[] {
-  for (const id of ids) contentsKindOf(doc.get(id)!)?.release?.(doc, doc.get(id)!);
+export function dissolve(doc: Document, wanted: readonly string[]): string[] {
+  const ids = wanted.filter(id => contentsKindOf(doc.get(id)!)?.release?.(doc, doc.get(id)!) !== false);
   const groups = new Set(ids);
   const contents = (id: string): string[] =>
     doc.get(id)!.children!.flatMap(child => (groups.has(child) ? contents(child) : child));

@@ -1,0 +1,93 @@
+import { localBounds } from '../../core/bounds/node-bounds';
+import { transformedRectCorners } from '../../core/bounds/rects';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { makeAnchor } from '../../core/geometry/curves';
+import type { Point, Subpath } from '../../core/geometry/types';
+import { generateLive } from '../../core/live/generate-live';
+import { OverlayBatch } from '../../core/render/overlay-batch';
+import { layerColorOf } from '../../core/render/selection-outlines';
+import { tracedPath } from '../../core/render/trace-path';
+import { isWarpedImage } from '../envelope/warped-image';
+import { isMesh, meshOutline } from '../mesh/mesh-node';
+import { attachmentFrame, type PerspectiveAttachment, perspectiveGroupOf } from './perspective-group';
+import { projectPlanePoint } from './plane-frame';
+
+/** With more anchors in a group only its outlines are shown. */
+const MOST_MARKS = 4000;
+
+/** Outlines the selected art in perspective and what the pointer is on, as it is seen. */
+export function drawAttachmentOutlines(context: CanvasRenderingContext2D, editor: Editor): void {
+  const { doc, view, selection, hover, viewOptions } = editor;
+  if (!viewOptions.edges || editor.textEdit || editor.dragPreview) return;
+  const batch = new OverlayBatch();
+  const shown = new Set<string>();
+  for (const id of selection) {
+    const group = perspectiveGroupOf(doc, id);
+    if (!group || shown.has(group.id) || doc.isHidden(group.id)) continue;
+    shown.add(group.id);
+    const color = layerColorOf(editor, group.id);
+    batch.outline(outlinePath(doc, group), color);
+    const marks = projectedAnchorPoints(doc, group);
+    if (marks.length > MOST_MARKS) continue;
+    for (const mark of marks) {
+      const { x, y } = view.toScreen(mark.x, mark.y);
+      batch.anchor(x, y, color, true, 4);
+    }
+  }
+  batch.flushOutlines(context, view);
+  batch.flushAnchors(context);
+  const pointed = hover && perspectiveGroupOf(doc, hover);
+  if (!pointed || shown.has(pointed.id) || doc.isHidden(pointed.id)) return;
+  batch.outline(outlinePath(doc, pointed), layerColorOf(editor, pointed.id));
+  batch.flushOutlines(context, view, 1.5);
+}
+
+/** The outlines of a group's art as it is seen on the page. */
+export function projectedOutlines(doc: DocumentView, group: PerspectiveAttachment): Subpath[] {
+  const { items, vdoc } = generateLive(doc, group);
+  const outlines: Subpath[] = [];
+  const collect = (node: Node | undefined): void => {
+    if (!node || node.hidden) return;
+    if (node.type === 'path') outlines.push(node);
+    else if (node.type === 'text' || node.type === 'image')
+      outlines.push(polygon(transformedRectCorners(localBounds(node), node.transform)));
+    else if (isWarpedImage(node)) outlines.push({ anchors: node.outline, closed: true });
+    else if (isMesh(node)) outlines.push({ anchors: meshOutline(node), closed: true });
+    else {
+      // Of what is clipped, only that shows.
+      const children = node.type === 'group' && node.clip ? node.children.slice(-1) : (node.children ?? []);
+      for (const id of children) collect((vdoc ?? doc).get(id));
+    }
+  };
+  items.forEach(collect);
+  return outlines;
+}
+
+/** Where the anchors of a group's paths are seen. */
+export function projectedAnchorPoints(doc: DocumentView, group: PerspectiveAttachment): Point[] {
+  const frame = attachmentFrame(doc, group);
+  const points: Point[] = [];
+  doc.walk(node => {
+    if (node.hidden) return false;
+    if (node.type === 'path')
+      for (const { x, y } of node.anchors) points.push(projectPlanePoint(frame, x, y));
+    return true;
+  }, group.id);
+  return points;
+}
+
+const paths = new WeakMap<object, Path2D>();
+
+/** Kept as long as the artwork is the same. */
+function outlinePath(doc: DocumentView, group: PerspectiveAttachment): Path2D {
+  const artwork = generateLive(doc, group);
+  let path = paths.get(artwork);
+  if (!path) paths.set(artwork, (path = tracedPath(projectedOutlines(doc, group))));
+  return path;
+}
+
+function polygon(corners: readonly Point[]): Subpath {
+  return { anchors: corners.map(({ x, y }) => makeAnchor(x, y)), closed: true };
+}

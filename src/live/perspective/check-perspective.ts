@@ -1,0 +1,46 @@
+import { isFiniteNumber } from '../../base/numbers';
+import { isColor } from '../../files/format/check-paints';
+import { isRecord, isText, type Raw } from '../../files/format/check-values';
+import { isPerspectivePlane, isPerspectiveType, PERSPECTIVE_PLANES } from './perspective-grid';
+
+/** Art on a plane that no grid has becomes a plain group. */
+export function withSoundAttachment(node: Raw): Raw {
+  const live = node.live as Raw | undefined;
+  if (live?.kind !== 'perspective') return node;
+  const { plane, offset, ox, oy } = live;
+  const isSound =
+    isPerspectivePlane(plane) &&
+    isFiniteNumber(ox) &&
+    isFiniteNumber(oy) &&
+    (offset === undefined || isFiniteNumber(offset));
+  return isSound ? node : { ...node, live: undefined };
+}
+
+const NUMBERS = ['ox', 'oy', 'horizon', 'cell', 'opacity', 'scale', 'every', 'vx', 'dist', 'px', 'vl', 'vr'];
+
+const isNumbers = (value: unknown): boolean => isRecord(value) && Object.values(value).every(isFiniteNumber);
+
+/**
+ * A grid whose fields are what they should be; what isn't goes, and is as usual then. Numbers out of range stay, since they are
+ * limited where they are read.
+ */
+export function soundPerspective(value: unknown): unknown {
+  if (!isRecord(value) || !isPerspectiveType(value.type)) return undefined;
+  const checks: [string, (value: unknown) => boolean][] = [
+    ...NUMBERS.map((key): [string, typeof isFiniteNumber] => [key, isFiniteNumber]),
+    ['extent', isNumbers],
+    ['planes', isNumbers],
+    ['v3', isNumbers],
+    ['units', isText],
+    ['name', isText],
+    [
+      'colors',
+      colors => isRecord(colors) && PERSPECTIVE_PLANES.every(plane => isColor(colors[plane] ?? '#000000')),
+    ],
+  ];
+  const bad = checks.filter(([key, isSound]) => value[key] !== undefined && !isSound(value[key]));
+  if (!bad.length) return value;
+  const sound = { ...value };
+  for (const [key] of bad) delete sound[key];
+  return sound;
+}

@@ -1,0 +1,46 @@
+import type { Document } from '../../core/document/document';
+import { docPerspectiveGrid } from './document-grid';
+import { withPlaneAt } from './grid-handles';
+import type { PerspectivePlane } from './perspective-grid';
+import { attachmentsOnPlane, isPerspectiveAttachment } from './perspective-group';
+import { setPlaneOffset, storeGrid } from './store-grid';
+
+/**
+ * Moves a plane of the grid, inside a transaction: away from the art on it, with that, or with copies of it. Answers the groups
+ * that were moved.
+ */
+export function movePerspectivePlane(
+  doc: Document,
+  plane: PerspectivePlane,
+  offset: number,
+  objects: boolean | 'copy',
+): string[] {
+  const before = docPerspectiveGrid(doc);
+  const moved = objects ? attachmentsOnPlane(doc, plane, before.planes[plane]).map(({ id }) => id) : [];
+  storeGrid(doc, withPlaneAt(before, plane, offset));
+  if (objects === 'copy') leaveCopies(doc, moved);
+  const grid = docPerspectiveGrid(doc);
+  for (const id of moved) {
+    const group = doc.get(id);
+    if (isPerspectiveAttachment(group)) setPlaneOffset(doc, grid, group, offset);
+  }
+  return moved;
+}
+
+/** Brings a plane of the grid to a group that lies elsewhere, and answers which one it is. */
+export function movePlaneToMatch(doc: Document, id: string): PerspectivePlane | null {
+  const group = doc.get(id);
+  if (!isPerspectiveAttachment(group)) return null;
+  const { plane, offset = 0 } = group.live;
+  storeGrid(doc, withPlaneAt(docPerspectiveGrid(doc), plane, offset));
+  return plane;
+}
+
+/** Puts a copy right below each group, to stay when that is moved. */
+export function leaveCopies(doc: Document, ids: readonly string[]): void {
+  for (const id of ids) {
+    const { node, descendants } = doc.cloneSubtree(id);
+    const parent = doc.parentOf(id)!;
+    doc.insert(node, parent.id, parent.children!.indexOf(id), descendants);
+  }
+}

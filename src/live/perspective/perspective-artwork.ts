@@ -1,0 +1,74 @@
+import type { TransformOptions } from '../../core/bounds/transform-options';
+import { childRecords, type DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
+import { IDENTITY_MATRIX, invertMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
+import type { Matrix } from '../../core/geometry/types';
+import type { GeneratedArtwork } from '../../core/live/live-kinds';
+import { onlyMoves } from '../../paint/model/transform-paint';
+import { collectContentItem } from '../envelope/content-items';
+import { ContentsDistortion } from '../envelope/distort-contents';
+import { withPlainImages } from '../envelope/envelope-artwork';
+import { ENVELOPE_OPTION_DEFAULTS } from '../envelope/envelope-records';
+import {
+  attachmentArtBounds,
+  attachmentFrame,
+  isPerspectiveAttachment,
+  type PerspectiveAttachment,
+} from './perspective-group';
+import { homographyJacobian, projectPlanePoint, unprojectToPlane } from './plane-frame';
+import { projectOutlines } from './project-outlines';
+
+const OPTIONS = { ...ENVELOPE_OPTION_DEFAULTS, distortPatterns: true };
+
+/** The flat art of a group as it is seen on its plane. */
+export function generatePerspective(doc: DocumentView, node: Node): GeneratedArtwork {
+  if (!isPerspectiveAttachment(node)) return { items: [] };
+  const frame = attachmentFrame(doc, node);
+  const distortion = new ContentsDistortion(doc, node.id, OPTIONS, {
+    mapping: (u, v, to) => void projectPlanePoint(frame, u, v, to),
+    outlines: subpaths => projectOutlines(frame, subpaths),
+    tolerance: 0.1,
+    step: 0.01,
+  });
+  const source = { distortAppearance: true, source: node.id };
+  const items = childRecords(doc, node).flatMap(child => {
+    const item = collectContentItem(doc, child, source);
+    return (item && distortion.distort(item)) ?? [];
+  });
+  return { items, extra: distortion.extra };
+}
+
+/** The same of plain nodes only. */
+export function expandPerspectiveArtwork(doc: DocumentView, node: Node): GeneratedArtwork {
+  return withPlainImages(doc, generatePerspective(doc, node));
+}
+
+/**
+ * What a change on the page comes to on the plane: the middle of the art follows its place on the page, and keeps its
+ * size on the plane unless the change itself turns or scales.
+ */
+export function perspectiveTransform(
+  doc: DocumentView,
+  group: PerspectiveAttachment,
+  matrix: Readonly<Matrix>,
+  { withPage }: TransformOptions = {},
+): Matrix | null {
+  // The grid moves with the page, and the art with the grid.
+  if (withPage) return [...IDENTITY_MATRIX];
+  const art = attachmentArtBounds(doc, group);
+  if (!art) return null;
+  const frame = attachmentFrame(doc, group);
+  const [u, v] = [art.x + art.w / 2, art.y + art.h / 2];
+  const seen = projectPlanePoint(frame, u, v);
+  const [a, b, c, d, e, f] = matrix;
+  const [x, y] = [a * seen.x + c * seen.y + e, b * seen.x + d * seen.y + f];
+  const to = unprojectToPlane(frame, x, y) ?? { x: u, y: v };
+  const slopes = onlyMoves(matrix, 1e-12) ? null : homographyJacobian(frame.H, u, v);
+  const along: Matrix = slopes ? [...slopes, 0, 0] : [...IDENTITY_MATRIX];
+  const deformed = slopes
+    ? multiplyMatrix(invertMatrix(along), multiplyMatrix([a, b, c, d, 0, 0], along))
+    : along;
+  return multiplyMatrix(translateMatrix(to.x, to.y), multiplyMatrix(deformed, translateMatrix(-u, -v)));
+}
+
+export { splitPerspectiveGroup } from './release-perspective';

@@ -1,0 +1,2 @@
+export { drawAttachmentOutlines } from './attachment-outlines';
+export { drawPerspectiveGrid } from './grid-overlay';

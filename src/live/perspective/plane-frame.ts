@@ -1,0 +1,185 @@
+import { IDENTITY_MATRIX } from '../../core/geometry/matrix';
+import type { Matrix, Point } from '../../core/geometry/types';
+import { type Camera, cross, dot, LEAST_DEPTH, perspectiveCamera, sum, type Vector } from './camera';
+import type { PerspectiveGrid, PerspectivePlane } from './perspective-grid';
+
+/** Nine numbers, row by row, that take flat places on a plane to the page. */
+export type Homography = readonly number[];
+
+/**
+ * A plane of a grid as it is seen. Art on it is kept flat, in points, in coordinates `u` to its right and `v` down;
+ * those of (`ox`, `oy`) are the same as on the page.
+ */
+export interface PlaneFrame {
+  plane: PerspectivePlane;
+  offset: number;
+  H: Homography;
+  Hinv: Homography;
+  cam: Camera;
+  ox: number;
+  oy: number;
+  /** Where the origin lies before the eye, and the steps along `u` and `v`. */
+  P0: Vector;
+  E1: Vector;
+  E2: Vector;
+  /** The plane is seen from behind: `u` runs against its usual direction, so that nothing reads mirrored. */
+  flipped: boolean;
+}
+
+/** Nothing on a plane is used that is nearer to the eye than one part in so many of the viewing distance. */
+export const NEAR_LIMIT = 60;
+
+/** Art is cut off where it comes nearer than this, in viewing distances. */
+export const NEAR_DEPTH = 1 / (4 * NEAR_LIMIT);
+
+const MOST_FRAMES = 256;
+const frames = new WeakMap<PerspectiveGrid, Map<string, PlaneFrame>>();
+
+/** The frame of a plane, kept as long as the grid is the same. `anchor` is the origin of its coordinates. */
+export function gridPlaneFrame(
+  grid: PerspectiveGrid,
+  plane: PerspectivePlane,
+  offset = 0,
+  anchor: Readonly<{ ox: number; oy: number }> = grid,
+): PlaneFrame {
+  let known = frames.get(grid);
+  if (!known) frames.set(grid, (known = new Map()));
+  const key = `${plane}|${offset}|${anchor.ox}|${anchor.oy}`;
+  let frame = known.get(key);
+  if (!frame) {
+    if (known.size > MOST_FRAMES) known.clear();
+    known.set(key, (frame = planeFrame(grid, plane, offset, perspectiveCamera(grid), anchor)));
+  }
+  return frame;
+}
+
+export function planeFrame(
+  grid: PerspectiveGrid,
+  plane: PerspectivePlane,
+  offset = 0,
+  cam: Camera = perspectiveCamera(grid),
+  { ox, oy }: Readonly<{ ox: number; oy: number }> = grid,
+): PlaneFrame {
+  const { A, B, U, O } = cam;
+  const back = (vector: Vector) => sum([0, 0, 0], [-1, vector]);
+  const [away, along, E2] = {
+    right: [B, A, back(U)] as const,
+    left: [A, back(B), back(U)] as const,
+    floor: grid.type === 'one' ? ([U, back(B), back(A)] as const) : ([U, A, back(B)] as const),
+  }[plane];
+  const P0 = sum(O, [offset, away]);
+  const flipped = dot(cross(along, E2), P0) < 0;
+  const E1 = flipped ? back(along) : along;
+  const { px, py, d } = cam;
+  const L = sum(P0, [-ox, E1], [-oy, E2]);
+  const columns = [E1, E2, L];
+  const H = [
+    ...columns.map(([x, , z]) => d * x + px * z),
+    ...columns.map(([, y, z]) => d * y + py * z),
+    ...columns.map(([, , z]) => z),
+  ];
+  return { plane, offset, H, Hinv: inverse(H), cam, ox, oy, P0, E1, E2, flipped };
+}
+
+/** How far a place on the plane is from the eye: 1 at the ground point, less before it, 0 and below behind the eye. */
+export function planeDepthAt({ H, cam }: PlaneFrame, u: number, v: number): number {
+  return (H[6] * u + H[7] * v + H[8]) / cam.d;
+}
+
+/** Where a place on the plane is seen. What is behind the eye is taken before it, in the direction in which it lies. */
+export function projectPlanePoint(
+  frame: PlaneFrame,
+  u: number,
+  v: number,
+  to: Point = { x: 0, y: 0 },
+): Point {
+  const { H, cam } = frame;
+  const depth = H[6] * u + H[7] * v + H[8];
+  const x = H[0] * u + H[1] * v + H[2];
+  const y = H[3] * u + H[4] * v + H[5];
+  const least = cam.d * NEAR_DEPTH;
+  if (depth >= least) {
+    to.x = x / depth;
+    to.y = y / depth;
+  } else {
+    to.x = cam.px + (x - cam.px * depth) / least;
+    to.y = cam.py + (y - cam.py * depth) / least;
+  }
+  return to;
+}
+
+/** The place on the plane that is seen at a point of the page; null beyond its horizon or too close to the eye. */
+export function unprojectToPlane(frame: PlaneFrame, x: number, y: number): Point | null {
+  const { Hinv } = frame;
+  const w = Hinv[6] * x + Hinv[7] * y + Hinv[8];
+  if (Math.abs(w) < LEAST_DEPTH) return null;
+  const u = (Hinv[0] * x + Hinv[1] * y + Hinv[2]) / w;
+  const v = (Hinv[3] * x + Hinv[4] * y + Hinv[5]) / w;
+  return planeDepthAt(frame, u, v) > 1 / NEAR_LIMIT ? { x: u, y: v } : null;
+}
+
+/** How the page follows steps on the plane: dx/du, dy/du, dx/dv, dy/dv. */
+export function homographyJacobian(
+  H: Homography,
+  u: number,
+  v: number,
+): [number, number, number, number] | null {
+  const w = H[6] * u + H[7] * v + H[8];
+  if (Math.abs(w) < LEAST_DEPTH) return null;
+  const x = H[0] * u + H[1] * v + H[2];
+  const y = H[3] * u + H[4] * v + H[5];
+  const square = w * w;
+  return [
+    (H[0] * w - x * H[6]) / square,
+    (H[3] * w - y * H[6]) / square,
+    (H[1] * w - x * H[7]) / square,
+    (H[4] * w - y * H[7]) / square,
+  ];
+}
+
+/** How much larger things are seen than they are, by their area. */
+export function planeScaleAt({ H }: PlaneFrame, u: number, v: number): number {
+  const slopes = homographyJacobian(H, u, v);
+  return slopes ? Math.sqrt(Math.abs(slopes[0] * slopes[3] - slopes[1] * slopes[2])) : 1;
+}
+
+/** The matrix that comes closest to the projection around a place. */
+export function localAffineAt(frame: PlaneFrame, u: number, v: number): Matrix {
+  const slopes = homographyJacobian(frame.H, u, v);
+  if (!slopes) return [...IDENTITY_MATRIX];
+  const [a, b, c, d] = slopes;
+  const { x, y } = projectPlanePoint(frame, u, v);
+  return [a, b, c, d, x - a * u - c * v, y - b * u - d * v];
+}
+
+/** A point of the page on a plane, measured from the ground point along the right axis, the left axis and up. */
+export function cameraCoordinates(
+  grid: PerspectiveGrid,
+  plane: PerspectivePlane,
+  offset: number,
+  { x, y }: Point,
+): { a: number; b: number; u: number } | null {
+  const frame = gridPlaneFrame(grid, plane, offset);
+  const at = unprojectToPlane(frame, x, y);
+  if (!at) return null;
+  const { cam, P0, E1, E2, ox, oy } = frame;
+  const fromGround = sum(P0, [at.x - ox, E1], [at.y - oy, E2], [-1, cam.O]);
+  return { a: dot(fromGround, cam.A), b: dot(fromGround, cam.B), u: dot(fromGround, cam.U) };
+}
+
+function inverse([a, b, c, d, e, f, g, h, i]: Homography): Homography {
+  const [A, B, C] = [e * i - f * h, f * g - d * i, d * h - e * g];
+  const determinant = a * A + b * B + c * C;
+  if (Math.abs(determinant) < 1e-18) return [1, 0, 0, 0, 1, 0, 0, 0, 1];
+  return [
+    A,
+    c * h - b * i,
+    b * f - c * e,
+    B,
+    a * i - c * g,
+    c * d - a * f,
+    C,
+    b * g - a * h,
+    a * e - b * d,
+  ].map(value => value / determinant);
+}

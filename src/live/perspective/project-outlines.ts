@@ -1,0 +1,183 @@
+import { clamp } from '../../base/numbers';
+import {
+  isStraightSegment,
+  makeAnchor,
+  segmentAt,
+  segmentCount,
+  splitCubic,
+} from '../../core/geometry/curves';
+import type { Anchor, Point, Segment, Subpath } from '../../core/geometry/types';
+import {
+  homographyJacobian,
+  NEAR_DEPTH,
+  type PlaneFrame,
+  planeDepthAt,
+  projectPlanePoint,
+} from './plane-frame';
+
+const MOST_PIECES = 16;
+
+/**
+ * Flat outlines as they are seen on their plane. Straight lines stay straight; curves are cut into as many pieces as
+ * their depth asks for. What reaches behind the eye is cut off before it.
+ */
+export function projectOutlines(frame: PlaneFrame, subpaths: readonly Subpath[]): Subpath[] {
+  return subpaths.flatMap(subpath =>
+    beforeTheEye(frame, subpath).map(({ anchors, closed }) => ({
+      ...subpath,
+      anchors: projectSubpath(frame, anchors, closed),
+      closed,
+    })),
+  );
+}
+
+/** The anchors of one outline that lies wholly before the eye. */
+export function projectSubpath(frame: PlaneFrame, anchors: readonly Anchor[], closed: boolean): Anchor[] {
+  if (!anchors.length) return [];
+  const first = projectPlanePoint(frame, anchors[0].x, anchors[0].y);
+  const start = makeAnchor(first.x, first.y);
+  const result = [start];
+  const count = segmentCount(anchors, closed);
+  let last = start;
+  const goTo = (end: Anchor): void => {
+    if (end !== start) result.push(end);
+    last = end;
+  };
+  for (let i = 0; i < count; i++) {
+    const segment = segmentAt(anchors, i);
+    const seen = projectPlanePoint(frame, segment[6], segment[7]);
+    const end = closed && i === count - 1 ? start : makeAnchor(seen.x, seen.y);
+    if (isStraightSegment(segment)) {
+      goTo(end);
+      continue;
+    }
+    let rest = segment;
+    for (let left = piecesOf(frame, segment); left > 0; left--) {
+      const [piece, further] = left > 1 ? splitCubic(rest, 1 / left) : [rest, rest];
+      rest = further;
+      const at = projectPlanePoint(frame, piece[6], piece[7]);
+      const to = left > 1 ? makeAnchor(at.x, at.y) : end;
+      [last.ox, last.oy] = seenHandle(frame, last, piece[0], piece[1], piece[2], piece[3]);
+      [to.ix, to.iy] = seenHandle(frame, to, piece[6], piece[7], piece[4], piece[5]);
+      goTo(to);
+    }
+  }
+  return result;
+}
+
+/** The nearer a part of a curve comes than others, the more pieces it takes. */
+function piecesOf(frame: PlaneFrame, [x0, y0, x1, y1, x2, y2, x3, y3]: Segment): number {
+  const depths = [
+    planeDepthAt(frame, x0, y0),
+    planeDepthAt(frame, x1, y1),
+    planeDepthAt(frame, x2, y2),
+    planeDepthAt(frame, x3, y3),
+  ];
+  const nearest = Math.max(NEAR_DEPTH, Math.min(...depths));
+  return clamp(Math.ceil((2 * Math.max(...depths)) / nearest - 1e-9), 2, MOST_PIECES);
+}
+
+function seenHandle(
+  { H }: PlaneFrame,
+  seen: Point,
+  u: number,
+  v: number,
+  hu: number,
+  hv: number,
+): [number, number] {
+  const [a, b, c, d] = homographyJacobian(H, u, v) ?? [1, 0, 0, 1];
+  return [seen.x + a * (hu - u) + c * (hv - v), seen.y + b * (hu - u) + d * (hv - v)];
+}
+
+/**
+ * The parts of an outline that the eye sees. A closed one stays one, closed along the line where it was cut; an open one
+ * can come to several.
+ */
+function beforeTheEye(frame: PlaneFrame, subpath: Subpath): Subpath[] {
+  const { anchors, closed } = subpath;
+  const isNear = (u: number, v: number) => planeDepthAt(frame, u, v) < NEAR_DEPTH;
+  if (!anchors.some(({ x, y, ix, iy, ox, oy }) => isNear(x, y) || isNear(ix, iy) || isNear(ox, oy)))
+    return [subpath];
+  const pieces: Anchor[][] = [];
+  let run: Anchor[] | null = null;
+  const count = segmentCount(anchors, closed);
+  if (!count) return isNear(anchors[0].x, anchors[0].y) ? [] : [subpath];
+  for (let i = 0; i < count; i++) {
+    for (const piece of cutAtNearDepth(frame, segmentAt(anchors, i))) {
+      const [x0, y0, x1, y1, x2, y2, x3, y3] = piece;
+      const middle = splitCubic(piece, 0.5)[1];
+      if (isStraightSegment(piece) ? isNear((x0 + x3) / 2, (y0 + y3) / 2) : isNear(middle[0], middle[1])) {
+        run = null;
+        continue;
+      }
+      if (!run) pieces.push((run = [makeAnchor(x0, y0)]));
+      const from = run[run.length - 1];
+      [from.ox, from.oy] = [x1, y1];
+      run.push(makeAnchor(x3, y3, x2, y2));
+    }
+  }
+  if (!closed) return pieces.map(part => ({ anchors: part, closed: false }));
+  return pieces.length ? [{ anchors: joined(pieces), closed: true }] : [];
+}
+
+/** The parts of a closed outline in one; where the last ends at the start of the first, that is one anchor. */
+function joined(pieces: readonly Anchor[][]): Anchor[] {
+  const anchors = pieces.flat();
+  const [first, last] = [anchors[0], anchors[anchors.length - 1]];
+  if (anchors.length < 2 || Math.hypot(first.x - last.x, first.y - last.y) > 1e-9) return anchors;
+  [first.ix, first.iy] = [last.ix, last.iy];
+  return anchors.slice(0, -1);
+}
+
+/** A segment cut where it passes the depth at which art ends. */
+function cutAtNearDepth(frame: PlaneFrame, segment: Segment): Segment[] {
+  const depth = (u: number, v: number) => planeDepthAt(frame, u, v) - NEAR_DEPTH;
+  const [x0, y0, , , , , x3, y3] = segment;
+  if (isStraightSegment(segment)) {
+    const [from, to] = [depth(x0, y0), depth(x3, y3)];
+    if (from < 0 === to < 0) return [segment];
+    const t = from / (from - to);
+    const [x, y] = [x0 + t * (x3 - x0), y0 + t * (y3 - y0)];
+    return [
+      [x0, y0, x0, y0, x, y, x, y],
+      [x, y, x, y, x3, y3, x3, y3],
+    ];
+  }
+  const pieces: Segment[] = [];
+  let rest = segment;
+  let passed = 0;
+  for (const t of crossings(segment, depth)) {
+    const [piece, further] = splitCubic(rest, (t - passed) / (1 - passed));
+    pieces.push(piece);
+    rest = further;
+    passed = t;
+  }
+  return [...pieces, rest];
+}
+
+/** So many places of a curve are looked at; between two of them it passes the depth at most once. */
+const LOOKS = 24;
+
+function crossings(segment: Segment, depth: (u: number, v: number) => number): number[] {
+  // The depth along a curve is a curve itself.
+  const depths = [0, 2, 4, 6].map(i => depth(segment[i], segment[i + 1]));
+  const at = (t: number): number => {
+    const s = 1 - t;
+    return (
+      s * s * s * depths[0] + 3 * s * s * t * depths[1] + 3 * s * t * t * depths[2] + t * t * t * depths[3]
+    );
+  };
+  const found: number[] = [];
+  for (let i = 0; i < LOOKS; i++) {
+    let [low, high] = [i / LOOKS, (i + 1) / LOOKS];
+    const isNearBefore = at(low) < 0;
+    if (isNearBefore === at(high) < 0) continue;
+    for (let k = 0; k < 40; k++) {
+      const middle = (low + high) / 2;
+      if (at(middle) < 0 === isNearBefore) low = middle;
+      else high = middle;
+    }
+    if (high > 0 && high < 1) found.push(high);
+  }
+  return found;
+}

@@ -1,0 +1,47 @@
+import { createGroup } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { Node } from '../../core/document/node';
+import { expandLiveNode } from '../../core/live/expand-live';
+import { isPlainGroup } from '../../core/live/live-kinds';
+import { isPerspectiveAttachment, type PerspectiveAttachment } from './perspective-group';
+
+/** Replaces groups in perspective by plain art that looks the same, inside a transaction, and answers that. */
+export function releaseWithPerspective(doc: Document, ids: readonly string[]): string[] {
+  return ids.flatMap(id => {
+    if (!isPerspectiveAttachment(doc.get(id))) return [];
+    const group = expandLiveNode(doc, id);
+    if (!group) return [];
+    const [only, ...others] = group.children ?? [];
+    const parent = doc.parentOf(group.id);
+    if (!only || others.length || !parent || !isUnremarkable(group)) return group.id;
+    doc.move(only, parent.id, parent.children!.indexOf(group.id));
+    doc.remove(group.id);
+    return only;
+  });
+}
+
+/** Whether a group makes no difference to how its art looks or is called. */
+function isUnremarkable({ opacity = 1, blendMode = 'normal', effects, name, opacityMask }: Node): boolean {
+  return opacity === 1 && blendMode === 'normal' && !effects?.length && !name && !opacityMask;
+}
+
+/**
+ * Gives each object in a group a group of its own on the same plane, ready for the whole to be dissolved. Answers false where
+ * that is a single object, which stays in its group.
+ */
+export function splitPerspectiveGroup(doc: Document, group: PerspectiveAttachment): boolean {
+  const [only, ...others] = group.children;
+  const inner = only && !others.length ? doc.get(only) : undefined;
+  if (isPlainGroup(inner) && !inner.clip) {
+    doc.moveAll(inner.children, group.id);
+    doc.remove(inner.id);
+  }
+  const children = doc.get(group.id)!.children!;
+  if (children.length < 2) return false;
+  for (const [i, child] of children.entries()) {
+    const own = createGroup([], { live: group.live });
+    doc.insert(own, group.id, i);
+    doc.move(child, own.id);
+  }
+  return true;
+}

@@ -1,0 +1,85 @@
+import { declarePreferences } from '../../core/document/preferences';
+import type { Editor } from '../../core/editor/editor';
+import type { PerspectivePlane } from './perspective-grid';
+
+/** How one window shows the grid and draws by it. */
+export interface PerspectiveViewState {
+  visible: boolean;
+  /** The plane that is drawn on while the grid is visible. */
+  plane: PerspectivePlane | 'none';
+  rulers: boolean;
+  snap: boolean;
+  lock: boolean;
+  /** Vanishing points move together with the station point. */
+  lockStation: boolean;
+}
+
+declare module '../../core/editor/editor' {
+  interface EditorExtras {
+    perspective?: PerspectiveViewState;
+  }
+}
+
+export type WidgetCorner = 'top-left' | 'top-right' | 'bottom-left' | 'bottom-right';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    perspectiveRulers: boolean;
+    perspectiveSnap: boolean;
+    perspectiveLockStation: boolean;
+    /** Where on the canvas the active plane is chosen. */
+    perspectiveWidgetCorner: WidgetCorner;
+  }
+}
+
+declarePreferences({
+  perspectiveRulers: false,
+  perspectiveSnap: true,
+  perspectiveLockStation: false,
+  perspectiveWidgetCorner: 'top-left',
+});
+
+/** What is remembered for the next document, and under which name. */
+const REMEMBERED = {
+  rulers: 'perspectiveRulers',
+  snap: 'perspectiveSnap',
+  lockStation: 'perspectiveLockStation',
+} as const;
+
+type Listener = (editor: Editor, patch: Partial<PerspectiveViewState>) => void;
+
+const listeners = new Set<Listener>();
+
+export function perspectiveViewState(editor: Editor): PerspectiveViewState {
+  const { prefs } = editor;
+  editor.perspective ??= {
+    visible: false,
+    plane: 'left',
+    rulers: prefs.get(REMEMBERED.rulers),
+    snap: prefs.get(REMEMBERED.snap),
+    lock: false,
+    lockStation: prefs.get(REMEMBERED.lockStation),
+  };
+  return editor.perspective;
+}
+
+export function setPerspectiveView(editor: Editor, patch: Partial<PerspectiveViewState>): void {
+  Object.assign(perspectiveViewState(editor), patch);
+  for (const key of Object.keys(REMEMBERED) as (keyof typeof REMEMBERED)[]) {
+    const value = patch[key];
+    if (value !== undefined) editor.prefs.set(REMEMBERED[key], value);
+  }
+  editor.emit('overlay');
+  for (const listener of listeners) listener(editor, patch);
+}
+
+export function onPerspectiveViewChange(listener: Listener): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+/** The plane that is drawn on; null while the grid is hidden or none is chosen. */
+export function activePlane(editor: Editor): PerspectivePlane | null {
+  const { visible, plane } = perspectiveViewState(editor);
+  return visible && plane !== 'none' ? plane : null;
+}
