@@ -8,6 +8,7 @@ import { installDxf } from './io/dxf/install';
 import { installForeignFormats } from './io/foreign/install';
 import { installPdfReader } from './io/pdf/install';
 import { installPostScriptReader } from './io/postscript/install';
+import { installLibraries } from './libraries/install';
 import { installObjectsOnPath } from './live/along-path/install';
 import { installBlends } from './live/blend/install';
 import { installDimensions } from './live/dimension/install';
@@ -57,6 +58,7 @@ export const LATER_INSTALLERS: readonly Installer[] = [
   installTypography,
   installPaintRegions,
   installSymbols,
+  installLibraries,
   installAssetExport,
   installMesh,
   installGraphs,

@@ -4,6 +4,7 @@ import { mapRecords } from '../../core/document/named-records';
 import { isSoundSubtree } from '../format/check-nodes';
 import { soundDefinitions } from '../format/check-root';
 import { isRecord, isText, type Raw } from '../format/check-values';
+import { rootChecks } from '../format/node-checks';
 import { soundAssets } from '../format/validate-data';
 
 /** An item of a library with what it needs in a document that it is taken to. */
@@ -31,8 +32,10 @@ export function readNeeds(items: readonly unknown[]): Needs {
   const given = isRecord(first) && isRecord(first.needs) ? first.needs : {};
   const texts = isRecord(given.textStyles) ? given.textStyles : {};
   const symbols = (Array.isArray(given.symbols) ? given.symbols : []).filter(isSoundSubtree);
+  const designs = rootChecks.get('graphDesigns')?.(given.graphDesigns);
   return {
     ...soundDefinitions({ charStyles: texts.char, paraStyles: texts.para, ...given }),
+    ...(Array.isArray(designs) && { graphDesigns: designs }),
     ...(symbols.length && {
       symbols: symbols.map(({ root, nodes }) => ({ id: root, name: nodes[0].name, root, nodes })),
     }),

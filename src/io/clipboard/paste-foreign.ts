@@ -2,7 +2,7 @@ import { localBounds } from '../../core/bounds/node-bounds';
 import type { Artboard, TextNode } from '../../core/document/node';
 import type { App } from '../../shell/app/app';
 import { clipboardStore, isNewestCopy } from '../../tools/operations/clipboard-hooks';
-import { pasteClipboard } from '../../tools/operations/paste-clipboard';
+import { type PasteOptions, pasteClipboard } from '../../tools/operations/paste-clipboard';
 import { cleanText } from '../../type/engine/characters';
 import { layoutText } from '../../type/engine/layout';
 import { fileKindOf } from '../file-kinds';
@@ -58,17 +58,16 @@ async function pasteOwn(app: App): Promise<boolean> {
   return true;
 }
 
-async function pasteWords(app: App, given: string): Promise<boolean> {
+/** Makes a text of words, and a frame around them where they are many. */
+export async function pasteWords(app: App, given: string, options?: PasteOptions): Promise<boolean> {
   const words = cleanText(given);
   const { editor } = app;
   const text = await app.newText?.(words.slice(0, MOST_CHARACTERS));
   if (!text || !editor || app.editor !== editor) return false;
   const node = withinArtboard(text, editor.artboard());
   const items = [{ root: node.id, nodes: [node] }];
-  const isPasted = pasteClipboard(editor, 'center', {
-    ...{ items, bounds: localBounds(node), artboard: null },
-    ...{ assets: {}, stamp: Date.now() },
-  });
+  const copy = { items, bounds: localBounds(node), artboard: null, assets: {}, stamp: Date.now() };
+  const isPasted = pasteClipboard(editor, 'center', copy, options);
   if (isPasted && words.length > MOST_CHARACTERS)
     app.notify(`Only the first ${MOST_CHARACTERS.toLocaleString('en')} characters were pasted.`);
   return isPasted;

@@ -41,13 +41,33 @@ export function copySelection(editor: Editor, { cut = false } = {}): boolean {
     }
   }
   if (!items.length) return false;
-  bounds = unionRect(bounds, idsBounds(doc, whole, false));
-  const needs = needsOf(doc, items);
-  const data: ClipboardData = { ...needs, items, bounds, artboard: editor.artboard(), stamp: Date.now() };
-  for (const hook of clipboardHooks) hook.copy?.(doc, whole, data);
-  clipboardStore.data = data;
+  clipboardStore.data = copyOf(editor, items, whole, bounds);
   if (cut) deleteSelection(editor, 'Cut');
   return true;
+}
+
+/** Whole objects with all that they need wherever they are pasted, for those who keep copies of their own. */
+export function copyObjects(editor: Editor, ids: readonly string[]): ClipboardData {
+  const { doc } = editor;
+  const items = doc
+    .exportSubtrees(ids)
+    .map(({ root, nodes: [top, ...descendants] }) => ({ root, nodes: [asObject(doc, top), ...descendants] }));
+  return copyOf(editor, items, ids, null);
+}
+
+/** `whole` are the objects among the items, `around` is what the pieces of others cover. */
+function copyOf(
+  editor: Editor,
+  items: Subtree[],
+  whole: readonly string[],
+  around: Rect | null,
+): ClipboardData {
+  const { doc } = editor;
+  const bounds = unionRect(around, idsBounds(doc, whole, false));
+  const artboard = editor.artboard();
+  const data: ClipboardData = { ...needsOf(doc, items), items, bounds, artboard, stamp: Date.now() };
+  for (const hook of clipboardHooks) hook.copy?.(doc, [...whole], data);
+  return data;
 }
 
 /** The selected segments of partly selected paths, by path. */

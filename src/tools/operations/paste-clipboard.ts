@@ -22,21 +22,29 @@ export type PasteMode = 'center' | 'place' | 'front' | 'back' | 'all';
 
 const NOWHERE: readonly Point[] = [{ x: 0, y: 0 }];
 
+export interface PasteOptions {
+  /** The undo text. */
+  label?: string;
+  /** Comes into the middle of what is pasted by `center`; else that of the view does. */
+  center?: Point | null;
+}
+
 /** Inserts what the clipboard holds, or another copy, and selects it; answers false when there is nothing. */
 export function pasteClipboard(
   editor: Editor,
   mode: PasteMode = 'center',
   copied: ClipboardData | null = clipboardStore.data,
+  { label = 'Paste', center }: PasteOptions = {},
 ): boolean {
   const { doc } = editor;
   if (!copied) return false;
-  doc.transact('Paste', () => {
+  doc.transact(label, () => {
     const target = reachableTarget(editor, mode);
     const data = clipboardHooks.reduce((fitted, hook) => hook.paste?.(doc, fitted) ?? fitted, copied);
     const items = takeOver(doc, data, data.items);
     for (const hook of clipboardHooks) hook.check?.(doc, items);
     const besides = mode === 'front' || mode === 'back';
-    const pasted = offsets(editor, data, mode).flatMap(({ x, y }) => {
+    const pasted = offsets(editor, data, mode, center).flatMap(({ x, y }) => {
       const inserted = copySubtrees(items).map(({ node, descendants }, i) => {
         const layer = besides ? null : layerFor(doc, data, items[i]);
         const { parentId, index } = layer ? placeInside(layer) : target;
@@ -53,10 +61,15 @@ export function pasteClipboard(
 }
 
 /** How far the items move from where they were copied, once for each time that they are pasted. */
-function offsets(editor: Editor, { bounds, artboard }: ClipboardData, mode: PasteMode): readonly Point[] {
+function offsets(
+  editor: Editor,
+  { bounds, artboard }: ClipboardData,
+  mode: PasteMode,
+  wanted: Point | null | undefined,
+): readonly Point[] {
   const { doc, view } = editor;
   if (mode === 'center' && bounds) {
-    const center = view.toDoc(view.width / 2, view.height / 2);
+    const center = wanted ?? view.toDoc(view.width / 2, view.height / 2);
     const [x, y] = [center.x - bounds.x - bounds.w / 2, center.y - bounds.y - bounds.h / 2];
     return [snapPlacing(editor, bounds, x, y)];
   }

@@ -1,0 +1,91 @@
+import { takeOver } from '../core/document/definitions';
+import type { Editor } from '../core/editor/editor';
+import { hitTolerance } from '../core/editor/measures';
+import type { Point } from '../core/geometry/types';
+import { applyGraphicStyle } from '../effects/styles/apply-graphic-style';
+import { pasteWords } from '../io/clipboard/paste-foreign';
+import { chosenColor } from '../paint/model/chosen-color';
+import { laidLike } from '../paint/model/stroke-gradient';
+import type { App } from '../shell/app/app';
+import { hitTestDocument } from '../tools/base/hit-test';
+import { applyStyleToSelection, commonStyleValue } from '../tools/operations/apply-paint';
+import { pasteClipboard } from '../tools/operations/paste-clipboard';
+import { setCharAttrs, setParaAttrs } from '../type/attributes/type-attributes';
+import { activeTypeSession } from '../type/attributes/type-targets';
+import type { LibraryItem } from './library';
+import { contentOf, type LibraryContent } from './read-item';
+
+/**
+ * Gives the selection what a library item says, or puts what it holds into the document: around a point, or in the middle of
+ * the view. Answers whether there was anything to do.
+ */
+export async function applyLibraryItem(
+  app: App,
+  item: LibraryItem,
+  { point = null }: { point?: Point | null } = {},
+): Promise<boolean> {
+  const { editor } = app;
+  const content = editor && contentOf(item);
+  if (!content) return false;
+  const { doc } = editor;
+  const { needs } = content;
+  switch (content.type) {
+    case 'graphic':
+      return placeLibraryGraphic(editor, content, point).length > 0;
+    case 'text':
+      return insertText(app, content.text, point);
+  }
+  if (point) selectAt(editor, point);
+  switch (content.type) {
+    case 'paint':
+      doc.transact('Apply Library Color', () => {
+        const which = editor.focusPaint;
+        const paint = laidLike(takeOver(doc, needs, content.paint), commonStyleValue(editor, which));
+        if (paint.type === 'solid') editor.lastSolid = { ...editor.lastSolid, [which]: chosenColor(paint) };
+        applyStyleToSelection(editor, { [which]: paint }, 'Apply Library Color');
+      });
+      return true;
+    case 'style':
+      doc.transact('Apply Graphic Style', () =>
+        applyGraphicStyle(editor, takeOver(doc, needs, content.style)),
+      );
+      return true;
+    case 'char': {
+      const label = 'Apply Character Style';
+      doc.transact(label, () => setCharAttrs(app, takeOver(doc, needs, content.char), { label }));
+      return true;
+    }
+    case 'para': {
+      const label = 'Apply Paragraph Style';
+      doc.transact(label, () => setParaAttrs(app, takeOver(doc, needs, content.para), { label }));
+      return true;
+    }
+  }
+}
+
+/** Puts artwork of a library into the document, with all that it needs, and answers the ids of its objects. */
+export function placeLibraryGraphic(
+  editor: Editor,
+  { items, bounds, needs, colorProfiles }: Extract<LibraryContent, { type: 'graphic' }>,
+  point: Point | null = null,
+): string[] {
+  const copy = { ...needs, items, bounds, colorProfiles, artboard: null, stamp: Date.now() };
+  pasteClipboard(editor, 'center', copy, { label: 'Place Library Graphic', center: point });
+  return [...editor.topSelection()];
+}
+
+/** Words go into the text that is being typed, else they become a text of their own. */
+async function insertText(app: App, text: string, center: Point | null): Promise<boolean> {
+  const session = center ? null : activeTypeSession(app);
+  if (!session) return pasteWords(app, text, { label: 'Insert Library Text', center });
+  session.insert(text, 'paste');
+  return true;
+}
+
+/** What is dropped on an object is meant for it, unless it is dropped on the selection. */
+function selectAt(editor: Editor, { x, y }: Point): void {
+  const hit = hitTestDocument(editor.doc, x, y, hitTolerance(editor));
+  const target = hit && editor.selectionTarget(hit.id);
+  const isSelected = [hit, target].some(node => node && editor.selection.has(node.id));
+  if (target && !isSelected) editor.select([target.id]);
+}

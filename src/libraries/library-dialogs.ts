@@ -1,0 +1,71 @@
+import { counted } from '../base/counted';
+import { downloadBlob, safeFileName } from '../files/deliver-files';
+import { pickWithInput } from '../files/pick-files';
+import type { App } from '../shell/app/app';
+import type { Library, LibraryItem } from './library';
+import type { LibraryStore } from './library-store';
+
+/** The name that the user gives, or nothing. */
+export async function askName(app: App, title: string, value: string): Promise<string | null> {
+  const answer = await app.dialogs.form<{ name: string }>({
+    title,
+    fields: [{ key: 'name', label: 'Name', type: 'text', value }],
+  });
+  return answer?.name.trim() || null;
+}
+
+/** Answers the library that was made. */
+export async function createLibrary(app: App, store: LibraryStore): Promise<Library | null> {
+  const count = store.libraries.length;
+  const name = await askName(app, 'New Library', count ? `Library ${count + 1}` : 'My Library');
+  return name ? store.create(name) : null;
+}
+
+export async function renameLibrary(app: App, store: LibraryStore, library: Library): Promise<void> {
+  const name = await askName(app, 'Rename Library', library.name);
+  if (name) await store.rename(library.id, name);
+}
+
+export async function renameItem(
+  app: App,
+  store: LibraryStore,
+  library: Library,
+  item: LibraryItem,
+): Promise<void> {
+  const name = await askName(app, 'Rename Asset', item.name);
+  if (name) store.renameItem(library.id, item.id, name);
+}
+
+/** Answers whether the library was deleted. */
+export async function deleteLibrary(app: App, store: LibraryStore, library: Library): Promise<boolean> {
+  const { id, name, items } = library;
+  const sure = await app.dialogs.confirm({
+    title: 'Delete Library',
+    message: `Delete “${name}” and its ${counted(items.length, 'asset')}? Documents that used them keep their artwork.`,
+    okLabel: 'Delete',
+    danger: true,
+  });
+  if (sure !== true) return false;
+  await store.remove(id);
+  return true;
+}
+
+export function exportLibrary(library: Library): Promise<void> {
+  const blob = new Blob([JSON.stringify(library)], { type: 'application/json' });
+  return downloadBlob(blob, `${safeFileName(library.name, 'Library')}.tqlibrary.json`);
+}
+
+/** Has the user choose a file and keeps the library in it. */
+export async function importLibrary(app: App, store: LibraryStore): Promise<Library | null> {
+  const [file] = await pickWithInput('.json,application/json', { multiple: false });
+  if (!file) return null;
+  try {
+    const library = await store.importLibrary(JSON.parse(await file.text()));
+    app.notify(`Imported ${library.name}.`, { polite: true });
+    return library;
+  } catch (error) {
+    const message = (error instanceof Error && error.message) || 'Could not import the library.';
+    app.notify(message, { error: true });
+    return null;
+  }
+}
