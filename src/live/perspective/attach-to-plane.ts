@@ -14,6 +14,7 @@ import {
   createPerspectiveGroup,
   isPerspectiveAttachment,
   type PerspectiveAttachment,
+  perspectiveGroupOf,
 } from './perspective-group';
 import {
   gridPlaneFrame,
@@ -44,7 +45,8 @@ export function attachToPlane(doc: Document, ids: readonly string[], plane: Pers
     if (isPerspectiveAttachment(node)) return reattachToPlane(doc, node, plane, offset);
     const art = geometricBounds(doc, node);
     const parent = doc.parentOf(id);
-    if (!art || !parent) return [];
+    // What lies on a plane already is flat: its whole group can be taken elsewhere.
+    if (!art || !parent || perspectiveGroupOf(doc, parent.id)) return [];
     const matrix = matrixOntoPlane(frame, art, planeCentrePoint(grid, plane, offset));
     if (matrix) transformNodes(doc, [id], matrix, ENLARGED);
     const group = createPerspectiveGroup(grid, plane, offset);

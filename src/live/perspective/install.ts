@@ -11,9 +11,17 @@ import { lazyTool } from '../../tools/base/lazy-tool';
 import { shapeDrawHooks } from '../../tools/drawing/drawing-plane';
 import { docPerspectiveGrid } from './document-grid';
 import { perspectiveDrawPlane } from './draw-on-plane';
-import { PERSPECTIVE_COMMANDS } from './perspective-commands';
+import { PERSPECTIVE_COMMANDS, presetMenu } from './perspective-commands';
 import { isPerspectiveAttachment } from './perspective-group';
-import { perspectiveViewState } from './view-state';
+import type { PlaneWidget } from './plane-widget';
+import { onPerspectiveViewChange, perspectiveViewState } from './view-state';
+
+declare module '../../shell/app/app' {
+  interface AppExtras {
+    /** On which the active plane is chosen; there once a grid was shown. */
+    perspectiveWidget?: PlaneWidget;
+  }
+}
 
 const artwork = artworkModule(() => import('./perspective-artwork'));
 
@@ -41,7 +49,9 @@ export function installPerspective(app: App): void {
     release: (doc, node) => !isPerspectiveAttachment(node) || now(artwork)?.splitPerspectiveGroup(doc, node),
   });
   registerTools(app);
+  showPlaneWidget(app);
   app.commands.register(PERSPECTIVE_COMMANDS);
+  app.menuSources.set('perspectivePresets', presetMenu);
   const overlay = loadOnce(
     () => import('./perspective-overlay'),
     () => app.editor?.emit('overlay'),
@@ -57,6 +67,24 @@ export function installPerspective(app: App): void {
   );
 }
 
+/** Has the picture of the planes come up with the first grid that is shown. */
+function showPlaneWidget(app: App): void {
+  const late = loadOnce(() => import('./plane-widget'));
+  const refresh = async (): Promise<void> => {
+    if (!app.perspectiveWidget && !(app.editor && perspectiveViewState(app.editor).visible)) return;
+    const { createPlaneWidget } = late.value ?? (await late());
+    if (!app.perspectiveWidget) {
+      app.perspectiveWidget = createPlaneWidget(app);
+      app.canvasWrap.append(app.perspectiveWidget.el);
+    }
+    app.perspectiveWidget.refresh();
+  };
+  const follow = () => void refresh().catch(() => {});
+  app.on('chrome', follow);
+  app.on('active-editor', follow);
+  app.own(onPerspectiveViewChange(follow));
+}
+
 function registerTools(app: App): void {
   app.registerTool(
     lazyTool(
@@ -69,6 +97,19 @@ function registerTools(app: App): void {
         hint: 'Drag the grid controls to change the grid | Shift-drag a plane control to move its objects | 1-4 pick the plane | Esc hides the grid',
       },
       async () => (await import('./grid-tool')).PerspectiveGridTool,
+    ),
+  );
+  app.registerTool(
+    lazyTool(
+      {
+        id: 'perspective-select',
+        label: 'Perspective Selection Tool',
+        shortcut: 'Shift+V',
+        icon: 'tool-perspective-select',
+        cursor: 'default',
+        hint: 'Drag objects within their plane | Hold 5 to move toward or away from the plane | Option-drag to duplicate | Drag artwork onto the grid to attach it | 1-4 pick the plane',
+      },
+      async () => (await import('./perspective-selection-tool')).PerspectiveSelectionTool,
     ),
   );
 }

@@ -1,0 +1,51 @@
+import type { Document } from '../../core/document/document';
+import { PreviewTransaction } from '../../core/document/preview-transaction';
+import type { App } from '../../shell/app/app';
+import type { FormField } from '../../shell/ui/dialog-types';
+import { replaceText } from '../../type/engine/restyle-text';
+import { textsInAttachment } from './perspective-group';
+
+/** Has the texts of a group in perspective changed in a dialog, and shows them on the canvas meanwhile. */
+export async function editPerspectiveText(app: App, id: string): Promise<boolean> {
+  const doc = app.editor?.doc;
+  // A frame in which a story only goes on has no text of its own.
+  const texts = doc ? textsInAttachment(doc, id).filter(({ threadPrev }) => !threadPrev) : [];
+  if (!doc || !texts.length) return false;
+  const preview = doc.tx || doc.readOnly ? null : new PreviewTransaction(doc, 'Edit Text');
+  const apply = (values: Record<string, string>): void => {
+    for (const [i, { id: text }] of texts.entries()) setTextMinimal(doc, text, values[`text${i}`]);
+  };
+  const answer = await app.dialogs.form<Record<string, string>>({
+    title: 'Edit Text in Perspective',
+    description: 'Changes show on the canvas as you type.',
+    describes: true,
+    fields: texts.map(({ text }, i): FormField<Record<string, string>> => {
+      const rows = Math.min(8, Math.max(2, text.split('\n').length + 1));
+      const label = texts.length > 1 ? `Text ${i + 1}` : 'Text';
+      return { key: `text${i}`, label, type: 'textarea', value: text, rows };
+    }),
+    onChange: values => preview?.show(() => apply(values)),
+  });
+  preview?.dispose();
+  if (answer) doc.transact('Edit Text', () => apply(answer));
+  return !!answer;
+}
+
+/** Replaces only what differs, so that all other letters keep their look. */
+export function setTextMinimal(doc: Document, id: string, wanted: string): void {
+  const node = doc.get(id);
+  if (node?.type !== 'text' || node.text === wanted) return;
+  const { text } = node;
+  const shorter = Math.min(text.length, wanted.length);
+  let start = 0;
+  while (start < shorter && text[start] === wanted[start]) start++;
+  // Half a character can't be kept.
+  if (isLeadingHalf(text[start - 1])) start--;
+  let same = 0;
+  while (same < shorter - start && text.at(-1 - same) === wanted.at(-1 - same)) same++;
+  if (isLeadingHalf(text.at(-1 - same)) && same) same--;
+  const inserted = wanted.slice(start, wanted.length - same);
+  doc.update(id, replaceText(node, start, text.length - same, inserted));
+}
+
+const isLeadingHalf = (character: string | undefined): boolean => /^[\ud800-\udbff]$/.test(character ?? '');

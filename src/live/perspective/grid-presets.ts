@@ -1,0 +1,102 @@
+import { UserError } from '../../base/user-error';
+import { declarePreferences, type Preferences } from '../../core/document/preferences';
+import {
+  PERSPECTIVE_TYPE_LABELS,
+  type PerspectiveSettings,
+  type PerspectiveType,
+  PLANE_COLORS,
+} from './perspective-grid';
+
+/** Settings under a name. */
+export interface PerspectivePreset {
+  name: string;
+  settings: Partial<PerspectiveSettings>;
+  /** Comes with the program, and can't be changed. */
+  builtin?: boolean;
+}
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    /** The user's own grids. */
+    perspectivePresets: PerspectivePreset[];
+  }
+}
+declarePreferences({ perspectivePresets: [] });
+
+const USUAL = {
+  ...{ cell: 30, units: 'pt', scale: 1, every: 30, opacity: 0.5 },
+  colors: PLANE_COLORS,
+};
+
+function builtin(name: string, type: PerspectiveType, view: Partial<PerspectiveSettings>): PerspectivePreset {
+  return { name, builtin: true, settings: { ...USUAL, type, ...view } };
+}
+
+const BUILTIN_PRESETS: readonly PerspectivePreset[] = [
+  builtin('One Point, Eye Level', 'one', { distance: 480, horizonHeight: 250 }),
+  builtin('One Point, Deep Room', 'one', { distance: 260, horizonHeight: 220 }),
+  builtin('Two Point, Eye Level', 'two', { angle: 45, distance: 480, horizonHeight: 250 }),
+  builtin('Two Point, Low Horizon', 'two', { angle: 40, distance: 520, horizonHeight: 90 }),
+  builtin('Two Point, Wide View', 'two', { angle: 30, distance: 300, horizonHeight: 250 }),
+  builtin("Three Point, Bird's Eye", 'three', {
+    ...{ angle: 45, distance: 480, horizonHeight: 420 },
+    third: { x: 0, y: 900 },
+  }),
+  builtin("Three Point, Worm's Eye", 'three', {
+    ...{ angle: 45, distance: 480, horizonHeight: 40 },
+    third: { x: 0, y: -1500 },
+  }),
+];
+
+/** Those of the program, then the user's own. */
+export function allPerspectivePresets(prefs: Preferences): PerspectivePreset[] {
+  return [...BUILTIN_PRESETS, ...ownPresets(prefs)];
+}
+
+export function builtinPresetOfType(type: PerspectiveType): PerspectivePreset {
+  return BUILTIN_PRESETS.find(({ settings }) => settings.type === type)!;
+}
+
+/** What a new preset of a type may be called. */
+export function suggestedPresetName(prefs: Preferences, type: PerspectiveType): string {
+  return uniquePerspectivePresetName(prefs, `${PERSPECTIVE_TYPE_LABELS[type]} Preset`);
+}
+
+export function uniquePerspectivePresetName(prefs: Preferences, base: string): string {
+  const taken = new Set(allPerspectivePresets(prefs).map(({ name }) => name));
+  let name = base;
+  for (let number = 2; taken.has(name); number++) name = `${base} ${number}`;
+  return name;
+}
+
+/** Keeps settings under a name, in the place of the user's own ones that had it, and answers the name. */
+export function savePerspectivePreset(
+  prefs: Preferences,
+  wanted: string,
+  settings: Partial<PerspectiveSettings>,
+): string {
+  const name = wanted.trim();
+  if (!name) throw new UserError('Enter a name for the preset.');
+  if (BUILTIN_PRESETS.some(preset => preset.name === name))
+    throw new UserError(`"${name}" is a built-in preset. Choose another name.`);
+  const others = ownPresets(prefs).filter(preset => preset.name !== name);
+  prefs.set('perspectivePresets', [...others, { name, settings: structuredClone(settings) }]);
+  return name;
+}
+
+export function deletePerspectivePreset(prefs: Preferences, name: string): void {
+  prefs.set(
+    'perspectivePresets',
+    ownPresets(prefs).filter(preset => preset.name !== name),
+  );
+}
+
+function ownPresets(prefs: Preferences): PerspectivePreset[] {
+  const stored: unknown = prefs.get('perspectivePresets');
+  if (!Array.isArray(stored)) return [];
+  return (stored as (Partial<PerspectivePreset> | null)[]).flatMap(preset =>
+    typeof preset?.name === 'string' && preset.settings && typeof preset.settings === 'object'
+      ? { name: preset.name, settings: preset.settings }
+      : [],
+  );
+}

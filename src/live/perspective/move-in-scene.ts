@@ -1,0 +1,231 @@
+import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transform-nodes';
+import type { Document } from '../../core/document/document';
+import type { Transaction } from '../../core/document/history';
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { formatDocLength } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { translateMatrix } from '../../core/geometry/matrix';
+import type { Point, Rect } from '../../core/geometry/types';
+import { copyInPlace } from '../../tools/base/copy-in-place';
+import { type Gesture, isDragged, showDistance } from '../../tools/base/gesture';
+import { attachToPlane } from './attach-to-plane';
+import { docPerspectiveGrid } from './document-grid';
+import type { PerspectiveGrid } from './perspective-grid';
+import { attachmentArtBounds, isPerspectiveAttachment, type PlaneAttachment } from './perspective-group';
+import {
+  gridPlaneFrame,
+  type PlaneFrame,
+  planeDepthAt,
+  planeScaleAt,
+  projectPlanePoint,
+  unprojectToPlane,
+} from './plane-frame';
+import { nearestLine } from './snap-to-cells';
+import { activePlane, perspectiveViewState } from './view-state';
+
+/** Art is never brought closer to the eye than so many viewing distances. */
+const NEAREST = 0.05;
+
+export interface SceneMove {
+  /** Opens the step once the pointer has really moved; null where the document takes none. */
+  begin(label: string): Transaction | null;
+  /** Whether planes are moved now, and not the art on them. */
+  isPerpendicular(): boolean;
+  /** The pointer was released without having moved. */
+  click(): void;
+}
+
+/** Moves the selection, or copies of it, as it stands in the scene. Plain objects are put on the active plane first. */
+export function moveInScene(editor: Editor, press: ToolEvent, move: SceneMove): Gesture {
+  let moving: { step: Transaction; scene: MovingScene } | null = null;
+  let hasMoved = false;
+  return {
+    move(event) {
+      if (!hasMoved) {
+        if (!isDragged(editor, press, event)) return;
+        hasMoved = true;
+        const duplicate = press.alt || event.alt;
+        const step = move.begin(duplicate ? 'Duplicate' : 'Move');
+        if (!step) return;
+        if (duplicate) copyInPlace(editor, editor.topSelection());
+        moving = { step, scene: new MovingScene(editor, press) };
+      }
+      moving?.scene.follow(event, move.isPerpendicular());
+    },
+    end() {
+      if (hasMoved) moving?.step.commit();
+      else move.click();
+    },
+    cancel: () => moving?.step.cancel(),
+  };
+}
+
+/** The objects of one drag. Every step counts from where the drag found them. */
+class MovingScene {
+  private readonly editor: Editor;
+  private readonly grid: PerspectiveGrid;
+  private readonly press: Point;
+  private readonly art: MovingArt[];
+  private readonly plain: ReadonlyMap<string, Node>;
+  /** Where the pointer was when the way of moving last changed. */
+  private from: Point;
+  private isPerpendicular = false;
+
+  constructor(editor: Editor, press: Point) {
+    const { doc } = editor;
+    this.editor = editor;
+    this.press = this.from = press;
+    const isPlain = (id: string) => !isPerspectiveAttachment(doc.get(id));
+    const top = editor.topSelection();
+    const plane = activePlane(editor);
+    if (plane && top.some(isPlain))
+      editor.select([...top.filter(id => !isPlain(id)), ...attachToPlane(doc, top.filter(isPlain), plane)]);
+    this.grid = docPerspectiveGrid(doc);
+    const ids = editor.topSelection();
+    this.art = ids.filter(id => !isPlain(id)).map(id => new MovingArt(doc, this.grid, id));
+    this.plain = collectSubtree(doc, ids.filter(isPlain));
+  }
+
+  follow(event: ToolEvent, isPerpendicular: boolean): void {
+    const { editor, art, press, from } = this;
+    if (isPerpendicular !== this.isPerpendicular) {
+      this.isPerpendicular = isPerpendicular;
+      for (const each of art) each.settle();
+      this.from = { x: event.x, y: event.y };
+      return;
+    }
+    const { snap } = perspectiveViewState(editor);
+    const reach = snap ? 6 / editor.view.zoom : 0;
+    for (const each of art) {
+      if (isPerpendicular) each.moveAway(event.x - from.x, event.y - from.y, reach);
+      else each.slide(from, event, event.shift, reach);
+    }
+    const by = straight({ x: event.x - press.x, y: event.y - press.y }, event.shift);
+    if (this.plain.size) transformSubtreePaints(editor.doc, this.plain, translateMatrix(by.x, by.y));
+    const shown = art.find(({ box }) => box);
+    if (!shown) showDistance(editor, event, by.x, by.y);
+    else if (!isPerpendicular) showDistance(editor, event, shown.shift.x, shown.shift.y);
+    else {
+      const text = `Plane position: ${formatDocLength(editor, shown.offset)}`;
+      editor.feedback = { sx: event.sx, sy: event.sy, text };
+    }
+  }
+}
+
+/** One group in perspective on its way. */
+export class MovingArt {
+  offset: number;
+  /** How far its art was moved on the plane. */
+  shift: Point = { x: 0, y: 0 };
+  readonly box: Rect | null;
+  private readonly doc: Document;
+  private readonly grid: PerspectiveGrid;
+  private readonly id: string;
+  private readonly live: PlaneAttachment;
+  private readonly start: ReadonlyMap<string, Node>;
+  private base: { offset: number; shift: Point };
+
+  constructor(doc: Document, grid: PerspectiveGrid, id: string) {
+    const group = doc.get(id);
+    if (!isPerspectiveAttachment(group)) throw new Error(`${id} isn't in perspective`);
+    this.doc = doc;
+    this.grid = grid;
+    this.id = id;
+    this.live = group.live;
+    this.offset = group.live.offset ?? 0;
+    this.box = attachmentArtBounds(doc, group);
+    this.start = collectSubtree(doc, group.children);
+    this.base = { offset: this.offset, shift: this.shift };
+  }
+
+  /** What follows is counted from here. */
+  settle(): void {
+    this.base = { offset: this.offset, shift: this.shift };
+  }
+
+  /** Moves the art on its plane as the pointer went from one place of the page to another. */
+  slide(from: Point, to: Point, isStraight: boolean, reach: number): void {
+    const { box, base, grid } = this;
+    const frame = this.frameAt(this.offset);
+    const [start, end] = [unprojectToPlane(frame, from.x, from.y), unprojectToPlane(frame, to.x, to.y)];
+    if (!box || !start || !end) return;
+    const by = straight({ x: end.x - start.x, y: end.y - start.y }, isStraight);
+    const shift = { x: by.x + base.shift.x, y: by.y + base.shift.y };
+    const middle = (): [number, number] => [box.x + box.w / 2 + shift.x, box.y + box.h / 2 + shift.y];
+    if (reach) {
+      const near = reach / Math.max(1e-6, planeScaleAt(frame, ...middle()));
+      const left = nearestLine(box.x + shift.x, frame.ox, grid.cell, near);
+      const top = nearestLine(box.y + shift.y, frame.oy, grid.cell, near);
+      if (left !== null) shift.x = left - box.x;
+      if (top !== null) shift.y = top - box.y;
+    }
+    if (planeDepthAt(frame, ...middle()) < NEAREST) return;
+    this.shift = shift;
+    this.apply();
+  }
+
+  /** Moves the art with its plane, so that its middle is seen as far away as the pointer went. */
+  moveAway(dx: number, dy: number, reach: number): void {
+    const offset = this.solveOffset(dx, dy, reach);
+    const { base, box, live } = this;
+    this.offset = offset;
+    // Seen from behind, the plane counts the other way.
+    const isTurned = this.frameAt(offset).flipped !== this.frameAt(base.offset).flipped;
+    const across = box ? 2 * (live.ox - box.x - box.w / 2) - base.shift.x : 0;
+    this.shift = isTurned ? { x: across, y: base.shift.y } : base.shift;
+    this.apply();
+  }
+
+  /** The position of the plane at which the middle of the art is seen moved by a distance on the page. */
+  solveOffset(dx: number, dy: number, reach: number): number {
+    const { box, base, grid, live } = this;
+    if (!box) return base.offset;
+    const middle = { x: box.x + box.w / 2 + base.shift.x, y: box.y + box.h / 2 + base.shift.y };
+    const isFlipped = this.frameAt(base.offset).flipped;
+    const placeOn = (frame: PlaneFrame): [number, number] => [
+      frame.flipped === isFlipped ? middle.x : 2 * live.ox - middle.x,
+      middle.y,
+    ];
+    const seen = (offset: number): Point => {
+      const frame = this.frameAt(offset);
+      return projectPlanePoint(frame, ...placeOn(frame));
+    };
+    const isTooNear = (offset: number): boolean => {
+      const frame = this.frameAt(offset);
+      return planeDepthAt(frame, ...placeOn(frame)) < NEAREST;
+    };
+    const start = seen(base.offset);
+    const target = { x: start.x + dx, y: start.y + dy };
+    const h = Math.max(0.5, grid.cell / 10);
+    let offset = base.offset;
+    for (let i = 0; i < 8; i++) {
+      const [at, next] = [seen(offset), seen(offset + h)];
+      const [gx, gy] = [(next.x - at.x) / h, (next.y - at.y) / h];
+      const square = gx * gx + gy * gy;
+      if (square < 1e-12) break;
+      let step = ((target.x - at.x) * gx + (target.y - at.y) * gy) / square;
+      for (let k = 0; k < 20 && isTooNear(offset + step); k++) step /= 2;
+      offset += step;
+      if (Math.abs(step) < 1e-4) break;
+    }
+    const line = Math.round(offset / grid.cell) * grid.cell + 0;
+    return Math.abs(line - offset) < reach ? line : offset;
+  }
+
+  private frameAt(offset: number): PlaneFrame {
+    return gridPlaneFrame(this.grid, this.live.plane, offset, this.live);
+  }
+
+  private apply(): void {
+    const { doc, id, live, offset, shift, start } = this;
+    doc.update(id, { live: { ...live, offset } });
+    transformSubtreePaints(doc, start, translateMatrix(shift.x, shift.y));
+  }
+}
+
+/** Only the larger part of a distance, where that is asked for. */
+function straight(by: Point, isAsked: boolean): Point {
+  if (!isAsked) return by;
+  return Math.abs(by.x) >= Math.abs(by.y) ? { x: by.x, y: 0 } : { x: 0, y: by.y };
+}

@@ -1,0 +1,149 @@
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { hitTolerance } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { reachOf } from '../../tools/base/gesture';
+import { GestureTool } from '../../tools/base/gesture-tool';
+import { hitTestDocument } from '../../tools/base/hit-test';
+import { marqueeObjects } from '../../tools/selection/object-gestures';
+import { moveInScene } from './move-in-scene';
+import { nudgePerspective } from './nudge-perspective';
+import { boxHandleAt, drawPerspectiveBox, perspectiveBox, scaleOnPlane } from './perspective-box';
+import { isPerspectiveAttachment, perspectiveGroupOf, textsInAttachment } from './perspective-group';
+import { handlePlaneKey } from './plane-keys';
+import { perspectiveViewState, setPerspectiveView } from './view-state';
+
+const ARROWS: Readonly<Record<string, [dx: number, dy: number]>> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+};
+
+/** Selects objects, and moves and scales them as they stand in the scene. */
+export class PerspectiveSelectionTool extends GestureTool {
+  /** The key is held that moves planes and not what lies on them. */
+  private perpendicular = false;
+  private listening: AbortController | null = null;
+
+  constructor(...app: ConstructorParameters<typeof GestureTool>) {
+    super(...app);
+    // Art in perspective has a box of its own.
+    Object.defineProperty(this, 'showsBoundingBox', {
+      get: () => !this.editor?.topSelection().some(id => isPerspectiveAttachment(this.doc?.get(id))),
+    });
+  }
+
+  override activate(): void {
+    const { editor } = this;
+    if (editor && !perspectiveViewState(editor).visible) setPerspectiveView(editor, { visible: true });
+    this.listening = new AbortController();
+    const release = ({ key }: KeyboardEvent) => {
+      if (key === '5') this.perpendicular = false;
+    };
+    window.addEventListener('keyup', release, { signal: this.listening.signal });
+    this.setCursor('default');
+    this.status();
+  }
+
+  override deactivate(): void {
+    this.listening?.abort();
+    this.perpendicular = false;
+    super.deactivate();
+  }
+
+  override hitAt(event: ToolEvent): Node | null {
+    const { editor } = this;
+    if (!editor) return null;
+    return hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reachOf(event, 3)), {
+      outline: editor.viewOptions.mode === 'outline',
+      filter: editor.isolation ? node => editor.inIsolation(node.id) : null,
+    });
+  }
+
+  override onHover(event: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    if (boxHandleAt(editor, event)) {
+      editor.setHover(null);
+      this.setCursor('crosshair');
+      return;
+    }
+    const hit = this.hitAt(event);
+    const target = hit && editor.selectionTarget(hit.id);
+    editor.setHover(target?.id ?? null);
+    this.setCursor(target && editor.selection.has(target.id) ? 'var(--cursor-move)' : 'default');
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { editor } = this;
+    if (!editor) return;
+    editor.setHover(null);
+    const handle = boxHandleAt(editor, event);
+    const box = handle && perspectiveBox(editor);
+    if (box) {
+      const step = this.beginChange(() => editor.doc.begin('Scale'));
+      if (step) this.drag = scaleOnPlane(editor, step, box, handle);
+      return;
+    }
+    const hit = this.hitAt(event);
+    const target = hit && editor.selectionTarget(hit.id);
+    if (target) this.pressObject(editor, event, target.id);
+    else {
+      if (!event.shift) editor.clearSelection();
+      this.drag = marqueeObjects(editor, event);
+    }
+  }
+
+  override onPointerUp(event: ToolEvent): void {
+    super.onPointerUp(event);
+    if (event.pointerType !== 'touch') this.onHover(event);
+  }
+
+  override onDoubleClick(event: ToolEvent): void {
+    const { editor } = this;
+    const hit = this.hitAt(event);
+    const group = editor && hit && perspectiveGroupOf(editor.doc, hit.id);
+    if (!group || !textsInAttachment(editor.doc, group.id).length) return;
+    editor.select([group.id]);
+    void this.app.commands.run('perspective.editText');
+  }
+
+  override claimsKey({ key }: KeyboardEvent): boolean {
+    return key === '5' || key in ARROWS;
+  }
+
+  override onKeyDown(event: KeyboardEvent): boolean {
+    if (super.onKeyDown(event)) return true;
+    const { editor } = this;
+    const { key, metaKey, ctrlKey, altKey, shiftKey } = event;
+    if (key === '5' && !metaKey && !ctrlKey && !altKey) {
+      this.perpendicular = true;
+      return true;
+    }
+    const arrow = ARROWS[key];
+    if (!arrow || metaKey || ctrlKey || this.drag || !editor?.hasSelection())
+      return handlePlaneKey(this.app, event);
+    const length = (editor.prefs.get('keyboardIncrement') || 1) * (shiftKey ? 10 : 1);
+    this.beginChange(() => nudgePerspective(editor, arrow[0] * length, arrow[1] * length, altKey));
+    return true;
+  }
+
+  override drawOverlay(...overlay: Parameters<GestureTool['drawOverlay']>): void {
+    super.drawOverlay(...overlay);
+    drawPerspectiveBox(overlay[0], overlay[1]);
+  }
+
+  private pressObject(editor: Editor, event: ToolEvent, id: string): void {
+    const isWhole = editor.selection.has(id) && !editor.anchors.size;
+    if (!isWhole) editor.select([id], { add: event.shift });
+    const click = () => {
+      if (isWhole && event.shift) editor.select([id], { toggle: true });
+    };
+    this.drag = moveInScene(editor, event, {
+      begin: label => this.beginChange(() => editor.doc.begin(label)),
+      isPerpendicular: () => this.perpendicular,
+      click,
+    });
+  }
+}
