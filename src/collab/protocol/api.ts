@@ -134,7 +134,7 @@ export type RoomMessage =
   /** To everybody else, with who it is as the host knows them. */
   | { kind: 'presence'; entry: PresenceEntry }
   | { kind: 'left'; session: string }
-  /** There is a change of this number. */
-  | { kind: 'committed'; seq: number }
+  /** There is a change of this number; a small one comes along, so that nobody has to ask. */
+  | { kind: 'committed'; seq: number; record?: RoomRecord }
   /** Roles, access or sharing changed for whoever gets this: `sync` tells what holds now. */
   | { kind: 'access' };

@@ -142,7 +142,7 @@ function* documentTexts(state: SaveState, meta: FileMeta): Generator<string> {
  * Finds which assets the nodes mention. Nodes name an asset by its id; a colour profile, whose asset is called
  * `icc-` and a number, is named `icc:` and that number.
  */
-function assetReferences(assets: ReadonlyMap<string, Asset>) {
+export function assetReferences(assets: ReadonlyMap<string, Asset>) {
   const missing = new Map<string, string>();
   for (const [id, asset] of assets) {
     const isProfile = asset.mime === 'application/vnd.iccprofile' && id.startsWith('icc-');

@@ -1,0 +1,484 @@
+import { Emitter } from '../../base/emitter';
+import { UserError } from '../../base/user-error';
+import type { Document } from '../../core/document/document';
+import type { TransactionRecord } from '../../core/document/document-tree';
+import type { Asset, Node } from '../../core/document/node';
+import type { JoinAnswer } from '../protocol/api';
+import { MAX_BATCH_BYTES } from '../protocol/api';
+import type { CollabError } from '../protocol/collab-error';
+import { applyCommentOps } from '../protocol/comment-operations';
+import type { CollabUser, CommentOp, DocumentComments, PresenceState, RoomRecord } from '../protocol/records';
+import { canCommentRole, canEditRole, type Role } from '../protocol/roles';
+import { type LiveRoomState, parseRoomState, serializeRoomState } from '../protocol/room-state';
+import { assetsNamedIn } from './asset-references';
+import { type ParticipantInfo, Participants } from './participants';
+import { PendingChange, randomId } from './pending-change';
+import { SharedCopy, settledNodes } from './shared-copy';
+import type { CollabTransport } from './transport';
+
+export type SessionStatus = 'connecting' | 'live' | 'offline' | 'ended';
+
+export interface SessionEvents {
+  status: SessionStatus;
+  /** How many changes aren't confirmed yet. */
+  pending: number;
+  role: { role: Role; old: Role };
+  /** Whose presence has changed, if it is one session's. */
+  presence: string | undefined;
+  /** A change was refused and undone. */
+  rejected: Error;
+  /** The room takes no more edits of this user. The document as it is with those that it didn't take, before they are undone. */
+  locked: LiveRoomState;
+  ended: { kind: 'closed' | 'removed'; message: string };
+  closed: undefined;
+  'remote-comments': { ops: readonly CommentOp[]; by: CollabUser };
+}
+
+/** Edits that follow each other within this time travel together. */
+const BATCH_MERGE_MS = 400;
+/** How often a page asks for changes; with a line to the others it is told of them. */
+const SYNC_POLL_MS = 2500;
+const SYNC_POLL_HIDDEN_MS = 15_000;
+const OFFLINE_POLL_MS = 5000;
+const LONGEST_BACK_OFF_MS = 30_000;
+/** What the room says to a change that it will never take. */
+const REJECTING_STATUSES: ReadonlySet<number> = new Set([400, 403, 409, 413, 422]);
+const ROOM_GONE: ReadonlySet<number> = new Set([404, 410]);
+
+export interface SessionOptions {
+  transport: CollabTransport;
+  room: string;
+  user: CollabUser;
+  /** False has every step done at once and nothing repeated by itself. */
+  timers?: boolean;
+  /** What an earlier session of the user didn't get confirmed. */
+  unsent?: readonly PendingChange[];
+}
+
+/**
+ * Binds one open document to a room. What is done here goes there in batches, in order; what others do comes back
+ * numbered, and the document always shows what the room has with one's own unconfirmed work on top.
+ */
+export class CollabSession extends Emitter<SessionEvents> {
+  readonly sessionId = randomId('ss');
+  readonly transport: CollabTransport;
+  readonly room: string;
+  user: CollabUser;
+  owner: CollabUser | null = null;
+  name = '';
+  role: Role = 'viewer';
+  review = false;
+  status: SessionStatus = 'connecting';
+  doc: Document | null = null;
+  presence: Participants | null = null;
+  /** What the room has and what it hasn't confirmed; there from `create` or `join` on. */
+  copy: SharedCopy | null = null;
+  private readonly timers: boolean;
+  private unsent: readonly PendingChange[];
+  /** The nodes that `create` has sent. */
+  private sentNodes: ReadonlyMap<string, Node> | null = null;
+  private backOff = 0;
+  private flushing: Promise<void> | null = null;
+  private syncing: Promise<void> | null = null;
+  private syncAgain = false;
+  private isDeferred = false;
+  private isClosed = false;
+  private sendTimer: ReturnType<typeof setTimeout> | undefined;
+  private syncTimer: ReturnType<typeof setTimeout> | undefined;
+  private readonly undos: (() => void)[] = [];
+
+  constructor({ transport, room, user, timers = true, unsent = [] }: SessionOptions) {
+    super();
+    this.transport = transport;
+    this.room = room;
+    this.user = user;
+    this.timers = timers;
+    this.unsent = unsent;
+  }
+
+  get canEdit(): boolean {
+    return canEditRole(this.role);
+  }
+
+  get canComment(): boolean {
+    return canCommentRole(this.role);
+  }
+
+  get pending(): readonly PendingChange[] {
+    return this.copy?.pending ?? [];
+  }
+
+  get closed(): boolean {
+    return this.isClosed;
+  }
+
+  /** Makes a room of a document. What is drawn meanwhile is sent by `bind`. */
+  async create(doc: Document, name: string): Promise<void> {
+    const nodes = settledNodes(doc);
+    const assets = new Map(assetsNamedIn([...nodes.values()], doc.assets));
+    const comments = doc.comments as DocumentComments | null;
+    // Large pictures follow one by one, since a request may hold only so much.
+    const isLarge = sizeOf(assets.values()) > MAX_BATCH_BYTES / 2;
+    const state = serializeRoomState({ nodes, assets: isLarge ? new Map() : assets, comments });
+    const { room } = this;
+    await this.transport.call({ op: 'create', room, name, state });
+    this.sentNodes = nodes;
+    if (isLarge)
+      this.unsent = [...assets].map(
+        ([id, asset]) => new PendingChange({ id: randomId('b'), assets: { [id]: asset } }),
+      );
+    this.adoptJoin(await this.transport.call({ op: 'join', room }));
+  }
+
+  /** Enters a room and answers the document as it is to be shown here. */
+  async join(invite?: string): Promise<LiveRoomState> {
+    const answer = await this.transport.call({ op: 'join', room: this.room, ...(invite && { invite }) });
+    return this.adoptJoin(answer).wholeState();
+  }
+
+  /** From now on the document and the room follow each other. */
+  bind(doc: Document): void {
+    const copy = this.copy!;
+    this.doc = doc;
+    if (this.sentNodes) {
+      const now = settledNodes(doc);
+      const before = new Map(
+        [...now.keys(), ...this.sentNodes.keys()].map(id => [id, this.sentNodes!.get(id)]),
+      );
+      this.addEdit(before, now);
+      // The room has mended what no file may hold.
+      copy.noteEdit(before.keys());
+      this.sentNodes = null;
+    }
+    this.undos.push(
+      doc.on('transaction', record => this.onTransaction(record)),
+      doc.on('change', ({ commit }) => {
+        if (commit && this.isDeferred) queueMicrotask(() => this.applyToDocument());
+      }),
+    );
+    if (this.timers) {
+      this.presence = new Participants({
+        transport: this.transport,
+        room: this.room,
+        session: this.sessionId,
+        receive: message => {
+          if (message.kind === 'committed' && message.record) this.takeRecords([message.record]);
+          if (message.kind === 'access' || message.seq > copy.seq) this.syncLater(0);
+        },
+        setRole: role => this.setRole(role),
+      });
+      this.undos.push(this.presence.on('change', session => this.emit('presence', session)));
+      this.followPage();
+      this.syncLater(0);
+    }
+    this.applyToDocument();
+    void this.flush();
+  }
+
+  /** Comments are changes, too, and confirmed like these. */
+  comment(ops: readonly CommentOp[]): void {
+    if (!this.canComment) throw new UserError('You cannot comment on this document.');
+    this.openChange({ forComments: true }).comments.push(...ops);
+    this.doc?.setComments(applyCommentOps(this.doc.comments as DocumentComments | null, ops));
+    this.sendLater();
+  }
+
+  setLocalState(patch: PresenceState): void {
+    this.presence?.setLocalState(patch);
+  }
+
+  participants(): ParticipantInfo[] {
+    return this.presence?.list() ?? [];
+  }
+
+  /** Fetches what others have done; a call while one runs is served by one more round. */
+  sync(): Promise<void> {
+    if (this.syncing) this.syncAgain = true;
+    this.syncing ??= this.runSync().finally(() => {
+      this.syncing = null;
+    });
+    return this.syncing;
+  }
+
+  /** Sends what isn't confirmed, one after another. */
+  flush(): Promise<void> {
+    clearTimeout(this.sendTimer);
+    this.sendTimer = undefined;
+    this.flushing ??= this.runQueue().finally(() => {
+      this.flushing = null;
+    });
+    return this.flushing;
+  }
+
+  setRole(role: Role): void {
+    const old = this.role;
+    if (role === old) return;
+    this.role = role;
+    this.emit('role', { role, old });
+  }
+
+  setStatus(status: SessionStatus): void {
+    if (status === this.status) return;
+    this.status = status;
+    this.emit('status', status);
+  }
+
+  /** Parts document and room. What isn't confirmed stays in the outbox, unless the room is gone. */
+  close({ leave = true } = {}): void {
+    if (this.isClosed) return;
+    this.isClosed = true;
+    clearTimeout(this.sendTimer);
+    clearTimeout(this.syncTimer);
+    for (const undo of this.undos.splice(0)) undo();
+    this.presence?.close();
+    if (leave && this.status !== 'ended')
+      void this.transport.call({ op: 'leave', room: this.room, session: this.sessionId }).catch(() => {});
+    this.emit('closed');
+  }
+
+  private adoptJoin({ state, seq, role, review, owner, user, name }: JoinAnswer): SharedCopy {
+    const pending = [...(this.copy?.pending ?? []), ...this.unsent];
+    this.unsent = [];
+    const isOpen = (change: PendingChange) => change.seq === null || change.seq > seq;
+    this.copy = new SharedCopy(parseRoomState(state), seq, pending.filter(isOpen));
+    Object.assign(this, { review, owner, user, name });
+    this.setRole(role);
+    this.setStatus('live');
+    return this.copy;
+  }
+
+  private onTransaction({ before, after }: TransactionRecord): void {
+    // Whoever only looks on still finds out what a live object looks like.
+    if (this.canEdit) this.addEdit(before, after);
+  }
+
+  private addEdit(before: TransactionRecord['before'], after: TransactionRecord['after']): void {
+    const { copy, doc } = this;
+    if (!copy || !doc) return;
+    const change = this.openChange({ forComments: false });
+    change.addEdit(before, after);
+    copy.noteEdit(before.keys());
+    const missing = new Map<string, Asset>();
+    for (const [id, asset] of doc.assets)
+      if (!copy.base.assets.has(id) && !copy.pending.some(({ assets }) => assets.has(id)))
+        missing.set(id, asset);
+    if (missing.size)
+      for (const [id, asset] of assetsNamedIn(change.nodes, missing)) change.assets.set(id, asset);
+    this.sendLater();
+  }
+
+  /** The newest change while it may take in more, else a new one. Who may no longer edit may still comment. */
+  private openChange({ forComments }: { forComments: boolean }): PendingChange {
+    const copy = this.copy!;
+    const last = copy.pending.at(-1);
+    const isSameKind = !!last?.comments.length === forComments;
+    if (last?.isOpen && isSameKind && Date.now() - last.made < BATCH_MERGE_MS) return last;
+    const change = new PendingChange();
+    copy.pending.push(change);
+    return change;
+  }
+
+  private sendLater(delay = BATCH_MERGE_MS): void {
+    if (this.timers) this.sendTimer ??= setTimeout(() => void this.flush(), delay);
+    else if (!this.backOff) void this.flush();
+    this.emit('pending', this.pending.length);
+  }
+
+  private async runQueue(): Promise<void> {
+    for (;;) {
+      const change = this.pending.find(({ seq }) => seq === null);
+      if (!change || this.isClosed) return;
+      change.isOpen = false;
+      if (change.isEmpty) {
+        this.copy!.drop(change);
+        this.applyToDocument();
+        continue;
+      }
+      const { room, sessionId: session } = this;
+      try {
+        const { seq } = await this.transport.call({ op: 'commit', room, session, batch: change.toBatch() });
+        if (this.isClosed) return;
+        this.confirm(change, seq);
+      } catch (error) {
+        if (this.isClosed || !(await this.goesOnAfter(change, error as CollabError))) return;
+      }
+    }
+  }
+
+  private confirm(change: PendingChange, seq: number): void {
+    const copy = this.copy!;
+    change.seq = seq;
+    this.backOff = 0;
+    this.setStatus('live');
+    // The room may have signed the comments in another way.
+    if (!change.comments.length) copy.take({ seq, batch: change.toBatch() });
+    if (seq <= copy.seq) {
+      // Its record came before its answer, perhaps with an earlier page.
+      if (copy.pending.includes(change)) copy.drop(change);
+      this.applyToDocument();
+    } else this.syncLater(0);
+  }
+
+  /** Answers whether the queue can go on. */
+  private async goesOnAfter(change: PendingChange, error: CollabError): Promise<boolean> {
+    const { status = 0 } = error;
+    if (status === 403 && change.nodes.length) {
+      // The role has changed, or access is gone altogether, which `sync` tells.
+      await this.sync();
+      if (this.isClosed) return false;
+      if (!this.canEdit) {
+        this.giveUpEdits();
+        return true;
+      }
+      // Nobody could say why.
+      if (this.status === 'offline') return this.retryLater();
+    }
+    if (ROOM_GONE.has(status)) {
+      // What others had done before is still to be had.
+      await this.sync();
+      if (!this.isClosed) this.end('closed', error.message);
+      return false;
+    }
+    if (REJECTING_STATUSES.has(status)) {
+      this.copy!.drop(change);
+      this.applyToDocument();
+      this.emit('rejected', error);
+      return true;
+    }
+    return this.retryLater();
+  }
+
+  private retryLater(): false {
+    this.setStatus('offline');
+    this.backOff = Math.min(LONGEST_BACK_OFF_MS, 2 * (this.backOff || 1000));
+    if (this.timers) this.sendLater(this.backOff);
+    return false;
+  }
+
+  /** Nothing of it will ever be taken, so it leaves the document, but not before somebody could keep it. */
+  private giveUpEdits(): void {
+    const copy = this.copy!;
+    this.emit('locked', copy.wholeState());
+    for (const change of copy.pending) if (change.nodes.length) copy.drop(change);
+    this.applyToDocument();
+  }
+
+  private async runSync(): Promise<void> {
+    do {
+      this.syncAgain = false;
+      try {
+        while (!this.isClosed && (await this.fetchRecords()));
+      } catch (error) {
+        this.syncFailed(error as CollabError);
+        return;
+      }
+    } while (this.syncAgain && !this.isClosed);
+    if (!this.flushing && this.pending.some(({ seq }) => seq === null)) this.sendLater();
+  }
+
+  /** Answers whether there is more. */
+  private async fetchRecords(): Promise<boolean> {
+    const { room } = this;
+    const answer = await this.transport.call({ op: 'sync', room, since: this.copy!.seq });
+    if (this.isClosed) return false;
+    this.backOff = 0;
+    this.setStatus('live');
+    this.setRole(answer.role);
+    if (answer.reset) await this.rejoin();
+    else this.takeRecords(answer.records);
+    if (answer.more || answer.reset) return true;
+    if (answer.stopped) this.end('closed', 'The owner stopped sharing this document.');
+    return false;
+  }
+
+  private syncFailed({ status = 0, message }: CollabError): void {
+    if (this.isClosed) return;
+    if (ROOM_GONE.has(status)) this.end('closed', message);
+    else if (status === 403) this.end('removed', message);
+    else this.setStatus('offline');
+  }
+
+  private takeRecords(records: readonly RoomRecord[]): void {
+    const copy = this.copy!;
+    for (const record of records) {
+      const { batch, by } = record;
+      const isOwn = copy.pending.some(({ id }) => id === batch.id);
+      if (copy.take(record) && batch.comments && !isOwn)
+        this.emit('remote-comments', { ops: batch.comments, by });
+    }
+    this.applyToDocument();
+  }
+
+  /** Too much has happened to follow it step by step. */
+  private async rejoin(): Promise<void> {
+    const known = this.copy!.base.nodes.keys();
+    const copy = this.adoptJoin(await this.transport.call({ op: 'join', room: this.room }));
+    copy.noteEdit([...known, ...copy.base.nodes.keys(), ...(this.doc?.nodes.keys() ?? [])]);
+    copy.noteComments();
+    this.applyToDocument();
+  }
+
+  /** The document shows what the room has, with one's own work on top. */
+  private applyToDocument(): void {
+    const { copy, doc } = this;
+    if (!copy || !doc || this.isClosed) return;
+    this.isDeferred = !!doc.tx;
+    if (this.isDeferred) return;
+    if (copy.isDirty) copy.show(doc);
+    if (!this.pending.length) doc.markConfirmed();
+    this.emit('pending', this.pending.length);
+  }
+
+  private end(kind: 'closed' | 'removed', message: string): void {
+    if (this.isClosed) return;
+    this.setStatus('ended');
+    this.emit('ended', { kind, message });
+    this.close({ leave: false });
+  }
+
+  private syncLater(delay: number): void {
+    if (this.isClosed) return;
+    if (!this.timers) {
+      void this.sync();
+      return;
+    }
+    clearTimeout(this.syncTimer);
+    this.syncTimer = setTimeout(() => {
+      void this.sync().then(() => this.syncLater(this.pollInterval));
+    }, delay);
+  }
+
+  private get pollInterval(): number {
+    if (this.status === 'offline') return Math.max(SYNC_POLL_MS, this.backOff || OFFLINE_POLL_MS);
+    return this.presence?.linked || document.visibilityState === 'hidden'
+      ? SYNC_POLL_HIDDEN_MS
+      : SYNC_POLL_MS;
+  }
+
+  private followPage(): void {
+    const ended = new AbortController();
+    this.undos.push(() => ended.abort());
+    const { signal } = ended;
+    window.addEventListener(
+      'online',
+      () => {
+        this.backOff = 0;
+        this.presence?.reconnect();
+        void this.flush();
+        this.syncLater(0);
+      },
+      { signal },
+    );
+    document.addEventListener(
+      'visibilitychange',
+      () => document.visibilityState === 'visible' && this.syncLater(0),
+      { signal },
+    );
+  }
+}
+
+function sizeOf(assets: Iterable<Asset>): number {
+  let size = 0;
+  for (const { data } of assets) size += data.length;
+  return size;
+}

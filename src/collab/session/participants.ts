@@ -1,0 +1,151 @@
+import { Emitter } from '../../base/emitter';
+import type { RoomMessage } from '../protocol/api';
+import { avatarColor } from '../protocol/comment-operations';
+import type { PresenceEntry, PresenceState } from '../protocol/records';
+import type { Role } from '../protocol/roles';
+import { PeerMesh } from './peer-mesh';
+import type { CollabTransport } from './transport';
+
+/** How others look here. */
+export interface ParticipantInfo extends PresenceEntry {
+  color: string;
+  /** When they were last heard of. */
+  seen: number;
+}
+
+/** Gathers changes of one's own presence. */
+const BROADCAST_MS = 50;
+/** How often a page without a line to the others asks who is there, and how soon after a change of its own. */
+const CHECK_IN_MS = 15_000;
+const CHECK_IN_SOON_MS = 3000;
+/** Without any news for so long, nobody is shown any more. */
+const STALE_MS = 45_000;
+
+interface ParticipantsOptions {
+  transport: CollabTransport;
+  room: string;
+  session: string;
+  /** Hears of everything that is not about presence. */
+  receive: (message: Exclude<RoomMessage, { kind: 'presence' } | { kind: 'left' }>) => void;
+  setRole: (role: Role) => void;
+}
+
+/** Who else is in a room, and what they see of this page. `change` tells whose presence has changed, if it is one. */
+export class Participants extends Emitter<{ change: string | undefined }> {
+  readonly others = new Map<string, ParticipantInfo>();
+  localState: PresenceState = {};
+  private readonly options: ParticipantsOptions;
+  private readonly mesh: PeerMesh | null;
+  private broadcastTimer: ReturnType<typeof setTimeout> | undefined;
+  private checkInTimer: ReturnType<typeof setTimeout> | undefined;
+  private lastNews = Date.now();
+  private isClosed = false;
+
+  constructor(options: ParticipantsOptions) {
+    super();
+    this.options = options;
+    const { transport, room, session } = options;
+    this.mesh = transport.connect
+      ? new PeerMesh({
+          open: (...place) => transport.connect!(...place),
+          room,
+          session,
+          receive: message => this.hear(message),
+          changed: linked => {
+            this.lastNews = Date.now();
+            if (linked) {
+              // The host names everybody who is there.
+              this.others.clear();
+              this.publish();
+            }
+            this.checkInLater(linked ? CHECK_IN_MS : 0);
+          },
+        })
+      : null;
+    this.checkInLater(0);
+  }
+
+  /** Whether changes of others are told at once. */
+  get linked(): boolean {
+    return !!this.mesh?.linked;
+  }
+
+  /** One entry a person, the session that was heard of last. */
+  list(): ParticipantInfo[] {
+    const people = new Map<string, ParticipantInfo>();
+    for (const info of this.others.values())
+      if (info.seen >= (people.get(info.uuid)?.seen ?? 0)) people.set(info.uuid, info);
+    return [...people.values()].sort((a, b) => a.username.localeCompare(b.username));
+  }
+
+  setLocalState(patch: PresenceState): void {
+    this.localState = { ...this.localState, ...patch };
+    if (this.linked) this.broadcastTimer ??= setTimeout(() => this.publish(), BROADCAST_MS);
+    else if (this.others.size) this.checkInLater(CHECK_IN_SOON_MS);
+  }
+
+  /** Says that this page is there, and learns who else is. */
+  async checkIn(): Promise<void> {
+    const { transport, room, session, setRole } = this.options;
+    const answer = await transport.call({ op: 'presence', room, session, state: this.localState });
+    if (this.isClosed) return;
+    setRole(answer.role);
+    this.lastNews = Date.now();
+    const entries = answer.roster.filter(entry => entry.session !== session);
+    // What came over the line is newer.
+    if (!this.linked) this.others.clear();
+    for (const entry of entries) if (!this.linked || !this.others.has(entry.session)) this.note(entry);
+    this.emit('change');
+  }
+
+  /** The network is back. */
+  reconnect(): void {
+    this.mesh?.redial();
+    this.checkInLater(0);
+  }
+
+  close(): void {
+    this.isClosed = true;
+    clearTimeout(this.broadcastTimer);
+    clearTimeout(this.checkInTimer);
+    this.mesh?.close();
+    this.others.clear();
+  }
+
+  private hear(message: RoomMessage): void {
+    if (message.kind === 'presence') {
+      if (message.entry.session === this.options.session) return;
+      this.note(message.entry);
+      this.emit('change', message.entry.session);
+    } else if (message.kind === 'left') {
+      this.others.delete(message.session);
+      this.emit('change', message.session);
+    } else this.options.receive(message);
+  }
+
+  private note(entry: PresenceEntry): void {
+    this.others.set(entry.session, { ...entry, color: avatarColor(entry.uuid), seen: Date.now() });
+  }
+
+  private forgetStale(): void {
+    if (!this.others.size || Date.now() - this.lastNews < STALE_MS) return;
+    this.others.clear();
+    this.emit('change');
+  }
+
+  private publish(): void {
+    clearTimeout(this.broadcastTimer);
+    this.broadcastTimer = undefined;
+    this.mesh?.broadcast({ kind: 'presence', state: this.localState });
+  }
+
+  private checkInLater(delay: number): void {
+    if (this.isClosed) return;
+    clearTimeout(this.checkInTimer);
+    this.checkInTimer = setTimeout(() => {
+      // Whoever has a line is in the roster by that.
+      const done = this.linked ? Promise.resolve() : this.checkIn().catch(() => this.forgetStale());
+      void done.then(() => this.checkInLater(CHECK_IN_MS));
+    }, delay);
+  }
+}

@@ -1,0 +1,66 @@
+import type { NodeStates } from '../../core/document/history';
+import { newId } from '../../core/document/ids';
+import type { Asset } from '../../core/document/node';
+import { diffNodes } from '../protocol/diff-nodes';
+import type { ChangeBatch, CommentOp, NodeOp } from '../protocol/records';
+
+/** An id that no other page can make at the same time; only letters, digits, `_` and `-`. */
+export function randomId(prefix: string): string {
+  const random = Math.random().toString(36).slice(2, 10);
+  return (newId(prefix) + random).replace(/[^\w-]/g, '');
+}
+
+/** What was done here and hasn't come back from the room yet. Edits that follow each other closely travel together. */
+export class PendingChange {
+  readonly id: string;
+  /** When its first edit was made. */
+  readonly made: number;
+  /**
+   * Whether further edits may join it: not once it was on its way, since the room may have it whatever came of the answer,
+   * nor once a change of somebody else has come in between.
+   */
+  isOpen = true;
+  /** The number that the room gave it. */
+  seq: number | null = null;
+  readonly assets = new Map<string, Asset>();
+  readonly comments: CommentOp[] = [];
+  /** How the nodes were before its first edit of them, and are after the last. */
+  private readonly before: NodeStates = new Map();
+  private readonly after: NodeStates = new Map();
+  private ops: NodeOp[] | null;
+
+  constructor(batch: ChangeBatch | null = null, made = Date.now()) {
+    this.id = batch?.id ?? randomId('b');
+    this.made = made;
+    this.ops = batch?.nodes ?? null;
+    for (const [id, asset] of Object.entries(batch?.assets ?? {})) this.assets.set(id, asset);
+    this.comments.push(...(batch?.comments ?? []));
+    if (batch) this.isOpen = false;
+  }
+
+  addEdit(before: NodeStates, after: NodeStates): void {
+    for (const [id, record] of before) {
+      if (!this.before.has(id)) this.before.set(id, record);
+      this.after.set(id, after.get(id));
+    }
+    this.ops = null;
+  }
+
+  get nodes(): readonly NodeOp[] {
+    return (this.ops ??= diffNodes(this.before, this.after));
+  }
+
+  get isEmpty(): boolean {
+    return !this.nodes.length && !this.comments.length && !this.assets.size;
+  }
+
+  /** As it travels. */
+  toBatch(): ChangeBatch {
+    return {
+      id: this.id,
+      ...(this.nodes.length && { nodes: [...this.nodes] }),
+      ...(this.assets.size && { assets: Object.fromEntries(this.assets) }),
+      ...(this.comments.length && { comments: [...this.comments] }),
+    };
+  }
+}

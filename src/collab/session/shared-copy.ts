@@ -1,0 +1,118 @@
+import { deepEqual } from '../../base/equal';
+import type { Document } from '../../core/document/document';
+import type { NodeStates } from '../../core/document/history';
+import type { Node } from '../../core/document/node';
+import { applyNodeOps } from '../protocol/apply-node-ops';
+import { applyCommentOps } from '../protocol/comment-operations';
+import { reuseEqualFields } from '../protocol/diff-nodes';
+import { OverlayMap } from '../protocol/overlay-map';
+import type { DocumentComments, RoomRecord } from '../protocol/records';
+import { applyBatchToState, type LiveRoomState } from '../protocol/room-state';
+import type { PendingChange } from './pending-change';
+
+/**
+ * A shared document as this page knows it: what the room has confirmed, and on top of it what was done here and isn't
+ * confirmed yet. The open document always is to show both together.
+ */
+export class SharedCopy {
+  /** What the room has confirmed, up to the change `seq`. */
+  readonly base: LiveRoomState;
+  seq: number;
+  /** Oldest first. */
+  pending: PendingChange[];
+  /** What the document may show otherwise than this copy says. */
+  private readonly dirty = new Set<string>();
+  private commentsDirty = false;
+  /** What the pending changes have altered in what the document shows, also beyond the nodes that they name. */
+  private altered: ReadonlySet<string> = new Set();
+
+  constructor(base: LiveRoomState, seq: number, pending: PendingChange[] = []) {
+    this.base = base;
+    this.seq = seq;
+    this.pending = pending;
+  }
+
+  /** Whether the document has to be looked at. */
+  get isDirty(): boolean {
+    return this.dirty.size > 0 || this.commentsDirty;
+  }
+
+  /** To be told of every edit in the document. */
+  noteEdit(ids: Iterable<string>): void {
+    for (const id of ids) this.dirty.add(id);
+  }
+
+  noteComments(): void {
+    this.commentsDirty = true;
+  }
+
+  /** Takes the next change of the room; answers whether it was the next one. */
+  take({ seq, batch }: Pick<RoomRecord, 'seq' | 'batch'>): boolean {
+    if (seq !== this.seq + 1) return false;
+    this.seq = seq;
+    this.noteEdit(applyBatchToState(this.base, batch));
+    if (batch.comments) this.commentsDirty = true;
+    this.pending = this.pending.filter(({ id }) => id !== batch.id);
+    return true;
+  }
+
+  /** Gives up a pending change: the document loses it, unless the room has it. */
+  drop(change: PendingChange): void {
+    this.pending = this.pending.filter(other => other !== change);
+    this.noteEdit(change.nodes.map(({ id }) => id));
+    if (change.comments.length) this.commentsDirty = true;
+  }
+
+  /** What the document is to show. */
+  target(): { nodes: OverlayMap; comments: DocumentComments | null } {
+    const nodes = new OverlayMap(this.base.nodes);
+    let { comments } = this.base;
+    for (const change of this.pending) {
+      applyNodeOps(nodes, change.nodes);
+      if (change.comments.length) comments = applyCommentOps(comments, change.comments);
+    }
+    return { nodes, comments };
+  }
+
+  /** All that the document is to show, for one that is made of it. */
+  wholeState(): LiveRoomState {
+    const { nodes: overlay, comments } = this.target();
+    this.altered = new Set(overlay.own.keys());
+    const nodes = new Map(this.base.nodes);
+    for (const [id, node] of overlay.own) {
+      if (node) nodes.set(id, node);
+      else nodes.delete(id);
+    }
+    const assets = new Map(this.base.assets);
+    for (const change of this.pending) for (const [id, asset] of change.assets) assets.set(id, asset);
+    return { nodes, assets, comments };
+  }
+
+  /** Brings the document up to date, which must have no open transaction. */
+  show(doc: Document): void {
+    const { nodes, comments } = this.target();
+    const changes: NodeStates = new Map();
+    for (const id of new Set([...this.dirty, ...this.altered, ...nodes.own.keys()])) {
+      const [shown, wanted] = [doc.get(id), nodes.get(id)];
+      const next = shown && wanted ? reuseEqualFields(shown, wanted) : wanted;
+      if (next !== shown) changes.set(id, next);
+    }
+    this.altered = new Set(nodes.own.keys());
+    this.dirty.clear();
+    for (const [id, asset] of this.base.assets) if (!doc.assets.has(id)) doc.assets.set(id, asset);
+    if (changes.size) {
+      for (const change of this.pending) change.isOpen = false;
+      doc.applyRemote(changes);
+    }
+    if (!this.commentsDirty) return;
+    this.commentsDirty = false;
+    if (!deepEqual(comments, doc.comments)) doc.setComments(comments, { remote: true });
+  }
+}
+
+/** A document's nodes without what an open transaction has done to them so far. */
+export function settledNodes(doc: Document): Map<string, Node> {
+  const state = doc.beginSave();
+  doc.endSave(state);
+  return new Map(state.nodes.map(node => [node.id, node]));
+}

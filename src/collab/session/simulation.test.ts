@@ -1,0 +1,219 @@
+import { describe, expect, it } from 'vitest';
+import { deepEqual } from '../../base/equal';
+import { seededRandom } from '../../base/random';
+import { createGroup, createLayer, createPath } from '../../core/document/create-node';
+import { Document } from '../../core/document/document';
+import type { Node, NodePatch } from '../../core/document/node';
+import { CollabError } from '../protocol/collab-error';
+import type { ChangeBatch, RoomRecord } from '../protocol/records';
+import type { Role } from '../protocol/roles';
+import { applyBatchToState, parseRoomState, serializeRoomState } from '../protocol/room-state';
+import { CollabSession } from './collab-session';
+import type { CollabTransport } from './transport';
+
+/** More than these are worth running after changes of what is tested here: `SEEDS=1000`. */
+const SEEDS = Number(process.env.SEEDS ?? 12);
+const PEOPLE = 10;
+const STEPS = 150;
+
+const copied = <T>(value: T): T => (value === undefined ? value : JSON.parse(JSON.stringify(value)));
+
+/** A room as the host keeps it, without a disk. */
+class Room {
+  readonly log: RoomRecord[] = [];
+  readonly done = new Map<string, number>();
+  readonly roles = new Map<string, Role>();
+  private readonly state;
+
+  constructor(doc: Document) {
+    this.state = parseRoomState(copied({ nodes: Object.fromEntries(doc.nodes) }));
+  }
+
+  get shown() {
+    return serializeRoomState(this.state);
+  }
+
+  answer(
+    user: string,
+    { op, ...request }: { op: string; batch?: ChangeBatch; since?: number },
+    refuses: boolean,
+  ) {
+    const role = this.roles.get(user) ?? 'editor';
+    const seq = this.log.length;
+    const person = { uuid: user, username: user };
+    if (op === 'join') return { seq, role, state: this.shown, user: person, owner: person, review: false };
+    if (op === 'sync') return { head: seq, role, records: this.log.slice(request.since), serverTime: 0 };
+    if (op !== 'commit') return {};
+    const batch = request.batch!;
+    const known = this.done.get(batch.id);
+    if (known) return { seq: known, duplicate: true };
+    if (role === 'viewer') throw new CollabError('This document is view only for you.', 403);
+    if (refuses) throw new CollabError('Invalid edit.', 400);
+    this.log.push({ seq: seq + 1, batch, by: person, session: null, time: 0 });
+    this.done.set(batch.id, seq + 1);
+    applyBatchToState(this.state, copied(batch));
+    return { seq: seq + 1 };
+  }
+}
+
+/** People who draw in one room over a network that delays and loses whatever it likes. */
+class Studio {
+  readonly random: () => number;
+  readonly room: Room;
+  readonly people: { session: CollabSession; doc: Document; isOnline: boolean; made: number }[] = [];
+  /** What people drew and nobody may delete, by who drew it. */
+  private readonly underWay: (() => void)[] = [];
+  private isCalm = false;
+
+  constructor(seed: number) {
+    this.random = seededRandom(seed);
+    const doc = Document.create();
+    doc.transact('Draw', () => {
+      const text = { id: 'text', type: 'text', name: '', text: 'Once upon a time' };
+      doc.insert(text as unknown as Node, doc.layers[0].id);
+      for (const id of ['a', 'b', 'c']) doc.insert(createPath([], true, {}, { id }), doc.layers[0].id);
+    });
+    this.room = new Room(doc);
+  }
+
+  chance = (part: number) => this.random() < part;
+  pick = <T>(items: readonly T[]): T => items[Math.floor(this.random() * items.length)];
+
+  async enter(name: string): Promise<void> {
+    const person = { isOnline: true } as (typeof this.people)[number];
+    const call = (request: { op: string }) =>
+      new Promise((resolve, reject) => {
+        const fail = () => reject(new CollabError('Could not reach the shared document.'));
+        const sent = copied(request);
+        const isLost = () => !this.isCalm && (!person.isOnline || this.chance(0.05));
+        const deliver = () => {
+          if (isLost()) return this.underWay.push(fail);
+          try {
+            const answer = copied(this.room.answer(name, sent, !this.isCalm && this.chance(0.03)));
+            return this.underWay.push(isLost() ? fail : () => resolve(answer));
+          } catch (error) {
+            return this.underWay.push(() => reject(error));
+          }
+        };
+        this.underWay.push(deliver);
+      });
+    const session = new CollabSession({
+      transport: { call } as unknown as CollabTransport,
+      room: 'room',
+      user: { uuid: name, username: name },
+      timers: false,
+    });
+    const joined = session.join();
+    await this.untilCalm();
+    const { nodes } = await joined;
+    const doc = Document.fromJSON({ nodes: Object.fromEntries(nodes) });
+    this.people.push(Object.assign(person, { session, doc, made: 0 }));
+    session.bind(doc);
+  }
+
+  /** Some of what is under way arrives, in any order. */
+  async deliver(part: number): Promise<void> {
+    for (const arrive of this.underWay.splice(0)) {
+      if (this.chance(part)) arrive();
+      else this.underWay.push(arrive);
+    }
+    await new Promise(resolve => setImmediate(resolve));
+  }
+
+  async untilCalm(): Promise<void> {
+    this.isCalm = true;
+    do await this.deliver(1);
+    while (this.underWay.length);
+    this.isCalm = false;
+  }
+
+  async step(): Promise<void> {
+    const person = this.pick(this.people);
+    const { session, doc } = person;
+    if (this.chance(0.05)) person.isOnline = !person.isOnline;
+    if (this.chance(0.02)) this.room.roles.set(session.user.uuid, this.pick(['viewer', 'editor', 'editor']));
+    if (this.chance(0.3)) void session.sync();
+    if (this.chance(0.1)) void session.flush();
+    if (session.canEdit && !doc.tx) this.draw(doc, `${session.user.uuid}${person.made++}`);
+    await this.deliver(0.4);
+  }
+
+  private draw(doc: Document, id: string): void {
+    if (this.chance(0.15)) return void doc.undo();
+    if (this.chance(0.1)) return void doc.redo();
+    const nodes = [...doc.nodes.values()].filter(node => node.id !== 'root' && node.type !== 'layer');
+    const containers = [...doc.nodes.values()].filter(({ id, children }) => children && id !== 'root');
+    const node = this.pick(nodes);
+    const parent = this.pick(containers).id;
+    const at = Math.floor(this.random() * 4);
+    const { swatches, artboards, guides } = doc.root;
+    const isKept = ({ id }: Node) => id === 'text' || id.startsWith('kept');
+    const isFree = (each: Node) => !isKept(each) && !doc.descendants(each.id).some(isKept);
+    const edits: (() => unknown)[] = [
+      () => doc.insert(createPath([], true, {}, { id }), parent, at),
+      () => doc.insert(createPath([], true, {}, { id: `kept-${id}` }), doc.layers[0].id, at),
+      () => {
+        doc.insert(createGroup([], { id }), node.parent!, at);
+        if (!id.includes(node.id)) doc.move(node.id, id);
+      },
+      () => isFree(node) && doc.remove(node.id),
+      () => doc.insert({ ...createLayer('Layer'), id }, this.pick(doc.layers).id, at),
+      () => node.id !== parent && !doc.isAncestor(node.id, parent) && doc.move(node.id, parent, at),
+      () => doc.update(node.id, { opacity: this.chance(0.5) ? undefined : this.random() } as NodePatch),
+      () => doc.update(node.id, { opacityMask: this.chance(0.5) ? undefined : { clip: true } } as NodePatch),
+      () => doc.updateRoot({ swatches: [...swatches, { id, name: id, paint: '#123456' as never }] }),
+      () => doc.updateRoot({ swatches: swatches.filter((_, index) => index !== at) }),
+      () => doc.updateRoot({ artboards: artboards.toSpliced(at, 0, { ...artboards[0], id }) }),
+      () => doc.updateRoot({ guides: [...guides, { axis: 'x', pos: this.random() }] }),
+      () => this.type(doc),
+      () => this.type(doc),
+    ];
+    doc.transact('Edit', this.pick(edits));
+  }
+
+  private type(doc: Document): void {
+    const node = doc.get('text');
+    if (node?.type !== 'text') return;
+    const at = Math.floor(this.random() * (node.text.length + 1));
+    const gone = this.chance(0.3) ? 4 : 0;
+    const text = node.text.slice(0, at) + this.pick(['x', 'word ', '\n', '😀']) + node.text.slice(at + gone);
+    const runs = [{ len: at }, { len: text.length - at, fontWeight: 700 }].filter(({ len }) => len);
+    doc.update('text', { text, runs: this.chance(0.3) ? runs : undefined } as NodePatch);
+  }
+
+  /** Everybody is back, and all is said. */
+  async end(): Promise<void> {
+    for (const person of this.people) person.isOnline = true;
+    this.room.roles.clear();
+    for (let round = 0; round < 6; round++) {
+      this.isCalm = true;
+      for (const { session } of this.people) void session.sync().then(() => session.flush());
+      await this.untilCalm();
+    }
+  }
+}
+
+const plain = (nodes: Iterable<[string, Node]>) => Object.fromEntries(nodes);
+
+describe('ten people who draw on one document', () => {
+  it.each(Array.from({ length: SEEDS }, (_, seed) => seed))('end with the same one (%i)', async seed => {
+    const studio = new Studio(seed);
+    for (let i = 0; i < PEOPLE; i++) await studio.enter(`p${i}-`);
+    for (let i = 0; i < STEPS; i++) await studio.step();
+    await studio.end();
+    const { nodes } = studio.room.shown;
+    for (const { doc, session } of studio.people) {
+      expect(session.pending).toHaveLength(0);
+      if (!deepEqual(plain(doc.nodes), nodes)) expect(copied(plain(doc.nodes))).toEqual(nodes);
+    }
+    // What is confirmed stays, unless whoever made it has undone it.
+    const puts = studio.room.log
+      .flatMap(({ batch }) => batch.nodes ?? [])
+      .filter(({ id }) => id.startsWith('kept'));
+    const last = new Map(puts.filter(op => 'put' in op || 'del' in op).map(op => [op.id, op]));
+    for (const [id, op] of last) expect([id, id in nodes]).toEqual([id, 'put' in op]);
+    const whole = Document.fromJSON(copied(studio.room.shown));
+    expect(whole.repairParents()).toBe(0);
+    expect(deepEqual(plain(whole.nodes), nodes)).toBe(true);
+  });
+});
