@@ -6,17 +6,15 @@ import type { FileBinding } from '../core/editor/editor-types';
 import type { App } from '../shell/app/app';
 import { topDialog } from '../shell/ui/top-dialog';
 import { autosaveSign } from './autosave-sign';
-import { hasCloudStorage } from './file-locations';
 import { parseDocument } from './format/read-document';
 import { serializeDocument } from './format/write-document';
+import { lastingBackends } from './lasting-backends';
 import { announceSession, liveSessions } from './live-pages';
 import { askWhatToRecover } from './recovery-dialog';
 import { drawRecoveryCopies } from './recovery-pictures';
 import { type RecoveryEntry, RecoveryStore, type StoredRecoveryEntry } from './recovery-store';
 import { forgetSettled, isSettled, noteSettled } from './settled-copies';
-import { makeCloudBackend } from './store/cloud-backend';
 import { fileHandleStore } from './store/file-handles';
-import { hasOriginPrivateFS, makeOriginPrivateBackend } from './store/private-backend';
 
 /** What the last copy of a document holds. */
 interface Written {
@@ -58,13 +56,10 @@ export class Autosaver {
   /** Where copies go in the current situation: the cloud first, then the page's own file system. */
   get store(): RecoveryStore | null {
     if (this.fixedStore) return this.fixedStore;
-    const [cloud, local] = [hasCloudStorage(this.app), hasOriginPrivateFS()];
-    const key = `${cloud} ${local}`;
-    if (this.chosen?.key !== key) {
-      const backends = [cloud && makeCloudBackend(this.app.cirrane!), local && makeOriginPrivateBackend()];
-      const usable = backends.filter(backend => backend !== false);
-      this.chosen = { key, store: usable.length ? new RecoveryStore(usable) : null };
-    }
+    const backends = lastingBackends(this.app);
+    const key = backends.map(({ kind }) => kind).join();
+    if (this.chosen?.key !== key)
+      this.chosen = { key, store: backends.length ? new RecoveryStore(backends) : null };
     return this.chosen.store;
   }
 

@@ -1,4 +1,5 @@
 import { formatBytes } from '../base/format-bytes';
+import { settleWithin } from '../base/settle-within';
 import type { SaveState } from '../core/document/document-history';
 import { newId } from '../core/document/ids';
 import type { Editor } from '../core/editor/editor';
@@ -39,7 +40,8 @@ import {
   replaceContent,
 } from './store/file-handles';
 import { toMilliseconds } from './store/storage-backend';
-import { classifyStorageError } from './store/storage-errors';
+import { classifyStorageError, isNotFoundError } from './store/storage-errors';
+import { versionKey } from './versions/version-key';
 
 declare module '../shell/app/app' {
   interface AppEvents {
@@ -55,6 +57,8 @@ export interface EncodedDocument {
   state: SaveState;
   /** When the state was taken, on the page's clock. */
   at: number;
+  /** Whether the state has work that the document's file lacks. */
+  edited: boolean;
 }
 
 /** How writing a file ended: `changed` when somebody else wrote it first, null when the user gave up. */
@@ -70,6 +74,7 @@ const RETRY_AFTER = 900;
 /** From here on the user is warned: 100 MiB of the 128 that a file can hold. */
 const NEARLY_FULL = 104_857_600;
 const RELEASE_AFTER = 60_000;
+const VERSION_WAIT = 10_000;
 
 function blobOf(bytes: Uint8Array<ArrayBuffer>): Blob {
   return new Blob([bytes], { type: DOCUMENT_MIME });
@@ -90,6 +95,8 @@ export class FileSaving extends FileLocations {
   readonly recovery: Autosaver | null;
   readonly handles: FileHandleStore;
   private readonly running = new WeakMap<Editor, { saving: Promise<boolean>; version: string }>();
+  /** Files whose content, as the document knows it, is kept as a version. */
+  private readonly kept = new WeakSet<FileBinding>();
 
   constructor(app: App, { recent = null, recovery = null, handles = fileHandleStore }: FileServiceOptions) {
     super(app);
@@ -104,10 +111,11 @@ export class FileSaving extends FileLocations {
    */
   async encode(editor: Editor, { thumbnail = true } = {}): Promise<EncodedDocument> {
     const at = performance.now();
+    const edited = editor.doc.dirty;
     const state = editor.doc.beginSave();
     try {
       const thumb = thumbnail ? await renderThumbnail(editor.doc) : null;
-      return { bytes: await serializeDocument(state, { thumbnail: thumb }), thumb, state, at };
+      return { bytes: await serializeDocument(state, { thumbnail: thumb }), thumb, state, at, edited };
     } catch (error) {
       editor.doc.endSave(state);
       throw error;
@@ -190,10 +198,13 @@ export class FileSaving extends FileLocations {
     return this.withEncoded(editor, async encoded => {
       for (;;) {
         const now = file.modified ? await this.modifiedAt(file) : 0;
-        if (now && !isSameTime(now, file.modified!)) {
+        const isForeign = !!now && !isSameTime(now, file.modified!);
+        if (isForeign) {
           const answer = await changedElsewhereDialog(file.name);
           if (answer !== 'replace') return answer === 'saveAs' && this.saveAs(editor);
         }
+        if (isForeign) await this.keepReplaced(file);
+        else if (!this.kept.has(file) && (await this.keepReplaced(file))) this.kept.add(file);
         // Where nobody tells the time now, the one that is known holds.
         const outcome = await write(encoded, now || (file.modified ?? 0));
         if (outcome === 'changed') continue;
@@ -290,6 +301,7 @@ export class FileSaving extends FileLocations {
     { path, isNew }: { path: string; isNew: boolean },
   ): Promise<Outcome> {
     for (let overwrite = !isNew; ; ) {
+      if (overwrite) await this.keepReplaced({ kind: 'cirrane', path, name: baseName(path) });
       const outcome = await this.write(editor, encoded, () =>
         this.writeToCloud(path, encoded, { overwrite }),
       );
@@ -315,9 +327,14 @@ export class FileSaving extends FileLocations {
 
   private markSaved(editor: Editor, encoded: EncodedDocument, file: FileBinding): void {
     const { bytes, state, thumb, at } = encoded;
+    const before = editor.file;
+    const isSameFile = !!before && versionKey(before) === versionKey(file);
+    const isKept = isSameFile && !encoded.edited && this.kept.has(before);
     editor.file = file;
     editor.doc.markSaved(state);
-    void this.remember(file, thumb);
+    const remembered = this.remember(file, thumb);
+    if (isKept) this.kept.add(file);
+    else void remembered.then(() => this.keepSaved(file, encoded));
     void this.recovery?.discard(editor, at);
     this.app.renderTabs();
     this.app.emit('file-saved', editor);
@@ -328,6 +345,40 @@ export class FileSaving extends FileLocations {
         error: true,
         timeout: 10_000,
       });
+  }
+
+  /**
+   * What a file holds becomes a version before it is replaced, since no other place may have it. Saving doesn't depend on
+   * that, and waits for it only so long. Answers whether it is kept.
+   */
+  private async keepReplaced(file: FileBinding): Promise<boolean> {
+    const { versions } = this.app;
+    if (!versions) return false;
+    let isKept = false;
+    const keep = async () => {
+      const { handle, path } = file;
+      if (handle) file.handleId ??= await this.storedHandleId(handle);
+      const [time, content] = [
+        await this.modifiedAt(file),
+        await (handle ? handle.getFile() : this.cirrane!.fs.read(path!)),
+      ];
+      if (content.size) await versions.keepReplaced(file, content, time || Date.now());
+      isKept = true;
+    };
+    await settleWithin([keep().catch(warnOfLostVersion)], VERSION_WAIT);
+    return isKept;
+  }
+
+  /** The very bytes that were written become the newest version. */
+  private async keepSaved(file: FileBinding, encoded: EncodedDocument): Promise<void> {
+    const { versions } = this.app;
+    if (!versions) return;
+    try {
+      await versions.add(versionKey(file), encoded, { name: file.name });
+      this.kept.add(file);
+    } catch (error) {
+      warnOfLostVersion(error);
+    }
   }
 
   /** Offers signing in where that would open the cloud; answers whether saving goes on. */
@@ -402,6 +453,7 @@ export class FileSaving extends FileLocations {
     const file: FileBinding = { kind: 'local', name: handle.name, handle, handleId: null };
     if (!copy) return this.saveLocally(editor, file);
     return this.withEncoded(editor, async encoded => {
+      await this.keepReplaced(file);
       const outcome = await this.writeToFile(editor, encoded, handle);
       if (outcome === 'saveAs') return this.saveAsLocally(editor, name, copy);
       if (outcome && outcome !== 'downloaded') void this.remember(file, encoded.thumb);
@@ -417,6 +469,10 @@ export class FileSaving extends FileLocations {
       return true;
     });
   }
+}
+
+function warnOfLostVersion(error: unknown): void {
+  if (!isNotFoundError(error)) console.warn('Could not keep a version', error);
 }
 
 /** The binding to what was written; `path` and `name` stand in for what the storage doesn't tell. */

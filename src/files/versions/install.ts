@@ -1,10 +1,18 @@
+import { loadOnce } from '../../base/load-once';
 import type { App } from '../../shell/app/app';
 import { eachDocument } from '../../shell/app/each-editor';
+import { hasEditor } from '../../shell/commands/conditions';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
 import { addIcons } from '../../shell/ui/icons';
+import { lastingBackends } from '../lasting-backends';
+import { saveAsTemplate, TemplateStore } from '../new-document/user-templates';
+import { makeMemoryBackend } from '../store/storage-backend';
 import { addOpeningSnapshot } from './snapshots';
+import { VersionStore } from './version-store';
 
-/** Installs what brings earlier states of a document back: its history and its snapshots. */
+const versionDialog = loadOnce(() => import('./version-history-dialog'));
+
+/** Installs what brings earlier states of a document back: its history, its snapshots and its saved versions. */
 export function installVersions(app: App): void {
   addIcons({
     'snapshot-state': [
@@ -23,6 +31,7 @@ export function installVersions(app: App): void {
       async () => (await import('./history-panel')).HistoryPanel,
     ),
   );
+  keepDocuments(app);
   eachDocument(app, doc => {
     // Whoever opens a document may still have something to add to it.
     queueMicrotask(() => {
@@ -31,4 +40,31 @@ export function installVersions(app: App): void {
     });
     return doc.on('history', () => app.editor?.doc === doc && app.dock.update());
   });
+}
+
+/** Installs the stores in which versions and the user's templates are kept. */
+function keepDocuments(app: App): void {
+  const memory = makeMemoryBackend();
+  const backends = () => {
+    const lasting = lastingBackends(app);
+    return lasting.length ? lasting : [memory];
+  };
+  const templates = new TemplateStore(backends);
+  const versions = new VersionStore(backends);
+  app.userTemplates = templates;
+  app.versions = versions;
+  app.commands.register([
+    {
+      id: 'file.saveAsTemplate',
+      label: 'Save as Template...',
+      enabled: hasEditor,
+      run: () => saveAsTemplate(app, templates),
+    },
+    {
+      id: 'file.versionHistory',
+      label: 'Version History',
+      enabled: hasEditor,
+      run: async () => (await versionDialog()).openVersionHistory(app, versions),
+    },
+  ]);
 }

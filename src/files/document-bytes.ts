@@ -1,0 +1,17 @@
+import type { Document } from '../core/document/document';
+import { serializeDocument } from './format/write-document';
+import { renderThumbnail } from './render-thumbnail';
+
+const PICTURE_SIDE = 192;
+
+/** A document as the bytes of a file, with its picture, for whatever keeps or hands on copies. */
+export async function documentBytesWithThumbnail(
+  doc: Document,
+  { comments = true } = {},
+): Promise<{ bytes: Uint8Array<ArrayBuffer>; thumb: string | null }> {
+  const state = doc.beginSave();
+  doc.endSave(state);
+  const thumb = await renderThumbnail(doc, { size: PICTURE_SIDE });
+  const content = comments ? state : { ...state, comments: null };
+  return { bytes: await serializeDocument(content, { thumbnail: thumb }), thumb };
+}

@@ -1,0 +1,9 @@
+import { fnv1aHex } from '../../base/hash';
+import type { FileBinding } from '../../core/editor/editor-types';
+
+/** Under which key the versions of a document are kept: a file that was moved or renamed begins anew. */
+export function versionKey(file: FileBinding | null | undefined, documentName = ''): string {
+  if (file?.kind === 'cirrane' && file.path) return fnv1aHex(`cirrane:${file.path}`);
+  if (file?.kind === 'local' && file.handleId) return fnv1aHex(`local:${file.handleId}`);
+  return fnv1aHex(`name:${file?.name || documentName}`);
+}
