@@ -23,6 +23,7 @@ import { installRepeat } from './live/repeat/install';
 import { installThreeD } from './live/threed/install';
 import { installTrace } from './live/trace/install';
 import { installAssetExport } from './output/assets/install';
+import { installSvgInteractivity } from './output/interactivity/install';
 import { installOutputCommands } from './output/output-commands';
 import { installOutputPresets } from './output/presets/install';
 import { installSlices } from './output/web/slices/install';
@@ -59,6 +60,7 @@ export const LATER_INSTALLERS: readonly Installer[] = [
   installPaintRegions,
   installSymbols,
   installLibraries,
+  installSvgInteractivity,
   installAssetExport,
   installMesh,
   installGraphs,

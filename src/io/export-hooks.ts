@@ -49,6 +49,8 @@ export interface SvgWriter {
   readonly ox: number;
   readonly oy: number;
   readonly minify: boolean;
+  /** The text becomes a file of its own. Anything else may end up in a page, where nothing of a document may run. */
+  readonly isFile: boolean;
   /** A number in the writer's format. */
   n(value: number): string;
   /** A line break with the indent of a depth; nothing when the file is to be small. */
@@ -114,7 +116,7 @@ export const svgWriterHooks: {
   /** Attributes for a node's element, each with a space before it. */
   attrs: ((node: Node, writer: SvgWriter) => Markup | null | undefined)[];
   /** Elements that stand before the definitions. */
-  head: ((doc: DocumentView) => Markup | null | undefined)[];
+  head: ((doc: DocumentView, writer: SvgWriter) => Markup | null | undefined)[];
   /** The first answer is written in place of the node, an empty one leaves it out; null asks the next. */
   element: ((node: Node, writer: SvgWriter, depth: number) => Markup | null | undefined)[];
 } = { attrs: [], head: [], element: [] };

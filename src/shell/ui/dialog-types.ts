@@ -90,6 +90,7 @@ export interface FormField<V extends object = FormValues> {
   unit?: string;
   inline?: boolean;
   rows?: number;
+  placeholder?: string;
   help?: string;
   disabled?(values: V): boolean;
   /** Takes the field away while the form holds these values. */

@@ -173,12 +173,13 @@ function referencePoint(field: FormField): FieldControl {
 
 function text(field: FormField): FieldControl {
   const value = field.value == null ? '' : String(field.value);
+  const { placeholder } = field;
   const input =
     field.type === 'textarea'
-      ? buildElement('textarea', { rows: field.rows ?? 4, value })
+      ? buildElement('textarea', { rows: field.rows ?? 4, placeholder, value })
       : field.type === 'color'
         ? buildElement('input', { type: 'color', value: value || '#000000' })
-        : buildElement('input', { type: 'text', value });
+        : buildElement('input', { type: 'text', placeholder, value });
   return {
     field,
     el: row(field, input),

@@ -31,7 +31,7 @@ export async function exportSvg(
   const { precision, minify, responsive, symbols, title, unit, background, objectIds } = options;
   const idPrefix = objectIds === 'unique' ? prefixOf(options.fileName ?? title ?? '') : '';
   const writing = {
-    ...{ idPrefix, onWarning },
+    ...{ idPrefix, onWarning, isFile: true },
     ...{ rect, ids, precision, minify, responsive, symbols, title, unit, background, outlines },
     textMode: outlines?.size ? 'outlines' : 'text',
     writeIds: objectIds !== 'minimal',

@@ -133,7 +133,7 @@ function documentHead(writer: SvgFileWriter, options: SvgDocumentOptions): Marku
   let head = title ? `${line}<title>${escapeMarkup(title)}</title>` : '';
   if (info && !writer.minify) head += svgMetadata(info, title, line);
   for (const hook of svgWriterHooks.head) {
-    const markup = hook(writer.doc);
+    const markup = hook(writer.doc, writer);
     if (markup) head += line + markup;
   }
   return head;

@@ -34,6 +34,8 @@ export interface SvgWriterOptions {
   precision?: number;
   /** The smallest file instead of the most readable. */
   minify?: boolean;
+  /** What is written becomes a file, in which scripts of the document may stand. */
+  isFile?: boolean;
   /** Stands before every id, so that several files can share one page. */
   idPrefix?: string;
   /** Names of objects become ids; absent means true. */
@@ -69,6 +71,7 @@ export class SvgFileWriter implements SvgWriter {
   oy: number;
   readonly options: SvgWriterOptions;
   readonly minify: boolean;
+  readonly isFile: boolean;
   /** Shared definitions in the order in which they were first needed. */
   readonly defs: Markup[] = [];
   needsXlink = false;
@@ -102,6 +105,7 @@ export class SvgFileWriter implements SvgWriter {
     this.ox = options.rect.x;
     this.oy = options.rect.y;
     this.minify = options.minify ?? false;
+    this.isFile = options.isFile ?? false;
     this.format = new NumberFormat(options.precision, this.minify);
     this.pathData = new PathDataWriter(options);
     this.cullRect = options.cull === false ? null : inflateRect(options.rect, MARGIN);
