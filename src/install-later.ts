@@ -1,3 +1,4 @@
+import { installActions } from './automation/actions/install';
 import { installBrushes } from './brushes/install';
 import { installVectorEffects } from './effects/install';
 import { installAppearance } from './effects/install-appearance';
@@ -68,6 +69,7 @@ export const LATER_INSTALLERS: readonly Installer[] = [
   installDimensions,
   installTrace,
   installVersions,
+  installActions,
 ];
 
 export function installLater(app: App): Promise<unknown> {

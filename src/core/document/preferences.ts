@@ -209,11 +209,13 @@ export class Preferences extends Emitter<PreferenceEvents> {
   /** The keys that this window has set, and those among them whose value isn't written yet. */
   private readonly own = new Set<string>();
   private readonly unsaved = new Set<string>();
+  /** The stored text as it was last read or written, with the text of each key: only what changes is written anew. */
+  private known: { text: string; parts: ReadonlyMap<string, string> } = { text: '{}', parts: new Map() };
 
   constructor(storage: PreferenceStorage | null = defaultPreferenceStorage()) {
     super();
     this.storage = storage;
-    const values = readStored(storage) ?? {};
+    const values = parsed(readText(storage) ?? '{}');
     this.carryOver(values);
     this.values = values as Partial<PreferenceValues>;
     if (this.unsaved.size) this.save();
@@ -243,8 +245,8 @@ export class Preferences extends Emitter<PreferenceEvents> {
    * reads it this way first, else their entries would be lost.
    */
   reread<K extends keyof PreferenceValues>(key: K): PreferenceValues[K] {
-    const stored = this.unsaved.has(key) ? null : readStored(this.storage);
-    if (stored && Object.hasOwn(stored, key)) this.values[key] = stored[key] as PreferenceValues[K];
+    const stored = this.unsaved.has(key) ? undefined : this.storedParts()?.get(key);
+    if (stored !== undefined) this.values[key] = JSON.parse(stored);
     return this.get(key);
   }
 
@@ -253,8 +255,8 @@ export class Preferences extends Emitter<PreferenceEvents> {
    * large: as long as it waited for room, nothing else would be stored.
    */
   setIfStored<K extends keyof PreferenceValues>(key: K, value: PreferenceValues[K]): boolean {
-    const record = this.record();
-    if (!record || !this.write({ ...record, [key]: value })) return false;
+    const parts = this.parts();
+    if (!parts || !this.write(withPart(parts, key, value))) return false;
     this.values[key] = value;
     this.own.add(key);
     this.emit('change', { key, value });
@@ -263,9 +265,9 @@ export class Preferences extends Emitter<PreferenceEvents> {
 
   /** Stores what isn't yet; answers whether it could be written. */
   save(): boolean {
-    const record = this.record();
-    if (!record) return false;
-    const isWritten = this.write(record);
+    const parts = this.parts();
+    if (!parts) return false;
+    const isWritten = this.write(parts);
     if (!isWritten) this.emit('unwritten');
     return isWritten;
   }
@@ -274,20 +276,39 @@ export class Preferences extends Emitter<PreferenceEvents> {
    * What this window has set, laid over what is stored by now, so that windows don't undo each other's settings. Null
    * without access to the storage.
    */
-  private record(): Record<string, unknown> | null {
-    const stored = readStored(this.storage);
-    if (!this.storage || !stored) return null;
-    const record = { ...this.pick(this.own), ...stored, ...this.pick(this.unsaved) };
-    for (const old of Object.keys(PREFERENCE_RENAMES)) delete record[old];
-    return record;
+  private parts(): Map<string, string> | null {
+    const stored = this.storedParts();
+    if (!stored) return null;
+    const parts = new Map(stored);
+    for (const key of this.own)
+      if (this.unsaved.has(key) || !parts.has(key))
+        withPart(parts, key, this.values[key as keyof PreferenceValues]);
+    for (const old of Object.keys(PREFERENCE_RENAMES)) parts.delete(old);
+    return parts;
   }
 
-  private write(record: Record<string, unknown>): boolean {
+  /** The text of each stored key; null without access to the storage. */
+  private storedParts(): ReadonlyMap<string, string> | null {
+    const text = readText(this.storage);
+    if (text === null) return null;
+    if (text !== this.known.text) {
+      const entries = Object.entries(parsed(text)).map(
+        ([key, value]) => [key, JSON.stringify(value)] as const,
+      );
+      this.known = { text, parts: new Map(entries) };
+    }
+    return this.known.parts;
+  }
+
+  private write(parts: ReadonlyMap<string, string>): boolean {
+    const members = Array.from(parts, ([key, part]) => `${JSON.stringify(key)}:${part}`);
+    const text = `{${members.join(',')}}`;
     try {
-      this.storage!.setItem(STORAGE_KEY, JSON.stringify(record));
+      this.storage!.setItem(STORAGE_KEY, text);
     } catch {
       return false;
     }
+    this.known = { text, parts };
     this.unsaved.clear();
     return true;
   }
@@ -295,10 +316,6 @@ export class Preferences extends Emitter<PreferenceEvents> {
   private touch(key: string): void {
     this.own.add(key);
     this.unsaved.add(key);
-  }
-
-  private pick(keys: ReadonlySet<string>): Record<string, unknown> {
-    return Object.fromEntries([...keys].map(key => [key, this.values[key as keyof PreferenceValues]]));
   }
 
   /** Gives stored values of earlier versions their names of today. */
@@ -336,16 +353,27 @@ function defaultPreferenceStorage(): PreferenceStorage | null {
   }
 }
 
-/** The stored record, empty when its text can't be read; null when there is no access to it at all. */
-function readStored(storage: PreferenceStorage | null): Record<string, unknown> | null {
-  let text: string | null;
+/** Nothing is stored for a value that is absent. */
+function withPart(parts: Map<string, string>, key: string, value: unknown): Map<string, string> {
+  const part: string | undefined = JSON.stringify(value);
+  if (part === undefined) parts.delete(key);
+  else parts.set(key, part);
+  return parts;
+}
+
+/** What is stored, as text; null when there is no access to it at all. */
+function readText(storage: PreferenceStorage | null): string | null {
   try {
-    text = storage ? storage.getItem(STORAGE_KEY) : null;
+    return storage ? (storage.getItem(STORAGE_KEY) ?? '{}') : null;
   } catch {
     return null;
   }
+}
+
+/** The stored record, empty when its text can't be read. */
+function parsed(text: string): Record<string, unknown> {
   try {
-    const stored: unknown = JSON.parse(text ?? '{}');
+    const stored: unknown = JSON.parse(text);
     return stored && typeof stored === 'object' && !Array.isArray(stored)
       ? (stored as Record<string, unknown>)
       : {};

@@ -87,15 +87,17 @@ export class CommandRegistry {
     return typeof label === 'function' ? label(this.app) : (label ?? id);
   }
 
-  /** Runs an enabled command as `attempt` does; one that is disabled or unknown does nothing. */
-  async run(id: string, argument?: unknown): Promise<unknown> {
+  /** Runs a command as `attempt` does. */
+  run(id: string, argument?: unknown): Promise<unknown> {
+    return this.attempt(() => this.perform(id, argument));
+  }
+
+  /** Runs an enabled command and lets its errors through; one that is disabled or unknown does nothing. */
+  async perform(id: string, argument?: unknown): Promise<unknown> {
     const command = this.commands.get(id);
-    if (!command) {
-      console.warn(`Unknown command ${id}`);
-      return undefined;
-    }
-    if (!this.isEnabled(id, argument)) return undefined;
-    return this.attempt(() => command.run(this.app, argument));
+    if (command && this.isEnabled(id, argument)) return command.run(this.app, argument);
+    if (!command) console.warn(`Unknown command ${id}`);
+    return undefined;
   }
 
   /** Does what the user asked for and answers its result. What goes wrong is shown to the user and ends here. */

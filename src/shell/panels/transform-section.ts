@@ -1,5 +1,6 @@
 import { frameMatrix, fromFramePoint } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
+import type { TypedTransform } from '../../core/editor/editor-types';
 import { isIdentityTransform } from '../../core/editor/measures';
 import { rulerOrigin } from '../../core/editor/ruler-origin';
 import { rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
@@ -37,12 +38,13 @@ export function transformSection(
   app: App,
   { compact = false }: { compact?: boolean } = {},
 ): { el: HTMLElement; refresh(): void } {
-  const field = (options: NumberFieldOptions, edit: TransformEdit): NumberField =>
+  const field = (options: NumberFieldOptions, of: TypedTransform['field']): NumberField =>
     numberField({
       ...options,
       onCommit: (value, { live }) => {
         // Dragging a caption makes one undo step.
-        commit(app, value, edit, live ? `transform-${options.label}` : null);
+        const coalesce = live ? `transform-${options.label}` : null;
+        if (app.editor) typeTransform(app.editor, { field: of, value, ...transformSectionState }, coalesce);
         // A value that changed nothing must not stay in the field.
         refresh();
       },
@@ -52,10 +54,10 @@ export function transformSection(
     transformSectionState.ref = index;
     refresh();
   });
-  const x = field({ label: 'X' }, ({ at, value }) => moveBy(value - at.x, 0));
-  const y = field({ label: 'Y' }, ({ at, value }) => moveBy(0, value - at.y));
-  const w = field({ label: 'W', min: 0 }, ({ frame, value }) => scaleTo(frame, 'w', value));
-  const h = field({ label: 'H', min: 0 }, ({ frame, value }) => scaleTo(frame, 'h', value));
+  const x = field({ label: 'X' }, 'x');
+  const y = field({ label: 'Y' }, 'y');
+  const w = field({ label: 'W', min: 0 }, 'w');
+  const h = field({ label: 'H', min: 0 }, 'h');
   const link = iconButton(
     'unlink',
     'Constrain width and height proportions',
@@ -65,7 +67,7 @@ export function transformSection(
     },
     { pressed: transformSectionState.link },
   );
-  const angle = field({ label: 'Rotate', icon: 'rotate-ccw', kind: 'angle' }, turnTo);
+  const angle = field({ label: 'Rotate', icon: 'rotate-ccw', kind: 'angle' }, 'angle');
   const flips = [
     iconButton('flip-h', 'Flip Horizontal', () => app.commands.run('object.flipH')),
     iconButton('flip-v', 'Flip Vertical', () => app.commands.run('object.flipV')),
@@ -138,10 +140,30 @@ interface TransformStep {
 /** The named step that a value stands for, or null when it changes nothing. */
 type TransformEdit = (request: TransformRequest) => TransformStep | null;
 
-function commit(app: App, value: number, edit: TransformEdit, coalesce: string | null): void {
-  const { editor } = app;
-  const frame = editor && measuredFrame(editor);
-  const step = editor && frame && edit({ editor, frame, at: measure(editor, frame), value });
+const EDITS: Readonly<Record<TypedTransform['field'], TransformEdit>> = {
+  x: ({ at, value }) => moveBy(value - at.x, 0),
+  y: ({ at, value }) => moveBy(0, value - at.y),
+  w: ({ frame, value }) => scaleTo(frame, 'w', value),
+  h: ({ frame, value }) => scaleTo(frame, 'h', value),
+  angle: turnTo,
+};
+
+/** Gives the selection a typed place, size or angle, with the controls set as they were when it was typed. */
+export function typeTransform(editor: Editor, typed: TypedTransform, coalesce: string | null = null): void {
+  const { ref, link } = transformSectionState;
+  Object.assign(transformSectionState, { ref: typed.ref, link: typed.link });
+  try {
+    commit(editor, typed, coalesce);
+  } finally {
+    Object.assign(transformSectionState, { ref, link });
+  }
+}
+
+function commit(editor: Editor, typed: TypedTransform, coalesce: string | null): void {
+  const { value } = typed;
+  const edit = EDITS[typed.field];
+  const frame = measuredFrame(editor);
+  const step = frame && edit({ editor, frame, at: measure(editor, frame), value });
   if (!step) return;
   const apply = ({ label, matrix }: TransformStep) =>
     applySelectionTransform(editor, label, matrix, { whole: !measuresPoints(editor) });
@@ -155,7 +177,7 @@ function commit(app: App, value: number, edit: TransformEdit, coalesce: string |
       if (!rest || isIdentityTransform(rest.matrix)) break;
       apply(rest);
     }
-    editor.lastTransform = lastTransform;
+    editor.lastTransform = { ...lastTransform, typed };
   });
 }
 

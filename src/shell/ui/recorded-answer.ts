@@ -69,7 +69,14 @@ function isWithin(bounds: NumberBounds, value: unknown): boolean {
 }
 
 /** What a field answers that nobody has touched. */
-function untouchedValue({ type, value, options = [], min = 0, max = 100, accepts }: AnswerField): unknown {
+export function untouchedValue({
+  type,
+  value,
+  options = [],
+  min = 0,
+  max = 100,
+  accepts,
+}: AnswerField): unknown {
   if (accepts) return value;
   switch (type) {
     case 'checkbox':

@@ -4,6 +4,7 @@ import type { Mixed } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { commonValue } from './apply-paint';
 import { changeInStep } from './held-step';
+import { panelEdits } from './panel-edits';
 
 /** How whole objects are laid over what lies beneath them. */
 export type TransparencyPatch = Pick<
@@ -28,6 +29,7 @@ export function applyTransparency(
   label: string,
   coalesce: string | null = null,
 ): void {
+  panelEdits.made?.(editor, 'transparency', patch, label);
   const { isolate, knockout, knockoutShape, ...style } = patch;
   if (Object.keys(style).length) editor.setStyle(style as Partial<StyleFields>);
   const patches = new Map<string, NodePatch>();

@@ -3,6 +3,7 @@ import type { ParaAttrs, ResolvedStyle, RunOverrides, TextPaints } from '../../c
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { changeInStep } from '../../tools/operations/held-step';
+import { panelEdits } from '../../tools/operations/panel-edits';
 import type { TypeSession } from '../editing/type-session';
 import {
   type MixedParaAttrs,
@@ -85,7 +86,10 @@ export function setCharAttrs(
   const session = activeTypeSession(app);
   if (session) {
     if (session.node) changeSession(session, () => own(session.node!), label, coalesce);
-  } else if (!restyleStories(app.editor, head => applyStyleToText(head, own(head)), label, coalesce))
+    return;
+  }
+  if (app.editor && sizes === 'seen') panelEdits.made?.(app.editor, 'characters', patch, label);
+  if (!restyleStories(app.editor, head => applyStyleToText(head, own(head)), label, coalesce))
     changeDefaults(app, patch);
 }
 
@@ -151,6 +155,7 @@ export function setParaAttrs(
     session.changed();
     return;
   }
+  if (app.editor && !first) panelEdits.made?.(app.editor, 'paragraphs', patch, label);
   const restyle = (head: TextNode) => change(head, 0, paragraphRanges(head.text).length - 1);
   if (restyleStories(app.editor, restyle, label, coalesce)) return;
   const defaults = ensureTypeDefaults(app);
@@ -181,6 +186,7 @@ export function applyFontFamily(app: App, family: string): void {
     const face = faceInFamily(family, { weight: fontWeight, style: fontStyle });
     return { fontFamily: family, fontWeight: face.weight, fontStyle: face.style };
   };
+  if (app.editor && !activeTypeSession(app)) panelEdits.made?.(app.editor, 'font', { family }, 'Font');
   changeCharAttrs(app, inFamily, { label: 'Font' });
   app.emit('font-applied', family);
 }

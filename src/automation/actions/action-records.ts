@@ -1,0 +1,159 @@
+import type { Needs } from '../../core/document/definitions';
+import { newId } from '../../core/document/ids';
+import type { Subtree } from '../../core/document/node';
+import { declarePreferences } from '../../core/document/preferences';
+import type { TypedTransform } from '../../core/editor/editor-types';
+import type { Point } from '../../core/geometry/types';
+import type { PanelEditKind } from '../../tools/operations/panel-edits';
+
+/** What the Actions panel lists: actions under a common name, which files hold, too. */
+export interface ActionSet {
+  id: string;
+  name: string;
+  actions: Action[];
+}
+
+/** What was done once and can be done again on another selection. */
+export interface Action {
+  id: string;
+  name: string;
+  /** Of its button; absent means none. */
+  color?: string;
+  /** As commands have it: "Alt+Shift+Mod+I". */
+  shortcut?: string;
+  steps: ActionStep[];
+}
+
+interface StepBase {
+  id: string;
+  /** A step that is off is skipped. */
+  on: boolean;
+  /** Shows the dialogs of a command, filled in as they were recorded. */
+  modal: boolean;
+  label?: string;
+}
+
+export interface CommandStep extends StepBase {
+  kind: 'command';
+  cmd: string;
+  label: string;
+  args: unknown;
+  dialogs: RecordedDialog[];
+  /** A dialog gave an answer that can't be recorded, so that it has to be shown. */
+  interactive?: boolean;
+  /** The point that the command went about, as a share of the selection's box. */
+  origin?: Point;
+}
+
+export interface StyleStep extends StepBase {
+  kind: 'style';
+  patch: Record<string, unknown>;
+  /** When it was changed last, in milliseconds since 1970. */
+  time?: number;
+  /** The inks, patterns and brushes that the patch names. */
+  needs?: Needs;
+  /** The fill or stroke that was chosen among several, counted within its kind from below. */
+  item?: { type: 'fill' | 'stroke'; index: number };
+  /** What the patch says, where that isn't how objects are painted. */
+  of?: PanelEditKind;
+}
+
+export interface TransformStep extends StepBase {
+  kind: 'transform';
+  /** The linear part of the matrix. */
+  m: [a: number, b: number, c: number, d: number];
+  /** How far the middle of the selection moved, in points. */
+  d: [dx: number, dy: number];
+  copy: boolean;
+  opts: Record<string, unknown> | null;
+  /** The point that stood still, as a share of the selection's box, where it wasn't the middle. */
+  still?: Point;
+  /** What was typed in a field of the Transform controls: the next object gets the same size or place. */
+  typed?: TypedTransform;
+}
+
+export interface StopStep extends StepBase {
+  kind: 'stop';
+  message: string;
+  canContinue: boolean;
+}
+
+export interface SelectStep extends StepBase {
+  kind: 'select';
+  /** Compared with the names and the notes of objects. */
+  name: string;
+}
+
+export interface PathStep extends StepBase {
+  kind: 'path';
+  subs: Subtree[];
+  needs?: Needs;
+}
+
+export type ActionStep = CommandStep | StyleStep | TransformStep | StopStep | SelectStep | PathStep;
+
+/** What a dialog answered; `value` holds the values of its fields, or true for a confirmation. */
+export interface RecordedDialog {
+  title: string;
+  value: unknown;
+}
+
+/** How actions are played; `pause` in seconds. */
+export interface PlaybackOptions {
+  mode: 'accelerated' | 'step' | 'pause';
+  pause: number;
+}
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    actionSets: ActionSet[] | null;
+    actionPlayback: Partial<PlaybackOptions>;
+  }
+}
+declarePreferences({ actionSets: null, actionPlayback: {} });
+
+type StepOf<K extends ActionStep['kind']> = Extract<ActionStep, { kind: K }>;
+
+export function actionStep<K extends ActionStep['kind']>(
+  kind: K,
+  fields: Omit<StepOf<K>, 'id' | 'kind' | 'on' | 'modal'> & Partial<Pick<StepBase, 'on' | 'modal'>>,
+): StepOf<K> {
+  return { id: newId('st'), kind, on: true, modal: false, ...fields } as unknown as StepOf<K>;
+}
+
+export function commandStep(cmd: string, label: string, fields: Partial<CommandStep> = {}): CommandStep {
+  return actionStep('command', { cmd, label, args: null, dialogs: [], ...fields });
+}
+
+export const dialogValue = (title: string, value: unknown): RecordedDialog => ({
+  title,
+  value: structuredClone(value),
+});
+
+/** Whether only such steps offer to show their dialogs. */
+export const isDialogStep = (step: ActionStep): step is CommandStep =>
+  step.kind === 'command' && (step.dialogs.length > 0 || !!step.interactive);
+
+const DEEPEST = 20;
+
+/** Whether a value is nothing but data, which survives a file and the storage. */
+export function isPlainJson(value: unknown, depth = 0): boolean {
+  if (value === null || typeof value === 'boolean' || typeof value === 'string') return true;
+  if (typeof value === 'number') return Number.isFinite(value);
+  if (typeof value !== 'object' || depth > DEEPEST) return false;
+  if (Array.isArray(value)) return value.every(entry => isPlainJson(entry, depth + 1));
+  const prototype = Object.getPrototypeOf(value);
+  if (prototype !== Object.prototype && prototype !== null) return false;
+  return Object.values(value).every(member => member === undefined || isPlainJson(member, depth + 1));
+}
+
+export function findAction(
+  sets: readonly ActionSet[],
+  id: string | null | undefined,
+): { set: ActionSet; action: Action } | null {
+  for (const set of sets) {
+    const action = set.actions.find(each => each.id === id);
+    if (action) return { set, action };
+  }
+  return null;
+}

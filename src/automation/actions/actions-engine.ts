@@ -1,0 +1,169 @@
+import { UserError } from '../../base/user-error';
+import type { App } from '../../shell/app/app';
+import { ActionPlayer, type PlaybackResult } from './action-player';
+import { ActionRecorder } from './action-recorder';
+import { type Action, type ActionSet, findAction, type PlaybackOptions } from './action-records';
+import { loadActionSets } from './sound-actions';
+
+declare module '../../shell/app/app' {
+  interface AppExtras {
+    /** Records what the user does and does it again. */
+    actions?: ActionsEngine;
+  }
+}
+
+export interface PlayOptions {
+  /** The index of the first step. */
+  from?: number;
+  /** Plays only the steps with these ids. */
+  only?: readonly string[];
+}
+
+const PLAYBACK_DEFAULTS: PlaybackOptions = { mode: 'accelerated', pause: 1 };
+
+/** While something is recorded, its steps are stored so long after the last one, in milliseconds. */
+const STORE_DELAY = 700;
+
+/** The user's actions: it keeps their sets, records into one of them and plays them on open documents. */
+export class ActionsEngine {
+  sets: ActionSet[];
+  /** What is being recorded into. */
+  recording: { set: ActionSet; action: Action } | null = null;
+  /** What the action that is being recorded doesn't hold, in a sentence. */
+  missed = '';
+  /** Rises with every change that the panel shows. */
+  version = 0;
+  private readonly app: App;
+  private readonly onChange: () => void;
+  private readonly recorder: ActionRecorder;
+  private readonly player: ActionPlayer;
+  private unstored: ReturnType<typeof setTimeout> | undefined;
+  private hasToldOfRoom = false;
+
+  /** `onChange` is called after every change of the sets, and when recording or playing begins or ends. */
+  constructor(app: App, onChange: () => void) {
+    this.app = app;
+    this.onChange = onChange;
+    this.sets = loadActionSets(app.prefs);
+    this.player = new ActionPlayer(app);
+    this.recorder = new ActionRecorder(app, {
+      isPlaying: () => this.playing,
+      changed: () => this.storeSoon(),
+      missed: what => this.tellMissed(what),
+    });
+    window.addEventListener('pagehide', () => this.unstored && this.store(), { signal: app.ended });
+    app.own(() => clearTimeout(this.unstored));
+  }
+
+  get playing(): boolean {
+    return this.player.isPlaying;
+  }
+
+  /** To be called after every change of the sets. */
+  save(): void {
+    this.store();
+    this.changed();
+  }
+
+  /** Takes the sets afresh from the preferences, which somebody else has written. */
+  reload(): void {
+    this.stopRecording();
+    this.sets = loadActionSets(this.app.prefs);
+    this.changed();
+  }
+
+  startRecording(id: string): void {
+    const found = findAction(this.sets, id);
+    if (!found) throw new UserError('Choose an action to record into.');
+    this.recording = found;
+    this.missed = '';
+    this.recorder.start(found.action);
+    this.changed();
+  }
+
+  stopRecording(): void {
+    if (!this.recording) return;
+    this.recording = null;
+    this.missed = '';
+    this.recorder.stop();
+    this.save();
+  }
+
+  /** Ends the action that is playing after its present step. */
+  stopPlaying(): void {
+    this.player.stop();
+  }
+
+  async play(id: string, { from = 0, only }: PlayOptions = {}): Promise<PlaybackResult> {
+    const { app, player } = this;
+    const action = findAction(this.sets, id)?.action;
+    if (!action) throw new UserError('This action no longer exists.');
+    if (player.isPlaying) return { ok: false, done: 0, message: 'An action is already playing.' };
+    if (!app.editor) throw new UserError('Open a document to play an action.');
+    const steps = only ? action.steps.filter(step => only.includes(step.id)) : action.steps.slice(from);
+    if (this.recording) this.tellMissed(action.name);
+    const playing = player.play(app.editor, steps, {
+      ...PLAYBACK_DEFAULTS,
+      ...app.prefs.get('actionPlayback'),
+    });
+    this.changed();
+    const result = await playing;
+    this.changed();
+    if (result.message) {
+      const number = action.steps.indexOf(steps[result.stoppedAt!]) + 1;
+      app.notify(`Action "${action.name}" stopped at step ${number}: ${result.message}`, {
+        error: true,
+        timeout: 6000,
+      });
+    }
+    return result;
+  }
+
+  /** Plays an action on each open document, until the user stops it. */
+  async playOnAll(id: string): Promise<PlaybackResult[]> {
+    const { app } = this;
+    const { editor: active } = app;
+    const results: PlaybackResult[] = [];
+    for (const editor of [...app.editors]) {
+      if (!app.editors.includes(editor)) continue;
+      app.activate(editor);
+      const result = await this.play(id);
+      results.push(result);
+      if (result.stoppedAt !== undefined && !result.message) break;
+    }
+    if (active && app.editors.includes(active)) app.activate(active);
+    return results;
+  }
+
+  private changed(): void {
+    this.version++;
+    this.onChange();
+  }
+
+  private storeSoon(): void {
+    clearTimeout(this.unstored);
+    this.unstored = setTimeout(() => this.store(), STORE_DELAY);
+    this.changed();
+  }
+
+  /** Steps may hold artwork. What has no room is kept for this run, so that all other settings can still be stored. */
+  private store(): void {
+    clearTimeout(this.unstored);
+    this.unstored = undefined;
+    const { prefs } = this.app;
+    const sets = structuredClone(this.sets);
+    if (prefs.setIfStored('actionSets', sets)) return;
+    prefs.values.actionSets = sets;
+    if (this.hasToldOfRoom || !prefs.storage) return;
+    this.hasToldOfRoom = true;
+    this.app.notify('There is no room left to keep your actions. Save them as a file.', { error: true });
+  }
+
+  private tellMissed(what: string): void {
+    const sentence = `${what} can't be recorded.`;
+    if (sentence === this.missed) return;
+    this.missed = sentence;
+    this.app.notify(sentence);
+    this.changed();
+  }
+}

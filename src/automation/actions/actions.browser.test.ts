@@ -1,0 +1,179 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { type Hand, startHand } from '../../../test/fixtures/hand';
+import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { createText } from '../../core/document/create-node';
+import { installFeatures } from '../../install';
+import { typeTransform } from '../../shell/panels/transform-section';
+import { applyStyleToSelection } from '../../tools/operations/apply-paint';
+import { moveSelectionBy } from '../../tools/operations/move-selection';
+import { setCharAttrs } from '../../type/attributes/type-attributes';
+import type { Action, ActionStep } from './action-records';
+import type { ActionsEngine } from './actions-engine';
+
+let hand: Hand;
+let engine: ActionsEngine;
+let action: Action;
+
+beforeEach(async () => {
+  hand = await startHand(
+    drawing(
+      rectPath('a', 50, 50, 40, 20, { fill: { type: 'solid', color: '#cc3311' } }),
+      rectPath('b', 200, 100, 80, 80, { fill: { type: 'solid', color: '#2255aa' } }),
+      createText('Hello', 50, 250, { id: 'text' }),
+    ),
+    installFeatures,
+  );
+  engine = hand.app.actions!;
+  action = { id: 'test', name: 'Test', steps: [] };
+  engine.sets = [{ id: 'set', name: 'Set', actions: [action] }];
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  hand.close();
+});
+
+const settled = () => new Promise(resolve => setTimeout(resolve));
+const box = (id: string) => {
+  const { x, y, w, h } = hand.editor.nodeBounds(id)!;
+  return [x, y, w, h].map(value => Math.round(value * 100) / 100);
+};
+const run = (id: string, argument?: unknown) => hand.app.commands.run(id, argument);
+
+/** Records what is done to one object, and plays it on another. */
+async function record(ids: string[], ...edits: (() => unknown)[]): Promise<ActionStep[]> {
+  hand.editor.select(ids);
+  engine.startRecording('test');
+  for (const edit of edits) {
+    await edit();
+    await settled();
+  }
+  engine.stopRecording();
+  return action.steps;
+}
+async function play(ids: string[]) {
+  hand.editor.select(ids);
+  return engine.play('test');
+}
+
+/** Waits for a dialog, enters values by their captions and presses a button. */
+async function answer(button: string, values: Record<string, string | boolean> = {}): Promise<void> {
+  await vi.waitFor(() => expect(topDialog()).toBeTruthy());
+  for (const [caption, value] of Object.entries(values)) {
+    const label = [...topDialog()!.querySelectorAll('label')].find(each => each.textContent === caption)!;
+    const input = label.control as HTMLInputElement;
+    if (typeof value === 'boolean') input.checked = value;
+    else input.value = value;
+    for (const type of ['input', 'change']) input.dispatchEvent(new Event(type, { bubbles: true }));
+  }
+  await pressInDialog(button);
+}
+const during = async (command: Promise<unknown>, ...given: Parameters<typeof answer>) => {
+  await answer(...given);
+  await command;
+};
+
+test('commands are recorded with their answers, and played without a dialog on whatever is selected', async () => {
+  const { editor } = hand;
+  await record(['a'], () =>
+    during(run('object.transform.move'), 'OK', { Horizontal: '12 pt', Vertical: '12 pt' }),
+  );
+  expect(await play(['b'])).toEqual({ ok: true, done: 1 });
+  expect([box('a'), box('b'), editor.doc.undoLabel]).toEqual([[62, 62, 40, 20], [212, 112, 80, 80], 'Move']);
+
+  // With its switch on, the dialog comes filled in, and Cancel ends the action.
+  action.steps[0].modal = true;
+  action.steps.push(...action.steps);
+  const playing = play(['b']);
+  await vi.waitFor(() => expect(topDialog()!.querySelector('input')!.value).toBe('12 pt'));
+  await pressInDialog('Cancel');
+  expect([await playing, box('b')]).toEqual([{ ok: false, done: 0, stoppedAt: 0 }, [212, 112, 80, 80]]);
+});
+
+test('what was dismissed, undone or went wrong isn’t played', async () => {
+  const { doc } = hand.editor;
+  const steps = await record(
+    ['a'],
+    () => during(run('object.transform.rotate'), 'Cancel'),
+    () => run('object.flipH'),
+    () => doc.undo(),
+    () => run('object.rotate90cw'),
+    () => run('select.all'),
+    () => doc.undo(),
+    () => doc.redo(),
+  );
+  expect(steps.map(({ label }) => label)).toEqual(['Rotate 90° Clockwise', 'All']);
+});
+
+test.each<[what: string, edit: () => unknown, expected: number[]]>([
+  [
+    'a move by keys',
+    async () => {
+      moveSelectionBy(hand.editor, 3, 0, { coalesce: 'key' });
+      await settled();
+      moveSelectionBy(hand.editor, 3, 0, { coalesce: 'key' });
+    },
+    [206, 100, 80, 80],
+  ],
+  [
+    'a typed width',
+    () => typeTransform(hand.editor, { field: 'w', value: 24, ref: 0, link: false }),
+    [200, 100, 24, 80],
+  ],
+  // Doubled by its lower right corner, an object keeps its upper left one.
+  [
+    'a scaling by a corner',
+    () =>
+      hand.drag([
+        [90, 70],
+        [110, 80],
+        [130, 90],
+      ]),
+    [200, 100, 160, 160],
+  ],
+  [
+    'a turn about a corner',
+    () => run('object.transform.rotate', { origin: { x: 90, y: 70 } }),
+    [280, 180, 80, 80],
+  ],
+])('%s does the same to another object', async (what, edit, expected) => {
+  const isTurn = what.includes('turn');
+  const steps = await record(['a'], () =>
+    isTurn ? during(edit() as Promise<unknown>, 'OK', { Angle: '180°' }) : edit(),
+  );
+  expect(steps).toHaveLength(1);
+  await play(['b']);
+  expect(box('b')).toEqual(expected);
+});
+
+test('colours, words and opacities of panels are steps; what else leaves an undo step is named', async () => {
+  const { editor, app } = hand;
+  const notify = vi.spyOn(app, 'notify');
+  const steps = await record(
+    ['text'],
+    () => applyStyleToSelection(editor, { fill: { type: 'solid', color: '#111111' } }, 'Fill'),
+    () => applyStyleToSelection(editor, { fill: { type: 'solid', color: '#00aa00' } }, 'Fill'),
+    () => setCharAttrs(app, { fontSize: 14, fontWeight: 700 }),
+    () => app.setTool('rectangle'),
+    () =>
+      hand.drag([
+        [300, 200],
+        [320, 220],
+        [340, 240],
+      ]),
+    () => editor.doc.undo(),
+  );
+  expect(steps.map(step => 'patch' in step && step.patch)).toEqual([
+    { fill: { type: 'solid', color: '#00aa00' } },
+    { fontSize: 14, fontWeight: 700 },
+  ]);
+  expect(notify.mock.calls.map(([text]) => text)).toContain("Rectangle can't be recorded.");
+  editor.doc.transact('Text', () =>
+    editor.doc.insert(createText('Other', 50, 300, { id: 'other' }), 'layer'),
+  );
+  await play(['other']);
+  expect(editor.doc.get('other')).toMatchObject({
+    fill: { color: '#00aa00' },
+    char: { fontSize: 14, fontWeight: 700 },
+  });
+});

@@ -1,0 +1,87 @@
+import { isEqual } from '../../base/equal';
+import { isRecord } from '../../files/format/check-values';
+import type { DialogOptions, FormField, FormValues } from '../../shell/ui/dialog-types';
+import { acceptsValue, recordedAnswer, untouchedValue } from '../../shell/ui/recorded-answer';
+import { type CommandStep, dialogValue, isPlainJson, type RecordedDialog } from './action-records';
+
+/** Whether a person has dismissed a dialog, and not a mere notice, whose buttons say nothing either. */
+export function isDismissed({ buttons = [] }: DialogOptions, answer: unknown): boolean {
+  return (answer == null || answer === false) && buttons.some(({ value }) => value);
+}
+
+/**
+ * An answer as it can be given again, or null for one that nobody could check. Of a dialog that shows what the selected
+ * thing has, only what was changed is kept: everything else is what the next thing has.
+ */
+export function recordAnswer(options: DialogOptions, answer: unknown): RecordedDialog | null {
+  const { title = '', fields, describes } = options;
+  if (!isPlainJson(answer) || !canBeGiven(options, answer)) return null;
+  if (!fields || !describes || !isRecord(answer)) return dialogValue(title, answer);
+  const untouched = new Map(fields.map(field => [field.key, untouchedValue(field)]));
+  const changed = Object.entries(answer).filter(
+    ([key, value]) => !untouched.has(key) || !isEqual(untouched.get(key), value),
+  );
+  return dialogValue(title, Object.fromEntries(changed));
+}
+
+/** Only forms know which values can be entered; other dialogs answer what their buttons say. */
+function canBeGiven({ fields, buttons = [] }: DialogOptions, answer: unknown): boolean {
+  return (!!fields && isRecord(answer)) || buttons.some(({ value }) => value != null && value === answer);
+}
+
+/** The answers that a command gets while it is played. */
+export class DialogAnswers {
+  /** Somebody dismissed a dialog that had to be shown. */
+  wasDismissed = false;
+  private readonly modal: boolean;
+  private readonly entries: (RecordedDialog & { used: boolean })[];
+
+  constructor({ dialogs, modal }: CommandStep) {
+    this.modal = modal;
+    this.entries = dialogs.map(dialog => ({ ...dialog, used: false }));
+  }
+
+  /** Fills in a form that is about to be built. */
+  fill(title: string, fields: FormField[]): FormField[] {
+    const entry = this.entries.find(each => !each.used && each.title === title && isRecord(each.value));
+    if (!entry) return fields;
+    const values = entry.value as FormValues;
+    return fields.map(field => {
+      const value = field.key ? values[field.key] : undefined;
+      return value !== undefined &&
+        acceptsValue(field as FormField & { disabled: undefined; hidden: undefined }, value)
+        ? { ...field, value }
+        : field;
+    });
+  }
+
+  /** The recorded answer, or that of a person where there is none to go by. */
+  async answer(options: DialogOptions, open: () => Promise<unknown>): Promise<unknown> {
+    const entry = this.entryFor(options.title ?? '');
+    if (entry && !this.modal && canBeGiven(options, entry.value)) {
+      entry.used = true;
+      return checkedAnswer(options, entry.value);
+    }
+    const answer = await open();
+    if (entry) entry.used = true;
+    this.wasDismissed ||= isDismissed(options, answer);
+    return answer;
+  }
+
+  private entryFor(title: string) {
+    const [only, ...others] = this.entries;
+    return (
+      this.entries.find(each => !each.used && each.title === title) ??
+      (only && !others.length && !only.used ? only : undefined)
+    );
+  }
+}
+
+/** What the dialog asks for now may be less than when it was recorded. */
+function checkedAnswer(options: DialogOptions, value: unknown): unknown {
+  const { fields } = options;
+  if (!fields || !isRecord(value)) return value;
+  const asked = new Set(['__action', ...fields.map(({ key }) => key)]);
+  const own = Object.entries(value).filter(([key]) => asked.has(key));
+  return recordedAnswer(options, structuredClone(Object.fromEntries(own)));
+}

@@ -1,0 +1,32 @@
+import { isExpectedError } from '../../base/user-error';
+import { downloadBlob, safeFileName } from '../../files/deliver-files';
+import { pickWithInput } from '../../files/pick-files';
+import type { App } from '../../shell/app/app';
+import type { ActionSet } from './action-records';
+import { actionsFile, parseActionsFile } from './sound-actions';
+
+/** Hands sets to the user as a file. */
+export function saveActions(sets: readonly ActionSet[], name: string): Promise<void> {
+  const text = JSON.stringify(actionsFile(sets), null, 2);
+  return downloadBlob(
+    new Blob([text], { type: 'application/json' }),
+    `${safeFileName(name, 'Actions')}.actions.json`,
+  );
+}
+
+/** The sets of a file that the user chooses; none when he doesn't, or when it can't be read. */
+export async function chooseActions(app: App): Promise<ActionSet[]> {
+  const [file] = await pickWithInput('.json,application/json', { multiple: false });
+  if (!file) return [];
+  try {
+    const sets = parseActionsFile(JSON.parse(await file.text()));
+    app.notify(`Loaded ${sets.length} action ${sets.length === 1 ? 'set' : 'sets'}.`, { polite: true });
+    return sets;
+  } catch (error) {
+    const message = isExpectedError(error)
+      ? (error as Error).message
+      : 'This file could not be read as actions.';
+    app.notify(message, { error: true });
+    return [];
+  }
+}

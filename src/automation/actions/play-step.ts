@@ -1,0 +1,149 @@
+import { isExpectedError, UserError } from '../../base/user-error';
+import { takeOver } from '../../core/document/definitions';
+import type { Document } from '../../core/document/document';
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { stackInfo } from '../../effects/appearance/appearance-target';
+import type { App } from '../../shell/app/app';
+import { typeTransform } from '../../shell/panels/transform-section';
+import { buildElement } from '../../shell/ui/build-element';
+import { applyStyleToSelection } from '../../tools/operations/apply-paint';
+import { applyTransparency } from '../../tools/operations/apply-transparency';
+import { applySelectionTransform } from '../../tools/operations/transform-selection';
+import { applyFontFamily, setCharAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
+import { returnToEditor } from '../return-to-editor';
+import type { ActionStep, CommandStep, PathStep, StyleStep, TransformStep } from './action-records';
+import { absoluteTransform, selectionBox } from './step-transform';
+
+/** How a step ended: done, stopped by the user, or with the reason why it couldn't be done. */
+export type StepResult = { done: true } | { done: false; reason?: string };
+
+export const DONE: StepResult = { done: true };
+const STOPPED: StepResult = { done: false };
+
+/** Does one step to the selection of an editor. What it can't do is a reason; commands are left to the caller. */
+export async function playStep(
+  app: App,
+  editor: Editor,
+  step: ActionStep,
+  runCommand: (step: CommandStep) => Promise<StepResult>,
+): Promise<StepResult> {
+  try {
+    returnToEditor(app, editor);
+    switch (step.kind) {
+      case 'command':
+        return await runCommand(step);
+      case 'style':
+        applyStyle(app, editor, step);
+        return DONE;
+      case 'transform':
+        transform(editor, step);
+        return DONE;
+      case 'select':
+        selectNamed(editor, step.name);
+        return DONE;
+      case 'path':
+        insertPaths(editor, step);
+        return DONE;
+      case 'stop':
+        return (await askToContinue(app, step)) ? DONE : STOPPED;
+      default:
+        return DONE;
+    }
+  } catch (error) {
+    return { done: false, reason: reasonOf(error) };
+  }
+}
+
+/** What went wrong, in words; faults of the program are logged. */
+function reasonOf(error: unknown): string {
+  if (!isExpectedError(error)) console.error(error);
+  return (error as Partial<Error> | null)?.message || 'Something went wrong.';
+}
+
+function applyStyle(app: App, editor: Editor, step: StyleStep): void {
+  const { doc } = editor;
+  const label = step.label || 'Set Appearance';
+  const chosen = editor.appearanceTarget;
+  const index = step.item ? itemIndex(editor, step.item) : null;
+  doc.transact(label, () => {
+    const patch = takeOver(doc, step.needs ?? {}, structuredClone(step.patch));
+    editor.appearanceTarget = index === null ? null : { index, ids: editor.topSelection() };
+    try {
+      if (step.of === 'transparency') applyTransparency(editor, patch, label);
+      else if (step.of === 'characters') setCharAttrs(app, patch, { label });
+      else if (step.of === 'paragraphs') setParaAttrs(app, patch, { label });
+      else if (step.of === 'font') applyFontFamily(app, String(patch.family));
+      else applyStyleToSelection(editor, patch, label);
+    } finally {
+      editor.appearanceTarget = chosen;
+    }
+  });
+}
+
+/** Where the fill or stroke that a step is about stands among all that the selected objects are painted with. */
+function itemIndex(editor: Editor, { type, index }: NonNullable<StyleStep['item']>): number {
+  const stack = stackInfo(editor);
+  const places = stack?.same ? stack.items.flatMap((item, i) => (item.type === type ? i : [])) : [];
+  if (places[index] === undefined)
+    throw new UserError(`The selection has no ${type} number ${index + 1} to change.`);
+  return places[index];
+}
+
+function transform(editor: Editor, step: TransformStep): void {
+  const box = editor.hasSelection() && selectionBox(editor);
+  if (!box) throw new UserError('Select objects to transform.');
+  if (step.typed) typeTransform(editor, step.typed);
+  else
+    applySelectionTransform(editor, step.label || 'Transform', absoluteTransform(step, box), {
+      copy: step.copy,
+      opts: step.opts ?? undefined,
+    });
+}
+
+function selectNamed(editor: Editor, name: string): void {
+  const ids = findNamedObjects(editor.doc, name);
+  if (!ids.length) throw new UserError(`No object is named "${name}".`);
+  editor.select(ids);
+}
+
+/** The objects in reach whose name or notes are this text. What such an object holds isn't searched. */
+export function findNamedObjects(doc: Document, text: string): string[] {
+  const found: string[] = [];
+  const search = (nodes: readonly Node[]): void => {
+    for (const node of nodes) {
+      if (node.hidden || node.locked) continue;
+      const { notes } = node as { notes?: unknown };
+      if (node.type !== 'layer' && (node.name === text || notes === text)) found.push(node.id);
+      else if (node.children) search(doc.children(node.id));
+    }
+  };
+  if (text) search(doc.layers);
+  return found;
+}
+
+function insertPaths(editor: Editor, { subs, needs = {}, label }: PathStep): void {
+  const { doc } = editor;
+  doc.transact(label || 'Insert Path', () => {
+    const layer = editor.targetLayer();
+    if (!layer || doc.isLocked(layer.id) || doc.isHidden(layer.id))
+      throw new UserError('The current layer is locked or hidden.');
+    const artwork = takeOver(doc, needs, structuredClone(subs));
+    editor.select(artwork.map(sub => doc.importSubtree(sub, layer.id).id));
+  });
+}
+
+function askToContinue(
+  app: App,
+  { message, canContinue }: Extract<ActionStep, { kind: 'stop' }>,
+): Promise<unknown> {
+  return app.dialogs.open({
+    title: 'Action Paused',
+    className: 'message',
+    body: buildElement('p', message || 'The action is paused.'),
+    buttons: [
+      { label: 'Stop', value: false },
+      ...(canContinue ? [{ label: 'Continue', value: true, primary: true }] : []),
+    ],
+  });
+}

@@ -1,0 +1,173 @@
+import { isFiniteNumber } from '../../base/numbers';
+import { UserError } from '../../base/user-error';
+import type { Needs } from '../../core/document/definitions';
+import { newId } from '../../core/document/ids';
+import type { Subtree } from '../../core/document/node';
+import type { Preferences } from '../../core/document/preferences';
+import { checkRecords } from '../../files/format/check-records';
+import { soundLook } from '../../files/format/check-styles';
+import { soundTextStyle } from '../../files/format/check-text';
+import { isFlag, isNumberList, isRecord, isText, type Raw } from '../../files/format/check-values';
+import { readNeeds } from '../../files/libraries/library-needs';
+import { isRecordableCommand } from '../recordable-commands';
+import { type Action, type ActionSet, type ActionStep, isPlainJson, type StyleStep } from './action-records';
+import { defaultActionSets } from './default-actions';
+
+/** What an actions file holds. */
+export interface ActionsFile {
+  format: 'tessary-actions';
+  version: 1;
+  sets: ActionSet[];
+}
+
+export function actionsFile(sets: readonly ActionSet[]): ActionsFile {
+  return { format: 'tessary-actions', version: 1, sets: structuredClone([...sets]) };
+}
+
+/** The sets of a file under ids of their own. Steps that nobody could have recorded stay out. */
+export function parseActionsFile(value: unknown): ActionSet[] {
+  if (!isRecord(value) || value.format !== 'tessary-actions' || !Array.isArray(value.sets))
+    throw new UserError('This file does not contain Tessary actions.');
+  return value.sets.filter(isRecord).map(set => ({
+    id: newId('set'),
+    name: isText(set.name) ? set.name : 'Imported Set',
+    actions: records(set.actions).map(action => ({
+      id: newId('act'),
+      name: isText(action.name) ? action.name : 'Action',
+      ...(isText(action.color) && { color: action.color }),
+      steps: soundSteps(action.steps)
+        .filter(step => step.kind !== 'command' || !step.cmd.startsWith('generative.'))
+        .map(step => ({ ...step, id: newId('st') })),
+    })),
+  }));
+}
+
+/** The user's own sets; those that the program has until there are any. */
+export function loadActionSets(prefs: Preferences): ActionSet[] {
+  const stored: unknown = prefs.get('actionSets');
+  if (!Array.isArray(stored)) return defaultActionSets();
+  return records(stored).map(set => ({
+    id: isText(set.id) ? set.id : newId('set'),
+    name: String(set.name ?? ''),
+    actions: records(set.actions).map(
+      (action): Action => ({
+        id: isText(action.id) ? action.id : newId('act'),
+        name: String(action.name ?? ''),
+        ...(isText(action.color) && { color: action.color }),
+        ...(isText(action.shortcut) && { shortcut: action.shortcut }),
+        steps: soundSteps(action.steps),
+      }),
+    ),
+  }));
+}
+
+const records = (value: unknown): Raw[] => (Array.isArray(value) ? value.filter(isRecord) : []);
+
+/** Files and imported settings bring steps, too: what they say is checked like what the artwork of a file says. */
+function soundSteps(value: unknown): ActionStep[] {
+  return records(value).flatMap(given => {
+    if (!isPlainJson(given) || !Object.hasOwn(READERS, String(given.kind))) return [];
+    const own = READERS[given.kind as ActionStep['kind']](structuredClone(given));
+    if (!own) return [];
+    const common = {
+      id: isText(given.id) ? given.id : newId('st'),
+      kind: given.kind,
+      on: given.on !== false,
+      modal: given.modal === true,
+      ...(isText(given.label) && { label: given.label }),
+    };
+    return { ...common, ...own } as unknown as ActionStep;
+  });
+}
+
+/** The members that each kind has for itself, or null where these say nothing that could be done. */
+const READERS: Record<ActionStep['kind'], (step: Raw) => Raw | null> = {
+  command({ cmd, label, args = null, dialogs, interactive, origin }) {
+    if (!isText(cmd) || !isRecordableCommand(cmd)) return null;
+    return {
+      cmd,
+      label: isText(label) ? label : cmd,
+      args,
+      dialogs: records(dialogs).map(({ title, value }) => ({ title: String(title ?? ''), value })),
+      ...(interactive === true && { interactive, modal: true }),
+      ...(isPoint(origin) && { origin }),
+    };
+  },
+  style({ patch, time, needs, item, of }) {
+    if (!isRecord(patch)) return null;
+    return {
+      patch: soundPatch(patch, of as StyleStep['of']),
+      ...(isFiniteNumber(time) && { time }),
+      ...soundNeeds(needs),
+      ...(isRecord(item) &&
+        (item.type === 'fill' || item.type === 'stroke') &&
+        isFiniteNumber(item.index) && { item: { type: item.type, index: item.index } }),
+      ...(isText(of) && Object.hasOwn(PATCHES, of) && { of }),
+    };
+  },
+  transform({ m, d, copy, opts, still, typed }) {
+    if (!isNumberList(m) || m.length !== 4 || !isNumberList(d) || d.length !== 2) return null;
+    const options = isRecord(opts) ? Object.entries(opts).filter(([, value]) => isFlag(value)) : null;
+    const isTyped =
+      isRecord(typed) &&
+      ['x', 'y', 'w', 'h', 'angle'].includes(String(typed.field)) &&
+      isFiniteNumber(typed.value) &&
+      isFiniteNumber(typed.ref) &&
+      Number.isInteger(typed.ref) &&
+      typed.ref >= 0 &&
+      typed.ref < 9;
+    return {
+      ...{ m, d, copy: copy === true, opts: options && Object.fromEntries(options) },
+      ...(isPoint(still) && { still }),
+      ...(isTyped && { typed: { ...typed, link: typed.link === true } }),
+    };
+  },
+  stop: ({ message, canContinue }) => ({
+    message: isText(message) ? message : '',
+    canContinue: canContinue !== false,
+  }),
+  select: ({ name }) => ({ name: isText(name) ? name : '' }),
+  path({ subs, needs }) {
+    const sound = records(subs).flatMap(sub => soundSubtree(sub) ?? []);
+    return sound.length ? { subs: sound, ...soundNeeds(needs) } : null;
+  },
+};
+
+const isPoint = (value: unknown) => isRecord(value) && isFiniteNumber(value.x) && isFiniteNumber(value.y);
+
+/** Whatever an action gives to objects says how something looks, and never what it is. */
+const soundAttributes = (patch: Raw): Raw => soundTextStyle({ attrs: patch }).attrs as Raw;
+const PATCHES: Record<NonNullable<StyleStep['of']>, (patch: Raw) => Raw> = {
+  transparency: patch => ({
+    ...soundLook(patch),
+    ...Object.fromEntries(
+      Object.entries(patch).filter(
+        ([key, value]) => ['isolate', 'knockout', 'knockoutShape'].includes(key) && isFlag(value),
+      ),
+    ),
+  }),
+  characters: soundAttributes,
+  paragraphs: soundAttributes,
+  font: ({ family }) => ({ family: isText(family) ? family : '' }),
+};
+
+function soundPatch(patch: Raw, of: StyleStep['of']): Raw {
+  if (of && Object.hasOwn(PATCHES, of)) return PATCHES[of](patch);
+  return { ...soundLook(patch), ...(isRecord(patch.char) && { char: soundAttributes(patch.char) }) };
+}
+
+function soundNeeds(needs: unknown): { needs?: Needs } {
+  if (!isRecord(needs)) return {};
+  return { needs: { ...readNeeds([{ needs }]), ...(isText(needs.source) && { source: needs.source }) } };
+}
+
+/** Artwork that can stand on a layer. */
+function soundSubtree({ root, nodes: given }: Raw): Subtree | null {
+  const entries = records(given).flatMap(node => (isText(node.id) ? [[node.id, node] as const] : []));
+  const { nodes } = checkRecords(entries.filter(([id]) => id !== 'root'));
+  const top = nodes.get(String(root));
+  if (!top || top.type === 'layer') return null;
+  // What the top doesn't hold is no part of it.
+  const held = (id: string): string[] => [id, ...(nodes.get(id)?.children ?? []).flatMap(held)];
+  return { root: top.id, nodes: held(top.id).flatMap(id => nodes.get(id) ?? []) };
+}
