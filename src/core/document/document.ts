@@ -168,9 +168,11 @@ export class Document extends DocumentHistory {
 
   /** Deletes nodes with everything below them; much faster than one after another where they stand among others. */
   removeAll(ids: Iterable<string>): void {
-    const leaving = this.existing(ids);
+    let leaving = this.existing(ids);
     if (!leaving.length) return;
-    for (const hook of deletionHooks) hook(this, leaving);
+    const kept = new Set<string>();
+    for (const hook of deletionHooks) hook(this, leaving, id => kept.add(id));
+    if (kept.size) leaving = leaving.filter(id => !kept.has(id));
     this.takeOut(leaving);
     for (const id of leaving) {
       for (const each of [...this.descendants(id).map(node => node.id), id]) {

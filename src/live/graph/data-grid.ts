@@ -1,8 +1,6 @@
 import { clamp } from '../../base/numbers';
 import { buildElement } from '../../shell/ui/build-element';
-import { parseDelimitedText } from './delimited-text';
 import type { GraphTable } from './graph-record';
-import './graph-data.css';
 
 const CELL = { w: 76, h: 24 };
 const HEAD = { w: 48, h: 24 };
@@ -12,7 +10,8 @@ const LEAST = { rows: 14, columns: 7 };
 
 export interface DataGridEvents {
   changed(): void;
-  pasted(rows: number): void;
+  /** Rows were pasted into a cell; without a delimiter they may have any. */
+  pasted(text: string, row: number, column: number, delimiter: string | undefined): void;
 }
 
 /** A spreadsheet. Only the cells in sight are there, so that it takes tables of any length. */
@@ -29,7 +28,7 @@ export class DataGrid {
   private rows = 0;
   private columns = 0;
 
-  constructor(table: GraphTable, events: DataGridEvents) {
+  constructor(events: DataGridEvents) {
     this.events = events;
     this.sheet.append(this.letters, this.numbers);
     this.el = buildElement(
@@ -37,7 +36,7 @@ export class DataGrid {
       { role: 'group', 'aria-label': 'Graph data', onscroll: () => this.layOut() },
       this.sheet,
     );
-    this.show(table);
+    new ResizeObserver(() => this.layOut()).observe(this.el);
   }
 
   /** Puts another table in the place of this one. */
@@ -45,6 +44,26 @@ export class DataGrid {
     this.table = table.map(row => [...row]);
     this.isSample = false;
     this.redraw();
+  }
+
+  /** Writes rows from one cell on and leads there. */
+  write(rows: GraphTable, row: number, column: number): void {
+    if (this.isSample && row === 0 && column === 0) this.table = [];
+    rows.forEach((cells, r) => {
+      cells.forEach((cell, c) => {
+        this.enter(row + r, column + c, cell);
+      });
+    });
+    this.redraw();
+    this.focus(row, column);
+  }
+
+  /** Has the cell that is worked in keep the focus while its table is replaced. */
+  keepFocus(replace: () => void): void {
+    const [place] = [...this.cells].find(([, input]) => input === document.activeElement) ?? [];
+    replace();
+    const [row, column] = place?.split(' ').map(Number) ?? [];
+    if (place) this.focus(row, column);
   }
 
   focus(row: number, column: number): void {
@@ -119,7 +138,7 @@ export class DataGrid {
   private cell(row: number, column: number): HTMLInputElement {
     let before = '';
     const enter = (text: string) => {
-      this.write(row, column, text);
+      this.enter(row, column, text);
       this.events.changed();
     };
     const input: HTMLInputElement = buildElement('input.data-grid-cell', {
@@ -148,7 +167,7 @@ export class DataGrid {
     return input;
   }
 
-  private write(row: number, column: number, text: string): void {
+  private enter(row: number, column: number, text: string): void {
     this.isSample = false;
     while (this.table.length <= row) this.table.push([]);
     const cells = this.table[row];
@@ -189,16 +208,7 @@ export class DataGrid {
     if (isOneText) return;
     event.preventDefault();
     const isFromSpreadsheet = text.includes('\t') || event.clipboardData!.types.includes('text/html');
-    const rows = parseDelimitedText(text, isFromSpreadsheet ? '\t' : undefined);
-    if (this.isSample && row === 0 && column === 0) this.table = [];
-    rows.forEach((cells, r) => {
-      cells.forEach((cell, c) => {
-        this.write(row + r, column + c, cell);
-      });
-    });
-    this.redraw();
-    this.focus(row, column);
-    this.events.pasted(rows.length);
+    this.events.pasted(text, row, column, isFromSpreadsheet ? '\t' : undefined);
   }
 }
 

@@ -56,7 +56,8 @@ export function trimGraphTable(rows: GraphTable): string[][] {
       break;
     }
   });
-  return rows.slice(0, height).map(row => Array.from({ length: width }, (_, c) => row[c] ?? ''));
+  const full = (row: readonly string[]) => Array.from({ length: width }, (_, c) => row[c] ?? '');
+  return rows.slice(0, height).map(row => (row.length === width ? row.slice() : full(row)));
 }
 
 export function graphCellLabel(cell: string): string {

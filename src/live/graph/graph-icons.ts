@@ -11,7 +11,7 @@ const shade = (d: string, opacity: string): Part =>
   line(d, { fill: 'currentColor', 'fill-opacity': opacity });
 const AXES = line('M3.5 3.5v17h17');
 
-/** What stands for the graph tools. */
+/** What stands for the graph tools and for what is done to their tables. */
 export const GRAPH_ICONS: Readonly<Record<string, IconDrawing>> = {
   'tool-graph-column': [AXES, line('M7 20.5v-7h3v7M11.5 20.5v-13h3v13M16 20.5v-10h3v10')],
   'tool-graph-stacked-column': [AXES, line('M7 20.5v-10h4v10M7 16h4M14 20.5v-14h4v14M14 13h4')],
@@ -25,4 +25,13 @@ export const GRAPH_ICONS: Readonly<Record<string, IconDrawing>> = {
     line('M12 3l9 6.5-3.5 10.5h-11L3 9.500z'),
     shade('M12 7.500l4.500 3.500-2 5h-5l-2-5z', '0.3'),
   ],
+  'gd-import': [line('M12 3.5v11M8 11l4 4 4-4M4 15.5v5h16v-5')],
+  'gd-transpose': [
+    line('M3.5 3.5h7v7h-7zM13.5 13.5h7v7h-7z'),
+    line('M14 5.5h2a3 3 0 0 1 3 3v2M17 8.5l2 2 2-2M10 18.5H8a3 3 0 0 1-3-3v-2M3 15.5l2-2 2 2'),
+  ],
+  'gd-switch-xy': [
+    line('M4 8h16M17 5l3 3-3 3M20 16H4M7 13l-3 3 3 3M10.5 10.5l3 3M13.5 10.5l-3 3M17 13.5v-2'),
+  ],
+  'gd-revert': [line('M5 12a7.5 7.5 0 1 0 2.5-5.5L5 9M5 4.5V9h4.5')],
 };

@@ -1,5 +1,6 @@
 import { createText } from '../../core/document/create-node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
+import { matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Rect } from '../../core/geometry/types';
 import { pathEffectState } from '../../core/live/path-effects';
 import { layoutText } from '../../type/engine/layout';
@@ -9,6 +10,7 @@ import type { GraphLayout, GraphMark, MeasureLabel, Plot } from './graph-layout-
 import { layoutAreas, layoutLines, layoutScatter } from './graph-lines';
 import { type GraphRecord, type GraphType, graphOptions, graphShape, isHorizontal } from './graph-record';
 import { layoutPies, layoutRadar } from './graph-round';
+import { thinned } from './thin-data';
 
 const LAYOUTS: Readonly<Record<GraphType, (plot: Plot) => void>> = {
   column: layoutBars,
@@ -21,6 +23,11 @@ const LAYOUTS: Readonly<Record<GraphType, (plot: Plot) => void>> = {
   pie: layoutPies,
   radar: layoutRadar,
 };
+
+const STACKED = new Set<GraphType>(['stacked-column', 'stacked-bar', 'area', 'pie']);
+
+/** Rows that stand closer together than this, in points of the document, are drawn together. */
+const FINEST = 0.5;
 
 const layouts = new WeakMap<GraphRecord, { fonts: object; layout: GraphLayout }>();
 
@@ -37,7 +44,8 @@ export function graphLayout(live: GraphRecord): GraphLayout {
 /** Turns a record into geometry in the graph's own space. */
 export function layoutGraph(live: GraphRecord, measure: MeasureLabel = estimatedWidth): GraphLayout {
   const { type, w, h } = graphShape(live);
-  const data = parseGraphData(live.data ?? [], type);
+  const room = Math.max(w, h) * (live.matrix ? matrixScaleFactor(live.matrix) : 1);
+  const data = thinned(parseGraphData(live.data ?? [], type), room / FINEST, STACKED.has(type));
   const out: GraphLayout = {
     type,
     data,

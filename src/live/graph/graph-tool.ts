@@ -5,7 +5,7 @@ import { drawMarquee } from '../../tools/base/drag-outline';
 import type { ToolHost } from '../../tools/base/tool';
 import type { DrawingPlane } from '../../tools/drawing/drawing-plane';
 import { type ShapeClick, ShapeTool } from '../../tools/drawing/shape-tool';
-import { openGraphData } from './graph-data-dialog';
+import { showGraphData } from './graph-data-editor';
 import { GRAPH_TYPE_LABELS, type GraphType } from './graph-record';
 import { createGraph } from './legend-keys';
 import { newGraphOptions } from './new-graphs';
@@ -89,6 +89,6 @@ class GraphTool extends ShapeTool {
         return id;
       }),
     );
-    if (made) void openGraphData(app, made);
+    if (made) void showGraphData(app, made);
   }
 }

@@ -1,10 +1,15 @@
 import type { App } from '../../shell/app/app';
-import type { FormField } from '../../shell/ui/dialog-types';
-import { previewForm } from '../../shell/ui/preview-form';
+import { buildElement } from '../../shell/ui/build-element';
+import { headedGroup } from '../../shell/ui/form-dialog';
+import { segmentedControl } from '../../shell/ui/segmented-control';
+import { settingsTabs } from '../../shell/ui/settings-tabs';
 import { choices } from '../../shell/ui/small-controls';
+import { openOptionsDialog } from '../options-dialog';
+import './graph-data.css';
 import {
   type CategoryAxisOptions,
   GRAPH_TYPE_LABELS,
+  GRAPH_TYPES,
   type GraphOptions,
   type GraphRecord,
   type GraphType,
@@ -15,16 +20,17 @@ import {
 import { updateGraph } from './legend-keys';
 import { rememberLook } from './new-graphs';
 import { selectedGraphs } from './selected-graphs';
+import { type SharedField, SharedFields } from './shared-fields';
 
 /** All options side by side: those of the axes have their axis in front. */
-type Answer = { type: GraphType; barAxis: GraphOptions['valueAxis'] } & Omit<
-  GraphOptions,
-  'value' | 'category' | 'series'
-> & { [K in keyof ValueAxisOptions as `value.${K}`]: ValueAxisOptions[K] } & {
-    [K in keyof CategoryAxisOptions as `category.${K}`]: CategoryAxisOptions[K];
-  };
+type Answer = { type: GraphType } & Omit<GraphOptions, 'value' | 'category' | 'series'> & {
+    [K in keyof ValueAxisOptions as `value.${K}`]: ValueAxisOptions[K];
+  } & { [K in keyof CategoryAxisOptions as `category.${K}`]: CategoryAxisOptions[K] };
 
-type Field = FormField<Answer>;
+type Field = SharedField<Answer>;
+
+const VALUE_AXIS = 'Value Axis';
+const CATEGORY_AXIS = 'Category Axis';
 
 /** Asks what the selected graphs look like. Of several, only what is changed becomes the same. */
 export async function openGraphTypeDialog(app: App): Promise<boolean> {
@@ -35,128 +41,208 @@ export async function openGraphTypeDialog(app: App): Promise<boolean> {
     return false;
   }
   const { doc } = editor;
-  const before = answerOf(targets[0].live);
-  const patchOf = (live: GraphRecord, answer: Answer): Partial<GraphRecord> => {
-    const changed = Object.entries(answer).filter(([key, value]) => value !== before[key as keyof Answer]);
-    const options: Record<string, unknown> = { ...live.options };
-    let { type } = live;
-    for (const [key, value] of changed) {
-      const [axis, field] = key.split('.');
-      if (key === 'type') type = value as GraphType;
-      else if (field) options[axis] = { ...(options[axis] as object), [field]: value };
-      else options[key === 'barAxis' ? 'valueAxis' : key] = value;
-    }
-    return { type, options };
-  };
-  const answer = await previewForm<Answer>(app, doc, {
-    title: 'Graph Type',
-    fields: fieldsFor(before),
-    describes: true,
-    apply(values) {
-      for (const { id, live } of targets) updateGraph(doc, id, patchOf(live, values));
+  let dialog: ReturnType<typeof openOptionsDialog<Partial<Answer>>> | undefined;
+  const fields = new SharedFields(
+    targets.map(({ live }) => answerOf(live)),
+    () => {
+      showType();
+      dialog?.changed();
     },
-    remember: values => rememberLook(app, patchOf(targets[0].live, values).options ?? {}),
+  );
+  const types = segmentedControl(
+    'Graph type',
+    GRAPH_TYPES.map(value => ({ value, label: GRAPH_TYPE_LABELS[value], icon: `tool-graph-${value}` })),
+    null,
+    type => fields.set('type', type),
+  );
+  /** While the types differ, whatever is of use to one of them can be set. */
+  const isOneOf: IsOneOf = (test, { type }) =>
+    type ? test(type) : targets.some(({ live }) => test(live.type ?? 'column'));
+  const group = ([heading, ...rows]: Group) => {
+    const el = headedGroup(heading);
+    el.append(...rows.map(row => fields.row(row)));
+    return el;
+  };
+  const [general, ...others] = optionGroups(isOneOf);
+  const areaNote = buildElement('p.form-help', 'Area graphs have no further options.');
+  const tabs = settingsTabs('Graph settings', [
+    {
+      title: 'Graph Options',
+      content: [
+        types.el,
+        ...general.slice(1).map(row => fields.row(row as Field)),
+        ...others.map(group),
+        areaNote,
+      ],
+    },
+    { title: VALUE_AXIS, content: valueGroups().map(group) },
+    { title: CATEGORY_AXIS, content: categoryGroups().map(group) },
+  ]);
+  tabs.el.classList.add('graph-options');
+  const showType = () => {
+    const { type } = fields.values;
+    types.set(type);
+    areaNote.hidden = type !== 'area';
+    tabs.hide(VALUE_AXIS, !isOneOf(hasAxis, fields.values));
+    tabs.hide(CATEGORY_AXIS, !isOneOf(hasCategories, fields.values));
+  };
+  showType();
+
+  const apply = (answer: Partial<Answer>) => {
+    const changes = fields.changes(answer);
+    for (const { id, live } of targets) updateGraph(doc, id, patched(live, changes));
+  };
+  dialog = openOptionsDialog<Partial<Answer>>(app, {
+    title: 'Graph Type',
+    step: 'Graph Type',
+    controls: tabs.el,
+    fields: [
+      {
+        key: 'type',
+        label: 'Type',
+        value: fields.values.type,
+        accepts: type => !type || String(type) in GRAPH_TYPE_LABELS,
+      },
+      ...fields.answerFields(),
+    ],
+    describes: true,
+    answer: () => fields.values,
+    preview: () => apply(fields.values),
+    remember: answer => rememberLook(app, patched(targets[0].live, fields.changes(answer)).options ?? {}),
   });
-  return !!answer;
+  const answer = await dialog.answered;
+  if (!answer) return false;
+  doc.transact('Graph Type', () => apply(answer));
+  editor.select(targets.map(({ id }) => id));
+  return true;
 }
 
 function answerOf({ type = 'column', options }: GraphRecord): Answer {
   const { value, category, series: _, ...others } = graphOptions(options);
   const named = (axis: string, fields: object) =>
     Object.fromEntries(Object.entries(fields).map(([key, field]) => [`${axis}.${key}`, field]));
-  return {
-    type,
-    barAxis: others.valueAxis,
-    ...others,
-    ...named('value', value),
-    ...named('category', category),
-  } as Answer;
+  return { type, ...others, ...named('value', value), ...named('category', category) } as Answer;
 }
 
-type When = (type: GraphType) => boolean;
+/** What changes make of the type and options of a graph; the designs of its series stay. */
+function patched(live: GraphRecord, { type = live.type, ...changes }: Partial<Answer>): Partial<GraphRecord> {
+  const options: Record<string, unknown> = { ...live.options };
+  for (const [key, value] of Object.entries(changes)) {
+    const [axis, field] = key.split('.');
+    if (field) options[axis] = { ...(options[axis] as object), [field]: value };
+    else options[key] = value;
+  }
+  return { type, options };
+}
+
+type TypeTest = (type: GraphType) => boolean;
+type IsOneOf = (test: TypeTest, values: Partial<Answer>) => boolean;
+type Group = [heading: string, ...rows: Field[]];
+
 const among =
-  (...types: GraphType[]): When =>
+  (...types: GraphType[]): TypeTest =>
   type =>
     types.includes(type);
+const isPie = among('pie');
+const hasAxis: TypeTest = type => !isPie(type);
+const hasCategories: TypeTest = type => !among('pie', 'scatter')(type);
+const hasBars = among('column', 'stacked-column', 'bar', 'stacked-bar');
+const hasPoints = among('line', 'scatter', 'radar');
 
-const IS_PIE = among('pie');
-const HAS_AXIS: When = type => !IS_PIE(type);
-const HAS_BARS = among('column', 'stacked-column', 'bar', 'stacked-bar');
-const HAS_POINTS = among('line', 'scatter', 'radar');
-const HAS_TICKS: When = type => !among('pie', 'scatter', 'radar')(type);
-const TICKS = choices({ none: 'None', short: 'Short', full: 'Full Width' });
+const select = (labels: Readonly<Record<string, string>>) =>
+  ({ type: 'select', options: choices(labels) }) as const;
+const PERCENT = { type: 'percent', min: 1, max: 1000 } as const;
 
-function fieldsFor(before: Answer): Field[] {
-  const field = (key: keyof Answer, label: string, when: When, more: Partial<Field> = {}): Field => ({
-    key,
-    label,
-    type: 'checkbox',
-    value: before[key],
-    hidden: ({ type }) => !when(type),
-    ...more,
-  });
-  const heading = (label: string, when: When = () => true): Field => ({
-    label,
-    type: 'heading',
-    hidden: ({ type }) => !when(type),
-  });
-  const select = (labels: Record<string, string>): Partial<Field> => ({
-    type: 'select',
-    options: choices(labels),
-  });
-  const number = (min: number, max: number, kind: 'number' | 'percent' = 'number'): Partial<Field> => ({
-    type: kind,
-    min,
-    max,
-  });
-  const manual = (limits: Partial<Field>): Partial<Field> => ({
-    ...limits,
-    hidden: values => !HAS_AXIS(values.type) || !values['value.manual'],
-  });
-  const all: When = () => true;
+/** The first group stands right below the type. */
+function optionGroups(isOneOf: IsOneOf): Group[] {
+  const when = (test: TypeTest, ...rows: Field[]): Field[] =>
+    rows.map(row => ({ ...row, when: values => isOneOf(test, values) }));
+  const axis = { key: 'valueAxis', label: 'Value axis' } as const;
+  const sides = select({ left: 'On Left Side', right: 'On Right Side', both: 'On Both Sides' });
+  const ends = select({ left: 'On Bottom', right: 'On Top', both: 'On Both Sides' });
   return [
-    field('type', 'Type', all, select(GRAPH_TYPE_LABELS)),
-    field('valueAxis', 'Value axis', type => HAS_AXIS(type) && type !== 'radar' && !isHorizontal(type), {
-      ...select({ left: 'On Left Side', right: 'On Right Side', both: 'On Both Sides' }),
-    }),
-    field('barAxis', 'Value axis', isHorizontal, {
-      ...select({ left: 'On Bottom', right: 'On Top', both: 'On Both Sides' }),
-    }),
-    heading('Style'),
-    field('shadow', 'Drop shadow', all),
-    field('legendTop', 'Legend across top', all),
-    field('firstRowFront', 'First row in front', all),
-    field('firstColumnFront', 'First column in front', all),
-    field('fontSize', 'Label size', all, number(4, 72)),
-    heading('Options', type => type !== 'area'),
-    field('columnWidth', 'Column width', HAS_BARS, {
-      ...number(1, 1000, 'percent'),
-      caption: ({ type }) => (isHorizontal(type) ? 'Bar width' : 'Column width'),
-    }),
-    field('clusterWidth', 'Cluster width', HAS_BARS, number(1, 1000, 'percent')),
-    field('markPoints', 'Mark data points', HAS_POINTS),
-    field('connectPoints', 'Connect data points', HAS_POINTS),
-    field('edgeToEdge', 'Edge-to-edge lines', among('line')),
-    field('filledLines', 'Draw filled lines', HAS_POINTS),
-    field('lineWidth', 'Line width', HAS_POINTS, number(0.1, 100)),
-    field('markerSize', 'Marker size', HAS_POINTS, number(1, 100)),
-    field('pieLegend', 'Legend', IS_PIE, {
-      ...select({ standard: 'Standard Legend', wedges: 'Legends in Wedges', none: 'No Legend' }),
-    }),
-    field('piePosition', 'Position', IS_PIE, select({ ratio: 'Ratio', even: 'Even', stacked: 'Stacked' })),
-    field('pieSort', 'Sort', IS_PIE, select({ none: 'None', all: 'All', first: 'First' })),
-    heading('Value Axis', HAS_AXIS),
-    field('value.manual', 'Override calculated values', HAS_AXIS),
-    field('value.min', 'Min', all, manual({ type: 'number' })),
-    field('value.max', 'Max', all, manual({ type: 'number' })),
-    field('value.divisions', 'Divisions', all, manual(number(1, 100))),
-    field('value.tickLength', 'Tick marks', HAS_AXIS, { type: 'select', options: TICKS }),
-    field('value.tickCount', 'Tick marks per division', HAS_AXIS, number(1, 20)),
-    field('value.prefix', 'Prefix', HAS_AXIS, { type: 'text' }),
-    field('value.suffix', 'Suffix', HAS_AXIS, { type: 'text' }),
-    heading('Category Axis', HAS_TICKS),
-    field('category.tickLength', 'Tick marks', HAS_TICKS, { type: 'select', options: TICKS }),
-    field('category.tickCount', 'Tick marks per category', HAS_TICKS, number(1, 20)),
-    field('category.between', 'Draw tick marks between labels', HAS_TICKS),
+    [
+      '',
+      ...when(type => hasAxis(type) && !isHorizontal(type), { ...axis, ...sides }),
+      ...when(isHorizontal, { ...axis, ...ends }),
+    ],
+    [
+      'Style',
+      { key: 'shadow', label: 'Drop shadow', type: 'checkbox' },
+      { key: 'legendTop', label: 'Legend across top', type: 'checkbox' },
+      { key: 'firstRowFront', label: 'First row in front', type: 'checkbox' },
+      { key: 'firstColumnFront', label: 'First column in front', type: 'checkbox' },
+      { key: 'fontSize', label: 'Label size', type: 'length', min: 4, max: 72 },
+    ],
+    [
+      'Options',
+      ...when(among('column', 'stacked-column'), { key: 'columnWidth', label: 'Column width', ...PERCENT }),
+      ...when(isHorizontal, { key: 'columnWidth', label: 'Bar width', ...PERCENT }),
+      ...when(hasBars, { key: 'clusterWidth', label: 'Cluster width', ...PERCENT }),
+      ...when(
+        hasPoints,
+        { key: 'markPoints', label: 'Mark data points', type: 'checkbox' },
+        { key: 'connectPoints', label: 'Connect data points', type: 'checkbox' },
+      ),
+      ...when(among('line'), { key: 'edgeToEdge', label: 'Edge-to-edge lines', type: 'checkbox' }),
+      ...when(
+        hasPoints,
+        { key: 'filledLines', label: 'Draw filled lines', type: 'checkbox' },
+        { key: 'lineWidth', label: 'Line width', type: 'length', min: 0.1, max: 100 },
+        { key: 'markerSize', label: 'Marker size', type: 'length', min: 1, max: 100 },
+      ),
+      ...when(
+        isPie,
+        {
+          ...{ key: 'pieLegend', label: 'Legend' },
+          ...select({ standard: 'Standard Legend', wedges: 'Legends in Wedges', none: 'No Legend' }),
+        },
+        {
+          ...{ key: 'piePosition', label: 'Position' },
+          ...select({ ratio: 'Ratio', even: 'Even', stacked: 'Stacked' }),
+        },
+        { key: 'pieSort', label: 'Sort', ...select({ none: 'None', all: 'All', first: 'First' }) },
+      ),
+    ],
+  ];
+}
+
+const TICK_LENGTH = {
+  label: 'Length',
+  ...select({ none: 'None', short: 'Short', full: 'Full Width' }),
+} as const;
+const TICK_COUNT = { type: 'number', min: 1, max: 20, whole: true } as const;
+
+function valueGroups(): Group[] {
+  const when = (values: Partial<Answer>) => !!values['value.manual'];
+  return [
+    [
+      'Tick values',
+      { key: 'value.manual', label: 'Override calculated values', type: 'checkbox' },
+      { key: 'value.min', label: 'Min', type: 'number', when },
+      { key: 'value.max', label: 'Max', type: 'number', when },
+      { key: 'value.divisions', label: 'Divisions', type: 'number', min: 1, max: 100, whole: true, when },
+    ],
+    [
+      'Tick marks',
+      { key: 'value.tickLength', ...TICK_LENGTH },
+      { key: 'value.tickCount', label: 'Tick marks per division', ...TICK_COUNT },
+    ],
+    [
+      'Labels',
+      { key: 'value.prefix', label: 'Prefix', type: 'text' },
+      { key: 'value.suffix', label: 'Suffix', type: 'text' },
+    ],
+  ];
+}
+
+function categoryGroups(): Group[] {
+  return [
+    [
+      'Tick marks',
+      { key: 'category.tickLength', ...TICK_LENGTH },
+      { key: 'category.tickCount', label: 'Tick marks per category', ...TICK_COUNT },
+      { key: 'category.between', label: 'Draw tick marks between labels', type: 'checkbox' },
+    ],
   ];
 }

@@ -32,6 +32,15 @@ function press(key: string): void {
   cell().dispatchEvent(new KeyboardEvent('keydown', { key, cancelable: true, bubbles: true }));
 }
 
+/** Waits for the window with the table of the selected graph. */
+async function dataWindow(): Promise<HTMLElement> {
+  await vi.waitFor(() => expect(cell().ariaLabel).toBe('Row 1, column A'));
+  return document.querySelector<HTMLElement>('.graph-data')!;
+}
+
+const label = (text: string) =>
+  [...document.querySelectorAll('button')].find(each => each.textContent === text)!;
+
 test('a table that is pasted into a new graph takes the place of the sample', async () => {
   hand.app.setTool('graph-line');
   hand.drag([
@@ -39,18 +48,18 @@ test('a table that is pasted into a new graph takes the place of the sample', as
     [200, 150],
     [300, 220],
   ]);
-  await vi.waitFor(() => expect(cell().ariaLabel).toBe('Row 1, column A'));
+  const el = await dataWindow();
   expect(paste('1,234')).toBe(false);
   expect(paste('\tA, B\nQ1\t1,5\nQ2\t2\n')).toBe(true);
-  expect(topDialog()?.textContent).toContain('Pasted 3 rows.');
+  expect(el.textContent).toContain('Pasted 3 rows.');
   press('ArrowDown');
   press('Tab');
   cell().value = '7';
   cell().dispatchEvent(new Event('input'));
   press('Escape');
   expect(cell().value).toBe('1,5');
-  await pressInDialog('Apply');
-  await vi.waitFor(() => expect(hand.steps()).toEqual(['Line Graph', 'Graph Data']));
+  label('Apply').click();
+  expect(hand.steps()).toEqual(['Line Graph', 'Graph Data']);
   expect(graph().live).toMatchObject({
     type: 'line',
     frame: { w: 200, h: 120 },
@@ -61,6 +70,65 @@ test('a table that is pasted into a new graph takes the place of the sample', as
     ],
   });
   expect([...keys().values()].map(({ name }) => name)).toEqual(['A, B']);
+});
+
+test('the data window follows its graph, and loses nothing that was typed', async () => {
+  const { app, editor } = hand;
+  const { doc } = editor;
+  const make = (x: number) =>
+    doc.transact('Graph', () => createGraph(doc, 'layer', { x, y: 100, w: 100, h: 100 }));
+  const [first, second] = [make(0), make(200)];
+  editor.select([first]);
+  await app.commands.run('graph.data');
+  const el = await dataWindow();
+  const data = app.graphData!;
+  const table = [
+    ['', 'A'],
+    ['Q1', '1'],
+  ];
+  doc.transact('Data', () => updateGraph(doc, first, { data: table }));
+  expect(data.data).toEqual(table);
+  doc.undo();
+  expect(data.data[4]).toEqual(['Q4', '6', '5']);
+
+  data.pasteAt('8\n9', 1, 1);
+  editor.select([second]);
+  expect(data.data[1]).toEqual(['Q1', '8', '2']);
+  doc.transact('Data', () => updateGraph(doc, first, { data: table }));
+  expect(el.textContent).toContain('The graph has changed');
+
+  const other = app.addDocument(drawing());
+  expect([data.apply(), el.textContent!.includes('The graph is gone.')]).toEqual([false, true]);
+  await app.closeDocument(other);
+
+  const closing = app.closeDocument(editor);
+  await pressInDialog('Apply');
+  await pressInDialog("Don't Save");
+  expect((doc.get(first) as GraphNode).live.data![2]).toEqual(['Q2', '9', '4']);
+  expect([await closing, document.querySelector('.graph-data')]).toEqual([true, null]);
+});
+
+test('of several graphs only what is changed becomes the same', async () => {
+  const { app, editor } = hand;
+  const { doc } = editor;
+  const make = (type: 'pie' | 'column', fontSize: number) =>
+    doc.transact('Graph', () =>
+      createGraph(doc, 'layer', { x: 0, y: 0, w: 100, h: 100 }, { type, options: { fontSize } }),
+    );
+  const ids = [make('pie', 9), make('column', 12)];
+  editor.select(ids);
+  const asked = app.commands.run('graph.type');
+  const dialog = await vi.waitUntil(topDialog);
+  expect(dialog.querySelector('[aria-checked="true"]')).toBeNull();
+  expect(dialog.querySelector<HTMLInputElement>('[aria-label="Label size"]')!.value).toBe('');
+  [...dialog.querySelectorAll('label')].find(each => each.textContent === 'Legend across top')!.click();
+  await pressInDialog('OK');
+  await asked;
+  const found = ids.map(id => (doc.get(id) as GraphNode).live);
+  expect(found.map(({ type, options }) => [type, options])).toEqual([
+    ['pie', { fontSize: 9, legendTop: true }],
+    ['column', { fontSize: 12, legendTop: true }],
+  ]);
 });
 
 test('series keep their styles when numbers, order and single keys change', async () => {
@@ -77,9 +145,10 @@ test('series keep their styles when numbers, order and single keys change', asyn
   doc.transact('Data', () => updateGraph(doc, graph().id, { data }));
   expect(colors()).toEqual(['#2f5fb3', '#123456', '#3c9a5f']);
 
+  const steps = hand.steps();
   editor.select([second]);
   await app.commands.run('edit.clear');
-  expect(colors()).toEqual(['#2f5fb3', '#123456', '#3c9a5f']);
+  expect([colors(), hand.steps()]).toEqual([['#2f5fb3', '#123456', '#3c9a5f'], steps]);
   doc.transact('Data', () => updateGraph(doc, graph().id, { data: data.map(row => row.slice(0, 2)) }));
   expect(colors()).toEqual(['#2f5fb3']);
 

@@ -1,9 +1,10 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
-import { plug } from '../../base/plug';
+import { plug, wrap } from '../../base/plug';
 import { definitionKinds } from '../../core/document/definitions';
 import { deletionHooks } from '../../core/document/deletion-hooks';
 import { artworkElsewhere } from '../../core/document/document-view';
+import type { Editor } from '../../core/editor/editor';
 import { identityMatrix, multiplyMatrix } from '../../core/geometry/matrix';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
@@ -21,7 +22,9 @@ import { selectedGraphs } from './selected-graphs';
 import './new-graphs';
 
 const artwork = artworkModule(() => import('./graph-artwork'));
-const dataDialog = loadOnce(() => import('./graph-data-dialog'));
+const dataEditor = loadOnce(() => import('./graph-data-editor'));
+
+const showData = async (app: App, id: string) => (await dataEditor()).showGraphData(app, id);
 
 const HINT = 'Drag to draw a graph | Shift for a square | Option from the center | Click to enter a size';
 
@@ -45,6 +48,7 @@ export function installGraphs(app: App): void {
     icon: 'tool-graph',
     test: isGraph,
     highlight: 'bounds',
+    ownArtwork: true,
     deps: doc => [doc.root.colorMode, doc.root.graphDesigns, pathEffectState()],
     generate: (doc, node) => now(artwork)?.generateGraph(doc, node) ?? { items: [] },
     transformParams: ({ live }, matrix) => ({
@@ -76,10 +80,10 @@ export function installGraphs(app: App): void {
       views: doc => graphDesigns(doc).flatMap(design => now(artwork)?.designView(doc, design) ?? []),
       edit: editDesigns,
     }),
-    plug(deletionHooks, (doc, ids) => now(artwork)?.keepLegendKeys(doc, ids)),
+    plug(deletionHooks, (...deletion) => now(artwork)?.keepLegendKeys(...deletion)),
     plug(doubleClickHandlers, ({ target }) => {
       if (!isGraph(target)) return false;
-      void dataDialog().then(({ openGraphData }) => openGraphData(app, target.id));
+      void showData(app, target.id);
       return true;
     }),
     plug(objectKinds, {
@@ -91,7 +95,18 @@ export function installGraphs(app: App): void {
       ],
       actions: { 'graph.data': 'Data...', 'graph.type': 'Type...' },
     }),
+    wrap(app, 'closeDocument', close => async (editor = app.editor, options) => {
+      const isSettled = !editor || options?.force || ((await app.graphData?.settleFor(editor)) ?? true);
+      return isSettled && close(editor, options);
+    }),
   );
+  const service = app.files?.service;
+  if (!service) return;
+  const settled =
+    <O>(save: (editor?: Editor | null, options?: O) => Promise<boolean>) =>
+    async (editor = app.editor, options?: O) =>
+      (!editor || ((await app.graphData?.settleFor(editor)) ?? true)) && save(editor, options);
+  app.own(wrap(service, 'save', settled), wrap(service, 'saveAs', settled));
 }
 
 const graphIsSelected = ({ editor }: App) => selectedGraphs(editor).length > 0;
@@ -109,7 +124,7 @@ const COMMANDS: Command[] = [
     enabled: graphIsSelected,
     async run(app) {
       const [graph] = selectedGraphs(app.editor);
-      if (graph) await (await dataDialog()).openGraphData(app, graph.id);
+      if (graph) await showData(app, graph.id);
     },
   },
   {

@@ -2,7 +2,6 @@ import { copySubtrees } from '../../core/document/copy-subtrees';
 import { createGroup, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
-import { newId } from '../../core/document/ids';
 import type { Node, PathNode } from '../../core/document/node';
 import { transformAnchors } from '../../core/geometry/curves';
 import { identityMatrix } from '../../core/geometry/matrix';
@@ -87,15 +86,17 @@ function isSamePlace(a: readonly Anchor[], b: readonly Anchor[]): boolean {
  * Leaves a graph its keys when they are deleted by themselves: whoever deletes a bar doesn't mean the style of its
  * series, and the series has its numbers still.
  */
-export function keepLegendKeys(doc: Document, leaving: readonly string[]): void {
+export function keepLegendKeys(
+  doc: Document,
+  leaving: readonly string[],
+  keep: (id: string) => unknown,
+): void {
   for (const id of leaving) {
     const key = doc.get(id);
     const graph = key?.graphKey === undefined ? undefined : doc.get(key.parent!);
-    if (!key || !isGraph(graph) || leaving.includes(graph.id)) continue;
+    if (!isGraph(graph) || leaving.includes(graph.id)) continue;
     const series = [...legendKeys(doc, graph)].find(([, each]) => each.id === id)?.[0];
-    if (series === undefined || series >= graphLayout(graph.live).data.series.length) continue;
-    const copy = { ...key, id: newId('p'), graphKey: series } as Node;
-    doc.insert(copy, graph.id, graph.children.indexOf(id));
+    if (series !== undefined && series < graphLayout(graph.live).data.series.length) keep(id);
   }
 }
 

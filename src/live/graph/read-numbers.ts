@@ -2,6 +2,8 @@
 export type DecimalSign = '.' | ',';
 
 const PLAIN = /^[+-]?\d+(?:\.\d+)?$/;
+/** A point before one, two or more than three digits can't part thousands. */
+const CERTAIN = /^-?\d+\.(?:\d\d?|\d{4,})$/;
 const QUOTED = /^\s*"[\s\S]*"\s*$/;
 /** Spaces of any width, and the apostrophes that Swiss tables have in their place, before groups of three digits. */
 const GROUPING = /(?<=\d)[\s'’](?=\d{3}(?!\d))/g;
@@ -37,7 +39,7 @@ export function decimalSignOf(table: readonly (readonly string[])[]): DecimalSig
   for (const row of table)
     for (const cell of row) {
       if (!cell.includes(',') && !cell.includes('.')) continue;
-      const sign = certainSign(bareNumber(cell.trim()));
+      const sign = CERTAIN.test(cell) ? '.' : certainSign(bareNumber(cell.trim()));
       if (sign) commas += sign === ',' ? 1 : -1;
     }
   return commas > 0 ? ',' : '.';

@@ -1,13 +1,14 @@
 import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
-import type { FormField } from '../../shell/ui/dialog-types';
-import { previewForm } from '../../shell/ui/preview-form';
-import { choices } from '../../shell/ui/small-controls';
+import { buildElement } from '../../shell/ui/build-element';
+import { choices, type SelectOption } from '../../shell/ui/small-controls';
+import { openOptionsDialog } from '../options-dialog';
 import { graphDesigns } from './graph-designs';
 import { type ColumnDesign, type GraphNode, isGraph, type SeriesDesigns } from './graph-record';
 import { legendKeys, updateGraph } from './legend-keys';
 import { selectedGraphs } from './selected-graphs';
+import { type SharedField, SharedFields } from './shared-fields';
 
 /** One series of a graph. */
 interface SeriesTarget {
@@ -56,20 +57,22 @@ type ColumnAnswer = Required<Pick<ColumnDesign, 'design' | 'mode' | 'unit' | 'fr
 export async function openGraphColumnDialog(app: App): Promise<boolean> {
   const found = targetsOf(app, 'column');
   if (!found) return false;
-  const { editor, targets, first, designs } = found;
-  const before: ColumnAnswer = { design: '', mode: 'vertical', unit: 10, fraction: 'scale', ...first };
-  const isRepeated = ({ mode }: ColumnAnswer) => mode === 'repeat';
-  const answer = await previewForm<ColumnAnswer>(app, editor.doc, {
+  const { editor, targets, present, designs } = found;
+  const isRepeated = ({ mode }: Partial<ColumnAnswer>) => mode === 'repeat';
+  return askForSeries<ColumnAnswer>(app, {
     title: 'Graph Column',
-    description: appliesTo(editor, targets),
-    describes: true,
+    help: appliesTo(editor, targets),
+    present: present.map(column => ({
+      design: '',
+      mode: 'vertical',
+      unit: 10,
+      fraction: 'scale',
+      ...column,
+    })),
     fields: [
-      designField('Column design', designs, before.design),
+      designField('Column design', designs),
       {
-        key: 'mode',
-        label: 'Column type',
-        type: 'select',
-        value: before.mode,
+        ...{ key: 'mode', label: 'Column type', type: 'select' },
         options: choices({
           vertical: 'Vertically Scaled',
           uniform: 'Uniformly Scaled',
@@ -77,59 +80,73 @@ export async function openGraphColumnDialog(app: App): Promise<boolean> {
           sliding: 'Sliding',
         }),
       },
+      { key: 'unit', label: 'Each design represents', type: 'number', min: 0.000001, when: isRepeated },
       {
-        key: 'unit',
-        label: 'Each design represents',
-        type: 'number',
-        min: 0.000001,
-        value: before.unit,
-        hidden: values => !isRepeated(values),
-      },
-      {
-        key: 'fraction',
-        label: 'For fractions',
-        type: 'select',
-        value: before.fraction,
+        ...{ key: 'fraction', label: 'For fractions', type: 'select', when: isRepeated },
         options: choices({ scale: 'Scale Design', chop: 'Chop Design' }),
-        hidden: values => !isRepeated(values),
       },
     ],
-    apply(values) {
-      const changed = Object.fromEntries(
-        Object.entries(values).filter(([key, value]) => value !== before[key as keyof ColumnAnswer]),
-      );
+    apply: changes =>
       setSeriesOption(editor.doc, targets, 'column', own => {
-        const column = { ...own, ...changed } as ColumnDesign;
+        const column = { ...own, ...changes } as ColumnDesign;
         return column.design ? column : undefined;
-      });
-    },
+      }),
   });
-  return !!answer;
 }
 
 /** Asks which design marks the points of the selected series. */
 export async function openGraphMarkerDialog(app: App): Promise<boolean> {
   const found = targetsOf(app, 'marker');
   if (!found) return false;
-  const { editor, targets, first, designs } = found;
-  const before = first?.design ?? '';
-  const answer = await previewForm<{ design: string }>(app, editor.doc, {
+  const { editor, targets, present, designs } = found;
+  return askForSeries<{ design: string }>(app, {
     title: 'Graph Marker',
-    description: 'Markers show on line, scatter and radar graphs with marked data points.',
-    describes: true,
-    fields: [designField('Marker design', designs, before)],
+    help: 'Markers show on line, scatter and radar graphs with marked data points.',
+    present: present.map(marker => ({ design: '', ...marker })),
+    fields: [designField('Marker design', designs)],
     apply({ design }) {
-      if (design !== before)
+      if (design !== undefined)
         setSeriesOption(editor.doc, targets, 'marker', () => (design ? { design } : undefined));
     },
   });
-  return !!answer;
 }
 
-type Designs = readonly { value: string; label: string }[];
+interface SeriesDialog<V extends object> {
+  title: string;
+  help: string;
+  /** What each of the series has now. */
+  present: readonly V[];
+  fields: SharedField<V>[];
+  apply(changes: Partial<V>): unknown;
+}
 
-function designField(label: string, designs: Designs, value: string): FormField<{ design: string }> {
-  return { key: 'design', label, type: 'select', options: designs, value };
+async function askForSeries<V extends object>(
+  app: App,
+  { title, help, present, fields: rows, apply }: SeriesDialog<V>,
+): Promise<boolean> {
+  let dialog: ReturnType<typeof openOptionsDialog<Partial<V>>> | undefined;
+  const fields = new SharedFields(present, () => dialog?.changed());
+  const el = buildElement(
+    'div.form-rows',
+    rows.map(row => fields.row(row)),
+  );
+  dialog = openOptionsDialog<Partial<V>>(app, {
+    title,
+    step: title,
+    controls: buildElement('div.dialog-form', el, buildElement('p.form-description', help)),
+    fields: fields.answerFields(),
+    describes: true,
+    answer: () => fields.values,
+    preview: () => apply(fields.changes(fields.values)),
+  });
+  const answer = await dialog.answered;
+  if (!answer) return false;
+  app.editor!.doc.transact(title, () => apply(fields.changes(answer)));
+  return true;
+}
+
+function designField(label: string, options: readonly SelectOption[]): SharedField<{ design: string }> {
+  return { key: 'design', label, type: 'select', options, lines: Math.min(8, Math.max(4, options.length)) };
 }
 
 /** What a dialog is about; nothing, and a notice, where there is nothing to choose. */
@@ -142,9 +159,10 @@ function targetsOf<K extends keyof SeriesDesigns>(app: App, key: K) {
   const { doc } = editor;
   const known = graphDesigns(doc).map(({ id, name }) => ({ value: id, label: name }));
   if (!known.length) return tell('Make a design first with Object > Graph > Design.');
-  const [{ graph, series }] = targets;
-  const first = (doc.get(graph) as GraphNode).live.options?.series?.[series]?.[key];
-  return { editor, targets, first, designs: [{ value: '', label: 'None' }, ...known] };
+  const present = targets.map(
+    ({ graph, series }) => (doc.get(graph) as GraphNode).live.options?.series?.[series]?.[key],
+  );
+  return { editor, targets, present, designs: [{ value: '', label: 'None' }, ...known] };
 }
 
 function appliesTo({ doc }: Editor, targets: readonly SeriesTarget[]): string {

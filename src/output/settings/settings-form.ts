@@ -5,6 +5,7 @@ import { formKit } from '../../shell/ui/form-kit';
 import { numericText } from '../../shell/ui/numeric-text';
 import { segmentedControl } from '../../shell/ui/segmented-control';
 import { optionElements, type SelectOption } from '../../shell/ui/small-controls';
+import './settings.css';
 
 type KeyOf<S, V> = { [K in keyof S]-?: S[K] extends V ? K : never }[keyof S];
 

@@ -2,7 +2,7 @@ import { clamp } from '../../base/numbers';
 import type { Rect } from '../../core/geometry/types';
 import { buildElement } from './build-element';
 import { type ConfirmOptions, type DialogButton, type DialogOptions, dialogHooks } from './dialog-types';
-import { followPointer } from './follow-pointer';
+import { moveByHeader } from './move-by-header';
 import { keepNoticesInReach } from './notices';
 import { iconButton } from './small-controls';
 import { isTouchScreen } from './touch-screen';
@@ -64,7 +64,7 @@ function buildDialog(options: DialogOptions): Promise<unknown> {
     event.preventDefault();
     close();
   });
-  dragSheet(dialog, header);
+  moveByHeader(dialog, header);
 
   document.body.append(dialog);
   dialog.showModal();
@@ -119,19 +119,6 @@ export async function closeOpenDialogs(): Promise<boolean> {
   await Promise.race([Promise.all(closed), new Promise(resolve => setTimeout(resolve, 1000))]);
   await new Promise(resolve => setTimeout(resolve));
   return true;
-}
-
-/** Lets the header move the dialog, except on a phone, where dialogs are sheets. */
-function dragSheet(dialog: HTMLElement, header: HTMLElement): void {
-  header.addEventListener('pointerdown', press => {
-    if (press.button !== 0 || window.innerWidth <= 760 || (press.target as Element).closest('button')) return;
-    const { left, top } = dialog.getBoundingClientRect();
-    followPointer(header, press, event => {
-      dialog.style.margin = '0';
-      dialog.style.left = `${Math.max(0, left + event.clientX - press.clientX)}px`;
-      dialog.style.top = `${Math.max(0, top + event.clientY - press.clientY)}px`;
-    });
-  });
 }
 
 /** Puts a dialog where it covers least of a part of the window, as near to it as there is room. */

@@ -1,8 +1,7 @@
-import { clamp } from '../../base/numbers';
 import type { App } from '../../shell/app/app';
 import { setListContent } from '../../shell/panels/list-content';
 import { buildElement } from '../../shell/ui/build-element';
-import { followPointer } from '../../shell/ui/follow-pointer';
+import { moveByHeader } from '../../shell/ui/move-by-header';
 import { emptyNote, iconButton } from '../../shell/ui/small-controls';
 import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
 import {
@@ -234,17 +233,4 @@ function closeButton(label: string, close: () => void): HTMLButtonElement {
   const button = iconButton('x', label, close, { size: 12, className: 'small' });
   button.dataset.tip = 'Close';
   return button;
-}
-
-/** Lets the header move the window, which stays in reach; on a phone it has its place. */
-function moveByHeader(el: HTMLElement, header: HTMLElement): void {
-  header.addEventListener('pointerdown', press => {
-    if (press.button !== 0 || window.innerWidth <= 760 || (press.target as Element).closest('button')) return;
-    const { left, top } = el.getBoundingClientRect();
-    followPointer(header, press, event => {
-      const x = clamp(left + event.clientX - press.clientX, 0, window.innerWidth - 80);
-      const y = clamp(top + event.clientY - press.clientY, 0, window.innerHeight - 40);
-      Object.assign(el.style, { left: `${x}px`, top: `${y}px`, right: 'auto', bottom: 'auto' });
-    });
-  });
 }

@@ -125,7 +125,7 @@ function hitLiveItems(
     }
     return null;
   }
-  const isOneObject = !!liveGeneratorOf(node)?.ownSpace;
+  const { ownSpace: isOneObject, ownArtwork } = liveGeneratorOf(node) ?? {};
   const { items, vdoc } = generateLive(doc, node);
   for (let i = items.length - 1; i >= 0; i--) {
     const item = items[i];
@@ -141,7 +141,8 @@ function hitLiveItems(
     const source = generated.source === undefined ? undefined : doc.get(generated.source);
     // What a group makes of all its members together is the one under the pointer that people mean.
     const member = source === node ? hitTestContainer(doc, node, x, y, tolerance, options) : source;
-    const answer = member && isFree(member, options) ? member : (firstLeaf(doc, node) ?? node);
+    const others = (!ownArtwork && firstLeaf(doc, node)) || node;
+    const answer = member && isFree(member, options) ? member : others;
     if (passes(answer, options)) return answer;
   }
   return null;

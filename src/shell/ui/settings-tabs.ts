@@ -1,12 +1,14 @@
 import { randomToken } from '../../base/random';
-import { buildElement } from '../../shell/ui/build-element';
-import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
-import './settings.css';
+import { buildElement } from './build-element';
+import { setTabStop, stepFocus } from './tab-stop';
+import './settings-tabs.css';
 
 export interface SettingsTabs {
   el: HTMLElement;
   /** Brings a page to the front. */
   show(title: string): void;
+  /** Takes a page away or brings it back; the first comes to the front in place of one that is in view. */
+  hide(title: string, hidden: boolean): void;
 }
 
 /** The pages of a large dialog, one of which is in view; the first at the start. */
@@ -43,7 +45,8 @@ export function settingsTabs(
       'aria-label': label,
       'aria-orientation': 'vertical',
       onkeydown: event => {
-        stepFocus(event, tabs, { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 });
+        const reachable = tabs.filter(tab => !tab.hidden);
+        stepFocus(event, reachable, { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 });
         const focused = tabs.indexOf(document.activeElement as HTMLButtonElement);
         if (event.defaultPrevented && focused >= 0) choose(focused);
       },
@@ -51,8 +54,14 @@ export function settingsTabs(
     tabs,
   );
   choose(0);
+  const indexOf = (title: string) => pages.findIndex(page => page.title === title);
   return {
     el: buildElement('div.settings-tabs', list, buildElement('div.settings-pages', panels)),
-    show: title => choose(pages.findIndex(page => page.title === title)),
+    show: title => choose(indexOf(title)),
+    hide(title, hidden) {
+      const index = indexOf(title);
+      tabs[index].hidden = hidden;
+      if (hidden && !panels[index].hidden) choose(0);
+    },
   };
 }

@@ -1,0 +1,325 @@
+import { isEqual } from '../../base/equal';
+import type { Document } from '../../core/document/document';
+import type { Editor } from '../../core/editor/editor';
+import { pickWithInput } from '../../files/pick-files';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { moveByHeader } from '../../shell/ui/move-by-header';
+import { iconButton } from '../../shell/ui/small-controls';
+import { DataGrid } from './data-grid';
+import { decodeTableText, parseDelimitedText } from './delimited-text';
+import {
+  parseGraphData,
+  sampleGraphData,
+  swapGraphXY,
+  transposeGraphTable,
+  trimGraphTable,
+} from './graph-data';
+import './graph-data.css';
+import { graphLayout } from './graph-layout';
+import { GRAPH_TYPE_LABELS, type GraphNode, type GraphTable, type GraphType, isGraph } from './graph-record';
+import { updateGraph } from './legend-keys';
+import { selectedGraphs } from './selected-graphs';
+
+declare module '../../shell/app/app' {
+  interface AppExtras {
+    /** The window with the table of a graph, once one has been wanted. */
+    graphData?: GraphDataEditor;
+  }
+}
+
+const ACCEPTED = '.csv,.tsv,.txt,text/csv,text/tab-separated-values,text/plain';
+const GONE = 'The graph is gone.';
+/** How long nothing was typed before it is told what can't be read, in milliseconds. */
+const COUNT_AFTER = 300;
+/** Between the window and the panels, in pixels. */
+const AWAY = 24;
+
+/** A graph in its document: copies of that have graphs of the same ids. */
+interface Shown {
+  doc: Document;
+  id: string;
+  /** What the graph said when it was last looked at. */
+  data: GraphTable | undefined;
+  type: GraphType | undefined;
+}
+
+/** Shows the table of a graph in the one window that there is for all. */
+export async function showGraphData(app: App, id: string): Promise<void> {
+  app.graphData ??= new GraphDataEditor(app);
+  await app.graphData.show(id);
+}
+
+/**
+ * The window in which the table of a graph is typed, pasted or imported. It floats beside the artwork, which can be
+ * worked on meanwhile, and follows the graph and the selection as long as nothing in it waits to be applied.
+ */
+export class GraphDataEditor {
+  private readonly app: App;
+  private el: HTMLElement | null = null;
+  private shown: Shown | null = null;
+  private dirty = false;
+  /** Where the user has put the window, and how wide the page was. */
+  private place = { page: Number.POSITIVE_INFINITY, style: '' };
+  private readonly grid: DataGrid;
+  private readonly title = buildElement('h2', { id: 'graph-data-title' });
+  private readonly status = buildElement('p.graph-data-status', { role: 'status' });
+  private readonly switchXY = iconButton('gd-switch-xy', 'Switch X/Y', () =>
+    this.replace(swapGraphXY(this.data)),
+  );
+  private counting: ReturnType<typeof setTimeout> | undefined;
+  private unfollowDocument: (() => void) | null = null;
+  private unfollowSelection: (() => void) | null = null;
+  private unfollowApp: (() => void)[] = [];
+
+  constructor(app: App) {
+    this.app = app;
+    this.grid = new DataGrid({
+      changed: () => this.edited(),
+      pasted: (text, row, column, delimiter) => this.pasteAt(text, row, column, delimiter),
+    });
+    app.own(() => this.close());
+  }
+
+  get open(): boolean {
+    return !!this.el;
+  }
+
+  /** The table as it stands in the window. */
+  get data(): string[][] {
+    return trimGraphTable(this.grid.table);
+  }
+
+  /** Shows the table of a graph of the active document, once it is settled what becomes of edits to another one. */
+  async show(id: string): Promise<void> {
+    const doc = this.app.editor?.doc;
+    const isOther = this.shown?.id !== id || this.shown.doc !== doc;
+    if (isOther && !(await this.settle())) return;
+    const graph = doc?.get(id);
+    if (!doc || !isGraph(graph)) return;
+    if (!this.el) this.build();
+    if (isOther || !this.dirty) this.load(doc, graph);
+    this.grid.focus(0, 0);
+  }
+
+  /** Has edits applied or dropped, as the user says; false when he wants neither yet. */
+  async settle(): Promise<boolean> {
+    if (!this.dirty) return true;
+    const answer = await this.app.dialogs.confirm({
+      title: 'Graph Data',
+      message: 'Apply your changes to the graph?',
+      okLabel: 'Apply',
+      cancelLabel: 'Discard',
+    });
+    if (typeof answer !== 'boolean') return false;
+    if (answer) return this.write();
+    const graph = this.graph();
+    if (graph) this.load(this.shown!.doc, graph);
+    this.dirty = false;
+    return true;
+  }
+
+  /** The same before a document is saved or closed, whose graph would else miss what was typed. */
+  async settleFor({ doc }: Editor): Promise<boolean> {
+    return this.shown?.doc !== doc || !this.graph() || this.settle();
+  }
+
+  /** Takes the window away without asking. */
+  close(): void {
+    const hadFocus = this.el?.contains(document.activeElement);
+    clearTimeout(this.counting);
+    for (const end of [this.unfollowDocument, this.unfollowSelection, ...this.unfollowApp]) end?.();
+    if (this.el) this.place = { page: window.innerWidth, style: this.el.style.cssText };
+    this.el?.remove();
+    this.el = this.shown = null;
+    this.dirty = false;
+    this.grid.show([]);
+    if (hadFocus) this.app.canvasHost.focus({ preventScroll: true });
+  }
+
+  /** Gives the graph this table. Fails while another document is active, which may have a graph of the same id. */
+  apply(): boolean {
+    if (this.shown?.doc === this.app.editor?.doc) return this.write();
+    this.say(GONE);
+    return false;
+  }
+
+  /** Writes rows over the table from one cell on. */
+  pasteAt(text: string, row: number, column: number, delimiter?: string): void {
+    const rows = parseDelimitedText(text, delimiter);
+    this.grid.write(rows, row, column);
+    this.edited(rows.length === 1 ? 'Pasted 1 row.' : `Pasted ${rows.length} rows.`);
+  }
+
+  /** Puts the content of a file in the place of the table. */
+  importText(text: string, name = 'data'): void {
+    const rows = parseDelimitedText(text, /\.tsv$/i.test(name) ? '\t' : undefined);
+    if (!rows.length) this.app.notify(`${name} has no data.`, { error: true });
+    else this.replace(rows, `Imported ${rows.length} ${rows.length === 1 ? 'row' : 'rows'} from ${name}.`);
+  }
+
+  private async importFile(): Promise<void> {
+    const [file] = await pickWithInput(ACCEPTED, { multiple: false });
+    const bytes = await file?.arrayBuffer().catch(() => null);
+    if (bytes) this.importText(decodeTableText(new Uint8Array(bytes)), file.name);
+    else if (file) this.app.notify(`Could not read ${file.name}.`, { error: true });
+  }
+
+  private graph(): GraphNode | null {
+    const node = this.shown?.doc.get(this.shown.id);
+    return isGraph(node) ? node : null;
+  }
+
+  private load(doc: Document, graph: GraphNode): void {
+    if (this.shown?.doc !== doc) {
+      this.unfollowDocument?.();
+      this.unfollowDocument = doc.on('change', ({ commit }) => commit && this.followGraph());
+    }
+    const { data, type = 'column' } = graph.live;
+    this.shown = { doc, id: graph.id, data, type: graph.live.type };
+    this.dirty = false;
+    this.showType(type);
+    const table = trimGraphTable(data ?? []);
+    this.grid.show(table);
+    this.grid.isSample = isEqual(table, trimGraphTable(sampleGraphData(type)));
+    this.say('');
+  }
+
+  private showType(type: GraphType = 'column'): void {
+    this.title.textContent = `Graph Data: ${GRAPH_TYPE_LABELS[type]}`;
+    this.switchXY.disabled = type !== 'scatter';
+  }
+
+  /** Puts another table in the place of this one. */
+  private replace(table: string[][], news?: string): void {
+    this.grid.show(table);
+    this.grid.focus(0, 0);
+    this.edited(news);
+  }
+
+  private revert(): void {
+    const graph = this.graph();
+    if (graph) this.load(this.shown!.doc, graph);
+    this.grid.focus(0, 0);
+    this.say(graph ? 'Reverted to the graph’s data.' : GONE);
+  }
+
+  private edited(news = 'Edited: apply to update the graph.'): void {
+    this.dirty = true;
+    this.say(news);
+    // A long table isn't read again with every key.
+    this.counting = setTimeout(() => {
+      this.say(news, parseGraphData(this.grid.table, this.shown?.type).unread);
+    }, COUNT_AFTER);
+  }
+
+  private say(news: string, unread = 0): void {
+    clearTimeout(this.counting);
+    const missed = `${unread} ${unread === 1 ? 'cell is' : 'cells are'} left out: no number could be read there.`;
+    this.status.textContent = unread ? `${news} ${missed}` : news;
+  }
+
+  private write(): boolean {
+    const { shown, data } = this;
+    if (!shown || !this.graph()) {
+      this.say(GONE);
+      return false;
+    }
+    // What follows the document then finds the table that it knows.
+    shown.data = data;
+    shown.doc.transact('Graph Data', () => updateGraph(shown.doc, shown.id, { data }));
+    this.grid.isSample = false;
+    this.dirty = false;
+    this.say('Applied.', graphLayout(this.graph()!.live).data.unread);
+    return true;
+  }
+
+  /** Undo, data sets and collaborators change the graph, too. */
+  private followGraph(): void {
+    const { shown } = this;
+    const graph = this.graph();
+    if (!shown) return;
+    if (!graph) {
+      this.say(GONE);
+      return;
+    }
+    if (this.status.textContent === GONE) this.say('');
+    const { data, type } = graph.live;
+    const isSameTable = data === shown.data;
+    if (isSameTable && type === shown.type) return;
+    if (!this.dirty) {
+      this.grid.keepFocus(() => this.load(shown.doc, graph));
+      return;
+    }
+    this.shown = { ...shown, data, type };
+    this.showType(type);
+    if (!isSameTable)
+      this.say('The graph has changed: Apply puts this table in its place, Revert shows the new one.');
+  }
+
+  private followSelection(): void {
+    const { editor } = this.app;
+    const [graph] = selectedGraphs(editor);
+    if (this.dirty || !graph || (graph.id === this.shown?.id && editor!.doc === this.shown.doc)) return;
+    this.load(editor!.doc, graph);
+  }
+
+  private build(): void {
+    const { app } = this;
+    const leave = async () => (await this.settle()) && this.close();
+    const header = buildElement(
+      'div.graph-data-head',
+      this.title,
+      iconButton('x', 'Close', leave, { size: 12, className: 'small' }),
+    );
+    const tools = buildElement(
+      'div.graph-data-tools',
+      { role: 'toolbar', 'aria-label': 'Graph data tools' },
+      iconButton('gd-import', 'Import Data...', () => this.importFile()),
+      iconButton('gd-transpose', 'Transpose Row/Column', () => this.replace(transposeGraphTable(this.data))),
+      this.switchXY,
+      buildElement('span.spacer'),
+      iconButton('gd-revert', 'Revert', () => this.revert()),
+      buildElement('button.btn.primary', { type: 'button', onclick: () => this.apply() }, 'Apply'),
+    );
+    const hint = 'Enter moves down, Tab moves right. Paste rows from a spreadsheet.';
+    const panels = window.innerWidth - app.dock.el.getBoundingClientRect().left + AWAY;
+    this.el = buildElement(
+      'div.graph-data',
+      {
+        role: 'dialog',
+        'aria-labelledby': this.title.id,
+        style: this.place.page <= window.innerWidth ? this.place.style : `--panels: ${panels}px`,
+        // Its keys are its own, and no shortcuts of the program.
+        onkeydown: event => {
+          event.stopPropagation();
+          const applies = event.key === 'Enter' && (event.ctrlKey || event.metaKey);
+          if (!applies && event.key !== 'Escape') return;
+          event.preventDefault();
+          if (applies) this.apply();
+          else void leave();
+        },
+      },
+      header,
+      tools,
+      this.grid.el,
+      buildElement('div.graph-data-foot', this.status, buildElement('p.graph-data-hint', hint)),
+    );
+    moveByHeader(this.el, header);
+    const followEditor = (editor: Editor | null) => {
+      this.unfollowSelection?.();
+      this.unfollowSelection = editor?.on('selection', () => this.followSelection()) ?? null;
+    };
+    followEditor(app.editor);
+    this.unfollowApp = [
+      app.on('active-editor', editor => {
+        followEditor(editor);
+        this.followSelection();
+      }),
+      app.on('closed', () => {
+        if (app.editors.every(({ doc }) => doc !== this.shown?.doc)) this.close();
+      }),
+    ];
+    app.root.append(this.el);
+  }
+}
