@@ -1,4 +1,5 @@
 import { keptStyleFields, registerNodeCheck, registerRootCheck } from './files/format/node-checks';
+import { soundFileInfo } from './files/info/file-info';
 import { soundSvgFilters } from './filters/document-svg-filters';
 import { withSoundLink } from './io/foreign/check-image-link';
 import { withSoundOptions } from './live/along-path/check-on-path';
@@ -38,6 +39,7 @@ export function registerRecordChecks(): void {
   registerNodeCheck('dimension', checkDimension);
   registerNodeCheck('layer', withSoundEditState);
   registerNodeCheck('image', withSoundLink);
+  registerRootCheck('info', soundFileInfo);
   registerRootCheck('svgFilters', soundSvgFilters);
   registerRootCheck('graphDesigns', soundGraphDesigns);
   registerRootCheck('perspective', soundPerspective);

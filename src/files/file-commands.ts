@@ -8,6 +8,7 @@ import { baseName, parentPath } from './format/file-names';
 
 const templates = loadOnce(() => import('./new-document/template-dialog'));
 const documentSetup = loadOnce(() => import('./document-setup/document-setup-dialog'));
+const fileInfo = loadOnce(() => import('./info/file-info-dialog'));
 const documentInfo = loadOnce(() => import('./document-setup/document-info-dialog'));
 
 const MENU_ENTRIES = 10;
@@ -67,6 +68,13 @@ export function fileCommands({ service }: AppFiles): Command[] {
       shortcut: 'Alt+Mod+P',
       enabled: ({ editor }) => editor,
       run: async app => (await documentSetup()).documentSetupDialog(app),
+    },
+    {
+      id: 'file.info',
+      label: 'File Info...',
+      shortcut: 'Alt+Shift+Mod+I',
+      enabled: ({ editor }) => editor,
+      run: async app => (await fileInfo()).openFileInfo(app),
     },
     {
       id: 'file.documentInfo',

@@ -5,7 +5,7 @@ import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import type { PanelClass } from '../shell/panels/panel';
 import { lazyTool } from '../tools/base/lazy-tool';
-import { followColorMode } from './color/follow-color-mode';
+import { COLOR_MODE_COMMANDS, followColorMode } from './color/follow-color-mode';
 import { registerPaintIcons } from './focus/paint-icons';
 import { installRecentColors } from './focus/recent-colors';
 import { installFreeformGradients } from './freeform/install-freeform-gradients';
@@ -75,6 +75,7 @@ export function installPaintPanels(app: App): void {
     ),
   );
   installColorCommands(app);
+  app.commands.register(COLOR_MODE_COMMANDS);
   installRecentColors(app);
   installFreeformGradients(app);
   installStrokeGradient();

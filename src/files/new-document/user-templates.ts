@@ -1,7 +1,6 @@
 import { UserError } from '../../base/user-error';
 import type { Document } from '../../core/document/document';
 import { newId } from '../../core/document/ids';
-import type { RootRecord } from '../../core/document/node';
 import type { App } from '../../shell/app/app';
 import { documentBytesWithThumbnail } from '../document-bytes';
 import { stripKnownExtension } from '../format/file-names';
@@ -53,7 +52,7 @@ export class TemplateStore {
     if (!blob) throw new UserError('This template is no longer available.');
     const { doc } = await parseDocument(blob);
     // The document isn't open yet: what it starts with is no undo step.
-    const { info: _, ...root } = doc.root as RootRecord & { info?: unknown };
+    const { info: _, ...root } = doc.root;
     doc.nodes.set('root', { ...root, name: documentName });
     doc.comments = null;
     return doc;

@@ -1,5 +1,8 @@
 import { declarePreferences } from '../../core/document/preferences';
+import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
+import type { Command } from '../../shell/commands/command';
+import { hasEditor } from '../../shell/commands/conditions';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {
@@ -15,3 +18,24 @@ export function followColorMode({ editor, prefs }: App): void {
   if (!editor || printed === (prefs.get('colorPanelMode') === 'cmyk')) return;
   prefs.set('colorPanelMode', printed ? 'cmyk' : 'rgb');
 }
+
+/** Says whether a document is for the screen or for print. Its colours stay as they are. */
+function setDocumentColorMode(app: App, { doc }: Editor, colorMode: 'RGB' | 'CMYK'): void {
+  if (doc.root.colorMode !== colorMode)
+    doc.transact('Document Color Mode', () => doc.updateRoot({ colorMode }));
+  followColorMode(app);
+}
+
+const command = (id: string, label: string, mode: 'RGB' | 'CMYK'): Command => ({
+  id: `file.colorMode.${id}`,
+  label,
+  choice: true,
+  enabled: hasEditor,
+  checked: ({ editor }) => !!editor && (editor.doc.root.colorMode === 'CMYK') === (mode === 'CMYK'),
+  run: app => app.editor && setDocumentColorMode(app, app.editor, mode),
+});
+
+export const COLOR_MODE_COMMANDS: readonly Command[] = [
+  command('cmyk', 'CMYK Color', 'CMYK'),
+  command('rgb', 'RGB Color', 'RGB'),
+];

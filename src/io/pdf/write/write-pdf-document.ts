@@ -117,8 +117,8 @@ function documentInfo(
   options: PdfWriterOptions,
   now: string,
 ): { title: string; body: string } {
-  const info = ((root as { info?: unknown }).info ?? {}) as Record<string, unknown>;
-  const text = (value: unknown) => (Array.isArray(value) ? value.join('; ') : value ? String(value) : '');
+  const { info = {} } = root;
+  const text = (value: string | string[] = '') => [value].flat().join('; ');
   const title = text(info.title) || options.title || (options.pdfx ? 'Untitled' : '');
   const values = {
     Title: title,

@@ -71,7 +71,7 @@ describe('an SVG file', () => {
 
   it('tells about its document, and carries a comment that cannot end early', () => {
     const doc = drawing();
-    const info = { title: 'A & B', author: ['Ann', 'Bob'], description: 'x < y', keywords: 'k' };
+    const info = { title: 'A & B', author: ['Ann', 'Bob'], description: 'x < y', keywords: ['k'] };
     doc.nodes.set('root', { ...doc.root, info } as Node);
     const svg = svgDocument(doc, { rect, title: 'Other', comment: 'a --->-', background: '#FFFFFF' });
     expect(svg).toContain('?>\n<!--a ->- -->\n<svg');

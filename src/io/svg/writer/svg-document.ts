@@ -6,7 +6,7 @@ import { shownLayers } from '../../../raster/export-region';
 import { bakeDocument } from '../../baked-document';
 import { type Markup, svgPaintWriters, svgWriterHooks } from '../../export-hooks';
 import { CONTENTS } from './group-contents';
-import { type DocumentInfo, svgMetadata } from './svg-metadata';
+import { svgMetadata } from './svg-metadata';
 import { SvgFileWriter, type SvgWriterOptions } from './svg-writer';
 import { hasOtherEffects } from './write-filters';
 import { isSymbolUse } from './write-instances';
@@ -127,7 +127,7 @@ function complete(writer: SvgFileWriter, body: Markup, options: SvgDocumentOptio
 /** Title, description and what features add for the whole document. */
 function documentHead(writer: SvgFileWriter, options: SvgDocumentOptions): Markup {
   if (options.isPart) return '';
-  const { info } = writer.doc.root as { info?: DocumentInfo };
+  const { info } = writer.doc.root;
   const line = writer.nl(1);
   const title = info?.title || options.title;
   let head = title ? `${line}<title>${escapeMarkup(title)}</title>` : '';

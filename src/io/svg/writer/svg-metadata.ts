@@ -1,21 +1,12 @@
 import { escapeMarkup } from '../../../base/escape-markup';
+import type { FileInfo } from '../../../files/info/file-info';
 import type { Markup } from '../../export-hooks';
-
-/** What a document says about itself. */
-export interface DocumentInfo {
-  title?: string;
-  author?: string | string[];
-  description?: string;
-  keywords?: string | string[];
-  copyright?: string;
-  copyrightUrl?: string;
-}
 
 const RDF = 'http://www.w3.org/1999/02/22-rdf-syntax-ns#';
 const DUBLIN_CORE = 'http://purl.org/dc/elements/1.1/';
 
 /** The description of a document and its catalogue record, each on its own line. */
-export function svgMetadata(info: DocumentInfo, title: string | undefined, line: string): Markup {
+export function svgMetadata(info: FileInfo, title: string | undefined, line: string): Markup {
   const items = [
     ...elements('title', title),
     ...elements('creator', info.author),
