@@ -1,4 +1,5 @@
 import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transform-nodes';
+import { companionsOf } from '../../core/document/artboard-companions';
 import type { Transaction } from '../../core/document/history';
 import type { Artboard, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -12,7 +13,6 @@ import { clearMovedPicture, movesAsPicture, showMovedPicture } from '../../tools
 import { snapMove, snapPoint } from '../../tools/base/snap';
 import type { SnapContext } from '../../tools/base/snap-points';
 import { artboardArtwork } from './artboard-artwork';
-import { companionsOf } from './artboard-companions';
 import { addArtboard, artboardStep, duplicateArtboard, updateArtboard } from './artboard-list';
 import { outlineRect } from './artboard-overlay';
 import { artboardSnapContext } from './artboard-snap';
@@ -160,13 +160,14 @@ class MovingArtboard {
     updateArtboard(editor.doc, index, { x: start.x + dx, y: start.y + dy });
     this.moveCompanions?.(dx, dy);
     if (this.asPicture) showMovedPicture(editor, artwork, matrix);
-    else transformSubtreePaints(editor.doc, artwork, matrix);
+    else transformSubtreePaints(editor.doc, artwork, matrix, { withPage: true });
   }
 
   end(dx: number, dy: number): void {
     const { editor, artwork } = this;
     clearMovedPicture(editor, artwork);
-    if (this.asPicture) transformSubtreePaints(editor.doc, artwork, translateMatrix(dx, dy));
+    if (this.asPicture)
+      transformSubtreePaints(editor.doc, artwork, translateMatrix(dx, dy), { withPage: true });
     this.step.commit();
   }
 

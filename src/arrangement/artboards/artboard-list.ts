@@ -1,5 +1,6 @@
 import { clamp } from '../../base/numbers';
 import { transformNodes } from '../../core/bounds/transform-nodes';
+import { artboardCopies, companionsOf } from '../../core/document/artboard-companions';
 import { copyName } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import { newId } from '../../core/document/ids';
@@ -8,7 +9,6 @@ import { translateMatrix } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
 import { copyAbove } from '../../tools/base/copy-in-place';
 import { artboardArtwork, artworkByArtboard } from './artboard-artwork';
-import { companionsOf } from './artboard-companions';
 
 declare module '../../core/document/node' {
   interface Artboard {
@@ -135,9 +135,10 @@ export function duplicateArtboard(
   const by = artboardStep(doc, source, dx, dy);
   const place = { ...source, x: source.x + by.x, y: source.y + by.y };
   const added = addArtboard(doc, place, { ...fields, name: copyName(source.name, doc.artboards) });
-  const copies = copyAbove(doc, doc.sortByPaintOrder(originals));
+  let copies: readonly string[] = copyAbove(doc, doc.sortByPaintOrder(originals));
+  for (const settle of artboardCopies) copies = settle(doc, copies);
   moveArtwork(doc, copies, by.x, by.y);
-  return { index: added, artwork: copies };
+  return { index: added, artwork: [...copies] };
 }
 
 /** Puts copies of artboards to the right of all others, one after the other. Answers their indexes. */
@@ -166,7 +167,7 @@ export function rightOfAll(artboards: readonly Rect[], gap = ARTBOARD_GAP): numb
 }
 
 export function moveArtwork(doc: Document, ids: readonly string[], dx: number, dy: number): void {
-  if (ids.length && (dx || dy)) transformNodes(doc, ids, translateMatrix(dx, dy));
+  if (ids.length && (dx || dy)) transformNodes(doc, ids, translateMatrix(dx, dy), { withPage: true });
 }
 
 const isInPixels = (doc: Document) => doc.root.units === 'px';

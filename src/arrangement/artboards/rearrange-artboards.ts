@@ -1,7 +1,7 @@
+import { companionsOf } from '../../core/document/artboard-companions';
 import type { Document } from '../../core/document/document';
 import type { Rect } from '../../core/geometry/types';
 import { artworkByArtboard } from './artboard-artwork';
-import { companionsOf } from './artboard-companions';
 import { ARTBOARD_GAP, moveArtwork } from './artboard-list';
 
 /** In rows or columns of a given length, or in a single one. */

@@ -1,6 +1,7 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
 import { plug } from '../../base/plug';
+import { artboardCompanions, artboardCopies } from '../../core/document/artboard-companions';
 import { framedTextLayouts } from '../../core/live/framed-texts';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
@@ -58,6 +59,8 @@ export function installPerspective(app: App): void {
   );
   app.own(
     plug(shapeDrawHooks, perspectiveDrawPlane),
+    plug(artboardCompanions, (...board) => now(artwork)?.gridOnArtboard(...board) ?? (() => {})),
+    plug(artboardCopies, (doc, ids) => now(artwork)?.releaseOnArtboard(doc, ids) ?? ids),
     plug(overlayPainters, (context, editor) => {
       if (overlay.value) {
         overlay.value.drawPerspectiveGrid(context, editor);

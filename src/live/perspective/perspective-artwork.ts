@@ -71,4 +71,5 @@ export function perspectiveTransform(
   return multiplyMatrix(translateMatrix(to.x, to.y), multiplyMatrix(deformed, translateMatrix(-u, -v)));
 }
 
+export { gridOnArtboard, releaseOnArtboard } from './grid-on-artboard';
 export { splitPerspectiveGroup } from './release-perspective';

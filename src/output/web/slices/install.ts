@@ -1,6 +1,6 @@
-import { artboardCompanions } from '../../../arrangement/artboards/artboard-companions';
 import { loadOnce } from '../../../base/load-once';
 import { plug } from '../../../base/plug';
+import { artboardCompanions } from '../../../core/document/artboard-companions';
 import { overlayPainters } from '../../../core/render/canvas-hooks';
 import { groundFields } from '../../../core/render/split-scene';
 import type { App } from '../../../shell/app/app';

@@ -1,5 +1,5 @@
 import { artboardUnder } from '../../../arrangement/artboards/artboard-artwork';
-import type { ArtboardCompanion } from '../../../arrangement/artboards/artboard-companions';
+import type { ArtboardCompanion } from '../../../core/document/artboard-companions';
 import { docSlices, type SlicePatch, type UserSlice, updateSlices } from './slices';
 
 /** Has the slices that were drawn on an artboard move with it, or they would cut what then lies beneath them. */

@@ -1,4 +1,4 @@
-import type { Document } from '../../core/document/document';
+import type { Document } from './document';
 
 /**
  * What stands on artboards without being artwork. Before an artboard moves with its artwork, each companion answers how
@@ -14,3 +14,9 @@ export function companionsOf(doc: Document, index: number): (dx: number, dy: num
     for (const move of moves) move(dx, dy);
   };
 }
+
+/**
+ * Makes something else of artwork that was copied for another artboard and wouldn't look the same there, inside the
+ * transaction; answers what there is then.
+ */
+export const artboardCopies = new Set<(doc: Document, ids: readonly string[]) => readonly string[]>();
