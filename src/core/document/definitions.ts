@@ -164,7 +164,8 @@ function takeAssets(doc: Document, { assets = {} }: Needs, value: unknown): void
 
 const sources = new WeakMap<Document, string>();
 
-function sourceOf(doc: Document): string {
+/** By what copies know the open document that they were made in. */
+export function sourceOf(doc: Document): string {
   let source = sources.get(doc);
   if (!source) sources.set(doc, (source = newId('doc')));
   return source;

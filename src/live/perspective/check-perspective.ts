@@ -13,7 +13,9 @@ export function withSoundAttachment(node: Raw): Raw {
     isFiniteNumber(ox) &&
     isFiniteNumber(oy) &&
     (offset === undefined || isFiniteNumber(offset));
-  return isSound ? node : { ...node, live: undefined };
+  if (!isSound) return { ...node, live: undefined };
+  const grid = live.grid && soundPerspective(live.grid);
+  return grid === live.grid ? node : { ...node, live: { ...live, grid } };
 }
 
 const NUMBERS = ['ox', 'oy', 'horizon', 'cell', 'opacity', 'scale', 'every', 'vx', 'dist', 'px', 'vl', 'vr'];

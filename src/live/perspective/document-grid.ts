@@ -14,15 +14,17 @@ const usual = new WeakMap<readonly Artboard[], PerspectiveGrid>();
 
 /** The grid that a document has, or would have: the same object as long as it is the same grid. */
 export function docPerspectiveGrid({ root, artboards }: DocumentView): PerspectiveGrid {
-  const stored = root.perspective;
-  const [known, key] = stored ? [sound, stored] : [usual, artboards ?? NO_ARTBOARDS];
-  let grid = (known as WeakMap<object, PerspectiveGrid>).get(key);
-  if (!grid) {
-    grid = stored
-      ? normalizePerspectiveGrid(stored, artboards?.[0])
-      : defaultPerspectiveGrid('two', artboards?.[0]);
-    (known as WeakMap<object, PerspectiveGrid>).set(key, grid);
-  }
+  if (root.perspective) return soundGrid(root.perspective, artboards?.[0]);
+  const key = artboards ?? NO_ARTBOARDS;
+  let grid = usual.get(key);
+  if (!grid) usual.set(key, (grid = defaultPerspectiveGrid('two', key[0])));
+  return grid;
+}
+
+/** What a stored grid comes to; the same object for the same record. */
+export function soundGrid(stored: PerspectiveGrid, artboard?: Artboard): PerspectiveGrid {
+  let grid = sound.get(stored);
+  if (!grid) sound.set(stored, (grid = normalizePerspectiveGrid(stored, artboard)));
   return grid;
 }
 

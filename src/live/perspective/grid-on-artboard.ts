@@ -1,3 +1,4 @@
+import { clamp } from '../../base/numbers';
 import type { ArtboardCompanion } from '../../core/document/artboard-companions';
 import type { Document } from '../../core/document/document';
 import { docPerspectiveGrid, hasStoredGrid } from './document-grid';
@@ -6,13 +7,16 @@ import { isPerspectiveAttachment } from './perspective-group';
 import { releaseWithPerspective } from './release-perspective';
 import { storeGrid } from './store-grid';
 
-/** Has the grid move with the artboard that its ground point is on, and with the grid all art in perspective. */
+/**
+ * Has the grid move with the artboard that its ground point is on, or else the nearest one, and with the grid all art in
+ * perspective.
+ */
 export const gridOnArtboard: ArtboardCompanion = (doc, index) => {
   const grid = docPerspectiveGrid(doc);
-  const { ox, oy } = grid;
-  const under = doc.artboards.findLastIndex(
-    ({ x, y, w, h }) => ox >= x && ox <= x + w && oy >= y && oy <= y + h,
+  const distances = doc.artboards.map(({ x, y, w, h }) =>
+    Math.hypot(grid.ox - clamp(grid.ox, x, x + w), grid.oy - clamp(grid.oy, y, y + h)),
   );
+  const under = distances.lastIndexOf(Math.min(...distances));
   // A grid that isn't stored yet stands on the first artboard by itself.
   const moves = under === index && hasStoredGrid(doc);
   return (dx, dy) => {

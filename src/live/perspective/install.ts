@@ -1,6 +1,6 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
-import { plug } from '../../base/plug';
+import { lateHook, plug } from '../../base/plug';
 import { artboardCompanions, artboardCopies } from '../../core/document/artboard-companions';
 import { framedTextLayouts } from '../../core/live/framed-texts';
 import { registerLiveKind } from '../../core/live/live-kinds';
@@ -10,6 +10,7 @@ import type { App } from '../../shell/app/app';
 import { addIcons } from '../../shell/ui/icons';
 import { lazyTool } from '../../tools/base/lazy-tool';
 import { shapeDrawHooks } from '../../tools/drawing/drawing-plane';
+import { clipboardHooks } from '../../tools/operations/clipboard-hooks';
 import { docPerspectiveGrid } from './document-grid';
 import { perspectiveDrawPlane } from './draw-on-plane';
 import { PERSPECTIVE_COMMANDS, presetMenu } from './perspective-commands';
@@ -42,11 +43,8 @@ export function installPerspective(app: App): void {
     ],
     generate: (doc, node) => now(artwork)?.generatePerspective(doc, node) ?? { items: [] },
     expandArtwork: (doc, node) => now(artwork)?.expandPerspectiveArtwork(doc, node) ?? { items: [] },
-    transform(doc, node, ...change) {
-      const matrix =
-        isPerspectiveAttachment(node) && now(artwork)?.perspectiveTransform(doc, node, ...change);
-      return matrix ? { matrix } : null;
-    },
+    transform: (doc, node, ...change) =>
+      (isPerspectiveAttachment(node) && now(artwork)?.transformAttachment(doc, node, ...change)) || null,
     release: (doc, node) => !isPerspectiveAttachment(node) || now(artwork)?.splitPerspectiveGroup(doc, node),
   });
   registerTools(app);
@@ -59,6 +57,10 @@ export function installPerspective(app: App): void {
   );
   app.own(
     plug(shapeDrawHooks, perspectiveDrawPlane),
+    plug(
+      clipboardHooks,
+      lateHook(() => now(artwork)?.GRID_ON_CLIPBOARD),
+    ),
     plug(artboardCompanions, (...board) => now(artwork)?.gridOnArtboard(...board) ?? (() => {})),
     plug(artboardCopies, (doc, ids) => now(artwork)?.releaseOnArtboard(doc, ids) ?? ids),
     plug(overlayPainters, (context, editor) => {

@@ -1,6 +1,6 @@
 import type { TransformOptions } from '../../core/bounds/transform-options';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
-import type { Node } from '../../core/document/node';
+import type { LiveObject, Node, NodePatch } from '../../core/document/node';
 import { IDENTITY_MATRIX, invertMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
@@ -9,6 +9,8 @@ import { collectContentItem } from '../envelope/content-items';
 import { ContentsDistortion } from '../envelope/distort-contents';
 import { withPlainImages } from '../envelope/envelope-artwork';
 import { ENVELOPE_OPTION_DEFAULTS } from '../envelope/envelope-records';
+import { soundGrid } from './document-grid';
+import { movedGrid } from './perspective-grid';
 import {
   attachmentArtBounds,
   attachmentFrame,
@@ -43,6 +45,23 @@ export function expandPerspectiveArtwork(doc: DocumentView, node: Node): Generat
   return withPlainImages(doc, generatePerspective(doc, node));
 }
 
+/** How a change on the page reaches the art of a group; null where it has none. */
+export function transformAttachment(
+  doc: DocumentView,
+  group: PerspectiveAttachment,
+  matrix: Readonly<Matrix>,
+  options: TransformOptions = {},
+): { patch?: NodePatch; matrix: Matrix } | null {
+  const { live } = group;
+  // Art that has brought its grid along takes that with it.
+  if (live.grid && onlyMoves(matrix)) {
+    const grid = movedGrid(soundGrid(live.grid), matrix[4], matrix[5]);
+    return { patch: { live: { ...live, grid } as LiveObject }, matrix: [...IDENTITY_MATRIX] };
+  }
+  const inner = perspectiveTransform(doc, group, matrix, options);
+  return inner && { matrix: inner };
+}
+
 /**
  * What a change on the page comes to on the plane: the middle of the art follows its place on the page, and keeps its
  * size on the plane unless the change itself turns or scales.
@@ -71,5 +90,6 @@ export function perspectiveTransform(
   return multiplyMatrix(translateMatrix(to.x, to.y), multiplyMatrix(deformed, translateMatrix(-u, -v)));
 }
 
+export { GRID_ON_CLIPBOARD } from './bring-grid-along';
 export { gridOnArtboard, releaseOnArtboard } from './grid-on-artboard';
 export { splitPerspectiveGroup } from './release-perspective';

@@ -4,7 +4,7 @@ import { createGroup } from '../../core/document/create-node';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { GroupNode, LiveObject, Node, TextNode } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
-import { docPerspectiveGrid } from './document-grid';
+import { docPerspectiveGrid, soundGrid } from './document-grid';
 import { isPerspectivePlane, type PerspectiveGrid, type PerspectivePlane } from './perspective-grid';
 import { gridPlaneFrame, type PlaneFrame } from './plane-frame';
 
@@ -17,6 +17,8 @@ export interface PlaneAttachment extends LiveObject {
   /** The ground point of the grid when it was attached: the origin of the plane's coordinates. */
   ox: number;
   oy: number;
+  /** Art on its way to another document brings the grid along by which it was drawn. */
+  grid?: PerspectiveGrid;
 }
 
 /** A group whose children are kept flat, and are drawn as they are seen on a plane of the grid. */
@@ -49,7 +51,8 @@ export function createPerspectiveGroup(
 }
 
 export function attachmentFrame(doc: DocumentView, { live }: PerspectiveAttachment): PlaneFrame {
-  return gridPlaneFrame(docPerspectiveGrid(doc), live.plane, live.offset ?? 0, live);
+  const grid = live.grid ? soundGrid(live.grid) : docPerspectiveGrid(doc);
+  return gridPlaneFrame(grid, live.plane, live.offset ?? 0, live);
 }
 
 /** The box around the art of a group, on its plane. */

@@ -1,20 +1,30 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { duplicateArtboard, moveArtboardBy } from '../../arrangement/artboards/artboard-list';
+import { plug } from '../../base/plug';
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { transformNodes } from '../../core/bounds/transform-nodes';
+import { artboardCompanions, artboardCopies } from '../../core/document/artboard-companions';
 import type { Document } from '../../core/document/document';
 import type { PathNode } from '../../core/document/node';
+import { Preferences } from '../../core/document/preferences';
+import { Editor } from '../../core/editor/editor';
 import { cubicPoint, segmentAt, segmentCount } from '../../core/geometry/curves';
 import { translateMatrix } from '../../core/geometry/matrix';
 import { ellipseAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Rect } from '../../core/geometry/types';
 import { registerLiveKind } from '../../core/live/live-kinds';
+import { clipboardHooks } from '../../tools/operations/clipboard-hooks';
+import { copyObjects } from '../../tools/operations/copy-selection';
 import { dissolve } from '../../tools/operations/grouping';
+import { pasteClipboard } from '../../tools/operations/paste-clipboard';
 import { attachToPlane } from './attach-to-plane';
+import { GRID_ON_CLIPBOARD } from './bring-grid-along';
 import { soundPerspective } from './check-perspective';
 import { docPerspectiveGrid } from './document-grid';
+import { gridOnArtboard, releaseOnArtboard } from './grid-on-artboard';
 import { movePerspectivePlane } from './move-plane';
-import { generatePerspective, perspectiveTransform } from './perspective-artwork';
+import { generatePerspective, transformAttachment } from './perspective-artwork';
 import {
   defaultPerspectiveGrid,
   gridFromSettings,
@@ -37,10 +47,7 @@ beforeAll(() =>
     ownSpace: true,
     deps: doc => [docPerspectiveGrid(doc)],
     generate: generatePerspective,
-    transform: (doc, node, ...change) => {
-      const matrix = perspectiveTransform(doc, node as PerspectiveAttachment, ...change);
-      return matrix && { matrix };
-    },
+    transform: (doc, node, ...change) => transformAttachment(doc, node as PerspectiveAttachment, ...change),
     release: (doc, node) => splitPerspectiveGroup(doc, node as PerspectiveAttachment),
   }),
 );
@@ -56,6 +63,11 @@ function attached(plane: PerspectivePlane, type: PerspectiveType = 'two', at = [
 }
 
 const seen = (doc: Document, id: string): Rect => geometricBounds(doc, doc.get(id))!;
+
+/** What a box looks like that lies so far to the right of another. */
+function beside({ x, y, w, h }: Rect, dx: number) {
+  return { x: expect.closeTo(x + dx), y: expect.closeTo(y), w: expect.closeTo(w), h: expect.closeTo(h) };
+}
 
 function middle({ x, y, w, h }: Rect): [number, number] {
   return [x + w / 2, y + h / 2];
@@ -189,6 +201,44 @@ describe('art on a plane', () => {
       storeGrid(doc, { ...docPerspectiveGrid(doc), vx: docPerspectiveGrid(doc).vx! - 300 }),
     );
     expect(depth()).toBeCloseTo(before);
+  });
+
+  test('brings its grid to a document without one, and looks the same in all others', () => {
+    const { doc, id } = attached('right');
+    const before = seen(doc, id);
+    const copy = () => copyObjects(new Editor(doc, new Preferences()), [id]);
+    const paste = (into: Document) => {
+      const editor = new Editor(into, new Preferences());
+      pasteClipboard(editor, 'front', copy());
+      return into.get([...editor.selection][0])!;
+    };
+    const hook = plug(clipboardHooks, GRID_ON_CLIPBOARD);
+    const empty = drawing();
+    expect(paste(empty)).toMatchObject({ live: { plane: 'right' } });
+    expect(docPerspectiveGrid(empty)).toEqual(docPerspectiveGrid(doc));
+    const other = drawing();
+    other.transact('Grid', () => storeGrid(other, defaultPerspectiveGrid('one')));
+    const released = paste(other);
+    expect(released.live).toBeUndefined();
+    expect(seen(other, released.id)).toEqual(before);
+    // Back in its own document it follows what was done to the grid.
+    doc.transact('Grid', () => storeGrid(doc, defaultPerspectiveGrid('one')));
+    expect(paste(doc).live).not.toHaveProperty('grid');
+    hook();
+  });
+
+  test('goes with the artboard that the grid stands on, and becomes plain on a copy of it', () => {
+    const { doc, id } = attached('left');
+    const before = seen(doc, id);
+    const hooks = [plug(artboardCompanions, gridOnArtboard), plug(artboardCopies, releaseOnArtboard)];
+    doc.transact('Move', () => moveArtboardBy(doc, 0, 700, 0, { withArtwork: true, artwork: [id] }));
+    expect(seen(doc, id)).toEqual(beside(before, 700));
+    const { artwork } = doc.transact('Copy', () =>
+      duplicateArtboard(doc, 0, 700, 0, { withArtwork: true, artwork: [id] }),
+    );
+    expect(doc.get(artwork[0])!.live).toBeUndefined();
+    expect(seen(doc, artwork[0])).toEqual(beside(before, 1400));
+    for (const end of hooks) end();
   });
 
   test('is ungrouped into groups on the same plane', () => {
