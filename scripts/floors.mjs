@@ -37,7 +37,7 @@ const FLOORS = [
   // Features: files, hands, artwork, order, output, sharing.
   ['raster', 'files', 'io', 'preferences'],
   ['tools', 'geometry'],
-  ['paint', 'type', 'effects', 'filters', 'brushes', 'live', 'symbols'],
+  ['paint', 'type', 'effects', 'filters', 'brushes', 'live', 'symbols', 'pictures'],
   ['layers', 'arrangement', 'selecting', 'typography', 'taskbar'],
   ['color', 'output'],
   ['automation', 'libraries', 'collab', 'generative'],

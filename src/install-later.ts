@@ -29,6 +29,7 @@ import { installOutputCommands } from './output/output-commands';
 import { installOutputPresets } from './output/presets/install';
 import { installSlices } from './output/web/slices/install';
 import { installPatterns } from './paint/patterns/install';
+import { installPictures } from './pictures/install';
 import type { App } from './shell/app/app';
 import { installSymbols } from './symbols/install';
 import { installTypography } from './typography/install';
@@ -68,6 +69,7 @@ export const LATER_INSTALLERS: readonly Installer[] = [
   installFlare,
   installDimensions,
   installTrace,
+  installPictures,
   installVersions,
   installActions,
 ];

@@ -69,6 +69,12 @@ export const PATH_COMMANDS: readonly Command[] = [
     run: async app => (await import('./clean-up')).cleanUpDialog(app),
   },
   {
+    id: 'object.pixelPerfect',
+    label: 'Make Pixel Perfect',
+    enabled: somePath,
+    run: async app => (await import('./pixel-perfect')).makeSelectionPixelPerfect(app),
+  },
+  {
     id: 'object.expand',
     label: 'Expand...',
     enabled: app => !!app.editor && (holdsLiveOrText(app.editor) || someExpandable(app)),

@@ -8,6 +8,7 @@ import { eachDocument } from '../../shell/app/each-editor';
 import type { Command } from '../../shell/commands/command';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
 import { type ObjectKind, objectKinds } from '../../shell/panels/object-kinds';
+import { extraSections, lateSection } from '../../shell/panels/properties-section';
 import { addIcons } from '../../shell/ui/icons';
 import { drawComparedTrace } from './compared-traces';
 import { TRACE_ICONS } from './trace-icons';
@@ -44,7 +45,19 @@ export function installTrace(app: App): void {
       async () => (await import('./trace-panel')).ImageTracePanel,
     ),
   );
-  app.own(plug(objectKinds, TRACED_IMAGES));
+  app.own(
+    plug(objectKinds, TRACED_IMAGES),
+    plug(extraSections, {
+      id: 'trace-object',
+      title: 'Traced Image',
+      when: editor => {
+        const traces = new Set<string>(selectedTraceObjects(editor).map(({ id }) => id));
+        const isTraced = (id: string) => traces.has(id) || traces.has(editor.doc.get(id)?.parent ?? '');
+        return traces.size > 0 && editor.topSelection().every(isTraced);
+      },
+      build: lateSection(async () => (await import('./trace-section')).tracedImageSection),
+    }),
+  );
   app.commands.register(COMMANDS);
 }
 

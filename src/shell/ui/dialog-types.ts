@@ -126,6 +126,8 @@ export const dialogHooks: DialogHooks = {};
 /** A button that closes a form with its values and the button's `action`. */
 export interface FormAction extends Omit<DialogButton, 'value'> {
   action: string;
+  /** Fills in some of the fields; the form then stays open. */
+  fill?(form: FormAccess): void;
 }
 
 export interface FormDialogOptions<V extends object = FormValues> {
@@ -136,6 +138,8 @@ export interface FormDialogOptions<V extends object = FormValues> {
   /** Called with all values after each change, while the whole form is valid. */
   onChange?(values: V): void;
   description?: string;
+  /** What is wrong with values each of which could be entered; they aren't taken then. */
+  problem?(values: V): string | null;
   /** Calls `onChange` once with the initial values, so that a live preview shows from the start. */
   previewToggle?: boolean;
   className?: string;

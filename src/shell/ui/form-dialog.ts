@@ -71,20 +71,31 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
       if (caption) control.el.querySelector('.form-label')!.textContent = caption(current);
     }
   };
+  const shown = (): void => {
+    refresh();
+    if (controls.every(isValid)) onChange?.(values());
+  };
   const changed = (event: Event): void => {
     const control = controls.find(each => each.el.contains(event.target as Node));
     const value = control?.get();
     if (control?.field.onInput && (!isNumeric(control.field) || Number.isFinite(value))) {
       control.field.onInput(value, form);
     }
-    refresh();
-    if (controls.every(isValid)) onChange?.(values());
+    shown();
   };
   const validate = (): boolean => {
     const wrong = controls.find(control => !isValid(control));
-    error.textContent = wrong ? `Enter a valid value for ${wrong.field.label}.` : '';
+    const problem = wrong
+      ? `Enter a valid value for ${wrong.field.label}.`
+      : (options.problem?.(values()) ?? '');
+    error.textContent = problem;
     wrong?.input.focus();
-    return !wrong;
+    return !problem;
+  };
+  const fillIn = (fill: (form: FormAccess) => void): boolean => {
+    fill(form);
+    shown();
+    return false;
   };
 
   body.addEventListener('input', changed);
@@ -100,10 +111,11 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
     onClose: answer => answer && options.remember?.(answer as FormAnswer),
     ...(onChange && { beside: () => selectionOnScreen(app) }),
     buttons: [
-      ...extraButtons.map(({ action, ...button }) => ({
+      ...extraButtons.map(({ action, fill, ...button }) => ({
         ...button,
         value: () => ({ ...values(), __action: action }),
-        validate: async () => validate() && (!button.validate || (await button.validate()) === true),
+        validate: async () =>
+          fill ? fillIn(fill) : validate() && (!button.validate || (await button.validate()) === true),
       })),
       { label: 'Cancel' },
       { label: okLabel, primary: true, value: values, validate },

@@ -1,0 +1,65 @@
+import type { App } from '../../shell/app/app';
+import type { SectionContent } from '../../shell/panels/properties-section';
+import { buildElement } from '../../shell/ui/build-element';
+import { optionElements, propertyRow, selectField } from '../../shell/ui/small-controls';
+import { commandButtons } from '../live-section';
+import { normalizeTraceOptions } from './engine/trace-options';
+import { updateTraceLive } from './trace-edits';
+import { selectedTraceObjects, TRACE_VIEWS, type TraceRecord, type TraceView } from './trace-object';
+import { findTracePreset, presetSelectOptions, userTracePresets } from './trace-presets';
+
+/** What the Properties panel shows of selected traces. */
+export function tracedImageSection(app: App): SectionContent {
+  const change = (label: string, patch: Partial<TraceRecord>): void => {
+    const { editor } = app;
+    editor?.doc.transact(label, () => {
+      for (const { id } of selectedTraceObjects(editor)) updateTraceLive(editor.doc, id, patch);
+    });
+  };
+  const preset = selectField('Preset', [], '', id => {
+    const chosen = findTracePreset(id, userTracePresets(app.prefs));
+    if (chosen) change('Trace Preset', { preset: id, options: normalizeTraceOptions(chosen.options) });
+  });
+  const view = selectField('View', TRACE_VIEWS, 'result', value =>
+    change('Trace View', { view: value as TraceView }),
+  );
+  const status = buildElement('p.panel-note');
+  const buttons = commandButtons(app, {
+    'trace.expand': 'Expand',
+    'trace.release': 'Release',
+    'panel.traceImage': 'Options',
+  });
+  let entries = '';
+
+  const refresh = (): void => {
+    const { editor, prefs } = app;
+    const [trace] = selectedTraceObjects(editor);
+    if (!editor || !trace) return;
+    const { live, id } = trace;
+    const known = findTracePreset(live.preset, userTracePresets(prefs));
+    const options = presetSelectOptions(prefs, !known);
+    const signature = JSON.stringify(options);
+    if (signature !== entries) preset.el.replaceChildren(...optionElements(options));
+    entries = signature;
+    preset.set(known?.id ?? '');
+    view.set(live.view ?? 'result');
+    const share = app.traceService?.progress(editor.doc, id) ?? null;
+    const stats = live.result?.stats;
+    if (share !== null) status.textContent = `Tracing... ${Math.round(share * 100)}%`;
+    else
+      status.textContent = stats
+        ? `${stats.paths.toLocaleString()} paths · ${stats.anchors.toLocaleString()} anchors · ${stats.colors} colors`
+        : '';
+    buttons.refresh();
+  };
+  app.on('trace-progress', refresh);
+  return {
+    refresh,
+    el: buildElement(
+      'div.live-controls',
+      propertyRow('Preset', preset.el),
+      propertyRow('View', view.el),
+      ...[status, buttons.el],
+    ),
+  };
+}

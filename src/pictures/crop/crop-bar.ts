@@ -1,0 +1,65 @@
+import { clamp } from '../../base/numbers';
+import { pointsBounds } from '../../core/bounds/rects';
+import { formatLength } from '../../core/document/units';
+import { applyMatrix } from '../../core/geometry/matrix';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { smallButton } from '../../shell/ui/small-controls';
+import { embeddedPixelSize } from '../picture-resolution';
+import { cropSides } from './crop-sides';
+import './crop-bar.css';
+
+/** Between the bar and the box, and between it and the edges of the canvas, in pixels. */
+const GAP = 16;
+const EDGE = 8;
+
+/** Tells below the box how large it is, with the buttons that end cropping. Answers how to take it away. */
+export function cropBar(app: App, { cancel, apply }: { cancel(): void; apply(): void }): { remove(): void } {
+  const size = buildElement('span');
+  const applyButton = smallButton('Apply', apply);
+  applyButton.classList.add('primary');
+  const el = buildElement(
+    'div.crop-bar',
+    { role: 'toolbar', 'aria-label': 'Crop image' },
+    ...[size, smallButton('Cancel', cancel), applyButton],
+  );
+  app.taskbar.after(el);
+
+  const refresh = (): void => {
+    const { editor, cropSession } = app;
+    const image = cropSession?.doc.get(cropSession.imageId);
+    if (!editor || !cropSession || image?.type !== 'image') return;
+    const { rect, doc } = cropSession;
+    const { w, h } = cropSides(image, rect);
+    const pixels = embeddedPixelSize(doc, image.asset);
+    const lengths = [w, h].map(length => formatLength(length, doc.root.units));
+    size.textContent = lengths.join(' × ');
+    if (pixels) {
+      const across = Math.round((rect.w * pixels.width) / image.width);
+      const down = Math.round((rect.h * pixels.height) / image.height);
+      size.textContent += ` (${across} × ${down} px)`;
+    }
+    const corners = [rect.x, rect.x + rect.w].flatMap(x =>
+      [rect.y, rect.y + rect.h].map(y => {
+        const at = applyMatrix(image.transform, x, y);
+        return editor.view.toScreen(at.x, at.y);
+      }),
+    );
+    const box = pointsBounds(corners);
+    const { offsetWidth, offsetHeight, parentElement } = el;
+    const { clientWidth, clientHeight } = parentElement!;
+    const below = box.y + box.h + GAP;
+    const y = below + offsetHeight > clientHeight - EDGE ? box.y - GAP - offsetHeight : below;
+    const within = (at: number, own: number, room: number) =>
+      `${Math.round(clamp(at, EDGE, Math.max(EDGE, room - own - EDGE)))}px`;
+    el.style.left = within(box.x + (box.w - offsetWidth) / 2, offsetWidth, clientWidth);
+    el.style.top = within(y, offsetHeight, clientHeight);
+  };
+  const forget = [app.on('crop', refresh), app.on('view', refresh)];
+  return {
+    remove() {
+      for (const each of forget) each();
+      el.remove();
+    },
+  };
+}

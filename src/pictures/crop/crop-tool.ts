@@ -1,0 +1,238 @@
+import { pointsBounds } from '../../core/bounds/rects';
+import type { ImageNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
+import type { Point, Rect } from '../../core/geometry/types';
+import { reachOf } from '../../tools/base/gesture';
+import { Tool } from '../../tools/base/tool';
+import { cropBar } from './crop-bar';
+import { CROP_HANDLES, type CropHandle, clampCropRect, cropHandlePoint, resizeCropRect } from './crop-box';
+import { CROP_FAILED, cropImage } from './crop-image';
+import { croppableImage } from './crop-session';
+import { drawCropBox } from './draw-crop-box';
+
+const CURSORS: Readonly<Record<CropHandle, string>> = {
+  ...{ nw: 'nwse-resize', se: 'nwse-resize', n: 'ns-resize', s: 'ns-resize' },
+  ...{ ne: 'nesw-resize', sw: 'nesw-resize', e: 'ew-resize', w: 'ew-resize' },
+};
+const ARROWS: Readonly<Record<string, readonly [number, number]>> = {
+  ...{ ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, -1], ArrowDown: [0, 1] },
+};
+const HANDLE_REACH = 7;
+
+interface BoxDrag {
+  /** Without one the whole box moves. */
+  handle: CropHandle | null;
+  from: Point;
+  start: Rect;
+  hasMoved: boolean;
+}
+
+/** Draws a box on the selected picture, which is left of it when the box is applied. */
+export class CropImageTool extends Tool {
+  private drag: BoxDrag | null = null;
+  private endings: (() => void)[] = [];
+
+  override activate(): void {
+    const { app, editor } = this;
+    this.end();
+    const image = croppableImage(editor);
+    if (!editor || !image) {
+      // Whoever has chosen this tool isn't done choosing yet.
+      queueMicrotask(() => app.tool === this && this.cancelCrop());
+      return;
+    }
+    const { doc } = editor;
+    app.cropSession = {
+      ...{ doc, imageId: image.id, rect: initialCropRect(editor, image) },
+      ...{ ppi: null, busy: false },
+    };
+    const bar = cropBar(app, { cancel: () => this.cancelCrop(), apply: () => this.applyCrop() });
+    this.endings = [
+      () => bar.remove(),
+      app.on('active-editor', now => now !== editor && this.cancelCrop()),
+      doc.on('change', () => this.followImage()),
+    ];
+    this.setCursor('default');
+    this.status();
+    this.changed();
+  }
+
+  override deactivate(): void {
+    this.end();
+    this.changed();
+  }
+
+  /** Nothing stands in the way of the box. */
+  override isDrawing(): boolean {
+    return !!this.app.cropSession;
+  }
+
+  /** The picture that is being cropped, as long as it is there. */
+  image(): ImageNode | null {
+    const { cropSession } = this.app;
+    const node = cropSession?.doc.get(cropSession.imageId);
+    return node?.type === 'image' ? node : null;
+  }
+
+  setRect(rect: Rect): void {
+    const image = this.image();
+    if (!image || !this.app.cropSession) return;
+    const least = 0.002 * Math.min(image.width, image.height) || 0.01;
+    this.app.cropSession.rect = clampCropRect(rect, image, least);
+    this.changed();
+  }
+
+  cancelCrop(): void {
+    this.app.setTool(this.app.lastSelectionTool);
+  }
+
+  async applyCrop(): Promise<void> {
+    const { app, editor } = this;
+    const session = app.cropSession;
+    if (!session || session.busy) return;
+    session.busy = true;
+    const { doc, imageId, rect, ppi } = session;
+    try {
+      await cropImage(doc, imageId, rect, { ppi });
+      if (app.cropSession === session) this.cancelCrop();
+      if (doc.has(imageId)) editor?.select([imageId]);
+    } catch (error) {
+      app.notify((error as Error).message || CROP_FAILED, { error: true });
+    } finally {
+      session.busy = false;
+    }
+  }
+
+  override onHover(event: ToolEvent): void {
+    const handle = this.handleAt(event);
+    this.setCursor(handle ? CURSORS[handle] : this.isInside(event) ? 'move' : 'default');
+  }
+
+  override onPointerDown(event: ToolEvent): void {
+    const { cropSession } = this.app;
+    if (!cropSession || cropSession.busy) return;
+    const handle = this.handleAt(event);
+    if (handle || this.isInside(event))
+      this.drag = { handle, from: this.toLocal(event), start: cropSession.rect, hasMoved: false };
+  }
+
+  override onPointerMove(event: ToolEvent): void {
+    const { drag } = this;
+    const image = this.image();
+    if (!drag || !image) return;
+    drag.hasMoved = true;
+    const { x, y } = this.toLocal(event);
+    const { handle, start, from } = drag;
+    if (!handle) {
+      this.setRect({ ...start, x: start.x + x - from.x, y: start.y + y - from.y });
+      return;
+    }
+    const at = { x: Math.min(image.width, Math.max(0, x)), y: Math.min(image.height, Math.max(0, y)) };
+    this.setRect(resizeCropRect(start, handle, at, { keepRatio: event.shift, fromCenter: event.alt }));
+  }
+
+  override onPointerUp(): void {
+    this.drag = null;
+    this.overlay();
+  }
+
+  override onDoubleClick(): void {
+    void this.applyCrop();
+  }
+
+  override cancel(): void {
+    if (this.drag) this.setRect(this.drag.start);
+    this.drag = null;
+  }
+
+  override onKeyDown(event: KeyboardEvent): boolean {
+    const image = this.image();
+    const { cropSession } = this.app;
+    if (!image || !cropSession) return false;
+    const arrow = !event.metaKey && !event.ctrlKey && ARROWS[event.key];
+    if (event.key === 'Escape') this.cancelCrop();
+    else if (this.isEnterOnCanvas(event)) void this.applyCrop();
+    else if (arrow) {
+      const step = (Math.max(image.width, image.height) / 100) * (event.shiftKey ? 10 : 1);
+      const { rect } = cropSession;
+      if (!cropSession.busy)
+        this.setRect({ ...rect, x: rect.x + arrow[0] * step, y: rect.y + arrow[1] * step });
+    } else return false;
+    return true;
+  }
+
+  override drawOverlay(context: CanvasRenderingContext2D, editor: Editor): void {
+    const image = this.image();
+    const { cropSession } = this.app;
+    if (!image || !cropSession || cropSession.doc !== editor.doc) return;
+    const toScreen = (x: number, y: number) => {
+      const at = applyMatrix(image.transform, x, y);
+      return editor.view.toScreen(at.x, at.y);
+    };
+    drawCropBox(context, image, cropSession.rect, toScreen, !!this.drag?.hasMoved);
+  }
+
+  private handleAt(event: ToolEvent): CropHandle | null {
+    const { editor, app } = this;
+    const image = this.image();
+    if (!editor || !image || !app.cropSession) return null;
+    const { rect } = app.cropSession;
+    const reach = reachOf(event, HANDLE_REACH);
+    const isNear = (handle: CropHandle) => {
+      const { x, y } = cropHandlePoint(rect, handle);
+      const at = applyMatrix(image.transform, x, y);
+      const { x: sx, y: sy } = editor.view.toScreen(at.x, at.y);
+      return Math.abs(event.sx - sx) <= reach && Math.abs(event.sy - sy) <= reach;
+    };
+    return CROP_HANDLES.find(isNear) ?? null;
+  }
+
+  private isInside(event: ToolEvent): boolean {
+    const rect = this.app.cropSession?.rect;
+    if (!rect) return false;
+    const { x, y } = this.toLocal(event);
+    return x >= rect.x && y >= rect.y && x <= rect.x + rect.w && y <= rect.y + rect.h;
+  }
+
+  private toLocal({ x, y }: Point): Point {
+    const image = this.image();
+    return image ? applyMatrix(invertMatrix(image.transform), x, y) : { x, y };
+  }
+
+  /** Undo may give the picture another size, or take it away. */
+  private followImage(): void {
+    const { cropSession } = this.app;
+    if (cropSession?.busy) return;
+    if (this.image()) this.setRect(cropSession!.rect);
+    else queueMicrotask(() => this.app.cropSession === cropSession && this.cancelCrop());
+  }
+
+  private end(): void {
+    for (const end of this.endings.splice(0)) end();
+    this.app.cropSession = null;
+    this.drag = null;
+  }
+
+  private changed(): void {
+    this.app.emit('crop', undefined);
+    this.overlay();
+  }
+}
+
+/** The whole picture, or what lies on the artboard of one that reaches beyond it. */
+function initialCropRect(editor: Editor, { width, height, transform }: ImageNode): Rect {
+  const whole = { x: 0, y: 0, w: width, h: height };
+  const board = editor.artboard();
+  if (!board) return whole;
+  const toLocal = invertMatrix(transform);
+  const corners = [board.x, board.x + board.w].flatMap(x =>
+    [board.y, board.y + board.h].map(y => applyMatrix(toLocal, x, y)),
+  );
+  const bounds = pointsBounds(corners);
+  const [x, y] = [Math.max(0, bounds.x), Math.max(0, bounds.y)];
+  const w = Math.min(width, bounds.x + bounds.w) - x;
+  const h = Math.min(height, bounds.y + bounds.h) - y;
+  return w > 1 && h > 1 ? { x, y, w, h } : whole;
+}

@@ -1,0 +1,90 @@
+import { normalizeTraceOptions } from '../live/trace/engine/trace-options';
+import { traceSelectedImages } from '../live/trace/trace-actions';
+import { selectedImages } from '../live/trace/trace-object';
+import {
+  findTracePreset,
+  presetSelectOptions,
+  savedTraceSettings,
+  userTracePresets,
+} from '../live/trace/trace-presets';
+import type { App } from '../shell/app/app';
+import type { SectionContent } from '../shell/panels/properties-section';
+import { buildElement } from '../shell/ui/build-element';
+import { icon } from '../shell/ui/icons';
+import { optionElements, selectField } from '../shell/ui/small-controls';
+import { effectivePpi, embeddedPixelSize } from './picture-resolution';
+import '../live/live-controls.css';
+
+/** What the Properties panel tells of selected pictures, and offers to do with them. */
+export function imageSection(app: App): SectionContent {
+  const info = buildElement('p.panel-note');
+  const preset = selectField('Trace preset', [], '');
+  const traceLabel = buildElement('span');
+  const trace = () => {
+    const chosen = findTracePreset(preset.el.value, userTracePresets(app.prefs));
+    return traceSelectedImages(
+      app,
+      chosen ? { preset: chosen.id, options: normalizeTraceOptions(chosen.options) } : {},
+    );
+  };
+  const button = (label: string, iconName: string, command: string) => ({
+    command,
+    el: buildElement(
+      'button.btn',
+      { type: 'button', onclick: () => app.commands.run(command) },
+      ...[icon(iconName, 16), label],
+    ),
+  });
+  const buttons = [
+    button('Crop Image', 'image-crop', 'object.cropImage'),
+    button('Mosaic', 'image-mosaic', 'object.mosaic'),
+    button('Embed', 'image-embed', 'image.embed'),
+  ];
+  let entries = '';
+
+  const refresh = (): void => {
+    const { editor, prefs } = app;
+    const images = selectedImages(editor);
+    if (!editor || !images.length) return;
+    const { doc } = editor;
+    const [image] = images;
+    const size = embeddedPixelSize(doc, image.asset);
+    const ppi = effectivePpi(image, size);
+    const isLinked = doc.assets.get(image.asset)?.external;
+    info.textContent = [
+      size && `${size.width} × ${size.height} px`,
+      ppi && `${Math.round(ppi)} ppi`,
+      isLinked ? 'Linked' : 'Embedded',
+    ]
+      .filter(Boolean)
+      .join(' · ');
+    const saved = savedTraceSettings(prefs).preset;
+    const known = findTracePreset(saved, userTracePresets(prefs));
+    const options = presetSelectOptions(prefs, !known);
+    const signature = JSON.stringify([saved, options]);
+    if (signature !== entries) {
+      preset.el.replaceChildren(...optionElements(options));
+      preset.set(known?.id ?? '');
+    }
+    entries = signature;
+    traceLabel.textContent = images.length > 1 ? 'Trace Images' : 'Trace Image';
+    for (const { command, el } of buttons) el.disabled = !app.commands.isEnabled(command);
+    buttons[2].el.hidden = !isLinked;
+  };
+  return {
+    refresh,
+    el: buildElement(
+      'div.live-controls',
+      ...[info, preset.el],
+      buildElement(
+        'button.btn.primary',
+        { type: 'button', onclick: trace },
+        ...[icon('trace-image', 16), traceLabel],
+      ),
+      buildElement(
+        'div.section-buttons',
+        buttons.map(({ el }) => el),
+      ),
+    ),
+  };
+}

@@ -1,0 +1,31 @@
+import { dataUrlToBytes, imageSize, type PixelSize } from '../base/image-bytes';
+import type { DocumentView } from '../core/document/document-view';
+import type { Asset, ImageNode } from '../core/document/node';
+import { matrixScaleFactor } from '../core/geometry/matrix';
+import { naturalImageSize } from '../raster/image-pixels';
+
+const sizes = new WeakMap<Asset, PixelSize | null>();
+
+/** The size that the file of an embedded picture tells; null for linked and unknown ones. */
+export function embeddedPixelSize({ assets }: DocumentView, assetId: string): PixelSize | null {
+  const asset = assets.get(assetId);
+  if (!asset || asset.external) return null;
+  let size = sizes.get(asset);
+  if (size === undefined) {
+    const file = dataUrlToBytes(asset.data);
+    size = file && imageSize(file.bytes);
+    sizes.set(asset, size);
+  }
+  return size;
+}
+
+/** The size in pixels of any picture that can be decoded. */
+export async function imagePixelSize(doc: DocumentView, assetId: string): Promise<PixelSize | null> {
+  return embeddedPixelSize(doc, assetId) ?? naturalImageSize(doc, assetId).catch(() => null);
+}
+
+/** How many pixels of a picture make an inch on the page; null where that is unknown. */
+export function effectivePpi({ width, transform }: ImageNode, size: PixelSize | null): number | null {
+  const pointsPerPixel = size ? (width / size.width) * matrixScaleFactor(transform) : 0;
+  return pointsPerPixel > 0 ? 72 / pointsPerPixel : null;
+}
