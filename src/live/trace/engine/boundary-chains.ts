@@ -25,43 +25,43 @@ export interface LoopStep {
   forward: boolean;
 }
 
-/** East, south, west and north, and where from a corner the pixels to the left and right of such a step lie. */
+/** Turning clockwise: east, south, west and north. */
+const DIRECTIONS = [0, 1, 2, 3];
 const STEP_X = [1, 0, -1, 0];
 const STEP_Y = [0, 1, 0, -1];
-const LEFT_X = [0, 0, -1, -1];
-const LEFT_Y = [-1, 0, 0, -1];
-const RIGHT_X = [0, -1, -1, 0];
-const RIGHT_Y = [0, 0, -1, -1];
 
 /** All borders of a region map. */
 export class BoundaryChains {
   readonly chains: Chain[] = [];
-  /** The corners in a row. */
-  readonly stride: number;
   readonly width: number;
   readonly height: number;
-  private readonly region: Int32Array;
+  /** The corners in a row, with one more that keeps the rows apart. */
+  readonly stride: number;
+  /**
+   * The regions with a rim around them. A corner has the number of the pixel above and to the left of it here, so that the
+   * four around it are found without looking for the rim.
+   */
+  private readonly cells: Int32Array;
+  /** From a corner to the next one, and to the pixels on the left and right of the way there. */
+  private readonly steps: readonly number[];
+  private readonly lefts: readonly number[];
+  private readonly rights: readonly number[];
   /** The chain of each edge of a pixel. */
   private readonly owners: Int32Array;
 
   constructor(region: Int32Array, width: number, height: number) {
-    this.region = region;
     this.width = width;
     this.height = height;
-    this.stride = width + 1;
-    this.owners = new Int32Array(width * (height + 1) + this.stride * height).fill(-1);
-    const corners = this.stride * (height + 1);
-    const isJunction = new Uint8Array(corners);
-    for (let corner = 0; corner < corners; corner++) {
-      let ways = 0;
-      for (let direction = 0; direction < 4; direction++) if (this.isEdge(corner, direction)) ways++;
-      if (ways > 2) isJunction[corner] = 1;
-    }
-    for (let corner = 0; corner < corners; corner++)
-      if (isJunction[corner])
-        for (let direction = 0; direction < 4; direction++) this.follow(corner, direction, isJunction);
-    // What is left are borders that meet no other.
-    for (let corner = 0; corner < corners; corner++) this.follow(corner, 0, isJunction);
+    const stride = width + 2;
+    this.stride = stride;
+    this.cells = new Int32Array(stride * (height + 2) + 1).fill(OUTSIDE);
+    for (let y = 0; y < height; y++)
+      this.cells.set(region.subarray(y * width, (y + 1) * width), (y + 1) * stride + 1);
+    this.steps = [1, stride, -1, -stride];
+    this.lefts = [1, stride + 1, stride, 0];
+    this.rights = [stride + 1, stride, 0, 1];
+    this.owners = new Int32Array(2 * stride * (height + 2)).fill(-1);
+    this.findChains();
   }
 
   /** For each region the ways around it: one along its outer border, the others around its holes. */
@@ -90,55 +90,69 @@ export class BoundaryChains {
     return sum / 2;
   }
 
-  private regionAt(x: number, y: number): number {
-    return x < 0 || y < 0 || x >= this.width || y >= this.height ? OUTSIDE : this.region[y * this.width + x];
+  private findChains(): void {
+    const { cells, stride } = this;
+    const corners = stride * (this.height + 1);
+    const isJunction = new Uint8Array(corners);
+    for (let corner = 0; corner < corners; corner++) {
+      const [a, b] = [cells[corner], cells[corner + 1]];
+      const [c, d] = [cells[corner + stride + 1], cells[corner + stride]];
+      const ways = Number(a !== b) + Number(b !== c) + Number(c !== d) + Number(d !== a);
+      if (ways > 2) isJunction[corner] = 1;
+    }
+    for (let corner = 0; corner < corners; corner++)
+      if (isJunction[corner]) for (const way of DIRECTIONS) this.follow(corner, way, isJunction);
+    // What is left are borders that meet no other.
+    for (let corner = 0; corner < corners; corner++) this.follow(corner, 0, isJunction);
   }
 
   private leftOf(corner: number, direction: number): number {
-    const x = corner % this.stride;
-    return this.regionAt(x + LEFT_X[direction], (corner - x) / this.stride + LEFT_Y[direction]);
+    return this.cells[corner + this.lefts[direction]];
   }
 
   private rightOf(corner: number, direction: number): number {
-    const x = corner % this.stride;
-    return this.regionAt(x + RIGHT_X[direction], (corner - x) / this.stride + RIGHT_Y[direction]);
+    return this.cells[corner + this.rights[direction]];
   }
 
   private isEdge(corner: number, direction: number): boolean {
     return this.leftOf(corner, direction) !== this.rightOf(corner, direction);
   }
 
-  private neighbour(corner: number, direction: number): number {
-    return corner + STEP_X[direction] + STEP_Y[direction] * this.stride;
-  }
-
   /** The number of the edge, whichever way it is walked. */
   private edge(corner: number, direction: number): number {
-    const from = direction > 1 ? this.neighbour(corner, direction) : corner;
-    if (direction & 1) return this.width * (this.height + 1) + from;
-    return from - Math.floor(from / this.stride);
+    return 2 * (direction > 1 ? corner + this.steps[direction] : corner) + (direction & 1);
   }
 
   private follow(start: number, startDirection: number, isJunction: Uint8Array): void {
     if (!this.isEdge(start, startDirection) || this.owners[this.edge(start, startDirection)] >= 0) return;
     const left = this.leftOf(start, startDirection);
     const right = this.rightOf(start, startDirection);
-    const pts = [start % this.stride, Math.floor(start / this.stride)];
+    let x = start % this.stride;
+    let y = Math.floor(start / this.stride);
+    const pts = [x, y];
     let corner = start;
     let direction = startDirection;
     for (;;) {
       this.owners[this.edge(corner, direction)] = this.chains.length;
-      corner = this.neighbour(corner, direction);
-      pts.push(pts.at(-2)! + STEP_X[direction], pts.at(-1)! + STEP_Y[direction]);
+      corner += this.steps[direction];
+      x += STEP_X[direction];
+      y += STEP_Y[direction];
+      pts.push(x, y);
       if (isJunction[corner] || corner === start) break;
-      const back = (direction + 2) % 4;
-      direction = [3, 2, 1, 0].find(way => way !== back && this.isEdge(corner, way))!;
+      direction = this.onward(corner, direction);
     }
     const closed = corner === start && !isJunction[start];
     this.chains.push({
       ...{ pts, left, right, closed, start, startDirection },
       ...{ end: corner, endDirection: direction },
     });
+  }
+
+  /** The way on from a corner that has only one besides that back. */
+  private onward(corner: number, direction: number): number {
+    if (this.isEdge(corner, direction)) return direction;
+    const right = (direction + 1) % 4;
+    return this.isEdge(corner, right) ? right : (direction + 3) % 4;
   }
 
   private walkAround(own: number, first: LoopStep, walked: Uint8Array): LoopStep[] {

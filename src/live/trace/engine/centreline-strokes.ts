@@ -75,10 +75,12 @@ function cutOutSpots(
 ): Set<number> {
   const depth = (SPOT * maxWidth + 1) / 2;
   const candidates = regions.map(isCandidate);
-  const isCore = (pixel: number) => distances[pixel] > depth && candidates[region[pixel]];
+  const cores = Uint8Array.from(distances, (distance, pixel) =>
+    distance > depth && candidates[region[pixel]] ? 1 : 0,
+  );
   const spots = new Set<number>();
-  if (!distances.some((_, pixel) => isCore(pixel))) return spots;
-  const fromCore = distancesFrom(region, image.width, isCore);
+  if (!cores.includes(1)) return spots;
+  const fromCore = distancesFrom(region, image.width, cores);
   // These distances make rather an octagon than a circle: nothing of its edge may be left over as a line.
   const reach = 1.1 * depth + 1;
   const numbers = new Map<number, number>();
@@ -153,8 +155,8 @@ function giveToNeighbours(
   const tables = regionAdjacency(region, regions.length, width);
   const targets = regions.map((_, n) => {
     if (!isStroked.has(n)) return n;
-    const [first] = [...tables[n]].filter(([other]) => !isStroked.has(other)).sort((a, b) => b[1] - a[1]);
-    return first?.[0] ?? n;
+    const [first] = tables[n].filter(other => !isStroked.has(other.region)).sort((a, b) => b.edges - a.edges);
+    return first?.region ?? n;
   });
   moveRegions(region, targets);
   for (const n of isStroked) {

@@ -36,6 +36,7 @@ export function outlineFills(
     .sort((a, b) => boxArea(regions[b]) - boxArea(regions[a]) || a - b);
   const neighbours =
     options.method === 'overlapping' ? regionAdjacency(region, regions.length, size.width) : null;
+  const lines = geometries.map(geometry => geometry && lineOf(geometry));
   const fills: TracedFill[] = [];
   let anchors = 0;
   for (const n of order) {
@@ -47,15 +48,26 @@ export function outlineFills(
         isCovered(n, loop, borders.chains, neighbours, isFilled)
       )
         continue;
-      const steps = loop.map(({ chain, forward }) =>
-        forward ? geometries[chain]! : reverseGeometry(geometries[chain]!),
-      );
-      d += `${startToPathData(steps[0])}${steps.map(({ segs }) => segmentsToPathData(segs)).join('')}Z`;
-      for (const { segs } of steps) anchors += segs.length;
+      for (const [i, { chain, forward }] of loop.entries()) {
+        const line = forward ? lines[chain]! : lineOf(reverseGeometry(geometries[chain]!));
+        d += i ? line.segments : line.start + line.segments;
+        anchors += geometries[chain]!.segs.length;
+      }
+      d += 'Z';
     }
     if (d) fills.push({ f: regions[n].hex, d });
   }
-  return { fills, seams: seamsBetween(borders.chains, geometries, regions, order), anchors };
+  return { fills, seams: seamsBetween(borders.chains, lines, regions, order), anchors };
+}
+
+/** A border as path data. */
+interface PathLine {
+  start: string;
+  segments: string;
+}
+
+function lineOf(geometry: Geometry): PathLine {
+  return { start: startToPathData(geometry), segments: segmentsToPathData(geometry.segs) };
 }
 
 const boxArea = ({ x0, y0, x1, y1 }: Region) => (x1 - x0) * (y1 - y0);
@@ -103,7 +115,7 @@ function isCovered(
   // A set also visits what is added on the way.
   for (const region of inside) {
     if (region === OUTSIDE || !isFilled(region)) return false;
-    for (const next of neighbours[region].keys()) if (next !== own) inside.add(next);
+    for (const next of neighbours[region]) if (next.region !== own) inside.add(next.region);
   }
   return true;
 }
@@ -117,7 +129,7 @@ const SEAM_WIDTH = 3;
  */
 function seamsBetween(
   chains: readonly Chain[],
-  geometries: readonly (Geometry | null)[],
+  paths: readonly (PathLine | null)[],
   regions: readonly Region[],
   order: readonly number[],
 ): TracedStroke[] {
@@ -131,8 +143,7 @@ function seamsBetween(
     if (a === undefined || b === undefined) continue;
     const s = regions[a < b ? left : right].hex;
     const sw = rim.has(start) || rim.has(end) ? 1 : SEAM_WIDTH;
-    const geometry = geometries[i]!;
-    const line = `${startToPathData(geometry)}${segmentsToPathData(geometry.segs)}${closed ? 'Z' : ''}`;
+    const line = `${paths[i]!.start}${paths[i]!.segments}${closed ? 'Z' : ''}`;
     const known = lines.get(`${s} ${sw}`);
     if (known) known.parts.push(line);
     else lines.set(`${s} ${sw}`, { s, sw, parts: [line] });

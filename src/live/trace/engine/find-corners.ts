@@ -1,54 +1,67 @@
-/** By how many degrees the line turns at each point, measured over `reach` points on both sides. */
-export function turningAngles(
-  xs: Float64Array,
-  ys: Float64Array,
-  closed: boolean,
-  reach: number,
-): Float64Array {
-  const n = xs.length;
-  /** From a point to the middle of its neighbours on one side. */
-  const towards = (i: number, step: 1 | -1): [number, number] => {
-    let [x, y, count] = [0, 0, 0];
-    for (let s = 1; s <= reach; s++) {
-      const at = i + s * step;
-      if (!closed && (at < 0 || at >= n)) break;
-      const wrapped = ((at % n) + n) % n;
-      x += xs[wrapped];
-      y += ys[wrapped];
-      count++;
-    }
-    return count ? [x / count - xs[i], y / count - ys[i]] : [0, 0];
-  };
-  return Float64Array.from({ length: n }, (_, i) => {
-    const [bx, by] = towards(i, -1);
-    const [ax, ay] = towards(i, 1);
-    const lengths = [Math.hypot(bx, by), Math.hypot(ax, ay)];
-    if (Math.min(...lengths) < 1e-9) return 0;
-    const cosine = -(bx * ax + by * ay) / (lengths[0] * lengths[1]);
-    return (Math.acos(Math.min(1, Math.max(-1, cosine))) * 180) / Math.PI;
-  });
-}
+import type { Polyline } from './polyline';
 
-/** The points where the line turns most within their neighbourhood, and by more than `angle`; forced ones in any case. */
+/** Rounding makes equal turns differ by less. */
+const SAME = 1e-9;
+
+/** The points where the line turns most within their neighbourhood, and by at least `angle` degrees; forced ones in any case. */
 export function findCorners(
-  xs: Float64Array,
-  ys: Float64Array,
+  line: Polyline,
   closed: boolean,
   angle: number,
   forced: ReadonlySet<number>,
   reach: number,
 ): number[] {
-  const n = xs.length;
+  const n = line.xs.length;
   if (n < 3) return [...forced].sort((a, b) => a - b);
   const near = Math.max(1, Math.min(reach, Math.floor(n / 4)));
-  const angles = turningAngles(xs, ys, closed, near);
-  const angleAt = (i: number) => (closed ? angles[((i % n) + n) % n] : (angles[i] ?? -1));
-  const isCorner = (i: number): boolean => {
-    if (forced.has(i)) return true;
-    if ((!closed && (i === 0 || i === n - 1)) || angles[i] < angle) return false;
-    for (let s = 1; s <= near; s++)
-      if (angleAt(i - s) >= angles[i] || angleAt(i + s) > angles[i]) return false;
+  const turns = turnCosines(line, closed, near);
+  const limit = Math.cos((angle * Math.PI) / 180) + SAME;
+  const isSharpest = (i: number): boolean => {
+    const own = turns[i];
+    for (let s = 1; s <= near; s++) {
+      const before = closed && i < s ? i - s + n : i - s;
+      const after = closed && i + s >= n ? i + s - n : i + s;
+      if (turns[before] <= own + SAME || turns[after] < own - SAME) return false;
+    }
     return true;
   };
-  return Array.from(xs.keys()).filter(isCorner);
+  const corners: number[] = [];
+  for (let i = 0; i < n; i++) {
+    const isEnd = !closed && (i === 0 || i === n - 1);
+    if (forced.has(i) || (!isEnd && turns[i] <= limit && isSharpest(i))) corners.push(i);
+  }
+  return corners;
+}
+
+/**
+ * The cosine of the angle by which the line turns at each point: 1 where it goes straight on, −1 where it goes back. It is
+ * measured towards the middle of up to `reach` points on both sides.
+ */
+function turnCosines({ xs, ys }: Polyline, closed: boolean, reach: number): number[] {
+  const n = xs.length;
+  const beyond = closed ? reach : 0;
+  /** The sums of all points before each one, from those beyond the seam of a closed line on. */
+  const sumsX = [0];
+  const sumsY = [0];
+  for (let i = -beyond, x = 0, y = 0; i < n + beyond; i++) {
+    const at = i < 0 ? i + n : i >= n ? i - n : i;
+    x += xs[at];
+    y += ys[at];
+    sumsX.push(x);
+    sumsY.push(y);
+  }
+  const cosines: number[] = [];
+  for (let i = 0; i < n; i++) {
+    const before = closed ? reach : Math.min(reach, i);
+    const after = closed ? reach : Math.min(reach, n - 1 - i);
+    const at = i + beyond;
+    const px = xs[i] - (sumsX[at] - sumsX[at - before]) / before;
+    const py = ys[i] - (sumsY[at] - sumsY[at - before]) / before;
+    const qx = (sumsX[at + 1 + after] - sumsX[at + 1]) / after - xs[i];
+    const qy = (sumsY[at + 1 + after] - sumsY[at + 1]) / after - ys[i];
+    const lengths = Math.sqrt((px * px + py * py) * (qx * qx + qy * qy));
+    // The ends of an open line have nothing on one side.
+    cosines.push(lengths > 1e-9 ? (px * qx + py * qy) / lengths : 1);
+  }
+  return cosines;
 }

@@ -58,20 +58,23 @@ function cubic(
   ];
 }
 
-function chordParameters({ xs, ys }: Polyline, first: number, last: number): Float64Array {
-  const lengths = new Float64Array(last - first + 1);
-  for (let i = 1; i < lengths.length; i++)
-    lengths[i] =
-      lengths[i - 1] + Math.hypot(xs[first + i] - xs[first + i - 1], ys[first + i] - ys[first + i - 1]);
-  const total = lengths[last - first] || 1;
-  return lengths.map(length => length / total);
+function chordParameters({ xs, ys }: Polyline, first: number, last: number): number[] {
+  const lengths = [0];
+  let total = 0;
+  for (let i = first + 1; i <= last; i++) {
+    const [dx, dy] = [xs[i] - xs[i - 1], ys[i] - ys[i - 1]];
+    total += Math.sqrt(dx * dx + dy * dy);
+    lengths.push(total);
+  }
+  if (total) for (let i = 0; i < lengths.length; i++) lengths[i] /= total;
+  return lengths;
 }
 
 function leastSquares(
   line: Polyline,
   first: number,
   last: number,
-  parameters: Float64Array,
+  parameters: readonly number[],
   startTangent: Vector,
   endTangent: Vector,
 ): number[] {
@@ -110,7 +113,7 @@ function maxFitError(
   first: number,
   last: number,
   [x1, y1, x2, y2, x3, y3]: readonly number[],
-  parameters: Float64Array,
+  parameters: readonly number[],
 ): { error: number; worst: number } {
   let error = 0;
   let worst = (first + last) >> 1;
@@ -134,21 +137,23 @@ function reparameterize(
   { xs, ys }: Polyline,
   first: number,
   [x1, y1, x2, y2, x3, y3]: readonly number[],
-  parameters: Float64Array,
-): Float64Array {
+  parameters: readonly number[],
+): number[] {
   const [x0, y0] = [xs[first], ys[first]];
-  return parameters.map((u, i) => {
+  const moved: number[] = [];
+  for (let i = 0; i < parameters.length; i++) {
+    const u = parameters[i];
     const v = 1 - u;
-    const at = (a: number, b: number, c: number, d: number) => [
-      v * v * v * a + 3 * u * v * v * b + 3 * u * u * v * c + u * u * u * d,
-      3 * (v * v * (b - a) + 2 * u * v * (c - b) + u * u * (d - c)),
-      6 * (v * (c - 2 * b + a) + u * (d - 2 * c + b)),
-    ];
-    const [qx, qx1, qx2] = at(x0, x1, x2, x3);
-    const [qy, qy1, qy2] = at(y0, y1, y2, y3);
-    const [dx, dy] = [qx - xs[first + i], qy - ys[first + i]];
-    const denominator = qx1 * qx1 + qy1 * qy1 + dx * qx2 + dy * qy2;
-    if (!denominator) return u;
-    return Math.min(1, Math.max(0, u - (dx * qx1 + dy * qy1) / denominator));
-  });
+    const [b0, b1, b2, b3] = [v * v * v, 3 * u * v * v, 3 * u * u * v, u * u * u];
+    const dx = b0 * x0 + b1 * x1 + b2 * x2 + b3 * x3 - xs[first + i];
+    const dy = b0 * y0 + b1 * y1 + b2 * y2 + b3 * y3 - ys[first + i];
+    const slopeX = 3 * (v * v * (x1 - x0) + 2 * u * v * (x2 - x1) + u * u * (x3 - x2));
+    const slopeY = 3 * (v * v * (y1 - y0) + 2 * u * v * (y2 - y1) + u * u * (y3 - y2));
+    const bendX = 6 * (v * (x2 - 2 * x1 + x0) + u * (x3 - 2 * x2 + x1));
+    const bendY = 6 * (v * (y2 - 2 * y1 + y0) + u * (y3 - 2 * y2 + y1));
+    const denominator = slopeX * slopeX + slopeY * slopeY + dx * bendX + dy * bendY;
+    const step = denominator ? (dx * slopeX + dy * slopeY) / denominator : 0;
+    moved.push(Math.min(1, Math.max(0, u - step)));
+  }
+  return moved;
 }

@@ -27,12 +27,15 @@ export function fitCurve(points: readonly number[], closed: boolean, options: Fi
   const { tolerance = 1, cornerAngle = 70, smoothing = 1.5, reach = 4, forced = new Set<number>() } = options;
   const lineTolerance = Math.max(0.05, options.lineTolerance ?? 0.15);
   const n = points.length / 2 - (closed ? 1 : 0);
-  const xs = Float64Array.from({ length: n }, (_, i) => points[2 * i]);
-  const ys = Float64Array.from({ length: n }, (_, i) => points[2 * i + 1]);
-  const found = findCorners(xs, ys, closed, cornerAngle, forced, reach);
+  const line: Polyline = { xs: [], ys: [] };
+  for (let i = 0; i < 2 * n; i += 2) {
+    line.xs.push(points[i]);
+    line.ys.push(points[i + 1]);
+  }
+  const found = findCorners(line, closed, cornerAngle, forced, reach);
   const squared = tolerance * tolerance;
   if (closed && !found.length) {
-    const loop = smoothPolyline(xs, ys, 0, n, n, smoothing, true);
+    const loop = smoothPolyline(line, 0, n, smoothing, true);
     const segments = n < 4 ? linesThrough(loop) : fitLoop(loop, n, squared);
     return finished(loop, segments, lineTolerance);
   }
@@ -42,7 +45,7 @@ export function fitCurve(points: readonly number[], closed: boolean, options: Fi
   const segments: number[][] = [];
   let start: Polyline | undefined;
   for (let i = 1; i < corners.length; i++) {
-    const run = smoothPolyline(xs, ys, corners[i - 1], corners[i], n, smoothing);
+    const run = smoothPolyline(line, corners[i - 1], corners[i], smoothing);
     start ??= run;
     const last = corners[i] - corners[i - 1];
     if (last === 1 || isStraight(run, Math.max(lineTolerance, STRAIGHT)))
@@ -58,7 +61,7 @@ function finished({ xs, ys }: Polyline, segments: number[][], lineTolerance: num
 }
 
 function linesThrough({ xs, ys }: Polyline): number[][] {
-  return Array.from(xs.subarray(1), (x, i) => [x, ys[i + 1]]);
+  return xs.slice(1).map((x, i) => [x, ys[i + 1]]);
 }
 
 /** A loop without corners, in two halves that go over into each other. */

@@ -16,49 +16,72 @@ export function relocateJunctions(
 ): Map<number, Vector> {
   const most = Math.max(1, scale);
   const reach = Math.max(2, Math.round(2 * most));
-  const ends = new Map<number, { near: number[]; direction: Vector }[]>();
+  const ends = new Map<number, ChainEnd[]>();
   for (const { pts, closed, start, end } of chains) {
     if (closed) continue;
-    for (const [corner, from, step] of [
-      [start, 0, 2],
-      [end, pts.length - 2, -2],
-    ]) {
+    for (const isStart of [true, false]) {
+      const corner = isStart ? start : end;
       const x = corner % stride;
       const y = Math.floor(corner / stride);
       if (x === 0 || x === width || y === 0 || y === height) continue;
-      const near: number[] = [];
-      for (let i = 1; i <= Math.min(reach, pts.length / 2 - 1); i++)
-        near.push(pts[from + i * step], pts[from + i * step + 1]);
-      const [dx, dy] = [near.at(-2)! - x, near.at(-1)! - y];
-      const length = Math.hypot(dx, dy) || 1;
-      const list = ends.get(corner) ?? [];
-      list.push({ near, direction: [dx / length, dy / length] });
-      ends.set(corner, list);
+      const list = ends.get(corner);
+      const own = chainEnd(pts, isStart, reach);
+      if (list) list.push(own);
+      else ends.set(corner, [own]);
     }
   }
   const places = new Map<number, Vector>();
   for (const [corner, list] of ends) {
-    let best = OPPOSITE;
-    let through: number[] | undefined;
-    for (const [i, a] of list.entries())
-      for (const b of list.slice(i + 1)) {
-        const opposite = -(a.direction[0] * b.direction[0] + a.direction[1] * b.direction[1]);
-        if (opposite <= best) continue;
-        best = opposite;
-        through = [...a.near, ...b.near];
-      }
+    const through = straightest(list);
     if (!through) continue;
+    const [a, b] = through;
     const x = corner % stride;
     const y = Math.floor(corner / stride);
-    const mean = (offset: number, own: number) =>
-      through!.reduce((sum, value, i) => (i % 2 === offset ? sum + value : sum), own) /
-      (through!.length / 2 + 1);
-    const [dx, dy] = [mean(0, x) - x, mean(1, y) - y];
+    const count = a.count + b.count + 1;
+    const [dx, dy] = [(x + a.x + b.x) / count - x, (y + a.y + b.y) / count - y];
     const shift = Math.hypot(dx, dy);
     const part = Math.min(1, most / shift);
     if (shift > 1e-6) places.set(corner, [x + dx * part, y + dy * part]);
   }
   return places;
+}
+
+/** The first points of a border that leaves a junction: their sum, their number, and the direction of the last. */
+interface ChainEnd {
+  x: number;
+  y: number;
+  count: number;
+  ux: number;
+  uy: number;
+}
+
+function chainEnd(pts: readonly number[], isStart: boolean, reach: number): ChainEnd {
+  const from = isStart ? 0 : pts.length - 2;
+  const step = isStart ? 2 : -2;
+  const count = Math.min(reach, pts.length / 2 - 1);
+  let [x, y] = [0, 0];
+  for (let i = 1; i <= count; i++) {
+    x += pts[from + i * step];
+    y += pts[from + i * step + 1];
+  }
+  const [dx, dy] = [pts[from + count * step] - pts[from], pts[from + count * step + 1] - pts[from + 1]];
+  const length = Math.hypot(dx, dy) || 1;
+  return { x, y, count, ux: dx / length, uy: dy / length };
+}
+
+/** The two ends that run most nearly straight through, if any do. */
+function straightest(ends: readonly ChainEnd[]): [ChainEnd, ChainEnd] | null {
+  let best = OPPOSITE;
+  let through: [ChainEnd, ChainEnd] | null = null;
+  for (let i = 0; i < ends.length; i++)
+    for (let j = i + 1; j < ends.length; j++) {
+      const [a, b] = [ends[i], ends[j]];
+      const opposite = -(a.ux * b.ux + a.uy * b.uy);
+      if (opposite <= best) continue;
+      best = opposite;
+      through = [a, b];
+    }
+  return through;
 }
 
 /** Curves that meet at a junction in nearly opposite directions go over into each other smoothly. */

@@ -10,36 +10,46 @@ export interface Components {
 }
 
 export function labelComponents(labels: Int32Array, width: number, height: number): Components {
-  const total = width * height;
-  const comp = new Int32Array(total).fill(-1);
-  const label = new Int32Array(total);
-  const area = new Int32Array(total);
-  const stack = new Int32Array(total);
+  const comp = new Int32Array(width * height);
+  joinPixels(labels, width, comp);
   let count = 0;
-  for (let start = 0; start < total; start++) {
-    if (comp[start] >= 0) continue;
-    const own = labels[start];
-    let size = 0;
-    let waiting = 0;
-    const reach = (pixel: number) => {
-      if (comp[pixel] >= 0 || labels[pixel] !== own) return;
-      comp[pixel] = count;
-      stack[waiting++] = pixel;
-    };
-    reach(start);
-    while (waiting) {
-      const pixel = stack[--waiting];
-      const x = pixel % width;
-      size++;
-      if (x > 0) reach(pixel - 1);
-      if (x < width - 1) reach(pixel + 1);
-      if (pixel >= width) reach(pixel - width);
-      if (pixel + width < total) reach(pixel + width);
-    }
-    label[count] = own;
-    area[count++] = size;
+  const label: number[] = [];
+  const area: number[] = [];
+  for (let pixel = 0; pixel < comp.length; pixel++) {
+    const first = comp[pixel];
+    const own = first === pixel ? count++ : comp[first];
+    comp[pixel] = own;
+    if (first === pixel) {
+      label.push(labels[pixel]);
+      area.push(1);
+    } else area[own]++;
   }
-  return { comp, count, label: label.slice(0, count), area: area.slice(0, count) };
+  return { comp, count, label: Int32Array.from(label), area: Int32Array.from(area) };
+}
+
+/** Tells for each pixel the first one of its area. */
+function joinPixels(labels: Int32Array, width: number, first: Int32Array): void {
+  const firstOf = (pixel: number): number => {
+    let at = pixel;
+    while (first[at] !== at) {
+      first[at] = first[first[at]];
+      at = first[at];
+    }
+    return at;
+  };
+  for (let pixel = 0, x = 0; pixel < first.length; pixel++, x = x + 1 === width ? 0 : x + 1) {
+    const own = labels[pixel];
+    const joinsLeft = x > 0 && labels[pixel - 1] === own;
+    const joinsAbove = pixel >= width && labels[pixel - width] === own;
+    if (!joinsLeft) first[pixel] = joinsAbove ? firstOf(pixel - width) : pixel;
+    else if (!joinsAbove || labels[pixel - width - 1] === own) first[pixel] = first[pixel - 1];
+    else {
+      const left = firstOf(pixel - 1);
+      const above = firstOf(pixel - width);
+      first[left] = first[above] = first[pixel] = Math.min(left, above);
+    }
+  }
+  for (let pixel = 0; pixel < first.length; pixel++) first[pixel] = first[first[pixel]];
 }
 
 export interface MergeOptions {

@@ -1,6 +1,7 @@
+/** Short lines come by the ten thousand: plain arrays are made much faster than typed ones. */
 export interface Polyline {
-  xs: Float64Array;
-  ys: Float64Array;
+  xs: number[];
+  ys: number[];
 }
 
 export type Vector = readonly [number, number];

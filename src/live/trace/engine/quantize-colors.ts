@@ -133,15 +133,17 @@ function sampleOpaquePixels({ data, width, height }: RasterImage, random: () => 
   return samples.subarray(0, used);
 }
 
-/** Gives each pixel its nearest centre. Colours that differ in their last three bits only share one. */
+/** Gives each pixel its nearest centre. The colours of one cell share theirs. */
 function labelByCenter({ data, width, height }: RasterImage, centers: Float64Array): Int32Array {
   const labels = new Int32Array(width * height).fill(-1);
-  const known = new Int16Array(32_768).fill(-1);
+  const known = new Int16Array(CELLS).fill(-1);
   const lab = new Float64Array(3);
   for (let i = 0, at = 0; i < labels.length; i++, at += 4) {
     if (data[at + 3] < ALPHA_CUTOFF) continue;
-    const [r, g, b] = [data[at], data[at + 1], data[at + 2]];
-    const cell = ((r >> 3) << 10) | ((g >> 3) << 5) | (b >> 3);
+    const r = data[at];
+    const g = data[at + 1];
+    const b = data[at + 2];
+    const cell = cellOf(r, g, b);
     if (known[cell] < 0)
       known[cell] = nearestCenter(centers, srgbToOklab((r & 248) | 4, (g & 248) | 4, (b & 248) | 4, lab));
     labels[i] = known[cell];
@@ -154,24 +156,53 @@ function labelByCenter({ data, width, height }: RasterImage, centers: Float64Arr
  * holds a tenth of it, as in photos.
  */
 function clusterColors({ data }: RasterImage, labels: Int32Array, count: number): Rgb8[] {
-  const uses = new Uint32Array(1 << 24);
-  const sums = new Float64Array(count * 4);
-  const commonest = new Int32Array(count);
+  const cells = new Int32Array(CELLS);
+  const labelOfCell = new Int32Array(CELLS);
+  const sums = new Float64Array(4 * count);
   for (let i = 0, at = 0; i < labels.length; i++, at += 4) {
     const label = labels[i];
     if (label < 0) continue;
-    const color = (data[at] << 16) | (data[at + 1] << 8) | data[at + 2];
-    uses[color]++;
-    if (uses[color] > uses[commonest[label]] || !sums[label * 4 + 3]) commonest[label] = color;
-    for (let c = 0; c < 3; c++) sums[label * 4 + c] += data[at + c];
-    sums[label * 4 + 3]++;
+    const cell = cellOf(data[at], data[at + 1], data[at + 2]);
+    cells[cell]++;
+    labelOfCell[cell] = label;
+    sums[4 * label] += data[at];
+    sums[4 * label + 1] += data[at + 1];
+    sums[4 * label + 2] += data[at + 2];
+    sums[4 * label + 3]++;
   }
-  return Array.from({ length: count }, (_, label) => {
-    const [r, g, b, total] = sums.subarray(label * 4, label * 4 + 4);
-    if (!total) return gray(0);
-    const color = commonest[label];
-    return uses[color] * 10 >= total
-      ? { r: color >> 16, g: (color >> 8) & 255, b: color & 255 }
-      : { r: r / total, g: g / total, b: b / total };
+  // A tenth of a cluster lies only in cells that hold as much: counting every colour would take far longer.
+  const places = new Int32Array(CELLS).fill(-1);
+  const candidates: number[] = [];
+  for (let cell = 0; cell < CELLS; cell++)
+    if (cells[cell] && cells[cell] * 10 >= sums[4 * labelOfCell[cell] + 3])
+      places[cell] = IN_CELL * (candidates.push(cell) - 1);
+  const uses = new Int32Array(IN_CELL * candidates.length);
+  for (let i = 0, at = 0; i < labels.length; i++, at += 4) {
+    if (labels[i] < 0) continue;
+    const [r, g, b] = [data[at], data[at + 1], data[at + 2]];
+    const place = places[cellOf(r, g, b)];
+    if (place >= 0) uses[place + (((r & 7) << 6) | ((g & 7) << 3) | (b & 7))]++;
+  }
+  const colors: Rgb8[] = Array.from({ length: count }, (_, label) => {
+    const [r, g, b, total] = sums.subarray(4 * label, 4 * label + 4);
+    return total ? { r: r / total, g: g / total, b: b / total } : gray(0);
   });
+  const most = Array.from({ length: count }, (_, label) => sums[4 * label + 3] / 10);
+  for (let i = 0; i < uses.length; i++) {
+    const cell = candidates[Math.floor(i / IN_CELL)];
+    const label = labelOfCell[cell];
+    if (!uses[i] || uses[i] < most[label]) continue;
+    most[label] = uses[i] + 1;
+    const [r, g, b] = [cell >> 10, (cell >> 5) & 31, cell & 31].map(channel => channel << 3);
+    colors[label] = { r: r | ((i >> 6) & 7), g: g | ((i >> 3) & 7), b: b | (i & 7) };
+  }
+  return colors;
+}
+
+/** Colours that differ in their last three bits only lie in one cell. */
+const CELLS = 32_768;
+const IN_CELL = 512;
+
+function cellOf(r: number, g: number, b: number): number {
+  return ((r >> 3) << 10) | ((g >> 3) << 5) | (b >> 3);
 }

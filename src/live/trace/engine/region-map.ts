@@ -19,8 +19,14 @@ export interface Region {
   hex: string;
 }
 
-/** Neighbours of each region with the number of pixel edges shared, in the order in which they were met. */
-export type Adjacency = Map<number, number>[];
+/** A region that shares a border with another one, and how many edges of pixels long that is. */
+export interface Neighbour {
+  region: number;
+  edges: number;
+}
+
+/** The neighbours of each region, in the order in which they were met. */
+export type Adjacency = Neighbour[][];
 
 /** Measures all regions anew. */
 export function measureRegions(
@@ -28,88 +34,123 @@ export function measureRegions(
   regions: readonly Region[],
   { data, width }: RasterImage,
 ): void {
-  for (const each of regions)
-    Object.assign(each, { area: 0, x0: width, y0: region.length / width, x1: 0, y1: 0, r: 0, g: 0, b: 0 });
-  for (let i = 0, x = 0, y = 0; i < region.length; i++) {
-    const own = regions[region[i]];
-    own.area++;
-    if (x < own.x0) own.x0 = x;
-    if (x >= own.x1) own.x1 = x + 1;
-    if (y < own.y0) own.y0 = y;
-    if (y >= own.y1) own.y1 = y + 1;
-    own.r += data[4 * i];
-    own.g += data[4 * i + 1];
-    own.b += data[4 * i + 2];
-    if (++x === width) {
-      x = 0;
-      y++;
-    }
+  const height = region.length / width;
+  const sums = new Float64Array(4 * regions.length);
+  const boxes = new Int32Array(4 * regions.length);
+  for (let n = 0; n < boxes.length; n += 4) {
+    boxes[n] = width;
+    boxes[n + 1] = height;
   }
-  for (const each of regions) {
-    each.r /= each.area || 1;
-    each.g /= each.area || 1;
-    each.b /= each.area || 1;
+  for (let y = 0, i = 0; y < height; y++)
+    for (let x = 0; x < width; x++, i++) {
+      const n = 4 * region[i];
+      sums[n]++;
+      sums[n + 1] += data[4 * i];
+      sums[n + 2] += data[4 * i + 1];
+      sums[n + 3] += data[4 * i + 2];
+      if (x < boxes[n]) boxes[n] = x;
+      if (y < boxes[n + 1]) boxes[n + 1] = y;
+      if (x >= boxes[n + 2]) boxes[n + 2] = x + 1;
+      boxes[n + 3] = y + 1;
+    }
+  for (const [i, each] of regions.entries()) {
+    const [area, r, g, b] = sums.subarray(4 * i, 4 * i + 4);
+    const [x0, y0, x1, y1] = boxes.subarray(4 * i, 4 * i + 4);
+    const count = area || 1;
+    Object.assign(each, { area, x0, y0, x1, y1, r: r / count, g: g / count, b: b / count });
   }
 }
 
 export function regionAdjacency(region: Int32Array, count: number, width: number): Adjacency {
-  const tables: Adjacency = Array.from({ length: count }, () => new Map());
-  const join = (a: number, b: number) => {
-    if (a === b) return;
-    tables[a].set(b, (tables[a].get(b) ?? 0) + 1);
-    tables[b].set(a, (tables[b].get(a) ?? 0) + 1);
-  };
-  for (let i = 0, x = 0; i < region.length; i++, x = x + 1 === width ? 0 : x + 1) {
-    if (x < width - 1) join(region[i], region[i + 1]);
-    if (i + width < region.length) join(region[i], region[i + width]);
-  }
+  const tables: Adjacency = Array.from({ length: count }, () => []);
+  const others = neighbourPixels(region, count, width);
+  /** Where each region stands in the list that is being made, and for which list that was noted. */
+  const places = new Int32Array(count);
+  const notedFor = new Int32Array(count).fill(-1);
+  for (let n = 0, i = 0; n < count; n++)
+    for (const table = tables[n]; i < others.ends[n]; i++) {
+      const other = others.regions[i];
+      if (notedFor[other] === n) table[places[other]].edges++;
+      else {
+        notedFor[other] = n;
+        places[other] = table.push({ region: other, edges: 1 }) - 1;
+      }
+    }
   return tables;
+}
+
+/** The region beyond each edge of a pixel where another one begins, sorted by the region on this side. */
+function neighbourPixels(
+  region: Int32Array,
+  count: number,
+  width: number,
+): { regions: Int32Array; ends: Int32Array } {
+  const eachEdge = (visit: (a: number, b: number) => void) => {
+    for (let i = 0, x = 0; i < region.length; i++, x = x + 1 === width ? 0 : x + 1) {
+      const own = region[i];
+      if (x < width - 1 && region[i + 1] !== own) visit(own, region[i + 1]);
+      if (i + width < region.length && region[i + width] !== own) visit(own, region[i + width]);
+    }
+  };
+  const ends = new Int32Array(count);
+  eachEdge((a, b) => {
+    ends[a]++;
+    ends[b]++;
+  });
+  let total = 0;
+  for (let n = 0; n < count; n++) {
+    const own = ends[n];
+    ends[n] = total;
+    total += own;
+  }
+  const regions = new Int32Array(total);
+  eachEdge((a, b) => {
+    regions[ends[a]++] = b;
+    regions[ends[b]++] = a;
+  });
+  return { regions, ends };
 }
 
 /** How far each pixel is from the edge of its region; those at the edge have 1. */
 export function edgeDistances(region: Int32Array, width: number): Float32Array {
-  return distancesFrom(region, width, (i, x) => {
+  const isEdge = new Uint8Array(region.length);
+  for (let i = 0, x = 0; i < region.length; i++, x = x + 1 === width ? 0 : x + 1) {
     const own = region[i];
-    return (
-      x === 0 ||
-      x === width - 1 ||
-      i < width ||
-      i + width >= region.length ||
-      region[i - 1] !== own ||
-      region[i + 1] !== own ||
-      region[i - width] !== own ||
-      region[i + width] !== own
-    );
-  });
+    const isInner =
+      x > 0 &&
+      x < width - 1 &&
+      region[i - 1] === own &&
+      region[i + 1] === own &&
+      region[i - width] === own &&
+      region[i + width] === own;
+    if (!isInner) isEdge[i] = 1;
+  }
+  return distancesFrom(region, width, isEdge);
 }
 
-/** How far each pixel is, within its region, from the next one for which `isStart` holds; these have 1. */
-export function distancesFrom(
-  region: Int32Array,
-  width: number,
-  isStart: (pixel: number, x: number) => boolean,
-): Float32Array {
+/** How far each pixel is, within its region, from the next one that `starts` marks; these have 1. */
+export function distancesFrom(region: Int32Array, width: number, starts: Uint8Array): Float32Array {
   const distances = new Float32Array(region.length);
-  for (let i = 0, x = 0; i < region.length; i++, x = x + 1 === width ? 0 : x + 1)
-    distances[i] = isStart(i, x) ? 3 : 1e9;
+  for (let i = 0; i < distances.length; i++) distances[i] = starts[i] ? 3 : 1e9;
   // The second pass sees the picture from its other end.
-  for (const step of [1, -1])
-    for (let n = 0, i = step > 0 ? 0 : region.length - 1; n < region.length; n++, i += step) {
-      const x = i % width;
-      const [hasBack, hasAhead] = step > 0 ? [x > 0, x < width - 1] : [x < width - 1, x > 0];
+  for (const step of [1, -1]) {
+    const row = step * width;
+    let i = step > 0 ? 0 : region.length - 1;
+    for (let n = 0, x = 0; n < region.length; n++, i += step, x = x + 1 === width ? 0 : x + 1) {
       let least = distances[i];
-      const pass = (from: number, way: number) => {
-        if (region[from] === region[i] && distances[from] + way < least) least = distances[from] + way;
-      };
-      if (hasBack) pass(i - step, 3);
+      if (least <= 3) continue;
+      const own = region[i];
+      if (x > 0 && region[i - step] === own) least = Math.min(least, distances[i - step] + 3);
       if (n >= width) {
-        const above = i - step * width;
-        pass(above, 3);
-        if (hasBack) pass(above - step, 4);
-        if (hasAhead) pass(above + step, 4);
+        const above = i - row;
+        if (region[above] === own) least = Math.min(least, distances[above] + 3);
+        if (x > 0 && region[above - step] === own) least = Math.min(least, distances[above - step] + 4);
+        if (x < width - 1 && region[above + step] === own)
+          least = Math.min(least, distances[above + step] + 4);
       }
       distances[i] = least;
     }
+  }
   for (let i = 0; i < distances.length; i++) distances[i] /= 3;
   return distances;
 }
@@ -135,19 +176,19 @@ export function dissolveFringes(
   const colors = regions.map(oklabOf);
   const targets = regions.map(({ label, area }, n) => {
     if (label < 0 || thickness[n] > most || !area) return n;
-    const [first, second] = [...tables[n]]
-      .filter(([other]) => regions[other].label >= 0 && thickness[other] > most)
-      .sort((a, b) => b[1] - a[1]);
+    const [first, second] = tables[n]
+      .filter(other => regions[other.region].label >= 0 && thickness[other.region] > most)
+      .sort((a, b) => b.edges - a.edges);
     if (!first) return n;
-    const [color, from] = [colors[n], colors[first[0]]];
-    const to = colors[second?.[0] ?? first[0]];
+    const [color, from] = [colors[n], colors[first.region]];
+    const to = colors[(second ?? first).region];
     const along = to.map((value, c) => value - from[c]);
     const length = along.reduce((sum, value) => sum + value * value, 0);
     const dot = along.reduce((sum, value, c) => sum + value * (color[c] - from[c]), 0);
     const m = length ? Math.min(1, Math.max(0, dot / length)) : 0;
     const off = Math.hypot(...color.map((value, c) => value - from[c] - m * along[c]));
     if (off > 0.045) return n;
-    return m <= 0.5 || !second ? first[0] : second[0];
+    return m <= 0.5 || !second ? first.region : second.region;
   });
   return moveRegions(region, targets);
 }

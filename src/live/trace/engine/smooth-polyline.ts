@@ -18,41 +18,44 @@ export function gaussianKernel(sigma: number): Float64Array {
 }
 
 /**
- * The points from `start` to `end` without the steps between pixels; on a loop of `n` points they may run past its seam.
- * The ends of an open stretch stay where they are.
+ * The points from `start` to `end` without the steps between pixels; on a loop they may run past its seam. The ends of an
+ * open stretch stay where they are.
  */
 export function smoothPolyline(
-  xs: Float64Array,
-  ys: Float64Array,
+  { xs, ys }: Polyline,
   start: number,
   end: number,
-  n: number,
   sigma: number,
   closed = false,
 ): Polyline {
-  const last = end - start;
-  const plain = {
-    xs: Float64Array.from({ length: last + 1 }, (_, i) => xs[(start + i) % n]),
-    ys: Float64Array.from({ length: last + 1 }, (_, i) => ys[(start + i) % n]),
+  const smooth = (values: readonly number[]): number[] => {
+    const stretch = values.slice(start, end + 1);
+    for (let i = values.length; i <= end; i++) stretch.push(values[i - values.length]);
+    return end - start < 3 || sigma <= 0 ? stretch : smoothed(stretch, gaussianKernel(sigma), closed);
   };
-  if (last < 3 || sigma <= 0) return plain;
-  const weights = gaussianKernel(sigma);
+  return { xs: smooth(xs), ys: smooth(ys) };
+}
+
+function smoothed(values: readonly number[], weights: Float64Array, closed: boolean): number[] {
+  const last = values.length - 1;
   const radius = (weights.length - 1) / 2;
-  const smooth = (values: Float64Array) => {
+  const around: number[] = [];
+  for (let i = -radius; i <= last + radius; i++) {
     // Beyond its ends an open line goes on as if turned about them, which doesn't pull them inwards.
-    const valueAt = (i: number) => {
-      if (closed) return values[((i % last) + last) % last];
-      if (i < 0) return 2 * values[0] - values[Math.min(-i, last)];
-      return i > last ? 2 * values[last] - values[Math.max(2 * last - i, 0)] : values[i];
-    };
-    const result = Float64Array.from(values, (_, i) => {
-      let sum = 0;
-      for (let k = -radius; k <= radius; k++) sum += weights[k + radius] * valueAt(i + k);
-      return sum;
-    });
-    if (closed) result[last] = result[0];
-    else [result[0], result[last]] = [values[0], values[last]];
-    return result;
-  };
-  return { xs: smooth(plain.xs), ys: smooth(plain.ys) };
+    if (closed) around.push(values[((i % last) + last) % last]);
+    else if (i < 0) around.push(2 * values[0] - values[Math.min(-i, last)]);
+    else around.push(i > last ? 2 * values[last] - values[Math.max(2 * last - i, 0)] : values[i]);
+  }
+  const result: number[] = [];
+  for (let i = 0; i <= last; i++) {
+    let sum = 0;
+    for (let k = 0; k < weights.length; k++) sum += weights[k] * around[i + k];
+    result.push(sum);
+  }
+  if (closed) result[last] = result[0];
+  else {
+    result[0] = values[0];
+    result[last] = values[last];
+  }
+  return result;
 }

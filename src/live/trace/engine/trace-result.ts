@@ -26,7 +26,15 @@ export interface TraceResult {
   stats: { paths: number; anchors: number; colors: number };
 }
 
-/** Two decimals at most, which is finer than any printer needs of a pixel. */
+/** What stands behind the whole part of a number for each of a hundred hundredths. */
+const FRACTIONS = Array.from({ length: 100 }, (_, part) => String(part / 100).slice(1));
+
+/**
+ * Two decimals at most, which is finer than any printer needs of a pixel. Large pictures have a million numbers: browsers
+ * write whole ones many times faster.
+ */
 export function formatTraceNumber(value: number): string {
-  return String(Math.round(value * 100) / 100 + 0);
+  const hundredths = Math.round(value * 100);
+  const size = Math.abs(hundredths);
+  return `${hundredths < 0 ? '-' : ''}${Math.floor(size / 100)}${FRACTIONS[size % 100]}`;
 }
