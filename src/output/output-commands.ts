@@ -8,6 +8,7 @@ import { epsFormat } from './eps/eps-format';
 const exportAs = loadOnce(() => import('./export/export-as-dialog'));
 const exportScreens = loadOnce(() => import('./export/export-screens-dialog'));
 const flattening = loadOnce(() => import('./flatten/flatten-dialog'));
+const packaging = loadOnce(() => import('./package/package-dialog'));
 const printing = loadOnce(() => import('./print/print-dialog'));
 const separating = loadOnce(() => import('./print/ink-pixels'));
 
@@ -37,6 +38,13 @@ const COMMANDS: Command[] = [
     label: 'Export Selection...',
     enabled: hasSelectedObjects,
     run: async app => (await exportScreens()).exportScreensDialog(app, 'selection'),
+  },
+  {
+    id: 'file.package',
+    label: 'Package...',
+    shortcut: 'Alt+Shift+Mod+P',
+    enabled: hasEditor,
+    run: async app => (await packaging()).packageCommand(app),
   },
   {
     id: 'file.print',

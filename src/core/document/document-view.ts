@@ -59,14 +59,18 @@ export function changeEverywhere(doc: Document, change: (piece: Document) => voi
   for (const place of artworkElsewhere) place.edit(doc, change);
 }
 
-/** Every text that a document shows, hidden ones and those in opacity masks included. */
-export function textNodes(doc: DocumentView): TextNode[] {
-  const texts: TextNode[] = [];
+/** Every record that a document shows, hidden ones and those in opacity masks included. */
+export function shownNodes(doc: DocumentView): Node[] {
+  const nodes: Node[] = [];
   const collect = (node: Node): void => {
-    if (node.type === 'text') texts.push(node);
+    nodes.push(node);
     node.opacityMask?.art.nodes.forEach(collect);
   };
   walkArtwork(doc, collect);
   for (const view of documentsElsewhere(doc)) view.walk(collect);
-  return texts;
+  return nodes;
+}
+
+export function textNodes(doc: DocumentView): TextNode[] {
+  return shownNodes(doc).filter(node => node.type === 'text');
 }

@@ -1,0 +1,60 @@
+import { formatBytes } from '../../base/format-bytes';
+import { dataUrlToBytes, sniffMime } from '../../base/image-bytes';
+import type { ZipEntry } from '../../base/zip';
+import { type DocumentView, shownNodes } from '../../core/document/document-view';
+import type { Asset, ImageNode } from '../../core/document/node';
+import { safeFileName, stemOf } from '../../files/format/file-names';
+
+const MIME_EXTENSIONS: Readonly<Record<string, string>> = {
+  'image/png': 'png',
+  'image/jpeg': 'jpg',
+  'image/webp': 'webp',
+  'image/gif': 'gif',
+  'image/svg+xml': 'svg',
+};
+
+/** What goes along with a document, what the report says of it, and what couldn't be copied. */
+export interface PackagePart {
+  entries: ZipEntry[];
+  lines: string[];
+  missing: string[];
+}
+
+/** The pictures that a document shows anywhere, each once. */
+export function packageImages(doc: DocumentView, folder: string): PackagePart {
+  const part: PackagePart = { entries: [], lines: [], missing: [] };
+  const taken = new Set<string>();
+  const seen = new Set<string>();
+  for (const node of shownNodes(doc)) {
+    if (node.type !== 'image' || seen.has(node.asset)) continue;
+    seen.add(node.asset);
+    const asset = doc.assets.get(node.asset);
+    const stem = stemFor(node, asset);
+    const content = asset && !asset.external ? dataUrlToBytes(asset.data) : null;
+    if (!content) {
+      const where = asset?.data && !asset.data.startsWith('data:') ? ` from ${asset.data}` : '';
+      part.lines.push(`  ${stem}  (not copied: the document doesn't hold it${where})`);
+      part.missing.push(stem);
+      continue;
+    }
+    const { bytes } = content;
+    const extension = MIME_EXTENSIONS[sniffMime(bytes) ?? asset?.mime ?? content.mime] ?? 'bin';
+    const name = freeFileName(stem, extension, taken);
+    const origin = node.link ? `linked from ${node.link.path || node.link.name}` : 'embedded';
+    part.lines.push(`  ${name}  (${formatBytes(bytes.length)}, ${origin})`);
+    part.entries.push({ name: `${folder}/${name}`, data: bytes });
+  }
+  return part;
+}
+
+function stemFor({ link, asset: id }: ImageNode, asset: Asset | undefined): string {
+  return safeFileName(stemOf(link?.name || asset?.name || id), safeFileName(id));
+}
+
+/** Some disks don't tell capital letters from small ones. */
+function freeFileName(stem: string, extension: string, taken: Set<string>): string {
+  let name = `${stem}.${extension}`;
+  for (let i = 2; taken.has(name.toLowerCase()); i++) name = `${stem}-${i}.${extension}`;
+  taken.add(name.toLowerCase());
+  return name;
+}
