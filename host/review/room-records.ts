@@ -1,0 +1,204 @@
+import type { Asset, Node } from '../../src/core/document/node';
+import type {
+  ChangeBatch,
+  CollabUser,
+  DocumentComments,
+  RoomRecord,
+} from '../../src/collab/protocol/records';
+import type { NamedInvite } from '../../src/collab/protocol/api';
+import type { InviteRole, Role } from '../../src/collab/protocol/roles';
+import type { RoomStore } from './room-store';
+
+export interface RoomMeta {
+  owner: CollabUser;
+  name: string;
+  created: number;
+  /** When its owner stopped sharing. */
+  closed?: number;
+}
+
+export interface MemberRecord extends CollabUser {
+  /** Whoever was removed stays known as that. */
+  role: Role | 'removed';
+  joined: number;
+  /** A commenter who came by a review link. */
+  review?: true;
+  /** Of guests: the link by which they came. */
+  invite?: string;
+}
+
+export interface InviteRecord {
+  role: InviteRole;
+  review: boolean;
+  created: number;
+  expires: number;
+}
+
+/** The artwork at some change, so that only later ones have to be made again. Assets are kept once, by themselves. */
+interface Checkpoint {
+  seq: number;
+  nodes: [id: string, node: Node][];
+  comments: DocumentComments | null;
+}
+
+type StoredBatch = Omit<ChangeBatch, 'assets'> & { assets?: string[] };
+
+const DAY = 86_400_000;
+/** How long a change is known by its id, so that sending it again changes nothing. */
+const REMEMBERED_DAYS = 7;
+
+/** All that is kept of one room. Changes are made in a transaction of the store. */
+export class RoomRecords {
+  private readonly store: RoomStore;
+  readonly id: string;
+
+  constructor(store: RoomStore, id: string) {
+    this.store = store;
+    this.id = id;
+  }
+
+  get meta(): RoomMeta | undefined {
+    return this.get('meta');
+  }
+
+  set meta(meta: RoomMeta) {
+    this.put(meta, 'meta');
+  }
+
+  member(uuid: string): MemberRecord | undefined {
+    return this.get('member', uuid);
+  }
+
+  members(): MemberRecord[] {
+    return this.all<MemberRecord>('member').map(({ value }) => value);
+  }
+
+  putMember(member: MemberRecord): void {
+    this.put(member, 'member', member.uuid);
+  }
+
+  /** An invitation of somebody by their name, in whichever case. */
+  named(name: string): NamedInvite | undefined {
+    return this.get('named', nameKey(name));
+  }
+
+  allNamed(): NamedInvite[] {
+    return this.all<NamedInvite>('named').map(({ value }) => value);
+  }
+
+  putNamed(invite: NamedInvite): void {
+    this.put(invite, 'named', nameKey(invite.username));
+  }
+
+  removeNamed(name: string): void {
+    this.store.remove([this.id, 'named', nameKey(name)]);
+  }
+
+  /** Invitations by the hashes of their tokens; one that has expired is none. */
+  invite(hash: string): InviteRecord | undefined {
+    const invite = this.get<InviteRecord>('invite', hash);
+    return invite && invite.expires > Date.now() ? invite : undefined;
+  }
+
+  invites(): { id: string; invite: InviteRecord }[] {
+    const all = this.all<InviteRecord>('invite').map(({ key, value }) => ({ id: String(key), invite: value }));
+    return all.filter(({ invite }) => invite.expires > Date.now());
+  }
+
+  putInvite(hash: string, invite: InviteRecord): void {
+    this.put(invite, 'invite', hash);
+  }
+
+  removeInvite(hash: string): void {
+    this.store.remove([this.id, 'invite', hash]);
+  }
+
+  /** Whose browser shows the secret of this hash. */
+  guest(hash: string): string | undefined {
+    return this.get('guest', hash);
+  }
+
+  putGuest(hash: string, uuid: string): void {
+    this.put(uuid, 'guest', hash);
+  }
+
+  /** The number of the newest change. */
+  get head(): number {
+    return this.get<number>('seq') ?? 0;
+  }
+
+  /** The changes from one number to another. */
+  changes(first: number, last: number): RoomRecord[] {
+    return this.store.range<RoomRecord>([this.id, 'log', first], [this.id, 'log', last + 1]).map(({ value }) => {
+      const { assets, ...batch } = value.batch as StoredBatch;
+      return { ...value, batch: assets ? { ...batch, assets: this.namedAssets(assets) } : batch };
+    });
+  }
+
+  /** The number of a change that is kept already. */
+  numberOf(batch: string): number | undefined {
+    const today = dayOf(Date.now());
+    for (let day = today; day >= today - REMEMBERED_DAYS; day--) {
+      const seq = this.get<number>('done', day, batch);
+      if (seq !== undefined) return seq;
+    }
+    return undefined;
+  }
+
+  append(record: RoomRecord): void {
+    const { assets, ...batch } = record.batch;
+    if (assets) this.addAssets(Object.entries(assets));
+    const stored: StoredBatch = assets ? { ...batch, assets: Object.keys(assets) } : batch;
+    this.put({ ...record, batch: stored }, 'log', record.seq);
+    this.put(record.seq, 'done', dayOf(record.time), record.batch.id);
+    this.put(record.seq, 'seq');
+  }
+
+  get checkpoint(): Checkpoint | undefined {
+    return this.get('cp');
+  }
+
+  set checkpoint(checkpoint: Checkpoint) {
+    this.put(checkpoint, 'cp');
+  }
+
+  /** Drops what nobody will ask for: changes before this number, and what is remembered of those of last week. */
+  forgetBefore(seq: number): void {
+    this.store.removeRange([this.id, 'log', 0], [this.id, 'log', seq]);
+    this.store.removeRange([this.id, 'done', 0], [this.id, 'done', dayOf(Date.now()) - REMEMBERED_DAYS]);
+  }
+
+  assets(): [string, Asset][] {
+    return this.all<Asset>('asset').map(({ key, value }) => [String(key), value]);
+  }
+
+  /** One that is there already is never replaced. */
+  addAssets(assets: Iterable<[string, Asset]>): void {
+    for (const [id, asset] of assets) if (!this.get('asset', id)) this.put(asset, 'asset', id);
+  }
+
+  private namedAssets(ids: string[]): Record<string, Asset> {
+    return Object.fromEntries(ids.map(id => [id, this.get<Asset>('asset', id)!]));
+  }
+
+  private get<T>(...key: (string | number)[]): T | undefined {
+    return this.store.get<T>([this.id, ...key]);
+  }
+
+  private put(value: unknown, ...key: (string | number)[]): void {
+    this.store.put([this.id, ...key], value);
+  }
+
+  /** Everything of one kind, with the last part of its key. */
+  private all<T>(kind: string) {
+    const found = this.store.range<T>([this.id, kind, ''], [this.id, kind, LAST_TEXT]);
+    return found.map(({ key, value }) => ({ key: key.at(-1)!, value }));
+  }
+}
+
+/** Stands behind all names and ids. */
+const LAST_TEXT = '\u{10ffff}';
+
+const nameKey = (name: string) => name.normalize().toLowerCase();
+
+const dayOf = (time: number) => Math.floor(time / DAY);

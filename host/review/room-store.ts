@@ -1,0 +1,44 @@
+import { mkdirSync } from 'node:fs';
+import { open, type RootDatabase } from 'lmdb';
+
+export type RoomKey = (string | number)[];
+
+/** Where rooms are kept. A transaction is on the disk, whole, when it returns, and not at all when it throws. */
+export class RoomStore {
+  private readonly data: RootDatabase<unknown, RoomKey>;
+
+  constructor(folder: string) {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    this.data = open({ path: folder, noSubdir: false, encoding: 'json' });
+  }
+
+  /** Nothing else happens meanwhile, also in other programs that use the same folder. */
+  transaction<T>(run: () => T): T {
+    return this.data.transactionSync(run);
+  }
+
+  get<T>(key: RoomKey): T | undefined {
+    return this.data.get(key) as T | undefined;
+  }
+
+  /** From one key up to another, without that. */
+  range<T>(start: RoomKey, end: RoomKey): { key: RoomKey; value: T }[] {
+    return [...this.data.getRange({ start, end })] as { key: RoomKey; value: T }[];
+  }
+
+  put(key: RoomKey, value: unknown): void {
+    this.data.put(key, value);
+  }
+
+  remove(key: RoomKey): void {
+    this.data.remove(key);
+  }
+
+  removeRange(start: RoomKey, end: RoomKey): void {
+    for (const key of [...this.data.getKeys({ start, end })]) this.data.remove(key);
+  }
+
+  async close(): Promise<void> {
+    await this.data.close();
+  }
+}
