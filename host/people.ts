@@ -31,7 +31,8 @@ interface Known {
   token: string;
 }
 
-const NAME = /^[\p{L}\p{N}_][\p{L}\p{M}\p{N}_.-]{0,63}$/u;
+/** What somebody may be called. */
+export const PERSON_NAME = /^[\p{L}\p{N}_][\p{L}\p{M}\p{N}_.-]{0,63}$/u;
 
 /**
  * Everybody who may come in. The key in an address makes one browser known as somebody's, for good and also to later
@@ -40,7 +41,8 @@ const NAME = /^[\p{L}\p{N}_][\p{L}\p{M}\p{N}_.-]{0,63}$/u;
 export class People {
   /** Whoever started the host comes first. */
   private readonly known: Known[] = [];
-  private readonly folder: string;
+  /** What the host keeps for itself lies here, out of everybody's reach. */
+  readonly folder: string;
   private saving: Promise<void> = Promise.resolve();
 
   private constructor(folder: string) {
@@ -124,7 +126,7 @@ export class People {
 
   /** Adds somebody by a name that nobody else has. */
   async invite(name: string): Promise<Person> {
-    if (!NAME.test(name))
+    if (!PERSON_NAME.test(name))
       throw new HostError(
         400,
         'invalid_name',
@@ -200,13 +202,15 @@ function whenItExists(error: NodeJS.ErrnoException): void {
   if (error.code !== 'EEXIST') throw error;
 }
 
-const sameName = (a: string, b: string) => a.normalize().toLowerCase() === b.normalize().toLowerCase();
+/** Nobody has a name that differs from another one's only like this. */
+export const sameName = (a: string, b: string) => a.normalize().toLowerCase() === b.normalize().toLowerCase();
 
 const newPerson = (name: string): StoredPerson => ({ uuid: randomUUID(), name, secrets: [] });
 
-const newSecret = (): string => randomBytes(24).toString('base64url');
+export const newSecret = (): string => randomBytes(24).toString('base64url');
 
-const hashOf = (secret: string): string => createHash('sha256').update(secret).digest('base64url');
+/** As which secrets are kept. */
+export const hashOf = (secret: string): string => createHash('sha256').update(secret).digest('base64url');
 
 /** Compares in the same time wherever the texts differ. */
 function isSame(given: string, expected: string): boolean {

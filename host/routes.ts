@@ -6,6 +6,8 @@ import type { Person } from './people';
 /** Who asks for what. */
 export interface Visit<Visitor = Person> {
   person: Visitor;
+  /** What the page shows to be known by. */
+  token: string;
   query: URLSearchParams;
   request: IncomingMessage;
 }

@@ -8,6 +8,7 @@ import { addInvitations } from './invitations';
 import { addLivePages } from './live-pages';
 import { servePage } from './page-files';
 import { People, type Person } from './people';
+import { addReviewServer } from './review/review-server';
 import { Routes, type Visit } from './routes';
 import { openWebSockets } from './web-sockets';
 
@@ -46,6 +47,7 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
   const addressFor = async (person: Person) => `${origin}/#key=${await people.newKey(person)}`;
   addFileOperations(routes);
   addLivePages(routes);
+  const rooms = addReviewServer(routes, people);
   addEntrance(routes, people, async person => {
     if (person === people.owner) options.onEntered?.(await addressFor(person));
   });
@@ -56,7 +58,7 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
     if (host !== new URL(origin).host) throw new HostError(403, 'forbidden', 'This host has another name.');
     if (from !== origin) throw new HostError(403, 'forbidden', 'Only the page of this host may ask it.');
     const { pathname: path, searchParams: query } = addressOf(origin, request);
-    return { person: people.withToken(token), path, query, request };
+    return { person: people.withToken(token), token, path, query, request };
   };
 
   const answer = async (request: IncomingMessage, response: ServerResponse) => {
@@ -89,6 +91,7 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
       request.resume();
     });
   });
+  server.on('close', () => rooms.close());
   const disconnect = openWebSockets(server, routes, visitOf);
   addInvitations(routes, { people, addressFor, disconnect });
   await new Promise<void>((resolve, reject) => {

@@ -1,12 +1,12 @@
-import type { Asset, Node } from '../../src/core/document/node';
+import type { NamedInvite } from '../../src/collab/protocol/api';
 import type {
   ChangeBatch,
   CollabUser,
   DocumentComments,
   RoomRecord,
 } from '../../src/collab/protocol/records';
-import type { NamedInvite } from '../../src/collab/protocol/api';
 import type { InviteRole, Role } from '../../src/collab/protocol/roles';
+import type { Asset, Node } from '../../src/core/document/node';
 import type { RoomStore } from './room-store';
 
 export interface RoomMeta {
@@ -23,8 +23,9 @@ export interface MemberRecord extends CollabUser {
   joined: number;
   /** A commenter who came by a review link. */
   review?: true;
-  /** Of guests: the link by which they came. */
+  /** Of guests: the link by which they came, and the most that they can be by it. */
   invite?: string;
+  most?: InviteRole;
 }
 
 export interface InviteRecord {
@@ -101,7 +102,10 @@ export class RoomRecords {
   }
 
   invites(): { id: string; invite: InviteRecord }[] {
-    const all = this.all<InviteRecord>('invite').map(({ key, value }) => ({ id: String(key), invite: value }));
+    const all = this.all<InviteRecord>('invite').map(({ key, value }) => ({
+      id: String(key),
+      invite: value,
+    }));
     return all.filter(({ invite }) => invite.expires > Date.now());
   }
 
@@ -129,10 +133,12 @@ export class RoomRecords {
 
   /** The changes from one number to another. */
   changes(first: number, last: number): RoomRecord[] {
-    return this.store.range<RoomRecord>([this.id, 'log', first], [this.id, 'log', last + 1]).map(({ value }) => {
-      const { assets, ...batch } = value.batch as StoredBatch;
-      return { ...value, batch: assets ? { ...batch, assets: this.namedAssets(assets) } : batch };
-    });
+    return this.store
+      .range<RoomRecord>([this.id, 'log', first], [this.id, 'log', last + 1])
+      .map(({ value }) => {
+        const { assets, ...batch } = value.batch as StoredBatch;
+        return { ...value, batch: assets ? { ...batch, assets: this.namedAssets(assets) } : batch };
+      });
   }
 
   /** The number of a change that is kept already. */

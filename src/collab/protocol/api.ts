@@ -38,8 +38,14 @@ export interface CollabOperations {
 
   /** All others are the owner's alone. The token of an invitation stands in a link and is kept nowhere else. */
   invite: Operation<{ role?: InviteRole; review?: boolean }, { token: string; id: string; expires: number }>;
-  /** `member` tells whether that person is one, or was. */
-  'invite-user': Operation<{ username: string; role?: InviteRole }, { ok: true; member: boolean }>;
+  /**
+   * `member` tells whether that person is one, or was; `known`, whether the host knows anybody by that name yet. Until it
+   * does, the invitation waits.
+   */
+  'invite-user': Operation<
+    { username: string; role?: InviteRole },
+    { ok: true; member: boolean; known: boolean }
+  >;
   'uninvite-user': Operation<{ username: string }, Done>;
   role: Operation<{ uuid: string; role: InviteRole | 'removed' }, Done>;
   /** Withdraws one invitation, or all, and with it the access of the guests who came by it. */
@@ -67,7 +73,7 @@ export interface JoinAnswer {
   room: string;
   /** Who the host takes the caller for; comments and presence bear this name. */
   user: CollabUser;
-  /** What a guest shows as their token from now on, in every room; told once. */
+  /** What a guest shows as their token from now on, in this room alone; told once. */
   secret?: string;
   role: Role;
   review: boolean;

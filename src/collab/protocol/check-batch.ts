@@ -34,7 +34,8 @@ function checkNodeOp(op: unknown): void {
   need(!losesRoot, 'The document root cannot be removed.');
   const { set = {}, unset = [], kids = [], lists = {}, text } = op;
   need(isObject(set) && !Object.hasOwn(set, 'children') && isTexts(unset), 'Invalid change.');
-  need(isKidEdits(kids) && isObject(lists) && Object.values(lists).every(isListChange), 'Invalid change.');
+  need(isEdits(kids, isText), 'Invalid change.');
+  need(isObject(lists) && Object.values(lists).every(edits => isEdits(edits, isObject)), 'Invalid change.');
   if (text !== undefined)
     need(isObject(text) && isTextContent(text.was) && isTextContent(text.now), 'Invalid change.');
 }
@@ -43,17 +44,15 @@ function isNode(value: unknown): boolean {
   return isObject(value) && isText(value.type) && (value.children === undefined || isTexts(value.children));
 }
 
-function isKidEdits(value: unknown): boolean {
+/** Edits of a list, whose entries are put in as `isEntry` says, and taken out by their ids. */
+function isEdits(value: unknown, isEntry: (entry: unknown) => boolean): boolean {
   const isNeighbour = (id: unknown) => id === undefined || id === null || isText(id);
-  const isEdit = ([sign, id, before, after]: unknown[]) =>
-    isText(id) && (sign === '-' || (sign === '+' && isNeighbour(before) && isNeighbour(after)));
+  const isEdit = ([sign, entry, before, after]: unknown[]) => {
+    if (sign === '-') return isText(entry);
+    if (sign === '=') return isObject(entry);
+    return sign === '+' && isEntry(entry) && isNeighbour(before) && isNeighbour(after);
+  };
   return Array.isArray(value) && value.every(edit => Array.isArray(edit) && isEdit(edit));
-}
-
-function isListChange(value: unknown): boolean {
-  if (!isObject(value)) return false;
-  const { order = [], put = [] } = value;
-  return isKidEdits(order) && Array.isArray(put) && put.every(entry => isObject(entry) && isText(entry.id));
 }
 
 function isTextContent(value: unknown): boolean {

@@ -1,0 +1,291 @@
+import { join } from 'node:path';
+import type { Readable } from 'node:stream';
+import { buffer } from 'node:stream/consumers';
+import {
+  type CollabAnswer,
+  type CollabRequest,
+  MAX_BATCH_BYTES,
+  MAX_BODY_BYTES,
+  MAX_SYNC_RECORDS,
+  RESET_GAP,
+} from '../../src/collab/protocol/api';
+import { checkBatch } from '../../src/collab/protocol/check-batch';
+import { checkCommentOps } from '../../src/collab/protocol/check-comments';
+import { CollabError } from '../../src/collab/protocol/collab-error';
+import { type CollabUser, ROOM_ID_PATTERN, type RoomRecord } from '../../src/collab/protocol/records';
+import { canCommentRole, canEditRole, type Role } from '../../src/collab/protocol/roles';
+import { serializeRoomState } from '../../src/collab/protocol/room-state';
+import { isBearableJson } from '../../src/files/format/json-limits';
+import { validateData } from '../../src/files/format/validate-data';
+import { registerRecordChecks } from '../../src/record-checks';
+import { asHostError, HostError } from '../host-error';
+import { hashOf, type People, type Person } from '../people';
+import type { Call, Routes, Visit } from '../routes';
+import { limited } from '../user-files';
+import { RoomAccess } from './room-access';
+import { type MemberRecord, RoomRecords } from './room-records';
+import { RoomSessions } from './room-sessions';
+import { checkOutcome, RoomStates } from './room-states';
+import { RoomStore } from './room-store';
+
+const TOO_LARGE = 'This change is too large to share.';
+const GONE = 'This shared document no longer exists.';
+const STOPPED = 'The owner stopped sharing this document.';
+
+/** Strangers have no more to say than which link they bring. */
+const MAX_STRANGERS_BODY = 10_000;
+
+/** Characters of a change that everybody gets at once instead of asking for it. */
+const MAX_TOLD = 60_000;
+
+/**
+ * Keeps the drawings that people of this host share, each in a room of its own, and numbers what they change. Every
+ * operation runs in one go, so that none comes between another one's look at a room and its change.
+ */
+export function addReviewServer(routes: Routes, people: People): { close(): Promise<void> } {
+  registerRecordChecks();
+  const server = new ReviewServer(people, new RoomStore(join(people.folder, 'rooms')));
+  routes.answerAnyone('GET /health', async () => ({ ok: true, protocol: 1 }));
+  routes.answerAnyone('POST /api', call => server.answer(call));
+  routes.connectAnyone('/api/room', visit => server.connect(visit));
+  return server;
+}
+
+class ReviewServer {
+  private readonly store: RoomStore;
+  private readonly states = new RoomStates();
+  private readonly sessions = new RoomSessions();
+  private readonly access: RoomAccess;
+
+  constructor(people: People, store: RoomStore) {
+    this.store = store;
+    this.access = new RoomAccess(people, this.sessions);
+  }
+
+  close(): Promise<void> {
+    return this.store.close();
+  }
+
+  async answer(call: Call<Person | null>): Promise<unknown> {
+    const { person, token, request } = call;
+    const body = await readBody(request, person || token ? MAX_BODY_BYTES : MAX_STRANGERS_BODY);
+    return refusing(() => this.run(body, person, token));
+  }
+
+  /** Lets a session talk to the others of its room. */
+  connect({ person, token, query }: Visit<Person | null>) {
+    return refusing(() => {
+      const { room, member } = this.memberOf(query.get('room'), person, token);
+      const session = sessionId(query.get('session'));
+      return (socket: Parameters<RoomSessions['connect']>[3]) =>
+        this.sessions.connect(room.id, session, member, socket);
+    });
+  }
+
+  private run(request: CollabRequest, person: Person | null, token: string): unknown {
+    if (request.op === 'create') return this.create(request, person);
+    if (request.op === 'join') return this.join(request, person, token);
+    const { room, member } = this.memberOf(request.room, person, token);
+    const isClosed = !!room.meta!.closed;
+    if (isClosed && request.op !== 'sync') throw new CollabError(STOPPED, 410);
+    switch (request.op) {
+      case 'sync':
+        return this.sync(room, member, request);
+      case 'commit':
+        return this.commit(room, member, request);
+      case 'presence':
+        return this.presence(room, member, request);
+      case 'leave':
+        this.sessions.leave(room.id, sessionId(request.session), member.uuid);
+        return { ok: true };
+      case 'members':
+        return this.access.members(room, member);
+    }
+    if (member.role !== 'owner') throw new CollabError('Only the owner can manage who has access.', 403);
+    return this.store.transaction(() => this.manage(room, request)) ?? { ok: true };
+  }
+
+  private manage(room: RoomRecords, request: CollabRequest): unknown {
+    switch (request.op) {
+      case 'invite':
+        return this.access.invite(room, request);
+      case 'invite-user':
+        return this.access.inviteUser(room, request);
+      case 'uninvite-user':
+        return this.access.uninviteUser(room, request);
+      case 'role':
+        return this.access.setRole(room, request);
+      case 'revoke-invites':
+        return this.access.revokeInvites(room, request);
+      case 'stop':
+        return this.stop(room);
+      default:
+        throw new CollabError('Unknown operation.', 400);
+    }
+  }
+
+  private room(id: unknown): RoomRecords {
+    if (typeof id !== 'string' || !ROOM_ID_PATTERN.test(id))
+      throw new CollabError('Invalid document id.', 400);
+    return new RoomRecords(this.store, id);
+  }
+
+  /** Who asks: somebody whom the host knows, or a guest whom this room knows. */
+  private callerOf(room: RoomRecords, person: Person | null, token: string): CollabUser | null {
+    if (person) return { uuid: person.uuid, username: person.name };
+    const guest = token ? room.guest(hashOf(token)) : undefined;
+    const member = guest && room.member(guest);
+    return member ? { uuid: member.uuid, username: member.username, guest: true } : null;
+  }
+
+  private memberOf(id: unknown, person: Person | null, token: string) {
+    const room = this.room(id);
+    const caller = this.callerOf(room, person, token);
+    if (!caller) throw new HostError(401, 'wrong_token', 'Sign in with Cirrane to continue.');
+    if (!room.meta) throw new CollabError(GONE, 404);
+    const member = room.member(caller.uuid);
+    if (!member || member.role === 'removed')
+      throw new CollabError('You no longer have access to this document.', 403);
+    return { room, member: member as MemberRecord & { role: Exclude<MemberRecord['role'], 'removed'> } };
+  }
+
+  private create({ room: id, name, state }: CollabRequest<'create'>, person: Person | null) {
+    if (!person) throw new CollabError('Only the server owner can share documents here.', 403);
+    const room = this.room(id);
+    if (room.meta) throw new CollabError('This document is already shared.', 409);
+    const { nodes, assets, comments } = checkedState(state);
+    const owner = { uuid: person.uuid, username: person.name };
+    const created = Date.now();
+    this.store.transaction(() => {
+      room.addAssets(assets);
+      room.checkpoint = { seq: 0, nodes: [...nodes], comments };
+      room.putMember({ ...owner, role: 'owner', joined: created });
+      room.meta = { owner, name: String(name || 'Untitled').slice(0, 200), created };
+    });
+    return { room: room.id };
+  }
+
+  private join(request: CollabRequest<'join'>, person: Person | null, token: string): CollabAnswer<'join'> {
+    const room = this.room(request.room);
+    const { meta } = room;
+    if (!meta) throw new CollabError(GONE, 404);
+    if (meta.closed) throw new CollabError(STOPPED, 410);
+    const caller = this.callerOf(room, person, token);
+    const { member, secret } = this.store.transaction(() => this.access.admit(room, caller, request));
+    const { uuid, username, guest, role, review } = member;
+    const { seq, state } = this.states.load(room);
+    return {
+      room: room.id,
+      user: { uuid, username, ...(guest && { guest }) },
+      ...(secret && { secret }),
+      role: role as CollabAnswer<'join'>['role'],
+      review: !!review,
+      owner: meta.owner,
+      name: meta.name,
+      seq,
+      state: serializeRoomState(state),
+      serverTime: Date.now(),
+    };
+  }
+
+  private sync(room: RoomRecords, { role }: MemberRecord, { since: given }: CollabRequest<'sync'>) {
+    const since = Number.isInteger(given) && given >= 0 ? given : 0;
+    const { head } = room;
+    const now = { head, role, serverTime: Date.now(), ...(room.meta!.closed && { stopped: true }) };
+    // Whoever is ahead has seen what a restored copy of the disk doesn't hold.
+    if (since > head || head - since > RESET_GAP) return { ...now, records: [], reset: true };
+    const last = Math.min(head, since + MAX_SYNC_RECORDS);
+    return { ...now, records: room.changes(since + 1, last), more: last < head };
+  }
+
+  private commit(room: RoomRecords, member: MemberRecord, { session, batch }: CollabRequest<'commit'>) {
+    const { uuid, username, guest, role } = member;
+    if (role === 'removed' || !canCommentRole(role))
+      throw new CollabError('This document is view only for you.', 403);
+    checkBatch(batch);
+    if (Buffer.byteLength(JSON.stringify(batch)) > MAX_BATCH_BYTES) throw new CollabError(TOO_LARGE, 413);
+    const isEdit = !!batch.nodes?.length || !!Object.keys(batch.assets ?? {}).length;
+    if (isEdit && !canEditRole(role))
+      throw new CollabError('You can comment on this document but not edit it.', 403);
+    const by = { uuid, username, ...(guest && { guest }) };
+    const from = typeof session === 'string' ? session.slice(0, 100) : null;
+    const record = this.store.transaction(() => this.keep(room, { batch, by, session: from }, role));
+    if (typeof record === 'number') return { seq: record, duplicate: true };
+
+    const { seq } = record;
+    const isSmall = JSON.stringify(record).length <= MAX_TOLD;
+    this.sessions.tell(room.id, { kind: 'committed', seq, ...(isSmall && { record }) });
+    this.states.keepCheckpoint(room, this.store);
+    return { seq };
+  }
+
+  /** Gives a change its number and keeps it, or answers the number that it has already. */
+  private keep(room: RoomRecords, { batch, by, session }: Omit<RoomRecord, 'seq' | 'time'>, role: Role) {
+    const known = room.numberOf(batch.id);
+    if (known !== undefined) return known;
+    const { state } = this.states.load(room);
+    const { id, nodes, assets } = batch;
+    const comments = batch.comments && checkCommentOps(batch.comments, state.comments, by, role);
+    const kept = { id, ...(nodes && { nodes }), ...(assets && { assets }), ...(comments && { comments }) };
+    checkOutcome(state, kept);
+    const record: RoomRecord = { seq: room.head + 1, batch: kept, by, session, time: Date.now() };
+    room.append(record);
+    return record;
+  }
+
+  private presence(room: RoomRecords, member: MemberRecord, request: CollabRequest<'presence'>) {
+    this.sessions.show(room.id, sessionId(request.session), member, request.state);
+    return { roster: this.sessions.roster(room.id), role: member.role, serverTime: Date.now() };
+  }
+
+  /** Members can still fetch what others had done before. */
+  private stop(room: RoomRecords): void {
+    room.meta = { ...room.meta!, closed: Date.now() };
+    for (const { id } of room.invites()) room.removeInvite(id);
+    for (const { username } of room.allNamed()) room.removeNamed(username);
+    this.sessions.tell(room.id, { kind: 'access' });
+  }
+}
+
+/** Mends a drawing that is being shared as it would be mended in a file. */
+function checkedState(state: unknown) {
+  try {
+    return validateData(state).data as unknown as ReturnType<RoomStates['load']>['state'];
+  } catch {
+    throw new CollabError('This document could not be shared.', 422);
+  }
+}
+
+function sessionId(given: unknown): string {
+  if (typeof given === 'string' && ROOM_ID_PATTERN.test(given)) return given;
+  throw new CollabError('Invalid document id.', 400);
+}
+
+async function readBody(request: Readable, limit: number): Promise<CollabRequest> {
+  const bytes = await buffer(limited(request, limit, TOO_LARGE) as unknown as Readable);
+  const invalid = (message: string) => new HostError(400, 'invalid_request', message);
+  if (!bytes.length) throw invalid('A JSON request body is required.');
+  let body: unknown;
+  try {
+    body = isBearableJson(bytes) ? JSON.parse(bytes.toString()) : undefined;
+  } catch {
+    // Told below.
+  }
+  if (body === undefined) throw invalid('Invalid JSON request.');
+  if (typeof body !== 'object' || !body || Array.isArray(body)) throw invalid('Invalid request.');
+  return body as CollabRequest;
+}
+
+/** What people may be told goes to the page as it is; what else went wrong is told where the host runs. */
+function refusing<T>(run: () => T): T {
+  try {
+    return run();
+  } catch (error) {
+    if (error instanceof HostError) throw error;
+    if (error instanceof CollabError) throw new HostError(error.status, 'refused', error.message);
+    console.error(error);
+    throw asHostError(
+      new HostError(500, 'failed', 'The shared document could not be updated. Please retry.'),
+    );
+  }
+}

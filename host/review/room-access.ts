@@ -1,0 +1,169 @@
+import { randomBytes, randomUUID } from 'node:crypto';
+import type { CollabAnswer, CollabRequest } from '../../src/collab/protocol/api';
+import { CollabError } from '../../src/collab/protocol/collab-error';
+import { type CollabUser, ROOM_ID_PATTERN } from '../../src/collab/protocol/records';
+import { INVITE_ROLES, type InviteRole, isInviteRole } from '../../src/collab/protocol/roles';
+import { hashOf, newSecret, PERSON_NAME, type People, sameName } from '../people';
+import type { InviteRecord, MemberRecord, RoomRecords } from './room-records';
+import type { RoomSessions } from './room-sessions';
+
+const INVITE_LIFETIME = 30 * 86_400_000;
+
+const MAX_TOKEN = 200;
+
+/** Who may come into rooms, as what, and for how long: all that members and owners do about it. */
+export class RoomAccess {
+  private readonly people: People;
+  private readonly sessions: RoomSessions;
+
+  constructor(people: People, sessions: RoomSessions) {
+    this.people = people;
+    this.sessions = sessions;
+  }
+
+  /**
+   * Makes somebody a member whom a name or a link lets in. Members stay what they are, whichever link they open. Whoever
+   * the host doesn't know comes as a guest, and gets a secret by which the room knows their browser again.
+   */
+  admit(
+    room: RoomRecords,
+    caller: CollabUser | null,
+    { invite: token, guestName }: CollabRequest<'join'>,
+  ): { member: MemberRecord; secret?: string } {
+    const member = caller && room.member(caller.uuid);
+    if (member && member.role !== 'removed') return { member: this.renamed(room, member, caller) };
+
+    // Guests type their names: no invitation is theirs by name.
+    const named = caller && !caller.guest ? room.named(caller.username) : undefined;
+    const isBarred = member && !named && !(member.guest && token);
+    if (isBarred) throw new CollabError('Your access to this document was removed.', 403);
+    const id = typeof token === 'string' && token.length <= MAX_TOKEN ? hashOf(token) : null;
+    const invite = id && id !== member?.invite ? room.invite(id) : undefined;
+    if (id && !invite && !named) throw new CollabError('This invitation has expired or was withdrawn.', 403);
+    const grant = higher(named, invite);
+    if (!grant)
+      throw new CollabError('You do not have access to this document. Ask its owner to invite you.', 403);
+    const review = grant === invite && invite.review && ({ review: true } as const);
+    const access = { role: grant.role, joined: Date.now(), ...review };
+    if (caller && !caller.guest) return { member: this.kept(room, { ...caller, ...access }) };
+
+    const username = soundName(guestName ?? caller?.username);
+    const guest = { uuid: randomUUID(), username, guest: true, ...access, invite: id!, most: grant.role };
+    const secret = newSecret();
+    room.putGuest(hashOf(secret), guest.uuid);
+    return { member: this.kept(room, guest as MemberRecord), secret };
+  }
+
+  members(room: RoomRecords, { role }: MemberRecord): CollabAnswer<'members'> {
+    const all = room.members();
+    const present = all.filter(member => member.role !== 'removed');
+    const members = present.map(({ uuid, username, role: held, guest, review }) => {
+      const marks = { ...(guest && { guest }), ...(review && { review }) };
+      return { uuid, username, role: held as Exclude<typeof held, 'removed'>, ...marks };
+    });
+    const { owner } = room.meta!;
+    if (role !== 'owner') return { members, owner };
+    const invites = room.invites().map(({ id, invite }) => {
+      return { id, ...invite, guests: present.filter(member => member.invite === id).length };
+    });
+    return { members, owner, named: room.allNamed(), invites };
+  }
+
+  invite(room: RoomRecords, { role = 'editor', review }: CollabRequest<'invite'>): CollabAnswer<'invite'> {
+    needInviteRole(role);
+    const isReview = review === true;
+    if (isReview && role !== 'commenter') throw new CollabError('Review links let people comment.', 400);
+    const token = randomBytes(32).toString('hex');
+    const created = Date.now();
+    const expires = created + INVITE_LIFETIME;
+    room.putInvite(hashOf(token), { role, review: isReview, created, expires });
+    return { token, id: hashOf(token), expires };
+  }
+
+  /** Names mean the people whom the host knows by them, now or later, and never guests. */
+  inviteUser(
+    room: RoomRecords,
+    { username: given, role = 'editor' }: CollabRequest<'invite-user'>,
+  ): CollabAnswer<'invite-user'> {
+    const username = personName(given);
+    needInviteRole(role);
+    const { owner } = room.meta!;
+    if (sameName(username, owner.username)) throw new CollabError('You already own this document.', 400);
+    const person = this.people.all.find(({ name }) => sameName(name, username));
+    const member = person && room.member(person.uuid);
+    if (member) this.changeRole(room, member, role);
+    room.putNamed({ username, role, by: owner.uuid, created: Date.now() });
+    return { ok: true, member: !!member, known: !!person };
+  }
+
+  uninviteUser(room: RoomRecords, { username }: CollabRequest<'uninvite-user'>): void {
+    room.removeNamed(personName(username));
+  }
+
+  setRole(room: RoomRecords, { uuid, role }: CollabRequest<'role'>): void {
+    if (!ROOM_ID_PATTERN.test(uuid)) throw new CollabError('Invalid document id.', 400);
+    const isRole = role === 'removed' || isInviteRole(role);
+    if (uuid === room.meta!.owner.uuid || !isRole) throw new CollabError('Invalid role change.', 400);
+    const member = room.member(uuid);
+    if (!member) throw new CollabError('That person is not a member.', 404);
+    if (member.most && role !== 'removed' && rank(role) < rank(member.most))
+      throw new CollabError('Guests can have no more access than their link gives.', 400);
+    this.changeRole(room, member, role);
+    if (role === 'removed' && !member.guest) room.removeNamed(member.username);
+  }
+
+  /** Withdraws one link, or all, with the access of the guests whom it let in. */
+  revokeInvites(room: RoomRecords, { id }: CollabRequest<'revoke-invites'>): void {
+    const withdrawn = new Set(id === undefined ? room.invites().map(invite => invite.id) : [String(id)]);
+    for (const each of withdrawn) room.removeInvite(each);
+    for (const member of room.members())
+      if (member.invite && withdrawn.has(member.invite)) this.changeRole(room, member, 'removed');
+  }
+
+  private changeRole(room: RoomRecords, member: MemberRecord, role: InviteRole | 'removed'): void {
+    const { review, ...others } = member;
+    const changed = { ...others, role, ...(review && role === 'commenter' && { review }) };
+    this.sessions.changeAccess(room.id, this.kept(room, changed));
+  }
+
+  private kept(room: RoomRecords, member: MemberRecord): MemberRecord {
+    room.putMember(member);
+    return member;
+  }
+
+  private renamed(room: RoomRecords, member: MemberRecord, { username }: CollabUser): MemberRecord {
+    return member.username === username ? member : this.kept(room, { ...member, username });
+  }
+}
+
+const rank = (role: InviteRole) => INVITE_ROLES.indexOf(role);
+
+/** What gives more; of two that give the same, the invitation by name. */
+function higher<N extends { role: InviteRole }>(
+  named: N | undefined,
+  invite: InviteRecord | undefined,
+): N | InviteRecord | undefined {
+  if (!named || !invite) return named ?? invite;
+  return rank(invite.role) < rank(named.role) ? invite : named;
+}
+
+function needInviteRole(role: unknown): asserts role is InviteRole {
+  if (!isInviteRole(role)) throw new CollabError('Choose a role an invitation can give.', 400);
+}
+
+function personName(given: unknown): string {
+  const name = String(given ?? '')
+    .trim()
+    .replace(/^@/, '');
+  if (!PERSON_NAME.test(name)) throw new CollabError('Enter a username.', 400);
+  return name;
+}
+
+/** A guest may have any name that fits on a line. */
+function soundName(given: unknown): string {
+  const name = String(given ?? '')
+    .replace(/[\p{C}\s]+/gu, ' ')
+    .trim();
+  if (!name || name.length > 64) throw new CollabError('Enter your name, with up to 64 characters.', 400);
+  return name;
+}

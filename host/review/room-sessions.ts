@@ -1,0 +1,131 @@
+import type { WebSocket } from 'ws';
+import {
+  MAX_PARTICIPANTS,
+  type PageMessage,
+  PRESENCE_LIFETIME,
+  type RoomMessage,
+} from '../../src/collab/protocol/api';
+import { CollabError } from '../../src/collab/protocol/collab-error';
+import { soundPresence } from '../../src/collab/protocol/presence';
+import type { PresenceEntry } from '../../src/collab/protocol/records';
+import type { MemberRecord } from './room-records';
+
+/** Closes the web socket of somebody who has no access any more. */
+const REMOVED = 4403;
+
+/** Characters of a message that a page may send. */
+const MAX_MESSAGE = 64_000;
+
+/** Bytes that may wait for a slow reader, who is spared cursors beyond that. */
+const MAX_WAITING = 1_000_000;
+
+interface LiveSession {
+  entry: PresenceEntry;
+  /** Without a web socket, a session is over when nothing was heard of it for a while. */
+  heard: number;
+  socket?: WebSocket;
+}
+
+/** Who is in which room right now, and what they tell each other. Nothing of it outlives the host. */
+export class RoomSessions {
+  private readonly rooms = new Map<string, Map<string, LiveSession>>();
+
+  /** Everybody in a room, by session. */
+  roster(room: string): PresenceEntry[] {
+    const entries = [...this.live(room).values()].map(({ entry }) => entry);
+    return entries.sort((a, b) => (a.session < b.session ? -1 : 1));
+  }
+
+  /** Counts a session as live, and shows the others what it says of itself. */
+  show(room: string, session: string, member: MemberRecord, state: unknown): void {
+    const sessions = this.live(room);
+    const known = sessions.get(session);
+    if (known && known.entry.uuid !== member.uuid)
+      throw new CollabError('Session belongs to another participant.', 409);
+    if (!known && sessions.size >= MAX_PARTICIPANTS)
+      throw new CollabError('This document has reached its participant limit.', 429);
+    const entry = entryOf(session, member, state);
+    sessions.set(session, { ...known, entry, heard: Date.now() });
+    this.rooms.set(room, sessions);
+    this.tell(room, { kind: 'presence', entry }, session);
+  }
+
+  /** Lets a session talk to the others of its room for as long as its web socket is open. */
+  connect(room: string, session: string, member: MemberRecord, socket: WebSocket): void {
+    this.show(room, session, member, this.live(room).get(session)?.entry.state);
+    const live = this.live(room).get(session)!;
+    live.socket?.close();
+    live.socket = socket;
+    for (const entry of this.roster(room))
+      if (entry.session !== session) send(socket, { kind: 'presence', entry });
+    socket.on('message', data => {
+      const message = messageOf(String(data));
+      // Its role may have changed since it came.
+      const own = this.live(room).get(session);
+      if (message?.kind !== 'presence' || own?.socket !== socket) return;
+      own.entry = { ...own.entry, state: soundPresence(message.state) };
+      this.tell(room, { kind: 'presence', entry: own.entry }, session);
+    });
+    socket.on('close', () => {
+      if (this.live(room).get(session)?.socket === socket) this.leave(room, session, member.uuid);
+    });
+  }
+
+  /** Only one's own session. */
+  leave(room: string, session: string, uuid: string): void {
+    const sessions = this.live(room);
+    if (sessions.get(session)?.entry.uuid !== uuid) return;
+    sessions.delete(session);
+    if (!sessions.size) this.rooms.delete(room);
+    this.tell(room, { kind: 'left', session });
+  }
+
+  /** To everybody in a room but one session. */
+  tell(room: string, message: RoomMessage, except?: string): void {
+    const text = JSON.stringify(message);
+    for (const [session, { socket }] of this.live(room)) {
+      if (!socket || session === except) continue;
+      if (message.kind !== 'presence' || socket.bufferedAmount < MAX_WAITING) socket.send(text);
+    }
+  }
+
+  /** Has a member's sessions take up another role at once, or ends them. */
+  changeAccess(room: string, member: MemberRecord): void {
+    for (const [session, live] of this.live(room)) {
+      const { entry, socket } = live;
+      if (entry.uuid !== member.uuid) continue;
+      if (socket) send(socket, { kind: 'access' });
+      if (member.role === 'removed') {
+        this.leave(room, session, member.uuid);
+        socket?.close(REMOVED);
+      } else {
+        live.entry = entryOf(session, member, entry.state);
+        this.tell(room, { kind: 'presence', entry: live.entry }, session);
+      }
+    }
+  }
+
+  private live(room: string): Map<string, LiveSession> {
+    const sessions = this.rooms.get(room) ?? new Map<string, LiveSession>();
+    const oldest = Date.now() - PRESENCE_LIFETIME;
+    for (const [session, { socket, heard }] of sessions)
+      if (!socket && heard < oldest) sessions.delete(session);
+    return sessions;
+  }
+}
+
+function entryOf(session: string, { uuid, username, guest, role, review }: MemberRecord, state: unknown) {
+  const who = { uuid, username, ...(guest && { guest }) };
+  return { session, ...who, role, review: !!review, state: soundPresence(state) } as PresenceEntry;
+}
+
+function messageOf(text: string): PageMessage | null {
+  if (text.length > MAX_MESSAGE) return null;
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}
+
+const send = (socket: WebSocket, message: RoomMessage) => socket.send(JSON.stringify(message));

@@ -1,0 +1,90 @@
+import { RESET_GAP } from '../../src/collab/protocol/api';
+import { applyNodeOps } from '../../src/collab/protocol/apply-node-ops';
+import { CollabError } from '../../src/collab/protocol/collab-error';
+import { OverlayMap } from '../../src/collab/protocol/overlay-map';
+import type { ChangeBatch } from '../../src/collab/protocol/records';
+import { applyBatchToState, type LiveRoomState } from '../../src/collab/protocol/room-state';
+import type { Node } from '../../src/core/document/node';
+import { checkRecord } from '../../src/files/format/check-records';
+import { soundAssets } from '../../src/files/format/validate-data';
+import type { RoomRecords } from './room-records';
+import type { RoomStore } from './room-store';
+
+/** Rooms whose drawings stay in memory. */
+const KEPT_ROOMS = 4;
+
+const CHECKPOINT_EVERY = 200;
+
+/** Containers may stand in each other as deep as in files. */
+const MAX_DEPTH = 1000;
+
+interface KeptRoom {
+  seq: number;
+  state: LiveRoomState;
+}
+
+/** The drawings of rooms as they are after the newest change. */
+export class RoomStates {
+  private readonly kept = new Map<string, KeptRoom>();
+
+  /** Brings a drawing up to what is stored, whoever stored it. */
+  load(room: RoomRecords): KeptRoom {
+    const { head } = room;
+    const old = this.kept.get(room.id);
+    const kept = old && old.seq <= head ? old : fromCheckpoint(room);
+    for (const { seq, batch } of kept.seq < head ? room.changes(kept.seq + 1, head) : []) {
+      applyBatchToState(kept.state, batch);
+      kept.seq = seq;
+    }
+    this.kept.delete(room.id);
+    this.kept.set(room.id, kept);
+    if (this.kept.size > KEPT_ROOMS) this.kept.delete(this.kept.keys().next().value!);
+    return kept;
+  }
+
+  /** Now and then keeps what came of all changes, and forgets those for which nobody asks any more. */
+  keepCheckpoint(room: RoomRecords, store: RoomStore): void {
+    if (room.head % CHECKPOINT_EVERY) return;
+    const { seq, state } = this.load(room);
+    try {
+      store.transaction(() => {
+        room.checkpoint = { seq, nodes: [...state.nodes], comments: state.comments };
+        room.forgetBefore(seq - RESET_GAP);
+      });
+    } catch (error) {
+      // The changes are all there; the next one only takes longer.
+      console.error(error);
+    }
+  }
+}
+
+function fromCheckpoint(room: RoomRecords): KeptRoom {
+  const { seq, nodes, comments } = room.checkpoint!;
+  return { seq, state: { nodes: new Map(nodes), assets: new Map(room.assets()), comments } };
+}
+
+/**
+ * Refuses a change after which a file of the drawing would have to be mended: everybody reads what it leaves behind, also
+ * who joins later.
+ */
+export function checkOutcome({ nodes }: LiveRoomState, { nodes: ops, assets }: ChangeBatch): void {
+  if (assets && soundAssets(assets).size < Object.keys(assets).length)
+    throw new CollabError('Invalid image data.', 400);
+  if (!ops?.length) return;
+  const next = new OverlayMap(nodes);
+  for (const id of applyNodeOps(next, ops)) {
+    const node = next.get(id);
+    if (!node) continue;
+    if (checkRecord(id, node) !== node) throw new CollabError('Invalid object.', 400);
+    if (node.children && nodes.get(id)?.parent !== node.parent && isTooDeep(next, node))
+      throw new CollabError('The artwork is nested too deeply.', 422);
+  }
+}
+
+function isTooDeep(nodes: OverlayMap, node: Node): boolean {
+  let depth = 0;
+  for (let up = node.parent; up && depth <= MAX_DEPTH; up = nodes.get(up)?.parent) depth++;
+  for (let level = [node]; level.length && depth <= MAX_DEPTH; depth++)
+    level = level.flatMap(({ children = [] }) => children.map(id => nodes.get(id)).filter(child => !!child));
+  return depth > MAX_DEPTH;
+}
