@@ -1,11 +1,13 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { build } from 'vite';
 
 /** A folder for one run, gone when the process ends. */
 export function scratchFolder() {
   const folder = mkdtempSync(join(tmpdir(), 'tessary-reliability-'));
+  // The host's store of rooms stays outside of its script.
+  symlinkSync(resolve('node_modules'), join(folder, 'node_modules'));
   process.on('exit', () => rmSync(folder, { recursive: true, force: true }));
   return folder;
 }

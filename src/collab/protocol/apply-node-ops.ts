@@ -40,6 +40,8 @@ class TreeChange {
   private readonly changed = new Set<string>();
   /** Containers whose lists have to be looked at. */
   private readonly touched = new Set<string>();
+  /** Containers whose whole lists came from outside. All others were sound, and only what changed can be wrong in them. */
+  private readonly relisted = new Set<string>();
   /** Nodes that may stand in no list, or in a wrong one. */
   private readonly moved = new Set<string>();
   /** What held others and doesn't any more, as it was. */
@@ -78,6 +80,7 @@ class TreeChange {
       const others = old.children.filter(child => !listed.has(child));
       if (others.length) node = { ...node, children: [...node.children, ...others] } as Node;
     }
+    this.relisted.add(node.id);
     this.replace(old, node);
   }
 
@@ -132,7 +135,13 @@ class TreeChange {
   private cleanList(id: string): void {
     const node = this.nodes.get(id);
     if (!node?.children) return;
-    const children = [...new Set(node.children)].filter(child => this.nodes.get(child)?.parent === id);
+    const isElsewhere = (child: string) => this.nodes.get(child)?.parent !== id;
+    const isWhole = this.relisted.has(id) || this.changed.size + this.moved.size > FEW;
+    const gone = isWhole ? [] : [...this.changed, ...this.moved].filter(isElsewhere);
+    if (!isWhole && !gone.length) return;
+    const children = isWhole
+      ? [...new Set(node.children)].filter(child => !isElsewhere(child))
+      : node.children.filter(child => !gone.includes(child));
     if (children.length === node.children.length) return;
     this.nodes.set(id, { ...node, children } as Node);
     this.changed.add(id);
@@ -166,19 +175,27 @@ class TreeChange {
 
   /** Puts those that their parent doesn't list yet at the end of its list. */
   private listAll(): void {
-    const lists = new Map<string, Set<string>>();
+    const byParent = new Map<string, string[]>();
     for (const id of this.moved) {
       const parent = this.nodes.get(id)?.parent;
-      const container = parent ? this.nodes.get(parent) : undefined;
-      if (!container?.children || STANDS_ALONE.has(id)) continue;
-      const list = lists.get(parent!) ?? new Set(container.children);
-      lists.set(parent!, list.add(id));
+      if (!parent || STANDS_ALONE.has(id)) continue;
+      const siblings = byParent.get(parent);
+      if (siblings) siblings.push(id);
+      else byParent.set(parent, [id]);
     }
-    for (const [id, list] of lists) {
-      const node = this.nodes.get(id)!;
-      if (list.size === node.children!.length) continue;
-      this.nodes.set(id, { ...node, children: [...list] } as Node);
+    for (const [id, moved] of byParent) {
+      const node = this.nodes.get(id);
+      if (!node?.children) continue;
+      const listed = moved.length > FEW ? new Set(node.children) : { has: isIn(node.children) };
+      const missing = moved.filter(child => !listed.has(child));
+      if (!missing.length) continue;
+      this.nodes.set(id, { ...node, children: [...node.children, ...missing] } as Node);
       this.changed.add(id);
     }
   }
 }
+
+/** Of so many, each is looked for in a list by itself, which is faster than to know all that is in it. */
+const FEW = 20;
+
+const isIn = (list: readonly string[]) => (id: string) => list.includes(id);

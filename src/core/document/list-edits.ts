@@ -32,25 +32,28 @@ export function diffChildren(old: readonly string[], now: readonly string[]): Ki
   return edits;
 }
 
+const FEW = 20;
+
 export function applyKidsOps(list: readonly string[], edits: readonly KidEdit[]): string[] {
   const ids = [...list];
-  const present = new Set(ids);
+  // For a few edits, to look through a long list is much faster than to know what is in it.
+  const present = edits.length > FEW ? new Set(ids) : null;
   // Thousands of edits mostly go through the list from one neighbour to the next.
   let near = 0;
   const placeOf = (id: string | null | undefined): number => {
-    if (id == null || !present.has(id)) return -1;
+    if (id == null || (present && !present.has(id))) return -1;
     const next = [near, near + 1, near - 1].find(index => ids[index] === id);
     return (near = next ?? ids.indexOf(id));
   };
   for (const [kind, id, before, after] of edits) {
     const old = placeOf(id);
     if (old >= 0) ids.splice(old, 1);
-    present.delete(id);
+    present?.delete(id);
     if (kind === '-') continue;
     const [behind, inFrontOf] = [placeOf(before), before == null ? 0 : placeOf(after)];
     const place = behind >= 0 ? behind + 1 : inFrontOf >= 0 ? inFrontOf : ids.length;
     ids.splice(place, 0, id);
-    present.add(id);
+    present?.add(id);
     near = place;
   }
   return ids;
