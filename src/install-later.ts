@@ -1,3 +1,4 @@
+import { installAttributes } from './arrangement/attributes/install';
 import { installActions } from './automation/actions/install';
 import { installBrushes } from './brushes/install';
 import { installVectorEffects } from './effects/install';
@@ -71,6 +72,7 @@ export const LATER_INSTALLERS: readonly Installer[] = [
   installTrace,
   installPictures,
   installVersions,
+  installAttributes,
   installActions,
 ];
 

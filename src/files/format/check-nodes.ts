@@ -79,6 +79,9 @@ const COMMON_FIELDS: readonly Field[] = [
   ['frameAngle', isFiniteNumber, undefined],
   ['outlinesBefore', isFiniteNumber, undefined],
   ['opacityMask', isOpacityMask, undefined],
+  ['url', isText, undefined],
+  ['notes', isText, undefined],
+  ['imageMap', value => value === 'none' || value === 'rect' || value === 'polygon', undefined],
 ];
 
 const LAYER_FIELDS: readonly Field[] = [['color', isColor, '#4f80ff']];

@@ -1,3 +1,4 @@
+import type { Document } from '../../core/document/document';
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { reverseAnchors } from '../../core/geometry/curves';
@@ -10,14 +11,16 @@ export function reversePathDirection(editor: Editor): void {
   for (const node of editor.selectedNodes())
     for (const each of node.type === 'compound' ? doc.children(node.id) : [node])
       if (each.type === 'path') paths.add(each);
-  if (!paths.size) return;
-  doc.transact('Reverse Path Direction', () => {
-    for (const { id, anchors, shape } of paths)
-      doc.update(id, {
-        anchors: reverseAnchors(anchors),
-        ...(shape?.kind === 'line' && { shape: reversedLine(shape) }),
-      });
-  });
+  if (paths.size) doc.transact('Reverse Path Direction', () => reversePaths(doc, paths));
+}
+
+/** Has paths run the other way, inside a transaction. */
+export function reversePaths(doc: Document, paths: Iterable<PathNode>): void {
+  for (const { id, anchors, shape } of paths)
+    doc.update(id, {
+      anchors: reverseAnchors(anchors),
+      ...(shape?.kind === 'line' && { shape: reversedLine(shape) }),
+    });
 }
 
 /** A live line knows its ends itself and would turn back with its next change. */

@@ -1,0 +1,46 @@
+import { escapeMarkup } from '../../base/escape-markup';
+import { geometricBounds } from '../../core/bounds/node-bounds';
+import type { OverlayPainter } from '../../core/render/canvas-hooks';
+import type { SvgPostProcessor } from '../../io/export-hooks';
+import { attributeOf, topSelected } from './attributes';
+
+/** What may stand behind a link: the web, mail, and places in the same page or on the same server. */
+const LINK = /^(?:https?:|mailto:|#|\/)/i;
+
+/** Writes the attributes of an object into its element, and a link around it. */
+export const attributesSvgWriter: SvgPostProcessor = (node, markup, { nl, minify }) => {
+  const { notes, url } = node;
+  const imageMap = attributeOf(node, 'imageMap');
+  const attributes = [
+    node.overprintFill && 'data-overprint-fill="true"',
+    node.overprintStroke && 'data-overprint-stroke="true"',
+    notes && !minify && `data-notes="${escapeMarkup(notes)}"`,
+    imageMap !== 'none' && url && `data-image-map="${imageMap}"`,
+  ].filter(Boolean);
+  const written = attributes.length
+    ? markup.replace(/<[a-z][\w:.-]*/i, tag => `${tag} ${attributes.join(' ')}`)
+    : markup;
+  return url && LINK.test(url) ? `${nl}<a href="${escapeMarkup(url)}">${written}${nl}</a>` : written;
+};
+
+const COLOR = '#4f80ff';
+const ARM = 4;
+
+/** Marks the middle of the selected objects that are to show it. */
+export const showCenterPainter: OverlayPainter = (context, editor) => {
+  context.save();
+  context.strokeStyle = COLOR;
+  context.lineWidth = 1;
+  context.beginPath();
+  for (const node of topSelected(editor)) {
+    const bounds = node.showCenter && geometricBounds(editor.doc, node);
+    if (!bounds) continue;
+    const { x, y } = editor.view.toScreen(bounds.x + bounds.w / 2, bounds.y + bounds.h / 2);
+    context.moveTo(x - ARM, y);
+    context.lineTo(x + ARM, y);
+    context.moveTo(x, y - ARM);
+    context.lineTo(x, y + ARM);
+  }
+  context.stroke();
+  context.restore();
+};

@@ -1,0 +1,120 @@
+import { createCompound, createPath } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import { inPlaceOf } from '../../core/document/in-place-of';
+import type { CompoundNode, Node, NodePatch, PathNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { signedArea } from '../../core/geometry/curves';
+import { lookOf } from '../../geometry/engine/results';
+import { paintTargets } from '../../tools/operations/apply-paint';
+import { reversePaths } from '../../tools/operations/reverse-paths';
+
+declare module '../../core/document/node' {
+  interface NodeBase {
+    /** A cross marks the middle while the object is selected. */
+    showCenter?: boolean;
+    /** The shape of the object's link in an image map. */
+    imageMap?: 'none' | 'rect' | 'polygon';
+    /** Where a click on the object leads in exported files. */
+    url?: string;
+    /** What people have written about the object. */
+    notes?: string;
+  }
+}
+
+/** What can be set with one value for all that is selected; the value stands for a field that isn't there. */
+const ATTRIBUTE_DEFAULTS = {
+  ...{ overprintFill: false, overprintStroke: false, showCenter: false },
+  ...{ imageMap: 'none' as 'none' | 'rect' | 'polygon', url: '', notes: '' },
+};
+type Attributes = typeof ATTRIBUTE_DEFAULTS;
+export type AttributeKey = keyof Attributes;
+
+export function attributeOf<K extends AttributeKey>(node: Node, key: K): Attributes[K] {
+  return (node[key] ?? ATTRIBUTE_DEFAULTS[key]) as Attributes[K];
+}
+
+export function topSelected(editor: Editor, ids = editor.topSelection()): Node[] {
+  return ids.flatMap(id => editor.doc.get(id) ?? []);
+}
+
+/** Sets an attribute of some nodes as one step, and answers how many have changed. What is typed in a row is one step. */
+export function setObjectAttribute<K extends AttributeKey>(
+  doc: Document,
+  nodes: readonly Node[],
+  key: K,
+  value: Attributes[K],
+  label = 'Attributes',
+): number {
+  const patches = new Map<string, NodePatch>();
+  const stored = value === ATTRIBUTE_DEFAULTS[key] ? undefined : value;
+  for (const node of nodes) if (attributeOf(node, key) !== value) patches.set(node.id, { [key]: stored });
+  const coalesce = key === 'notes' || key === 'url' ? `attr-${key}` : null;
+  if (patches.size) doc.transact(label, () => doc.updateAll(patches), { coalesce });
+  return patches.size;
+}
+
+/** The paths and compound paths that the selection paints, those in groups included. */
+export function selectedPathNodes(editor: Editor): (PathNode | CompoundNode)[] {
+  return paintTargets(editor).filter(node => node.type === 'path' || node.type === 'compound');
+}
+
+export type PathDirection = 'cw' | 'ccw';
+
+/** Which way a path runs on screen; null for one that encloses nothing. */
+export function pathDirection(node: Node): PathDirection | null {
+  if (node.type !== 'path' || node.anchors.length < 3) return null;
+  const area = signedArea(node.anchors);
+  if (Math.abs(area) < 1e-9) return null;
+  return area > 0 ? 'cw' : 'ccw';
+}
+
+/** The path itself, or the members of a compound path. */
+export function partsOf(doc: Document, node: Node): Node[] {
+  return node.type === 'compound' ? doc.children(node.id) : [node];
+}
+
+/** Has all paths among the nodes run one way, inside a transaction; answers how many were turned round. */
+export function setPathDirection(doc: Document, nodes: readonly Node[], wanted: PathDirection): number {
+  const turned = nodes
+    .flatMap(node => partsOf(doc, node))
+    .filter((part): part is PathNode => {
+      const direction = pathDirection(part);
+      return !!direction && direction !== wanted;
+    });
+  reversePaths(doc, turned);
+  return turned.length;
+}
+
+/**
+ * Says how outlines fill that overlap themselves. Only compound paths can leave gaps there, so a path that is to do so
+ * becomes one, under its own id.
+ */
+export function setFillRule(editor: Editor, fillRule: CompoundNode['fillRule']): void {
+  const { doc } = editor;
+  const nodes = selectedPathNodes(editor).filter(node => fillRuleOfNode(node) !== fillRule);
+  if (!nodes.length) return;
+  const selection = [...editor.selection];
+  doc.transact('Fill Rule', () => {
+    for (const node of nodes)
+      if (node.type === 'compound') doc.update(node.id, { fillRule });
+      else makeCompoundOf(doc, node, fillRule);
+    editor.select(selection);
+  });
+}
+
+export function fillRuleOfNode(node: Node): CompoundNode['fillRule'] {
+  return (node.type === 'compound' && node.fillRule) || 'nonzero';
+}
+
+function makeCompoundOf(doc: Document, path: PathNode, fillRule: CompoundNode['fillRule']): void {
+  const { id, anchors, closed, shape, hidden, locked } = path;
+  const parent = doc.parentOf(id)!;
+  const index = parent.children!.indexOf(id);
+  const member = createPath(anchors, closed, {}, { shape });
+  const look = { ...lookOf(path), hidden, locked, fillRule } as Partial<CompoundNode>;
+  const compound = createCompound([member.id], {}, look);
+  const descendants = [{ ...member, parent: compound.id }];
+  const made = inPlaceOf(id, { node: compound, descendants });
+  doc.remove(id);
+  doc.insert(made.node, parent.id, index, made.descendants);
+}
