@@ -1,6 +1,7 @@
 import { installAttributes } from './arrangement/attributes/install';
 import { installActions } from './automation/actions/install';
 import { installBrushes } from './brushes/install';
+import { installCollaboration } from './collab/install';
 import { installVectorEffects } from './effects/install';
 import { installAppearance } from './effects/install-appearance';
 import { installVersions } from './files/versions/install';
@@ -73,6 +74,7 @@ export const LATER_INSTALLERS: readonly Installer[] = [
   installPictures,
   installVersions,
   installAttributes,
+  installCollaboration,
   installActions,
 ];
 

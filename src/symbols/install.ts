@@ -150,7 +150,7 @@ const PART_TOOLS = new Set(['direct-selection', 'group-selection']);
 function followEditors(app: App): void {
   eachEditor(app, editor => {
     // Documents from files wait until all artwork can be drawn.
-    symbolArtwork.value?.makeSymbolsOnOpening(editor);
+    if (editor.file?.kind !== 'shared') symbolArtwork.value?.makeSymbolsOnOpening(editor);
     refreshSymbolNames(editor.doc);
     editor.on('doc-change', change => {
       if (!change.commit) return;

@@ -51,6 +51,8 @@ export interface SessionOptions {
   user: CollabUser;
   /** False has every step done at once and nothing repeated by itself. */
   timers?: boolean;
+  /** Whether changes of others have to wait, such as while an input method composes; `catchUp` then brings them. */
+  isBusy?: () => boolean;
   /** What an earlier session of the user didn't get confirmed. */
   unsent?: readonly PendingChange[];
 }
@@ -74,6 +76,7 @@ export class CollabSession extends Emitter<SessionEvents> {
   /** What the room has and what it hasn't confirmed; there from `create` or `join` on. */
   copy: SharedCopy | null = null;
   private readonly timers: boolean;
+  private readonly isBusy: () => boolean;
   private unsent: readonly PendingChange[];
   /** The nodes that `create` has sent. */
   private sentNodes: ReadonlyMap<string, Node> | null = null;
@@ -87,8 +90,9 @@ export class CollabSession extends Emitter<SessionEvents> {
   private syncTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly undos: (() => void)[] = [];
 
-  constructor({ transport, room, user, timers = true, unsent = [] }: SessionOptions) {
+  constructor({ transport, room, user, timers = true, isBusy = () => false, unsent = [] }: SessionOptions) {
     super();
+    this.isBusy = isBusy;
     this.transport = transport;
     this.room = room;
     this.user = user;
@@ -153,7 +157,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     this.undos.push(
       doc.on('transaction', record => this.onTransaction(record)),
       doc.on('change', ({ commit }) => {
-        if (commit && this.isDeferred) queueMicrotask(() => this.applyToDocument());
+        if (commit) queueMicrotask(() => this.catchUp());
       }),
     );
     if (this.timers) {
@@ -221,6 +225,11 @@ export class CollabSession extends Emitter<SessionEvents> {
     if (status === this.status) return;
     this.status = status;
     this.emit('status', status);
+  }
+
+  /** Brings what had to wait until the user's hand was free. */
+  catchUp(): void {
+    if (this.isDeferred) this.applyToDocument();
   }
 
   /** Parts document and room. What isn't confirmed stays in the outbox, unless the room is gone. */
@@ -422,7 +431,7 @@ export class CollabSession extends Emitter<SessionEvents> {
   private applyToDocument(): void {
     const { copy, doc } = this;
     if (!copy || !doc || this.isClosed) return;
-    this.isDeferred = !!doc.tx;
+    this.isDeferred = !!doc.tx || this.isBusy();
     if (this.isDeferred) return;
     if (copy.isDirty) copy.show(doc);
     if (!this.pending.length) doc.markConfirmed();

@@ -1,13 +1,11 @@
 import { describe, expect, it } from 'vitest';
+import { asSent, SharedRoom } from '../../../test/fixtures/shared-room';
 import { deepEqual } from '../../base/equal';
 import { seededRandom } from '../../base/random';
 import { createGroup, createLayer, createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
 import { CollabError } from '../protocol/collab-error';
-import type { ChangeBatch, RoomRecord } from '../protocol/records';
-import type { Role } from '../protocol/roles';
-import { applyBatchToState, parseRoomState, serializeRoomState } from '../protocol/room-state';
 import { CollabSession } from './collab-session';
 import type { CollabTransport } from './transport';
 
@@ -16,50 +14,10 @@ const SEEDS = Number(process.env.SEEDS ?? 12);
 const PEOPLE = 10;
 const STEPS = 150;
 
-const copied = <T>(value: T): T => (value === undefined ? value : JSON.parse(JSON.stringify(value)));
-
-/** A room as the host keeps it, without a disk. */
-class Room {
-  readonly log: RoomRecord[] = [];
-  readonly done = new Map<string, number>();
-  readonly roles = new Map<string, Role>();
-  private readonly state;
-
-  constructor(doc: Document) {
-    this.state = parseRoomState(copied({ nodes: Object.fromEntries(doc.nodes) }));
-  }
-
-  get shown() {
-    return serializeRoomState(this.state);
-  }
-
-  answer(
-    user: string,
-    { op, ...request }: { op: string; batch?: ChangeBatch; since?: number },
-    refuses: boolean,
-  ) {
-    const role = this.roles.get(user) ?? 'editor';
-    const seq = this.log.length;
-    const person = { uuid: user, username: user };
-    if (op === 'join') return { seq, role, state: this.shown, user: person, owner: person, review: false };
-    if (op === 'sync') return { head: seq, role, records: this.log.slice(request.since), serverTime: 0 };
-    if (op !== 'commit') return {};
-    const batch = request.batch!;
-    const known = this.done.get(batch.id);
-    if (known) return { seq: known, duplicate: true };
-    if (role === 'viewer') throw new CollabError('This document is view only for you.', 403);
-    if (refuses) throw new CollabError('Invalid edit.', 400);
-    this.log.push({ seq: seq + 1, batch, by: person, session: null, time: 0 });
-    this.done.set(batch.id, seq + 1);
-    applyBatchToState(this.state, copied(batch));
-    return { seq: seq + 1 };
-  }
-}
-
 /** People who draw in one room over a network that delays and loses whatever it likes. */
 class Studio {
   readonly random: () => number;
-  readonly room: Room;
+  readonly room = new SharedRoom();
   readonly people: { session: CollabSession; doc: Document; isOnline: boolean; made: number }[] = [];
   /** What people drew and nobody may delete, by who drew it. */
   private readonly underWay: (() => void)[] = [];
@@ -73,7 +31,7 @@ class Studio {
       doc.insert(text as unknown as Node, doc.layers[0].id);
       for (const id of ['a', 'b', 'c']) doc.insert(createPath([], true, {}, { id }), doc.layers[0].id);
     });
-    this.room = new Room(doc);
+    this.room.answer('owner', { op: 'create', state: { nodes: Object.fromEntries(doc.nodes) } });
   }
 
   chance = (part: number) => this.random() < part;
@@ -81,15 +39,17 @@ class Studio {
 
   async enter(name: string): Promise<void> {
     const person = { isOnline: true } as (typeof this.people)[number];
-    const call = (request: { op: string }) =>
+    const call = (request: Parameters<SharedRoom['answer']>[1]) =>
       new Promise((resolve, reject) => {
         const fail = () => reject(new CollabError('Could not reach the shared document.'));
-        const sent = copied(request);
+        const sent = asSent(request);
         const isLost = () => !this.isCalm && (!person.isOnline || this.chance(0.05));
         const deliver = () => {
           if (isLost()) return this.underWay.push(fail);
           try {
-            const answer = copied(this.room.answer(name, sent, !this.isCalm && this.chance(0.03)));
+            if (sent.op === 'commit' && !this.isCalm && this.chance(0.03))
+              throw new CollabError('Invalid edit.', 400);
+            const answer = asSent(this.room.answer(name, sent));
             return this.underWay.push(isLost() ? fail : () => resolve(answer));
           } catch (error) {
             return this.underWay.push(() => reject(error));
@@ -204,7 +164,7 @@ describe('ten people who draw on one document', () => {
     const { nodes } = studio.room.shown;
     for (const { doc, session } of studio.people) {
       expect(session.pending).toHaveLength(0);
-      if (!deepEqual(plain(doc.nodes), nodes)) expect(copied(plain(doc.nodes))).toEqual(nodes);
+      if (!deepEqual(plain(doc.nodes), nodes)) expect(asSent(plain(doc.nodes))).toEqual(nodes);
     }
     // What is confirmed stays, unless whoever made it has undone it.
     const puts = studio.room.log
@@ -212,7 +172,7 @@ describe('ten people who draw on one document', () => {
       .filter(({ id }) => id.startsWith('kept'));
     const last = new Map(puts.filter(op => 'put' in op || 'del' in op).map(op => [op.id, op]));
     for (const [id, op] of last) expect([id, id in nodes]).toEqual([id, 'put' in op]);
-    const whole = Document.fromJSON(copied(studio.room.shown));
+    const whole = Document.fromJSON(asSent(studio.room.shown));
     expect(whole.repairParents()).toBe(0);
     expect(deepEqual(plain(whole.nodes), nodes)).toBe(true);
   });

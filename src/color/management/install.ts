@@ -191,7 +191,8 @@ function openWithProfiles(app: App, engine: Engine): void {
       // A second window shows what has been opened before.
       const isNew = !app.editors.some(editor => editor.doc === doc);
       const editor = add(doc, options);
-      if (options?.file && isNew)
+      // What is done to a shared document reaches everybody, who may have other settings.
+      if (options?.file && options.file.kind !== 'shared' && isNew)
         queueMicrotask(async () => {
           try {
             await (await engine()).checkOpenedProfile(app, editor);

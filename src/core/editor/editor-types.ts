@@ -29,7 +29,8 @@ export interface EditorEvents {
 
 /** Where the file service keeps an open document. */
 export interface FileBinding {
-  kind: 'cirrane' | 'local' | 'download' | 'import';
+  /** `shared` for a document of a room, which no file holds. */
+  kind: 'cirrane' | 'local' | 'download' | 'import' | 'shared';
   name: string;
   path?: string | null;
   handle?: FileSystemFileHandle | null;
@@ -37,6 +38,8 @@ export interface FileBinding {
   format?: string | null;
   /** When the file got the content that the document knows, in milliseconds since 1970; 0 when nobody can tell. */
   modified?: number;
+  /** Of a shared document. */
+  room?: string;
 }
 
 /** The container that new artwork goes into, and its place there. */

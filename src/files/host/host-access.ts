@@ -56,15 +56,15 @@ export async function enterHostAgain(): Promise<HostAccess> {
   );
 }
 
-/** Fails with a sentence for the user when the host has ended. */
+/** Asks for an operation by its name or its whole path. Fails with a sentence for the user when the host has ended. */
 export async function askHost(
   operation: string,
   query: Record<string, string>,
   request: RequestInit = {},
 ): Promise<Response> {
   try {
-    const address = `/host/${operation}?${new URLSearchParams(query)}`;
-    return await fetch(address, { ...request, method: 'POST' });
+    const path = operation.startsWith('/') ? operation : `/host/${operation}`;
+    return await fetch(`${path}?${new URLSearchParams(query)}`, { ...request, method: 'POST' });
   } catch {
     const message = 'The program that keeps your files has ended. Start Tessary again, then retry.';
     throw Object.assign(new Error(message), { code: 'host_ended' });

@@ -43,13 +43,31 @@ export class HostLine {
 
   /** Lets the host know that a page runs for as long as it does, and this page at once when the host doesn't. */
   announce(session: string): void {
-    const address = new URL(`/host/live?${new URLSearchParams({ session })}`, location.href);
-    const socket = new WebSocket(address.href.replace('http', 'ws'), ['tessary', this.token]);
+    const socket = this.socketAt('/host/live', { session });
     const retry = () => setTimeout(() => this.comeBack().then(() => this.announce(session), retry), RETRY);
     socket.onclose = () => {
       this.isBroken = true;
       retry();
     };
+  }
+
+  /** Opens a web socket, or fails. */
+  async connect(path: string, query: Record<string, string>): Promise<WebSocket> {
+    if (this.isBroken) await this.comeBack();
+    const socket = this.socketAt(path, query);
+    await new Promise((resolve, reject) => {
+      socket.onopen = resolve;
+      socket.onclose = () => {
+        this.isBroken = true;
+        reject(new Error('The line could not be opened.'));
+      };
+    });
+    return socket;
+  }
+
+  private socketAt(path: string, query: Record<string, string>): WebSocket {
+    const address = new URL(`${path}?${new URLSearchParams(query)}`, location.href);
+    return new WebSocket(address.href.replace('http', 'ws'), ['tessary', this.token]);
   }
 
   private comeBack(): Promise<void> {

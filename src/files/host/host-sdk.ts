@@ -56,6 +56,10 @@ export function createHostSdk(access: HostAccess): CloudSdk {
             readdress: of => answer('readdress', { uuid: of }),
             withdraw: of => answer('withdraw', { uuid: of }),
           },
+    rooms: {
+      call: request => answer('/api', {}, JSON.stringify(request)),
+      connect: (room, session) => host.connect('/api/room', { room, session }),
+    },
     pages: { announce: session => host.announce(session), running: () => answer('live', {}) },
     auth: {
       isSignedIn: () => signedIn,

@@ -16,6 +16,7 @@ export interface CloudSdk {
   pages?: CloudPages;
   /** Only for who says who else comes in. */
   people?: CloudPeople;
+  rooms?: CloudRooms;
   /** Where a path lies for the user, as on the disk. */
   placeOf?(path: string): string;
   workers?: CloudWorkers;
@@ -117,6 +118,14 @@ export interface CloudPerson {
   uuid: string;
   name: string;
   access: boolean;
+}
+
+/** Where documents are kept that several people edit at once. */
+export interface CloudRooms {
+  /** Asks for one operation; fails with a message and, if there was an answer, its `status`. */
+  call(request: object): Promise<unknown>;
+  /** Opens a line to everybody else in a room. */
+  connect(room: string, session: string): Promise<WebSocket>;
 }
 
 export interface CloudWorkers {

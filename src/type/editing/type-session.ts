@@ -84,6 +84,8 @@ export class TypeSession {
   ended = false;
 
   private readonly field: FieldText;
+  /** The text to which caret and range belong. */
+  private knownText = '';
   private blinkTimer: ReturnType<typeof setInterval> | undefined;
   private readonly lessMotion = window.matchMedia('(prefers-reduced-motion: reduce)');
   private readonly unsubscribe: (() => void)[];
@@ -103,9 +105,14 @@ export class TypeSession {
     this.input = ensureTypeInput(app);
     this.field = new FieldText(this.input);
     this.unsubscribe = [
-      this.doc.on('change', ({ commit }) => this.followDocument(commit)),
+      this.doc.on('change', ({ commit, remote }) => {
+        if (remote) this.followTypingOfOthers();
+        this.followDocument(commit);
+        this.knownText = this.node?.text ?? '';
+      }),
       editor.on('view', () => this.placeInput()),
     ];
+    this.knownText = this.node?.text ?? '';
     editor.textEdit = { id, caret, anchor };
     editor.select([id]);
     this.sync();
@@ -504,6 +511,20 @@ export class TypeSession {
     const { x, y } = view.toScreen(inDocument.x, inDocument.y);
     input.style.left = `${Math.round(clamp(x, 0, Math.max(0, view.width - 2)))}px`;
     input.style.top = `${Math.round(clamp(y - 16, 0, Math.max(0, view.height - 20)))}px`;
+  }
+
+  /** Caret and range stay at their letters when somebody else types before them. */
+  private followTypingOfOthers(): void {
+    const { knownText: before, node } = this;
+    if (!node || node.text === before) return;
+    const { start, end } = changedStretch(before, node.text);
+    const grown = node.text.length - before.length;
+    const moved = (offset: number) =>
+      offset <= start ? offset : offset >= end - grown ? offset + grown : Math.min(offset, end);
+    this.caret = moved(this.caret);
+    this.anchor = moved(this.anchor);
+    this.endBurst();
+    this.sync({ keepPending: true });
   }
 
   private followDocument(settled = false): void {

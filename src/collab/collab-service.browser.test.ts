@@ -1,0 +1,93 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { drawLine, openApp } from '../../test/fixtures/open-app';
+import { SharedRoom } from '../../test/fixtures/shared-room';
+import { Document } from '../core/document/document';
+import type { App } from '../shell/app/app';
+import { CollabService } from './collab-service';
+import { serializeRoomState } from './protocol/room-state';
+import { CollabSession } from './session/collab-session';
+
+const PLACE = { server: location.origin, room: 'r' };
+let room: SharedRoom;
+let app: App;
+
+beforeEach(async () => {
+  room = new SharedRoom();
+  room.answer('ben', { op: 'create', state: Document.create().toJSON() });
+  app = await start();
+});
+afterEach(() => app.destroy());
+
+/** Anna's page. */
+async function start(): Promise<App> {
+  const opened = await openApp(app => {
+    app.collab = new CollabService(app, room.transportOf('anna'));
+  });
+  opened.user = { uuid: 'anna', username: 'anna' };
+  return opened;
+}
+
+/** Ben, at another computer. */
+async function enterAsBen() {
+  const user = { uuid: 'ben', username: 'ben' };
+  const session = new CollabSession({ transport: room.transportOf('ben'), room: 'r', user, timers: false });
+  const doc = Document.fromJSON(serializeRoomState(await session.join()));
+  session.bind(doc);
+  return { session, doc };
+}
+
+it('opens a shared document once, and follows role and end of access', async () => {
+  const editor = await app.collab!.open(PLACE);
+  expect([await app.collab!.open(PLACE), app.editors.length]).toEqual([editor, 1]);
+  const session = app.collab!.sessionOf(editor)!;
+  const id = drawLine(editor);
+  editor.select([id]);
+  await session.flush();
+  expect([Object.keys(room.shown.nodes).includes(id), editor.doc.dirty]).toEqual([true, false]);
+  room.roles.set('anna', 'viewer');
+  await session.sync();
+  expect([editor.doc.readOnly, editor.selection.size]).toEqual([true, 0]);
+  room.roles.set('anna', 'removed');
+  await session.sync();
+  expect([editor.doc.readOnly, editor.doc.dirty, editor.file]).toEqual([false, true, null]);
+  expect(document.body.textContent).toContain('This tab is now your own unsaved copy.');
+});
+
+it('leaves the owner their file, and everybody what was drawn last', async () => {
+  const editor = app.newDocument();
+  editor.file = { kind: 'cirrane', name: 'Poster.tessary', path: '/anna/Poster.tessary' };
+  const session = await app.collab!.share(editor);
+  const ben = await enterAsBen();
+  const last = ben.doc.transact('Draw', () => ben.doc.addLayer('Last').id);
+  await ben.session.flush();
+  await app.collab!.stop(editor);
+  expect([editor.doc.has(last), editor.file.name, session.closed]).toEqual([true, 'Poster.tessary', true]);
+  expect(app.collab!.sessionOf(editor)).toBeNull();
+});
+
+it('keeps what was drawn offline when its tab is closed, and sends it at the next start', async () => {
+  const editor = await app.collab!.open(PLACE);
+  room.isAway = true;
+  const id = drawLine(editor);
+  await app.collab!.sessionOf(editor)!.flush();
+  await app.collab!.outbox.write(app.collab!.sessionOf(editor)!);
+  await app.closeDocument(editor, { force: true });
+  room.isAway = false;
+  await app.collab!.sendUnsent();
+  expect(Object.keys(room.shown.nodes)).toContain(id);
+  expect(await app.collab!.outbox.abandoned('anna')).toEqual([]);
+});
+
+it('opens as a copy what was drawn offline by somebody who has no access any more', async () => {
+  const editor = await app.collab!.open(PLACE);
+  room.isAway = true;
+  const id = drawLine(editor);
+  await app.collab!.sessionOf(editor)!.flush();
+  await app.collab!.outbox.write(app.collab!.sessionOf(editor)!);
+  await app.closeDocument(editor, { force: true });
+  Object.assign(room, { isAway: false });
+  room.roles.set('anna', 'removed');
+  const copy = await app.collab!.open(PLACE);
+  expect([copy.doc.has(id), copy.doc.dirty, copy.name]).toEqual([true, true, 'Poster (my changes)']);
+  await vi.waitFor(async () => expect(await app.collab!.outbox.abandoned('anna')).toEqual([]));
+});

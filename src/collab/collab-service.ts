@@ -1,0 +1,384 @@
+import { artworkReady } from '../base/artwork-modules';
+import { Emitter } from '../base/emitter';
+import { Document } from '../core/document/document';
+import { followEdits } from '../core/document/edited-in-place';
+import { sharedDocuments } from '../core/document/shared-documents';
+import type { Editor } from '../core/editor/editor';
+import { stripKnownExtension } from '../files/format/file-names';
+import type { App } from '../shell/app/app';
+import { announce } from '../shell/ui/announce';
+import { ViewFollower } from './follow-view';
+import type { CollabAnswer, CollabOperations, MembersAnswer } from './protocol/api';
+import { CollabError } from './protocol/collab-error';
+import { assignLocalAuthor } from './protocol/comment-operations';
+import type { CollabUser, CommentOp, DocumentComments } from './protocol/records';
+import { type InviteRole, roleSentence } from './protocol/roles';
+import { type LiveRoomState, parseRoomState, serializeRoomState } from './protocol/room-state';
+import { parseShareLink, type SharedPlace, shareLink } from './protocol/share-link';
+import { RecentRooms } from './recent-rooms';
+import { CollabSession, type SessionEvents } from './session/collab-session';
+import { hostTransport } from './session/host-transport';
+import { Outbox, type OutboxEntry } from './session/outbox';
+import { randomId } from './session/pending-change';
+import { SharedCopy } from './session/shared-copy';
+import type { CollabTransport } from './session/transport';
+
+export interface CollabServiceEvents {
+  /** Sharing, status or role of a tab has changed. */
+  change: Editor;
+  role: Editor;
+  presence: Editor;
+  'remote-comments': { editor: Editor; ops: readonly CommentOp[]; by: CollabUser };
+}
+
+interface Binding {
+  editor: Editor;
+  session: CollabSession;
+  follower: ViewFollower | null;
+  members: { at: number; data: MembersAnswer } | null;
+  /** The owner is just ending sharing here, and needs no notice of it. */
+  isStopping: boolean;
+}
+
+type ManagingOp = Exclude<
+  keyof CollabOperations,
+  'create' | 'join' | 'sync' | 'commit' | 'presence' | 'leave'
+>;
+
+const MEMBERS_CACHE_MS = 60_000;
+const NOTICE_MS = 8000;
+/** The room will never let these changes in. */
+const CLOSED_DOOR: ReadonlySet<number> = new Set([403, 404, 410]);
+
+/** Shares documents and opens shared ones: a session for each, which lives as long as a tab shows the document. */
+export class CollabService extends Emitter<CollabServiceEvents> {
+  readonly recent: RecentRooms;
+  readonly outbox: Outbox;
+  private readonly app: App;
+  private readonly transport: CollabTransport | null;
+  private readonly bindings = new Map<Document, Binding>();
+
+  constructor(app: App, transport?: CollabTransport) {
+    super();
+    this.app = app;
+    const { cirrane } = app;
+    this.transport = transport ?? (cirrane?.rooms ? hostTransport(cirrane.rooms) : null);
+    this.recent = new RecentRooms(cirrane?.kv);
+    this.outbox = new Outbox(cirrane?.pages);
+    app.on('closed', ({ doc }) => {
+      if (app.editors.every(editor => editor.doc !== doc)) this.detach(doc, { leave: true });
+    });
+    app.on('text-selection', ({ doc }) => queueMicrotask(() => this.bindings.get(doc)?.session.catchUp()));
+    app.own(() => {
+      for (const doc of [...this.bindings.keys()]) this.detach(doc, { leave: true });
+    });
+  }
+
+  /** Who is signed in. */
+  get identity(): CollabUser | null {
+    const { uuid, username } = this.app.user ?? {};
+    return uuid && username ? { uuid, username } : null;
+  }
+
+  /** Why nothing can be shared here, if so. */
+  unavailable(): string | null {
+    if (this.app.cirrane?.offline) return 'Совместная работа требует сервера и недоступна офлайн.';
+    if (!this.transport)
+      return 'Sharing needs Cirrane, which could not be reached. Check your connection and reload the app.';
+    if (!this.identity)
+      return 'Sign in with Cirrane to share documents and open documents others share with you.';
+    if (!navigator.onLine) return 'You are offline. Sharing needs a connection; your own files keep working.';
+    return null;
+  }
+
+  sessionOf(editor: Editor | null | undefined): CollabSession | null {
+    return (editor && this.bindings.get(editor.doc)?.session) ?? null;
+  }
+
+  /** Shares an open document. It keeps its own file, beside the room. */
+  async share(editor: Editor): Promise<CollabSession> {
+    const known = this.sessionOf(editor);
+    if (known) return known;
+    const user = this.identity;
+    if (!user || !this.transport) throw new CollabError('Sign in with Cirrane to share documents.', 401);
+    const { doc, file } = editor;
+    const author = { id: user.uuid, name: user.username };
+    doc.setComments(assignLocalAuthor(doc.comments as DocumentComments | null, author));
+    const session = this.newSession(randomId('d'), user);
+    const name = stripKnownExtension(editor.name);
+    await session.create(doc, name);
+    if (!this.app.editors.includes(editor)) throw new CollabError('The document was closed.', 400);
+    this.attach(editor, session);
+    const own = file && { kind: file.kind, name: file.name, path: file.path, handleId: file.handleId };
+    const entry = { room: session.room, name, owner: user.username, role: 'owner' as const };
+    void this.recent.remember({ ...entry, ...(own && { file: own }) });
+    return session;
+  }
+
+  /** Opens a shared document, or shows the tab that has it. */
+  async open(link: string | SharedPlace, { activate = true } = {}): Promise<Editor> {
+    const place = typeof link === 'string' ? parseShareLink(link, location.href) : link;
+    if (!place) throw new CollabError('This is not a Tessary share link.', 400);
+    const { room, invite } = place;
+    const shown = this.editorOf(room);
+    if (shown) {
+      if (activate) this.app.activate(shown);
+      return shown;
+    }
+    const user = this.identity;
+    if (!user || !this.transport)
+      throw new CollabError('Sign in with Cirrane to open shared documents.', 401);
+    await Promise.all([this.app.later?.(), artworkReady()]);
+    const left = await this.outbox.abandoned(user.uuid, room);
+    const session = this.newSession(room, user, left);
+    let state: LiveRoomState;
+    try {
+      state = await session.join(invite);
+    } catch (error) {
+      const kept = CLOSED_DOOR.has((error as CollabError).status) && this.keepUnsent(left);
+      if (!kept) throw error;
+      return kept;
+    }
+    const opened = this.editorOf(room);
+    if (opened) return opened;
+    const name = session.name || 'Untitled';
+    const doc = documentOf(state);
+    // What somebody is just editing in place is no mode of this window.
+    followEdits(doc, true);
+    const editor = this.app.addDocument(doc, { file: { kind: 'shared', name, room }, activate });
+    await this.restoreOwnFile(editor, session);
+    this.attach(editor, session);
+    void this.outbox.write(session).then(() => left.forEach(entry => void this.outbox.forget(entry.session)));
+    const { owner, role } = session;
+    void this.recent.remember({ room, name, owner: owner?.username ?? '', role });
+    return editor;
+  }
+
+  /** Ends sharing for everybody; the tab goes on with its own file. */
+  async stop(editor: Editor): Promise<void> {
+    const binding = this.bindings.get(editor.doc);
+    if (!binding) return;
+    const { session } = binding;
+    await session.flush();
+    await this.manage(editor, { op: 'stop' });
+    binding.isStopping = true;
+    // Others may have drawn until this moment. With all that, the session ends by itself.
+    await session.sync();
+    this.detach(editor.doc, { leave: false });
+    void this.recent.forget(session.room);
+  }
+
+  async members(editor: Editor, { fresh = false } = {}): Promise<MembersAnswer | null> {
+    const binding = this.bindings.get(editor.doc);
+    if (!binding) return null;
+    const { members } = binding;
+    if (members && !fresh && Date.now() - members.at < MEMBERS_CACHE_MS) return members.data;
+    const data = await this.manage(editor, { op: 'members' });
+    binding.members = { at: Date.now(), data };
+    return data;
+  }
+
+  /** Asks the room of a tab for something. */
+  async manage<K extends ManagingOp>(
+    editor: Editor,
+    request: { op: K } & CollabOperations[K]['request'],
+  ): Promise<CollabAnswer<K>> {
+    const binding = this.bindings.get(editor.doc);
+    if (!binding) throw new CollabError('This document is not shared.', 400);
+    const { transport, room } = binding.session;
+    const answer = await transport.call<K>({ room, ...request } as never);
+    binding.members = null;
+    return answer;
+  }
+
+  /** The link to a tab's room; given a role, it lets in whoever has it. */
+  async link(
+    editor: Editor,
+    { role, review }: { role?: InviteRole; review?: boolean } = {},
+  ): Promise<string | null> {
+    const session = this.sessionOf(editor);
+    if (!session) return null;
+    const invitation = role && (await this.manage(editor, { op: 'invite', role, review: review ?? false }));
+    const place = {
+      server: location.origin,
+      room: session.room,
+      ...(invitation && { invite: invitation.token }),
+    };
+    return shareLink(place, location.href);
+  }
+
+  /** The address of a room in this program, without an invitation. */
+  addressOf(room: string): string {
+    return shareLink({ server: location.origin, room }, location.href);
+  }
+
+  /** Has the view of a tab follow that of another session, or of nobody. */
+  follow(editor: Editor, session: string | null): void {
+    const binding = this.bindings.get(editor.doc);
+    if (!binding) return;
+    binding.follower = session ? new ViewFollower(editor, binding.session, session) : null;
+    binding.session.setLocalState({ following: session ?? undefined });
+    this.applyFollow(binding);
+    this.emit('change', editor);
+  }
+
+  /** Whom a tab follows. */
+  followed(editor: Editor): string | null {
+    return this.bindings.get(editor.doc)?.follower?.followed ?? null;
+  }
+
+  /** Sends what earlier pages couldn't, whether its drawing is opened again or not. */
+  async sendUnsent(): Promise<void> {
+    const user = this.identity;
+    if (!user || !this.transport) return;
+    for (const entry of await this.outbox.abandoned(user.uuid)) {
+      const session = this.newSession(entry.room, user, [entry], { timers: false });
+      session.on('locked', state => this.keepOwnCopy(state, entry.name));
+      session.on('rejected', error => this.tellRejected(error));
+      try {
+        await session.join();
+        await session.flush();
+      } catch (error) {
+        if (CLOSED_DOOR.has((error as CollabError).status)) this.keepUnsent([entry]);
+        continue;
+      }
+      const isSent = !session.pending.length;
+      session.close();
+      if (isSent) await this.outbox.forget(entry.session);
+    }
+  }
+
+  private newSession(
+    room: string,
+    user: CollabUser,
+    left: readonly OutboxEntry[] = [],
+    { timers = true } = {},
+  ): CollabSession {
+    const unsent = left.flatMap(({ changes }) => changes);
+    const isBusy = () => {
+      const { typeSession } = this.app;
+      return !!typeSession?.composing && typeSession.doc === session.doc;
+    };
+    const session: CollabSession = new CollabSession({
+      ...{ transport: this.transport!, room, user, unsent, timers, isBusy },
+    });
+    return session;
+  }
+
+  private editorOf(room: string): Editor | null {
+    for (const { editor, session } of this.bindings.values()) if (session.room === room) return editor;
+    return null;
+  }
+
+  /** The owner's file goes on with the drawing that was shared from it. */
+  private async restoreOwnFile(editor: Editor, { role, room }: CollabSession): Promise<void> {
+    if (role !== 'owner') return;
+    const entry = (await this.recent.list()).find(each => each.room === room);
+    if (entry?.file?.kind === 'cirrane' && entry.file.path) editor.file = { ...entry.file };
+  }
+
+  private attach(editor: Editor, session: CollabSession): void {
+    const { doc } = editor;
+    const binding: Binding = { editor, session, follower: null, members: null, isStopping: false };
+    this.bindings.set(doc, binding);
+    sharedDocuments.add(doc);
+    this.outbox.follow(session);
+    const tell = () => this.emit('change', editor);
+    session.on('role', ({ role }) => {
+      this.applyRole(binding);
+      if (this.app.editor === editor) this.app.notify(`Your access changed: ${roleSentence(role)}.`);
+      tell();
+    });
+    session.on('status', tell);
+    session.on('pending', () => this.app.renderTabs());
+    session.on('presence', () => {
+      this.applyFollow(binding);
+      editor.emit('overlay');
+      this.emit('presence', editor);
+    });
+    session.on('rejected', error => this.tellRejected(error));
+    session.on('locked', state => this.keepOwnCopy(state, session.name));
+    session.on('ended', ending => this.sessionEnded(binding, ending));
+    session.on('remote-comments', news => this.emit('remote-comments', { editor, ...news }));
+    session.bind(doc);
+    this.applyRole(binding);
+    tell();
+  }
+
+  private detach(doc: Document, { leave = false } = {}): void {
+    const binding = this.bindings.get(doc);
+    if (!binding) return;
+    const { editor, session } = binding;
+    this.bindings.delete(doc);
+    sharedDocuments.delete(doc);
+    session.close({ leave });
+    doc.readOnly = false;
+    if (!leave) {
+      if (editor.file?.kind === 'shared') editor.file = null;
+      doc.savedRevision = -1;
+      this.app.renderTabs();
+    }
+    this.emit('change', editor);
+    this.emit('role', editor);
+  }
+
+  private applyRole({ editor, session }: Binding): void {
+    const { doc } = editor;
+    const wasReadOnly = doc.readOnly;
+    doc.readOnly = !session.canEdit;
+    if (doc.readOnly && !wasReadOnly) editor.clearSelection();
+    this.app.refreshChrome();
+    this.emit('role', editor);
+  }
+
+  private applyFollow(binding: Binding): void {
+    const ending = binding.follower?.apply();
+    if (!ending) return;
+    if (ending === 'left') announce('The person you were following left.');
+    this.follow(binding.editor, null);
+  }
+
+  private sessionEnded(
+    { editor, session, isStopping }: Binding,
+    { kind, message }: SessionEvents['ended'],
+  ): void {
+    void this.recent.forget(session.room);
+    this.detach(editor.doc);
+    if (isStopping) return;
+    const reason = message || (kind === 'removed' ? 'Your access was removed.' : 'Sharing ended.');
+    const outcome = editor.file
+      ? 'Save to bring your file up to date.'
+      : 'This tab is now your own unsaved copy.';
+    this.app.notify(`${reason} ${outcome}`, { timeout: NOTICE_MS });
+  }
+
+  private tellRejected({ message }: Error): void {
+    this.app.notify(`A change could not be shared and was undone: ${message}`, { error: true });
+  }
+
+  /** Opens what the room didn't take as documents of the user's own; answers the last one. */
+  private keepUnsent(entries: readonly OutboxEntry[]): Editor | null {
+    let kept: Editor | null = null;
+    for (const { state, changes, name, session } of entries) {
+      if (!state) continue;
+      kept = this.keepOwnCopy(new SharedCopy(parseRoomState(state), 0, changes).wholeState(), name);
+      void this.outbox.forget(session);
+    }
+    return kept;
+  }
+
+  private keepOwnCopy(state: LiveRoomState, sharedName: string): Editor {
+    const doc = documentOf(state);
+    doc.savedRevision = -1;
+    const name = `${sharedName} (my changes)`;
+    const file = { kind: 'import', format: 'native', name } as const;
+    const editor = this.app.addDocument(doc, { file, activate: !this.app.editor });
+    this.app.notify(
+      `Your changes to "${sharedName}" can no longer be shared. They are in "${name}", a copy of your own. Save it to keep them.`,
+      { error: true, timeout: NOTICE_MS },
+    );
+    return editor;
+  }
+}
+
+const documentOf = (state: LiveRoomState): Document => Document.fromJSON(serializeRoomState(state));

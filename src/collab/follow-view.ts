@@ -1,0 +1,48 @@
+import type { Editor } from '../core/editor/editor';
+import type { CollabSession } from './session/collab-session';
+
+/** Two who follow each other would zoom out without end, so who began first has this long to stop. */
+const GRACE_MS = 2000;
+
+/** Has an editor's view follow that of another participant. */
+export class ViewFollower {
+  readonly followed: string;
+  private readonly editor: Editor;
+  private readonly session: CollabSession;
+  private readonly began = Date.now();
+  private key = '';
+
+  constructor(editor: Editor, session: CollabSession, followed: string) {
+    this.editor = editor;
+    this.session = session;
+    this.followed = followed;
+  }
+
+  /** Shows what the other one sees; answers why following is over, if it is. */
+  apply(): 'left' | 'circle' | null {
+    const others = this.session.presence?.others;
+    const participant = others?.get(this.followed);
+    if (!participant) return 'left';
+    if (this.isCircle()) return Date.now() - this.began > GRACE_MS ? 'circle' : null;
+    const { view } = participant.state;
+    if (!view || !(view.w > 0 && view.h > 0)) return null;
+    const key = [view.x, view.y, view.w, view.h].join();
+    if (key === this.key) return null;
+    this.key = key;
+    this.editor.view.fit(view, 0);
+    this.editor.viewChanged();
+    return null;
+  }
+
+  /** Whether the one who is followed follows this page, directly or through others. */
+  private isCircle(): boolean {
+    const others = this.session.presence!.others;
+    const met = new Set<string>();
+    let next: string | undefined = this.followed;
+    while (next && next !== this.session.sessionId && !met.has(next)) {
+      met.add(next);
+      next = others.get(next)?.state.following;
+    }
+    return next === this.session.sessionId;
+  }
+}

@@ -1,0 +1,103 @@
+import { loadOnce } from '../base/load-once';
+import { wrap } from '../base/plug';
+import type { Editor } from '../core/editor/editor';
+import type { App } from '../shell/app/app';
+import { CollabService } from './collab-service';
+import { canCommentRole } from './protocol/roles';
+import { parseShareLink } from './protocol/share-link';
+
+declare module '../shell/app/app' {
+  interface AppExtras {
+    /** Shares documents, and opens those that others share. */
+    collab?: CollabService;
+  }
+}
+
+const shareDialog = loadOnce(() => import('./share-dialog'));
+
+/** Installs working together on one document. */
+export function installCollaboration(app: App): void {
+  const service = new CollabService(app);
+  app.collab = service;
+  const hasEditor = ({ editor }: App) => !!editor;
+  app.commands.register([
+    {
+      id: 'file.invite',
+      label: 'Invite to Edit...',
+      enabled: hasEditor,
+      run: async app => (await shareDialog()).shareDialog(app, { role: 'editor' }),
+    },
+    {
+      id: 'file.shareReview',
+      label: 'Share for Review...',
+      enabled: hasEditor,
+      run: async app => (await shareDialog()).shareDialog(app, { role: 'commenter', review: true }),
+    },
+    {
+      id: 'collab.stopSharing',
+      label: 'Stop Sharing...',
+      enabled: ({ editor }) => service.sessionOf(editor)?.role === 'owner',
+      run: async app => (await shareDialog()).stopSharing(app),
+    },
+  ]);
+  saveSharedDocuments(app, service);
+  app.on('complete', () => void service.sendUnsent());
+  const openLink = () => void openShareLinkFromAddress(app, service);
+  app.on('complete', openLink);
+  window.addEventListener('hashchange', openLink, { signal: app.ended });
+}
+
+/** What a room holds needs no file, and is kept when its tab is closed. */
+function saveSharedDocuments(app: App, service: CollabService): void {
+  const save = app.commands.get('file.save');
+  if (save)
+    app.commands.register([
+      {
+        ...save,
+        run: async (app, context) => {
+          const editor = (context as { editor?: Editor } | undefined)?.editor ?? app.editor;
+          const session = service.sessionOf(editor);
+          if (!session) return save.run(app, context);
+          await session.flush();
+          if (editor?.file && editor.file.kind !== 'shared') return save.run(app, context);
+          if (!session.pending.length)
+            app.notify('Shared documents save automatically. Everything is up to date.', { polite: true });
+          else if (session.status === 'offline') tellKept(app);
+          else app.notify('Sharing your latest changes...', { polite: true });
+          return true;
+        },
+      },
+    ]);
+  app.own(
+    wrap(app, 'closeDocument', close => async (editor = app.editor, options) => {
+      const session = service.sessionOf(editor);
+      if (!session || app.editors.some(other => other !== editor && other.doc === editor!.doc))
+        return close(editor, options);
+      await session.flush();
+      if (session.pending.length && canCommentRole(session.role)) tellKept(app);
+      await service.outbox.write(session);
+      return close(editor, { ...options, force: true });
+    }),
+  );
+}
+
+function tellKept(app: App): void {
+  app.notify('Offline: your changes are kept on this device and will be shared when the connection returns.');
+}
+
+/** A link to a shared document leads to the program's page and names the room behind the `#`. */
+async function openShareLinkFromAddress(app: App, service: CollabService): Promise<void> {
+  const place = parseShareLink(location.href, location.href);
+  if (!place) return;
+  try {
+    const reason = service.unavailable();
+    if (reason) throw new Error(reason);
+    app.notify('Opening the shared document...', { polite: true });
+    await service.open(place);
+    // A reload doesn't need the invitation again.
+    if (place.invite) history.replaceState(null, '', service.addressOf(place.room));
+  } catch (error) {
+    const message = (error as Error).message || 'The shared document could not be opened.';
+    await app.dialogs.alert({ title: 'Shared Document', message });
+  }
+}

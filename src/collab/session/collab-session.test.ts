@@ -1,0 +1,143 @@
+import { expect, it } from 'vitest';
+import { SharedRoom } from '../../../test/fixtures/shared-room';
+import { createPath } from '../../core/document/create-node';
+import { Document } from '../../core/document/document';
+import type { Node, NodePatch } from '../../core/document/node';
+import { newThreadOps } from '../protocol/comment-operations';
+import { type LiveRoomState, serializeRoomState } from '../protocol/room-state';
+import { CollabSession } from './collab-session';
+
+const settled = () => new Promise(resolve => setTimeout(resolve));
+
+function sessionOf(room: SharedRoom, name: string): CollabSession {
+  const user = { uuid: name, username: name };
+  return new CollabSession({ transport: room.transportOf(name), room: 'r', user, timers: false });
+}
+
+/** Anna's drawing with a text, in which Ben draws, too. */
+async function sharedDrawing() {
+  const room = new SharedRoom();
+  const doc = Document.create();
+  const layer = doc.layers[0].id;
+  doc.transact('Type', () =>
+    doc.insert({ id: 't', type: 'text', name: '', text: 'one' } as unknown as Node, layer),
+  );
+  const anna = sessionOf(room, 'anna');
+  await anna.create(doc, 'Poster');
+  anna.bind(doc);
+  const ben = await joined(room, 'ben');
+  return { room, layer, anna, doc, ben: ben.session, copy: ben.doc };
+}
+
+async function joined(room: SharedRoom, name: string) {
+  const session = sessionOf(room, name);
+  const doc = documentOf(await session.join());
+  session.bind(doc);
+  await settled();
+  return { session, doc };
+}
+
+const documentOf = (state: LiveRoomState) => Document.fromJSON(serializeRoomState(state));
+
+const draw = (doc: Document, id: string) =>
+  doc.transact('Draw', () => doc.insert(createPath([], true, {}, { id }), doc.layers[0].id));
+
+const write = (doc: Document, text: string) => doc.transact('Type', () => doc.update('t', { text }));
+
+const textIn = (doc: Document) => (doc.get('t') as { text?: string }).text;
+
+it('sends what was drawn while the room was made, with the pictures in it', async () => {
+  const room = new SharedRoom();
+  const doc = Document.create();
+  const session = sessionOf(room, 'anna');
+  const created = session.create(doc, 'Poster');
+  draw(doc, 'early');
+  doc.assets.set('photo', { data: 'data:,x' });
+  const art = { root: 'i', nodes: [{ id: 'i', type: 'image', asset: 'photo' }] };
+  doc.transact('Mask', () => doc.update('early', { opacityMask: { art } } as unknown as NodePatch));
+  await created;
+  session.bind(doc);
+  await settled();
+  expect(room.shown.nodes.early).toBeDefined();
+  expect(room.shown.assets).toHaveProperty('photo');
+  expect(doc.dirty).toBe(false);
+});
+
+it('keeps every word of two who type in one text, and each undoes only their own', async () => {
+  const { doc, copy, anna, ben } = await sharedDrawing();
+  write(doc, 'one two');
+  write(copy, 'zero one');
+  write(copy, 'zero one!');
+  await settled();
+  await anna.sync();
+  write(doc, `${textIn(doc)}?`);
+  await settled();
+  await ben.sync();
+  await anna.sync();
+  expect([textIn(doc), textIn(copy)]).toEqual(['zero one two!?', 'zero one two!?']);
+  copy.undo();
+  copy.undo();
+  await settled();
+  await anna.sync();
+  expect(textIn(doc)).toBe('one two?');
+});
+
+it('loses no edit when an answer is lost', async () => {
+  const { room, doc, anna } = await sharedDrawing();
+  const { call } = anna.transport;
+  anna.transport.call = async request => {
+    await call(request);
+    anna.transport.call = call;
+    throw new Error('The line broke.');
+  };
+  draw(doc, 'a');
+  await settled();
+  expect(anna.status).toBe('offline');
+  draw(doc, 'b');
+  await anna.flush();
+  expect([Object.keys(room.shown.nodes), anna.pending]).toEqual([expect.arrayContaining(['a', 'b']), []]);
+  expect(doc.has('a') && doc.has('b')).toBe(true);
+});
+
+it('hands out the work of who may no longer draw before it leaves the drawing', async () => {
+  const { room, copy, ben } = await sharedDrawing();
+  room.isAway = true;
+  draw(copy, 'afternoon');
+  await settled();
+  room.isAway = false;
+  const kept: Document[] = [];
+  ben.on('locked', state => void kept.push(documentOf(state)));
+  room.roles.set('ben', 'viewer');
+  await ben.flush();
+  expect(kept.map(doc => doc.has('afternoon'))).toEqual([true]);
+  expect([copy.has('afternoon'), ben.role, ben.status]).toEqual([false, 'viewer', 'live']);
+  // A late result of the program's own is no edit.
+  copy.amend('t', { name: 'Traced' });
+  await settled();
+  expect(kept).toHaveLength(1);
+});
+
+it('ends with all that others had drawn when the owner stops sharing', async () => {
+  const { room, doc, copy, anna, ben } = await sharedDrawing();
+  draw(copy, 'last');
+  await settled();
+  room.isStopped = true;
+  const endings: string[] = [];
+  for (const session of [anna, ben]) session.on('ended', ({ kind }) => void endings.push(kind));
+  draw(copy, 'late');
+  await settled();
+  await anna.sync();
+  expect(endings).toEqual(['closed', 'closed']);
+  expect([doc.has('last'), copy.has('late')]).toEqual([true, true]);
+});
+
+it('shares comments, which others hear of', async () => {
+  const { copy, doc, anna, ben } = await sharedDrawing();
+  const heard: string[] = [];
+  anna.on('remote-comments', ({ by }) => void heard.push(by.username));
+  ben.comment(newThreadOps('ct1', 'cm1', { id: 'ben', name: 'ben' }, 'Larger!', { x: 0, y: 0 }));
+  await settled();
+  await anna.sync();
+  expect(heard).toEqual(['ben']);
+  expect([doc.comments, copy.dirty]).toEqual([copy.comments, false]);
+});

@@ -1,0 +1,161 @@
+import { announceSession, liveSessions } from '../../files/live-pages';
+import { openDatabase, requested, runTransaction } from '../../files/store/indexed-store';
+import type { CloudPages } from '../../shell/app/cloud-sdk';
+import type { ChangeBatch, RoomState } from '../protocol/records';
+import { serializeRoomState } from '../protocol/room-state';
+import type { CollabSession } from './collab-session';
+import { PendingChange, randomId } from './pending-change';
+
+/** What one session didn't get confirmed before its page was gone. */
+export interface OutboxEntry {
+  session: string;
+  room: string;
+  name: string;
+  changes: PendingChange[];
+  /** The room as the session last knew it, without these changes. */
+  state: RoomState | null;
+}
+
+interface StoredSession extends Omit<OutboxEntry, 'changes'> {
+  page: string;
+  /** Whose work it is. */
+  user: string;
+  /** The number of the room's last change in `state`. */
+  seq: number | null;
+}
+
+interface StoredChange {
+  batch: ChangeBatch;
+  made: number;
+}
+
+/** Most changes are confirmed sooner and never have to be written. */
+const REST = 1000;
+const STORE = 'rooms';
+
+/**
+ * Keeps on this device what rooms haven't confirmed. Each session has an entry of its own, which another one takes over
+ * only when that is gone, so that two windows never write over each other's work.
+ */
+export class Outbox {
+  private readonly page = randomId('cp');
+  private readonly pages: CloudPages | undefined;
+  private readonly open = new Set<CollabSession>();
+  /** The changes of each session that are stored, and whether they were complete then. */
+  private readonly stored = new Map<CollabSession, Map<string, boolean>>();
+  private readonly known = new Map<CollabSession, number | null>();
+  private readonly timers = new Map<CollabSession, ReturnType<typeof setTimeout>>();
+  private queue: Promise<unknown> = Promise.resolve();
+  private isAnnounced = false;
+
+  constructor(pages?: CloudPages) {
+    this.pages = pages;
+  }
+
+  /** Keeps what the session has to send for as long as it isn't confirmed. */
+  follow(session: CollabSession): void {
+    this.open.add(session);
+    const later = () => {
+      if (!this.timers.has(session))
+        this.timers.set(
+          session,
+          setTimeout(() => this.write(session), REST),
+        );
+    };
+    const atOnce = () => this.write(session);
+    const ended = new AbortController();
+    window.addEventListener('pagehide', atOnce, { signal: ended.signal });
+    session.on('pending', later);
+    session.on('status', later);
+    session.on('closed', () => {
+      ended.abort();
+      this.open.delete(session);
+      void this.write(session);
+    });
+  }
+
+  /** What sessions that are gone have left, of one room or of all. */
+  async abandoned(user: string, room?: string): Promise<OutboxEntry[]> {
+    const stored = await inStore('readonly', async store => {
+      const keys = await requested(store.getAllKeys());
+      const values = await requested<unknown[]>(store.getAll());
+      return keys.map((key, index) => [String(key), values[index]] as const);
+    }).catch(() => []);
+    if (!stored.length) return [];
+    const sessions = stored.filter(([key]) => !key.includes(' ')).map(([, value]) => value as StoredSession);
+    const live = await liveSessions(this.pages);
+    const open = new Set(Array.from(this.open, ({ sessionId }) => sessionId));
+    const isGone = ({ session, page }: StoredSession) =>
+      page === this.page ? !open.has(session) : !live.has(page);
+    return sessions
+      .filter(entry => entry.user === user && (!room || entry.room === room) && isGone(entry))
+      .map(({ session, room: place, name, state }) => {
+        const own = stored.filter(([key]) => key.startsWith(`${session} `));
+        const changes = own.map(([, value]) => value as StoredChange).sort((a, b) => a.made - b.made);
+        const pending = changes.map(({ batch, made }) => new PendingChange(batch, made));
+        return { session, room: place, name, state, changes: pending };
+      });
+  }
+
+  async forget(session: string): Promise<void> {
+    await this.run(store => void store.delete(IDBKeyRange.bound(session, `${session} \uffff`)));
+  }
+
+  /** Brings the entry of a session up to date. */
+  write(session: CollabSession): Promise<void> {
+    clearTimeout(this.timers.get(session));
+    this.timers.delete(session);
+    const { sessionId, status, copy } = session;
+    const changes = status === 'ended' || !copy ? [] : session.pending;
+    const stored = this.stored.get(session) ?? new Map<string, boolean>();
+    this.stored.set(session, stored);
+    if (!changes.length) {
+      if (!stored.size) return Promise.resolve();
+      stored.clear();
+      this.known.delete(session);
+      return this.forget(sessionId);
+    }
+    if (!this.isAnnounced) announceSession(this.page, this.pages);
+    this.isAnnounced = true;
+    const gone = [...stored.keys()].filter(id => !changes.some(change => change.id === id));
+    const news = changes.filter(({ id, isOpen }) => !stored.has(id) || isOpen || !stored.get(id));
+    for (const id of gone) stored.delete(id);
+    for (const { id, isOpen } of news) stored.set(id, !isOpen);
+    // Only who can't reach the room may need its state one day, and it is large.
+    const seq = status === 'live' ? null : copy!.seq;
+    const isKnown = this.known.has(session) && (seq === null || this.known.get(session) === seq);
+    if (!isKnown) this.known.set(session, seq);
+    const entry: StoredSession = {
+      session: sessionId,
+      page: this.page,
+      room: session.room,
+      user: session.user.uuid,
+      name: session.name,
+      seq,
+      state: seq === null ? null : serializeRoomState(copy!.base),
+    };
+    return this.run(store => {
+      if (!isKnown) store.put(entry, sessionId);
+      for (const id of gone) store.delete(`${sessionId} ${id}`);
+      for (const change of news) {
+        const stored: StoredChange = { batch: change.toBatch(), made: change.made };
+        store.put(stored, `${sessionId} ${change.id}`);
+      }
+    });
+  }
+
+  private run(work: (store: IDBObjectStore) => void): Promise<void> {
+    const done = this.queue.then(() => inStore('readwrite', async store => work(store))).catch(() => {});
+    this.queue = done;
+    return done;
+  }
+}
+
+async function inStore<T>(mode: IDBTransactionMode, work: (store: IDBObjectStore) => Promise<T>): Promise<T> {
+  const db = await openDatabase('tessary-collab', created => created.createObjectStore(STORE));
+  try {
+    return await runTransaction(db, [STORE], mode, tx => work(tx.objectStore(STORE)));
+  } finally {
+    db.close();
+  }
+}
