@@ -64,7 +64,7 @@ function isSamePlane(a: PerspectiveAttachment['live'], b: PerspectiveAttachment[
 /** The handle of the box at the pointer, while that is shown. */
 export function boxHandleAt(editor: Editor, event: ToolEvent): HandleName | null {
   const box = shownBox(editor);
-  if (!box) return null;
+  if (!box || isInMiddle(box, event)) return null;
   const reach = reachOf(event, 6);
   const names = Object.keys(PLACES) as HandleName[];
   return (
@@ -73,6 +73,13 @@ export function boxHandleAt(editor: Editor, event: ToolEvent): HandleName | null
       return Math.abs(x - event.sx) <= reach && Math.abs(y - event.sy) <= reach;
     }) ?? null
   );
+}
+
+/** Where the pointer means the art, however small that is and close the handles around it are. */
+function isInMiddle({ box, frame }: PerspectiveBox, { x, y }: Point): boolean {
+  const at = unprojectToPlane(frame, x, y);
+  const middle = placeIn(box, 0.5, 0.5);
+  return !!at && Math.abs(at.x - middle.x) < box.w / 4 && Math.abs(at.y - middle.y) < box.h / 4;
 }
 
 export function drawPerspectiveBox(context: CanvasRenderingContext2D, editor: Editor): void {
