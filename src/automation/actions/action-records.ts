@@ -138,9 +138,10 @@ const DEEPEST = 20;
 
 /** Whether a value is nothing but data, which survives a file and the storage. */
 export function isPlainJson(value: unknown, depth = 0): boolean {
+  if (depth > DEEPEST) return false;
   if (value === null || typeof value === 'boolean' || typeof value === 'string') return true;
   if (typeof value === 'number') return Number.isFinite(value);
-  if (typeof value !== 'object' || depth > DEEPEST) return false;
+  if (typeof value !== 'object') return false;
   if (Array.isArray(value)) return value.every(entry => isPlainJson(entry, depth + 1));
   const prototype = Object.getPrototypeOf(value);
   if (prototype !== Object.prototype && prototype !== null) return false;

@@ -37,6 +37,7 @@ export class ActionsPanel extends Panel {
     role: 'tree',
     'aria-label': 'Actions',
     tabindex: '0',
+    'data-keeps-keys': '',
     onkeydown: event => this.pressKey(event),
   });
   private readonly buttons = buildElement('div.action-buttons', { role: 'group', 'aria-label': 'Actions' });
@@ -130,7 +131,9 @@ export class ActionsPanel extends Panel {
       ...(elements.length ? elements : [emptyNote('No actions. Create a set and an action, then record.')]),
     );
     const current = tree.querySelector('[aria-selected="true"]');
-    current?.scrollIntoView({ block: 'nearest' });
+    const recorded = engine.recording?.action.steps.at(-1);
+    const latest = recorded && document.getElementById(`action-row-${recorded.id}`);
+    (latest ?? current)?.scrollIntoView({ block: 'nearest' });
     if (current) tree.setAttribute('aria-activedescendant', current.id);
     else tree.removeAttribute('aria-activedescendant');
   }

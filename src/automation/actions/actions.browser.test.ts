@@ -3,12 +3,14 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { createText } from '../../core/document/create-node';
+import { setAppearanceTarget, stackInfo } from '../../effects/appearance/appearance-target';
+import { addAppearanceItem } from '../../effects/appearance/edit-appearance';
 import { installFeatures } from '../../install';
 import { typeTransform } from '../../shell/panels/transform-section';
 import { applyStyleToSelection } from '../../tools/operations/apply-paint';
 import { moveSelectionBy } from '../../tools/operations/move-selection';
 import { setCharAttrs } from '../../type/attributes/type-attributes';
-import type { Action, ActionStep } from './action-records';
+import { type Action, type ActionStep, actionStep, commandStep } from './action-records';
 import type { ActionsEngine } from './actions-engine';
 
 let hand: Hand;
@@ -176,4 +178,98 @@ test('colours, words and opacities of panels are steps; what else leaves an undo
     fill: { color: '#00aa00' },
     char: { fontSize: 14, fontWeight: 700 },
   });
+});
+
+const fillOf = (color: string, more = {}) => ({ type: 'solid' as const, color, ...more });
+
+test('an action ends where a step fails, with the reason, and does nothing to the wrong objects', async () => {
+  const { app, editor } = hand;
+  const notify = vi.spyOn(app, 'notify');
+  const offset = (value: unknown) =>
+    commandStep('path.offset', 'Offset Path', {
+      dialogs: [{ title: 'Offset Path', value: { offset: value } }],
+    });
+  const reasons: [ActionStep, string][] = [
+    [commandStep('object.ungroup', 'Ungroup'), '"Ungroup" cannot be used with the current selection.'],
+    [commandStep('file.save', 'Save'), '"Save" is not available.'],
+    [offset('x'), 'Offset Path has no valid value for Offset.'],
+    [actionStep('select', { name: 'Nobody' }), 'No object is named "Nobody".'],
+  ];
+  for (const [step, message] of reasons) {
+    action.steps = [
+      actionStep('select', { name: '', on: false }),
+      step,
+      commandStep('edit.delete', 'Delete'),
+    ];
+    expect(await play(['a'])).toEqual({ ok: false, done: 0, stoppedAt: 1, message });
+    expect(notify).toHaveBeenLastCalledWith(`Action "Test" stopped at step 2: ${message}`, expect.anything());
+  }
+  expect(editor.doc.has('a')).toBe(true);
+});
+
+test('inks come along to other documents, and a further fill is found again', async () => {
+  const { app, editor } = hand;
+  const brand = {
+    id: 'sw-brand',
+    name: 'Brand',
+    spot: true as const,
+    global: true as const,
+    paint: fillOf('#ff6600'),
+  };
+  editor.doc.transact('Ink', () => editor.doc.updateRoot({ swatches: [...editor.doc.root.swatches, brand] }));
+  for (const id of ['a', 'b']) {
+    editor.select([id]);
+    addAppearanceItem(editor, 'fill');
+  }
+  await record(['a'], () => {
+    setAppearanceTarget(
+      editor,
+      stackInfo(editor)!.items.findLastIndex(({ type }) => type === 'fill'),
+    );
+    applyStyleToSelection(editor, { fill: fillOf('#ff6600', { swatchId: 'sw-brand' }) }, 'Fill');
+  });
+  await play(['b']);
+  expect(editor.doc.get('b')!.fill).toMatchObject({ color: '#2255aa' });
+  expect(JSON.stringify(editor.doc.get('b')!.appearance)).toContain('sw-brand');
+  expect(await play(['text'])).toMatchObject({ ok: false, message: expect.stringContaining('fill') });
+
+  const step = action.steps[0] as { item?: unknown };
+  delete step.item;
+  const other = app.addDocument(drawing(rectPath('z', 0, 0, 10, 10)));
+  other.select(['z']);
+  expect(await engine.play('test')).toMatchObject({ ok: true });
+  const { swatchId } = other.doc.get('z')!.fill as { swatchId: string };
+  expect(other.doc.root.swatches.find(({ id }) => id === swatchId)).toMatchObject({
+    name: 'Brand',
+    spot: true,
+  });
+});
+
+test('playing keeps to the document that it began in, until Escape', async () => {
+  const { app, editor } = hand;
+  const other = app.addDocument(drawing(rectPath('z', 0, 0, 10, 10)), { activate: false });
+  other.select(['z']);
+  app.prefs.set('actionPlayback', { mode: 'step' });
+  action.steps = [1, 2, 3].map(() => commandStep('object.rotate90cw', 'Rotate'));
+  const playing = play(['a']);
+  await settled();
+  app.activate(other);
+  await vi.waitFor(() => expect(editor.doc.undoStack).toHaveLength(2));
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+  expect(await playing).toEqual({ ok: false, done: 2, stoppedAt: 2 });
+  expect([app.editor === editor, other.doc.undoStack.length, engine.playing]).toEqual([true, 0, false]);
+  expect(await engine.playOnAll('test')).toEqual([1, 2].map(() => ({ ok: true, done: 3 })));
+});
+
+test('of a dialog that shows what something has, only what was changed is played', async () => {
+  const { app, editor } = hand;
+  await run('artboards.new');
+  const boards = editor.doc.artboards;
+  editor.setActiveArtboard(0);
+  await record([], () => during(run('artboards.options'), 'OK', { 'Show Center Mark': true }));
+  editor.setActiveArtboard(1);
+  await engine.play('test');
+  expect(editor.doc.artboards[1]).toMatchObject({ ...boards[1] });
+  expect(editor.doc.artboards[1]).not.toEqual(boards[1]);
+  expect(app.prefs.get('scaleStrokes')).toBe(false);
 });

@@ -15,6 +15,7 @@ export function flattenerPresetDialog(
   return askEntries(app, {
     title: preset.title,
     className: 'fx-dialog',
+    fields: field.fields(controls.read()),
     body: [formKit.row('Name', field.input), controls.el],
     initialFocus: field.input,
     read() {

@@ -45,8 +45,9 @@ export async function pdfPresetDialog(
   const name = new PresetNameField(preset);
   const dialog = await openedDialog(app, preset.values, name);
   const title = preset.title || 'PDF Preset Options';
-  if (!(await confirmPreset(app, name, dialog, { title, className: 'pdf-options' }))) return undefined;
-  return { name: name.name, values: pdfPresetForStorage(dialog.preset) };
+  const form = { el: dialog.el, error: dialog.error, values: () => pdfPresetForStorage(dialog.preset) };
+  const answer = await confirmPreset(app, name, form, { title, className: 'pdf-options' });
+  return answer && { ...answer, values: pdfPresetForStorage(normalizePdfPreset(answer.values)) };
 }
 
 /** The menus list the user's own profiles, too, which may still be on their way. */

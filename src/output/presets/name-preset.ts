@@ -1,5 +1,7 @@
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
+import type { AnswerField } from '../../shell/ui/dialog-types';
+import { isLike } from '../../shell/ui/recorded-answer';
 import {
   listPresets,
   type PresetKindId,
@@ -50,7 +52,19 @@ export class PresetNameField {
 
   /** Why the preset can't have this name; nothing when it can. */
   get problem(): string | undefined {
-    const { name } = this;
+    return this.problemOf(this.name);
+  }
+
+  /** What a dialog with this name and such values answers. */
+  fields(values: object): AnswerField[] {
+    const isGood = (name: unknown) => typeof name === 'string' && !this.problemOf(name.trim());
+    return [
+      { key: 'name', label: 'Name', value: this.name, accepts: isGood },
+      { key: 'values', label: 'Settings', value: values, accepts: given => isLike(values, given) },
+    ];
+  }
+
+  private problemOf(name: string): string | undefined {
     if (!name) return 'Enter a name.';
     return this.taken.includes(name) ? `A preset named "${name}" already exists.` : undefined;
   }
@@ -64,22 +78,28 @@ export class PresetNameField {
   }
 }
 
-/** Shows the form of a preset, with its name in it; answers whether the user confirmed it under a good name. */
-export async function confirmPreset(
+/** Shows the form of a preset, with its name in it; answers what it holds once the user confirms it under a good name. */
+export async function confirmPreset<V extends object>(
   app: App,
   name: PresetNameField,
-  { el, error }: { el: HTMLElement; error: HTMLElement },
+  { el, error, values }: { el: HTMLElement; error: HTMLElement; values(): V },
   { title, className }: { title: string; className: string },
-): Promise<boolean> {
-  const isConfirmed = await app.dialogs.open({
+): Promise<{ name: string; values: V } | undefined> {
+  const answer = await app.dialogs.open({
     title,
     className,
     body: el,
     initialFocus: () => name.input,
+    fields: name.fields(values()),
     buttons: [
       { label: 'Cancel' },
-      { label: 'OK', primary: true, value: true, validate: () => name.isGood(error) },
+      {
+        label: 'OK',
+        primary: true,
+        value: () => ({ name: name.name, values: values() }),
+        validate: () => name.isGood(error),
+      },
     ],
   });
-  return isConfirmed === true;
+  return (answer ?? undefined) as { name: string; values: V } | undefined;
 }

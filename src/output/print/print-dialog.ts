@@ -1,3 +1,4 @@
+import { UserError } from '../../base/user-error';
 import { atRest } from '../../core/document/documents-at-rest';
 import type { Editor } from '../../core/editor/editor';
 import { artworkSettled } from '../../core/live/settled-artwork';
@@ -6,6 +7,7 @@ import { reportWarnings } from '../../io/report-warnings';
 import { preloadImages } from '../../raster/preload-images';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
+import { fieldsLike } from '../../shell/ui/recorded-answer';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
 import { settingsTabs } from '../../shell/ui/settings-tabs';
 import { iconButton } from '../../shell/ui/small-controls';
@@ -33,16 +35,18 @@ export async function printDialog(app: App): Promise<true | null> {
   const { editor } = app;
   if (!editor) return null;
   const dialog = new PrintDialog(app, settingsToPrint(app.prefs, editor.doc));
-  const isConfirmed = await app.dialogs.open({
+  const answer = await app.dialogs.open({
     title: 'Print',
     className: 'print-dialog',
     body: dialog.el,
+    fields: fieldsLike(dialog.settings),
     buttons: [
       { label: 'Cancel' },
-      { label: 'Print', primary: true, value: true, validate: () => dialog.canPrint() },
+      { label: 'Print', primary: true, value: () => dialog.settings, validate: () => dialog.canPrint() },
     ],
   });
-  if (!isConfirmed) return null;
+  if (!answer) return null;
+  if (answer !== dialog.settings) dialog.use(answer as PrintSettings);
   const { settings, pages } = dialog;
   rememberPrinted(app.prefs, editor.doc, settings);
   await printPagesOf(app, editor, pages, settings);
@@ -57,8 +61,9 @@ export async function printPresetDialog(
   const name = new PresetNameField(preset);
   const dialog = new PrintDialog(app, preset.values, name);
   const title = preset.title || 'Print Preset Options';
-  if (!(await confirmPreset(app, name, dialog, { title, className: 'print-dialog' }))) return undefined;
-  return { name: name.name, values: normalizePrintSettings(dialog.settings) };
+  const form = { el: dialog.el, error: dialog.error, values: () => dialog.settings };
+  const answer = await confirmPreset(app, name, form, { title, className: 'print-dialog' });
+  return answer && { ...answer, values: normalizePrintSettings(answer.values) };
 }
 
 async function printPagesOf(
@@ -157,6 +162,14 @@ class PrintDialog {
 
   get settings(): PrintSettings {
     return this.form.values;
+  }
+
+  /** Plans the job by settings that come from elsewhere; fails where that leaves nothing to print. */
+  use(settings: PrintSettings): void {
+    const { which, range } = settings;
+    this.form.change({ ...normalizePrintSettings(settings), which, range });
+    if (!this.canPrint())
+      throw new UserError(this.error.textContent || 'Nothing to print with these settings.');
   }
 
   canPrint(): boolean {
