@@ -1,9 +1,11 @@
 import { clamp } from '../../base/numbers';
 import { buildElement } from '../../shell/ui/build-element';
+import { isTouchScreen } from '../../shell/ui/touch-screen';
 import type { GraphTable } from './graph-record';
 
-const CELL = { w: 76, h: 24 };
-const HEAD = { w: 48, h: 24 };
+/** The style sheet has the same widths. */
+const CELL = { w: 76, h: isTouchScreen() ? 36 : 24 };
+const HEAD = { w: 48, h: CELL.h };
 /** Empty cells beyond the data. */
 const SPARE = { rows: 6, columns: 3 };
 const LEAST = { rows: 14, columns: 7 };
@@ -33,7 +35,11 @@ export class DataGrid {
     this.sheet.append(this.letters, this.numbers);
     this.el = buildElement(
       'div.data-grid',
-      { role: 'group', 'aria-label': 'Graph data', onscroll: () => this.layOut() },
+      {
+        ...{ role: 'group', 'aria-label': 'Graph data' },
+        style: { '--cell-height': `${CELL.h}px` },
+        onscroll: () => this.layOut(),
+      },
       this.sheet,
     );
     new ResizeObserver(() => this.layOut()).observe(this.el);

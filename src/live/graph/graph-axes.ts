@@ -7,8 +7,9 @@ type Side = 'left' | 'right' | 'top' | 'bottom';
 /** A line for each side, from point to point. */
 type Lines = Record<Side, [x1: number, y1: number, x2: number, y2: number]>;
 
-/** Room between neighbouring labels, in parts of the font size. */
+/** Room between neighbouring names, and the height of a line, in parts of the font size. */
 const GAP = 0.5;
+const LINE = 1.15;
 
 /** Where a value stands along the value axis of a plot. */
 export function valuePosition({ type, w, h }: Plot, { min, max }: GraphScale): (value: number) => number {
@@ -88,13 +89,11 @@ export function addCategoryAxis(plot: Plot, positions: readonly number[], band: 
           anchors: horizontal ? lineFrom(-4, t, 0, t) : lineFrom(t, h, t, h + 4),
         });
     }
-  const step = labelStep(plot, band);
-  for (let i = 0; i < positions.length; i += step) {
-    const text = data.categories[i];
+  for (const i of labeledCategories(plot, band)) {
     const place: Omit<GraphLabel, 'text'> = horizontal
       ? { x: -7, y: positions[i] + 0.35 * size, align: 'right' }
       : { x: positions[i], y: h + 7 + 0.8 * size, align: 'center' };
-    if (text) out.texts.push({ role: 'category', text, ...place });
+    out.texts.push({ role: 'category', text: data.categories[i], ...place });
   }
 }
 
@@ -110,26 +109,28 @@ function tickPositions({ options }: Plot, positions: readonly number[], band: nu
   return Array.from({ length: count + 1 }, (_, k) => k * every * spacing);
 }
 
-/** Every how many categories are labeled, so that no label touches the next. */
-function labelStep({ type, data, options, measure }: Plot, band: number): number {
+/** The categories whose names are written: all, or every second, third and so on, so that no name touches the next. */
+function labeledCategories({ type, data, options, measure }: Plot, band: number): number[] {
   const { categories } = data;
   const size = options.fontSize;
-  if (isHorizontal(type)) return Math.max(1, Math.ceil((1.15 * size) / band));
-  const widths = new Map<number, number>();
-  const widthOf = (i: number) => {
-    let width = widths.get(i);
-    if (width === undefined) widths.set(i, (width = categories[i] ? measure(categories[i], size) : 0));
-    return width;
+  const named = [...categories.keys()].filter(i => categories[i]);
+  const lengths = new Map<number, number>();
+  /** How far the name of a category reaches along the axis. */
+  const lengthOf = (i: number) => {
+    let length = lengths.get(i);
+    if (length === undefined)
+      lengths.set(i, (length = isHorizontal(type) ? LINE * size : measure(categories[i], size) + GAP * size));
+    return length;
   };
   const touches = (step: number) => {
-    for (let i = step; i < categories.length; i += step) {
-      const [a, b] = [widthOf(i - step), widthOf(i)];
-      if (a && b && (a + b) / 2 + GAP * size > step * band) return true;
+    for (let k = step; k < named.length; k += step) {
+      const [a, b] = [named[k - step], named[k]];
+      if ((lengthOf(a) + lengthOf(b)) / 2 > (b - a) * band) return true;
     }
     return false;
   };
   let step = 1;
-  // Of thousands of labels, not each has to be measured to find out.
-  while (step < categories.length && touches(step)) step = Math.ceil(step * 1.1);
-  return step;
+  // Of thousands of names, not each has to be measured to find out.
+  while (step < named.length && touches(step)) step = Math.ceil(step * 1.1);
+  return named.filter((_, k) => k % step === 0);
 }

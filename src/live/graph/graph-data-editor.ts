@@ -6,6 +6,7 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { moveByHeader } from '../../shell/ui/move-by-header';
 import { iconButton } from '../../shell/ui/small-controls';
+import { isTouchScreen } from '../../shell/ui/touch-screen';
 import { DataGrid } from './data-grid';
 import { decodeTableText, parseDelimitedText } from './delimited-text';
 import {
@@ -99,7 +100,8 @@ export class GraphDataEditor {
     if (!doc || !isGraph(graph)) return;
     if (!this.el) this.build();
     if (isOther || !this.dirty) this.load(doc, graph);
-    this.grid.focus(0, 0);
+    // The keyboard of a touch screen would cover what is to be read first.
+    if (!isTouchScreen()) this.grid.focus(0, 0);
   }
 
   /** Has edits applied or dropped, as the user says; false when he wants neither yet. */

@@ -1,6 +1,6 @@
 import { defineKind, freeName } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
-import type { DocumentView } from '../../core/document/document-view';
+import { type DocumentView, documentsElsewhere, walkArtwork } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
 import { editedArt, type PatternSwatch } from '../../paint/model/pattern-definitions';
@@ -62,13 +62,15 @@ export function nextGraphDesignName(doc: DocumentView): string {
   return `Design ${number}`;
 }
 
-/** The designs that no graph of the document draws. */
+/** The designs that no graph of the document draws, be it on a layer, in a symbol or in a pattern. */
 export function unusedGraphDesigns(doc: DocumentView): GraphDesign[] {
   const used = new Set<string | undefined>();
-  doc.walk(node => {
+  const collect = (node: Node) => {
     if (!isGraph(node)) return;
     for (const { column, marker } of Object.values(node.live.options?.series ?? {}))
       used.add(column?.design).add(marker?.design);
-  });
+  };
+  walkArtwork(doc, collect);
+  for (const view of documentsElsewhere(doc)) view.walk(collect);
   return graphDesigns(doc).filter(({ id }) => !used.has(id));
 }

@@ -5,7 +5,7 @@ import type { Rect } from '../../core/geometry/types';
 import { pathEffectState } from '../../core/live/path-effects';
 import { layoutText } from '../../type/engine/layout';
 import { layoutBars } from './graph-columns';
-import { parseGraphData } from './graph-data';
+import { type GraphData, parseGraphData } from './graph-data';
 import type { GraphLayout, GraphMark, MeasureLabel, Plot } from './graph-layout-types';
 import { layoutAreas, layoutLines, layoutScatter } from './graph-lines';
 import { type GraphRecord, type GraphType, graphOptions, graphShape, isHorizontal } from './graph-record';
@@ -27,7 +27,9 @@ const LAYOUTS: Readonly<Record<GraphType, (plot: Plot) => void>> = {
 const STACKED = new Set<GraphType>(['stacked-column', 'stacked-bar', 'area', 'pie']);
 
 /** Rows that stand closer together than this, in points of the document, are drawn together. */
-const FINEST = 0.5;
+const FINEST_ROW = 0.5;
+/** So are bars that are narrower, which no press could print. */
+const FINEST_BAR = 0.25;
 
 const layouts = new WeakMap<GraphRecord, { fonts: object; layout: GraphLayout }>();
 
@@ -44,8 +46,7 @@ export function graphLayout(live: GraphRecord): GraphLayout {
 /** Turns a record into geometry in the graph's own space. */
 export function layoutGraph(live: GraphRecord, measure: MeasureLabel = estimatedWidth): GraphLayout {
   const { type, w, h } = graphShape(live);
-  const room = Math.max(w, h) * (live.matrix ? matrixScaleFactor(live.matrix) : 1);
-  const data = thinned(parseGraphData(live.data ?? [], type), room / FINEST, STACKED.has(type));
+  const data = drawnRows(parseGraphData(live.data ?? [], type), live);
   const out: GraphLayout = {
     type,
     data,
@@ -62,6 +63,13 @@ export function layoutGraph(live: GraphRecord, measure: MeasureLabel = estimated
   addLegend(plot);
   out.keys = keyRects(out);
   return out;
+}
+
+function drawnRows(data: GraphData, live: GraphRecord): GraphData {
+  const { type, w, h } = graphShape(live);
+  const room = Math.max(w, h) * (live.matrix ? matrixScaleFactor(live.matrix) : 1);
+  const bars = type === 'column' || type === 'bar' ? data.series.length : 1;
+  return thinned(data, room / Math.max(FINEST_ROW, bars * FINEST_BAR), STACKED.has(type));
 }
 
 function measureGraphLabel(text: string, size: number): number {

@@ -118,3 +118,15 @@ test('numbers from files that nobody could draw are limited, and crowded labels 
   expect(labels.length).toBeLessThan(20);
   expect(lines.length).toBeLessThan(450);
 });
+
+test('rows that stand too close to be told apart are drawn together, with the same ends', () => {
+  const values = Array.from({ length: 5000 }, (_, i) => (i === 1234 ? 99 : i === 4321 ? -40 : i % 10));
+  const data = [['', 'A', 'B'], ...values.map((value, i) => [i % 1000 ? '' : `${i} m`, `${value}`, '1'])];
+  for (const type of ['column', 'stacked-bar', 'line', 'area'] as const) {
+    const { marks, scale, texts } = layoutGraph(graph(data, type));
+    expect([scale?.min, scale?.max], type).toEqual([-50, 100]);
+    expect(marks.length, type).toBeLessThan(2000);
+    const labels = texts.filter(({ role }) => role === 'category').map(({ text }) => text);
+    expect(labels, type).toEqual(['0 m', '1000 m', '2000 m', '3000 m', '4000 m']);
+  }
+});
