@@ -1,47 +1,46 @@
+import { isRecord } from '../../base/is-record';
 import { CollabError } from './collab-error';
 import { BATCH_ID_PATTERN, type ChangeBatch } from './records';
 
 const MAX_NODE_OPS = 20_000;
-
-type Given = Record<string, unknown>;
 
 /**
  * Refuses what has not the form of a change. What it makes of the document, and what its comments say, is looked at
  * where that is known.
  */
 export function checkBatch(batch: unknown): asserts batch is ChangeBatch {
-  need(isObject(batch), 'Invalid edit.');
+  need(isRecord(batch), 'Invalid edit.');
   need(isId(batch.id), 'Invalid edit id.');
   const { nodes = [], assets = {}, comments = [] } = batch;
   need(Array.isArray(nodes) && nodes.length <= MAX_NODE_OPS, 'Invalid edit.');
   for (const op of nodes) checkNodeOp(op);
-  need(isObject(assets), 'Invalid image data.');
+  need(isRecord(assets), 'Invalid image data.');
   for (const [id, asset] of Object.entries(assets))
-    need(isId(id) && isObject(asset) && isText(asset.data), 'Invalid image data.');
+    need(isId(id) && isRecord(asset) && isText(asset.data), 'Invalid image data.');
   need(Array.isArray(comments), 'Invalid comment.');
 }
 
 const CHANGES = ['set', 'unset', 'kids', 'lists', 'text'];
 
 function checkNodeOp(op: unknown): void {
-  need(isObject(op) && isId(op.id), 'Invalid object id.');
+  need(isRecord(op) && isId(op.id), 'Invalid object id.');
   const isChange = CHANGES.some(name => op[name] !== undefined);
   const { put, del } = op;
   need(isChange || put !== undefined || del !== undefined, 'Invalid edit.');
   if (del !== undefined) need(del === true && !isChange && put === undefined, 'Invalid removal.');
   if (put !== undefined) need(!isChange && isNode(put), 'Invalid object.');
-  const losesRoot = op.id === 'root' && (!!del || (isObject(put) && put.type !== 'root'));
+  const losesRoot = op.id === 'root' && (!!del || (isRecord(put) && put.type !== 'root'));
   need(!losesRoot, 'The document root cannot be removed.');
   const { set = {}, unset = [], kids = [], lists = {}, text } = op;
-  need(isObject(set) && !Object.hasOwn(set, 'children') && isTexts(unset), 'Invalid change.');
+  need(isRecord(set) && !Object.hasOwn(set, 'children') && isTexts(unset), 'Invalid change.');
   need(isEdits(kids, isText), 'Invalid change.');
-  need(isObject(lists) && Object.values(lists).every(edits => isEdits(edits, isObject)), 'Invalid change.');
+  need(isRecord(lists) && Object.values(lists).every(edits => isEdits(edits, isRecord)), 'Invalid change.');
   if (text !== undefined)
-    need(isObject(text) && isTextContent(text.was) && isTextContent(text.now), 'Invalid change.');
+    need(isRecord(text) && isTextContent(text.was) && isTextContent(text.now), 'Invalid change.');
 }
 
 function isNode(value: unknown): boolean {
-  return isObject(value) && isText(value.type) && (value.children === undefined || isTexts(value.children));
+  return isRecord(value) && isText(value.type) && (value.children === undefined || isTexts(value.children));
 }
 
 /** Edits of a list, whose entries are put in as `isEntry` says, and taken out by their ids. */
@@ -49,20 +48,17 @@ function isEdits(value: unknown, isEntry: (entry: unknown) => boolean): boolean 
   const isNeighbour = (id: unknown) => id === undefined || id === null || isText(id);
   const isEdit = ([sign, entry, before, after]: unknown[]) => {
     if (sign === '-') return isText(entry);
-    if (sign === '=') return isObject(entry);
+    if (sign === '=') return isRecord(entry);
     return sign === '+' && isEntry(entry) && isNeighbour(before) && isNeighbour(after);
   };
   return Array.isArray(value) && value.every(edit => Array.isArray(edit) && isEdit(edit));
 }
 
 function isTextContent(value: unknown): boolean {
-  if (!isObject(value)) return false;
+  if (!isRecord(value)) return false;
   const { text, runs = [], paras = [] } = value;
   return isText(text) && Array.isArray(runs) && Array.isArray(paras);
 }
-
-const isObject = (value: unknown): value is Given =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 

@@ -1,3 +1,4 @@
+import { isRecord } from '../../base/is-record';
 import { isFiniteNumber } from '../../base/numbers';
 import { CollabError } from './collab-error';
 import {
@@ -58,11 +59,11 @@ class CommentCheck {
 
   /** Looks at one change after those before it in the same batch. */
   checked(op: unknown): CommentOp | null {
-    need(isObject(op) && isId(op.t) && (op.m === undefined || isId(op.m)), 400, 'Invalid comment.');
+    need(isRecord(op) && isId(op.t) && (op.m === undefined || isId(op.m)), 400, 'Invalid comment.');
     const { t, m, create, set } = op as { t: string; m?: string; create?: unknown; set?: unknown };
     need((create === undefined) !== (set === undefined), 400, 'Invalid comment.');
     const fields = create ?? set;
-    need(isObject(fields), 400, 'Invalid comment.');
+    need(isRecord(fields), 400, 'Invalid comment.');
     const thread = this.threads.get(t);
     if (m === undefined) {
       if (create !== undefined) return thread ? null : this.newThread(t, fields);
@@ -123,7 +124,7 @@ class CommentCheck {
   }
 
   private needOwn(author: unknown, message: string): void {
-    need(isObject(author) && author.id === this.caller.uuid, 403, message);
+    need(isRecord(author) && author.id === this.caller.uuid, 403, message);
   }
 }
 
@@ -138,7 +139,7 @@ function changedFields(given: Given, allowed: readonly string[]): Given {
 }
 
 function soundAnchor(given: unknown): CommentAnchor {
-  const isPlace = isObject(given) && isFiniteNumber(given.x) && isFiniteNumber(given.y);
+  const isPlace = isRecord(given) && isFiniteNumber(given.x) && isFiniteNumber(given.y);
   need(isPlace && isNodeIdOrAbsent(given.node), 400, 'Invalid comment position.');
   const anchor = { x: given.x, y: given.y } as CommentAnchor;
   if (given.node === undefined) return anchor;
@@ -157,9 +158,6 @@ function soundText(text: unknown): string {
 }
 
 const soundTime = (time: unknown): number => (isFiniteNumber(time) ? time : Date.now());
-
-const isObject = (value: unknown): value is Given =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const isId = (value: unknown): value is string => typeof value === 'string' && COMMENT_ID_PATTERN.test(value);
 

@@ -1,3 +1,4 @@
+import { isRecord } from '../../base/is-record';
 import { isFiniteNumber } from '../../base/numbers';
 import type { PresenceState } from './records';
 import { ROOM_ID_PATTERN } from './records';
@@ -6,8 +7,8 @@ const MAX_SELECTION = 100;
 
 /** What may be shown of what a participant says about themselves. */
 export function soundPresence(given: unknown): PresenceState {
-  if (typeof given !== 'object' || !given) return {};
-  const { cursor, selection, view, following, commenting } = given as Record<string, unknown>;
+  if (!isRecord(given)) return {};
+  const { cursor, selection, view, following, commenting } = given;
   const state: PresenceState = {};
   if (hasNumbers(cursor, ['x', 'y'])) state.cursor = { x: cursor.x, y: cursor.y };
   if (Array.isArray(selection)) state.selection = selection.filter(isId).slice(0, MAX_SELECTION);
@@ -20,9 +21,5 @@ export function soundPresence(given: unknown): PresenceState {
 const isId = (value: unknown): value is string => typeof value === 'string' && ROOM_ID_PATTERN.test(value);
 
 function hasNumbers<K extends string>(value: unknown, keys: readonly K[]): value is Record<K, number> {
-  return (
-    typeof value === 'object' &&
-    !!value &&
-    keys.every(key => isFiniteNumber((value as Record<K, unknown>)[key]))
-  );
+  return isRecord(value) && keys.every(key => isFiniteNumber(value[key]));
 }

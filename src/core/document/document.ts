@@ -1,3 +1,4 @@
+import { isRecord } from '../../base/is-record';
 import { isFiniteNumber } from '../../base/numbers';
 import { copySubtrees, detachSubtrees, type NodeCopy } from './copy-subtrees';
 import { createLayer } from './create-node';
@@ -325,8 +326,4 @@ function bleedSides(bleed: number | Partial<Sides>): Sides {
     left: side(given.left),
     right: side(given.right),
   };
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

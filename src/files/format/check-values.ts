@@ -1,11 +1,10 @@
+import { isRecord } from '../../base/is-record';
 import { isFiniteNumber } from '../../base/numbers';
+
+export { isRecord };
 
 /** A value of a file, before anything is known about it. */
 export type Raw = Record<string, unknown>;
-
-export function isRecord(value: unknown): value is Raw {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
 
 export const isText = (value: unknown): value is string => typeof value === 'string';
 

@@ -46,7 +46,7 @@ describe('a saved document', () => {
     doc.assets.set('unused', { data: 'data:image/png;base64,AA==' });
     doc.assets.set('icc-0123456789abcdef', { data: 'data:,', mime: 'application/vnd.iccprofile' });
     doc.assets.set('icc-ffffffffffffffff', { data: 'data:,', mime: 'application/vnd.iccprofile' });
-    doc.comments = { threads: [] };
+    doc.comments = { threads: {} };
     doc.transact('Use', () =>
       doc.updateRoot({ colorProfile: 'icc:0123456789abcdef', background: 'img1' } as never),
     );
@@ -56,7 +56,7 @@ describe('a saved document', () => {
       expect(read).toMatchObject({ compressed: compress, migrated: false, repaired: 0, version: 1 });
       expect(read.doc.toJSON().nodes).toMatchObject(JSON.parse(JSON.stringify(doc.toJSON().nodes)));
       expect([...read.doc.assets.keys()]).toEqual(['img1', 'icc-0123456789abcdef']);
-      expect(read.doc.comments).toEqual({ threads: [] });
+      expect(read.doc.comments).toEqual({ threads: {} });
       expect(read.doc.dirty).toBe(false);
       expect(await readThumbnail(bytes)).toBe('data:image/png;base64,BB==');
     }

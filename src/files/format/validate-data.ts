@@ -1,3 +1,4 @@
+import { soundComments } from '../../collab/protocol/sound-comments';
 import type { Asset, LayerNode, Node, RootRecord } from '../../core/document/node';
 import { checkRecords } from './check-records';
 import { isRecord, isText, type Raw } from './check-values';
@@ -29,7 +30,7 @@ export function validateData(value: unknown): { data: CheckedData; repaired: num
     version,
     nodes,
     assets: soundAssets(assets),
-    comments: isRecord(comments) ? comments : null,
+    comments: soundComments(comments),
     meta: isRecord(meta) ? meta : {},
   };
   return { data, repaired };
