@@ -172,6 +172,17 @@ describe('a room', () => {
     expect(after.state).toEqual(before.state);
   });
 
+  it('sends large pictures in several answers', async () => {
+    const { room } = await share();
+    for (const id of ['a', 'b', 'c']) {
+      const assets = { [id]: { data: `data:,${'x'.repeat(9_000_000)}` } };
+      await ann.ask('commit', room, batch({ assets }));
+    }
+    const { records, more } = await ann.ask('sync', room, { since: 0 });
+    expect([records.length, more]).toEqual([2, true]);
+    expect(await ann.ask('sync', room, { since: 2 })).toMatchObject({ records: [{ seq: 3 }], more: false });
+  });
+
   it('keeps ids that plain objects would stumble over', async () => {
     const { room, layerId } = await share();
     for (const id of ['__proto__', 'constructor'])

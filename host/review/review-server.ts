@@ -25,7 +25,7 @@ import { limited } from '../user-files';
 import { RoomAccess } from './room-access';
 import { type MemberRecord, RoomRecords } from './room-records';
 import { RoomSessions } from './room-sessions';
-import { checkOutcome, RoomStates } from './room-states';
+import { assetsSize, checkOutcome, RoomStates } from './room-states';
 import { RoomStore } from './room-store';
 
 const TOO_LARGE = 'This change is too large to share.';
@@ -194,8 +194,14 @@ class ReviewServer {
     const now = { head, role, serverTime: Date.now(), ...(room.meta!.closed && { stopped: true }) };
     // Whoever is ahead has seen what a restored copy of the disk doesn't hold.
     if (since > head || head - since > RESET_GAP) return { ...now, records: [], reset: true };
-    const last = Math.min(head, since + MAX_SYNC_RECORDS);
-    return { ...now, records: room.changes(since + 1, last), more: last < head };
+    const records: RoomRecord[] = [];
+    let pictures = 0;
+    for (const record of room.changes(since + 1, Math.min(head, since + MAX_SYNC_RECORDS))) {
+      records.push(record);
+      pictures += assetsSize(Object.values(record.batch.assets ?? {}));
+      if (pictures > MAX_BATCH_BYTES) break;
+    }
+    return { ...now, records, more: since + records.length < head };
   }
 
   private commit(room: RoomRecords, member: MemberRecord, { session, batch }: CollabRequest<'commit'>) {

@@ -131,14 +131,15 @@ export class RoomRecords {
     return this.get<number>('seq') ?? 0;
   }
 
-  /** The changes from one number to another. */
-  changes(first: number, last: number): RoomRecord[] {
-    return this.store
-      .range<RoomRecord>([this.id, 'log', first], [this.id, 'log', last + 1])
-      .map(({ value }) => {
-        const { assets, ...batch } = value.batch as StoredBatch;
-        return { ...value, batch: assets ? { ...batch, assets: this.namedAssets(assets) } : batch };
-      });
+  /** The changes from one number to another, one by one: their pictures may be large. */
+  *changes(first: number, last: number): Generator<RoomRecord> {
+    for (const { value } of this.store.range<RoomRecord>(
+      [this.id, 'log', first],
+      [this.id, 'log', last + 1],
+    )) {
+      const { assets, ...batch } = value.batch as StoredBatch;
+      yield { ...value, batch: assets ? { ...batch, assets: this.namedAssets(assets) } : batch };
+    }
   }
 
   /** The number of a change that is kept already. */

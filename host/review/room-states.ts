@@ -4,9 +4,10 @@ import { CollabError } from '../../src/collab/protocol/collab-error';
 import { OverlayMap } from '../../src/collab/protocol/overlay-map';
 import type { ChangeBatch } from '../../src/collab/protocol/records';
 import { applyBatchToState, type LiveRoomState } from '../../src/collab/protocol/room-state';
-import type { Node } from '../../src/core/document/node';
+import type { Asset, Node } from '../../src/core/document/node';
 import { checkRecord } from '../../src/files/format/check-records';
 import { soundAssets } from '../../src/files/format/validate-data';
+import { MAX_DECODED_BYTES } from '../../src/files/format/write-document';
 import type { RoomRecords } from './room-records';
 import type { RoomStore } from './room-store';
 
@@ -67,9 +68,13 @@ function fromCheckpoint(room: RoomRecords): KeptRoom {
  * Refuses a change after which a file of the drawing would have to be mended: everybody reads what it leaves behind, also
  * who joins later.
  */
-export function checkOutcome({ nodes }: LiveRoomState, { nodes: ops, assets }: ChangeBatch): void {
-  if (assets && soundAssets(assets).size < Object.keys(assets).length)
-    throw new CollabError('Invalid image data.', 400);
+export function checkOutcome(state: LiveRoomState, { nodes: ops, assets = {} }: ChangeBatch): void {
+  const { nodes } = state;
+  const added = [...soundAssets(assets).values()];
+  if (added.length < Object.keys(assets).length) throw new CollabError('Invalid image data.', 400);
+  // Nobody could save the drawing, and nobody join.
+  if (added.length && assetsSize([...state.assets.values(), ...added]) > MAX_DECODED_BYTES)
+    throw new CollabError('This change is too large to share.', 413);
   if (!ops?.length) return;
   const next = new OverlayMap(nodes);
   for (const id of applyNodeOps(next, ops)) {
@@ -80,6 +85,8 @@ export function checkOutcome({ nodes }: LiveRoomState, { nodes: ops, assets }: C
       throw new CollabError('The artwork is nested too deeply.', 422);
   }
 }
+
+export const assetsSize = (assets: Asset[]): number => assets.reduce((sum, { data }) => sum + data.length, 0);
 
 function isTooDeep(nodes: OverlayMap, node: Node): boolean {
   let depth = 0;
