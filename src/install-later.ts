@@ -1,5 +1,6 @@
 import { installAttributes } from './arrangement/attributes/install';
 import { installActions } from './automation/actions/install';
+import { installScripts } from './automation/scripts/install';
 import { installBrushes } from './brushes/install';
 import { installCollaboration } from './collab/install';
 import { installVectorEffects } from './effects/install';
@@ -64,6 +65,7 @@ export const LATER_INSTALLERS: readonly Installer[] = [
   installPaintRegions,
   installSymbols,
   installLibraries,
+  installScripts,
   installSvgInteractivity,
   installAssetExport,
   installMesh,

@@ -1,0 +1,181 @@
+import { clamp } from '../../base/numbers';
+import { timeSlices } from '../../base/time-slices';
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { ProgressNotice } from '../../shell/ui/progress-notice';
+import { topDialog } from '../../shell/ui/top-dialog';
+import { makeScriptApi, type ScriptApi } from './script-api';
+import { type DocumentSummary, type FromScript, readMessage, type ToScript } from './script-messages';
+
+export interface RunResult {
+  ok: boolean;
+  /** What the script has answered. */
+  value?: string;
+  error?: string;
+  changes?: number;
+  /** The user has ended it. */
+  isStopped?: boolean;
+}
+
+/** So many calls can wait at once; the frame sends no more than a part of them by itself. */
+const MOST_WAITING = 1000;
+/** A frame that hasn't come after so many milliseconds won't. */
+const START_TIME = 20_000;
+/** After so many milliseconds people see that a script runs, and can stop it. */
+const NOTICE_DELAY = 1000;
+
+/** Runs a script out of reach of the program's page, files and network, and answers how it ended. */
+export function runScript(
+  app: App,
+  source: string,
+  { name = 'Script', timeoutMs = 60_000 }: { name?: string; timeoutMs?: number } = {},
+): Promise<RunResult> {
+  const { editor } = app;
+  if (!editor) return Promise.resolve({ ok: false, error: 'Open a document to run a script.' });
+  return new Promise(resolve => new ScriptRun(app, editor, { name, source, timeoutMs }, resolve));
+}
+
+/** Tells the user what became of a script. */
+export async function runScriptAndNotify(app: App, name: string, source: string): Promise<RunResult> {
+  const result = await runScript(app, source, { name });
+  if (result.isStopped) app.notify(`${name} was stopped.`, { polite: true });
+  else if (!result.ok) app.notify(`${name}: ${result.error}`, { error: true });
+  else if (result.value) app.notify(`${name}: ${result.value}`, { polite: true });
+  else if (!result.changes) app.notify(`${name} finished.`, { polite: true });
+  return result;
+}
+
+interface RunOptions {
+  name: string;
+  source: string;
+  timeoutMs: number;
+}
+
+/** One script in its frame, from its start until it has ended, failed, taken too long or been stopped. */
+class ScriptRun {
+  private readonly editor: Editor;
+  private readonly options: RunOptions;
+  private readonly resolve: (result: RunResult) => void;
+  private readonly api: ScriptApi;
+  private readonly frame: HTMLIFrameElement;
+  private readonly notice: ProgressNotice;
+  private readonly end = new AbortController();
+  /** Leads straight to the script, which nobody else can reach. */
+  private readonly line = new MessageChannel();
+  private readonly pause = timeSlices();
+  private readonly timer: ReturnType<typeof setInterval>;
+  /** Calls are answered one after the other, in the order in which they came. */
+  private queue: Promise<unknown> = Promise.resolve();
+  private waiting = 0;
+  private isReady = false;
+  /** How long the script has worked, and when that was last counted. */
+  private spent = 0;
+  private counted = performance.now();
+
+  constructor(app: App, editor: Editor, options: RunOptions, resolve: (result: RunResult) => void) {
+    this.editor = editor;
+    this.options = options;
+    this.resolve = resolve;
+    this.api = makeScriptApi(app, editor, options.name);
+    this.frame = buildElement('iframe', {
+      sandbox: 'allow-scripts',
+      src: `${import.meta.env.BASE_URL}script-sandbox.html`,
+      'aria-hidden': 'true',
+      tabindex: '-1',
+      style: 'position:fixed;width:0;height:0;border:0;opacity:0;pointer-events:none',
+      onload: () => this.frame.contentWindow?.postMessage(null, '*', [this.line.port2]),
+    });
+    const { signal } = this.end;
+    const stop = () => this.finish({ ok: false, error: 'The script was stopped.', isStopped: true });
+    this.notice = new ProgressNotice(`Running ${options.name}`, NOTICE_DELAY, stop);
+    this.line.port1.onmessage = ({ data }) => this.hear(readMessage(data));
+    app.ended.addEventListener('abort', stop, { signal });
+    this.timer = setInterval(() => this.countTime(), clamp(options.timeoutMs / 10, 10, 250));
+    document.body.append(this.frame);
+  }
+
+  private hear(message: FromScript | null): void {
+    if (this.end.signal.aborted) return;
+    if (message?.__tq === 'ready') {
+      this.isReady = true;
+      this.spent = 0;
+      this.say({ __tq: 'run', source: this.options.source, doc: summaryOf(this.editor) });
+    } else if (message?.__tq === 'call') this.answer(message);
+    else if (message?.__tq === 'done') {
+      const { value, error } = message;
+      void this.queue.then(() =>
+        this.finish(error === undefined ? { ok: true, value } : { ok: false, error }),
+      );
+    }
+  }
+
+  private answer({ id, method, args }: FromScript & { __tq: 'call' }): void {
+    if (++this.waiting > MOST_WAITING) {
+      void this.finish({ ok: false, error: 'The script asked for too much at once and was stopped.' });
+      return;
+    }
+    this.queue = this.queue.then(async () => {
+      await this.pause();
+      if (this.end.signal.aborted) return;
+      const reply = await this.replyTo(method, args);
+      this.waiting--;
+      if (!this.end.signal.aborted) this.say({ __tq: 'reply', id, ...reply });
+    });
+  }
+
+  private async replyTo(method: string, args: unknown[]): Promise<{ value?: unknown; error?: string }> {
+    const { operations } = this.api;
+    if (!Object.hasOwn(operations, method)) return { error: `Unknown API "${method}".` };
+    try {
+      return { value: await operations[method](...args) };
+    } catch (error) {
+      return { error: messageOf(error) };
+    }
+  }
+
+  private say(message: ToScript): void {
+    this.line.port1.postMessage(message);
+  }
+
+  /** Nobody has to hurry with the answer to a script's question. */
+  private countTime(): void {
+    const now = performance.now();
+    if (!topDialog()) this.spent += now - this.counted;
+    this.counted = now;
+    if (!this.isReady) {
+      if (this.spent > START_TIME) void this.finish({ ok: false, error: 'The script could not be started.' });
+      return;
+    }
+    const { timeoutMs } = this.options;
+    this.notice.show(this.spent / timeoutMs);
+    if (this.spent < timeoutMs) return;
+    const seconds = Math.round(timeoutMs / 1000);
+    void this.finish({ ok: false, error: `The script took longer than ${seconds} seconds and was stopped.` });
+  }
+
+  private async finish(result: RunResult): Promise<void> {
+    if (this.end.signal.aborted) return;
+    this.end.abort();
+    clearInterval(this.timer);
+    this.notice.end();
+    this.line.port1.close();
+    this.frame.remove();
+    const { api } = this;
+    const end = await api.finish().then(
+      () => result,
+      (error): RunResult => (result.ok ? { ok: false, error: messageOf(error) } : result),
+    );
+    this.resolve({ ...end, changes: api.changes() });
+  }
+}
+
+const messageOf = (error: unknown) => (error instanceof Error && error.message) || String(error);
+
+function summaryOf({ doc, name }: Editor): DocumentSummary {
+  return {
+    name,
+    units: doc.root.units,
+    artboards: doc.artboards.map(({ name, x, y, w, h }) => ({ name, x, y, w, h })),
+  };
+}

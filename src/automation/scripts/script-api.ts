@@ -1,0 +1,130 @@
+import { UserError } from '../../base/user-error';
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { downloadBlob, safeFileName } from '../../files/deliver-files';
+import { isRecord } from '../../files/format/check-values';
+import { transactionsEnded } from '../../geometry/engine/results';
+import type { SvgExportOptions } from '../../io/svg/writer/svg-export-options';
+import type { ExportRegion } from '../../raster/export-region';
+import type { App } from '../../shell/app/app';
+import { isRecordableCommand } from '../recordable-commands';
+import { ScriptEdits } from './script-edits';
+import { cloneForScript, createScriptNode, scriptPatch } from './script-nodes';
+
+type Operation = (...args: unknown[]) => unknown;
+
+export interface ScriptApi {
+  /** What scripts may ask for, by name. Arguments may be anything. */
+  operations: Readonly<Record<string, Operation>>;
+  /** Makes the edits that still wait. */
+  finish(): Promise<void>;
+  /** How many edits and commands there were. */
+  changes(): number;
+}
+
+/** These change nothing, and need none of the edits that wait. */
+const QUICK = new Set(['update', 'create', 'remove', 'log', 'download']);
+
+/** What one run of a script can do: it works on the document in which it began, whichever the user turns to. */
+export function makeScriptApi(app: App, editor: Editor, name: string): ScriptApi {
+  const { doc } = editor;
+  const edits = new ScriptEdits(editor, name);
+  let commands = 0;
+
+  const clone = (node: Node) => cloneForScript(doc, node);
+  const node = (id: unknown): Node => {
+    const found = id === 'root' ? undefined : edits.get(String(id));
+    if (!found) throw new UserError(`No object with id "${id}".`);
+    return found;
+  };
+
+  const operations: Record<string, Operation> = {
+    selection: () => editor.selectedNodes().map(clone),
+    objects(filter) {
+      const type = isRecord(filter) ? filter.type : undefined;
+      const found: Node[] = [];
+      doc.walk(each => {
+        if (each.type !== 'layer' && (type === undefined || each.type === type)) found.push(each);
+      });
+      return found.map(clone);
+    },
+    get(id) {
+      const found = doc.get(String(id));
+      return found && clone(found);
+    },
+    update(id, patch) {
+      const found = node(id);
+      edits.update(found, scriptPatch(found, patch));
+      return true;
+    },
+    create(description, options) {
+      const made = createScriptNode(description);
+      const { parent, index } = isRecord(options) ? options : {};
+      const named = typeof parent === 'string' && parent !== 'root' ? edits.get(parent) : undefined;
+      const place = named?.children ? named : editor.targetLayer();
+      if (!place) throw new UserError('The document has no layer to draw on.');
+      if (place.type === 'compound' && made.type !== 'path')
+        throw new UserError('A compound path can hold nothing but paths.');
+      edits.create(made, place.id, Number.isInteger(index) ? Math.max(0, Number(index)) : undefined);
+      return made.id;
+    },
+    async remove(id) {
+      const found = node(id);
+      const layers = doc.layers.filter(layer => edits.get(layer.id));
+      if (layers.length === 1 && layers[0].id === found.id)
+        throw new UserError('The last layer cannot be removed.');
+      await edits.remove(found.id);
+      return true;
+    },
+    select(ids) {
+      const given: unknown[] = Array.isArray(ids) ? ids : [];
+      editor.select(
+        given.filter((id): id is string => typeof id === 'string' && id !== 'root' && doc.has(id)),
+      );
+      return true;
+    },
+    async command(id) {
+      const command = String(id);
+      if (!app.commands.get(command)) throw new UserError(`Unknown command "${command}".`);
+      if (!isRecordableCommand(command) || command.startsWith('generative.'))
+        throw new UserError(`Scripts cannot run the command "${command}".`);
+      app.activate(editor);
+      commands++;
+      await app.commands.run(command);
+      return true;
+    },
+    exportSVG: options =>
+      app.exporters?.svg?.(editor, (isRecord(options) ? options : {}) as ExportRegion & SvgExportOptions),
+    async download(fileName, text, type = 'text/plain') {
+      const blob = new Blob([String(text)], { type: String(type) });
+      await downloadBlob(blob, safeFileName(String(fileName ?? ''), 'output.txt'));
+      return true;
+    },
+    async prompt(label, value = '') {
+      const answer = await app.dialogs.form<{ value: string }>({
+        title: name,
+        fields: [{ key: 'value', label: String(label), type: 'text', value: String(value ?? '') }],
+      });
+      return answer?.value;
+    },
+    confirm: async message => (await app.dialogs.confirm({ title: name, message: String(message) })) === true,
+    log: text => app.notify(`${name}: ${text}`, { polite: true }),
+  };
+  for (const [method, run] of Object.entries(operations))
+    operations[method] = async (...args) => {
+      const isOpen = () => app.editors.includes(editor);
+      if (isOpen() && !QUICK.has(method)) {
+        await edits.flush();
+        await transactionsEnded(doc);
+      }
+      if (!isOpen()) throw new UserError('The document of the script was closed.');
+      return run(...args);
+    };
+  return {
+    operations,
+    finish: async () => {
+      if (app.editors.includes(editor)) await edits.flush();
+    },
+    changes: () => edits.count + commands,
+  };
+}

@@ -1,0 +1,93 @@
+import { UserError } from '../../base/user-error';
+import { geometricBounds } from '../../core/bounds/node-bounds';
+import { createGroup, createPath, createText } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { Node, NodePatch } from '../../core/document/node';
+import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../../core/document/node-defaults';
+import type { Rect } from '../../core/geometry/types';
+import { soundAnchors } from '../../files/format/check-path';
+import { checkRecord } from '../../files/format/check-records';
+import { isRecord, type Raw } from '../../files/format/check-values';
+import { cleanText } from '../../type/engine/characters';
+import { replaceText } from '../../type/engine/restyle-text';
+
+/** What no script changes: it says where an object stands, or is worked out. */
+export const SCRIPT_PROTECTED_FIELDS: readonly string[] = ['id', 'type', 'parent', 'children'];
+
+/** A copy of a record for a script, with what the object covers, strokes not counted, in points. */
+export function cloneForScript(doc: Document, node: Node): Raw & { bounds: Rect | null } {
+  return { ...JSON.parse(JSON.stringify(node)), bounds: geometricBounds(doc, node) };
+}
+
+/** A new record from what a script says of it. */
+export function createScriptNode(description: unknown): Node {
+  const { type, ...given } = isRecord(description) ? description : {};
+  const own = withoutFields(given, [...SCRIPT_PROTECTED_FIELDS, 'bounds']);
+  const make: Readonly<Record<string, () => Node>> = {
+    path: () => createPath(anchorsOf(own.anchors ?? []), !!own.closed, {}, without(own, 'anchors closed')),
+    text() {
+      const [x, y] = [own.x, own.y].map(place => Number(place) || 0);
+      return createText(cleanText(String(own.text ?? '')), x, y, {
+        ...without(own, 'text x y'),
+        char: { ...CHAR_DEFAULTS, ...asRecord(own.char) },
+        para: { ...TEXT_PARA_DEFAULTS, ...asRecord(own.para) },
+      });
+    },
+    group: () => createGroup([], own),
+  };
+  if (typeof type !== 'string' || !Object.hasOwn(make, type))
+    throw new UserError(`Scripts can create path, text and group objects, not "${type}".`);
+  return sound(make[type](), own);
+}
+
+/** What a script's patch changes in a record. Fails where a file could not hold the result. */
+export function scriptPatch(node: Node, given: unknown): NodePatch {
+  const patch = withoutFields(asRecord(given), [...SCRIPT_PROTECTED_FIELDS, 'bounds']);
+  const fitted: Raw = { ...patch };
+  if (node.type === 'path' && 'anchors' in patch) {
+    fitted.anchors = anchorsOf(patch.anchors);
+    // Other anchors are no longer those of a rectangle or a star.
+    if (node.shape && !('shape' in patch)) fitted.shape = undefined;
+  }
+  if (node.type === 'text') {
+    for (const key of ['char', 'para'] as const)
+      if (isRecord(patch[key])) fitted[key] = { ...node[key], ...patch[key] };
+    // New words look like the old ones.
+    if (typeof patch.text === 'string')
+      Object.assign(
+        fitted,
+        replaceText(node, 0, node.text.length, cleanText(patch.text)),
+        without(patch, 'text'),
+      );
+  }
+  sound({ ...node, ...fitted } as Node, patch);
+  return fitted as NodePatch;
+}
+
+/** The record if it passes the door for files as it is; else the script learns which of its fields didn't. */
+function sound(node: Node, given: Raw): Node {
+  if (checkRecord(node.id, node) === node) return node;
+  const fits = (key: string) => {
+    const rest = withoutFields(node as unknown as Raw, [key]);
+    return checkRecord(node.id, rest) === (rest as unknown);
+  };
+  const fields = Object.keys(given);
+  const bad = fields.filter(fits);
+  throw new UserError(`The value of "${(bad.length ? bad : fields).join('", "')}" cannot be used.`);
+}
+
+/** Points without handles are corners. */
+function anchorsOf(value: unknown) {
+  const anchors = soundAnchors(value);
+  if (!anchors || anchors.length !== (value as unknown[]).length)
+    throw new UserError('The value of "anchors" cannot be used.');
+  return anchors;
+}
+
+const asRecord = (value: unknown): Raw => (isRecord(value) ? value : {});
+
+const without = (record: Raw, keys: string) => withoutFields(record, keys.split(' '));
+
+function withoutFields(record: Raw, keys: readonly string[]): Raw {
+  return Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key)));
+}
