@@ -22,7 +22,7 @@ export interface PlayOptions {
 const PLAYBACK_DEFAULTS: PlaybackOptions = { mode: 'accelerated', pause: 1 };
 
 /** While something is recorded, its steps are stored so long after the last one, in milliseconds. */
-const STORE_DELAY = 700;
+const STORE_DELAY = 1500;
 
 /** The user's actions: it keeps their sets, records into one of them and plays them on open documents. */
 export class ActionsEngine {

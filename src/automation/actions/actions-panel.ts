@@ -283,7 +283,7 @@ export class ActionsPanel extends Panel {
     target.actions.push(action);
   }
 
-  private async openOptions({ kind, id }: ActionRow): Promise<void> {
+  private async openOptions({ kind, id }: Pick<ActionRow, 'kind' | 'id'>): Promise<void> {
     const { app, engine } = this;
     if (kind === 'step') {
       this.toggleModal({ steps: this.located?.step ? [this.located.step] : [] });
@@ -419,9 +419,6 @@ export class ActionsPanel extends Panel {
     const { app, engine, editor, located, isIdle, buttonMode } = this;
     const action = located?.action;
     const item = (label: string, enabled: boolean, run: () => unknown): MenuSpec => ({ label, enabled, run });
-    const row = this.rows.find(({ id }) => id === this.selected?.id);
-    const setRow = located && this.rows.find(({ id }) => id === located.set.id);
-    const actionRow = action && this.rows.find(({ id }) => id === action.id);
     return [
       {
         label: 'Button Mode',
@@ -435,8 +432,8 @@ export class ActionsPanel extends Panel {
       '-',
       item('New Action...', isIdle, () => this.newAction()),
       item('New Set...', isIdle, () => this.newSet()),
-      item('Duplicate', isIdle && !!row, () => this.duplicate()),
-      item('Delete', isIdle && !!row, () => this.deleteSelected()),
+      item('Duplicate', isIdle && !!located, () => this.duplicate()),
+      item('Delete', isIdle && !!located, () => this.deleteSelected()),
       item('Play', isIdle && !!action && !!editor, () => this.play()),
       item('Play on All Open Documents', isIdle && !!action && app.editors.length > 0, () =>
         engine.playOnAll(action!.id),
@@ -448,8 +445,8 @@ export class ActionsPanel extends Panel {
       item('Insert Selected Path', !!action && !!editor?.hasSelection(), () => this.insert(pathStep)),
       item('Select Object...', !!action, () => this.insert(selectStep)),
       '-',
-      item('Action Options...', !!actionRow, () => this.openOptions(actionRow!)),
-      item('Set Options...', !!setRow, () => this.openOptions(setRow!)),
+      item('Action Options...', !!action, () => this.openOptions({ kind: 'action', id: action!.id })),
+      item('Set Options...', !!located, () => this.openOptions({ kind: 'set', id: located!.set.id })),
       item('Playback Options...', true, () => askPlayback(app)),
       '-',
       item('Clear Actions', isIdle && engine.sets.length > 0, () =>
@@ -465,7 +462,7 @@ export class ActionsPanel extends Panel {
       ),
       item('Load Actions...', isIdle, () => this.load()),
       item('Replace Actions...', isIdle, () => this.replace()),
-      item(row ? 'Save Set...' : 'Save Actions...', true, () => this.saveFile()),
+      item(located ? 'Save Set...' : 'Save Actions...', true, () => this.saveFile()),
     ];
   }
 }

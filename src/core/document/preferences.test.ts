@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import {
   declarePreferences,
   type PreferenceStorage,
@@ -121,4 +121,16 @@ it('two windows keep each other’s settings', () => {
   storage.text = 'damaged';
   first.set('cornerRadius', 4);
   expect(storage.stored()).toEqual({ theme: 'dark', openPanels: ['a'], cornerRadius: 4 });
+});
+
+it('writes a large record once for several settings, but lists at once', () => {
+  vi.useFakeTimers();
+  const storage = sharedStorage(JSON.stringify({ openPanels: ['a'.repeat(300_000)] }));
+  const prefs = new Preferences(storage);
+  prefs.set('lastRect', { w: 1, h: 1 });
+  for (const tab of ['a', 'b', 'c']) prefs.set('dockTab', tab);
+  expect([storage.writes, prefs.get('dockTab'), storage.stored().dockTab]).toEqual([1, 'c', undefined]);
+  vi.runAllTimers();
+  expect([storage.writes, storage.stored().dockTab, storage.stored().lastRect.w]).toEqual([2, 'c', 1]);
+  vi.useRealTimers();
 });

@@ -198,6 +198,11 @@ export interface PreferenceEvents {
 
 const STORAGE_KEY = 'tessary:prefs';
 
+/** Beyond so many characters, as with large libraries, writing the record can be felt. */
+const LARGE = 200_000;
+/** A plain value then waits so long for others, in milliseconds. Lists don't: other windows may be adding to them. */
+const WRITE_DELAY = 400;
+
 /**
  * The settings of all features in one stored record. The store never shows an error: without storage its
  * values hold for this run, and `set` and `save` answer whether they were written.
@@ -212,8 +217,11 @@ export class Preferences extends Emitter<PreferenceEvents> {
   /** The stored text as it was last read or written, with the text of each key: only what changes is written anew. */
   private known: { text: string; parts: ReadonlyMap<string, string> } = { text: '{}', parts: new Map() };
 
+  private waiting: ReturnType<typeof setTimeout> | undefined;
+
   constructor(storage: PreferenceStorage | null = defaultPreferenceStorage()) {
     super();
+    globalThis.addEventListener?.('pagehide', () => this.waiting && this.save());
     this.storage = storage;
     const values = parsed(readText(storage) ?? '{}');
     this.carryOver(values);
@@ -229,13 +237,14 @@ export class Preferences extends Emitter<PreferenceEvents> {
 
   /**
    * Changes and saves a value and then emits `change`; the very same value again does nothing. Answers
-   * whether the value is safely stored.
+   * whether the value is safely stored by now.
    */
   set<K extends keyof PreferenceValues>(key: K, value: PreferenceValues[K]): boolean {
     if (value === this.get(key)) return !this.unsaved.has(key);
     this.values[key] = value;
     this.touch(key);
-    const saved = this.save();
+    const waits = typeof value !== 'object' && this.known.text.length > LARGE;
+    const saved = waits ? this.saveSoon() : this.save();
     this.emit('change', { key, value });
     return saved;
   }
@@ -265,11 +274,18 @@ export class Preferences extends Emitter<PreferenceEvents> {
 
   /** Stores what isn't yet; answers whether it could be written. */
   save(): boolean {
+    clearTimeout(this.waiting);
+    this.waiting = undefined;
     const parts = this.parts();
     if (!parts) return false;
     const isWritten = this.write(parts);
     if (!isWritten) this.emit('unwritten');
     return isWritten;
+  }
+
+  private saveSoon(): false {
+    this.waiting ??= setTimeout(() => this.save(), WRITE_DELAY);
+    return false;
   }
 
   /**
