@@ -126,8 +126,8 @@ function linesOf(
   const lines = new Map<number, string>();
   let anchors = 0;
   for (const { pts, closed, freeStart, freeEnd } of skeletonBranches(mask)) {
-    // A short line with one free end is a corner of the pixels.
-    if (freeStart !== freeEnd && pts.length / 2 < Math.max(2, 1.5 * usual)) continue;
+    // A short line with one free end is a corner of the pixels; the arms of a bold T are little longer.
+    if (freeStart !== freeEnd && pts.length / 2 < Math.max(2, 0.8 * usual)) continue;
     const own: number[] = [];
     for (let i = 0; i < pts.length; i += 2) own.push(widthAt(pts[i], pts[i + 1]));
     const lineWidth = own.sort((a, b) => a - b)[own.length >> 1];

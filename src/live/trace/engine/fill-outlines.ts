@@ -4,6 +4,7 @@ import { type FitOptions, fitCurve } from './fit-curve';
 import { type Geometry, reverseGeometry, segmentsToPathData, startToPathData } from './geometry';
 import { alignJunctionHandles, relocateJunctions } from './join-chains';
 import { type Adjacency, type Region, regionAdjacency } from './region-map';
+import { borderScale } from './trace-options';
 import type { TracedFill, TracedStroke } from './trace-result';
 
 export interface OutlineOptions {
@@ -78,7 +79,8 @@ function fitChains(
   { scale, fit, onProgress }: OutlineOptions,
 ): (Geometry | null)[] {
   const { chains, width, height } = borders;
-  const enlarged = Math.max(1, scale);
+  const rounding = Math.max(1, scale);
+  const grown = borderScale(rounding);
   const places = relocateJunctions(borders, scale);
   const isImageCorner = (x: number, y: number) => (x === 0 || x === width) && (y === 0 || y === height);
   const geometries = chains.map((chain, i) => {
@@ -94,8 +96,8 @@ function fitChains(
       pts.splice(0, 2, ...(places.get(chain.start) ?? pts.slice(0, 2)));
       pts.splice(-2, 2, ...(places.get(chain.end) ?? pts.slice(-2)));
     }
-    const reach = Math.round(4 * enlarged);
-    return fitCurve(pts, closed, { ...fit, forced, smoothing: 1.5 * enlarged, reach });
+    const reach = Math.round(4 * grown);
+    return fitCurve(pts, closed, { ...fit, forced, smoothing: 1.5 * grown, reach, rounding });
   });
   alignJunctionHandles(chains, geometries, Math.min(35, fit.cornerAngle / 2));
   return geometries;

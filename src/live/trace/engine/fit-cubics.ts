@@ -1,4 +1,4 @@
-import { type Polyline, TANGENT_REACH, unit, type Vector } from './polyline';
+import { type Polyline, tangentReach, unit, type Vector } from './polyline';
 
 const DEEPEST = 40;
 const MOST_REFITS = 6;
@@ -32,7 +32,7 @@ export function fitCubicRange(
     into.push(curve);
     return;
   }
-  const reach = Math.max(1, Math.min(TANGENT_REACH, worst - first, last - worst));
+  const reach = Math.max(1, Math.min(tangentReach(last - first), worst - first, last - worst));
   const [x, y] = unit(xs[worst - reach] - xs[worst + reach], ys[worst - reach] - ys[worst + reach]);
   fitCubicRange(line, first, worst, startTangent, [x, y], squaredTolerance, into, depth + 1);
   fitCubicRange(line, worst, last, [-x, -y], endTangent, squaredTolerance, into, depth + 1);

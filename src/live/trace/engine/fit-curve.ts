@@ -1,8 +1,10 @@
+import { withBluntCorners } from './blunt-corners';
 import { findCorners } from './find-corners';
 import { fitCubicRange } from './fit-cubics';
 import { type Geometry, straightenSegments } from './geometry';
-import { type Polyline, TANGENT_REACH, unit, type Vector } from './polyline';
+import { type Polyline, tangentReach, unit, type Vector } from './polyline';
 import { smoothPolyline } from './smooth-polyline';
+import { sharpCorner, stretchOf, withCorners } from './stretches';
 
 export interface FitOptions {
   /** The largest distance between a curve and its points. */
@@ -17,14 +19,20 @@ export interface FitOptions {
   smoothing?: number;
   /** The neighbourhood of a point in which its turning is measured. */
   reach?: number;
+  /** How far the picture has its corners rounded off, in points. */
+  rounding?: number;
 }
-
-/** Within this distance from a chord, in pixels, the points of a straight edge lie by chance. */
-const STRAIGHT = 0.8;
 
 /** Turns a line through pixels into few lines and curves. A closed one repeats its first point at the end. */
 export function fitCurve(points: readonly number[], closed: boolean, options: FitOptions = {}): Geometry {
-  const { tolerance = 1, cornerAngle = 70, smoothing = 1.5, reach = 4, forced = new Set<number>() } = options;
+  const {
+    tolerance = 1,
+    cornerAngle = 70,
+    smoothing = 1.5,
+    reach = 4,
+    forced = NONE,
+    rounding = 1,
+  } = options;
   const lineTolerance = Math.max(0.05, options.lineTolerance ?? 0.15);
   const n = points.length / 2 - (closed ? 1 : 0);
   const line: Polyline = { xs: [], ys: [] };
@@ -32,7 +40,8 @@ export function fitCurve(points: readonly number[], closed: boolean, options: Fi
     line.xs.push(points[i]);
     line.ys.push(points[i + 1]);
   }
-  const found = findCorners(line, closed, cornerAngle, forced, reach);
+  const sharp = findCorners(line, closed, cornerAngle, forced, reach);
+  const found = withBluntCorners(line, closed, sharp, { leastTurn: cornerAngle / 3, rounding, smoothing });
   const squared = tolerance * tolerance;
   if (closed && !found.length) {
     const loop = smoothPolyline(line, 0, n, smoothing, true);
@@ -42,18 +51,34 @@ export function fitCurve(points: readonly number[], closed: boolean, options: Fi
   const corners = closed
     ? [...found, found[0] + n]
     : [0, ...found.filter(corner => corner > 0 && corner < n - 1), n - 1];
+  const rounded = Math.ceil(rounding);
+  const stretches = corners
+    .slice(1)
+    .map((corner, i) =>
+      stretchOf(smoothPolyline(line, corners[i], corner, smoothing), rounded, lineTolerance),
+    );
+  const places = corners.map((corner, i) => {
+    const before = i ? stretches[i - 1] : closed && stretches.at(-1);
+    const after = stretches[i] ?? (closed && stretches[0]);
+    if (!before || !after || forced.has(corner % n)) return null;
+    // Between short edges, as in small letters, the true corner is never far.
+    const shorter = Math.min(before.xs.length, after.xs.length);
+    return sharpCorner(before, after, Math.min(rounding + smoothing, shorter / 5));
+  });
   const segments: number[][] = [];
   let start: Polyline | undefined;
-  for (let i = 1; i < corners.length; i++) {
-    const run = smoothPolyline(line, corners[i - 1], corners[i], smoothing);
+  for (const [i, stretch] of stretches.entries()) {
+    const run = withCorners(stretch, places[i], places[i + 1], rounded);
+    const last = run.xs.length - 1;
     start ??= run;
-    const last = corners[i] - corners[i - 1];
-    if (last === 1 || isStraight(run, Math.max(lineTolerance, STRAIGHT)))
+    if (last === 1 || stretch.isStraight || isStraight(run, lineTolerance))
       segments.push([run.xs[last], run.ys[last]]);
     else fitCubicRange(run, 0, last, endTangent(run, 0, 1), endTangent(run, last, -1), squared, segments);
   }
   return finished(start!, segments, lineTolerance);
 }
+
+const NONE: ReadonlySet<number> = new Set();
 
 function finished({ xs, ys }: Polyline, segments: number[][], lineTolerance: number): Geometry {
   const [x0, y0] = [xs[0], ys[0]];
@@ -64,23 +89,26 @@ function linesThrough({ xs, ys }: Polyline): number[][] {
   return xs.slice(1).map((x, i) => [x, ys[i + 1]]);
 }
 
-/** A loop without corners, in two halves that go over into each other. */
+/** A loop without corners, in four parts that go over into each other: with two, circles would bulge. */
 function fitLoop(loop: Polyline, n: number, squared: number): number[][] {
   const { xs, ys } = loop;
-  const reach = Math.max(1, Math.min(TANGENT_REACH, Math.floor(n / 8)));
-  const direction = (from: number, to: number) => unit(xs[to] - xs[from], ys[to] - ys[from]);
-  const middle = Math.floor(n / 2);
-  const [sx, sy] = direction(n - reach, reach);
-  const [mx, my] = direction(middle - reach, middle + reach);
+  const reach = Math.max(1, Math.min(tangentReach(n), Math.floor(n / 8)));
+  const places = [0, 1, 2, 3, 4].map(part => Math.floor((part * n) / 4));
+  const tangents = places.map(at => {
+    const [from, to] = [(at - reach + n) % n, (at + reach) % n];
+    return unit(xs[to] - xs[from], ys[to] - ys[from]);
+  });
   const segments: number[][] = [];
-  fitCubicRange(loop, 0, middle, [sx, sy], [-mx, -my], squared, segments);
-  fitCubicRange(loop, middle, n, [mx, my], [-sx, -sy], squared, segments);
+  for (let part = 0; part < 4; part++) {
+    const [x, y] = tangents[part + 1];
+    fitCubicRange(loop, places[part], places[part + 1], tangents[part], [-x, -y], squared, segments);
+  }
   return segments;
 }
 
 /** The direction in which a line leaves one of its ends. */
 function endTangent({ xs, ys }: Polyline, end: number, step: 1 | -1): Vector {
-  const count = Math.min(TANGENT_REACH, xs.length - 1);
+  const count = Math.min(tangentReach(xs.length), xs.length - 1);
   let [x, y] = [0, 0];
   for (let i = 1; i <= count; i++) {
     x += xs[end + i * step] - xs[end];

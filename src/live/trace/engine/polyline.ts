@@ -6,8 +6,13 @@ export interface Polyline {
 
 export type Vector = readonly [number, number];
 
-/** Directions are taken over so many points: over fewer, the steps between pixels decide. */
-export const TANGENT_REACH = 8;
+/**
+ * Over how many points the direction of a line of `count` points is taken: over fewer, the steps between pixels decide, and
+ * long lines bend less.
+ */
+export function tangentReach(count: number): number {
+  return Math.max(8, Math.round(count / 48));
+}
 
 /** The direction of a vector; none for one without length. */
 export function unit(x: number, y: number): Vector {

@@ -90,3 +90,11 @@ export function traceWorkingSize(
     scale,
   };
 }
+
+/**
+ * By how much everything grows that is measured along the borders of a picture brought to another size. Enlarged ones have
+ * smoother borders: if curves could stray as far as their pixels have grown, small letters would melt.
+ */
+export function borderScale(scale: number): number {
+  return scale > 1 ? scale ** 0.75 : scale;
+}

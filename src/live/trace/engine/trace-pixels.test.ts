@@ -71,22 +71,27 @@ describe('outlines', () => {
     expect(shapes).toEqual([{ f: '#336699', d: expect.stringMatching(/^M0 0(L[\d ]+){4}Z$/) }]);
   });
 
-  test('discs are round and squares have four corners at any angle', () => {
-    const disc = tracePixels(
-      picture(400, 400, (x, y) => (Math.hypot(x - 200, y - 200) < 180 ? '#000000' : '#ffffff')),
-      white,
-    );
-    expect(disc.stats.anchors).toBeLessThanOrEqual(10);
-    for (const degrees of [0, 5, 37]) {
-      const turn = (degrees * Math.PI) / 180;
-      const square = picture(400, 400, (x, y) => {
-        const [dx, dy] = [x - 200, y - 200];
-        const along = dx * Math.cos(turn) + dy * Math.sin(turn);
-        const across = dy * Math.cos(turn) - dx * Math.sin(turn);
-        return Math.max(Math.abs(along), Math.abs(across)) < 120 ? '#000000' : '#ffffff';
-      });
-      expect(tracePixels(square, white).stats.anchors, `${degrees}°`).toBeLessThanOrEqual(5);
+  test('circles have four anchors, whatever their size', () => {
+    for (const radius of [10, 40, 180]) {
+      const size = 2 * radius + 20;
+      const disc = picture(size, size, (x, y) =>
+        Math.hypot(x - size / 2, y - size / 2) < radius ? '#000000' : '#ffffff',
+      );
+      expect(tracePixels(disc, white).stats.anchors, `${radius}`).toBe(4);
     }
+  });
+
+  test.each([3, 4, 5, 6])('polygons with %i sides have as many corners, at most odd angles, too', sides => {
+    const counts = [0, 5, 11, 19, 33].map(degrees => {
+      const isInside = (x: number, y: number) =>
+        Array.from({ length: sides }, (_, i) => ((degrees + (360 * i) / sides) * Math.PI) / 180).every(
+          angle =>
+            (x - 135) * Math.cos(angle) + (y - 135) * Math.sin(angle) <= 120 * Math.cos(Math.PI / sides),
+        );
+      const polygon = picture(270, 270, (x, y) => (isInside(x, y) ? '#000000' : '#ffffff'));
+      return tracePixels(polygon, white).stats.anchors;
+    });
+    expect(counts.sort((a, b) => a - b)[2]).toBe(sides);
   });
 
   test('holes are cut out, unless shapes overlap', () => {
@@ -128,5 +133,15 @@ describe('lines', () => {
     );
     const { shapes } = tracePixels(image, lines);
     expect(shapes.map(shape => ('sw' in shape ? shape.sw : 'spot'))).toEqual(['spot', 3]);
+  });
+
+  test('a bold T keeps both arms', () => {
+    const image = picture(120, 120, (x, y) =>
+      inBox(x, y, [20, 20, 100, 40]) || inBox(x, y, [50, 20, 70, 100]) ? '#000000' : '#ffffff',
+    );
+    const { shapes } = tracePixels(image, { ...lines, strokeWidth: 24 });
+    const xs = shapes.flatMap(({ d }) => [...d.matchAll(/[ML]([\d.]+) /g)].map(([, x]) => Number(x)));
+    expect(Math.min(...xs)).toBeLessThan(35);
+    expect(Math.max(...xs)).toBeGreaterThan(85);
   });
 });

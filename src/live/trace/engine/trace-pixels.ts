@@ -7,7 +7,7 @@ import { labelComponents, mergeRegions } from './merge-regions';
 import { oklabOf, type Rgb8 } from './oklab';
 import { quantizeColors } from './quantize-colors';
 import { dissolveFringes, measureRegions, type Region } from './region-map';
-import { normalizeTraceOptions, type TraceOptions } from './trace-options';
+import { borderScale, normalizeTraceOptions, type TraceOptions } from './trace-options';
 import type { TraceResult } from './trace-result';
 
 /** More regions than this nobody can edit. */
@@ -31,7 +31,7 @@ export function tracePixels(
   const { width, height } = image;
   onProgress(0.02);
   const { region, regions } = findRegions(image, options, scale, swatches, onProgress);
-  const tolerance = Math.max(0.25, traceTolerance(options.paths) * scale);
+  const tolerance = Math.max(0.25, traceTolerance(options.paths) * borderScale(scale));
   const fit = {
     tolerance,
     cornerAngle: 150 - 1.1 * options.corners,
