@@ -10,6 +10,8 @@ type Lines = Record<Side, [x1: number, y1: number, x2: number, y2: number]>;
 /** Room between neighbouring names, and the height of a line, in parts of the font size. */
 const GAP = 0.5;
 const LINE = 1.15;
+/** In points. */
+const CLOSEST_TICKS = 2;
 
 /** Where a value stands along the value axis of a plot. */
 export function valuePosition({ type, w, h }: Plot, { min, max }: GraphScale): (value: number) => number {
@@ -103,7 +105,7 @@ function tickPositions({ options }: Plot, positions: readonly number[], band: nu
   const { between, tickCount } = options.category;
   const ticks = Math.max(1, Math.round(tickCount));
   const spacing = between ? band / ticks : band;
-  const every = Math.max(1, Math.ceil(1 / spacing));
+  const every = Math.max(1, Math.ceil(CLOSEST_TICKS / spacing));
   if (!between) return positions.filter((_, i) => i % every === 0);
   const count = Math.floor((positions.length * ticks) / every);
   return Array.from({ length: count + 1 }, (_, k) => k * every * spacing);

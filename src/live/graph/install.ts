@@ -82,9 +82,9 @@ export function installGraphs(app: App): void {
     }),
     plug(deletionHooks, (...deletion) => now(artwork)?.keepLegendKeys(...deletion)),
     plug(doubleClickHandlers, ({ target }) => {
-      if (!isGraph(target)) return false;
-      void showData(app, target.id);
-      return true;
+      const graph = [target, app.editor?.doc.parentOf(target.id)].find(isGraph);
+      if (graph) void showData(app, graph.id);
+      return !!graph;
     }),
     plug(objectKinds, {
       is: isGraph,

@@ -4,6 +4,7 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { choices, type SelectOption } from '../../shell/ui/small-controls';
 import { openOptionsDialog } from '../options-dialog';
+import './graph-data.css';
 import { graphDesigns } from './graph-designs';
 import { type ColumnDesign, type GraphNode, isGraph, type SeriesDesigns } from './graph-record';
 import { legendKeys, updateGraph } from './legend-keys';
@@ -45,7 +46,9 @@ export function setSeriesOption<K extends keyof SeriesDesigns>(
       if (target.graph !== id) continue;
       const { [key]: before, ...others } = all[target.series] ?? {};
       const after = change(before as SeriesDesigns[K]);
-      all[target.series] = after ? { ...others, [key]: after } : others;
+      const designs = after ? { ...others, [key]: after } : others;
+      if (Object.keys(designs).length) all[target.series] = designs;
+      else delete all[target.series];
     }
     updateGraph(doc, id, { options: { ...options, series: all } });
   }
@@ -126,6 +129,10 @@ async function askForSeries<V extends object>(
 ): Promise<boolean> {
   let dialog: ReturnType<typeof openOptionsDialog<Partial<V>>> | undefined;
   const fields = new SharedFields(present, () => dialog?.changed());
+  const change = (answer: Partial<V>) => {
+    const changes = fields.changes(answer);
+    if (Object.keys(changes).length) apply(changes);
+  };
   const el = buildElement(
     'div.form-rows',
     rows.map(row => fields.row(row)),
@@ -137,11 +144,11 @@ async function askForSeries<V extends object>(
     fields: fields.answerFields(),
     describes: true,
     answer: () => fields.values,
-    preview: () => apply(fields.changes(fields.values)),
+    preview: () => change(fields.values),
   });
   const answer = await dialog.answered;
   if (!answer) return false;
-  app.editor!.doc.transact(title, () => apply(fields.changes(answer)));
+  app.editor!.doc.transact(title, () => change(answer));
   return true;
 }
 

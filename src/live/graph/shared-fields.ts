@@ -103,7 +103,10 @@ export class SharedFields<V extends object> {
     }
     if (type === 'select') {
       const el = formKit.select(options, '');
-      if (lines) el.size = lines;
+      if (lines) {
+        el.size = lines;
+        el.classList.add('graph-list');
+      }
       el.addEventListener('change', () => enter(el.value));
       return {
         el,
@@ -123,6 +126,10 @@ export class SharedFields<V extends object> {
     const field = numberField({
       ...{ kind: type, ariaLabel: label, unit: 'pt', width: 76, digits: 9, min, max },
       onCommit: value => enter(whole ? Math.round(value) : value),
+    });
+    // The field keeps its keys to itself, but Enter answers the dialog here as everywhere.
+    field.input.addEventListener('keydown', event => {
+      if (event.key === 'Enter') field.el.dispatchEvent(new KeyboardEvent('keydown', event));
     });
     return { el: field.el, show: value => field.set((value as number | undefined) ?? 'mixed') };
   }
