@@ -163,6 +163,7 @@ export class GraphDataEditor {
   private async importFile(): Promise<void> {
     const [file] = await pickWithInput(ACCEPTED, { multiple: false });
     const bytes = await file?.arrayBuffer().catch(() => null);
+    if (!this.open) return;
     if (bytes) this.importText(decodeTableText(new Uint8Array(bytes)), file.name);
     else if (file) this.app.notify(`Could not read ${file.name}.`, { error: true });
   }
