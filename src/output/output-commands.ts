@@ -3,6 +3,7 @@ import { exportFormats } from '../io/exporters';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
 import { hasEditor, hasSelectedObjects } from '../shell/commands/conditions';
+import { lazyPanel } from '../shell/panels/lazy-panel';
 import { epsFormat } from './eps/eps-format';
 
 const exportAs = loadOnce(() => import('./export/export-as-dialog'));
@@ -15,6 +16,12 @@ const separating = loadOnce(() => import('./print/ink-pixels'));
 /** Installs what brings artwork out of the program, and the command that makes it ready for that. */
 export function installOutputCommands(app: App): void {
   app.commands.register(COMMANDS);
+  app.registerPanel(
+    lazyPanel(
+      { id: 'documentInfo', title: 'Document Info', icon: 'panel-document-info' },
+      async () => (await import('./document-info/document-info-panel')).DocumentInfoPanel,
+    ),
+  );
   exportFormats.set('eps', epsFormat);
   app.inkPixels = async (...given) => (await separating()).inkPixels(app, ...given);
 }

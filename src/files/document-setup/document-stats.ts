@@ -1,6 +1,8 @@
-import type { DocumentView } from '../../core/document/document-view';
+import type { Document } from '../../core/document/document';
 import type { Asset, Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
+import { shownArtwork } from '../../paint/model/shown-artwork';
+import { linkedSwatchIds } from '../../paint/model/swatch-uses';
 import { styledRanges } from '../../type/engine/styled-ranges';
 
 const NOTHING = {
@@ -19,16 +21,17 @@ export interface DocumentStats {
   images: number;
   imageBytes: number;
   swatches: number;
-  /** Every colour of a fill, stroke or gradient, in lower case. */
+  /** Every colour that is shown, in lower case, also in symbols, patterns and masks. */
   colors: Set<string>;
-  /** The swatches that fills and strokes follow. */
+  /** The swatches that these follow. */
   swatchRefs: Set<string>;
 }
 
 /** Counts what is in a document, or what the given nodes hold, themselves included. */
-export function documentStats(doc: DocumentView, ids?: Iterable<string>): DocumentStats {
+export function documentStats(doc: Document, ids?: Iterable<string>): DocumentStats {
   const counts = { ...NOTHING };
-  const [fonts, colors, swatchRefs] = [new Set<string>(), new Set<string>(), new Set<string>()];
+  const fonts = new Set<string>();
+  const nodes: Node[] = [];
   const assets = new Set<string>();
   let anchors = 0;
 
@@ -36,6 +39,7 @@ export function documentStats(doc: DocumentView, ids?: Iterable<string>): Docume
   const visit = (node: Node): boolean => {
     if (seen.has(node.id)) return false;
     seen.add(node.id);
+    nodes.push(node);
     count(counts, node);
     if (node.type === 'path') anchors += node.anchors.length;
     if (node.type === 'image') assets.add(node.asset);
@@ -45,18 +49,18 @@ export function documentStats(doc: DocumentView, ids?: Iterable<string>): Docume
         fonts.add(`${fontFamily} ${fontWeight}${fontStyle === 'italic' ? ' Italic' : ''}`);
       }
     }
-    for (const paint of [node.fill, node.stroke]) {
-      for (const color of paintColors(paint)) colors.add(color.toLowerCase());
-      if (paint && 'swatchId' in paint && paint.swatchId) swatchRefs.add(paint.swatchId);
-    }
     return true;
   };
   for (const id of ids ?? ['root']) doc.walk(visit, id);
 
+  const paints = shownArtwork(doc, nodes).paints.flat();
+
   // A picture may be kept that nothing shows any more.
   const pictures = [...doc.assets].filter(([id, asset]) => isEmbedded(asset) && (!ids || assets.has(id)));
   return {
-    ...{ counts, anchors, fonts: [...fonts].sort(), colors, swatchRefs },
+    ...{ counts, anchors, fonts: [...fonts].sort() },
+    colors: new Set(paints.flatMap(paintColors).map(color => color.toLowerCase())),
+    swatchRefs: new Set(paints.flatMap(linkedSwatchIds)),
     images: pictures.length,
     // Four letters of the text stand for three bytes.
     imageBytes: pictures.reduce((sum, [, { data }]) => sum + Math.round(data.length * 0.75), 0),
@@ -75,8 +79,7 @@ function count(counts: DocumentStats['counts'], node: Node): void {
   if (node.locked) counts.locked++;
 }
 
-function paintColors(paint: Paint | null | undefined): string[] {
-  if (!paint) return [];
+function paintColors(paint: Paint): string[] {
   if (paint.type === 'solid') return [paint.color];
   return 'stops' in paint ? paint.stops.map(({ color }) => color) : [];
 }

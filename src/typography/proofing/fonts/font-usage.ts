@@ -33,10 +33,10 @@ export function fontKey({ fontFamily, fontWeight, fontStyle }: Partial<FontAttrs
   return `${fontFamily}|${fontWeight || 400}|${fontStyle || 'normal'}`;
 }
 
-/** The faces that a document uses anywhere, by family, weight and style. */
-export function fontUsage(doc: DocumentView): FontUse[] {
+/** The faces that a document uses anywhere, or that some of its texts do, by family, weight and style. */
+export function fontUsage(doc: DocumentView, texts = documentTexts(doc)): FontUse[] {
   const uses = new Map<string, FontUse>();
-  for (const { id, node } of documentTexts(doc)) {
+  for (const { id, node } of texts) {
     for (const { start, end, style } of styledRanges(node)) {
       if (start === end && node.text) continue;
       const key = fontKey(style);
