@@ -4,7 +4,9 @@ import { Document } from '../core/document/document';
 import { followEdits } from '../core/document/edited-in-place';
 import { sharedDocuments } from '../core/document/shared-documents';
 import type { Editor } from '../core/editor/editor';
+import type { FileBinding } from '../core/editor/editor-types';
 import { stripKnownExtension } from '../files/format/file-names';
+import { fileHandleStore } from '../files/store/file-handles';
 import type { App } from '../shell/app/app';
 import { announce } from '../shell/ui/announce';
 import { ViewFollower } from './follow-view';
@@ -68,6 +70,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     app.on('closed', ({ doc }) => {
       if (app.editors.every(editor => editor.doc !== doc)) this.detach(doc, { leave: true });
     });
+    app.on('file-opened', editor => void this.offerShared(editor));
     app.on('text-selection', ({ doc }) => queueMicrotask(() => this.bindings.get(doc)?.session.catchUp()));
     app.own(() => {
       for (const doc of [...this.bindings.keys()]) this.detach(doc, { leave: true });
@@ -274,7 +277,28 @@ export class CollabService extends Emitter<CollabServiceEvents> {
   private async restoreOwnFile(editor: Editor, { role, room }: CollabSession): Promise<void> {
     if (role !== 'owner') return;
     const entry = (await this.recent.list()).find(each => each.room === room);
-    if (entry?.file?.kind === 'cirrane' && entry.file.path) editor.file = { ...entry.file };
+    const { kind, name, path, handleId } = entry?.file ?? {};
+    if (kind === 'cirrane' && path) editor.file = { kind, name: name!, path };
+    const handle = kind === 'local' && handleId ? await fileHandleStore.get(handleId) : null;
+    if (handle) editor.file = { kind: 'local', name: name!, handle, handleId };
+  }
+
+  /** Tells who opens a file from which a drawing is shared that the others go on in the room. */
+  private async offerShared(editor: Editor): Promise<void> {
+    const { path, handleId } = editor.file ?? {};
+    if ((!path && !handleId) || this.sessionOf(editor)) return;
+    const isSame = (file: FileBinding) =>
+      (!!path && file.path === path) || (!!handleId && file.handleId === handleId);
+    const entry = (await this.recent.list()).find(({ file }) => !!file && isSame(file));
+    if (!entry) return;
+    const open = async () => {
+      if (!editor.doc.dirty) await this.app.closeDocument(editor);
+      await this.open({ server: location.origin, room: entry.room });
+    };
+    this.app.notify(`"${editor.name}" is shared. This file holds it as you last saved it.`, {
+      action: { label: 'Open Shared Drawing', run: () => void this.app.commands.attempt(open) },
+      timeout: 2 * NOTICE_MS,
+    });
   }
 
   private attach(editor: Editor, session: CollabSession): void {

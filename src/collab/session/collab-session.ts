@@ -3,6 +3,7 @@ import { UserError } from '../../base/user-error';
 import type { Document } from '../../core/document/document';
 import type { TransactionRecord } from '../../core/document/document-tree';
 import type { Asset, Node } from '../../core/document/node';
+import { LARGEST_SHARED_PICTURE } from '../../core/document/shared-documents';
 import type { JoinAnswer } from '../protocol/api';
 import { MAX_BATCH_BYTES } from '../protocol/api';
 import type { CollabError } from '../protocol/collab-error';
@@ -41,6 +42,8 @@ const SYNC_POLL_MS = 2500;
 const SYNC_POLL_HIDDEN_MS = 15_000;
 const OFFLINE_POLL_MS = 5000;
 const LONGEST_BACK_OFF_MS = 30_000;
+/** Characters from which on a picture travels by itself. */
+const HEAVY_PICTURE = 1_000_000;
 /** What the room says to a change that it will never take. */
 const REJECTING_STATUSES: ReadonlySet<number> = new Set([400, 403, 409, 413, 422]);
 const ROOM_GONE: ReadonlySet<number> = new Set([404, 410]);
@@ -127,10 +130,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     const { room } = this;
     await this.transport.call({ op: 'create', room, name, state });
     this.sentNodes = nodes;
-    if (isLarge)
-      this.unsent = [...assets].map(
-        ([id, asset]) => new PendingChange({ id: randomId('b'), assets: { [id]: asset } }),
-      );
+    if (isLarge) this.unsent = [...assets].map(picture => pictureAlone(...picture));
     this.adoptJoin(await this.transport.call({ op: 'join', room }));
   }
 
@@ -272,7 +272,13 @@ export class CollabSession extends Emitter<SessionEvents> {
       if (!copy.base.assets.has(id) && !copy.pending.some(({ assets }) => assets.has(id)))
         missing.set(id, asset);
     if (missing.size)
-      for (const [id, asset] of assetsNamedIn(change.nodes, missing)) change.assets.set(id, asset);
+      for (const [id, asset] of assetsNamedIn(change.nodes, missing)) {
+        const { length } = asset.data;
+        // Several photos together could be more than one request may hold.
+        if (length > HEAVY_PICTURE && length <= LARGEST_SHARED_PICTURE)
+          copy.pending.splice(copy.pending.indexOf(change), 0, pictureAlone(id, asset));
+        else change.assets.set(id, asset);
+      }
     this.sendLater();
   }
 
@@ -485,6 +491,9 @@ export class CollabSession extends Emitter<SessionEvents> {
     );
   }
 }
+
+const pictureAlone = (id: string, asset: Asset): PendingChange =>
+  new PendingChange({ id: randomId('b'), assets: { [id]: asset } });
 
 function sizeOf(assets: Iterable<Asset>): number {
   let size = 0;

@@ -1,10 +1,10 @@
 import { describe, expect, it } from 'vitest';
+import { drawAtRandom, firstDrawing, pickFrom } from '../../../test/fixtures/draw-at-random';
 import { asSent, SharedRoom } from '../../../test/fixtures/shared-room';
 import { deepEqual } from '../../base/equal';
 import { seededRandom } from '../../base/random';
-import { createGroup, createLayer, createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
-import type { Node, NodePatch } from '../../core/document/node';
+import type { Node } from '../../core/document/node';
 import { CollabError } from '../protocol/collab-error';
 import { CollabSession } from './collab-session';
 import type { CollabTransport } from './transport';
@@ -25,17 +25,11 @@ class Studio {
 
   constructor(seed: number) {
     this.random = seededRandom(seed);
-    const doc = Document.create();
-    doc.transact('Draw', () => {
-      const text = { id: 'text', type: 'text', name: '', text: 'Once upon a time' };
-      doc.insert(text as unknown as Node, doc.layers[0].id);
-      for (const id of ['a', 'b', 'c']) doc.insert(createPath([], true, {}, { id }), doc.layers[0].id);
-    });
+    const doc = firstDrawing();
     this.room.answer('owner', { op: 'create', state: { nodes: Object.fromEntries(doc.nodes) } });
   }
 
   chance = (part: number) => this.random() < part;
-  pick = <T>(items: readonly T[]): T => items[Math.floor(this.random() * items.length)];
 
   async enter(name: string): Promise<void> {
     const person = { isOnline: true } as (typeof this.people)[number];
@@ -88,57 +82,15 @@ class Studio {
   }
 
   async step(): Promise<void> {
-    const person = this.pick(this.people);
+    const person = pickFrom(this.people, this.random);
     const { session, doc } = person;
     if (this.chance(0.05)) person.isOnline = !person.isOnline;
-    if (this.chance(0.02)) this.room.roles.set(session.user.uuid, this.pick(['viewer', 'editor', 'editor']));
+    if (this.chance(0.02))
+      this.room.roles.set(session.user.uuid, pickFrom(['viewer', 'editor', 'editor'], this.random));
     if (this.chance(0.3)) void session.sync();
     if (this.chance(0.1)) void session.flush();
-    if (session.canEdit && !doc.tx) this.draw(doc, `${session.user.uuid}${person.made++}`);
+    if (session.canEdit && !doc.tx) drawAtRandom(doc, `${session.user.uuid}${person.made++}`, this.random);
     await this.deliver(0.4);
-  }
-
-  private draw(doc: Document, id: string): void {
-    if (this.chance(0.15)) return void doc.undo();
-    if (this.chance(0.1)) return void doc.redo();
-    const nodes = [...doc.nodes.values()].filter(node => node.id !== 'root' && node.type !== 'layer');
-    const containers = [...doc.nodes.values()].filter(({ id, children }) => children && id !== 'root');
-    const node = this.pick(nodes);
-    const parent = this.pick(containers).id;
-    const at = Math.floor(this.random() * 4);
-    const { swatches, artboards, guides } = doc.root;
-    const isKept = ({ id }: Node) => id === 'text' || id.startsWith('kept');
-    const isFree = (each: Node) => !isKept(each) && !doc.descendants(each.id).some(isKept);
-    const edits: (() => unknown)[] = [
-      () => doc.insert(createPath([], true, {}, { id }), parent, at),
-      () => doc.insert(createPath([], true, {}, { id: `kept-${id}` }), doc.layers[0].id, at),
-      () => {
-        doc.insert(createGroup([], { id }), node.parent!, at);
-        if (!id.includes(node.id)) doc.move(node.id, id);
-      },
-      () => isFree(node) && doc.remove(node.id),
-      () => doc.insert({ ...createLayer('Layer'), id }, this.pick(doc.layers).id, at),
-      () => node.id !== parent && !doc.isAncestor(node.id, parent) && doc.move(node.id, parent, at),
-      () => doc.update(node.id, { opacity: this.chance(0.5) ? undefined : this.random() } as NodePatch),
-      () => doc.update(node.id, { opacityMask: this.chance(0.5) ? undefined : { clip: true } } as NodePatch),
-      () => doc.updateRoot({ swatches: [...swatches, { id, name: id, paint: '#123456' as never }] }),
-      () => doc.updateRoot({ swatches: swatches.filter((_, index) => index !== at) }),
-      () => doc.updateRoot({ artboards: artboards.toSpliced(at, 0, { ...artboards[0], id }) }),
-      () => doc.updateRoot({ guides: [...guides, { axis: 'x', pos: this.random() }] }),
-      () => this.type(doc),
-      () => this.type(doc),
-    ];
-    doc.transact('Edit', this.pick(edits));
-  }
-
-  private type(doc: Document): void {
-    const node = doc.get('text');
-    if (node?.type !== 'text') return;
-    const at = Math.floor(this.random() * (node.text.length + 1));
-    const gone = this.chance(0.3) ? 4 : 0;
-    const text = node.text.slice(0, at) + this.pick(['x', 'word ', '\n', '😀']) + node.text.slice(at + gone);
-    const runs = [{ len: at }, { len: text.length - at, fontWeight: 700 }].filter(({ len }) => len);
-    doc.update('text', { text, runs: this.chance(0.3) ? runs : undefined } as NodePatch);
   }
 
   /** Everybody is back, and all is said. */

@@ -88,6 +88,8 @@ function locationOf(file: FileBinding | null): string {
       return 'This computer';
     case 'download':
       return 'Downloaded to this computer';
+    case 'shared':
+      return 'Shared, no file of your own';
     default:
       return 'Imported, not saved yet';
   }
