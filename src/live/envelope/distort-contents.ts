@@ -307,8 +307,10 @@ export function withoutPathEffects({ effects = [] }: Node): Effect[] {
 }
 
 function without<N extends Node>(node: N, ...fields: string[]): N {
-  const rest: Record<string, unknown> = { ...node };
-  for (const field of fields) delete rest[field];
+  // Records that lost a field are slow to read ever after.
+  const rest: Record<string, unknown> = {};
+  for (const field of Object.keys(node))
+    if (!fields.includes(field)) rest[field] = (node as unknown as Record<string, unknown>)[field];
   return rest as unknown as N;
 }
 

@@ -1,4 +1,5 @@
 import { clamp } from '../../base/numbers';
+import { slopeAt, valueAt } from '../../core/geometry/cubic';
 import {
   isStraightSegment,
   makeAnchor,
@@ -6,9 +7,8 @@ import {
   segmentCount,
   splitCubic,
 } from '../../core/geometry/curves';
-import type { Anchor, Point, Segment, Subpath } from '../../core/geometry/types';
+import type { Anchor, Segment, Subpath } from '../../core/geometry/types';
 import {
-  homographyJacobian,
   NEAR_DEPTH,
   type PlaneFrame,
   planeDepthAt,
@@ -34,59 +34,61 @@ export function projectOutlines(frame: PlaneFrame, subpaths: readonly Subpath[])
 /** The anchors of one outline that lies wholly before the eye. */
 export function projectSubpath(frame: PlaneFrame, anchors: readonly Anchor[], closed: boolean): Anchor[] {
   if (!anchors.length) return [];
-  const first = projectPlanePoint(frame, anchors[0].x, anchors[0].y);
-  const start = makeAnchor(first.x, first.y);
-  const result = [start];
+  const { x, y } = projectPlanePoint(frame, anchors[0].x, anchors[0].y);
+  const result = [makeAnchor(x, y)];
   const count = segmentCount(anchors, closed);
-  let last = start;
-  const goTo = (end: Anchor): void => {
-    if (end !== start) result.push(end);
-    last = end;
-  };
   for (let i = 0; i < count; i++) {
     const segment = segmentAt(anchors, i);
-    const seen = projectPlanePoint(frame, segment[6], segment[7]);
-    const end = closed && i === count - 1 ? start : makeAnchor(seen.x, seen.y);
-    if (isStraightSegment(segment)) {
-      goTo(end);
-      continue;
-    }
-    let rest = segment;
-    for (let left = piecesOf(frame, segment); left > 0; left--) {
-      const [piece, further] = left > 1 ? splitCubic(rest, 1 / left) : [rest, rest];
-      rest = further;
-      const at = projectPlanePoint(frame, piece[6], piece[7]);
-      const to = left > 1 ? makeAnchor(at.x, at.y) : end;
-      [last.ox, last.oy] = seenHandle(frame, last, piece[0], piece[1], piece[2], piece[3]);
-      [to.ix, to.iy] = seenHandle(frame, to, piece[6], piece[7], piece[4], piece[5]);
-      goTo(to);
+    const end = closed && i === count - 1 ? result[0] : null;
+    if (!isStraightSegment(segment)) addCurve(frame, segment, result, end);
+    else if (!end) {
+      const to = projectPlanePoint(frame, segment[6], segment[7]);
+      result.push(makeAnchor(to.x, to.y));
     }
   }
   return result;
 }
 
-/** The nearer a part of a curve comes than others, the more pieces it takes. */
-function piecesOf(frame: PlaneFrame, [x0, y0, x1, y1, x2, y2, x3, y3]: Segment): number {
-  const depths = [
-    planeDepthAt(frame, x0, y0),
-    planeDepthAt(frame, x1, y1),
-    planeDepthAt(frame, x2, y2),
-    planeDepthAt(frame, x3, y3),
-  ];
-  const nearest = Math.max(NEAR_DEPTH, Math.min(...depths));
-  return clamp(Math.ceil((2 * Math.max(...depths)) / nearest - 1e-9), 2, MOST_PIECES);
+/**
+ * Adds a curve in pieces, each of which leaves and arrives as the curve itself is seen to do. The last one ends at `end`, or else
+ * at an anchor of its own. This runs for every curve of all attached art while a vanishing point is dragged.
+ */
+function addCurve(frame: PlaneFrame, s: Segment, result: Anchor[], end: Anchor | null): void {
+  const { H } = frame;
+  const count = piecesOf(frame, s);
+  const third = 1 / (3 * count);
+  for (let i = 0; i <= count; i++) {
+    const t = i / count;
+    const u = valueAt(s[0], s[2], s[4], s[6], t);
+    const v = valueAt(s[1], s[3], s[5], s[7], t);
+    const du = slopeAt(s[0], s[2], s[4], s[6], t) * third;
+    const dv = slopeAt(s[1], s[3], s[5], s[7], t) * third;
+    const depth = H[6] * u + H[7] * v + H[8];
+    const nearer = H[6] * du + H[7] * dv;
+    const x = (H[0] * u + H[1] * v + H[2]) / depth;
+    const y = (H[3] * u + H[4] * v + H[5]) / depth;
+    const dx = (H[0] * du + H[1] * dv - x * nearer) / depth;
+    const dy = (H[3] * du + H[4] * dv - y * nearer) / depth;
+    if (i === 0) {
+      const from = result[result.length - 1];
+      from.ox = x + dx;
+      from.oy = y + dy;
+    } else if (i < count) result.push({ x, y, ix: x - dx, iy: y - dy, ox: x + dx, oy: y + dy });
+    else if (end) {
+      end.ix = x - dx;
+      end.iy = y - dy;
+    } else result.push({ x, y, ix: x - dx, iy: y - dy, ox: x, oy: y });
+  }
 }
 
-function seenHandle(
-  { H }: PlaneFrame,
-  seen: Point,
-  u: number,
-  v: number,
-  hu: number,
-  hv: number,
-): [number, number] {
-  const [a, b, c, d] = homographyJacobian(H, u, v) ?? [1, 0, 0, 1];
-  return [seen.x + a * (hu - u) + c * (hv - v), seen.y + b * (hu - u) + d * (hv - v)];
+/** The nearer a part of a curve comes than others, the more pieces it takes. */
+function piecesOf(frame: PlaneFrame, [x0, y0, x1, y1, x2, y2, x3, y3]: Segment): number {
+  const a = planeDepthAt(frame, x0, y0);
+  const b = planeDepthAt(frame, x1, y1);
+  const c = planeDepthAt(frame, x2, y2);
+  const d = planeDepthAt(frame, x3, y3);
+  const nearest = Math.max(NEAR_DEPTH, Math.min(a, b, c, d));
+  return clamp(Math.ceil((2 * Math.max(a, b, c, d)) / nearest - 1e-9), 2, MOST_PIECES);
 }
 
 /**
