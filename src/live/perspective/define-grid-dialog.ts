@@ -1,10 +1,13 @@
+import { commonRect, pointsBounds } from '../../core/bounds/rects';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
+import type { Rect } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { fieldsLike } from '../../shell/ui/recorded-answer';
 import { GridForm, settingsProblem } from './define-grid-form';
 import { docPerspectiveGrid } from './document-grid';
+import { shownHandles } from './grid-handles';
 import { allPerspectivePresets, savePerspectivePreset, suggestedPresetName } from './grid-presets';
 import {
   gridFromSettings,
@@ -84,7 +87,7 @@ export async function defineGridDialog(
     body,
     fields: fieldsLike({ ...others, third }, { scale: [1e-6, 1e6], cell: [1, 1e4], distance: [1, 1e6] }),
     describes: true,
-    beside: () => null,
+    beside: () => gridOnScreen(app),
     buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: () => form.read(), validate: show }],
     onOpen() {
       setPerspectiveView(editor, { visible: true });
@@ -106,6 +109,17 @@ export function definedGrid(
   before: PerspectiveGrid,
 ): PerspectiveGrid {
   return gridFromSettings(settings, editor.artboard() ?? editor.doc.artboards[0], before);
+}
+
+/** Where the planes stand in the window, so that the dialog keeps clear of them. */
+function gridOnScreen({ editor, views }: App): Rect | null {
+  const host = editor && views.get(editor)?.host.getBoundingClientRect();
+  if (!host) return null;
+  const onPlanes = shownHandles(editor).filter(({ kind }) => kind === 'extent' || kind === 'origin');
+  if (!onPlanes.length) return null;
+  const { x, y, w, h } = pointsBounds(onPlanes);
+  const canvas = { x: host.left, y: host.top, w: host.width, h: host.height };
+  return commonRect({ x: x + host.left, y: y + host.top, w, h }, canvas);
 }
 
 export async function askPresetName(app: App, suggested: string): Promise<string | undefined> {

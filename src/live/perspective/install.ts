@@ -7,6 +7,7 @@ import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
 import { overlayPainters } from '../../core/render/canvas-hooks';
 import type { App } from '../../shell/app/app';
+import { objectKinds } from '../../shell/panels/object-kinds';
 import { addIcons } from '../../shell/ui/icons';
 import { lazyTool } from '../../tools/base/lazy-tool';
 import { shapeDrawHooks } from '../../tools/drawing/drawing-plane';
@@ -57,6 +58,10 @@ export function installPerspective(app: App): void {
   );
   app.own(
     plug(shapeDrawHooks, perspectiveDrawPlane),
+    plug(objectKinds, {
+      is: isPerspectiveAttachment,
+      bar: ({ cmdButton, paints, lock }) => [cmdButton('perspective.release', 'Release'), paints(), lock()],
+    }),
     plug(
       clipboardHooks,
       lateHook(() => now(artwork)?.GRID_ON_CLIPBOARD),

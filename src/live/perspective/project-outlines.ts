@@ -8,12 +8,7 @@ import {
   splitCubic,
 } from '../../core/geometry/curves';
 import type { Anchor, Segment, Subpath } from '../../core/geometry/types';
-import {
-  NEAR_DEPTH,
-  type PlaneFrame,
-  planeDepthAt,
-  projectPlanePoint,
-} from './plane-frame';
+import { NEAR_DEPTH, type PlaneFrame, planeDepthAt, projectPlanePoint } from './plane-frame';
 
 const MOST_PIECES = 16;
 
