@@ -1,5 +1,3 @@
-import { MinHeap } from './min-heap';
-
 /** The areas of equal labels whose pixels touch by their edges, numbered from the top left. */
 export interface Components {
   /** The component of each pixel. */
@@ -13,18 +11,16 @@ export function labelComponents(labels: Int32Array, width: number, height: numbe
   const comp = new Int32Array(width * height);
   joinPixels(labels, width, comp);
   let count = 0;
-  const label: number[] = [];
-  const area: number[] = [];
+  const label = new Int32Array(comp.length);
+  const area = new Int32Array(comp.length);
   for (let pixel = 0; pixel < comp.length; pixel++) {
     const first = comp[pixel];
     const own = first === pixel ? count++ : comp[first];
     comp[pixel] = own;
-    if (first === pixel) {
-      label.push(labels[pixel]);
-      area.push(1);
-    } else area[own]++;
+    label[own] = labels[pixel];
+    area[own]++;
   }
-  return { comp, count, label: Int32Array.from(label), area: Int32Array.from(area) };
+  return { comp, count, label: label.slice(0, count), area: area.slice(0, count) };
 }
 
 /** Tells for each pixel the first one of its area. */
@@ -104,6 +100,7 @@ class Merging {
   /** How many edges the area looked at shares with others, and when the first of them was met. */
   private readonly shared: Int32Array;
   private readonly met: Int32Array;
+  private readonly found: number[] = [];
 
   constructor(components: Components, width: number, height: number, distance: MergeOptions['distance']) {
     this.components = components;
@@ -126,22 +123,23 @@ class Merging {
     }
   }
 
+  /** The smallest areas go first. Whoever swallows one is larger than it afterwards, and so has its turn later. */
   swallowBelow(limit: number): void {
-    const heap = new MinHeap();
+    const waiting: number[][] = Array.from({ length: limit }, () => []);
     for (let id = 0; id < this.owner.length; id++)
-      if (this.owner[id] === id && this.area[id] < limit) heap.push(this.area[id], id);
-    while (heap.size) {
-      const id = heap.pop();
-      if (this.owner[id] !== id || this.area[id] >= limit) continue;
-      const into = this.neighbourOf(id);
-      if (into < 0) continue;
-      this.owner[id] = into;
-      this.area[into] += this.area[id];
-      this.next[this.last[into]] = this.first[id];
-      this.last[into] = this.last[id];
-      this.left--;
-      if (this.area[into] < limit) heap.push(this.area[into], into);
-    }
+      if (this.owner[id] === id && this.area[id] < limit) waiting[this.area[id]].push(id);
+    for (const [area, ids] of waiting.entries())
+      for (const id of ids) {
+        if (this.owner[id] !== id || this.area[id] !== area) continue;
+        const into = this.neighbourOf(id);
+        if (into < 0) continue;
+        this.owner[id] = into;
+        this.area[into] += area;
+        this.next[this.last[into]] = this.first[id];
+        this.last[into] = this.last[id];
+        this.left--;
+        if (this.area[into] < limit) waiting[this.area[into]].push(into);
+      }
   }
 
   result(): MergedRegions {
@@ -160,35 +158,38 @@ class Merging {
 
   /** The neighbour with the longest common border; of several the one most alike, then the one met first. */
   private neighbourOf(id: number): number {
-    const { width, next, shared, met } = this;
-    const { comp, label } = this.components;
-    const found: number[] = [];
-    const look = (pixel: number, turn: number) => {
-      const other = this.find(comp[pixel]);
-      if (other === id) return;
-      if (!shared[other]++) {
-        found.push(other);
-        met[other] = turn;
-      } else if (turn < met[other]) met[other] = turn;
-    };
+    const { width, next, found, shared } = this;
+    const total = next.length;
     for (let pixel = this.first[id]; pixel >= 0; pixel = next[pixel]) {
       const x = pixel % width;
-      if (pixel >= width) look(pixel - width, 2 * (pixel - width) + 1);
-      if (x > 0) look(pixel - 1, 2 * (pixel - 1));
-      if (x < width - 1) look(pixel + 1, 2 * pixel);
-      if (pixel + width < comp.length) look(pixel + width, 2 * pixel + 1);
+      if (pixel >= width) this.meet(id, pixel - width, 2 * (pixel - width) + 1);
+      if (x > 0) this.meet(id, pixel - 1, 2 * (pixel - 1));
+      if (x < width - 1) this.meet(id, pixel + 1, 2 * pixel);
+      if (pixel + width < total) this.meet(id, pixel + width, 2 * pixel + 1);
     }
-    const unlike = (other: number) => this.distance?.(label[id], label[other]) ?? 0;
     let best = -1;
-    for (const other of found) {
-      const order =
-        best < 0
-          ? -1
-          : shared[best] - shared[other] || unlike(other) - unlike(best) || met[other] - met[best];
-      if (order < 0) best = other;
-    }
+    for (const other of found) if (best < 0 || this.isNearer(id, other, best)) best = other;
     for (const other of found) shared[other] = 0;
+    found.length = 0;
     return best;
+  }
+
+  /** Notes an edge that the area shares with the one of another pixel. */
+  private meet(id: number, pixel: number, turn: number): void {
+    const other = this.find(this.components.comp[pixel]);
+    if (other === id) return;
+    if (!this.shared[other]++) {
+      this.found.push(other);
+      this.met[other] = turn;
+    } else if (turn < this.met[other]) this.met[other] = turn;
+  }
+
+  private isNearer(id: number, a: number, b: number): boolean {
+    const { shared, met, distance } = this;
+    if (shared[a] !== shared[b]) return shared[a] > shared[b];
+    const { label } = this.components;
+    const difference = distance ? distance(label[id], label[a]) - distance(label[id], label[b]) : 0;
+    return difference ? difference < 0 : met[a] < met[b];
   }
 
   private find(id: number): number {

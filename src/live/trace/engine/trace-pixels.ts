@@ -87,11 +87,11 @@ function findRegions(
   const { labels, palette } = quantizeColors(image, options, swatches);
   onProgress(0.2);
   const colors = palette.map(oklabOf);
+  const distances = colors.map(a => colors.map(b => Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2])));
   const merged = mergeRegions(labelComponents(labels, width, height), width, height, {
     minArea: Math.max(1, Math.round(options.noise * scale * scale)),
     maxRegions: TRACE_REGION_CAP,
-    distance: (a, b) =>
-      a < 0 || b < 0 ? 10 : Math.hypot(...colors[a].map((value, c) => value - colors[b][c])),
+    distance: (a, b) => (a < 0 || b < 0 ? 10 : distances[a][b]),
   });
   const { region } = merged;
   const regions = merged.regions as Region[];
