@@ -16,7 +16,7 @@ import { ensureStoredGrid, storeGrid } from './store-grid';
 export const GRID_ON_CLIPBOARD: ClipboardHook = {
   copy(doc, _ids, data) {
     const grid = docPerspectiveGrid(doc);
-    data.items = changedAttachments(data, group => ({ ...group, live: { ...group.live, grid } }));
+    data.items = changedAttachments(data, group => ({ ...group, live: { grid, ...group.live } }));
   },
 
   paste(doc, data) {
