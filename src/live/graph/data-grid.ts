@@ -143,6 +143,7 @@ export class DataGrid {
 
   private cell(row: number, column: number): HTMLInputElement {
     let before = '';
+    let isEntered = false;
     const enter = (text: string) => {
       this.enter(row, column, text);
       this.events.changed();
@@ -156,6 +157,12 @@ export class DataGrid {
       value: this.table[row]?.[column] ?? '',
       onfocus: () => {
         before = input.value;
+        isEntered = false;
+      },
+      // What is typed after the first click takes the place of the number; the second one sets the caret.
+      onclick: () => {
+        if (!isEntered && input.selectionStart === input.selectionEnd) input.select();
+        isEntered = true;
       },
       oninput: () => enter(input.value),
       onkeydown: event => {

@@ -58,6 +58,9 @@ test('a table that is pasted into a new graph takes the place of the sample', as
   cell().dispatchEvent(new Event('input'));
   press('Escape');
   expect(cell().value).toBe('1,5');
+  cell().setSelectionRange(3, 3);
+  cell().click();
+  expect(cell().selectionStart).toBe(0);
   label('Apply').click();
   expect(hand.steps()).toEqual(['Line Graph', 'Graph Data']);
   expect(graph().live).toMatchObject({
