@@ -7,6 +7,7 @@ import { hasSlices, PREFERENCE_SECTION_NAMES } from './section-names';
 const NOTICE_PAUSE = 30_000;
 
 const dialog = loadOnce(() => import('./preferences-dialog'));
+const settings = loadOnce(() => import('./settings-file'));
 const open = async (app: App, section?: string) => (await dialog()).openPreferences(app, { section });
 
 /** The dialog, at its last section or at a given one. */
@@ -28,6 +29,18 @@ const SECTIONS = Object.entries(PREFERENCE_SECTION_NAMES).map(
 export function installPreferences(app: App): void {
   const aboutSlices = ({ id }: Command) => id.endsWith('.slices');
   app.commands.register([PREFERENCES, ...SECTIONS.filter(each => !aboutSlices(each))]);
+  app.commands.register([
+    {
+      id: 'edit.exportSettings',
+      label: 'Export Settings...',
+      run: async () => (await settings()).exportSettings(app),
+    },
+    {
+      id: 'edit.importSettings',
+      label: 'Import Settings...',
+      run: async () => (await settings()).importSettings(app),
+    },
+  ]);
   app.on('started', () => applyPreferencesToPage(app));
   app.on('complete', () => hasSlices(app) && app.commands.register(SECTIONS.filter(aboutSlices)));
   app.on('active-editor', editor => editor && applyPreferencesToEditor(app, editor));

@@ -65,6 +65,11 @@ export function installActions(app: App): void {
     }),
   );
   app.whenComplete(register);
+  app.on('settings-imported', settings => {
+    if (!('actionSets' in settings)) return;
+    engine.reload();
+    register();
+  });
 }
 
 const playedId = (argument: unknown) => (argument as { action?: string } | undefined)?.action;

@@ -235,6 +235,17 @@ export class Preferences extends Emitter<PreferenceEvents> {
     return (isLike(value, defaults[key]) ? value : defaults[key]) as PreferenceValues[K];
   }
 
+  /** What holds now: all defaults, and what was set. */
+  all(): Partial<PreferenceValues> {
+    return { ...defaults, ...this.values };
+  }
+
+  /** Whether a value from elsewhere is of the kind that a key has by default, or else of that which it has now. */
+  accepts(key: string, value: unknown): boolean {
+    const name = key as keyof PreferenceValues;
+    return isLike(value, defaults[name] ?? this.values[name]);
+  }
+
   /**
    * Changes and saves a value and then emits `change`; the very same value again does nothing. Answers
    * whether the value is safely stored by now.
