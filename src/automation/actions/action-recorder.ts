@@ -24,6 +24,7 @@ import {
   type TransformStep,
 } from './action-records';
 import { isDismissed, recordAnswer } from './dialog-answers';
+import { isUserInput } from './is-user-input';
 import { neededBy } from './needed-by';
 import { playedArguments, recordedArguments } from './recorded-arguments';
 import { RecordedSteps } from './recorded-steps';
@@ -65,8 +66,8 @@ export class ActionRecorder {
   private readonly app: App;
   private readonly events: RecorderEvents;
   private recorded: RecordedSteps | null = null;
-  /** How many commands are running inside each other. */
-  private depth = 0;
+  /** For each command that is running, the event that it was begun in. */
+  private readonly running: (Event | undefined)[] = [];
   private command: RunningCommand | null = null;
   /** A hook of another feature is applying what was recorded already. */
   private isApplying = false;
@@ -120,11 +121,17 @@ export class ActionRecorder {
     this.recorded = null;
   }
 
+  /** Whether a command is doing what happens now. One that waits for something leaves the user free to work. */
+  private get isInside(): boolean {
+    const { running } = this;
+    return running.length > 0 && (running.includes(window.event) || !isUserInput());
+  }
+
   /** Whether what happens now is the user's own doing, and not that of a command or a played action. */
   private hears(editor: Editor | null): boolean {
     return (
       !!this.recorded &&
-      !this.depth &&
+      !this.isInside &&
       !this.isApplying &&
       editor === this.app.editor &&
       !this.events.isPlaying()
@@ -142,15 +149,22 @@ export class ActionRecorder {
     const isHeard = !!recorded && isRecorded && this.hears(this.app.editor);
     if (isHeard && this.app.commands.isEnabled(id, argument))
       return this.record(recorded, perform, id, argument);
-    this.depth++;
+    const end = this.begin();
     try {
-      const running = perform(id, argument);
+      const result = perform(id, argument);
       // While a file is being saved, the user goes on working.
-      if (!isRecorded) return running;
-      return await running;
+      if (!isRecorded) return result;
+      return await result;
     } finally {
-      this.depth--;
+      end();
     }
+  }
+
+  /** Counts a command as running until the answered function is called. */
+  private begin(): () => void {
+    const { event } = window;
+    this.running.push(event);
+    return () => void this.running.splice(this.running.indexOf(event), 1);
   }
 
   private async record(
@@ -165,22 +179,25 @@ export class ActionRecorder {
     const isRepeatable =
       argument === undefined || !editor || commands.isEnabled(id, playedArguments(editor, step));
     const running: RunningCommand = { step, wasDismissed: false, entry: null };
+    const waiting = this.command;
     this.command = running;
-    this.depth++;
+    // Others may come and go before it has ended, so that it takes its place now.
+    if (isRepeatable) recorded.add(step);
+    const end = this.begin();
     let isDone = false;
     try {
       const result = await perform(id, argument);
       isDone = !running.wasDismissed;
       return result;
     } finally {
-      this.depth--;
-      this.command = null;
+      end();
+      if (this.command === running) this.command = waiting;
       // What was dismissed or went wrong may have changed the drawing all the same.
-      if ((isDone || running.entry) && this.recorded === recorded) {
-        if (isRepeatable) recorded.add(step, running.entry);
-        else this.events.missed(label);
-        this.events.changed();
-      }
+      const counts = isDone || !!running.entry;
+      if (!counts) recorded.remove(step);
+      else if (running.entry) recorded.stepMade(running.entry, step, null);
+      if (counts && !isRepeatable) this.events.missed(label);
+      this.events.changed();
     }
   }
 
@@ -223,7 +240,7 @@ export class ActionRecorder {
   }
 
   private follow(editor: Editor, { undo, redo, amend }: TransactionRecord): void {
-    const { recorded, command } = this;
+    const { recorded, isInside } = this;
     if (!recorded || amend || editor !== this.app.editor) return;
     if (undo || redo) {
       if (recorded.follow(editor.doc, undo ? 'undo' : 'redo')) this.events.changed();
@@ -231,9 +248,9 @@ export class ActionRecorder {
       return;
     }
     const entry = editor.doc.undoStack.at(-1)!;
+    const command = isInside ? this.command : null;
     if (command) command.entry = entry;
     const isOwn = !command && !this.events.isPlaying();
-    const isInside = this.depth > 0;
     // Tools say what they did right after their undo step.
     queueMicrotask(() => {
       const { transform, box } = this.before.get(editor)!;

@@ -32,6 +32,10 @@ export class RecordedSteps {
     if (entry) this.trace(entry, { id: step.id, was: null, is: step, index: 0 });
   }
 
+  remove({ id }: ActionStep): void {
+    this.action.steps = this.action.steps.filter(step => step.id !== id);
+  }
+
   /** Puts another state of the last step in its place. */
   replaceLast(step: ActionStep): void {
     this.action.steps.splice(-1, 1, step);
