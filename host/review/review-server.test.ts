@@ -150,6 +150,8 @@ describe('a room', () => {
       [{ id: 'root', del: true }],
       [{ id: 'root', set: { type: 'path' } }],
       [{ id: 'root', unset: ['artboards'] }],
+      [{ id: 'root', set: { parent: 'one' } }],
+      [{ id: 'symbols', put: rectangle('symbols', layerId) }],
       [{ id: 'root', put: { ...rectangle('root', ''), type: 'path' } }],
       [{ id: 'one', set: { type: 'path' } }],
       [{ id: 'one', set: { children: [] } }],

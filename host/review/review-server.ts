@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
+import { isRecord } from '../../src/base/is-record';
 import {
   type CollabAnswer,
   type CollabRequest,
@@ -18,12 +19,12 @@ import { serializeRoomState } from '../../src/collab/protocol/room-state';
 import { isBearableJson } from '../../src/files/format/json-limits';
 import { validateData } from '../../src/files/format/validate-data';
 import { registerRecordChecks } from '../../src/record-checks';
-import { asHostError, HostError } from '../host-error';
+import { HostError } from '../host-error';
 import { hashOf, type People, type Person } from '../people';
 import type { Call, Routes, Visit } from '../routes';
 import { limited } from '../user-files';
 import { RoomAccess } from './room-access';
-import { type MemberRecord, RoomRecords } from './room-records';
+import { type ActiveMember, knownGuest, RoomRecords } from './room-records';
 import { RoomSessions } from './room-sessions';
 import { assetsSize, checkOutcome, RoomStates } from './room-states';
 import { RoomStore } from './room-store';
@@ -68,7 +69,8 @@ class ReviewServer {
 
   async answer(call: Call<Person | null>): Promise<unknown> {
     const { person, token, request } = call;
-    const body = await readBody(request, person || token ? MAX_BODY_BYTES : MAX_STRANGERS_BODY);
+    const isKnown = person || knownGuest(this.store, hashOf(token));
+    const body = await readBody(request, isKnown ? MAX_BODY_BYTES : MAX_STRANGERS_BODY);
     return refusing(() => this.run(body, person, token));
   }
 
@@ -133,8 +135,8 @@ class ReviewServer {
   /** Who asks: somebody whom the host knows, or a guest whom this room knows. */
   private callerOf(room: RoomRecords, person: Person | null, token: string): CollabUser | null {
     if (person) return { uuid: person.uuid, username: person.name };
-    const guest = token ? room.guest(hashOf(token)) : undefined;
-    const member = guest && room.member(guest);
+    const guest = knownGuest(this.store, hashOf(token));
+    const member = guest?.room === room.id && room.member(guest.uuid);
     return member ? { uuid: member.uuid, username: member.username, guest: true } : null;
   }
 
@@ -146,7 +148,7 @@ class ReviewServer {
     const member = room.member(caller.uuid);
     if (!member || member.role === 'removed')
       throw new CollabError('You no longer have access to this document.', 403);
-    return { room, member: member as MemberRecord & { role: Exclude<MemberRecord['role'], 'removed'> } };
+    return { room, member: member as ActiveMember };
   }
 
   private create({ room: id, name, state }: CollabRequest<'create'>, person: Person | null) {
@@ -178,7 +180,7 @@ class ReviewServer {
       room: room.id,
       user: { uuid, username, ...(guest && { guest }) },
       ...(secret && { secret }),
-      role: role as CollabAnswer<'join'>['role'],
+      role,
       review: !!review,
       owner: meta.owner,
       name: meta.name,
@@ -188,7 +190,7 @@ class ReviewServer {
     };
   }
 
-  private sync(room: RoomRecords, { role }: MemberRecord, { since: given }: CollabRequest<'sync'>) {
+  private sync(room: RoomRecords, { role }: ActiveMember, { since: given }: CollabRequest<'sync'>) {
     const since = Number.isInteger(given) && given >= 0 ? given : 0;
     const { head } = room;
     const now = { head, role, serverTime: Date.now(), ...(room.meta!.closed && { stopped: true }) };
@@ -204,10 +206,9 @@ class ReviewServer {
     return { ...now, records, more: since + records.length < head };
   }
 
-  private commit(room: RoomRecords, member: MemberRecord, { session, batch }: CollabRequest<'commit'>) {
+  private commit(room: RoomRecords, member: ActiveMember, { session, batch }: CollabRequest<'commit'>) {
     const { uuid, username, guest, role } = member;
-    if (role === 'removed' || !canCommentRole(role))
-      throw new CollabError('This document is view only for you.', 403);
+    if (!canCommentRole(role)) throw new CollabError('This document is view only for you.', 403);
     checkBatch(batch);
     if (Buffer.byteLength(JSON.stringify(batch)) > MAX_BATCH_BYTES) throw new CollabError(TOO_LARGE, 413);
     const isEdit = !!batch.nodes?.length || !!Object.keys(batch.assets ?? {}).length;
@@ -239,7 +240,7 @@ class ReviewServer {
     return record;
   }
 
-  private presence(room: RoomRecords, member: MemberRecord, request: CollabRequest<'presence'>) {
+  private presence(room: RoomRecords, member: ActiveMember, request: CollabRequest<'presence'>) {
     this.sessions.show(room.id, sessionId(request.session), member, request.state);
     return { roster: this.sessions.roster(room.id), role: member.role, serverTime: Date.now() };
   }
@@ -256,7 +257,7 @@ class ReviewServer {
 /** Mends a drawing that is being shared as it would be mended in a file. */
 function checkedState(state: unknown) {
   try {
-    return validateData(state).data as unknown as ReturnType<RoomStates['load']>['state'];
+    return validateData(state).data;
   } catch {
     throw new CollabError('This document could not be shared.', 422);
   }
@@ -278,8 +279,8 @@ async function readBody(request: Readable, limit: number): Promise<CollabRequest
     // Told below.
   }
   if (body === undefined) throw invalid('Invalid JSON request.');
-  if (typeof body !== 'object' || !body || Array.isArray(body)) throw invalid('Invalid request.');
-  return body as CollabRequest;
+  if (!isRecord(body)) throw invalid('Invalid request.');
+  return body as unknown as CollabRequest;
 }
 
 /** What people may be told goes to the page as it is; what else went wrong is told where the host runs. */
@@ -290,8 +291,6 @@ function refusing<T>(run: () => T): T {
     if (error instanceof HostError) throw error;
     if (error instanceof CollabError) throw new HostError(error.status, 'refused', error.message);
     console.error(error);
-    throw asHostError(
-      new HostError(500, 'failed', 'The shared document could not be updated. Please retry.'),
-    );
+    throw new HostError(500, 'failed', 'The shared document could not be updated. Please retry.');
   }
 }

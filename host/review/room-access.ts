@@ -4,7 +4,13 @@ import { CollabError } from '../../src/collab/protocol/collab-error';
 import { type CollabUser, ROOM_ID_PATTERN } from '../../src/collab/protocol/records';
 import { INVITE_ROLES, type InviteRole, isInviteRole } from '../../src/collab/protocol/roles';
 import { hashOf, newSecret, PERSON_NAME, type People, sameName } from '../people';
-import type { InviteRecord, MemberRecord, RoomRecords } from './room-records';
+import {
+  type ActiveMember,
+  type InviteRecord,
+  isActive,
+  type MemberRecord,
+  type RoomRecords,
+} from './room-records';
 import type { RoomSessions } from './room-sessions';
 
 const INVITE_LIFETIME = 30 * 86_400_000;
@@ -29,9 +35,9 @@ export class RoomAccess {
     room: RoomRecords,
     caller: CollabUser | null,
     { invite: token, guestName }: CollabRequest<'join'>,
-  ): { member: MemberRecord; secret?: string } {
+  ): { member: ActiveMember; secret?: string } {
     const member = caller && room.member(caller.uuid);
-    if (member && member.role !== 'removed') return { member: this.renamed(room, member, caller) };
+    if (member && isActive(member)) return { member: this.renamed(room, member, caller) };
 
     // Guests type their names: no invitation is theirs by name.
     const named = caller && !caller.guest ? room.named(caller.username) : undefined;
@@ -48,18 +54,23 @@ export class RoomAccess {
     if (caller && !caller.guest) return { member: this.kept(room, { ...caller, ...access }) };
 
     const username = soundName(guestName ?? caller?.username);
-    const guest = { uuid: randomUUID(), username, guest: true, ...access, invite: id!, most: grant.role };
+    const guest = {
+      uuid: randomUUID(),
+      username,
+      guest: true as const,
+      ...access,
+      invite: id!,
+      most: grant.role,
+    };
     const secret = newSecret();
     room.putGuest(hashOf(secret), guest.uuid);
-    return { member: this.kept(room, guest as MemberRecord), secret };
+    return { member: this.kept(room, guest), secret };
   }
 
   members(room: RoomRecords, { role }: MemberRecord): CollabAnswer<'members'> {
-    const all = room.members();
-    const present = all.filter(member => member.role !== 'removed');
+    const present = room.members().filter(isActive);
     const members = present.map(({ uuid, username, role: held, guest, review }) => {
-      const marks = { ...(guest && { guest }), ...(review && { review }) };
-      return { uuid, username, role: held as Exclude<typeof held, 'removed'>, ...marks };
+      return { uuid, username, role: held, ...(guest && { guest }), ...(review && { review }) };
     });
     const { owner } = room.meta!;
     if (role !== 'owner') return { members, owner };
@@ -126,12 +137,12 @@ export class RoomAccess {
     this.sessions.changeAccess(room.id, this.kept(room, changed));
   }
 
-  private kept(room: RoomRecords, member: MemberRecord): MemberRecord {
+  private kept<M extends MemberRecord>(room: RoomRecords, member: M): M {
     room.putMember(member);
     return member;
   }
 
-  private renamed(room: RoomRecords, member: MemberRecord, { username }: CollabUser): MemberRecord {
+  private renamed(room: RoomRecords, member: ActiveMember, { username }: CollabUser): ActiveMember {
     return member.username === username ? member : this.kept(room, { ...member, username });
   }
 }

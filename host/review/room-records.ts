@@ -28,6 +28,11 @@ export interface MemberRecord extends CollabUser {
   most?: InviteRole;
 }
 
+/** One who is let in. */
+export type ActiveMember = MemberRecord & { role: Role };
+
+export const isActive = (member: MemberRecord): member is ActiveMember => member.role !== 'removed';
+
 export interface InviteRecord {
   role: InviteRole;
   review: boolean;
@@ -117,13 +122,9 @@ export class RoomRecords {
     this.store.remove([this.id, 'invite', hash]);
   }
 
-  /** Whose browser shows the secret of this hash. */
-  guest(hash: string): string | undefined {
-    return this.get('guest', hash);
-  }
-
+  /** Has a browser known as that of one of this room's guests, by the hash of the secret that it shows. */
   putGuest(hash: string, uuid: string): void {
-    this.put(uuid, 'guest', hash);
+    this.store.put(guestKey(hash), { room: this.id, uuid } satisfies KnownGuest);
   }
 
   /** The number of the newest change. */
@@ -202,6 +203,19 @@ export class RoomRecords {
     return found.map(({ key, value }) => ({ key: key.at(-1)!, value }));
   }
 }
+
+/** Whose browser shows the secret of this hash, and in which room. */
+export function knownGuest(store: RoomStore, hash: string): KnownGuest | undefined {
+  return store.get(guestKey(hash));
+}
+
+interface KnownGuest {
+  room: string;
+  uuid: string;
+}
+
+/** No room has an empty id. */
+const guestKey = (hash: string) => ['', 'guest', hash];
 
 /** Stands behind all names and ids. */
 const LAST_TEXT = '\u{10ffff}';

@@ -8,7 +8,7 @@ import {
 import { CollabError } from '../../src/collab/protocol/collab-error';
 import { soundPresence } from '../../src/collab/protocol/presence';
 import type { PresenceEntry } from '../../src/collab/protocol/records';
-import type { MemberRecord } from './room-records';
+import { type ActiveMember, isActive, type MemberRecord } from './room-records';
 
 /** Closes the web socket of somebody who has no access any more. */
 const REMOVED = 4403;
@@ -37,7 +37,7 @@ export class RoomSessions {
   }
 
   /** Counts a session as live, and shows the others what it says of itself. */
-  show(room: string, session: string, member: MemberRecord, state: unknown): void {
+  show(room: string, session: string, member: ActiveMember, state: unknown): void {
     const sessions = this.live(room);
     const known = sessions.get(session);
     if (known && known.entry.uuid !== member.uuid)
@@ -51,7 +51,7 @@ export class RoomSessions {
   }
 
   /** Lets a session talk to the others of its room for as long as its web socket is open. */
-  connect(room: string, session: string, member: MemberRecord, socket: WebSocket): void {
+  connect(room: string, session: string, member: ActiveMember, socket: WebSocket): void {
     this.show(room, session, member, this.live(room).get(session)?.entry.state);
     const live = this.live(room).get(session)!;
     live.socket?.close();
@@ -95,12 +95,12 @@ export class RoomSessions {
       const { entry, socket } = live;
       if (entry.uuid !== member.uuid) continue;
       if (socket) send(socket, { kind: 'access' });
-      if (member.role === 'removed') {
-        this.leave(room, session, member.uuid);
-        socket?.close(REMOVED);
-      } else {
+      if (isActive(member)) {
         live.entry = entryOf(session, member, entry.state);
         this.tell(room, { kind: 'presence', entry: live.entry }, session);
+      } else {
+        this.leave(room, session, member.uuid);
+        socket?.close(REMOVED);
       }
     }
   }
@@ -114,9 +114,10 @@ export class RoomSessions {
   }
 }
 
-function entryOf(session: string, { uuid, username, guest, role, review }: MemberRecord, state: unknown) {
+function entryOf(session: string, member: ActiveMember, state: unknown): PresenceEntry {
+  const { uuid, username, guest, role, review } = member;
   const who = { uuid, username, ...(guest && { guest }) };
-  return { session, ...who, role, review: !!review, state: soundPresence(state) } as PresenceEntry;
+  return { session, ...who, role, review: !!review, state: soundPresence(state) };
 }
 
 function messageOf(text: string): PageMessage | null {

@@ -5,6 +5,7 @@ import { OverlayMap } from '../../src/collab/protocol/overlay-map';
 import type { ChangeBatch } from '../../src/collab/protocol/records';
 import { applyBatchToState, type LiveRoomState } from '../../src/collab/protocol/room-state';
 import type { Asset, Node } from '../../src/core/document/node';
+import { SYMBOLS_NODE_ID } from '../../src/core/document/symbol-records';
 import { checkRecord } from '../../src/files/format/check-records';
 import { soundAssets } from '../../src/files/format/validate-data';
 import { MAX_DECODED_BYTES } from '../../src/files/format/write-document';
@@ -80,10 +81,16 @@ export function checkOutcome(state: LiveRoomState, { nodes: ops, assets = {} }: 
   for (const id of applyNodeOps(next, ops)) {
     const node = next.get(id);
     if (!node) continue;
-    if (checkRecord(id, node) !== node) throw new CollabError('Invalid object.', 400);
+    if (isMisplaced(id, node) || checkRecord(id, node) !== node)
+      throw new CollabError('Invalid object.', 400);
     if (node.children && nodes.get(id)?.parent !== node.parent && isTooDeep(next, node))
       throw new CollabError('The artwork is nested too deeply.', 422);
   }
+}
+
+/** Who climbs from an object to those around it comes to an end at the root. Art of symbols has a place of its own. */
+function isMisplaced(id: string, { type, parent }: Node): boolean {
+  return id === 'root' ? parent != null : (id === SYMBOLS_NODE_ID) !== (type === 'symbols');
 }
 
 export const assetsSize = (assets: Asset[]): number => assets.reduce((sum, { data }) => sum + data.length, 0);

@@ -1,3 +1,4 @@
+import type { DocumentComments } from '../../collab/protocol/records';
 import { soundComments } from '../../collab/protocol/sound-comments';
 import type { Asset, LayerNode, Node, RootRecord } from '../../core/document/node';
 import { checkRecords } from './check-records';
@@ -13,7 +14,7 @@ export interface CheckedData {
   version: number;
   nodes: Map<string, Node>;
   assets: Map<string, Asset>;
-  comments: Raw | null;
+  comments: DocumentComments | null;
   /** Who wrote the file, when, and its thumbnail; never used to build the document. */
   meta: Raw;
 }
