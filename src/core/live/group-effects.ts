@@ -46,9 +46,31 @@ bentKinds.of = (node, kind) => {
   if (node.type !== 'group' || kind.first || PLAIN_KINDS.has(kind.key) || !hasPathEffects(node)) return null;
   let bending = bent.get(kind);
   if (!bending) {
-    const { key, label, typeName, icon, transform, transformParams, ownSpace, highlight, release } = kind;
+    const {
+      key,
+      label,
+      typeName,
+      icon,
+      transform,
+      transformParams,
+      ownSpace,
+      textCommand,
+      highlight,
+      release,
+    } = kind;
     bending = {
-      ...{ key, label, typeName, icon, transform, transformParams, ownSpace, highlight, release },
+      ...{
+        key,
+        label,
+        typeName,
+        icon,
+        transform,
+        transformParams,
+        ownSpace,
+        textCommand,
+        highlight,
+        release,
+      },
       deps: (doc, group) => [pathEffectState(), ...(kind.deps?.(doc, group) ?? [])],
       generate: (doc, group) => bendArtwork(doc, group, kind.generate(doc, group)),
     };

@@ -101,6 +101,8 @@ export interface LiveKind {
   ): NodePatch | null;
   /** The node's children live in a space of their own: outlines and hit tests don't descend into them. */
   ownSpace?: boolean;
+  /** The command that has the texts of a selected node changed, where they can't be written in their place. */
+  textCommand?: string;
   /** Artwork without a `source` is the node's own: a click there means the node, and not the first of its children. */
   ownArtwork?: true;
   /** `bounds`: the selection shows the node's box instead of outlines. */

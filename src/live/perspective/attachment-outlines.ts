@@ -19,7 +19,7 @@ const MOST_MARKS = 4000;
 
 /** Outlines the selected art in perspective and what the pointer is on, as it is seen. */
 export function drawAttachmentOutlines(context: CanvasRenderingContext2D, editor: Editor): void {
-  const { doc, view, selection, hover, viewOptions } = editor;
+  const { doc, view, selection, hover, viewOptions, prefs } = editor;
   if (!viewOptions.edges || editor.textEdit || editor.dragPreview) return;
   const batch = new OverlayBatch();
   const shown = new Set<string>();
@@ -38,7 +38,7 @@ export function drawAttachmentOutlines(context: CanvasRenderingContext2D, editor
   }
   batch.flushOutlines(context, view);
   batch.flushAnchors(context);
-  const pointed = hover && perspectiveGroupOf(doc, hover);
+  const pointed = prefs.get('alignmentGuideHighlight') && hover && perspectiveGroupOf(doc, hover);
   if (!pointed || shown.has(pointed.id) || doc.isHidden(pointed.id)) return;
   batch.outline(outlinePath(doc, pointed), layerColorOf(editor, pointed.id));
   batch.flushOutlines(context, view, 1.5);

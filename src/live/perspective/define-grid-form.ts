@@ -1,4 +1,4 @@
-import { roundTo } from '../../base/numbers';
+import { clamp, roundTo } from '../../base/numbers';
 import { UNITS } from '../../core/document/units';
 import { buildElement } from '../../shell/ui/build-element';
 import type { FormField } from '../../shell/ui/dialog-types';
@@ -49,6 +49,8 @@ export class GridForm {
     FieldControl
   >;
   private readonly colors: Record<PerspectivePlane, FieldControl>;
+  /** More exact than its slider says. */
+  private exactAngle = 45;
   private every: FieldControl;
   private everyUnit: string;
   private readonly thirdRow: HTMLElement;
@@ -134,7 +136,8 @@ export class GridForm {
     controls.scale.set(SCALES.includes(scale) ? scale : CUSTOM);
     controls.realUnits.set(roundTo(scale, 6));
     this.every.set(every);
-    controls.angle.set(Math.round(settings.angle ?? 45));
+    this.exactAngle = settings.angle ?? 45;
+    controls.angle.set(Math.round(this.exactAngle));
     controls.distance.set(settings.distance ?? 480);
     controls.horizon.set(settings.horizonHeight ?? 250);
     controls.x.set(third?.x ?? 0);
@@ -149,13 +152,14 @@ export class GridForm {
     const chosen = scale.get() === CUSTOM ? (realUnits.get() as number) : Number(scale.get());
     const every = this.every.get() as number;
     const kind = type.get() as PerspectiveType;
+    const shownAngle = angle.get() as number;
     return {
       type: kind,
       units: String(units.get()),
       scale: chosen,
       every,
       cell: every / (chosen || 1),
-      angle: angle.get() as number,
+      angle: shownAngle === clamp(Math.round(this.exactAngle), 5, 85) ? this.exactAngle : shownAngle,
       distance: distance.get() as number,
       horizonHeight: horizon.get() as number,
       colors: Object.fromEntries(PERSPECTIVE_PLANES.map(plane => [plane, this.colors[plane].get()])),

@@ -7,11 +7,13 @@ import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
 import { overlayPainters } from '../../core/render/canvas-hooks';
 import type { App } from '../../shell/app/app';
+import { isolationCandidate } from '../../shell/commands/isolation-commands';
 import { objectKinds } from '../../shell/panels/object-kinds';
 import { addIcons } from '../../shell/ui/icons';
 import { lazyTool } from '../../tools/base/lazy-tool';
 import { shapeDrawHooks } from '../../tools/drawing/drawing-plane';
 import { clipboardHooks } from '../../tools/operations/clipboard-hooks';
+import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';
 import { docPerspectiveGrid } from './document-grid';
 import { perspectiveDrawPlane } from './draw-on-plane';
 import { PERSPECTIVE_COMMANDS, presetMenu } from './perspective-commands';
@@ -36,6 +38,7 @@ export function installPerspective(app: App): void {
     icon: 'perspective-plane',
     test: isPerspectiveAttachment,
     ownSpace: true,
+    textCommand: 'perspective.editText',
     deps: (doc, node) => [
       docPerspectiveGrid(doc),
       doc.root.patterns,
@@ -51,6 +54,7 @@ export function installPerspective(app: App): void {
   registerTools(app);
   showPlaneWidget(app);
   app.commands.register(PERSPECTIVE_COMMANDS);
+  stayOutside(app);
   app.menuSources.set('perspectivePresets', presetMenu);
   const overlay = loadOnce(
     () => import('./perspective-overlay'),
@@ -73,6 +77,29 @@ export function installPerspective(app: App): void {
         overlay.value.drawPerspectiveGrid(context, editor);
         overlay.value.drawAttachmentOutlines(context, editor);
       } else if (perspectiveViewState(editor).visible) overlay().catch(() => {});
+    }),
+  );
+}
+
+/**
+ * Art in perspective can't be entered: what is drawn in there would lie flat on the plane, and be seen elsewhere. A double
+ * click changes its texts.
+ */
+function stayOutside(app: App): void {
+  const isAttached = (id: unknown) =>
+    typeof id === 'string' && isPerspectiveAttachment(app.editor?.doc.get(id));
+  app.commands.wrap('object.isolate', ({ enabled }) => ({
+    enabled: (_, argument) => {
+      const asked = (argument as { id?: string } | undefined)?.id ?? isolationCandidate(app);
+      return !isAttached(asked) && enabled?.(app, argument);
+    },
+  }));
+  app.own(
+    plug(doubleClickHandlers, ({ target }) => {
+      if (!isAttached(target.id)) return false;
+      app.editor?.select([target.id]);
+      void app.commands.run('perspective.editText');
+      return true;
     }),
   );
 }

@@ -37,11 +37,15 @@ export class PerspectiveSelectionTool extends GestureTool {
   override activate(): void {
     const { editor } = this;
     if (editor && !perspectiveViewState(editor).visible) setPerspectiveView(editor, { visible: true });
+    this.listening?.abort();
     this.listening = new AbortController();
-    const release = ({ key }: KeyboardEvent) => {
-      if (key === '5') this.perpendicular = false;
+    const { signal } = this.listening;
+    const release = () => {
+      this.perpendicular = false;
     };
-    window.addEventListener('keyup', release, { signal: this.listening.signal });
+    window.addEventListener('keyup', ({ key }) => key === '5' && release(), { signal });
+    // Of a key that is released elsewhere nothing is heard.
+    window.addEventListener('blur', release, { signal });
     this.setCursor('default');
     this.status();
   }

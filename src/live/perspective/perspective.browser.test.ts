@@ -11,6 +11,7 @@ import { allPerspectivePresets } from './grid-presets';
 import { installPerspective } from './install';
 import type { PerspectivePlane } from './perspective-grid';
 import { isPerspectiveAttachment, type PerspectiveAttachment } from './perspective-group';
+import { storeGrid } from './store-grid';
 import { setPerspectiveView } from './view-state';
 
 let hand: Hand;
@@ -167,6 +168,16 @@ test('a grid is defined in a dialog, which shows it at once and takes it back', 
   await done;
   expect(grid()).toMatchObject({ scale: 10, cell: 3, every: 30 });
   expect(steps()).toEqual(['Define Perspective Grid']);
+
+  // Who only looks changes nothing, however odd the angle.
+  editor.doc.transact('Grid', () => storeGrid(editor.doc, { ...grid(), vl: -177.7 }));
+  const before = grid();
+  done = open();
+  await vi.waitFor(() => expect(topDialog()).toBeTruthy());
+  pressInDialog('OK');
+  await done;
+  expect(grid().vl).toBeCloseTo(before.vl!);
+  expect(grid().vr).toBeCloseTo(before.vr!);
   expect(allPerspectivePresets(app.prefs)).toHaveLength(7);
 });
 

@@ -163,6 +163,7 @@ export class TypeTool extends GestureTool {
       return;
     }
     const inside = this.insideEdited(event);
+    if (!inside && this.askForTextAt(event)) return;
     const text = inside ? null : (this.textAt(event) ?? this.openTextAt(event));
     const session = inside ? this.session : text && this.editText(text.id, event);
     if (!session) {
@@ -264,6 +265,18 @@ export class TypeTool extends GestureTool {
     if (!text) return null;
     void this.app.commands.run('object.isolate', { id: around.id });
     return this.textAt(event) ?? text;
+  }
+
+  /** Has a text changed in a dialog that can't be written where it is seen; answers whether there is one. */
+  private askForTextAt(event: ToolEvent): boolean {
+    const around = this.textAt(event) ? null : this.bentTextAt(event);
+    const command = liveGeneratorOf(around)?.textCommand;
+    if (!around || !command) return false;
+    this.endEditing({ select: false });
+    this.editor!.select([around.id]);
+    // Once the button is up, so that the press doesn't take the keys away from the dialog.
+    this.drag = { move() {}, cancel() {}, end: () => void this.app.commands.run(command) };
+    return true;
   }
 
   /** Whether the pointer is on any frame of the edited story. */
