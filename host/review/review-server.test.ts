@@ -362,6 +362,7 @@ describe('the line of a room', () => {
     await Promise.all([hers.opened, his.opened]);
     expect(await hers.next()).toMatchObject({ kind: 'presence', entry: { session: 'b', username: 'ben' } });
     expect(await his.next()).toMatchObject({ kind: 'presence', entry: { session: 'a', role: 'owner' } });
+    await expect(listen(ben, room, 'a').opened).rejects.toThrow('409');
     const state = { cursor: { x: 1, y: 2 }, name: 'ann' };
     his.socket.send(JSON.stringify({ kind: 'presence', state }));
     expect(await hers.next()).toMatchObject({

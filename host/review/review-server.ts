@@ -78,9 +78,7 @@ class ReviewServer {
   connect({ person, token, query }: Visit<Person | null>) {
     return refusing(() => {
       const { room, member } = this.memberOf(query.get('room'), person, token);
-      const session = sessionId(query.get('session'));
-      return (socket: Parameters<RoomSessions['connect']>[3]) =>
-        this.sessions.connect(room.id, session, member, socket);
+      return this.sessions.admit(room.id, sessionId(query.get('session')), member);
     });
   }
 

@@ -50,10 +50,18 @@ export class RoomSessions {
     this.tell(room, { kind: 'presence', entry }, session);
   }
 
-  /** Lets a session talk to the others of its room for as long as its web socket is open. */
-  connect(room: string, session: string, member: ActiveMember, socket: WebSocket): void {
+  /** Answers what lets a session talk to the others of its room for as long as its web socket is open. */
+  admit(room: string, session: string, member: ActiveMember): (socket: WebSocket) => void {
     this.show(room, session, member, this.live(room).get(session)?.entry.state);
-    const live = this.live(room).get(session)!;
+    return socket => this.connect(room, session, member.uuid, socket);
+  }
+
+  private connect(room: string, session: string, uuid: string, socket: WebSocket): void {
+    const live = this.live(room).get(session);
+    if (live?.entry.uuid !== uuid) {
+      socket.close(REMOVED);
+      return;
+    }
     live.socket?.close();
     live.socket = socket;
     for (const entry of this.roster(room))
@@ -67,7 +75,7 @@ export class RoomSessions {
       this.tell(room, { kind: 'presence', entry: own.entry }, session);
     });
     socket.on('close', () => {
-      if (this.live(room).get(session)?.socket === socket) this.leave(room, session, member.uuid);
+      if (this.live(room).get(session)?.socket === socket) this.leave(room, session, uuid);
     });
   }
 
