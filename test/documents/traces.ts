@@ -3,7 +3,6 @@ import type { GroupNode } from '../../src/core/document/node';
 import type { Matrix } from '../../src/core/geometry/types';
 import { normalizeTraceOptions, type TraceOptions } from '../../src/live/trace/engine/trace-options';
 import { tracePixels } from '../../src/live/trace/engine/trace-pixels';
-import type { TraceView } from '../../src/live/trace/trace-object';
 import type { NestedNodes } from '../fixtures/drawing';
 import type { Gallery } from './gallery';
 import { box, YELLOW } from './parts';
@@ -26,13 +25,12 @@ function landscape(): Uint8ClampedArray<ArrayBuffer> {
 
 function traced(
   transform: Matrix,
-  view: TraceView,
   given: Partial<TraceOptions>,
   extra: Partial<GroupNode> = {},
 ): NestedNodes {
   const options = normalizeTraceOptions({ noise: 4, ...given });
   const result = tracePixels({ width: WIDTH, height: HEIGHT, data: landscape() }, options);
-  const live = { kind: 'trace', preset: null, options, view, result: { ...result, key: 'made here' } };
+  const live = { kind: 'trace', preset: null, options, result: { ...result, key: 'made here' } };
   return [createGroup([], { live, ...extra }), createImage('photo', WIDTH, HEIGHT, transform)];
 }
 
@@ -40,9 +38,9 @@ function traced(
 export const documents: Gallery = {
   traces: () => [
     box(0, 0, 180, 25, { fill: YELLOW }),
-    traced([0.65, 0, 0, 0.65, 6, 6], 'result', {}),
-    traced([0.6, 0.1, -0.1, 0.6, 102, 6], 'result', { strokes: true, strokeWidth: 5 }, { opacity: 0.6 }),
-    traced([0.55, 0, 0, 0.55, 6, 68], 'outlinesSource', {}),
-    traced([0.55, 0, 0, 0.55, 100, 70], 'result', { mode: 'gray', grays: 4 }, { blendMode: 'multiply' }),
+    traced([0.65, 0, 0, 0.65, 6, 6], {}),
+    traced([0.6, 0.1, -0.1, 0.6, 102, 6], { strokes: true, strokeWidth: 5 }, { opacity: 0.6 }),
+    traced([0.55, 0, 0, 0.55, 6, 68], { method: 'overlapping', ignoreWhite: true }),
+    traced([0.55, 0, 0, 0.55, 100, 70], { mode: 'gray', grays: 4 }, { blendMode: 'multiply' }),
   ],
 };
