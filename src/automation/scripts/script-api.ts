@@ -1,3 +1,4 @@
+import { mapInSlices } from '../../base/time-slices';
 import { UserError } from '../../base/user-error';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -25,6 +26,8 @@ export interface ScriptApi {
 /** These change nothing, and need none of the edits that wait. */
 const QUICK = new Set(['update', 'create', 'remove', 'log', 'download']);
 
+const CONTAINERS = new Set(['layer', 'group', 'compound']);
+
 /** What one run of a script can do: it works on the document in which it began, whichever the user turns to. */
 export function makeScriptApi(app: App, editor: Editor, name: string): ScriptApi {
   const { doc } = editor;
@@ -32,21 +35,23 @@ export function makeScriptApi(app: App, editor: Editor, name: string): ScriptApi
   let commands = 0;
 
   const clone = (node: Node) => cloneForScript(doc, node);
+  /** What stands on layers, or soon will: definitions of symbols are not for scripts. */
   const node = (id: unknown): Node => {
     const found = id === 'root' ? undefined : edits.get(String(id));
-    if (!found) throw new UserError(`No object with id "${id}".`);
+    if (!found || (doc.has(found.id) && !doc.layerOf(found.id)))
+      throw new UserError(`No object with id "${id}".`);
     return found;
   };
 
   const operations: Record<string, Operation> = {
-    selection: () => editor.selectedNodes().map(clone),
+    selection: () => mapInSlices(editor.selectedNodes(), clone),
     objects(filter) {
       const type = isRecord(filter) ? filter.type : undefined;
       const found: Node[] = [];
       doc.walk(each => {
         if (each.type !== 'layer' && (type === undefined || each.type === type)) found.push(each);
       });
-      return found.map(clone);
+      return mapInSlices(found, clone);
     },
     get(id) {
       const found = doc.get(String(id));
@@ -60,8 +65,8 @@ export function makeScriptApi(app: App, editor: Editor, name: string): ScriptApi
     create(description, options) {
       const made = createScriptNode(description);
       const { parent, index } = isRecord(options) ? options : {};
-      const named = typeof parent === 'string' && parent !== 'root' ? edits.get(parent) : undefined;
-      const place = named?.children ? named : editor.targetLayer();
+      const named = typeof parent === 'string' && edits.get(parent);
+      const place = named && CONTAINERS.has(named.type) ? node(parent) : editor.targetLayer();
       if (!place) throw new UserError('The document has no layer to draw on.');
       if (place.type === 'compound' && made.type !== 'path')
         throw new UserError('A compound path can hold nothing but paths.');

@@ -54,6 +54,8 @@ test('what no file could hold is refused, and the rest is fitted', async () => {
   expect(await fails(`update('a', { anchors: 5 })`)).toBe('The value of "anchors" cannot be used.');
   expect(await fails(`update('a', { fill: { type: 'solid', color: 'url(x)' } })`)).toMatch('"fill"');
   expect(await fails(`update('root', {})`)).toBe('No object with id "root".');
+  doc.nodes.set('symbols', { id: 'symbols', type: 'symbols', name: '', children: [] } as never);
+  expect(await fails(`remove('symbols')`)).toBe('No object with id "symbols".');
   expect(await fails(`update('x', {})`)).toBe('No object with id "x".');
   expect(await fails(`create({ type: 'rect' })`)).toMatch('not "rect"');
   expect(await fails(`create({ type: 'constructor' })`)).toMatch('not "constructor"');
