@@ -70,6 +70,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     app.on('closed', ({ doc }) => {
       if (app.editors.every(editor => editor.doc !== doc)) this.detach(doc, { leave: true });
     });
+    app.on('file-saved', editor => this.rememberFile(editor));
     app.on('file-opened', editor => void this.offerShared(editor));
     app.on('text-selection', ({ doc }) => queueMicrotask(() => this.bindings.get(doc)?.session.catchUp()));
     app.own(() => {
@@ -104,7 +105,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     if (known) return known;
     const user = this.identity;
     if (!user || !this.transport) throw new CollabError('Sign in with Cirrane to share documents.', 401);
-    const { doc, file } = editor;
+    const { doc } = editor;
     const author = { id: user.uuid, name: user.username };
     doc.setComments(assignLocalAuthor(doc.comments as DocumentComments | null, author));
     const session = this.newSession(randomId('d'), user);
@@ -112,9 +113,8 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     await session.create(doc, name);
     if (!this.app.editors.includes(editor)) throw new CollabError('The document was closed.', 400);
     this.attach(editor, session);
-    const own = file && { kind: file.kind, name: file.name, path: file.path, handleId: file.handleId };
-    const entry = { room: session.room, name, owner: user.username, role: 'owner' as const };
-    void this.recent.remember({ ...entry, ...(own && { file: own }) });
+    await this.recent.remember({ room: session.room, name, owner: user.username, role: 'owner' });
+    this.rememberFile(editor);
     return session;
   }
 
@@ -271,6 +271,20 @@ export class CollabService extends Emitter<CollabServiceEvents> {
   private editorOf(room: string): Editor | null {
     for (const { editor, session } of this.bindings.values()) if (session.room === room) return editor;
     return null;
+  }
+
+  /** Which file the owner has beside the room. */
+  private rememberFile(editor: Editor): void {
+    const session = this.sessionOf(editor);
+    const { kind, name, path, handleId } = editor.file ?? {};
+    if (session?.role !== 'owner' || !kind || !name) return;
+    const entry = {
+      room: session.room,
+      name: session.name,
+      owner: session.user.username,
+      role: session.role,
+    };
+    void this.recent.remember({ ...entry, file: { kind, name, path, handleId } });
   }
 
   /** The owner's file goes on with the drawing that was shared from it. */

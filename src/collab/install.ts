@@ -2,6 +2,7 @@ import { loadOnce } from '../base/load-once';
 import { wrap } from '../base/plug';
 import type { Editor } from '../core/editor/editor';
 import type { App } from '../shell/app/app';
+import type { Command } from '../shell/commands/command';
 import { CollabService } from './collab-service';
 import { canCommentRole } from './protocol/roles';
 import { parseShareLink } from './protocol/share-link';
@@ -47,27 +48,28 @@ export function installCollaboration(app: App): void {
   window.addEventListener('hashchange', openLink, { signal: app.ended });
 }
 
-/** What a room holds needs no file, and is kept when its tab is closed. */
+/** What a room holds needs no file, and is kept when its tab is closed. The owner's own file is written beside it. */
 function saveSharedDocuments(app: App, service: CollabService): void {
-  const save = app.commands.get('file.save');
-  if (save)
-    app.commands.register([
-      {
-        ...save,
-        run: async (app, context) => {
-          const editor = (context as { editor?: Editor } | undefined)?.editor ?? app.editor;
-          const session = service.sessionOf(editor);
-          if (!session) return save.run(app, context);
-          await session.flush();
-          if (editor?.file && editor.file.kind !== 'shared') return save.run(app, context);
-          if (!session.pending.length)
-            app.notify('Shared documents save automatically. Everything is up to date.', { polite: true });
-          else if (session.status === 'offline') tellKept(app);
-          else app.notify('Sharing your latest changes...', { polite: true });
-          return true;
-        },
-      },
-    ]);
+  const isShared = (editor: Editor | null) => editor?.file?.kind === 'shared' && !!service.sessionOf(editor);
+  const instead = (id: string, run: (editor: Editor, context: unknown) => unknown) => {
+    const command = app.commands.get(id);
+    if (!command) return;
+    const runHere: Command['run'] = (app, context) => {
+      const editor = (context as { editor?: Editor } | undefined)?.editor ?? app.editor;
+      return isShared(editor) ? run(editor!, context) : command.run(app, context);
+    };
+    app.commands.register([{ ...command, run: runHere }]);
+  };
+  instead('file.saveAs', (_, context) => app.commands.run('file.saveCopy', context));
+  instead('file.save', async editor => {
+    const session = service.sessionOf(editor)!;
+    await session.flush();
+    if (!session.pending.length)
+      app.notify('Shared documents save automatically. Everything is up to date.', { polite: true });
+    else if (session.status === 'offline') tellKept(app);
+    else app.notify('Sharing your latest changes...', { polite: true });
+    return true;
+  });
   app.own(
     wrap(app, 'closeDocument', close => async (editor = app.editor, options) => {
       const session = service.sessionOf(editor);

@@ -1,4 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { deepEqual } from '../../src/base/equal';
+import { applyNodeOps } from '../../src/collab/protocol/apply-node-ops';
+import { diffNodes } from '../../src/collab/protocol/diff-nodes';
+import type { Document } from '../../src/core/document/document';
+import { checkRecord } from '../../src/files/format/check-records';
 import { parseDocument } from '../../src/files/format/read-document';
 import { installFeatures } from '../../src/install';
 import { normalizeShortcut } from '../../src/shell/commands/shortcuts';
@@ -33,17 +38,40 @@ const editing = () =>
 
 const selectAll = () => hand.editor.select(hand.editor.doc.layers.flatMap(({ children }) => children ?? []));
 
-test('whatever a command does to a drawing is undone whole', async () => {
+/** A copy of the document that gets its changes as others do, who take only what a file may hold. */
+function watchedByOthers(doc: Document) {
+  const sent = <T>(value: T): T => JSON.parse(JSON.stringify(value));
+  const copy = new Map(Object.entries(sent(Object.fromEntries(doc.nodes))));
+  const touched = new Set<string>();
+  const problems: string[] = [];
+  doc.on('transaction', ({ before, after }) => {
+    for (const id of applyNodeOps(copy, sent(diffNodes(before, after)))) touched.add(id);
+  });
+  const compare = (command: string) => {
+    for (const id of touched) {
+      const [shown, got] = [doc.get(id), copy.get(id)];
+      if (!deepEqual(shown && sent(shown), got)) problems.push(`${command}: ${id} differs`);
+      if (got && checkRecord(id, got) !== got) problems.push(`${command}: ${id} is refused`);
+    }
+    touched.clear();
+  };
+  return { problems, compare };
+}
+
+test('whatever a command does to a drawing reaches others, and is undone whole', async () => {
   const { doc } = hand.editor;
   const before = new Map(doc.nodes);
   const changed: string[] = [];
+  const { problems, compare } = watchedByOthers(doc);
   for (const id of editing()) {
     selectAll();
     await runCommand(hand.app, id);
     if (doc.undoStack.length) changed.push(id);
+    compare(id);
     while (doc.undo());
     expect(new Map(doc.nodes), id).toEqual(before);
   }
+  expect(problems).toEqual([]);
   expect(changed.length).toBeGreaterThan(60);
   expect(faults).toEqual([]);
 });
