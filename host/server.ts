@@ -10,6 +10,7 @@ import { servePage } from './page-files';
 import { People, type Person } from './people';
 import { addReviewServer } from './review/review-server';
 import { Routes, type Visit } from './routes';
+import { addPicturesOfTheWeb } from './web-pictures';
 import { openWebSockets } from './web-sockets';
 
 export interface HostOptions {
@@ -46,6 +47,7 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
   const routes = new Routes();
   const addressFor = async (person: Person) => `${origin}/#key=${await people.newKey(person)}`;
   addFileOperations(routes);
+  addPicturesOfTheWeb(routes);
   addLivePages(routes);
   const rooms = addReviewServer(routes, people);
   addEntrance(routes, people, async person => {

@@ -1,6 +1,7 @@
 import { installAttributes } from './arrangement/attributes/install';
 import { installActions } from './automation/actions/install';
 import { installScripts } from './automation/scripts/install';
+import { installVariables } from './automation/variables/install';
 import { installBrushes } from './brushes/install';
 import { installCollaboration } from './collab/install';
 import { installVectorEffects } from './effects/install';
@@ -66,6 +67,7 @@ export const LATER_INSTALLERS: readonly Installer[] = [
   installSymbols,
   installLibraries,
   installScripts,
+  installVariables,
   installSvgInteractivity,
   installAssetExport,
   installMesh,

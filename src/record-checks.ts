@@ -1,3 +1,4 @@
+import { soundDataSet, soundDataSets, soundVariables } from './automation/variables/check-variables';
 import { keptStyleFields, registerNodeCheck, registerRootCheck } from './files/format/node-checks';
 import { soundFileInfo } from './files/info/file-info';
 import { soundSvgFilters } from './filters/document-svg-filters';
@@ -43,6 +44,9 @@ export function registerRecordChecks(): void {
   registerRootCheck('svgFilters', soundSvgFilters);
   registerRootCheck('graphDesigns', soundGraphDesigns);
   registerRootCheck('perspective', soundPerspective);
+  registerRootCheck('variables', soundVariables);
+  registerRootCheck('dataSets', soundDataSets);
+  registerRootCheck('dataSet', soundDataSet);
   registerSymbolChecks();
   keptStyleFields.add('spineStyle');
 }

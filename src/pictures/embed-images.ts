@@ -26,8 +26,15 @@ export async function embedSelectedImages(app: App): Promise<void> {
   }
 }
 
-/** Answers how many images show an embedded picture now. Where one can't be had, none is changed. */
-export async function embedLinkedImages(doc: Document, ids: readonly string[]): Promise<number> {
+/**
+ * Answers how many images show an embedded picture now. Where one can't be had, none is changed. Further steps with the
+ * same `coalesce` key join this one.
+ */
+export async function embedLinkedImages(
+  doc: Document,
+  ids: readonly string[],
+  coalesce?: string,
+): Promise<number> {
   const images = ids.flatMap(id => {
     const node = doc.get(id);
     return node?.type === 'image' && doc.assets.get(node.asset)?.external ? node : [];
@@ -37,10 +44,11 @@ export async function embedLinkedImages(doc: Document, ids: readonly string[]): 
   if (!embedded.size) return 0;
   await transactionsEnded(doc);
   const unchanged = images.filter(({ id, asset }) => (doc.get(id) as ImageNode | undefined)?.asset === asset);
-  doc.transact('Embed Image', () => {
+  const change = () => {
     for (const { id, asset } of unchanged)
       doc.update(id, { asset: embedded.get(asset) } as Partial<ImageNode>);
-  });
+  };
+  doc.transact('Embed Image', change, { coalesce });
   return unchanged.length;
 }
 

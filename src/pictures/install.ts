@@ -1,8 +1,11 @@
 import { loadOnce } from '../base/load-once';
 import { plug } from '../base/plug';
+import type { Node } from '../core/document/node';
+import type { Editor } from '../core/editor/editor';
 import { selectedImages } from '../live/trace/trace-object';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
+import { lazyPanel } from '../shell/panels/lazy-panel';
 import { extraSections, lateSection } from '../shell/panels/properties-section';
 import { addIcons } from '../shell/ui/icons';
 import { lazyTool } from '../tools/base/lazy-tool';
@@ -11,8 +14,9 @@ import type { CropImageTool } from './crop/crop-tool';
 import { PICTURE_ICONS } from './picture-icons';
 
 const embedding = loadOnce(() => import('./embed-images'));
+const releasing = loadOnce(() => import('./links/release-image'));
 
-/** Installs what is done to the pixels of placed pictures: cropping, embedding, making tiles of them. */
+/** Installs what is done to placed pictures, cropping, embedding and making tiles of them, and the panel of their files. */
 export function installPictures(app: App): void {
   addIcons(PICTURE_ICONS);
   app.registerTool(
@@ -26,6 +30,12 @@ export function installPictures(app: App): void {
         ownKeys: ['Enter', 'Escape', 'ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown'],
       },
       async () => (await import('./crop/crop-tool')).CropImageTool,
+    ),
+  );
+  app.registerPanel(
+    lazyPanel(
+      { id: 'links', title: 'Links', icon: 'panel-links' },
+      async () => (await import('./links/links-panel')).LinksPanel,
     ),
   );
   app.own(
@@ -48,6 +58,12 @@ export function installPictures(app: App): void {
   app.commands.register(COMMANDS);
 }
 
+/** The one picture among whatever is selected. */
+function onlyImage(editor: Editor | null): Node | null {
+  const images = editor?.selectedNodes().filter(({ type }) => type === 'image') ?? [];
+  return images.length === 1 ? images[0] : null;
+}
+
 const COMMANDS: Command[] = [
   {
     id: 'object.cropImage',
@@ -68,5 +84,11 @@ const COMMANDS: Command[] = [
     enabled: ({ editor }) =>
       selectedImages(editor).some(({ asset }) => editor!.doc.assets.get(asset)?.external),
     run: async app => (await embedding()).embedSelectedImages(app),
+  },
+  {
+    id: 'edit.editOriginal',
+    label: 'Edit Original',
+    enabled: ({ editor }) => !!onlyImage(editor),
+    run: async app => (await releasing()).editOriginal(app, app.editor!, onlyImage(app.editor)!.id),
   },
 ];

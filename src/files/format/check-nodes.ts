@@ -82,6 +82,7 @@ const COMMON_FIELDS: readonly Field[] = [
   ['url', isText, undefined],
   ['notes', isText, undefined],
   ['imageMap', value => value === 'none' || value === 'rect' || value === 'polygon', undefined],
+  ['bindings', value => isRecord(value) && Object.values(value).every(isText), undefined],
 ];
 
 const LAYER_FIELDS: readonly Field[] = [['color', isColor, '#4f80ff']];

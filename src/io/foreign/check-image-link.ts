@@ -3,11 +3,22 @@ import { isRecord, isText, mended, type Raw } from '../../files/format/check-val
 
 /** An image whose link doesn't say which file it came from is an embedded one. */
 export function withSoundLink(image: Raw): Raw {
-  return mended(image, [['link', isImageLink, undefined]]);
+  return mended(image, [
+    ['link', isImageLink, undefined],
+    ['frame', isFrame, undefined],
+  ]);
 }
+
+const isNumberIfAny = (value: unknown) => value === undefined || isFiniteNumber(value);
 
 const isImageLink = (value: unknown) =>
   isRecord(value) &&
-  value.source === 'cirrane' &&
-  [value.path, value.name].every(isText) &&
-  [value.size, value.modified].every(isFiniteNumber);
+  isText(value.name) &&
+  isText(value.source === 'cirrane' ? value.path : value.source === 'url' && value.url) &&
+  [value.size, value.modified].every(isNumberIfAny);
+
+const isFrame = (value: unknown) =>
+  isRecord(value) &&
+  [value.x, value.y, value.w, value.h].every(isFiniteNumber) &&
+  Number(value.w) > 0 &&
+  Number(value.h) > 0;

@@ -14,23 +14,42 @@ export interface ImageInfo {
   name: string;
   format: string;
   pixels: { w: number; h: number };
+  /** The size at which it is placed, in points. */
+  placed: { w: number; h: number };
   /** Pixels to the inch at the size at which it is placed; 0 where it has none. */
   ppi: { x: number; y: number };
+  /** In percent, where a point for each pixel is 100. */
+  scale: { x: number; y: number };
+  /** Degrees, counterclockwise. */
+  rotation: number;
+  /** The size of the file that the document holds; 0 for what lies elsewhere. */
+  bytes: number;
   /** Where the linked file is; null for an embedded picture. */
   location: string | null;
+  /** The document has neither the picture nor its address. */
+  missing: boolean;
 }
 
 export function imageInfo(doc: DocumentView, node: ImageNode): ImageInfo {
   const { width, height, transform, link } = node;
   const asset = doc.assets.get(node.asset);
-  const mime = asset?.mime ?? /^data:([^;,]+)/.exec(asset?.data ?? '')?.[1] ?? '';
+  const data = asset?.data ?? '';
+  const mime = asset?.mime ?? /^data:([^;,]+)/.exec(data)?.[1] ?? '';
   const [a, b, c, d] = transform;
+  const [sx, sy] = [Math.hypot(a, b), Math.hypot(c, d)];
   const density = (scale: number) => (scale ? 72 / scale : 0);
+  const external = asset?.external ? data : '';
   return {
     name: link?.name || node.name || asset?.name || 'Image',
     format: FORMAT_LABELS[mime] ?? (mime.replace('image/', '').toUpperCase() || 'Unknown'),
     pixels: { w: width, h: height },
-    ppi: { x: density(Math.hypot(a, b)), y: density(Math.hypot(c, d)) },
-    location: link?.path || null,
+    placed: { w: width * sx, h: height * sy },
+    ppi: { x: density(sx), y: density(sy) },
+    scale: { x: sx * 100, y: sy * 100 },
+    // Without the sign of a zero.
+    rotation: Math.round((-Math.atan2(b, a) * 180 * 100) / Math.PI) / 100 + 0,
+    bytes: external ? 0 : Math.round((Math.max(0, data.length - data.indexOf(',') - 1) * 3) / 4),
+    location: link?.path || link?.url || external || null,
+    missing: !data,
   };
 }

@@ -19,13 +19,15 @@ import {
 
 /** Where a placed picture came from, so that it can be brought up to date. */
 export interface ImageLink {
-  source: 'cirrane';
-  path: string;
+  /** A file of the user's storage, which has a `path`, or an address of the web, the `url`. */
+  source: 'cirrane' | 'url';
+  path?: string;
+  url?: string;
   name: string;
   /** Bytes. */
-  size: number;
-  /** Milliseconds since 1970. */
-  modified: number;
+  size?: number;
+  /** When it was last taken from the file or written to it, in milliseconds since 1970. */
+  modified?: number;
 }
 
 declare module '../../core/document/node' {

@@ -1,8 +1,9 @@
 import { trimGraphTable } from './graph-data';
 import { parseGraphNumber } from './read-numbers';
 
-interface Field {
+export interface DelimitedField {
   text: string;
+  /** It stood in quotes, which are gone. */
   quoted: boolean;
 }
 
@@ -14,18 +15,20 @@ const NEEDS_QUOTES = /[,;\t"\r\n]/;
  * none say that it is a label, such as a year; the quotes then stay in the cell.
  */
 export function parseDelimitedText(text: string, delimiter?: string): string[][] {
-  const rows = fieldsOf(text.replace(/^\uFEFF/, ''), delimiter);
+  const plain = text.replace(/^\uFEFF/, '');
+  const rows = delimitedFields(plain, delimiter ?? delimiterOf(plain));
   const quotesAll = !rows.some(row => row.some(field => !field.quoted && field.text.trim()));
   const isNumber = (cell: string) => parseGraphNumber(cell) !== null || parseGraphNumber(cell, ',') !== null;
-  const cellOf = ({ text: cell, quoted }: Field) =>
+  const cellOf = ({ text: cell, quoted }: DelimitedField) =>
     quoted && !quotesAll && !NEEDS_QUOTES.test(cell) && isNumber(cell) ? `"${cell}"` : cell;
   return trimGraphTable(rows.map(row => row.map(cellOf)));
 }
 
-function fieldsOf(text: string, delimiter = delimiterOf(text)): Field[][] {
-  const rows: Field[][] = [];
-  let row: Field[] = [];
-  let field: Field = { text: '', quoted: false };
+/** The cells of all lines, blank ones included. A quote within a cell is a letter like others, as of inches. */
+export function delimitedFields(text: string, delimiter: string): DelimitedField[][] {
+  const rows: DelimitedField[][] = [];
+  let row: DelimitedField[] = [];
+  let field: DelimitedField = { text: '', quoted: false };
   let inQuotes = false;
   const endField = () => {
     row.push(field);

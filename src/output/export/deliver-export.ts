@@ -57,7 +57,7 @@ function openFile(blob: Blob): void {
 }
 
 /** From so many files on, downloads come as one archive: browsers ask for each, or drop some. */
-const MOST_DOWNLOADS = 9;
+export const MOST_DOWNLOADS = 9;
 
 /**
  * Makes files of a document as it is now, whatever the user does to it meanwhile, and hands them over once all of them
@@ -88,7 +88,7 @@ export async function deliverExport(
 }
 
 /** An editor like another one, for a copy of its document. */
-function editorOf(doc: Document, { prefs, file, activeArtboard, selection }: Editor): Editor {
+export function editorOf(doc: Document, { prefs, file, activeArtboard, selection }: Editor): Editor {
   const editor = new Editor(doc, prefs, file);
   editor.activeArtboard = activeArtboard;
   editor.select([...selection]);

@@ -40,7 +40,10 @@ export async function cropImage(
   if (now?.type !== 'image' || now.asset !== image.asset || now.width !== image.width) return null;
   const transform = multiplyMatrix(now.transform, translateMatrix(local.x, local.y));
   doc.transact('Crop Image', () =>
-    doc.update(id, { asset, width: local.w, height: local.h, transform } as Partial<ImageNode>),
+    doc.update(id, {
+      ...{ asset, width: local.w, height: local.h, transform },
+      frame: undefined,
+    } as Partial<ImageNode>),
   );
   return doc.get(id) as ImageNode;
 }

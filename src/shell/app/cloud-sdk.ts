@@ -17,6 +17,10 @@ export interface CloudSdk {
   /** Only for who says who else comes in. */
   people?: CloudPeople;
   rooms?: CloudRooms;
+  /** A picture of the open web, by an `https:` address. */
+  fetchPicture?(address: string): Promise<Blob>;
+  /** Opens a stored file in another program of the desktop, or fails. */
+  launchApp?(name: string, options: { file: string }): Promise<unknown>;
   /** Where a path lies for the user, as on the disk. */
   placeOf?(path: string): string;
   workers?: CloudWorkers;

@@ -1,0 +1,119 @@
+import { type LookupAddress, lookup } from 'node:dns';
+import type { IncomingMessage } from 'node:http';
+import { type RequestOptions, request } from 'node:https';
+import { BlockList, isIP, type LookupFunction } from 'node:net';
+import { networkInterfaces } from 'node:os';
+import { pipeline } from 'node:stream/promises';
+import { HostError } from './host-error';
+import type { Routes } from './routes';
+
+const MOST_BYTES = 134_217_728;
+const MOST_REDIRECTS = 5;
+const PATIENCE = 30_000;
+
+/** What isn't the open web: this machine, networks of houses and firms, and what leads to them by another name. */
+const CLOSED_NETWORKS: readonly [network: string, prefix: number][] = [
+  ...([
+    ['0.0.0.0', 8],
+    ['10.0.0.0', 8],
+    ['100.64.0.0', 10],
+    ['127.0.0.0', 8],
+    ['169.254.0.0', 16],
+    ['172.16.0.0', 12],
+    ['192.0.0.0', 24],
+    ['192.0.2.0', 24],
+    ['192.88.99.0', 24],
+    ['192.168.0.0', 16],
+    ['198.18.0.0', 15],
+    ['198.51.100.0', 24],
+    ['203.0.113.0', 24],
+    ['224.0.0.0', 3],
+  ] as [string, number][]),
+  // Of the newer addresses, only those that begin with 2 or 3 are the web's, and some of these hold older ones.
+  ...([
+    ['::', 3],
+    ['4000::', 2],
+    ['8000::', 1],
+    ['2001::', 23],
+    ['2001:db8::', 32],
+    ['2002::', 16],
+  ] as [string, number][]),
+];
+
+/** Whether an address of the network belongs to the open web, and not to this machine or a network that it is part of. */
+export function isOnOpenWeb(address: string): boolean {
+  const family = isIP(address);
+  if (!family) return false;
+  const closed = new BlockList();
+  for (const [network, prefix] of CLOSED_NETWORKS)
+    closed.addSubnet(network, prefix, network.includes(':') ? 'ipv6' : 'ipv4');
+  for (const own of Object.values(networkInterfaces()).flatMap(list => list ?? [])) {
+    const prefix = Number(own.cidr?.split('/')[1]);
+    if (prefix) closed.addSubnet(own.address, prefix, own.family === 'IPv6' ? 'ipv6' : 'ipv4');
+  }
+  return !closed.check(address, family === 6 ? 'ipv6' : 'ipv4');
+}
+
+/**
+ * Fetches pictures for the page, which may not ask other servers itself. Tables that come from anywhere name them, so that
+ * only the open web is asked, by https, whatever names and redirections lead elsewhere.
+ */
+export function addPicturesOfTheWeb(routes: Routes, options: RequestOptions = { lookup: openLookup }): void {
+  routes.answer('POST /host/picture', async ({ query, response }) => {
+    const address = query.get('address') ?? '';
+    const picture = await fetchFrom(address, options).catch(error => {
+      throw error instanceof HostError ? error : notLoaded(address);
+    });
+    response.writeHead(200, { 'Content-Type': 'application/octet-stream' });
+    let size = 0;
+    await pipeline(
+      picture,
+      async function* (pieces: AsyncIterable<Buffer>) {
+        for await (const piece of pieces) {
+          size += piece.length;
+          if (size > MOST_BYTES) throw notLoaded(address);
+          yield piece;
+        }
+      },
+      response,
+    );
+  });
+}
+
+async function fetchFrom(
+  address: string,
+  options: RequestOptions,
+  redirects = MOST_REDIRECTS,
+): Promise<IncomingMessage> {
+  const url = URL.canParse(address) ? new URL(address) : null;
+  if (url?.protocol !== 'https:' || isClosedNumber(url, options)) throw notLoaded(address);
+  const answer = await new Promise<IncomingMessage>((resolve, reject) => {
+    const asked = request(url, { ...options, auth: undefined, timeout: PATIENCE, agent: false }, resolve);
+    asked.on('timeout', () => asked.destroy(new Error('The server is silent.')));
+    asked.on('error', reject);
+    asked.end();
+  });
+  const { statusCode = 0, headers } = answer;
+  if (statusCode >= 200 && statusCode < 300) return answer;
+  answer.destroy();
+  if (statusCode < 300 || statusCode >= 400 || !headers.location || !redirects) throw notLoaded(address);
+  return fetchFrom(new URL(headers.location, url).href, options, redirects - 1);
+}
+
+/** Numbers are asked without being looked up. */
+function isClosedNumber({ hostname }: URL, { lookup }: RequestOptions): boolean {
+  const number = hostname.replace(/^\[|\]$/g, '');
+  return lookup === openLookup && isIP(number) > 0 && !isOnOpenWeb(number);
+}
+
+/** Finds the numbers of a name. They are looked at here, where the connection gets them, so that no later answer counts. */
+const openLookup: LookupFunction = (name, options, found) => {
+  lookup(name, { ...options, all: true }, (error, all: LookupAddress[]) => {
+    const open = error ? [] : all.filter(({ address }) => isOnOpenWeb(address));
+    if (!open.length) found(error ?? new Error(`${name} is not on the open web.`), '', 4);
+    else if (options.all) found(null, open);
+    else found(null, open[0].address, open[0].family);
+  });
+};
+
+const notLoaded = (address: string) => new HostError(502, 'not_loaded', `Could not load ${address}`);

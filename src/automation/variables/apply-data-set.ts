@@ -1,0 +1,115 @@
+import type { Document } from '../../core/document/document';
+import type { DocumentView } from '../../core/document/document-view';
+import type { Node, TextNode } from '../../core/document/node';
+import { refuseUnshareable } from '../../core/document/shared-documents';
+import type { Editor } from '../../core/editor/editor';
+import { transactionsEnded } from '../../geometry/engine/results';
+import type { ImageNodeData } from '../../io/import-types';
+import { isGraph } from '../../live/graph/graph-record';
+import { updateGraph } from '../../live/graph/legend-keys';
+import { linkedPath, linkSourceOf, linkToPath, loadLinkedPicture } from '../../pictures/links/linked-file';
+import type { LinkPlacement } from '../../pictures/links/placement';
+import { chosenPlacement, replacePicture } from '../../pictures/links/replace-image';
+import type { App } from '../../shell/app/app';
+import { replaceText } from '../../type/engine/restyle-text';
+import { parseTsv, parseVisibilityValue, tableToTsv } from './data-tables';
+import type { DataSet, VariableType, VariableValue } from './variable-types';
+import { allBindings, docDataSets, docVariables } from './variables';
+
+/** The pictures that a data set may need, by their paths, and how they take the place of others. */
+export interface DataSetPictures {
+  loaded: ReadonlyMap<string, ImageNodeData>;
+  placement: LinkPlacement;
+}
+
+/** How an object shows the value of a variable. What shows it already isn't touched. */
+const SHOW: Readonly<
+  Record<VariableType, (doc: Document, node: Node, value: VariableValue, pictures: DataSetPictures) => void>
+> = {
+  text(doc, node, value) {
+    if (node.type === 'text' && node.text !== String(value)) replaceNodeText(doc, node, String(value));
+  },
+  visibility(doc, node, value) {
+    const hidden = !parseVisibilityValue(value);
+    if (hidden !== !!node.hidden) doc.update(node.id, { hidden });
+  },
+  image(doc, node, value, { loaded, placement }) {
+    const path = String(value).trim();
+    const picture = loaded.get(path);
+    if (node.type !== 'image' || !picture || linkedPath(node.link) === path) return;
+    replacePicture(doc, node, picture, { placement, link: linkToPath(path) });
+  },
+  graph(doc, node, value) {
+    const data = parseTsv(String(value));
+    if (isGraph(node) && tableToTsv(node.live.data) !== tableToTsv(data)) updateGraph(doc, node.id, { data });
+  },
+};
+
+/** The new text looks like the first letter that it replaces. */
+function replaceNodeText(doc: Document, node: TextNode, text: string): void {
+  doc.update(node.id, replaceText(node, 0, node.text.length, text));
+}
+
+/**
+ * Has all objects show the values of a data set, inside a transaction; false when there is none with this id. An image
+ * whose picture isn't among the given ones stays as it is.
+ */
+export function applyDataSet(doc: Document, id: string, pictures: DataSetPictures): boolean {
+  const set = dataSetOf(doc, id);
+  if (!set) return false;
+  const bindings = allBindings(doc);
+  for (const { id: variable, type } of docVariables(doc)) {
+    if (!Object.hasOwn(set.values, variable)) continue;
+    for (const { node, slot } of bindings.get(variable) ?? [])
+      if (slot === type) SHOW[type](doc, doc.get(node.id)!, set.values[variable], pictures);
+  }
+  doc.updateRoot({ dataSet: id });
+  return true;
+}
+
+/** The linked files of a data set that some of its images don't show yet. */
+export function changedLinkedFiles(doc: DocumentView, id: string): Set<string> {
+  const values = dataSetOf(doc, id)?.values ?? {};
+  const bindings = allBindings(doc);
+  const paths = new Set<string>();
+  for (const { id: variable, type } of docVariables(doc)) {
+    const path = type === 'image' && Object.hasOwn(values, variable) ? String(values[variable]).trim() : '';
+    if (!path) continue;
+    const images = (bindings.get(variable) ?? []).flatMap(({ node }) => (node.type === 'image' ? node : []));
+    if (images.some(({ link }) => linkedPath(link) !== path)) paths.add(path);
+  }
+  return paths;
+}
+
+const dataSetOf = (doc: DocumentView, id: string): DataSet | undefined =>
+  docDataSets(doc).find(set => set.id === id);
+
+/**
+ * Shows a data set in an open document, as one step. Linked files that can't be had are told, and their images stay as
+ * they are. False when the document is no longer the active one once the files are there, or another one is wanted.
+ */
+export async function showDataSet(
+  app: App,
+  editor: Editor,
+  id: string,
+  isWanted = () => true,
+): Promise<boolean> {
+  const { doc } = editor;
+  const source = linkSourceOf(app, editor);
+  const loaded = new Map<string, ImageNodeData>();
+  await Promise.all(
+    [...changedLinkedFiles(doc, id)].map(async path => {
+      try {
+        const picture = await loadLinkedPicture(source, path);
+        refuseUnshareable(doc, picture.asset);
+        loaded.set(path, picture);
+      } catch (error) {
+        app.notify((error as Partial<Error>)?.message || `Could not load ${path}.`, { error: true });
+      }
+    }),
+  );
+  await transactionsEnded(doc);
+  if (app.editor !== editor || !isWanted()) return false;
+  const pictures = { loaded, placement: chosenPlacement(app) };
+  return doc.transact('Apply Data Set', () => applyDataSet(doc, id, pictures));
+}

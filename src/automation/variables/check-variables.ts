@@ -1,0 +1,35 @@
+import { isFlag, isRecord, isText, type Raw, soundList } from '../../files/format/check-values';
+import { VARIABLE_TYPE_LABELS, type VariableType } from './variable-types';
+
+export const isVariableType = (value: unknown): value is VariableType =>
+  isText(value) && Object.hasOwn(VARIABLE_TYPE_LABELS, value);
+
+const isVariable = (value: unknown): value is Raw =>
+  isRecord(value) && isText(value.id) && isText(value.name) && isVariableType(value.type);
+
+/** The variables of a document, each with an id of its own. */
+export function soundVariables(value: unknown): unknown {
+  const ids = new Set<unknown>();
+  return soundList(value, (entry): entry is Raw => {
+    if (!isVariable(entry) || ids.has(entry.id)) return false;
+    ids.add(entry.id);
+    return true;
+  });
+}
+
+const isDataSet = (value: unknown): value is Raw & { values: Raw } =>
+  isRecord(value) && isText(value.id) && isText(value.name) && isRecord(value.values);
+
+const isValue = (value: unknown) => isText(value) || isFlag(value);
+
+/** The data sets of a document. A value that no variable can have goes, and its object stays as it is. */
+export function soundDataSets(value: unknown): unknown {
+  const sets = soundList(value, isDataSet);
+  if (sets?.every(({ values }) => Object.values(values).every(isValue))) return sets;
+  return sets?.map(set => ({
+    ...set,
+    values: Object.fromEntries(Object.entries(set.values).filter(([, each]) => isValue(each))),
+  }));
+}
+
+export const soundDataSet = (value: unknown) => (isText(value) ? value : undefined);

@@ -1,0 +1,51 @@
+import { delimitedFields } from '../../live/graph/delimited-text';
+import type { GraphTable } from '../../live/graph/graph-record';
+
+/** The table of a graph as the value of a variable. */
+export const tableToTsv = (rows: GraphTable = []): string =>
+  rows.map(row => row.map(cell => (cell ?? '').replace(/[\t\n]/g, ' ')).join('\t')).join('\n');
+
+export const parseTsv = (text: string): string[][] => text.split(/\r?\n/).map(row => row.split('\t'));
+
+/** Whether a value of a table shows something: "no", "0" and nothing at all hide it. */
+export function parseVisibilityValue(value: unknown): boolean {
+  if (typeof value === 'boolean') return value;
+  return !/^(?:false|0|no|off|hidden)?$/i.test(String(value ?? '').trim());
+}
+
+/** A value as spreadsheets read it. */
+export function csvCell(value: unknown): string {
+  const text = String(value ?? '');
+  return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+}
+
+/** Rows as the text of a file. One without any text has quotes, so that it isn't taken for a blank line. */
+export function csvText(rows: readonly (readonly unknown[])[]): string {
+  const lineOf = (row: readonly unknown[]) => {
+    const cells = row.map(csvCell);
+    return (cells.some(Boolean) ? cells : cells.map(() => '""')).join(',');
+  };
+  // Without the mark in front, spreadsheets take the letters for those of an old code page.
+  return `\uFEFF${rows.map(row => `${lineOf(row)}\r\n`).join('')}`;
+}
+
+/** The rows of a table that a spreadsheet has saved, without blank lines. */
+export function parseCsv(given: string): string[][] {
+  const text = given.replace(/^\uFEFF/, '');
+  return delimitedFields(text, separatorOf(text))
+    .filter(([first, ...others]) => others.length || first.text || first.quoted)
+    .map(row => row.map(field => field.text));
+}
+
+/** Where the comma is the decimal sign, cells are parted by semicolons: what the first row has most of counts. */
+function separatorOf(text: string): string {
+  const counts = new Map([',', ';', '\t'].map(separator => [separator, 0]));
+  let inQuotes = false;
+  for (const character of text.trimStart()) {
+    if (character === '"') inQuotes = !inQuotes;
+    else if (inQuotes) continue;
+    else if (character === '\n' || character === '\r') break;
+    else if (counts.has(character)) counts.set(character, counts.get(character)! + 1);
+  }
+  return [...counts].reduce((most, each) => (each[1] > most[1] ? each : most))[0];
+}

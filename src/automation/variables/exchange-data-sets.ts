@@ -1,0 +1,114 @@
+import { isRecord } from '../../base/is-record';
+import { UserError } from '../../base/user-error';
+import type { Document } from '../../core/document/document';
+import type { DocumentView } from '../../core/document/document-view';
+import { newId } from '../../core/document/ids';
+import { isVariableType } from './check-variables';
+import { csvText, parseCsv, parseVisibilityValue } from './data-tables';
+import { type DataSet, VARIABLE_TYPES, type Variable, type VariableValue } from './variable-types';
+import { addVariable, docDataSets, docVariables, sanitizeVariableName } from './variables';
+
+/** What a heading begins with whose column isn't text. */
+export const VARIABLE_CSV_MARKERS = { visibility: '#', image: '@', graph: '%' } as const;
+
+const markerOf = ({ type }: Pick<Variable, 'type'>) => (type === 'text' ? '' : VARIABLE_CSV_MARKERS[type]);
+
+/** All data sets as a table: a column for each variable, a row for each data set. */
+export function dataSetsToCsv(doc: DocumentView): string {
+  const variables = docVariables(doc);
+  return csvText([
+    variables.map(variable => markerOf(variable) + variable.name),
+    ...docDataSets(doc).map(({ values }) => variables.map(({ id }) => values[id])),
+  ]);
+}
+
+/** Makes a data set of each row of a table, inside a transaction, and answers how many there are. */
+export function importCsvDataSets(doc: Document, text: string): number {
+  const [headings, ...rows] = parseCsv(text);
+  if (!rows.length)
+    throw new UserError('The file needs a header row of variable names and at least one row of values.');
+  const columns = variablesOf(doc, headings);
+  const dataSets = docDataSets(doc);
+  const added = rows.map((row, i): DataSet => {
+    const values = columns.map(({ id, type }, column): [string, VariableValue] => {
+      const cell = row[column] ?? '';
+      return [id, type === 'visibility' ? parseVisibilityValue(cell) : cell.replace(/\r\n?/g, '\n')];
+    });
+    return {
+      id: newId('ds'),
+      name: `Data Set ${dataSets.length + i + 1}`,
+      values: Object.fromEntries(values),
+    };
+  });
+  doc.updateRoot({ dataSets: [...dataSets, ...added] });
+  return added.length;
+}
+
+/** The variable of each column: those of the document by their names, and new ones. No two columns have the same. */
+function variablesOf(doc: Document, headings: readonly string[]): Variable[] {
+  const taken = new Set<string>();
+  return headings.map(heading => {
+    const text = heading.trim();
+    const type = VARIABLE_TYPES.find(
+      each => markerOf({ type: each }) && text.startsWith(markerOf({ type: each })),
+    );
+    const wanted = sanitizeVariableName(type ? text.slice(1) : text);
+    let name = wanted;
+    for (let number = 2; taken.has(name); number++) name = wanted + number;
+    taken.add(name);
+    return (
+      docVariables(doc).find(variable => variable.name === name) ?? addVariable(doc, type ?? 'text', name)
+    );
+  });
+}
+
+const VARIABLES_FORMAT = 'tessary-variables';
+
+/** Variables and data sets as a file for other documents. */
+export function variableLibrary(doc: DocumentView): string {
+  const content = { variables: docVariables(doc), dataSets: docDataSets(doc) };
+  return JSON.stringify({ format: VARIABLES_FORMAT, version: 1, ...content }, null, 2);
+}
+
+/**
+ * Reads such a file into a document, inside a transaction. Its data sets take the place of the document's, if it has any.
+ * Answers how many variables are new and how many data sets the file has, or null for another file.
+ */
+export function loadVariableLibrary(doc: Document, text: string): { added: number; dataSets: number } | null {
+  const file = parsed(text);
+  if (!isRecord(file) || file.format !== VARIABLES_FORMAT || !Array.isArray(file.variables)) return null;
+  let added = 0;
+  const ids = new Map<unknown, string>();
+  for (const entry of file.variables) {
+    if (!isRecord(entry) || !isVariableType(entry.type)) continue;
+    const name = sanitizeVariableName(String(entry.name ?? ''));
+    const known = docVariables(doc).find(variable => variable.name === name);
+    if (!known) added++;
+    ids.set(entry.id, (known ?? addVariable(doc, entry.type, name)).id);
+  }
+  const given = (Array.isArray(file.dataSets) ? file.dataSets : []).filter(isRecord);
+  const now = Date.now().toString(36);
+  const dataSets = given.map(({ name, values }, i): DataSet => {
+    const entries = Object.entries(isRecord(values) ? values : {}).flatMap(([id, value]) => {
+      const own = ids.get(id);
+      return own && value !== null
+        ? [[own, typeof value === 'boolean' ? value : String(value)] as const]
+        : [];
+    });
+    return {
+      id: `ds-${now}-${i}`,
+      name: String(name ?? '') || `Data Set ${i + 1}`,
+      values: Object.fromEntries(entries),
+    };
+  });
+  if (dataSets.length) doc.updateRoot({ dataSets, dataSet: undefined });
+  return { added, dataSets: dataSets.length };
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}

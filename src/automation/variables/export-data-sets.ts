@@ -1,0 +1,135 @@
+import type { OnProgress } from '../../base/long-work';
+import type { Document } from '../../core/document/document';
+import { atRest } from '../../core/document/documents-at-rest';
+import type { Editor } from '../../core/editor/editor';
+import { type DeliveryFile, deliverFiles } from '../../files/deliver-files';
+import { safeFileName } from '../../files/format/file-names';
+import type { ImageNodeData } from '../../io/import-types';
+import { cutOffTexts } from '../../output/cut-off-texts';
+import { editorOf, MOST_DOWNLOADS } from '../../output/export/deliver-export';
+import { type LinkSource, linkSourceOf, loadLinkedPicture } from '../../pictures/links/linked-file';
+import { chosenPlacement } from '../../pictures/links/replace-image';
+import type { App } from '../../shell/app/app';
+import { runWithProgress } from '../../shell/ui/run-with-progress';
+import { choices } from '../../shell/ui/small-controls';
+import { applyDataSet, changedLinkedFiles } from './apply-data-set';
+import { docDataSets } from './variables';
+
+const FORMATS = { png: 'PNG', svg: 'SVG', pdf: 'PDF' };
+type Format = keyof typeof FORMATS;
+
+/** Asks for a format, and hands the user a file of each data set. */
+export async function exportEachDataSet(app: App, editor: Editor): Promise<void> {
+  const answer = await app.dialogs.form<{ format: Format; zip: boolean }>({
+    title: 'Export Each Data Set',
+    fields: [
+      { key: 'format', label: 'Format', type: 'select', value: 'png', options: choices(FORMATS) },
+      { key: 'zip', label: 'Put the files in one ZIP', type: 'checkbox', value: true },
+    ],
+  });
+  if (!answer) return;
+  const made = await runWithProgress(app, 'Exporting', (onProgress, signal) =>
+    dataSetFiles(app, editor, answer.format, { onProgress, signal }),
+  );
+  if (!made) return;
+  const { files, failure, cutOff } = made;
+  const message = await deliverFiles(app, files, {
+    zip: answer.zip || files.length > MOST_DOWNLOADS,
+    zipName: `${safeFileName(editor.name, 'Data Sets')}.zip`,
+  });
+  if (failure) app.notify(`Export failed: ${failure}`, { error: true });
+  const [first] = cutOff;
+  const others = cutOff.length > 1 ? ` and ${cutOff.length - 1} more` : '';
+  if (first) app.notify(`${message} Text does not fit its frame in ${first}${others}.`, { timeout: 6000 });
+  else if (message) app.notify(message, { polite: true });
+}
+
+interface DataSetFiles {
+  files: DeliveryFile[];
+  /** Why there are no more. */
+  failure?: string;
+  /** The data sets that lack the end of some text. */
+  cutOff: string[];
+}
+
+/**
+ * Makes the files on a copy of the document as it is now: neither its undo steps nor anybody else who sees it notice, and
+ * whatever is done to it meanwhile is in no file. Each data set is applied to the same artwork, so that what one lacks
+ * isn't taken from the one before.
+ */
+export function dataSetFiles(
+  app: App,
+  editor: Editor,
+  format: Format,
+  { onProgress, signal }: { onProgress?: OnProgress; signal?: AbortSignal } = {},
+): Promise<DataSetFiles> {
+  const placement = chosenPlacement(app);
+  return atRest(editor.doc, async doc => {
+    const still = editorOf(doc, editor);
+    const sets = docDataSets(doc);
+    const pictures = new PicturesInTurn(
+      linkSourceOf(app, editor),
+      sets.map(({ id }) => changedLinkedFiles(doc, id)),
+    );
+    const made: DataSetFiles = { files: [], cutOff: [] };
+    for (const [i, { id, name }] of sets.entries()) {
+      try {
+        const loaded = await pictures.at(i);
+        signal?.throwIfAborted();
+        doc.transact('Apply Data Set', () => applyDataSet(doc, id, { loaded, placement }));
+        const blob = await exported(app, still, format);
+        made.files.push({ name: `${safeFileName(name, 'Data Set')}.${format}`, blob });
+        if (cutOffTexts(doc)) made.cutOff.push(name);
+      } catch (error) {
+        signal?.throwIfAborted();
+        return { ...made, failure: (error as Partial<Error>)?.message || 'Something went wrong.' };
+      }
+      doc.takeBack();
+      forgetPictures(doc, editor.doc);
+      onProgress?.((i + 1) / sets.length);
+    }
+    return made;
+  });
+}
+
+async function exported({ exporters }: App, editor: Editor, format: Format): Promise<Blob> {
+  if (format === 'svg') return new Blob([await exporters!.svg!(editor)], { type: 'image/svg+xml' });
+  if (format === 'pdf') return new Blob([await exporters!.pdf!(editor)], { type: 'application/pdf' });
+  return exporters!.raster!(editor, { format: 'png', scale: 1 });
+}
+
+/** The copy keeps no pictures that only one data set has shown. */
+function forgetPictures(copy: Document, { assets }: Document): void {
+  for (const id of copy.assets.keys()) if (!assets.has(id)) copy.assets.delete(id);
+}
+
+/** Loads the pictures of many data sets, the next ones ahead, and keeps each for as long as some data set needs it. */
+class PicturesInTurn {
+  private readonly source: LinkSource;
+  private readonly needed: readonly ReadonlySet<string>[];
+  private readonly lastUse = new Map<string, number>();
+  private readonly pictures = new Map<string, Promise<ImageNodeData>>();
+
+  constructor(source: LinkSource, needed: readonly ReadonlySet<string>[]) {
+    this.source = source;
+    this.needed = needed;
+    for (const [i, paths] of needed.entries()) for (const path of paths) this.lastUse.set(path, i);
+  }
+
+  async at(index: number): Promise<Map<string, ImageNodeData>> {
+    for (const [path, last] of this.lastUse) if (last < index) this.pictures.delete(path);
+    const loaded = new Map<string, ImageNodeData>();
+    const coming = [...this.needed[index]].map(async path => loaded.set(path, await this.load(path)));
+    for (const path of this.needed[index + 1] ?? []) this.load(path).catch(() => {});
+    await Promise.all(coming);
+    return loaded;
+  }
+
+  private load(path: string): Promise<ImageNodeData> {
+    const known = this.pictures.get(path);
+    if (known) return known;
+    const picture = loadLinkedPicture(this.source, path);
+    this.pictures.set(path, picture);
+    return picture;
+  }
+}

@@ -1,0 +1,50 @@
+import type { Node } from '../../core/document/node';
+
+/** What a variable can be, with its name for people. */
+export const VARIABLE_TYPE_LABELS = {
+  text: 'Text',
+  visibility: 'Visibility',
+  image: 'Linked File',
+  graph: 'Graph Data',
+} as const;
+
+/** Also the slot of a node that variables of this type fill. */
+export type VariableType = keyof typeof VARIABLE_TYPE_LABELS;
+
+export const VARIABLE_TYPES = Object.keys(VARIABLE_TYPE_LABELS) as VariableType[];
+
+export interface Variable {
+  id: string;
+  name: string;
+  type: VariableType;
+}
+
+export type VariableValue = string | boolean;
+
+/** One version of the artwork: what its variables are, by their ids. Those without a value stay as they are. */
+export interface DataSet {
+  id: string;
+  name: string;
+  values: Readonly<Record<string, VariableValue>>;
+}
+
+export type Bindings = { readonly [slot in VariableType]?: string };
+
+declare module '../../core/document/node' {
+  interface RootRecord {
+    variables?: readonly Variable[];
+    dataSets?: readonly DataSet[];
+    /** The id of the data set that was applied last. */
+    dataSet?: string;
+  }
+  interface NodeBase {
+    /** The ids of the variables that say what the object shows. */
+    bindings?: Bindings;
+  }
+}
+
+/** A slot of an object that a variable fills. */
+export interface Binding {
+  node: Node;
+  slot: VariableType;
+}

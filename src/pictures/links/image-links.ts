@@ -1,0 +1,61 @@
+import { type DocumentView, walkArtwork } from '../../core/document/document-view';
+import type { ImageNode } from '../../core/document/node';
+import { imageInfo } from '../../io/foreign/image-info';
+
+/** The states that a picture's file can be in, those first that need somebody. */
+export const LINK_STATES = ['missing', 'modified', 'linked', 'embedded'] as const;
+export type LinkStatus = (typeof LINK_STATES)[number];
+
+export type LinkOrder = 'order' | 'name' | 'kind' | 'status';
+
+/** Every picture of a document from bottom to top, at last those in symbols. */
+export function imageNodes(doc: DocumentView): ImageNode[] {
+  const images: ImageNode[] = [];
+  walkArtwork(doc, node => void (node.type === 'image' && images.push(node)));
+  return images;
+}
+
+/** Whether a picture remembers the file that its pixels were taken from. */
+export const hasLink = (node: ImageNode): boolean => !!node.link;
+
+/** Whether the document holds only the address of a picture, and no pixels. */
+export const isElsewhere = (doc: DocumentView, node: ImageNode): boolean =>
+  !!doc.assets.get(node.asset)?.external;
+
+/** `changed` has the ids of the images whose files were found to be newer. */
+export function linkStatus(doc: DocumentView, node: ImageNode, changed?: ReadonlySet<string>): LinkStatus {
+  if (!doc.assets.get(node.asset)?.data) return 'missing';
+  if (hasLink(node)) return changed?.has(node.id) ? 'modified' : 'linked';
+  return isElsewhere(doc, node) ? 'linked' : 'embedded';
+}
+
+export interface LinkFilter {
+  show?: LinkStatus | 'all';
+  sort?: LinkOrder;
+  modified?: ReadonlySet<string>;
+}
+
+/** The pictures to list; those that sort alike stay in the order in which they are painted. */
+export function listLinks(
+  doc: DocumentView,
+  { show = 'all', sort = 'order', modified }: LinkFilter = {},
+): ImageNode[] {
+  const images = imageNodes(doc).filter(node => show === 'all' || linkStatus(doc, node, modified) === show);
+  if (sort === 'order') return images;
+  const keyOf = (node: ImageNode): string[] => {
+    const { name, format } = imageInfo(doc, node);
+    const first = {
+      name: [],
+      kind: [format],
+      status: [String(LINK_STATES.indexOf(linkStatus(doc, node, modified)))],
+    }[sort];
+    return [...first, name.toLowerCase()];
+  };
+  const keys = new Map(images.map(node => [node, keyOf(node)]));
+  return images.sort((a, b) => compareKeys(keys.get(a)!, keys.get(b)!));
+}
+
+function compareKeys(a: readonly string[], b: readonly string[]): number {
+  const at = a.findIndex((part, i) => part !== b[i]);
+  return at < 0 ? 0 : a[at] < b[at] ? -1 : 1;
+}

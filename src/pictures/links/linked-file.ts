@@ -1,0 +1,107 @@
+import { urlToBlob } from '../../base/url-to-blob';
+import { UserError } from '../../base/user-error';
+import { createImage } from '../../core/document/create-node';
+import { newId } from '../../core/document/ids';
+import type { Asset } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { baseName, joinPath, parentPath, stemOf } from '../../files/format/file-names';
+import { isNotFoundError } from '../../files/store/storage-errors';
+import { imageNodeData } from '../../io/foreign/image-node';
+import type { ImageLink } from '../../io/foreign/place-image';
+import type { ImageNodeData } from '../../io/import-types';
+import type { App } from '../../shell/app/app';
+
+/** What reading a file needs: the storage, and the document beside which it may lie. */
+export interface LinkSource {
+  cirrane: App['cirrane'];
+  /** The path of the document's own file. */
+  beside?: string | null;
+}
+
+export const linkSourceOf = ({ cirrane }: App, { file }: Editor): LinkSource => ({
+  cirrane,
+  beside: file?.kind === 'cirrane' ? file.path : null,
+});
+
+const isAddress = (path: string): boolean => /^(?:https?|data|blob):/i.test(path);
+
+/**
+ * The bytes behind a path of the user's storage or an address. Tables name addresses, and anybody may have written them:
+ * the host fetches these, from the open web alone.
+ */
+export async function loadLinkedFile(source: LinkSource, path: string): Promise<Blob> {
+  const { cirrane } = source;
+  if (/^(?:data|blob):/i.test(path))
+    return urlToBlob(path).catch(() => Promise.reject(new UserError(`Could not load ${shortened(path)}`)));
+  if (isAddress(path)) {
+    if (!/^https:/i.test(path) || !cirrane?.fetchPicture) throw new UserError(`Could not load ${path}`);
+    return cirrane.fetchPicture(path);
+  }
+  if (!cirrane?.fs)
+    throw new UserError(`Linked files from paths like ${path} can be loaded when Tessary runs with Cirrane.`);
+  return atLinkedPath(source, path, place => cirrane.fs.read(place));
+}
+
+/** Looks up a path in the storage. One that doesn't begin at the top is looked for beside the document first. */
+export async function atLinkedPath<T>(
+  { beside }: LinkSource,
+  path: string,
+  look: (place: string) => Promise<T>,
+): Promise<T> {
+  const place = path.replaceAll('\\', '/');
+  const near = beside && !place.startsWith('/') ? joinPath(parentPath(beside), place) : place;
+  try {
+    return await look(near).catch(error => {
+      if (near === place || !isNotFoundError(error)) throw error;
+      return look(place);
+    });
+  } catch (error) {
+    throw isNotFoundError(error) ? new UserError(`Could not load ${path}.`) : error;
+  }
+}
+
+/** The picture behind a path or an address. What no host can fetch stays on the web, where browsers find it. */
+export async function loadLinkedPicture(source: LinkSource, path: string): Promise<ImageNodeData> {
+  if (/^https:/i.test(path) && !source.cirrane?.fetchPicture) return pictureElsewhere(path);
+  const file = await loadLinkedFile(source, path).catch(error => {
+    throw new UserError((error as Partial<Error>)?.message || `Could not load ${path}.`);
+  });
+  return imageNodeData(file, { name: isAddress(path) ? nameOfAddress(path) : stemOf(path) });
+}
+
+/** What an image remembers that was just taken from a path or an address. */
+export function linkToPath(path: string): ImageLink {
+  if (isAddress(path)) return { source: 'url', url: path, name: nameOfAddress(path) };
+  return { source: 'cirrane', path, name: baseName(path), modified: Date.now() };
+}
+
+/** The path or address that an image was taken from; empty for an embedded one. */
+export const linkedPath = (link: ImageLink | undefined): string => link?.path || link?.url || '';
+
+async function pictureElsewhere(address: string): Promise<ImageNodeData> {
+  const picture = new Image();
+  picture.crossOrigin = 'anonymous';
+  picture.src = address;
+  await picture.decode().catch(() => {
+    throw new UserError(`Could not load ${address}.`);
+  });
+  const { naturalWidth: width, naturalHeight: height } = picture;
+  const name = nameOfAddress(address);
+  const asset: Asset = { data: address, external: true, name };
+  const assetId = newId('img');
+  const node = createImage(assetId, width, height, undefined, { name });
+  return { node, assetId, asset, width, height, pointsPerPixel: 1 };
+}
+
+/** Addresses that hold the picture itself have no name, and are as long as it. */
+function nameOfAddress(address: string): string {
+  if (!/^https?:/i.test(address)) return 'Image';
+  const name = baseName(address.replace(/[?#].*$/s, ''));
+  try {
+    return decodeURIComponent(name);
+  } catch {
+    return name;
+  }
+}
+
+const shortened = (path: string) => (path.length > 80 ? `${path.slice(0, 80)}…` : path);

@@ -1,0 +1,102 @@
+import { dataUrlToBytes } from '../../base/image-bytes';
+import { UserError } from '../../base/user-error';
+import type { Document } from '../../core/document/document';
+import type { DocumentView } from '../../core/document/document-view';
+import { newId } from '../../core/document/ids';
+import type { ImageNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { canSaveToCirrane, downloadBlob } from '../../files/deliver-files';
+import { stemOf } from '../../files/format/file-names';
+import { picked } from '../../files/picker-result';
+import { transactionsEnded } from '../../geometry/engine/results';
+import { imageInfo } from '../../io/foreign/image-info';
+import type { App } from '../../shell/app/app';
+import { embedLinkedImages } from '../embed-images';
+import { hasLink, isElsewhere } from './image-links';
+
+/** What leads pictures out of the document, to files of their own, and what makes them the document's alone. */
+
+const NOTICE = 6000;
+const EXTENSIONS: Readonly<Record<string, string>> = { PNG: 'png', JPEG: 'jpg', WebP: 'webp', GIF: 'gif' };
+
+/** Has images forget their files, and fetches the pixels of those that are only linked. Answers how many there were. */
+export async function embedImages({ doc }: Editor, ids: readonly string[]): Promise<number> {
+  const linked = ids.filter(id => {
+    const image = doc.get(id);
+    return image?.type === 'image' && (hasLink(image) || isElsewhere(doc, image));
+  });
+  const coalesce = newId('embed');
+  await embedLinkedImages(doc, linked, coalesce);
+  const forget = () => {
+    for (const id of linked) if (hasLink(doc.get(id) as ImageNode)) doc.update(id, { link: undefined });
+  };
+  if (linked.length) doc.transact('Embed Image', forget, { coalesce });
+  return linked.length;
+}
+
+/** Saves embedded pictures as files, and links those to them that the storage took. Answers how many these are. */
+export async function unembedImages(app: App, { doc }: Editor, ids: readonly string[]): Promise<number> {
+  let count = 0;
+  for (const id of ids) {
+    const image = doc.get(id);
+    if (image?.type !== 'image' || hasLink(image)) continue;
+    const file = fileOf(doc, image);
+    if (!file) continue;
+    if (!canSaveToCirrane(app)) {
+      await downloadBlob(file, file.name);
+      const note = 'Images stay embedded in documents kept in this browser.';
+      app.notify(`Saved ${file.name}. ${note}`, { timeout: NOTICE });
+      continue;
+    }
+    const saved = await picked(app.cirrane!.ui!.showSaveFilePicker!(file, file.name));
+    const path = saved?.path;
+    if (!path) continue;
+    const link = {
+      ...({ source: 'cirrane', path, name: saved.name || file.name } as const),
+      ...{ size: file.size, modified: Date.now() },
+    };
+    if (await linked(doc, image, () => doc.update(id, { link }))) count++;
+  }
+  return count;
+}
+
+/** Whether the image still shows the picture that was saved meanwhile. */
+async function linked(doc: Document, { id, asset }: ImageNode, change: () => unknown): Promise<boolean> {
+  await transactionsEnded(doc);
+  const now = doc.get(id);
+  if (now?.type !== 'image' || now.asset !== asset) return false;
+  doc.transact('Unembed', change);
+  return true;
+}
+
+/** Hands a picture to whatever edits pictures on this device; false for what is none. */
+export async function editOriginal(app: App, { doc }: Editor, id: string): Promise<boolean> {
+  const image = doc.get(id);
+  if (image?.type !== 'image') return false;
+  const path = image.link?.path;
+  if (path && app.cirrane?.launchApp) {
+    const isOpen = await app.cirrane.launchApp('pixmere', { file: path }).then(
+      () => true,
+      () => false,
+    );
+    if (isOpen) {
+      app.notify('Edit and save the image, then choose Update Link.', { polite: true });
+      return true;
+    }
+  }
+  const file = fileOf(doc, image);
+  if (!file) throw new UserError('This image has no data to edit.');
+  await downloadBlob(file, file.name);
+  app.notify(`Saved ${file.name}. Edit it, then use Relink to bring it back.`, { timeout: NOTICE });
+  return true;
+}
+
+/** The picture as a file that is named like it; null where the document doesn't hold it. */
+function fileOf(doc: DocumentView, image: ImageNode): File | null {
+  const asset = doc.assets.get(image.asset);
+  const content = asset && !asset.external ? dataUrlToBytes(asset.data) : null;
+  if (!content) return null;
+  const { name, format } = imageInfo(doc, image);
+  const fileName = `${stemOf(name) || 'Image'}.${EXTENSIONS[format] ?? 'png'}`;
+  return new File([content.bytes], fileName, { type: content.mime });
+}

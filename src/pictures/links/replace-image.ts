@@ -1,0 +1,143 @@
+import { UserError } from '../../base/user-error';
+import type { Document } from '../../core/document/document';
+import type { ImageNode, NodePatch } from '../../core/document/node';
+import { declarePreferences } from '../../core/document/preferences';
+import { refuseUnshareable } from '../../core/document/shared-documents';
+import type { Editor } from '../../core/editor/editor';
+import { canSaveToCirrane } from '../../files/deliver-files';
+import { baseName, stemOf } from '../../files/format/file-names';
+import { samePicture } from '../../files/format/picture-sizes';
+import { pickWithInput } from '../../files/pick-files';
+import { picked } from '../../files/picker-result';
+import { transactionsEnded } from '../../geometry/engine/results';
+import { imageNodeData } from '../../io/foreign/image-node';
+import type { ImageLink } from '../../io/foreign/place-image';
+import type { ImageNodeData } from '../../io/import-types';
+import type { App } from '../../shell/app/app';
+import { linkSourceOf, loadLinkedFile } from './linked-file';
+import { LINK_PLACEMENTS, type LinkPlacement, placedInstead } from './placement';
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    /** How a picture takes the place of another. */
+    linkPlacement: LinkPlacement;
+  }
+}
+declarePreferences({ linkPlacement: 'fit' });
+
+/** Preferences may come from files. */
+export function chosenPlacement({ prefs }: Pick<App, 'prefs'>): LinkPlacement {
+  const chosen = prefs.get('linkPlacement');
+  return Object.hasOwn(LINK_PLACEMENTS, chosen) ? chosen : 'fit';
+}
+
+/** Shows another picture in the place of one, inside a transaction. Without a link the new one is embedded. */
+export function replacePicture(
+  doc: Document,
+  image: ImageNode,
+  picture: ImageNodeData,
+  { placement, link }: { placement: LinkPlacement; link?: ImageLink },
+): void {
+  const known = samePicture(doc, picture.asset);
+  if (!known) doc.assets.set(picture.assetId, picture.asset);
+  const asset = known ?? picture.assetId;
+  doc.update(image.id, { asset, link, ...placedInstead(image, picture, placement) } as NodePatch);
+}
+
+interface RelinkOptions {
+  link?: ImageLink;
+  label?: string;
+  placement?: LinkPlacement;
+}
+
+/** Shows a file in the place of some images, as one step. Fails, and changes nothing, when it holds no picture. */
+export async function relinkImageNodes(
+  app: App,
+  { doc }: Editor,
+  ids: readonly string[],
+  file: File,
+  { link, label = 'Relink', placement = chosenPlacement(app) }: RelinkOptions = {},
+): Promise<ImageNodeData> {
+  const picture = await imageNodeData(file, { name: stemOf(file.name) });
+  refuseUnshareable(doc, picture.asset);
+  await transactionsEnded(doc);
+  doc.transact(label, () => {
+    for (const id of ids) {
+      const image = doc.get(id);
+      if (image?.type === 'image') replacePicture(doc, image, picture, { placement, link });
+    }
+  });
+  return picture;
+}
+
+interface Replacement {
+  file: File;
+  link?: ImageLink;
+}
+
+const EXTENSIONS = ['.png', '.jpg', '.jpeg', '.webp', '.gif'];
+const IS_PICTURE = /^image\/(?:png|jpe?g|webp|gif)$/i;
+const HAS_EXTENSION = /\.(?:png|jpe?g|webp|gif)$/i;
+
+/** Has the user choose one picture, from this device or from the storage; null when none was chosen. */
+export async function pickReplacementImage(app: App): Promise<Replacement | null> {
+  const { cirrane } = app;
+  if (canSaveToCirrane(app) && cirrane!.ui!.showOpenFilePicker && !cirrane!.offline) {
+    const source = await app.dialogs.open({
+      title: 'Relink',
+      body: Object.assign(document.createElement('p'), { textContent: 'Choose the replacement image.' }),
+      buttons: [
+        { label: 'Cancel' },
+        { label: 'From This Device...', value: 'device' },
+        { label: `From ${cirrane!.placeOf ? 'Your Files' : 'Cirrane'}...`, value: 'storage', primary: true },
+      ],
+    });
+    if (source === 'storage') return pickStored(app);
+    if (source !== 'device') return null;
+  }
+  const [file] = await pickWithInput([...EXTENSIONS, 'image/*'].join(), { multiple: false });
+  if (!file) return null;
+  if (!IS_PICTURE.test(file.type) && !HAS_EXTENSION.test(file.name))
+    throw new UserError('Choose a PNG, JPEG, WebP or GIF image.');
+  return { file };
+}
+
+async function pickStored({ cirrane }: App): Promise<Replacement | null> {
+  const { ui, fs } = cirrane!;
+  const [item] = [(await picked(ui!.showOpenFilePicker!({ accept: EXTENSIONS }))) ?? []].flat();
+  if (!item) return null;
+  const { path } = item;
+  const data = item.read ? await item.read() : await fs.read(path!);
+  const name = item.name || baseName(path ?? '') || 'image';
+  const file = new File([data], name, { type: data.type });
+  if (!path) return { file };
+  return { file, link: { source: 'cirrane', path, name, size: data.size, modified: Date.now() } };
+}
+
+export async function relinkImage(app: App, editor: Editor, ids: readonly string[]): Promise<boolean> {
+  const replacement = await pickReplacementImage(app);
+  if (!replacement) return false;
+  const { file, link } = replacement;
+  await relinkImageNodes(app, editor, ids, file, { link });
+  app.notify(`Relinked to ${file.name}.`, { polite: true });
+  return true;
+}
+
+/** Takes linked pictures from their files anew and answers how many there were. */
+export async function updateLinks(app: App, editor: Editor, ids: readonly string[]): Promise<number> {
+  let count = 0;
+  for (const id of ids) {
+    const image = editor.doc.get(id);
+    const link = image?.type === 'image' ? image.link : undefined;
+    if (!link?.path) continue;
+    if (!app.cirrane?.fs) throw new UserError('Linked files can be updated when Tessary runs with Cirrane.');
+    const data = await loadLinkedFile(linkSourceOf(app, editor), link.path);
+    const file = new File([data], link.name || 'image', { type: data.type });
+    await relinkImageNodes(app, editor, [id], file, {
+      link: { ...link, size: data.size, modified: Date.now() },
+      label: 'Update Link',
+    });
+    count++;
+  }
+  return count;
+}
