@@ -49,7 +49,10 @@ export function imageInfo(doc: DocumentView, node: ImageNode): ImageInfo {
     // Without the sign of a zero.
     rotation: Math.round((-Math.atan2(b, a) * 180 * 100) / Math.PI) / 100 + 0,
     bytes: external ? 0 : Math.round((Math.max(0, data.length - data.indexOf(',') - 1) * 3) / 4),
-    location: link?.path || link?.url || external || null,
+    location: shortAddress(link?.path || link?.url || external) || null,
     missing: !data,
   };
 }
+
+/** Addresses can hold the whole picture. */
+const shortAddress = (place: string) => place.replace(/^(data:[^,]{0,60},).*$/s, '$1…');

@@ -93,9 +93,9 @@ async function pictureElsewhere(address: string): Promise<ImageNodeData> {
   return { node, assetId, asset, width, height, pointsPerPixel: 1 };
 }
 
-/** Addresses that hold the picture itself have no name, and are as long as it. */
+/** Addresses that hold the picture itself have no name. */
 function nameOfAddress(address: string): string {
-  if (!/^https?:/i.test(address)) return 'Image';
+  if (!/^https?:/i.test(address)) return '';
   const name = baseName(address.replace(/[?#].*$/s, ''));
   try {
     return decodeURIComponent(name);
