@@ -33,6 +33,9 @@ export function installLibraries(app: App): void {
   );
   app.on('user', () => void store.load(true));
   window.addEventListener('pagehide', () => store.leavePage(), { signal: app.ended });
+  // Phones end pages in the background without a word.
+  const leaveIfHidden = () => document.hidden && store.leavePage();
+  document.addEventListener('visibilitychange', leaveIfHidden, { signal: app.ended });
   shareWithWindows(app, store);
   app.on('complete', () => takeDroppedItems(app));
 }

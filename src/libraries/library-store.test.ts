@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { memoryCloud } from '../../test/fixtures/memory-cloud';
 import { makeMemoryBackend, type StorageBackend } from '../files/store/storage-backend';
 import type { App } from '../shell/app/app';
 import { type LibraryItem, normalizeLibrary } from './library';
@@ -122,4 +123,36 @@ test('copies and imports are libraries of their own', async () => {
   for (const _ of [1, 2]) expect((await store.importLibrary(first)).name).toBe('Brand (imported)');
   expect(store.libraries).toHaveLength(4);
   await expect(store.importLibrary({ format: 'tessary-library' })).rejects.toThrow('not a Tessary library');
+});
+
+test('what waits stays with whom it belongs to, and is written when they come back', async () => {
+  const noted: Record<string, string> = {};
+  const methods = {
+    getItem: (key: string) => noted[key] ?? null,
+    setItem: (key: string, value: string) => void (noted[key] = value),
+    removeItem: (key: string) => void delete noted[key],
+  };
+  for (const [name, value] of Object.entries(methods)) Object.defineProperty(noted, name, { value });
+  vi.stubGlobal('localStorage', noted);
+  const cloud = memoryCloud();
+  const app = { notify, cirrane: cloud, user: { username: 'ann' } as { username: string } | null };
+  const own = new LibraryStore(app as unknown as App);
+  const settle = () => vi.advanceTimersByTimeAsync(1000);
+  const creating = own.create('Brand');
+  await settle();
+  const { id } = await creating;
+  own.addItems(id, [color('late')]);
+  const { writes } = cloud;
+  app.user = null;
+  expect([own.location, own.libraries]).toEqual(['memory', []]);
+  await settle();
+  expect(cloud.writes).toBe(writes);
+  app.user = { username: 'ann' };
+  void own.load();
+  await settle();
+  expect(own.get(id)!.items).toMatchObject([{ name: 'late' }]);
+  await settle();
+  expect(await own.backend.readJSON(`${id}.json`)).toMatchObject({ items: [{ name: 'late' }] });
+  expect(Object.keys(noted)).toEqual([]);
+  vi.unstubAllGlobals();
 });
