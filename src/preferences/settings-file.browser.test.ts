@@ -43,10 +43,10 @@ it('takes only keys and values that the program can go on with', () => {
       undoLevels: 'many',
       'userLibraries:swatches': [],
     },
-    ...{ openPanels: [], shortcutSets: [], toolbarColumns: 2, ofLater: { x: 1 } },
+    ...{ openPanels: [], shortcutSets: [], toolbarColumns: 2, ofLater: [null, 1] },
   });
   expect(parseSettingsFile(mixed, prefs)).toEqual({
-    ...{ theme: 'dark', 'userLibraries:swatches': [], toolbarColumns: 2, ofLater: { x: 1 } },
+    ...{ theme: 'dark', 'userLibraries:swatches': [], toolbarColumns: 2, ofLater: [1] },
   });
   for (const file of [null, [], fileOf([]), { prefs: {} }])
     expect(() => parseSettingsFile(file, prefs)).toThrow('This file is not a Tessary settings file.');

@@ -46,9 +46,10 @@ export function settingsFile(prefs: Preferences): SettingsFile {
 export function parseSettingsFile(file: unknown, prefs: Preferences): Partial<PreferenceValues> {
   if (!isRecord(file) || file.format !== FORMAT || !isRecord(file.prefs))
     throw new UserError('This file is not a Tessary settings file.');
-  const sound = Object.entries(file.prefs).filter(
-    ([key, value]) => KEY.test(key) && !TRANSIENT.test(key) && prefs.accepts(key, value),
-  );
+  const sound = Object.entries(file.prefs)
+    .filter(([key, value]) => KEY.test(key) && !TRANSIENT.test(key) && prefs.accepts(key, value))
+    // No list of the program has holes, and whoever reads one doesn't look for them.
+    .map(([key, value]) => [key, Array.isArray(value) ? value.filter(entry => entry !== null) : value]);
   return Object.fromEntries(sound) as Partial<PreferenceValues>;
 }
 
