@@ -4,7 +4,15 @@ import { pointsBounds } from '../../core/bounds/rects';
 import { createCompound, createPath } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
-import type { CompoundNode, Effect, ImageNode, Node, Subtree, TextNode } from '../../core/document/node';
+import type {
+  CompoundNode,
+  Effect,
+  ImageNode,
+  Node,
+  PathNode,
+  Subtree,
+  TextNode,
+} from '../../core/document/node';
 import type { FreeformPaint, Paint } from '../../core/document/paint-types';
 import { makeAnchor, subpathsBounds, transformAnchors } from '../../core/geometry/curves';
 import { applyMatrix, matrixScaleFactor, multiplyMatrix } from '../../core/geometry/matrix';
@@ -67,9 +75,10 @@ export class ContentsDistortion {
       case 'group':
         return this.group(item);
       case 'image':
-        return this.add(this.image(item.node), item.source);
-      case 'warpedImage':
-        return this.add(this.warpedImage(item.node), item.source);
+      case 'warpedImage': {
+        const image = item.kind === 'image' ? this.image(item.node) : this.warpedImage(item.node);
+        return image.outline.length ? this.add(image, item.source) : null;
+      }
       case 'mesh':
         return this.add(this.mesh(item.node), item.source);
       case 'affine':
@@ -146,7 +155,7 @@ export class ContentsDistortion {
   private shape(item: ContentShape): string | null {
     const subpaths = this.outlines(item.subpaths);
     const bounds = subpathsBounds(item.subpaths);
-    if (!bounds) return null;
+    if (!bounds || !subpaths.length) return null;
     const look = this.look(item, bounds);
     return (
       distortFill(this, item, { subpaths, look, bounds }) ?? this.addOutlines(look, subpaths, item.source)
@@ -156,7 +165,8 @@ export class ContentsDistortion {
   /** The style of a shape, which follows the mapping as far as a style can. */
   private look({ node, subpaths }: ContentShape, bounds: Rect): Node {
     const { distortAppearance } = this.options;
-    const look = without(node, 'shape', 'live', 'frameAngle');
+    const { shape: _, live: __, frameAngle: ___, ...plain } = node as PathNode;
+    const look: Node = plain;
     const frame = () => outlinesFrame(subpaths, frameAngleOf(node));
     look.fill = this.paint(node.fill, bounds, frame);
     look.stroke = this.paint(node.stroke, bounds, frame);
@@ -244,7 +254,7 @@ export class ContentsDistortion {
       [0, height],
     ].map(([x, y]) => applyMatrix(transform, x, y));
     const border = { anchors: corners.map(({ x, y }) => makeAnchor(x, y)), closed: true };
-    const [{ anchors: outline }] = this.outlines([border]);
+    const outline = this.outlines([border])[0]?.anchors ?? [];
     return {
       id: '',
       type: 'warpedImage',
@@ -261,7 +271,7 @@ export class ContentsDistortion {
       const { x, y } = this.place(node.grid[k], node.grid[k + 1]);
       grid.push(x, y);
     }
-    const [{ anchors: outline }] = this.outlines([{ anchors: node.outline, closed: true }]);
+    const outline = this.outlines([{ anchors: node.outline, closed: true }])[0]?.anchors ?? [];
     return { ...node, grid, outline };
   }
 

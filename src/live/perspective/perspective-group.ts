@@ -50,9 +50,16 @@ export function createPerspectiveGroup(
   return createGroup(children, { ...extra, live }) as PerspectiveAttachment;
 }
 
+/** The frame in which each group was seen last: while a grid is dragged, all of them are asked for in every frame. */
+const seen = new WeakMap<PlaneAttachment, { grid: PerspectiveGrid; frame: PlaneFrame }>();
+
 export function attachmentFrame(doc: DocumentView, { live }: PerspectiveAttachment): PlaneFrame {
   const grid = live.grid ? soundGrid(live.grid) : docPerspectiveGrid(doc);
-  return gridPlaneFrame(grid, live.plane, live.offset ?? 0, live);
+  const last = seen.get(live);
+  if (last?.grid === grid) return last.frame;
+  const frame = gridPlaneFrame(grid, live.plane, live.offset ?? 0, live);
+  seen.set(live, { grid, frame });
+  return frame;
 }
 
 /** The box around the art of a group, on its plane. */

@@ -76,6 +76,9 @@ function addCurve(frame: PlaneFrame, s: Segment, result: Anchor[], end: Anchor |
   }
 }
 
+/** A curve within so little depth is followed as closely in two pieces as in more. */
+const SHALLOW = 1.1;
+
 /** The nearer a part of a curve comes than others, the more pieces it takes. */
 function piecesOf(frame: PlaneFrame, [x0, y0, x1, y1, x2, y2, x3, y3]: Segment): number {
   const a = planeDepthAt(frame, x0, y0);
@@ -83,7 +86,8 @@ function piecesOf(frame: PlaneFrame, [x0, y0, x1, y1, x2, y2, x3, y3]: Segment):
   const c = planeDepthAt(frame, x2, y2);
   const d = planeDepthAt(frame, x3, y3);
   const nearest = Math.max(NEAR_DEPTH, Math.min(a, b, c, d));
-  return clamp(Math.ceil((2 * Math.max(a, b, c, d)) / nearest - 1e-9), 2, MOST_PIECES);
+  const ratio = Math.max(a, b, c, d) / nearest;
+  return ratio < SHALLOW ? 2 : clamp(Math.ceil(2 * ratio - 1e-9), 2, MOST_PIECES);
 }
 
 /**
