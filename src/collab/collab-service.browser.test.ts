@@ -72,9 +72,16 @@ it('keeps what was drawn offline when its tab is closed, and sends it at the nex
   await app.collab!.sessionOf(editor)!.flush();
   await app.collab!.outbox.write(app.collab!.sessionOf(editor)!);
   await app.closeDocument(editor, { force: true });
+  // It can be opened again, still without a line.
+  const again = await app.collab!.open(PLACE);
+  const second = drawLine(again);
+  await app.collab!.sessionOf(again)!.flush();
+  await vi.waitFor(async () => expect(await app.collab!.outbox.abandoned('anna')).toEqual([]));
+  await app.collab!.outbox.write(app.collab!.sessionOf(again)!);
+  await app.closeDocument(again, { force: true });
   room.isAway = false;
   await app.collab!.sendUnsent();
-  expect(Object.keys(room.shown.nodes)).toContain(id);
+  expect(Object.keys(room.shown.nodes)).toEqual(expect.arrayContaining([id, second]));
   expect(await app.collab!.outbox.abandoned('anna')).toEqual([]);
 });
 

@@ -138,9 +138,12 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     try {
       state = await session.join(invite);
     } catch (error) {
-      const kept = CLOSED_DOOR.has((error as CollabError).status) && this.keepUnsent(left);
-      if (!kept) throw error;
-      return kept;
+      const { status, offline } = error as CollabError;
+      const latest = left.filter(entry => entry.state).sort((a, b) => b.seq - a.seq)[0];
+      const kept = CLOSED_DOOR.has(status) && this.keepUnsent(left);
+      if (kept) return kept;
+      if (!offline || !latest) throw error;
+      state = session.resume(latest);
     }
     const opened = this.editorOf(room);
     if (opened) return opened;

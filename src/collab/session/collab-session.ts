@@ -12,6 +12,7 @@ import type { CollabUser, CommentOp, DocumentComments, PresenceState, RoomRecord
 import { canCommentRole, canEditRole, type Role } from '../protocol/roles';
 import { type LiveRoomState, parseRoomState, serializeRoomState } from '../protocol/room-state';
 import { assetsNamedIn } from './asset-references';
+import type { OutboxEntry } from './outbox';
 import { type ParticipantInfo, Participants } from './participants';
 import { PendingChange, randomId } from './pending-change';
 import { SharedCopy, settledNodes } from './shared-copy';
@@ -140,6 +141,16 @@ export class CollabSession extends Emitter<SessionEvents> {
     return this.adoptJoin(answer).wholeState();
   }
 
+  /** Goes on, without a line to the room, where an earlier session of the user was when it lost that. */
+  resume({ state, seq, role, name }: Pick<OutboxEntry, 'state' | 'seq' | 'role' | 'name'>): LiveRoomState {
+    this.copy = new SharedCopy(parseRoomState(state!), seq, [...this.unsent]);
+    this.unsent = [];
+    this.name = name;
+    this.setRole(role);
+    this.setStatus('offline');
+    return this.copy.wholeState();
+  }
+
   /** From now on the document and the room follow each other. */
   bind(doc: Document): void {
     const copy = this.copy!;
@@ -151,7 +162,7 @@ export class CollabSession extends Emitter<SessionEvents> {
       );
       this.addEdit(before, now);
       // The room has mended what no file may hold.
-      copy.noteEdit(before.keys());
+      copy.noteAll(doc);
       this.sentNodes = null;
     }
     this.undos.push(
@@ -426,10 +437,7 @@ export class CollabSession extends Emitter<SessionEvents> {
 
   /** Too much has happened to follow it step by step. */
   private async rejoin(): Promise<void> {
-    const known = this.copy!.base.nodes.keys();
-    const copy = this.adoptJoin(await this.transport.call({ op: 'join', room: this.room }));
-    copy.noteEdit([...known, ...copy.base.nodes.keys(), ...(this.doc?.nodes.keys() ?? [])]);
-    copy.noteComments();
+    this.adoptJoin(await this.transport.call({ op: 'join', room: this.room })).noteAll(this.doc);
     this.applyToDocument();
   }
 

@@ -2,6 +2,7 @@ import { announceSession, liveSessions } from '../../files/live-pages';
 import { openDatabase, requested, runTransaction } from '../../files/store/indexed-store';
 import type { CloudPages } from '../../shell/app/cloud-sdk';
 import type { ChangeBatch, RoomState } from '../protocol/records';
+import type { Role } from '../protocol/roles';
 import { serializeRoomState } from '../protocol/room-state';
 import type { CollabSession } from './collab-session';
 import { PendingChange, randomId } from './pending-change';
@@ -12,16 +13,17 @@ export interface OutboxEntry {
   room: string;
   name: string;
   changes: PendingChange[];
-  /** The room as the session last knew it, without these changes. */
+  /** The room as the session last knew it, without these changes; kept once it couldn't be reached. */
   state: RoomState | null;
+  /** The number of the room's last change in `state`. */
+  seq: number;
+  role: Role;
 }
 
 interface StoredSession extends Omit<OutboxEntry, 'changes'> {
   page: string;
   /** Whose work it is. */
   user: string;
-  /** The number of the room's last change in `state`. */
-  seq: number | null;
 }
 
 interface StoredChange {
@@ -89,11 +91,11 @@ export class Outbox {
       page === this.page ? !open.has(session) : !live.has(page);
     return sessions
       .filter(entry => entry.user === user && (!room || entry.room === room) && isGone(entry))
-      .map(({ session, room: place, name, state }) => {
-        const own = stored.filter(([key]) => key.startsWith(`${session} `));
+      .map(({ page: _, user: __, ...entry }) => {
+        const own = stored.filter(([key]) => key.startsWith(`${entry.session} `));
         const changes = own.map(([, value]) => value as StoredChange).sort((a, b) => a.made - b.made);
         const pending = changes.map(({ batch, made }) => new PendingChange(batch, made));
-        return { session, room: place, name, state, changes: pending };
+        return { ...entry, changes: pending };
       });
   }
 
@@ -117,7 +119,8 @@ export class Outbox {
     }
     if (!this.isAnnounced) announceSession(this.page, this.pages);
     this.isAnnounced = true;
-    const gone = [...stored.keys()].filter(id => !changes.some(change => change.id === id));
+    const waiting = new Set(changes.map(({ id }) => id));
+    const gone = [...stored.keys()].filter(id => !waiting.has(id));
     const news = changes.filter(({ id, isOpen }) => !stored.has(id) || isOpen || !stored.get(id));
     for (const id of gone) stored.delete(id);
     for (const { id, isOpen } of news) stored.set(id, !isOpen);
@@ -131,7 +134,8 @@ export class Outbox {
       room: session.room,
       user: session.user.uuid,
       name: session.name,
-      seq,
+      role: session.role,
+      seq: copy!.seq,
       state: seq === null ? null : serializeRoomState(copy!.base),
     };
     return this.run(store => {

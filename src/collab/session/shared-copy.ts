@@ -23,6 +23,8 @@ export class SharedCopy {
   /** What the document may show otherwise than this copy says. */
   private readonly dirty = new Set<string>();
   private commentsDirty = false;
+  /** The document is to show something else than before, and not only what was done in it. */
+  private isChanged = false;
   /** What the pending changes have altered in what the document shows, also beyond the nodes that they name. */
   private altered: ReadonlySet<string> = new Set();
 
@@ -32,9 +34,12 @@ export class SharedCopy {
     this.pending = pending;
   }
 
-  /** Whether the document has to be looked at. */
+  /**
+   * Whether the document has to be looked at: for what others did, and once all is confirmed. In between one's own work is
+   * only taken note of, since thousands of changes may be waiting after an afternoon without a line.
+   */
   get isDirty(): boolean {
-    return this.dirty.size > 0 || this.commentsDirty;
+    return this.isChanged || this.commentsDirty || (!this.pending.length && this.dirty.size > 0);
   }
 
   /** To be told of every edit in the document. */
@@ -42,7 +47,10 @@ export class SharedCopy {
     for (const id of ids) this.dirty.add(id);
   }
 
-  noteComments(): void {
+  /** To be told when the document may differ from all that this copy says. */
+  noteAll(doc: Document | null): void {
+    this.noteEdit([...this.base.nodes.keys(), ...(doc?.nodes.keys() ?? [])]);
+    this.isChanged = true;
     this.commentsDirty = true;
   }
 
@@ -52,6 +60,8 @@ export class SharedCopy {
     this.seq = seq;
     this.noteEdit(applyBatchToState(this.base, batch));
     if (batch.comments) this.commentsDirty = true;
+    // What was to come next anyway changes nothing on top.
+    if (this.pending[0]?.id !== batch.id) this.isChanged = true;
     this.pending = this.pending.filter(({ id }) => id !== batch.id);
     return true;
   }
@@ -60,6 +70,7 @@ export class SharedCopy {
   drop(change: PendingChange): void {
     this.pending = this.pending.filter(other => other !== change);
     this.noteEdit(change.nodes.map(({ id }) => id));
+    this.isChanged = true;
     if (change.comments.length) this.commentsDirty = true;
   }
 
@@ -99,6 +110,7 @@ export class SharedCopy {
     }
     this.altered = new Set(nodes.own.keys());
     this.dirty.clear();
+    this.isChanged = false;
     for (const [id, asset] of this.base.assets) if (!doc.assets.has(id)) doc.assets.set(id, asset);
     if (changes.size) {
       for (const change of this.pending) change.isOpen = false;

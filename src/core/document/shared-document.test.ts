@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { describe, expect, it } from 'vitest';
-import { createGroup, createPath } from './create-node';
+import { createGroup, createPath, createText } from './create-node';
 import { Document } from './document';
 import type { Node } from './node';
 
@@ -78,6 +78,30 @@ describe('undo in a shared document', () => {
     theirs.transact('Delete', () => theirs.remove('g'));
     mine.undo();
     expect(order()).toBe('ca');
+  });
+
+  it('takes back only its own artboard, swatch and words', () => {
+    const { mine, theirs, layer } = sharedDocument();
+    const add = (doc: Document, id: string) =>
+      doc.transact('Add', () => {
+        const { artboards, swatches } = doc.root;
+        doc.updateRoot({
+          artboards: [...artboards, { ...artboards[0], id }],
+          swatches: swatches.map((swatch, i) => (i === 3 ? { ...swatch, name: id } : swatch)),
+        });
+      });
+    const write = (doc: Document, text: string) => doc.transact('Type', () => doc.update('t', { text }));
+    theirs.transact('Type', () => theirs.insert(createText('one', 0, 0, { id: 't' }), layer));
+    write(mine, 'one two');
+    write(theirs, 'zero one two');
+    add(mine, 'mine');
+    add(theirs, 'theirs');
+    mine.undo();
+    mine.undo();
+    expect(mine.artboards.map(({ id }) => id).slice(1)).toEqual(['theirs']);
+    expect([mine.get('t'), mine.root.swatches[3].name]).toMatchObject([{ text: 'zero one' }, 'theirs']);
+    mine.redo();
+    expect(theirs.get('t')).toMatchObject({ text: 'zero one two' });
   });
 
   it('leaves the tree sound and both documents alike, whatever the two do', () => {
