@@ -13,7 +13,7 @@ const CLOSED =
 export function addEntrance(
   routes: Routes,
   people: People,
-  onEntered: (person: Person) => Promise<void>,
+  { onEntered, service }: { onEntered(person: Person): Promise<void>; service: { isLocal: boolean } | null },
 ): void {
   routes.answerAnyone('POST /host/enter', async ({ request }) => {
     const given = (name: string) => String(request.headers[name] ?? '');
@@ -37,5 +37,6 @@ export function addEntrance(
     uuid: person.uuid,
     // Others than the owner have no use for a place on this disk.
     folder: person === people.owner ? person.files.folder : null,
+    service,
   });
 }

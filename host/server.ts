@@ -3,6 +3,8 @@ import type { AddressInfo } from 'node:net';
 import { contentPolicy } from './content-policy';
 import { addEntrance } from './entrance';
 import { addFileOperations } from './file-operations';
+import { addGenerativeOperations } from './generative/generative-operations';
+import type { ServiceSettings } from './generative/service-settings';
 import { asHostError, HostError } from './host-error';
 import { addInvitations } from './invitations';
 import { addLivePages } from './live-pages';
@@ -25,6 +27,8 @@ export interface HostOptions {
   address?: string;
   /** From which network the proxy comes; without it, from this machine. */
   listen?: string;
+  /** What answers with texts and pictures; without it, the page's people have no such features. */
+  service?: ServiceSettings;
   /** Learns the address for another browser whenever one has used the last. */
   onEntered?(nextAddress: string): void;
 }
@@ -49,10 +53,12 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
   addFileOperations(routes);
   addPicturesOfTheWeb(routes);
   addLivePages(routes);
+  const service = addGenerativeOperations(routes, options.service);
   const rooms = addReviewServer(routes, people);
-  addEntrance(routes, people, async person => {
+  const onEntered = async (person: Person) => {
     if (person === people.owner) options.onEntered?.(await addressFor(person));
-  });
+  };
+  addEntrance(routes, people, { onEntered, service });
 
   /** Who asks for what, if this host is meant and none but its own page asks. */
   const visitOf = (request: IncomingMessage, token: string): Visit<Person | null> & { path: string } => {

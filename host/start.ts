@@ -1,12 +1,14 @@
 import { homedir, userInfo } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { serviceFromEnvironment } from './generative/service-settings';
 import { startHost } from './server';
 
 /**
  * Runs Tessary on this machine. Settings: `TESSARY_FOLDER` for the user's files (`Tessary` in the home folder
  * without it), `TESSARY_PORT` (4680), `TESSARY_ADDRESS` for the https address of a proxy through which others come, and
- * `TESSARY_LISTEN` for the network from which that reaches this machine, when it runs on another one.
+ * `TESSARY_LISTEN` for the network from which that reaches this machine, when it runs on another one. `TESSARY_AI_…`
+ * set up the service for texts and pictures.
  */
 const folder = process.env.TESSARY_FOLDER || join(homedir(), 'Tessary');
 const port = Number(process.env.TESSARY_PORT || 4680);
@@ -19,7 +21,8 @@ process.on('uncaughtException', error => console.error(error));
 try {
   const onEntered = (next: string) => console.log(`Another browser can open ${next}`);
   const username = accountName();
-  const host = await startHost({ page, folder, port, address, listen, username, onEntered });
+  const service = serviceFromEnvironment(process.env);
+  const host = await startHost({ page, folder, port, address, listen, username, service, onEntered });
   console.log(`Tessary runs at ${host.address}\nYour files are in ${folder}`);
 } catch (error) {
   const { code, message } = error as NodeJS.ErrnoException;

@@ -7,6 +7,8 @@ export interface HostAccess {
   uuid: string;
   /** Where the user's files lie on the disk, for who started the host. */
   folder: string | null;
+  /** The service for texts and pictures that is set up; null without one. */
+  service?: { isLocal: boolean } | null;
 }
 
 /** By which the host knows this browser. */

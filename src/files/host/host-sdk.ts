@@ -7,7 +7,7 @@ import { HostLine } from './host-line';
  * in is signed in from the start.
  */
 export function createHostSdk(access: HostAccess): CloudSdk {
-  const { username, uuid, folder } = access;
+  const { username, uuid, folder, service } = access;
   const host = new HostLine(access);
   const answer: HostLine['answer'] = (...question) => host.answer(...question);
   const withRead = (item: CloudItem): CloudItem => ({ ...item, read: () => fs.read(item.path!) });
@@ -61,6 +61,13 @@ export function createHostSdk(access: HostAccess): CloudSdk {
       call: request => answer('/api', {}, JSON.stringify(request)),
       connect: (room, session) => host.connect('/api/room', { room, session }),
     },
+    ai: service
+      ? {
+          isLocal: service.isLocal,
+          chat: (prompt, image) => answer('chat', {}, JSON.stringify({ prompt, image })),
+          txt2img: (prompt, options) => answer('picture', {}, JSON.stringify({ prompt, options })),
+        }
+      : undefined,
     pages: { announce: session => host.announce(session), running: () => answer('live', {}) },
     auth: {
       isSignedIn: () => signedIn,

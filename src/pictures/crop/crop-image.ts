@@ -1,12 +1,13 @@
 import type { PixelSize } from '../../base/image-bytes';
 import type { RasterImage } from '../../base/raster-image';
+import { resizePixels } from '../../base/resize-pixels';
 import { UserError } from '../../base/user-error';
 import type { Document } from '../../core/document/document';
 import type { ImageNode } from '../../core/document/node';
 import { multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Rect } from '../../core/geometry/types';
 import { transactionsEnded } from '../../geometry/engine/results';
-import { loadImagePixels, pixelsToDataUrl, resizePixels } from '../../raster/image-pixels';
+import { loadImagePixels, pixelsToDataUrl } from '../../raster/image-pixels';
 import { addPicture } from '../add-picture';
 import { effectivePpi, imagePixelSize } from '../picture-resolution';
 import { clampCropRect, snapCropToPixels } from './crop-box';

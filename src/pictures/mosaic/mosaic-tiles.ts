@@ -1,4 +1,5 @@
 import type { RasterImage } from '../../base/raster-image';
+import { resizePixels } from '../../base/resize-pixels';
 import { createGroup, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { GroupNode } from '../../core/document/node';
@@ -6,7 +7,7 @@ import type { Paint } from '../../core/document/paint-types';
 import { transformAnchors } from '../../core/geometry/curves';
 import { roundedRectAnchors } from '../../core/geometry/shapes';
 import { type Rgb, rgbToHex } from '../../paint/model/color';
-import { loadImagePixels, resizePixels } from '../../raster/image-pixels';
+import { loadImagePixels } from '../../raster/image-pixels';
 
 /** More tiles than this nobody can edit. */
 export const MOSAIC_MAX_TILES = 40_000;

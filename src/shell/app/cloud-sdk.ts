@@ -21,6 +21,7 @@ export interface CloudSdk {
   fetchPicture?(address: string): Promise<Blob>;
   /** Opens a stored file in another program of the desktop, or fails. */
   launchApp?(name: string, options: { file: string }): Promise<unknown>;
+  ai?: CloudAi;
   /** Where a path lies for the user, as on the disk. */
   placeOf?(path: string): string;
   workers?: CloudWorkers;
@@ -130,6 +131,22 @@ export interface CloudRooms {
   call(request: object): Promise<unknown>;
   /** Opens a line to everybody else in a room. */
   connect(room: string, session: string): Promise<WebSocket>;
+}
+
+/** Has texts written and pictures made. The forms of its answers differ between platforms. */
+export interface CloudAi {
+  /** It answers on this machine, with no need of a network. */
+  isLocal?: boolean;
+  /** Asks a question, about a picture if one is given as a `data:` address. */
+  chat?(prompt: string, image?: string): Promise<unknown>;
+  txt2img?(prompt: string, options: PictureRequest): Promise<unknown>;
+}
+
+export interface PictureRequest {
+  /** How long the sides are to each other; with pictures to go by, the size of those. */
+  ratio: { w: number; h: number };
+  /** A picture and its mask, which is white where something is to be painted; both as `data:` addresses. */
+  input_images?: [picture: string, mask: string];
 }
 
 export interface CloudWorkers {

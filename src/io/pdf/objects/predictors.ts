@@ -8,7 +8,7 @@ export function applyPredictor(bytes: Uint8Array, parms: PdfDict | null): Uint8A
   const bits = Math.max(1, parms.num('BitsPerComponent', 8));
   const rowBytes = Math.ceil((colors * bits * Math.max(1, parms.num('Columns', 1))) / 8);
   const pixelBytes = Math.max(1, Math.ceil((colors * bits) / 8));
-  return predictor === 2 ? undoTiff(bytes, rowBytes, colors, bits) : undoPng(bytes, rowBytes, pixelBytes);
+  return predictor === 2 ? undoTiff(bytes, rowBytes, colors, bits) : undoPngRows(bytes, rowBytes, pixelBytes);
 }
 
 function undoTiff(bytes: Uint8Array, rowBytes: number, colors: number, bits: number): Uint8Array {
@@ -28,8 +28,8 @@ function undoTiff(bytes: Uint8Array, rowBytes: number, colors: number, bits: num
   return output;
 }
 
-/** Each row says by its first byte how it was changed. */
-function undoPng(bytes: Uint8Array, rowBytes: number, pixelBytes: number): Uint8Array {
+/** The rows of a PNG file, each of which says by its first byte how it was changed. */
+export function undoPngRows(bytes: Uint8Array, rowBytes: number, pixelBytes: number): Uint8Array {
   const rows = Math.floor(bytes.length / (rowBytes + 1));
   const output = new Uint8Array(rows * rowBytes);
   for (let row = 0; row < rows; row++) {

@@ -1,0 +1,224 @@
+import { bytesToDataUrl, dataUrlToBytes, sniffMime } from '../../src/base/image-bytes';
+import { isRecord } from '../../src/base/is-record';
+import { HostError } from '../host-error';
+import { pngOfSize, readPng, transparentWhereWhite } from './png-pictures';
+import type { ServiceSettings } from './service-settings';
+
+const SIZES = ['1024x1024', '1536x1024', '1024x1536'];
+
+/** The longest answers that are read, in bytes. */
+const LONGEST_TEXT = 2 ** 21;
+const LARGEST_PICTURE = 2 ** 26;
+
+const ODD_ANSWER = new HostError(502, 'odd_answer', 'The answer came back in an unexpected form. Try again.');
+
+/** What pictures are made of: a picture and a mask that is white where the picture shall be painted, both PNG files. */
+export interface PictureToExtend {
+  picture: Uint8Array;
+  mask: Uint8Array;
+}
+
+/**
+ * Speaks with the service that was set up, and with no other address, whatever an answer says. Its key stays here; what
+ * it answers is passed on as text or as a `data:` address, and nothing of it is run.
+ */
+export class GenerativeService {
+  private readonly settings: ServiceSettings;
+  /** Some services only answer with data when they are told to, others refuse to be told. */
+  private asksForData = true;
+
+  constructor(settings: ServiceSettings) {
+    this.settings = settings;
+  }
+
+  /** The answer to a question, about a picture if one is given as a `data:` address. */
+  async chat(prompt: string, image: string | undefined, signal: AbortSignal): Promise<string> {
+    const content = image
+      ? [
+          { type: 'text', text: prompt },
+          { type: 'image_url', image_url: { url: image } },
+        ]
+      : prompt;
+    const body = { model: this.settings.model, messages: [{ role: 'user', content }] };
+    const answer = await this.ask('chat/completions', JSON.stringify(body), LONGEST_TEXT, signal);
+    const [choice] = listOf(answer.choices);
+    const message = isRecord(choice) && isRecord(choice.message) ? choice.message : {};
+    if (typeof message.content === 'string') return message.content;
+    if (typeof message.refusal === 'string') throw declined(message.refusal);
+    throw ODD_ANSWER;
+  }
+
+  /** A picture of a description, as a `data:` address. Its sides are as long to each other as the service can do it. */
+  async picture(prompt: string, ratio: number, signal: AbortSignal): Promise<string> {
+    const body = { model: this.imageModel(), prompt, n: 1, size: this.nearestSize(ratio) };
+    return this.pictureFrom('images/generations', extra => JSON.stringify({ ...body, ...extra }), signal);
+  }
+
+  /**
+   * A picture painted further. It is brought to a size that the service knows, and so is the answer: whoever asked scales
+   * that back to the size of the picture.
+   */
+  async extended(prompt: string, given: PictureToExtend, signal: AbortSignal): Promise<string> {
+    const picture = readPng(given.picture);
+    const mask = readPng(given.mask);
+    if (!picture || !mask) throw new HostError(400, 'no_picture', 'The picture could not be read.');
+    const size = this.nearestSize(picture.width / picture.height);
+    const [width, height] = size.split('x').map(Number);
+    const files = {
+      image: await pngOfSize(picture, width, height),
+      mask: await pngOfSize(transparentWhereWhite(mask), width, height),
+    };
+    const fields = { model: this.imageModel(), prompt, n: '1', size };
+    const form = (extra: Record<string, string>) => {
+      const data = new FormData();
+      for (const [name, value] of Object.entries({ ...fields, ...extra })) data.set(name, value);
+      for (const [name, file] of Object.entries(files))
+        data.set(name, new Blob([file], { type: 'image/png' }), `${name}.png`);
+      return data;
+    };
+    return this.pictureFrom('images/edits', form, signal);
+  }
+
+  private imageModel(): string {
+    const { imageModel } = this.settings;
+    if (imageModel) return imageModel;
+    throw new HostError(
+      501,
+      'no_pictures',
+      'No model for pictures is set up. TESSARY_AI_IMAGE_MODEL names one.',
+    );
+  }
+
+  private nearestSize(ratio: number): string {
+    const { sizes = SIZES } = this.settings;
+    const distance = (size: string) => {
+      const [width, height] = size.split('x').map(Number);
+      return Math.abs(Math.log(width / height / ratio));
+    };
+    return sizes.reduce((best, size) => (distance(size) < distance(best) ? size : best));
+  }
+
+  private async pictureFrom(
+    operation: string,
+    body: (extra: Record<string, string>) => string | FormData,
+    signal: AbortSignal,
+  ): Promise<string> {
+    const ask = () =>
+      this.ask(
+        operation,
+        body(this.asksForData ? { response_format: 'b64_json' } : {}),
+        LARGEST_PICTURE,
+        signal,
+      );
+    const answer = await ask().catch(error => {
+      if (!this.asksForData || !/response_format/.test((error as Error).message)) throw error;
+      this.asksForData = false;
+      return ask();
+    });
+    const [item] = listOf(answer.data);
+    if (!isRecord(item)) throw ODD_ANSWER;
+    const bytes =
+      typeof item.b64_json === 'string'
+        ? Buffer.from(item.b64_json, 'base64')
+        : await this.pictureAt(String(item.url ?? ''), signal);
+    const mime = sniffMime(bytes);
+    if (!mime) throw new HostError(502, 'no_picture', 'The answer was not a picture.');
+    return bytesToDataUrl(bytes, mime);
+  }
+
+  /** What lies at an address that an answer names. The service's own are fetched, without the key. */
+  private async pictureAt(url: string, signal: AbortSignal): Promise<Uint8Array> {
+    if (/^data:/i.test(url)) return dataUrlToBytes(url)?.bytes ?? new Uint8Array();
+    const { address } = this.settings;
+    if (!URL.canParse(url, address) || new URL(url, address).origin !== new URL(address).origin)
+      throw new HostError(502, 'elsewhere', 'The picture lies at an address that is not the service’s own.');
+    const awaited = this.whileInTime(signal);
+    const response = await this.fetch(new URL(url, address), {}, awaited);
+    if (!response.ok)
+      throw new HostError(502, 'no_picture', 'The generated picture could not be downloaded.');
+    return this.timely(read(response, LARGEST_PICTURE), awaited);
+  }
+
+  private async ask(
+    operation: string,
+    body: string | FormData,
+    limit: number,
+    signal: AbortSignal,
+  ): Promise<Record<string, unknown>> {
+    const { address, key } = this.settings;
+    const headers: Record<string, string> = key ? { Authorization: `Bearer ${key}` } : {};
+    if (typeof body === 'string') headers['Content-Type'] = 'application/json';
+    const url = new URL(address);
+    url.pathname = `${url.pathname.replace(/\/+$/, '')}/${operation}`;
+    const awaited = this.whileInTime(signal);
+    const response = await this.fetch(url, { method: 'POST', headers, body }, awaited);
+    const text = new TextDecoder().decode(await this.timely(read(response, limit), awaited));
+    const answer = parsed(text);
+    if (!response.ok || isRecord(answer?.error)) throw this.refusal(response.status, answer);
+    if (!answer) throw ODD_ANSWER;
+    return answer;
+  }
+
+  private whileInTime(signal: AbortSignal): AbortSignal {
+    return AbortSignal.any([signal, AbortSignal.timeout(1000 * (this.settings.seconds ?? 300))]);
+  }
+
+  /** Asks an address and no other: a redirection counts as a failure. */
+  private async fetch(url: URL, request: RequestInit, signal: AbortSignal): Promise<Response> {
+    return this.timely(fetch(url, { ...request, redirect: 'error', signal }), signal);
+  }
+
+  private async timely<T>(answer: Promise<T>, signal: AbortSignal): Promise<T> {
+    try {
+      return await answer;
+    } catch (error) {
+      if (error instanceof HostError) throw error;
+      if ((signal.reason as Error | undefined)?.name === 'TimeoutError')
+        throw new HostError(504, 'too_slow', 'The service took too long to answer. Try again.');
+      throw new HostError(502, 'service_away', 'The service for texts and pictures could not be reached.');
+    }
+  }
+
+  /** What a refused request means, in the words of the service where it has some. */
+  private refusal(status: number, answer: Record<string, unknown> | null): HostError {
+    const error = isRecord(answer?.error) ? answer.error : {};
+    const code = String(error.code ?? error.type ?? '');
+    const said = String(error.message ?? answer?.error ?? '').slice(0, 300);
+    if (status === 401 || status === 403)
+      return new HostError(502, 'key_refused', 'The service refused the key that was set up for it.');
+    if (/moderation|content_policy|content_filter|safety/.test(code)) return declined(said);
+    if (status === 402 || /insufficient|quota/.test(code))
+      return new HostError(502, 'insufficient_funds', said || 'There is no money left at the service.');
+    if (status === 429)
+      return new HostError(502, 'too_many', 'The service has too much to do. Wait a moment and try again.');
+    const { key } = this.settings;
+    const message = key ? said.replaceAll(key, '…') : said;
+    return new HostError(502, 'refused', message || `The service refused the request (${status}).`);
+  }
+}
+
+function declined(message: string): HostError {
+  return new HostError(502, 'moderation_flagged', message || 'The service declined the request.');
+}
+
+async function read(response: Response, limit: number): Promise<Uint8Array> {
+  const parts: Uint8Array[] = [];
+  let size = 0;
+  for await (const part of response.body ?? []) {
+    size += part.length;
+    if (size > limit) throw new HostError(502, 'too_large', 'The answer was too long.');
+    parts.push(part);
+  }
+  return Buffer.concat(parts);
+}
+
+function parsed(text: string): Record<string, unknown> | null {
+  try {
+    const value: unknown = JSON.parse(text);
+    return isRecord(value) ? value : null;
+  } catch {
+    return null;
+  }
+}
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);

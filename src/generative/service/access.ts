@@ -1,0 +1,93 @@
+import type { App } from '../../shell/app/app';
+import type { PictureRequest } from '../../shell/app/cloud-sdk';
+import {
+  type AvailabilityReason,
+  describeGenerativeError,
+  GenerativeError,
+  isAbortError,
+  makeAbortError,
+} from './failures';
+
+/** Has pictures made and questions answered. It is asked for anew each time, since people sign in and out. */
+export interface GenerativeProvider {
+  /** A picture in any of the forms that `downloadPicture` reads. */
+  txt2img(prompt: string, options: PictureRequest): Promise<unknown>;
+  /** An answer that `answerText` reads; to a question about a picture, if one is given as a `data:` address. */
+  chat(prompt: string, image?: string): Promise<unknown>;
+}
+
+export type Availability = { ok: true } | { ok: false; reason: AvailabilityReason; message: string };
+
+const REASONS: Record<AvailabilityReason, string> = {
+  offline: 'You are offline. Generative features need an internet connection.',
+  unavailable: 'Generative features run on Cirrane AI. Open Tessary from Cirrane to use them.',
+  signedOut: 'Sign in to Cirrane to use generative features.',
+};
+
+/** Whether texts and pictures can be had now. It asks nobody, so that panels may call it whenever they are drawn. */
+export function generativeAvailability(app: Pick<App, 'cirrane' | 'user'>): Availability {
+  const ai = app.cirrane?.ai;
+  if (navigator.onLine === false && !ai?.isLocal) return unavailable('offline');
+  if (!ai?.chat) return unavailable('unavailable');
+  return app.user ? { ok: true } : unavailable('signedOut');
+}
+
+function unavailable(reason: AvailabilityReason): Availability {
+  return { ok: false, reason, message: REASONS[reason] };
+}
+
+/**
+ * The service, after people were asked to sign in where that is missing. Nothing when they decline: whoever asked then
+ * stops without a word.
+ */
+export async function requireGenerative(app: App, { ask = true } = {}): Promise<GenerativeProvider | null> {
+  let available = generativeAvailability(app);
+  if (!available.ok && available.reason === 'signedOut' && ask && app.onSignIn) {
+    const agreed = await app.dialogs.confirm({
+      title: 'Sign In to Generate',
+      message: 'Generative features use Cirrane AI with your Cirrane account. Sign in to continue.',
+      okLabel: 'Sign In',
+    });
+    if (agreed !== true) return null;
+    await app.onSignIn();
+    available = generativeAvailability(app);
+  }
+  if (!available.ok) throw new GenerativeError(available.message, available.reason);
+  return generativeProvider(app);
+}
+
+/** The platform's service as it is, or nothing without one. */
+export function generativeProvider({ cirrane }: Pick<App, 'cirrane'>): GenerativeProvider | null {
+  const ai = cirrane?.ai;
+  if (!ai) return null;
+  return {
+    txt2img: async (prompt, options) => ai.txt2img!(prompt, options),
+    chat: async (prompt, image) => (image ? ai.chat!(prompt, image) : ai.chat!(prompt)),
+  };
+}
+
+/** A chat answer in the form in which it comes; fails with a `GenerativeError`, or with that of whoever cancelled. */
+export async function askChat(
+  provider: GenerativeProvider,
+  prompt: string,
+  { signal, image }: { signal?: AbortSignal; image?: string } = {},
+): Promise<unknown> {
+  try {
+    const answer = Promise.resolve().then(() => provider.chat(prompt, image));
+    return await raceAbort(answer, signal);
+  } catch (error) {
+    if (isAbortError(error)) throw error;
+    throw new GenerativeError(describeGenerativeError(error));
+  }
+}
+
+/** The same outcome, or an abort error as soon as the signal says so. The work itself goes on, and nobody hears of it. */
+export function raceAbort<T>(work: Promise<T>, signal?: AbortSignal | null): Promise<T> {
+  if (!signal) return work;
+  return new Promise((resolve, reject) => {
+    const abort = () => reject(makeAbortError());
+    work.then(resolve, reject).finally(() => signal.removeEventListener('abort', abort));
+    if (signal.aborted) abort();
+    else signal.addEventListener('abort', abort, { once: true });
+  });
+}

@@ -1,0 +1,49 @@
+import { isRecord } from '../../base/is-record';
+import { GenerativeError } from './failures';
+
+/** The text of a chat answer, in whichever of its forms it came. */
+export function answerText(answer: unknown): string {
+  if (typeof answer === 'string') return answer;
+  if (!answer || typeof answer !== 'object') return '';
+  const { message, text } = answer as Record<string, unknown>;
+  const content = isRecord(message) ? message.content : undefined;
+  if (Array.isArray(content)) return content.map(partText).join('');
+  if (typeof content === 'string') return content;
+  if (typeof text === 'string') return text;
+  const own = answer.toString;
+  return typeof own === 'function' && own !== Object.prototype.toString ? String(answer) : '';
+}
+
+function partText(part: unknown): string {
+  if (typeof part === 'string') return part;
+  return isRecord(part) && typeof part.text === 'string' ? part.text : '';
+}
+
+/** The text without what models like to put around it: a code fence, a pair of quotation marks. */
+export function cleanAnswer(answer: unknown): string {
+  const text = answerText(answer)
+    .trim()
+    .replace(/^```[a-z]*\r?\n?/i, '')
+    .replace(/\r?\n?```$/, '')
+    .trim();
+  return /^["“”][^"]*["“”]$/.test(text) ? text.slice(1, -1).trim() : text;
+}
+
+/** The list in an answer, whatever sentences stand around it. */
+export function parseJsonAnswer(answer: unknown, kind?: 'array'): unknown[];
+export function parseJsonAnswer(answer: unknown, kind: 'object'): Record<string, unknown>;
+export function parseJsonAnswer(answer: unknown, kind: 'array' | 'object' = 'array'): unknown {
+  const [opening, closing] = kind === 'array' ? '[]' : '{}';
+  const text = answerText(answer).replace(/```(json)?/gi, '');
+  const value = parsed(text.slice(Math.max(0, text.indexOf(opening)), text.lastIndexOf(closing) + 1));
+  if (kind === 'array' ? Array.isArray(value) : isRecord(value)) return value;
+  throw new GenerativeError('The answer came back in an unexpected form. Try again.');
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,60 @@
+import { isCancelled } from '../../base/long-work';
+import { UserError } from '../../base/user-error';
+
+/** Why texts and pictures can't be had now, in the order in which people are told. */
+export type AvailabilityReason = 'offline' | 'unavailable' | 'signedOut';
+
+/** What went wrong at the service, or why it can't be asked. */
+export class GenerativeError extends UserError {
+  override name = 'GenerativeError';
+  readonly reason: AvailabilityReason | 'error';
+
+  constructor(message: string, reason: AvailabilityReason | 'error' = 'error') {
+    super(message);
+    this.reason = reason;
+  }
+}
+
+/** What work fails with that somebody has cancelled. `isAbortError` knows all of its kind. */
+export function makeAbortError(message = 'Cancelled.'): Error {
+  return Object.assign(new Error(message), { name: 'AbortError' });
+}
+
+export const isAbortError = isCancelled;
+
+interface ServiceFailure {
+  name?: string;
+  message?: unknown;
+  code?: unknown;
+  error?: { code?: unknown; message?: unknown } | string;
+}
+
+const SENTENCES: Record<string, string> = {
+  moderation_flagged: 'The request was declined by the content filter. Try a different description.',
+  insufficient_funds: 'Your Cirrane AI balance is too low for this request.',
+  network_error: 'Cirrane AI could not be reached. Check your connection and try again.',
+  unauthorized: 'Your Cirrane session expired. Sign in again and retry.',
+};
+SENTENCES.request_timeout = SENTENCES.network_error;
+SENTENCES.token_auth_failed = SENTENCES.unauthorized;
+
+/** One sentence for the user about a failure of whatever form. */
+export function describeGenerativeError(
+  failure: unknown,
+  fallback = 'The request did not go through. Try again.',
+): string {
+  if (!failure) return fallback;
+  if (typeof failure === 'string') return failure;
+  if (failure instanceof GenerativeError) return failure.message;
+  const { name, message, code, error } = failure as ServiceFailure;
+  const nested = typeof error === 'object' ? error : null;
+  const own = textOf(message);
+  if (/moderat|content policy|safety/i.test(own)) return SENTENCES.moderation_flagged;
+  const known = String(code ?? nested?.code ?? '');
+  if (Object.hasOwn(SENTENCES, known)) return SENTENCES[known];
+  // What browsers say when a request got no answer.
+  if (name === 'TypeError' && /fetch|network|load failed/i.test(own)) return SENTENCES.network_error;
+  return textOf(nested?.message) || own || textOf(error) || fallback;
+}
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');

@@ -1,0 +1,115 @@
+import { clamp } from '../../base/numbers';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { icon } from '../../shell/ui/icons';
+import { smallButton } from '../../shell/ui/small-controls';
+import { generativeAvailability } from './access';
+import '../../shell/ui/progress-notice.css';
+import './generative-controls.css';
+
+let count = 0;
+
+/** Says why nothing can be generated now, with the way to sign in where that is all that is missing. */
+export function generativeNotice(app: App): { el: HTMLElement; refresh(): boolean } {
+  const message = buildElement('span');
+  const signIn = buildElement(
+    'button.btn.small.primary',
+    { type: 'button', onclick: () => app.onSignIn?.() },
+    icon('login', 14),
+    'Sign In',
+  );
+  const el = buildElement(
+    'div.generative-notice',
+    { role: 'status', hidden: true },
+    icon('info'),
+    message,
+    signIn,
+  );
+  const refresh = (): boolean => {
+    const available = generativeAvailability(app);
+    el.hidden = available.ok;
+    message.textContent = available.ok ? '' : available.message;
+    signIn.hidden = available.ok || available.reason !== 'signedOut' || !app.onSignIn;
+    return available.ok;
+  };
+  return { el, refresh };
+}
+
+export interface GenerativeProgress {
+  el: HTMLElement;
+  cancelButton: HTMLButtonElement;
+  /** From 0 to 1; without a value nobody knows how long it takes. */
+  set(value?: number): void;
+  setLabel(text: string): void;
+  start(value?: number): void;
+  stop(): void;
+}
+
+/** How far a request is, inside a panel or dialog, with its way out. */
+export function generativeProgress({
+  label,
+  onCancel,
+}: {
+  label: string;
+  onCancel(): void;
+}): GenerativeProgress {
+  const text = buildElement('span.progress-label', `${label}...`);
+  const bar = buildElement('span.progress-bar');
+  const percentage = buildElement('span.progress-percent');
+  const cancelButton = smallButton('Cancel', onCancel);
+  const el = buildElement(
+    'div.generative-progress',
+    {
+      ...{ role: 'progressbar', hidden: true, 'aria-label': label, 'aria-valuemin': 0, 'aria-valuemax': 100 },
+      onkeydown: event => {
+        if (event.key !== 'Escape') return;
+        event.preventDefault();
+        event.stopPropagation();
+        onCancel();
+      },
+    },
+    text,
+    buildElement('span.progress-track', { 'aria-hidden': 'true' }, bar),
+    percentage,
+    cancelButton,
+  );
+  const set = (value?: number): void => {
+    const percent = value === undefined ? null : Math.round(clamp(value, 0, 1) * 100);
+    el.classList.toggle('unknown', percent === null);
+    bar.style.width = percent === null ? '' : `${percent}%`;
+    percentage.textContent = percent === null ? '' : `${percent}%`;
+    if (percent === null) el.removeAttribute('aria-valuenow');
+    else el.setAttribute('aria-valuenow', String(percent));
+  };
+  return {
+    el,
+    cancelButton,
+    set,
+    setLabel: next => {
+      text.textContent = `${next}...`;
+    },
+    start: value => {
+      el.hidden = false;
+      set(value);
+    },
+    stop: () => {
+      el.hidden = true;
+    },
+  };
+}
+
+/** A drop-down list below its label. */
+export function genSelectField(
+  label: string,
+  options: readonly { id: string; label: string }[],
+  selectedId: string,
+  onChange: (id: string) => void,
+): { el: HTMLElement; sel: HTMLSelectElement } {
+  const id = `generative-${++count}`;
+  const sel: HTMLSelectElement = buildElement(
+    'select.select',
+    { id, value: selectedId, onchange: () => onChange(sel.value) },
+    options.map(option => buildElement('option', { value: option.id }, option.label)),
+  );
+  return { el: buildElement('div.generative-field', buildElement('label', { for: id }, label), sel), sel };
+}
