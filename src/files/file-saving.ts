@@ -97,6 +97,8 @@ export class FileSaving extends FileLocations {
   private readonly running = new WeakMap<Editor, { saving: Promise<boolean>; version: string }>();
   /** Files whose content, as the document knows it, is kept as a version. */
   private readonly kept = new WeakSet<FileBinding>();
+  /** The version of the last save, which may still be on its way when the next one comes. */
+  private keeping: Promise<void> = Promise.resolve();
 
   constructor(app: App, { recent = null, recovery = null, handles = fileHandleStore }: FileServiceOptions) {
     super(app);
@@ -203,6 +205,7 @@ export class FileSaving extends FileLocations {
           const answer = await changedElsewhereDialog(file.name);
           if (answer !== 'replace') return answer === 'saveAs' && this.saveAs(editor);
         }
+        await settleWithin([this.keeping], VERSION_WAIT);
         if (isForeign) await this.keepReplaced(file);
         else if (!this.kept.has(file) && (await this.keepReplaced(file))) this.kept.add(file);
         // Where nobody tells the time now, the one that is known holds.
@@ -334,7 +337,7 @@ export class FileSaving extends FileLocations {
     editor.doc.markSaved(state);
     const remembered = this.remember(file, thumb);
     if (isKept) this.kept.add(file);
-    else void remembered.then(() => this.keepSaved(file, encoded));
+    else this.keeping = remembered.then(() => this.keepSaved(file, encoded));
     void this.recovery?.discard(editor, at);
     this.app.renderTabs();
     this.app.emit('file-saved', editor);

@@ -56,9 +56,11 @@ describe('versions', () => {
     expect(await versions(2)).toEqual([3, 0]);
     // The same work again is no version, nor is what this page has written itself.
     await app.commands.run('file.save');
-    drawLine(editor);
-    await app.commands.run('file.save');
-    expect(await versions(3)).toEqual([3, 0, 1]);
+    for (let i = 0; i < 3; i++) {
+      drawLine(editor);
+      await app.commands.run('file.save');
+    }
+    expect(await versions(5)).toEqual([3, 0, 1, 2, 3]);
   });
 
   it('keep what another person wrote meanwhile, and what is replaced under its name', async () => {
