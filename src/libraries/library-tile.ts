@@ -2,6 +2,8 @@ import { rememberPatterns } from '../paint/patterns/pattern-paint';
 import { buildElement } from '../shell/ui/build-element';
 import { icon } from '../shell/ui/icons';
 import { paintSwatch } from '../shell/ui/paint-swatch';
+import { loadStyleFace } from '../type/fonts/load-fonts';
+import { ownFace } from '../typography/fonts/own-face';
 import { LIBRARY_ITEM_MIME } from './canvas-drop';
 import { LIBRARY_KIND_LABELS, type LibraryItem, type LibraryItemKind } from './library';
 import { contentOf } from './read-item';
@@ -80,6 +82,9 @@ function preview(item: LibraryItem): Element {
     rememberPatterns(content.needs.patterns ?? []);
     return paintSwatch(content.paint);
   }
-  const { fontFamily, fontWeight = 400, fontStyle = 'normal' } = content?.type === 'char' ? content.char : {};
-  return buildElement('span.libraries-letters', { style: { fontFamily, fontWeight, fontStyle } }, 'Aa');
+  const char = content?.type === 'char' ? content.char : {};
+  const { fontFamily = '', fontWeight = 400, fontStyle = 'normal' } = char;
+  if (fontFamily) void loadStyleFace({ fontFamily, fontWeight, fontStyle });
+  const style = { fontFamily: ownFace(fontFamily), fontWeight, fontStyle };
+  return buildElement('span.libraries-letters', { style }, 'Aa');
 }
