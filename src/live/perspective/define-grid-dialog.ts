@@ -6,10 +6,11 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { fieldsLike } from '../../shell/ui/recorded-answer';
 import { GridForm, settingsProblem } from './define-grid-form';
-import { docPerspectiveGrid } from './document-grid';
+import { docPerspectiveGrid, hasStoredGrid } from './document-grid';
 import { shownHandles } from './grid-handles';
 import { allPerspectivePresets, savePerspectivePreset, suggestedPresetName } from './grid-presets';
 import {
+  defaultPerspectiveGrid,
   gridFromSettings,
   type PerspectiveGrid,
   type PerspectiveSettings,
@@ -33,9 +34,9 @@ export async function defineGridDialog(
   const { editor, prefs } = app;
   if (!editor) return undefined;
   const { doc } = editor;
-  const start = docPerspectiveGrid(doc);
+  const start = replacedGrid(editor);
   const wasVisible = perspectiveViewState(editor).visible;
-  const current = settingsFromGrid(start);
+  const current = settingsFromGrid(docPerspectiveGrid(doc));
   const settings = {
     ...current,
     ...initial,
@@ -102,13 +103,26 @@ export async function defineGridDialog(
   return answer ?? undefined;
 }
 
-/** Settings on the active artboard; the grid stays where the one before it stands. */
+/**
+ * Settings on the active artboard; the grid stays where the one before it stands. Where none was stored, there is nothing to keep:
+ * it stands as usual for its type.
+ */
 export function definedGrid(
   editor: Editor,
   settings: Partial<PerspectiveSettings>,
-  before: PerspectiveGrid,
+  before: PerspectiveGrid | undefined,
 ): PerspectiveGrid {
-  return gridFromSettings(settings, editor.artboard() ?? editor.doc.artboards[0], before);
+  const [first] = editor.doc.artboards;
+  return gridFromSettings(
+    settings,
+    editor.artboard() ?? first,
+    before ?? defaultPerspectiveGrid(settings.type, first),
+  );
+}
+
+/** The grid that another one takes the place of, if the document has one. */
+export function replacedGrid({ doc }: Editor): PerspectiveGrid | undefined {
+  return hasStoredGrid(doc) ? docPerspectiveGrid(doc) : undefined;
 }
 
 /** Where the planes stand in the window, so that the dialog keeps clear of them. */

@@ -1,5 +1,5 @@
 import type { App } from '../../shell/app/app';
-import { askPresetName, definedGrid } from './define-grid-dialog';
+import { askPresetName, definedGrid, replacedGrid } from './define-grid-dialog';
 import { docPerspectiveGrid } from './document-grid';
 import {
   builtinPresetOfType,
@@ -22,7 +22,7 @@ export function applyPerspectivePreset({ editor }: App, { name, settings }: Pers
   if (!editor) return;
   const { doc } = editor;
   doc.transact('Apply Grid Preset', () =>
-    storeGrid(doc, { ...definedGrid(editor, settings, docPerspectiveGrid(doc)), name }),
+    storeGrid(doc, { ...definedGrid(editor, settings, replacedGrid(editor)), name }),
   );
   setPerspectiveView(editor, { visible: true });
 }

@@ -116,13 +116,12 @@ export function gridFromSettings(
     name: settings.name ?? '',
   };
   if (type === 'one') {
+    const ox = previous?.ox ?? artboard.x + 0.72 * artboard.w;
+    const centre = artboard.x + artboard.w / 2;
+    // Right above the corner, it would have the wall seen edge-on.
+    const aside = Math.abs(ox - centre) < cell ? ox - 0.22 * artboard.w : centre;
     const kept = previous?.type === 'one' && isFiniteNumber(previous.vx) ? previous.vx : null;
-    return {
-      ...grid,
-      ox: previous?.ox ?? artboard.x + 0.72 * artboard.w,
-      vx: kept ?? artboard.x + artboard.w / 2,
-      dist: distance,
-    };
+    return { ...grid, ox, vx: kept ?? aside, dist: distance };
   }
   const angle = (clampOr(settings.angle, 1, 89, 45) * Math.PI) / 180;
   const px = previous && previous.type !== 'one' && isFiniteNumber(previous.px) ? previous.px : middle;

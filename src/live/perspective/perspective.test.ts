@@ -90,6 +90,9 @@ describe('the grid', () => {
       expect(again.distance).toBeCloseTo(300);
       if (type !== 'one') expect(again.angle).toBeCloseTo(40);
     }
+    // The corner stays, and no wall is seen edge-on.
+    const one = gridFromSettings({ type: 'one' }, undefined, two);
+    expect([one.ox, Math.abs(one.vx! - one.ox) > 100]).toEqual([306, true]);
     expect(gridFromSettings({ cell: 0.2, angle: 0, distance: '300' as never })).toMatchObject({ cell: 1 });
   });
 

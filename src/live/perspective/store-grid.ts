@@ -1,9 +1,14 @@
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import type { Document } from '../../core/document/document';
+import { walkArtwork } from '../../core/document/document-view';
 import { translateMatrix } from '../../core/geometry/matrix';
 import { docPerspectiveGrid, hasStoredGrid } from './document-grid';
 import type { PerspectiveGrid } from './perspective-grid';
-import { attachmentArtBounds, type PerspectiveAttachment, perspectiveGroups } from './perspective-group';
+import {
+  attachmentArtBounds,
+  isPerspectiveAttachment,
+  type PerspectiveAttachment,
+} from './perspective-group';
 import { gridPlaneFrame } from './plane-frame';
 
 /** Gives the document another grid, inside a transaction. */
@@ -22,7 +27,9 @@ export function ensureStoredGrid(doc: Document): void {
  * right. This moves the art to where it lay before the grid changes from one to another.
  */
 function keepArtInPlace(doc: Document, from: PerspectiveGrid, to: PerspectiveGrid): void {
-  for (const group of perspectiveGroups(doc)) {
+  const groups: PerspectiveAttachment[] = [];
+  walkArtwork(doc, node => void (isPerspectiveAttachment(node) && !node.live.grid && groups.push(node)));
+  for (const group of groups) {
     const { plane, offset = 0 } = group.live;
     if (gridPlaneFrame(from, plane, offset).flipped !== gridPlaneFrame(to, plane, offset).flipped)
       moveAcross(doc, group);
