@@ -1,7 +1,7 @@
 import type { Document } from '../../core/document/document';
 import type { Asset, Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
-import { shownArtwork } from '../../paint/model/shown-artwork';
+import { type ShownArtwork, shownArtwork } from '../../paint/model/shown-artwork';
 import { linkedSwatchIds } from '../../paint/model/swatch-uses';
 import { styledRanges } from '../../type/engine/styled-ranges';
 
@@ -21,6 +21,8 @@ export interface DocumentStats {
   images: number;
   imageBytes: number;
   swatches: number;
+  /** All that gets onto the page. */
+  shown: ShownArtwork;
   /** Every colour that is shown, in lower case, also in symbols, patterns and masks. */
   colors: Set<string>;
   /** The swatches that these follow. */
@@ -53,12 +55,13 @@ export function documentStats(doc: Document, ids?: Iterable<string>): DocumentSt
   };
   for (const id of ids ?? ['root']) doc.walk(visit, id);
 
-  const paints = shownArtwork(doc, nodes).paints.flat();
+  const shown = shownArtwork(doc, nodes);
+  const paints = shown.paints.flat();
 
   // A picture may be kept that nothing shows any more.
   const pictures = [...doc.assets].filter(([id, asset]) => isEmbedded(asset) && (!ids || assets.has(id)));
   return {
-    ...{ counts, anchors, fonts: [...fonts].sort() },
+    ...{ counts, anchors, shown, fonts: [...fonts].sort() },
     colors: new Set(paints.flatMap(paintColors).map(color => color.toLowerCase())),
     swatchRefs: new Set(paints.flatMap(linkedSwatchIds)),
     images: pictures.length,

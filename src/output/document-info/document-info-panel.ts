@@ -18,6 +18,10 @@ declare module '../../core/document/preferences' {
 }
 declarePreferences({ docInfoCategory: 'all' });
 
+/** A report that takes longer waits until the hand has rested for a while, both in milliseconds. */
+const SLOW = 30;
+const REST = 500;
+
 /** Each but the first is a section of the report. */
 const CATEGORIES: Readonly<Record<string, string>> = {
   all: 'All',
@@ -40,6 +44,9 @@ const CATEGORIES: Readonly<Record<string, string>> = {
 export class DocumentInfoPanel extends Panel {
   private selectionOnly = false;
   private shownKey: readonly unknown[] = [];
+  /** How long the last report took, in milliseconds. */
+  private effort = 0;
+  private pause: ReturnType<typeof setTimeout> | undefined;
   private readonly empty = emptyNote('No document open.');
   private readonly categories = selectField('Show', choices(CATEGORIES), null, id => this.choose(id));
   private readonly scope: HTMLInputElement = buildElement('input', {
@@ -68,7 +75,7 @@ export class DocumentInfoPanel extends Panel {
     this.report.replaceChildren();
   }
 
-  override update(): void {
+  override update(isRested = false): void {
     const { editor, category, selectionOnly } = this;
     this.empty.hidden = !!editor;
     this.content.hidden = !editor;
@@ -78,10 +85,18 @@ export class DocumentInfoPanel extends Panel {
     const selection = selectionOnly && editor.topSelection();
     const key = [doc, doc.nodes.version, editor.name, category, selection];
     if (key.every((part, i) => part === this.shownKey[i])) return;
+    clearTimeout(this.pause);
+    // Whoever draws among thousands of objects mustn't wait for the report after each stroke.
+    if (this.effort > SLOW && this.shownKey[0] === doc && this.shownKey[3] === category && !isRested) {
+      this.pause = setTimeout(() => this.visible && this.update(true), REST);
+      return;
+    }
+    const start = performance.now();
     this.shownKey = key;
     this.categories.set(category);
     this.scope.checked = selectionOnly;
     this.report.replaceChildren(factSheet('Document report', this.sections(editor)));
+    this.effort = performance.now() - start;
   }
 
   override menu(): MenuSpec[] {

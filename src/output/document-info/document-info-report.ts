@@ -1,7 +1,6 @@
 import { counted } from '../../base/counted';
 import { brushRefsOf, documentBrushes } from '../../brushes/document-brushes';
 import type { Document } from '../../core/document/document';
-import type { Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { formatLength, UNITS } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
@@ -11,7 +10,7 @@ import { type DocumentStats, documentStats } from '../../files/document-setup/do
 import { imageInfo } from '../../io/foreign/image-info';
 import { isGradientPaint } from '../../paint/model/gradient';
 import { patternsOf } from '../../paint/model/pattern-definitions';
-import { type ShownArtwork, shownArtwork } from '../../paint/model/shown-artwork';
+import type { ShownArtwork } from '../../paint/model/shown-artwork';
 import { linkedSwatchIds } from '../../paint/model/swatch-uses';
 import { swatchesOf } from '../../paint/model/swatches';
 import { type FontUse, fontUsage } from '../../typography/proofing/fonts/font-usage';
@@ -30,7 +29,6 @@ interface Scope {
   doc: Document;
   /** Null for the whole document. */
   selected: readonly string[] | null;
-  nodes: Node[];
   shown: ShownArtwork;
   stats: DocumentStats;
 }
@@ -39,11 +37,8 @@ interface Scope {
 export function documentInfoReport(editor: Editor, { selectionOnly = false } = {}): ReportSection[] {
   const { doc } = editor;
   const selected = selectionOnly ? editor.topSelection() : null;
-  const found = new Map<string, Node>();
-  for (const id of selected ?? ['root']) doc.walk(node => found.set(node.id, node), id);
-  const nodes = [...found.values()];
-  const shown = shownArtwork(doc, nodes);
-  const scope: Scope = { doc, selected, nodes, shown, stats: documentStats(doc, selected ?? undefined) };
+  const stats = documentStats(doc, selected ?? undefined);
+  const scope: Scope = { doc, selected, shown: stats.shown, stats };
   const fonts = usedFonts(scope);
   const list = (id: string, title: string, items: string[]): ReportSection => ({ id, title, items });
   return [
