@@ -59,13 +59,9 @@ function diffRecord(id: string, old: Node, now: Node): NodeChange {
  * when there is no difference.
  */
 export function reuseEqualFields(old: Node, now: Node): Node {
+  if (deepEqual(old, now)) return old;
   const [before, after] = [fieldsOf(old), fieldsOf(now)];
   const reused: Record<string, unknown> = { ...after };
-  let isSame = true;
-  for (const name in after) {
-    if (deepEqual(before[name], after[name])) reused[name] = before[name];
-    else isSame = false;
-  }
-  for (const name in before) if (before[name] !== undefined && after[name] === undefined) isSame = false;
-  return isSame ? old : (reused as unknown as Node);
+  for (const name in after) if (deepEqual(before[name], after[name])) reused[name] = before[name];
+  return reused as unknown as Node;
 }

@@ -6,6 +6,7 @@ export function assetsNamedIn(
   records: readonly object[],
   assets: ReadonlyMap<string, Asset>,
 ): [string, Asset][] {
+  if (!assets.size) return [];
   const references = assetReferences(assets);
   for (const record of records) references.look(JSON.stringify(record));
   return references.found();

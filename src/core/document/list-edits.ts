@@ -18,16 +18,24 @@ export type ListEntry = Readonly<Record<string, unknown>> & { readonly id?: stri
 
 /** The edits that lead from one list of ids to another, also where others have changed it meanwhile. */
 export function diffChildren(old: readonly string[], now: readonly string[]): KidEdit[] {
-  const places = new Map(old.map((id, index) => [id, index]));
-  const wanted = new Set(now);
-  const edits: KidEdit[] = old.filter(id => !wanted.has(id)).map(id => ['-', id]);
-  const shared = now.filter(id => places.has(id));
+  // Most of a long list is as it was.
+  const shorter = Math.min(old.length, now.length);
+  let start = 0;
+  while (start < shorter && old[start] === now[start]) start++;
+  let same = 0;
+  while (same < shorter - start && old[old.length - 1 - same] === now[now.length - 1 - same]) same++;
+  const [before, after] = [old.slice(start, old.length - same), now.slice(start, now.length - same)];
+
+  const places = new Map(before.map((id, index) => [id, index]));
+  const wanted = new Set(after);
+  const edits: KidEdit[] = before.filter(id => !wanted.has(id)).map(id => ['-', id]);
+  const shared = after.filter(id => places.has(id));
   const inPlace = longestIncreasingRun(shared.map(id => places.get(id)!));
   const kept = new Set(shared.filter((_, index) => inPlace.has(index)));
-  for (const [index, id] of now.entries()) {
+  for (const [index, id] of after.entries()) {
     if (kept.has(id)) continue;
     if (places.has(id)) edits.push(['-', id]);
-    edits.push(['+', id, now[index - 1] ?? null, now[index + 1] ?? null]);
+    edits.push(['+', id, now[start + index - 1] ?? null, now[start + index + 1] ?? null]);
   }
   return edits;
 }
