@@ -41,36 +41,20 @@ const PLAIN_KINDS: ReadonlySet<string> = new Set(['appearance', 'groupEffects'])
 /** The kinds of live groups, each with the one that bends what it generates. */
 const bent = new WeakMap<RegisteredLiveKind, RegisteredLiveKind>();
 
+/** What a kind says of its nodes whether effects bend them or not. */
+const KEPT = [
+  ...(['key', 'label', 'typeName', 'icon', 'transform', 'transformParams', 'release'] as const),
+  ...(['ownSpace', 'textCommand', 'dependsOnPlace', 'highlight'] as const),
+] as const;
+
 /** A live group with effects is what it generates, bent by them as a plain group is. */
 bentKinds.of = (node, kind) => {
   if (node.type !== 'group' || kind.first || PLAIN_KINDS.has(kind.key) || !hasPathEffects(node)) return null;
   let bending = bent.get(kind);
   if (!bending) {
-    const {
-      key,
-      label,
-      typeName,
-      icon,
-      transform,
-      transformParams,
-      ownSpace,
-      textCommand,
-      highlight,
-      release,
-    } = kind;
+    const kept = Object.fromEntries(KEPT.map(name => [name, kind[name]]));
     bending = {
-      ...{
-        key,
-        label,
-        typeName,
-        icon,
-        transform,
-        transformParams,
-        ownSpace,
-        textCommand,
-        highlight,
-        release,
-      },
+      ...(kept as Pick<RegisteredLiveKind, (typeof KEPT)[number]>),
       deps: (doc, group) => [pathEffectState(), ...(kind.deps?.(doc, group) ?? [])],
       generate: (doc, group) => bendArtwork(doc, group, kind.generate(doc, group)),
     };

@@ -101,6 +101,8 @@ export interface LiveKind {
   ): NodePatch | null;
   /** The node's children live in a space of their own: outlines and hit tests don't descend into them. */
   ownSpace?: boolean;
+  /** The artwork looks otherwise in another place, so that a drag can't be shown by moving its picture. */
+  dependsOnPlace?: boolean;
   /** The command that has the texts of a selected node changed, where they can't be written in their place. */
   textCommand?: string;
   /** Artwork without a `source` is the node's own: a click there means the node, and not the first of its children. */

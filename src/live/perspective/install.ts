@@ -38,6 +38,7 @@ export function installPerspective(app: App): void {
     icon: 'perspective-plane',
     test: isPerspectiveAttachment,
     ownSpace: true,
+    dependsOnPlace: true,
     textCommand: 'perspective.editText',
     deps: (doc, node) => [
       docPerspectiveGrid(doc),

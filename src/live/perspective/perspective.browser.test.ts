@@ -5,6 +5,7 @@ import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { createText } from '../../core/document/create-node';
 import type { PathNode, TextNode } from '../../core/document/node';
+import { attachToPlane } from './attach-to-plane';
 import { perspectiveCamera, projectGridPoint } from './camera';
 import { docPerspectiveGrid } from './document-grid';
 import { allPerspectivePresets } from './grid-presets';
@@ -131,6 +132,31 @@ test('the selection tool attaches plain objects and moves them in the scene', ()
   drag(middle(), [middle()[0] + 30, middle()[1]], { alt: true });
   expect(groups()).toHaveLength(2);
   expect(steps()).toEqual(['Move', 'Move', 'Move', 'Move', 'Duplicate']);
+});
+
+test('many objects on a wall are dragged as they will be seen', () => {
+  const { app, editor } = hand;
+  setPerspectiveView(editor, { plane: 'right', snap: false });
+  const ids = editor.doc.transact('Attach', () => {
+    const copies = Array.from({ length: 30 }, (_, i) => rectPath(`c${i}`, 320 + 8 * i, 200, 6, 40));
+    for (const copy of copies) editor.doc.insert(copy, 'layer');
+    return attachToPlane(
+      editor.doc,
+      copies.map(({ id }) => id),
+      'right',
+    );
+  });
+  editor.select(ids);
+  app.setTool('selection');
+  const box = editor.selectionBounds(false)!;
+  const from: [number, number] = [323, 220];
+  hand.press(from);
+  hand.move([from[0] + 40, from[1]]);
+  hand.move([from[0] + 90, from[1]]);
+  const shown = editor.selectionBounds(false)!;
+  expect(shown.w).toBeLessThan(box.w);
+  hand.release([from[0] + 90, from[1]]);
+  expect(editor.selectionBounds(false)).toEqual(shown);
 });
 
 test('a grid is defined in a dialog, which shows it at once and takes it back', async () => {

@@ -4,7 +4,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Matrix } from '../../core/geometry/types';
-import { isLiveNode } from '../../core/live/live-kinds';
+import { isLiveNode, liveGeneratorOf } from '../../core/live/live-kinds';
 import { isComposited } from '../../core/render/blended-artwork';
 
 /** From so many moving records on, a drag shows a moved picture and changes the document once, at its end. */
@@ -23,7 +23,8 @@ export function movesAsPicture(
 ): boolean {
   if (!isMuch(moving.values())) return false;
   // A mask that stays where it is shows other parts of what moves.
-  for (const { opacityMask } of moving.values()) if (opacityMask?.unlinked) return false;
+  for (const node of moving.values())
+    if (node.opacityMask?.unlinked || liveGeneratorOf(node)?.dependsOnPlace) return false;
   // Most of what is dragged stands in a few containers.
   const looked = new Set<string>();
   const clips = new Set<string>();
