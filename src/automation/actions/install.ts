@@ -3,6 +3,7 @@ import { declarePreferences } from '../../core/document/preferences';
 import type { App } from '../../shell/app/app';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
 import { addIcons } from '../../shell/ui/icons';
+import { oncePerFrame } from '../../shell/ui/once-per-frame';
 import { registerActionShortcuts } from './action-shortcuts';
 import { ActionsEngine } from './actions-engine';
 
@@ -21,7 +22,10 @@ declarePreferences({ actionsExpanded: [], actionsButtonMode: false });
  * what the user did, and not what other features make of it.
  */
 export function installActions(app: App): void {
-  const engine = new ActionsEngine(app, () => app.dock?.update());
+  const engine = new ActionsEngine(
+    app,
+    oncePerFrame(() => app.dock?.update()),
+  );
   app.actions = engine;
   addIcons({
     'panel-actions': [
