@@ -82,7 +82,8 @@ export class ActionRecorder {
       wrap(app.commands, 'perform', perform => (id, argument) => this.run(perform, id, argument)),
       wrap(dialogHooks, 'open', open => (options, build) => {
         const show = () => (open ? open(options, build) : build(options));
-        return this.command && !events.isPlaying() ? this.watch(this.command, options, show) : show();
+        const { command } = this;
+        return command && this.isInside && !events.isPlaying() ? this.watch(command, options, show) : show();
       }),
       wrap(paintStyleHooks, 'applyStyle', apply => (editor, patch, label, coalesce) => {
         const pass = () => apply?.(editor, patch, label, coalesce) ?? false;

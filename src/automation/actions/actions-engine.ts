@@ -39,6 +39,7 @@ export class ActionsEngine {
   private readonly player: ActionPlayer;
   private unstored: ReturnType<typeof setTimeout> | undefined;
   private hasToldOfRoom = false;
+  private readonly told = new Set<string>();
 
   /** `onChange` is called after every change of the sets, and when recording or playing begins or ends. */
   constructor(app: App, onChange: () => void) {
@@ -77,6 +78,7 @@ export class ActionsEngine {
     if (!found) throw new UserError('Choose an action to record into.');
     this.recording = found;
     this.missed = '';
+    this.told.clear();
     this.recorder.start(found.action);
     this.changed();
   }
@@ -160,10 +162,10 @@ export class ActionsEngine {
   }
 
   private tellMissed(what: string): void {
-    const sentence = `${what} can't be recorded.`;
-    if (sentence === this.missed) return;
-    this.missed = sentence;
-    this.app.notify(sentence);
+    this.missed = `${what} can't be recorded.`;
+    // The panel says it each time, a notice only once.
+    if (!this.told.has(what)) this.app.notify(this.missed);
+    this.told.add(what);
     this.changed();
   }
 }
