@@ -102,6 +102,9 @@ export class ActionRecorder {
           this.addStyle(editor, label, { patch: { ...patch }, of });
       }),
     );
+    app.on('closed', editor => {
+      if (this.awaited?.editor === editor) this.awaited = null;
+    });
     eachEditor(app, editor => {
       this.remember(editor);
       editor.doc.on('transaction', change => this.follow(editor, change));
