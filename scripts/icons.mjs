@@ -19,6 +19,7 @@ const SAME_NAME = `
   squares-exclude square-dashed component paint-bucket droplet contrast blend file-image file-code file-text
   files clock pin maximize minimize fullscreen printer file-down search zoom-in zoom-out crosshair focus target
   arrow-left-right arrow-up-down move refresh-cw scaling spline wand message-square panels-top-left app-window
+  users user-plus message-square-plus at-sign circle-check map-pin locate loader
   baseline case-sensitive case-upper case-lower superscript subscript whole-word type-outline pilcrow ratio scissors compass hexagon star square circle rectangle-horizontal
 `;
 

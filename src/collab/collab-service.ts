@@ -10,7 +10,7 @@ import { fileHandleStore } from '../files/store/file-handles';
 import type { App } from '../shell/app/app';
 import { announce } from '../shell/ui/announce';
 import { ViewFollower } from './follow-view';
-import type { CollabAnswer, CollabOperations, MembersAnswer } from './protocol/api';
+import type { CollabAnswer, CollabOperations, MemberSummary, MembersAnswer } from './protocol/api';
 import { CollabError } from './protocol/collab-error';
 import { assignLocalAuthor } from './protocol/comment-operations';
 import type { CollabUser, CommentOp, DocumentComments } from './protocol/records';
@@ -182,6 +182,11 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     const data = await this.manage(editor, { op: 'members' });
     binding.members = { at: Date.now(), data };
     return data;
+  }
+
+  /** The members whom `members` has answered last. */
+  knownMembers(editor: Editor): readonly MemberSummary[] {
+    return this.bindings.get(editor.doc)?.members?.data.members ?? [];
   }
 
   /** Asks the room of a tab for something. */

@@ -4,8 +4,10 @@ import type { Editor } from '../core/editor/editor';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
 import { CollabService } from './collab-service';
+import { installComments } from './comments/install';
 import { canCommentRole } from './protocol/roles';
 import { parseShareLink } from './protocol/share-link';
+import { gateViewOnly } from './view-only';
 
 declare module '../shell/app/app' {
   interface AppExtras {
@@ -41,6 +43,8 @@ export function installCollaboration(app: App): void {
       run: async app => (await shareDialog()).stopSharing(app),
     },
   ]);
+  installComments(app);
+  gateViewOnly(app);
   saveSharedDocuments(app, service);
   app.on('complete', () => void service.sendUnsent());
   const openLink = () => void openShareLinkFromAddress(app, service);

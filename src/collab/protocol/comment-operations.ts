@@ -121,7 +121,9 @@ export function visibleThreads(comments: DocumentComments | null | undefined): C
   return commentThreads(comments).filter(isVisible).sort(byAge);
 }
 
-const MENTION = /(?<![\w@])@(\w(?:[\w.-]{0,63}(?<![.-]))?)/g;
+/** Names of scripts that put blanks between words: elsewhere nobody could tell where one ends. */
+const MENTION =
+  /(?<![\w@])@([\w\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}](?:[\w\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\p{M}.-]{0,63}(?<![.-]))?)/gu;
 
 /** Who is mentioned in a text, in lower case. */
 export function commentMentions(text: string): string[] {

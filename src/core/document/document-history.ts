@@ -129,11 +129,11 @@ export class DocumentHistory extends DocumentTree {
   }
 
   get canUndo(): boolean {
-    return this.undoStack.length > 0 && !this.tx;
+    return this.undoStack.length > 0 && !this.tx && !this.readOnly;
   }
 
   get canRedo(): boolean {
-    return this.redoStack.length > 0 && !this.tx;
+    return this.redoStack.length > 0 && !this.tx && !this.readOnly;
   }
 
   get undoLabel(): string {
@@ -181,7 +181,7 @@ export class DocumentHistory extends DocumentTree {
 
   /** Undoes or redoes until exactly `index` steps are done. */
   goToHistory(index: number): boolean {
-    if (this.tx) return false;
+    if (this.tx || this.readOnly) return false;
     const target = Math.min(Math.max(index, 0), this.undoStack.length + this.redoStack.length);
     while (this.undoStack.length > target) this.undo();
     while (this.undoStack.length < target) this.redo();

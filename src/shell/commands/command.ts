@@ -16,5 +16,7 @@ export interface Command<Argument = unknown> {
   choice?: boolean;
   /** The label itself says whether it is checked, so that menus put no tick beside it. */
   labelTells?: boolean;
+  /** It changes the document, whatever its id says: those who may only look can't use it. */
+  edits?: boolean;
   run(app: App, argument?: Argument): unknown;
 }

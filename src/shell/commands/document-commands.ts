@@ -22,6 +22,7 @@ export const DOCUMENT_COMMANDS: readonly Command[] = [
   },
   {
     id: 'view.clearGuides',
+    edits: true,
     label: 'Clear Guides',
     enabled: app => !!app.editor?.doc.root.guides?.length,
     run: onEditor(({ doc }) => doc.transact('Clear Guides', () => doc.updateRoot({ guides: [] }))),
@@ -30,6 +31,7 @@ export const DOCUMENT_COMMANDS: readonly Command[] = [
 
 export const SWITCH_UNITS: Command = {
   id: 'view.switchUnits',
+  edits: true,
   label: 'Switch Units',
   shortcut: 'Alt+Shift+Mod+U',
   enabled: hasEditor,

@@ -107,6 +107,7 @@ export const VIEW_COMMANDS: readonly Command[] = [
   toggle('view.snapPixel', 'snapToPixel', 'Snap to Pixel'),
   {
     id: 'view.makeGuides',
+    edits: true,
     label: 'Make Guides',
     shortcut: 'Mod+5',
     enabled: app =>
@@ -115,6 +116,7 @@ export const VIEW_COMMANDS: readonly Command[] = [
   },
   {
     id: 'view.releaseGuides',
+    edits: true,
     label: 'Release Guides',
     shortcut: 'Alt+Mod+5',
     enabled: app => !!app.editor?.doc.root.guides?.length,

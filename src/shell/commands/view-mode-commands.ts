@@ -91,12 +91,14 @@ const VIEW_MODE_COMMANDS: readonly Command[] = [
   toggle('view.cornerWidget', 'cornerWidget', hideOrShow('Corner Widget')),
   {
     id: 'view.newView',
+    edits: true,
     label: 'New View...',
     enabled: hasEditor,
     run: onEditor(async (editor, app) => (await viewDialogs()).newView(editor, app)),
   },
   {
     id: 'view.editViews',
+    edits: true,
     label: 'Edit Views...',
     enabled: ({ editor }) => editor && savedViews(editor.doc).length,
     run: onEditor(async (editor, app) => (await viewDialogs()).editViewsDialog(editor, app)),

@@ -1,0 +1,79 @@
+import type { Editor } from '../../core/editor/editor';
+import type { Point } from '../../core/geometry/types';
+import type { App } from '../../shell/app/app';
+import { avatarColor } from '../protocol/comment-operations';
+import type { CommentThread } from '../protocol/records';
+import type { ListedThread } from './comments-controller';
+
+/** A pin as it lies on the canvas, in screen pixels: its point is its lower left corner. */
+export interface CommentPin extends ListedThread, Point {
+  attached: boolean;
+}
+
+const RADIUS = 11;
+const ACTIVE_RADIUS = 13;
+const REACH = 14;
+const RESOLVED = '#7a7a7a';
+
+/** The colour by which a thread is known, on the canvas and in the list. */
+export const pinColor = ({ resolved, author }: CommentThread): string =>
+  resolved ? RESOLVED : avatarColor(author?.id);
+
+export function commentPinPositions({ comments }: App, editor: Editor): CommentPin[] {
+  if (!editor.doc.comments || !comments?.pinsVisible(editor)) return [];
+  return comments.listed(editor).map(listed => {
+    const { x, y, attached } = comments.pin(listed.thread, editor);
+    return { ...listed, ...editor.view.toScreen(x, y), attached };
+  });
+}
+
+/** The topmost pin at a point of the canvas. */
+export function hitCommentPin(app: App, editor: Editor, x: number, y: number): CommentPin | undefined {
+  return commentPinPositions(app, editor).findLast(
+    pin => Math.hypot(pin.x + RADIUS - x, pin.y - RADIUS - y) <= REACH,
+  );
+}
+
+export function drawCommentPins(context: CanvasRenderingContext2D, app: App, editor: Editor): void {
+  const { comments } = app;
+  if (!comments) return;
+  context.save();
+  context.font = '700 11px Inter, system-ui, sans-serif';
+  context.textAlign = 'center';
+  context.textBaseline = 'middle';
+  for (const { thread, number, x, y } of commentPinPositions(app, editor)) {
+    const isActive = editor === app.editor && thread.id === comments.active;
+    const radius = isActive ? ACTIVE_RADIUS : RADIUS;
+    context.beginPath();
+    context.moveTo(x, y);
+    context.arc(x + radius, y - radius, radius, Math.PI / 2, Math.PI / 2 + 2 * Math.PI);
+    context.closePath();
+    context.fillStyle = pinColor(thread);
+    context.fill();
+    context.strokeStyle = '#ffffff';
+    context.lineWidth = isActive ? 2.5 : 1.5;
+    context.stroke();
+    context.fillStyle = '#ffffff';
+    context.fillText(String(number), x + radius, y - radius + 0.5);
+  }
+  if (editor === app.editor && comments.draft) drawDraftPin(context, app, editor, comments.draft);
+  context.restore();
+}
+
+function drawDraftPin(
+  context: CanvasRenderingContext2D,
+  { comments }: App,
+  editor: Editor,
+  draft: Pick<CommentThread, 'anchor'>,
+): void {
+  const place = comments!.pin(draft, editor);
+  const { x, y } = editor.view.toScreen(place.x, place.y);
+  context.beginPath();
+  context.arc(x + RADIUS, y - RADIUS, RADIUS, 0, 2 * Math.PI);
+  context.fillStyle = 'rgba(255, 255, 255, 0.9)';
+  context.fill();
+  context.setLineDash([3, 2]);
+  context.lineWidth = 2;
+  context.strokeStyle = avatarColor(comments!.author(editor).id);
+  context.stroke();
+}

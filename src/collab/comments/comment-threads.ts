@@ -1,0 +1,228 @@
+import type { Editor } from '../../core/editor/editor';
+import { relativeTime } from '../../files/relative-time';
+import type { App } from '../../shell/app/app';
+import { announce } from '../../shell/ui/announce';
+import { buildElement } from '../../shell/ui/build-element';
+import { icon } from '../../shell/ui/icons';
+import { iconButton } from '../../shell/ui/small-controls';
+import { threadMessages } from '../protocol/comment-operations';
+import type { CommentMessage, CommentThread } from '../protocol/records';
+import { personAvatar } from '../sharing/person-avatar';
+import { commentComposer } from './comment-composer';
+import { pinColor } from './comment-pins';
+import type { ListedThread } from './comments-controller';
+import { KeptElements, placeChildren } from './kept-elements';
+import { renderMentions } from './mentions';
+
+export interface ThreadActions {
+  redraw(): void;
+  /** Without a message it is about the whole thread. */
+  confirmDelete(thread: string, message?: string): void;
+}
+
+/** The threads of one document, those that are open with their messages and a field for a reply. */
+export class ThreadList {
+  readonly el = buildElement('ol.comment-threads', { 'aria-label': 'Discussions' });
+  readonly editor: Editor;
+  private readonly app: App;
+  private readonly texts: Map<string, string>;
+  private readonly actions: ThreadActions;
+  private readonly kept = new KeptElements();
+  private readonly expanded: Set<string>;
+  /** The message that is being edited. */
+  private editing: string | null = null;
+  private names: ReadonlySet<string> = new Set();
+
+  constructor(
+    app: App,
+    editor: Editor,
+    texts: Map<string, string>,
+    expanded: Set<string>,
+    actions: ThreadActions,
+  ) {
+    this.expanded = expanded;
+    this.app = app;
+    this.editor = editor;
+    this.texts = texts;
+    this.actions = actions;
+  }
+
+  get activeHead(): HTMLElement | null {
+    return this.el.querySelector('.comment-thread.active > .comment-head');
+  }
+
+  /** Shows what there is now, with mentions of these people set apart; answers whether there is anything. */
+  draw(names: ReadonlySet<string>): boolean {
+    const { comments } = this.app;
+    this.names = names;
+    const listed = comments!.listed(this.editor);
+    // Somebody may resolve what one is just answering.
+    const written = this.el.contains(document.activeElement) && this.threadOfField();
+    if (written && !listed.some(({ thread }) => thread.id === written)) {
+      const thread = comments!.thread(written, this.editor);
+      if (thread) listed.push({ thread, number: comments!.threads(this.editor).indexOf(thread) + 1 });
+      listed.sort((a, b) => a.number - b.number);
+    }
+    this.kept.begin();
+    placeChildren(this.el, ...listed.map(each => this.renderThread(each)));
+    return listed.length > 0;
+  }
+
+  private renderThread({ thread, number }: ListedThread): HTMLElement {
+    const { id, resolved } = thread;
+    const comments = this.app.comments!;
+    const isActive = comments.active === id;
+    const isOpen = isActive || this.expanded.has(id);
+    const el = this.kept.get(`thread ${id}`, () => buildElement('li.comment-thread', { 'data-thread': id }));
+    el.classList.toggle('active', isActive);
+    el.classList.toggle('resolved', resolved);
+    const mayComment = comments.canComment(this.editor);
+    const answers = isOpen && mayComment && (!resolved || this.threadOfField() === id);
+    placeChildren(
+      el,
+      this.renderHead(thread, number, isOpen),
+      isOpen && this.renderMessages(thread, number),
+      answers && this.kept.get(`reply ${id}`, () => this.replyField(id, number)),
+      isOpen && this.renderActions(thread, mayComment),
+    );
+    return el;
+  }
+
+  private renderHead(thread: CommentThread, number: number, isOpen: boolean): HTMLElement {
+    const visible = threadMessages(thread).filter(({ deleted }) => !deleted);
+    const [first, ...replies] = visible;
+    const count = replies.length && `${replies.length} ${replies.length === 1 ? 'reply' : 'replies'}`;
+    const extra = [count, thread.resolved && 'Resolved'].filter(Boolean).join(' · ');
+    return buildElement(
+      'button.comment-head',
+      { type: 'button', 'aria-expanded': String(isOpen), onclick: () => this.toggle(thread.id, isOpen) },
+      buildElement('span.sr-only', `Comment ${number}`),
+      buildElement(
+        'span.comment-number',
+        { 'aria-hidden': 'true', style: { backgroundColor: pinColor(thread) } },
+        number,
+      ),
+      buildElement(
+        'span.comment-summary',
+        buildElement('span.comment-line', nameOf(first), timeOf(thread.created)),
+        !isOpen && buildElement('span.comment-preview', first?.text),
+        extra && buildElement('span.comment-extra', extra),
+      ),
+    );
+  }
+
+  private toggle(id: string, isOpen: boolean): void {
+    const comments = this.app.comments!;
+    if (isOpen) {
+      this.expanded.delete(id);
+      comments.close(id, this.editor);
+      this.actions.redraw();
+    } else {
+      this.expanded.add(id);
+      comments.open(id, {}, this.editor);
+    }
+  }
+
+  private renderMessages(thread: CommentThread, number: number): HTMLElement {
+    const el = this.kept.get(`messages ${thread.id}`, () =>
+      buildElement('ol.comment-messages', { 'aria-label': `Comment ${number} messages` }),
+    );
+    placeChildren(el, ...threadMessages(thread).map(message => this.renderMessage(thread, message)));
+    return el;
+  }
+
+  private renderMessage(thread: CommentThread, message: CommentMessage): HTMLElement {
+    const { id, author, text, created, edited, deleted } = message;
+    const comments = this.app.comments!;
+    if (deleted) return buildElement('li.comment-message.deleted', 'Comment deleted');
+    if (this.editing === id)
+      return this.kept.get(`edit ${id}`, () => buildElement('li', this.editField(thread.id, message)));
+    const isOwn = comments.isMine(message, this.editor) && comments.canComment(this.editor);
+    return buildElement(
+      'li.comment-message',
+      personAvatar(author?.name ?? '', author?.id),
+      buildElement(
+        'div.comment-content',
+        buildElement(
+          'div.comment-line',
+          nameOf(message),
+          timeOf(created),
+          edited && buildElement('span.comment-time', '(edited)'),
+          isOwn && iconButton('pencil', 'Edit comment', () => this.edit(id), { size: 14 }),
+          isOwn &&
+            iconButton('trash', 'Delete comment', () => this.actions.confirmDelete(thread.id, id), {
+              size: 14,
+            }),
+        ),
+        buildElement('p.comment-text', renderMentions(text, this.names)),
+      ),
+    );
+  }
+
+  private edit(message: string | null): void {
+    this.editing = message;
+    this.actions.redraw();
+    this.el.querySelector<HTMLElement>(`[data-key="edit-${message}"] textarea`)?.focus();
+  }
+
+  private editField(thread: string, { id, text }: CommentMessage): HTMLElement {
+    return commentComposer(this.app, {
+      key: `edit-${id}`,
+      label: 'Edit comment',
+      initial: text,
+      submitLabel: 'Save',
+      store: this.texts,
+      onSubmit: changed => {
+        this.edit(null);
+        this.app.comments!.edit(thread, id, changed, this.editor);
+      },
+      onCancel: () => this.edit(null),
+    });
+  }
+
+  private replyField(id: string, number: number): HTMLElement {
+    return commentComposer(this.app, {
+      key: `reply-${id}`,
+      label: `Reply to comment ${number}`,
+      placeholder: 'Reply. Type @ to mention someone.',
+      submitLabel: 'Reply',
+      store: this.texts,
+      onSubmit: text => {
+        this.app.comments!.reply(id, text, this.editor);
+        announce('Reply sent.');
+      },
+    });
+  }
+
+  private renderActions(thread: CommentThread, mayComment: boolean): HTMLElement {
+    const { id, resolved } = thread;
+    const comments = this.app.comments!;
+    const mayDelete =
+      mayComment && (comments.isMine(thread, this.editor) || comments.canModerate(this.editor));
+    const settle = () => {
+      comments.resolve(id, !resolved, this.editor);
+      announce(resolved ? 'Comment reopened.' : 'Comment resolved.');
+    };
+    return buildElement(
+      'div.comment-actions',
+      action('locate', 'Show on Canvas', () => comments.reveal(thread, this.editor)),
+      mayComment && action(resolved ? 'rotate-ccw' : 'circle-check', resolved ? 'Reopen' : 'Resolve', settle),
+      mayDelete && action('trash', 'Delete', () => this.actions.confirmDelete(id)),
+    );
+  }
+
+  /** The thread in whose field the user writes. */
+  private threadOfField(): string | undefined {
+    const field = document.activeElement?.closest('.comment-composer');
+    return field?.closest<HTMLElement>('[data-thread]')?.dataset.thread;
+  }
+}
+
+const nameOf = (message: CommentMessage | undefined) =>
+  buildElement('span.comment-author', message?.author?.name || 'Someone');
+
+const timeOf = (time: number) =>
+  buildElement('span.comment-time', { 'data-tip': new Date(time).toLocaleString() }, relativeTime(time));
+
+const action = (iconName: string, label: string, onclick: () => void) =>
+  buildElement('button.comment-action', { type: 'button', onclick }, icon(iconName, 14), label);

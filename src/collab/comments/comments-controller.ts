@@ -1,0 +1,279 @@
+import { Emitter } from '../../base/emitter';
+import type { Document } from '../../core/document/document';
+import type { Editor } from '../../core/editor/editor';
+import type { Point } from '../../core/geometry/types';
+import { accountName } from '../../shell/app/account';
+import type { App } from '../../shell/app/app';
+import {
+  applyCommentOps,
+  commentId,
+  deleteMessageOps,
+  deleteThreadOps,
+  editMessageOps,
+  newThreadOps,
+  replyOps,
+  resolveThreadOps,
+  threadPinPosition,
+  visibleThreads,
+} from '../protocol/comment-operations';
+import type {
+  CommentAnchor,
+  CommentAuthor,
+  CommentMessage,
+  CommentOp,
+  CommentThread,
+  DocumentComments,
+} from '../protocol/records';
+import { revealPoint } from './reveal-point';
+
+export type CommentFilter = 'open' | 'resolved' | 'all';
+export type CommentPart = 'draft' | 'thread';
+
+export interface CommentsEvents {
+  /** What is shown of comments has changed; a part of it may be to get the focus. */
+  ui: { focus?: CommentPart };
+}
+
+export interface ListedThread {
+  thread: CommentThread;
+  /** Its place among all threads of the document, which no filter changes. */
+  number: number;
+}
+
+/** What is begun in one document, and goes on when one comes back to it. */
+interface Talk {
+  active: string | null;
+  draft: { anchor: CommentAnchor } | null;
+}
+
+const commentsOf = (doc: Document) => doc.comments as DocumentComments | null;
+
+/** All that the interface reads and changes of comments, be the document shared or not. */
+export class CommentsController extends Emitter<CommentsEvents> {
+  filter: CommentFilter = 'open';
+  /** Only threads in which the user has written are listed. */
+  mine = false;
+  private readonly app: App;
+  private wished: CommentPart | undefined;
+  private readonly talks = new WeakMap<Document, Talk>();
+
+  constructor(app: App) {
+    super();
+    this.app = app;
+  }
+
+  /** The open thread of the active document. */
+  get active(): string | null {
+    return this.talk()?.active ?? null;
+  }
+
+  /** The thread that is being begun in the active document. */
+  get draft(): Talk['draft'] {
+    return this.talk()?.draft ?? null;
+  }
+
+  /** Pins lie over the artwork, so they are there only for whoever is about comments, or has nothing else to press. */
+  pinsVisible(editor = this.app.editor): boolean {
+    const { toolId, dock, dockOpen } = this.app;
+    if (toolId === 'comment' || editor?.doc.readOnly) return true;
+    return dock.isOpen('comments') && (dockOpen || dock.flyoutId === 'comments');
+  }
+
+  author(editor = this.app.editor): CommentAuthor {
+    const user = this.session(editor)?.user;
+    if (user) return { id: user.uuid, name: user.username, ...(user.guest && { guest: true }) };
+    const name = accountName(this.app);
+    const id = this.app.user?.uuid;
+    return name && id ? { id, name } : { id: 'local', name: 'You' };
+  }
+
+  isMine({ author }: CommentThread | CommentMessage, editor = this.app.editor): boolean {
+    const isLocal = author?.id === 'local' && !this.session(editor);
+    return isLocal || author?.id === this.author(editor).id;
+  }
+
+  canComment(editor = this.app.editor): boolean {
+    return !!editor && (this.session(editor)?.canComment ?? !editor.doc.readOnly);
+  }
+
+  /** Whether the user may delete what others began. */
+  canModerate(editor = this.app.editor): boolean {
+    return !!editor && (this.session(editor)?.canEdit ?? true);
+  }
+
+  apply(ops: readonly CommentOp[], editor = this.app.editor): void {
+    if (!editor) return;
+    const session = this.session(editor);
+    if (session) session.comment(ops);
+    else editor.doc.setComments(applyCommentOps(commentsOf(editor.doc), ops));
+  }
+
+  threads(editor = this.app.editor): CommentThread[] {
+    return editor ? visibleThreads(commentsOf(editor.doc)) : [];
+  }
+
+  listed(editor = this.app.editor): ListedThread[] {
+    const isWanted = ({ resolved }: CommentThread) =>
+      this.filter === 'open' ? !resolved : this.filter !== 'resolved' || resolved;
+    const isOwn = (thread: CommentThread) =>
+      this.isMine(thread, editor) ||
+      Object.values(thread.messages).some(message => !message.deleted && this.isMine(message, editor));
+    return this.threads(editor)
+      .map((thread, index) => ({ thread, number: index + 1 }))
+      .filter(({ thread }) => isWanted(thread) && (!this.mine || isOwn(thread)));
+  }
+
+  thread(id: string, editor = this.app.editor): CommentThread | undefined {
+    return this.threads(editor).find(thread => thread.id === id);
+  }
+
+  /** Where a thread is pinned, in document points. */
+  pin(thread: Pick<CommentThread, 'anchor'>, editor = this.app.editor) {
+    return threadPinPosition(thread, id => editor?.nodeBounds(id));
+  }
+
+  anchorAt(x: number, y: number, node?: string | null, editor = this.app.editor): CommentAnchor {
+    const bounds = node ? editor?.nodeBounds(node) : null;
+    if (!bounds) return { x, y };
+    const { w: width, h: height } = bounds;
+    return { x, y, node: node!, dx: x - bounds.x, dy: y - bounds.y, width, height };
+  }
+
+  /** Where a thread goes when nobody has said so: to the selected object, or into the middle of what is in sight. */
+  defaultAnchor(editor = this.app.editor): CommentAnchor {
+    const [id, ...others] = editor?.topSelection() ?? [];
+    const bounds = id && !others.length && editor!.selectionBounds(false);
+    if (bounds) return this.anchorAt(bounds.x + bounds.w, bounds.y, id, editor);
+    const { x, y, w, h } = editor!.view.visibleRect();
+    return { x: x + w / 2, y: y + h / 2 };
+  }
+
+  startDraft(anchor: CommentAnchor, editor = this.app.editor): void {
+    if (!editor) return;
+    Object.assign(this.talkOf(editor.doc), { draft: { anchor }, active: null });
+    this.app.openPanel('comments');
+    revealPoint(this.app, editor, this.pin({ anchor }, editor));
+    this.refresh(editor, 'draft');
+  }
+
+  cancelDraft(editor = this.app.editor): void {
+    if (!editor || !this.talk(editor)?.draft) return;
+    this.talkOf(editor.doc).draft = null;
+    this.refresh(editor);
+  }
+
+  addThread(text: string, anchor = this.draft?.anchor, editor = this.app.editor): string | null {
+    const written = text.trim();
+    if (!editor || !written || !anchor) return null;
+    const id = commentId('ct');
+    this.apply(newThreadOps(id, commentId('cm'), this.author(editor), written, anchor), editor);
+    Object.assign(this.talkOf(editor.doc), { draft: null, active: id });
+    if (this.filter === 'resolved') this.filter = 'open';
+    this.refresh(editor);
+    return id;
+  }
+
+  reply(thread: string, text: string, editor = this.app.editor): string | null {
+    const written = text.trim();
+    if (!written) return null;
+    const id = commentId('cm');
+    this.apply(replyOps(thread, id, this.author(editor), written), editor);
+    return id;
+  }
+
+  edit(thread: string, message: string, text: string, editor = this.app.editor): void {
+    const written = text.trim();
+    if (written) this.apply(editMessageOps(thread, message, written), editor);
+  }
+
+  /** Deletes a message, and its thread with the last one. */
+  remove(id: string, message: string, editor = this.app.editor): void {
+    const thread = this.thread(id, editor);
+    if (!thread) return;
+    const isEmpty = Object.values(thread.messages).every(each => each.deleted || each.id === message);
+    const mayDelete = this.isMine(thread, editor) || this.canModerate(editor);
+    if (isEmpty) this.close(id, editor);
+    this.apply(
+      [...deleteMessageOps(id, message), ...(isEmpty && mayDelete ? deleteThreadOps(id) : [])],
+      editor,
+    );
+  }
+
+  removeThread(id: string, editor = this.app.editor): void {
+    this.close(id, editor);
+    this.apply(deleteThreadOps(id), editor);
+  }
+
+  resolve(id: string, resolved = true, editor = this.app.editor): void {
+    this.apply(resolveThreadOps(id, resolved, this.author(editor)), editor);
+  }
+
+  open(id: string, { reveal = true } = {}, editor = this.app.editor): void {
+    if (!editor) return;
+    Object.assign(this.talkOf(editor.doc), { active: id, draft: null });
+    const thread = this.thread(id, editor);
+    const isHidden = thread && this.filter !== 'all' && thread.resolved !== (this.filter === 'resolved');
+    if (isHidden) this.filter = 'all';
+    this.app.openPanel('comments');
+    if (reveal && thread) this.reveal(thread, editor);
+    this.refresh(editor, 'thread');
+  }
+
+  /** Has no thread be the open one, if it is this. */
+  close(id: string, editor = this.app.editor): void {
+    if (!editor || this.talk(editor)?.active !== id) return;
+    this.talkOf(editor.doc).active = null;
+    this.refresh(editor);
+  }
+
+  reveal(thread: CommentThread, editor = this.app.editor): void {
+    if (editor) revealPoint(this.app, editor, this.pin(thread, editor));
+  }
+
+  setFilter(filter: CommentFilter, mine = this.mine): void {
+    this.filter = filter;
+    this.mine = mine;
+    this.refresh(this.app.editor);
+  }
+
+  /** Before objects go, the pins that are on them stay where they are then. */
+  keepPlaces(doc: Document, ids: readonly string[]): void {
+    const editor = this.app.editors.find(each => each.doc === doc);
+    const isGoing = (node: string) => ids.some(id => id === node || doc.isAncestor(id, node));
+    const pinned = this.threads(editor).filter(({ anchor }) => anchor.node && isGoing(anchor.node));
+    if (!pinned.length || !this.canModerate(editor)) return;
+    const moved = pinned.map(({ id, anchor }): CommentOp => {
+      const { x, y } = this.pin({ anchor }, editor) as Point;
+      return { t: id, set: { anchor: { ...anchor, x, y } } };
+    });
+    this.apply(moved, editor);
+  }
+
+  /** Has list and pins drawn again. */
+  refresh(editor = this.app.editor, focus?: CommentPart): void {
+    this.wished = focus ?? this.wished;
+    this.emit('ui', { focus });
+    editor?.emit('overlay');
+  }
+
+  /** What is to get the focus, told once: the panel may come later than the wish. */
+  takeFocus(): CommentPart | undefined {
+    const part = this.wished;
+    this.wished = undefined;
+    return part;
+  }
+
+  private session(editor: Editor | null | undefined) {
+    return this.app.collab?.sessionOf(editor) ?? null;
+  }
+
+  private talk(editor = this.app.editor): Talk | null {
+    return (editor && this.talks.get(editor.doc)) ?? null;
+  }
+
+  private talkOf(doc: Document): Talk {
+    const talk = this.talks.get(doc) ?? { active: null, draft: null };
+    this.talks.set(doc, talk);
+    return talk;
+  }
+}

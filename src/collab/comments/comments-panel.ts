@@ -1,0 +1,242 @@
+import type { Document } from '../../core/document/document';
+import type { Editor } from '../../core/editor/editor';
+import { displayName } from '../../core/live/display-name';
+import { accountName } from '../../shell/app/account';
+import { Panel } from '../../shell/panels/panel';
+import { announce } from '../../shell/ui/announce';
+import { buildElement } from '../../shell/ui/build-element';
+import { icon } from '../../shell/ui/icons';
+import { emptyNote, iconButton, selectField } from '../../shell/ui/small-controls';
+import { commentComposer } from './comment-composer';
+import { type ThreadActions, ThreadList } from './comment-threads';
+import type { CommentFilter } from './comments-controller';
+import { placeChildren } from './kept-elements';
+import { mentionCandidates } from './mentions';
+import './comments-panel.css';
+
+/** The discussions of the active document, and the field in which a new one is begun. */
+export class CommentsPanel extends Panel {
+  private readonly comments = this.app.comments!;
+  private readonly add = buildElement(
+    'button.btn.small',
+    { type: 'button', onclick: () => this.app.commands.run('comments.add') },
+    icon('message-square-plus', 14),
+    'Add Comment',
+  );
+  private readonly mode = iconButton(
+    'map-pin',
+    'Comment mode',
+    () => this.app.commands.run('comments.mode'),
+    {
+      pressed: false,
+    },
+  );
+  private readonly show = selectField(
+    'Show',
+    [
+      { value: 'open', label: 'Open' },
+      { value: 'resolved', label: 'Resolved' },
+      { value: 'all', label: 'All' },
+    ],
+    'open',
+    value => this.comments.setFilter(value as CommentFilter),
+  );
+  private readonly mine: HTMLInputElement = buildElement('input', {
+    type: 'checkbox',
+    onchange: () => this.comments.setFilter(this.comments.filter, this.mine.checked),
+  });
+  private readonly bar = buildElement(
+    'div.comments-bar',
+    this.add,
+    this.mode,
+    buildElement('span.comments-space'),
+    this.show.el,
+    buildElement('label.comments-mine', this.mine, 'Mine'),
+  );
+  private readonly note = buildElement('p.panel-note.comments-note');
+  private readonly body = buildElement('div.comments-body');
+  private readonly empty = emptyNote('No document open.');
+  /** What is written and not yet sent, by document: what was begun for one never shows in another. */
+  private readonly texts = new WeakMap<Document, Map<string, string>>();
+  /** The threads that are shown open. */
+  private readonly expanded = new Set<string>();
+  private list: ThreadList | null = null;
+  private draft: HTMLElement | null = null;
+  private readonly draftPlace = buildElement('p.comment-place');
+  private shownDoc: Document | null = null;
+  private shownState: readonly unknown[] = [];
+
+  override build(): void {
+    this.mode.dataset.tip = 'Comment mode: click the canvas to add a comment';
+    this.el.append(this.bar, this.note, this.body, this.empty);
+    const { app, comments } = this;
+    comments.on('ui', ({ focus }) => {
+      if (focus === 'thread' && comments.active) this.expanded.add(comments.active);
+      if (this.visible) this.draw();
+    });
+    const redraw = () => this.visible && this.draw();
+    app.on('active-editor', redraw);
+    app.own(...(app.collab ? [app.collab.on('change', redraw)] : []));
+  }
+
+  override shown(): void {
+    super.shown();
+    const { collab, editor } = this.app;
+    // They can be mentioned then.
+    if (editor && collab?.sessionOf(editor))
+      void collab.members(editor).then(
+        () => this.draw(),
+        () => {},
+      );
+    editor?.emit('overlay');
+  }
+
+  override hidden(): void {
+    super.hidden();
+    this.editor?.emit('overlay');
+  }
+
+  override forget({ doc }: Editor): void {
+    if (this.shownDoc === doc) this.leave();
+  }
+
+  /** The window asks for this with every change of the document, most of which have nothing to do with comments. */
+  override update(): void {
+    const { editor, comments, app } = this;
+    const state = [editor?.doc, editor?.doc.comments, comments.canComment(), app.toolId];
+    const minute = Math.floor(Date.now() / 60_000);
+    const now = [...state, comments.canModerate(), minute];
+    if (now.every((value, index) => value === this.shownState[index])) return;
+    this.draw();
+    this.shownState = now;
+  }
+
+  private draw(): void {
+    const { editor, comments, app } = this;
+    for (const part of [this.bar, this.body]) part.hidden = !editor;
+    this.empty.hidden = !!editor;
+    if (!editor) {
+      this.note.hidden = true;
+      this.leave();
+      return;
+    }
+    const mayComment = comments.canComment();
+    this.add.disabled = this.mode.disabled = !mayComment;
+    this.mode.setAttribute('aria-pressed', String(app.toolId === 'comment'));
+    this.show.set(comments.filter);
+    this.mine.checked = comments.mine;
+    this.tell(mayComment, !!app.collab?.sessionOf(editor));
+
+    const list = this.listOf(editor);
+    this.shownDoc = editor.doc;
+    const ownName = app.collab?.sessionOf(editor)?.user.username;
+    const names = [...mentionCandidates(app), ...(ownName ? [ownName] : [])];
+    const isFilled = list.draw(new Set(names.map(name => name.toLowerCase())));
+    this.draft = comments.draft ? (this.draft ?? this.renderDraft(editor)) : null;
+    if (comments.draft) this.showPlace(editor, comments.draft.anchor.node);
+    const emptyText = comments.threads().length
+      ? 'No comments match this filter.'
+      : mayComment
+        ? 'No comments yet. Select an object and choose Add Comment, or turn on comment mode and click the canvas.'
+        : 'No comments yet.';
+    placeChildren(
+      this.body,
+      this.draft,
+      isFilled && list.el,
+      !isFilled && !this.draft && emptyNote(emptyText),
+    );
+    this.focusWished();
+  }
+
+  private tell(mayComment: boolean, isShared: boolean): void {
+    const isAlone = mayComment && !isShared && !accountName(this.app);
+    this.note.textContent = isAlone
+      ? 'Comments are saved with this file. Sign in and share the document to discuss it with others.'
+      : 'You can read comments on this document but not add any.';
+    this.note.hidden = mayComment && !isAlone;
+  }
+
+  private showPlace({ doc }: Editor, id = ''): void {
+    const node = doc.get(id);
+    const place = node ? `On ${displayName(node).replace(/^<(.*)>$/, '$1')}` : 'On the canvas';
+    this.draftPlace.replaceChildren(icon('map-pin', 14), place);
+  }
+
+  private renderDraft(editor: Editor): HTMLElement {
+    const { comments, app } = this;
+    return buildElement(
+      'section.comment-draft',
+      { 'aria-label': 'New comment' },
+      this.draftPlace,
+      commentComposer(app, {
+        key: 'draft',
+        label: 'New comment',
+        placeholder: 'Add a comment. Type @ to mention someone.',
+        submitLabel: 'Comment',
+        store: this.textsOf(editor.doc),
+        onSubmit: text => {
+          const id = comments.addThread(text);
+          if (!id) return;
+          this.expanded.add(id);
+          this.draw();
+          announce('Comment added.');
+        },
+        onCancel: () => comments.cancelDraft(),
+      }),
+    );
+  }
+
+  private listOf(editor: Editor): ThreadList {
+    if (this.list?.editor === editor) return this.list;
+    this.leave();
+    const actions: ThreadActions = {
+      redraw: () => this.draw(),
+      confirmDelete: (thread, message) => void this.confirmDelete(thread, message),
+    };
+    this.list = new ThreadList(this.app, editor, this.textsOf(editor.doc), this.expanded, actions);
+    return this.list;
+  }
+
+  private async confirmDelete(thread: string, message?: string): Promise<void> {
+    const { comments, app } = this;
+    const { editor } = app;
+    const answer = await app.dialogs.confirm({
+      title: message ? 'Delete Comment' : 'Delete Discussion',
+      message: message
+        ? 'Delete this comment? This cannot be undone.'
+        : 'Delete this discussion and all its replies? This cannot be undone.',
+      okLabel: 'Delete',
+      danger: true,
+    });
+    if (answer !== true) return;
+    if (message) comments.remove(thread, message, editor);
+    else comments.removeThread(thread, editor);
+    announce(message ? 'Comment deleted.' : 'Discussion deleted.');
+  }
+
+  private textsOf(doc: Document): Map<string, string> {
+    const texts = this.texts.get(doc) ?? new Map<string, string>();
+    this.texts.set(doc, texts);
+    return texts;
+  }
+
+  /** What is shown of a document goes with it. */
+  private leave(): void {
+    this.list = null;
+    this.draft = null;
+    this.shownDoc = null;
+    this.shownState = [];
+    this.body.replaceChildren();
+  }
+
+  private focusWished(): void {
+    const part = this.comments.takeFocus();
+    if (!part) return;
+    // Whoever opens the panel gives it the focus a moment later.
+    queueMicrotask(() => {
+      const field = part === 'draft' ? this.draft?.querySelector('textarea') : this.list?.activeHead;
+      field?.focus();
+      field?.scrollIntoView({ block: 'nearest' });
+    });
+  }
+}

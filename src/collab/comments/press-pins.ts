@@ -1,0 +1,67 @@
+import type { Editor } from '../../core/editor/editor';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import type { App } from '../../shell/app/app';
+import { framePartAt } from '../../tools/base/selection-frame';
+import { hitCanvasWidget } from '../../tools/selection/canvas-widgets';
+import { hitCommentPin } from './comment-pins';
+import { leaveFocus } from './leave-focus';
+
+/** With these a finger moves the view, wherever it lands: only a tap is for a pin. */
+const MOVING_TOOLS = new Set(['hand', 'comment']);
+const TAP_TIME = 500;
+const TAP_SLOP = 8;
+
+/** Has a press on a pin open its thread, before any tool hears of it. */
+export function pressCommentPins(app: App): void {
+  const host = app.canvasHost;
+  const listening = { capture: true, signal: app.ended };
+  let tap: PointerEvent | null = null;
+
+  const pinAt = (event: PointerEvent): string | undefined => {
+    const { editor, input } = app;
+    if (!editor || !app.comments) return undefined;
+    const at = input.toEvent(event);
+    const pin = hitCommentPin(app, editor, at.sx, at.sy);
+    return pin && !isOnHandle(app, editor, at) ? pin.thread.id : undefined;
+  };
+  const open = (thread: string): void => {
+    leaveFocus(host);
+    app.comments!.open(thread, { reveal: false });
+  };
+
+  const press = (event: PointerEvent): void => {
+    tap = null;
+    if (event.button !== 0 || app.input.spaceDown || app.tool?.isDrawing?.()) return;
+    const thread = pinAt(event);
+    if (!thread) return;
+    if (event.pointerType === 'touch' && MOVING_TOOLS.has(app.toolId)) {
+      if (event.isPrimary) tap = event;
+      return;
+    }
+    event.stopPropagation();
+    open(thread);
+  };
+  const release = (event: PointerEvent): void => {
+    const began = tap;
+    tap = null;
+    if (!began || event.pointerId !== began.pointerId) return;
+    const moved = Math.hypot(event.clientX - began.clientX, event.clientY - began.clientY);
+    if (moved > TAP_SLOP || event.timeStamp - began.timeStamp > TAP_TIME) return;
+    const thread = pinAt(began);
+    if (thread) open(thread);
+  };
+  const hover = (event: PointerEvent): void => {
+    if (!event.buttons) host.classList.toggle('over-comment-pin', !!pinAt(event));
+  };
+  host.addEventListener('pointerdown', press, listening);
+  host.addEventListener('pointerup', release, listening);
+  host.addEventListener('pointermove', hover, listening);
+}
+
+/** Whoever has something selected means its handles, also where a pin lies over them. */
+function isOnHandle({ input }: App, editor: Editor, event: ToolEvent): boolean {
+  const tool = input.currentTool();
+  if (!tool?.showsBoundingBox || !editor.selection.size) return false;
+  const frame = editor.viewOptions.boundingBox && editor.selectionFrame();
+  return !!(frame && framePartAt(editor, frame, event)) || !!hitCanvasWidget(editor, event);
+}

@@ -1,0 +1,12 @@
+import { buildElement } from '../../shell/ui/build-element';
+import { avatarColor, avatarInitial } from '../protocol/comment-operations';
+import './person-avatar.css';
+
+/** A round mark for a person, in the colour that they have everywhere. */
+export function personAvatar(name: string, id = name): HTMLElement {
+  return buildElement(
+    'span.person-avatar',
+    { 'aria-hidden': 'true', style: { backgroundColor: avatarColor(id) } },
+    avatarInitial(name),
+  );
+}
