@@ -86,7 +86,8 @@ export class CollabService extends Emitter<CollabServiceEvents> {
 
   /** Why nothing can be shared here, if so. */
   unavailable(): string | null {
-    if (this.app.cirrane?.offline) return 'Совместная работа требует сервера и недоступна офлайн.';
+    if (this.app.cirrane?.offline && !this.transport)
+      return 'Совместная работа требует сервера и недоступна офлайн.';
     if (!this.transport)
       return 'Sharing needs Cirrane, which could not be reached. Check your connection and reload the app.';
     if (!this.identity)

@@ -16,7 +16,9 @@ declare module '../shell/app/app' {
   }
 }
 
-const shareDialog = loadOnce(() => import('./share-dialog'));
+const inviteDialog = loadOnce(() => import('./sharing/invite-dialog'));
+const reviewDialog = loadOnce(() => import('./sharing/review-dialog'));
+const shareDocument = loadOnce(() => import('./sharing/share-document'));
 
 /** Installs working together on one document. */
 export function installCollaboration(app: App): void {
@@ -28,19 +30,19 @@ export function installCollaboration(app: App): void {
       id: 'file.invite',
       label: 'Invite to Edit...',
       enabled: hasEditor,
-      run: async app => (await shareDialog()).shareDialog(app, { role: 'editor' }),
+      run: async app => (await inviteDialog()).openInviteDialog(app),
     },
     {
       id: 'file.shareReview',
       label: 'Share for Review...',
       enabled: hasEditor,
-      run: async app => (await shareDialog()).shareDialog(app, { role: 'commenter', review: true }),
+      run: async app => (await reviewDialog()).openShareForReview(app),
     },
     {
       id: 'collab.stopSharing',
       label: 'Stop Sharing...',
       enabled: ({ editor }) => service.sessionOf(editor)?.role === 'owner',
-      run: async app => (await shareDialog()).stopSharing(app),
+      run: async app => (await shareDocument()).stopSharing(app, app.editor),
     },
   ]);
   installComments(app);
@@ -96,8 +98,7 @@ async function openShareLinkFromAddress(app: App, service: CollabService): Promi
   const place = parseShareLink(location.href, location.href);
   if (!place) return;
   try {
-    const reason = service.unavailable();
-    if (reason) throw new Error(reason);
+    if (!(await (await shareDocument()).ensureCollabAvailable(app, 'Open Shared Document'))) return;
     app.notify('Opening the shared document...', { polite: true });
     await service.open(place);
     // A reload doesn't need the invitation again.

@@ -112,9 +112,13 @@ export class CommentsController extends Emitter<CommentsEvents> {
     return editor ? visibleThreads(commentsOf(editor.doc)) : [];
   }
 
+  /** What the filter lets through, and the open thread when somebody else has just resolved it. */
   listed(editor = this.app.editor): ListedThread[] {
-    const isWanted = ({ resolved }: CommentThread) =>
-      this.filter === 'open' ? !resolved : this.filter !== 'resolved' || resolved;
+    const active = editor && this.talks.get(editor.doc)?.active;
+    const isWanted = ({ id, resolved, resolvedBy }: CommentThread) =>
+      this.filter === 'all' ||
+      resolved === (this.filter === 'resolved') ||
+      (id === active && !!resolvedBy && resolvedBy.id !== this.author(editor).id);
     const isOwn = (thread: CommentThread) =>
       this.isMine(thread, editor) ||
       Object.values(thread.messages).some(message => !message.deleted && this.isMine(message, editor));

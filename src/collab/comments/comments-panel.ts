@@ -2,6 +2,7 @@ import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
 import { displayName } from '../../core/live/display-name';
 import { accountName } from '../../shell/app/account';
+import { isCompactWindow } from '../../shell/app/compact-window';
 import { Panel } from '../../shell/panels/panel';
 import { announce } from '../../shell/ui/announce';
 import { buildElement } from '../../shell/ui/build-element';
@@ -93,7 +94,12 @@ export class CommentsPanel extends Panel {
 
   override hidden(): void {
     super.hidden();
-    this.editor?.emit('overlay');
+    const { editor, app } = this;
+    editor?.emit('overlay');
+    // Whoever may only look has no use for the panels below it, which on a phone would go on covering the drawing.
+    queueMicrotask(() => {
+      if (editor?.doc.readOnly && isCompactWindow() && !app.dock.flyoutId) app.setDockOpen(false);
+    });
   }
 
   override forget({ doc }: Editor): void {

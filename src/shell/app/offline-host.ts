@@ -3,13 +3,14 @@ import type { App } from './app';
 
 /** What needs a server; every command of the generative features does too. */
 const OFFLINE_DISABLED_COMMANDS: ReadonlySet<string> = new Set([
-  'file.invite',
-  'file.shareReview',
   'type.matchFont',
   'expandImage.fill',
   'expandImage.expand',
   'expandImage.bleed',
 ]);
+
+/** What needs others who can be reached, as guests of a drawing can be. */
+const SHARING_COMMANDS: ReadonlySet<string> = new Set(['file.invite', 'file.shareReview']);
 
 declare global {
   interface WindowEventMap {
@@ -23,7 +24,8 @@ declare global {
 export function adaptToOfflineHost(app: App): void {
   app.on('complete', () => {
     for (const { id, label } of [...app.commands.commands.values()]) {
-      if (!id.startsWith('generative.') && !OFFLINE_DISABLED_COMMANDS.has(id)) continue;
+      const needsServer = id.startsWith('generative.') || OFFLINE_DISABLED_COMMANDS.has(id);
+      if (!needsServer && (app.cirrane?.rooms || !SHARING_COMMANDS.has(id))) continue;
       const name = typeof label === 'function' ? label(app) : label;
       app.commands.wrap(id, () => ({ enabled: () => false, label: `${name} (not available offline)` }));
     }

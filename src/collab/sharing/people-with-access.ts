@@ -1,0 +1,133 @@
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { buildElement, type ElementChild } from '../../shell/ui/build-element';
+import { smallButton } from '../../shell/ui/small-controls';
+import type { InvitationSummary, MemberSummary, MembersAnswer, NamedInvite } from '../protocol/api';
+import { isInviteRole, ROLE_LABELS } from '../protocol/roles';
+import { personAvatar } from './person-avatar';
+import { ROLE_CHOICE_LABELS, roleSelect } from './role-select';
+
+const byRank = (a: MemberSummary, b: MemberSummary): number =>
+  Number(b.role === 'owner') - Number(a.role === 'owner') || a.username.localeCompare(b.username);
+
+const kindOf = ({ guest, review }: MemberSummary): string =>
+  (review ? ' · reviewer' : '') + (guest ? ' · guest' : '');
+
+export function personRow(
+  name: string,
+  id: string | undefined,
+  note: string,
+  ...controls: ElementChild[]
+): HTMLElement {
+  return buildElement(
+    'li.share-person',
+    personAvatar(name, id),
+    buildElement('span.share-name', name, buildElement('span.muted', note)),
+    controls,
+  );
+}
+
+/** Who has access, for those who can't change it. */
+export function listMembers({ members }: MembersAnswer): HTMLElement[] {
+  return members
+    .toSorted(byRank)
+    .map(member =>
+      personRow(member.username, member.uuid, `${kindOf(member)} · ${ROLE_LABELS[member.role]}`),
+    );
+}
+
+/** Runs one change of access and tells its outcome. */
+type Change = (action: () => Promise<string>) => Promise<void>;
+
+/** Who has access, is invited or holds a link, each with what the owner can do about it. */
+export class AccessList {
+  private readonly app: App;
+  private readonly editor: Editor;
+  private readonly change: Change;
+
+  constructor(app: App, editor: Editor, change: Change) {
+    this.app = app;
+    this.editor = editor;
+    this.change = change;
+  }
+
+  people({ members, named = [] }: MembersAnswer): HTMLElement[] {
+    const known = new Set(members.map(({ username }) => username.toLowerCase()));
+    const pending = named.filter(({ username }) => !known.has(username.toLowerCase()));
+    return [
+      ...members.toSorted(byRank).map(member => this.memberRow(member)),
+      ...pending.map(invite => this.pendingRow(invite)),
+    ];
+  }
+
+  links({ invites = [] }: MembersAnswer): HTMLElement[] {
+    return invites.map(invite => this.linkRow(invite));
+  }
+
+  private memberRow(member: MemberSummary): HTMLElement {
+    const { username, uuid, role } = member;
+    const isSelf = uuid === this.app.collab?.sessionOf(this.editor)?.user.uuid;
+    if (!isInviteRole(role)) return personRow(username, uuid, isSelf ? ' (you)' : '', 'Owner');
+    const choice = roleSelect(`Access for ${username}`, role, chosen =>
+      this.change(async () => {
+        await this.manage({ op: 'role', uuid, role: chosen });
+        return `${username} now: ${ROLE_CHOICE_LABELS[chosen]}.`;
+      }),
+    );
+    const remove = smallButton('Remove...', () => this.remove(member));
+    remove.setAttribute('aria-label', `Remove ${username}`);
+    return personRow(username, uuid, kindOf(member), choice, remove);
+  }
+
+  private async remove({ username, uuid, guest }: MemberSummary): Promise<void> {
+    const again = guest
+      ? 'Whoever has the link can still come in from another browser: withdraw that, too.'
+      : 'Only you can let them in again, by name.';
+    const answer = await this.app.dialogs.confirm({
+      title: 'Remove Access',
+      message: `Remove ${username}? They can no longer open this document. ${again}`,
+      okLabel: 'Remove',
+      danger: true,
+    });
+    if (answer !== true) return;
+    await this.change(async () => {
+      await this.manage({ op: 'role', uuid, role: 'removed' });
+      return `${username} no longer has access.`;
+    });
+  }
+
+  private pendingRow({ username, role }: NamedInvite): HTMLElement {
+    const withdraw = () =>
+      this.change(async () => {
+        await this.manage({ op: 'uninvite-user', username });
+        return `Invitation for ${username} withdrawn.`;
+      });
+    const note = ` · invited, ${ROLE_CHOICE_LABELS[role].toLowerCase()}`;
+    return personRow(username, undefined, note, smallButton('Withdraw', withdraw));
+  }
+
+  private linkRow({ id, role, review, expires, guests }: InvitationSummary): HTMLElement {
+    const withdraw = () =>
+      this.change(async () => {
+        await this.manage({ op: 'revoke-invites', id });
+        return guests
+          ? 'Link withdrawn. The guests who came by it no longer have access.'
+          : 'Link withdrawn. It lets nobody in any more.';
+      });
+    const until = new Date(expires).toLocaleDateString(undefined, { day: 'numeric', month: 'short' });
+    const used = guests ? `${guests} ${guests === 1 ? 'guest' : 'guests'}, ` : '';
+    return buildElement(
+      'li.share-person',
+      buildElement(
+        'span.share-name',
+        review ? 'Review link' : ROLE_CHOICE_LABELS[role],
+        buildElement('span.muted', ` · ${used}until ${until}`),
+      ),
+      smallButton('Withdraw', withdraw),
+    );
+  }
+
+  private manage(request: Parameters<NonNullable<App['collab']>['manage']>[1]): Promise<unknown> {
+    return this.app.collab!.manage(this.editor, request);
+  }
+}

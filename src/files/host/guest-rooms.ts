@@ -1,0 +1,77 @@
+import type { CollabAnswer, CollabRequest } from '../../collab/protocol/api';
+import type { CollabUser } from '../../collab/protocol/records';
+import type { CloudRooms } from '../../shell/app/cloud-sdk';
+import { askHost } from './host-access';
+
+const STORED = 'tessary:guest:';
+
+/** As whom a room knows this browser. */
+export interface Guest {
+  secret: string;
+  user: CollabUser;
+}
+
+/** The rooms of a host for somebody whom only they know: each gives a secret of its own, which this browser keeps. */
+export class GuestRooms implements CloudRooms {
+  name = '';
+  private readonly guests = new Map<string, Guest>();
+  /** What was answered at the entrance, for the program that then asks the same. */
+  private readonly entered = new Map<string, CollabAnswer<'join'>>();
+
+  guestOf(room: string): Guest | null {
+    const known = this.guests.get(room);
+    if (known) return known;
+    try {
+      return JSON.parse(localStorage.getItem(STORED + room) ?? 'null');
+    } catch {
+      return null;
+    }
+  }
+
+  async enter(room: string, invite: string | undefined): Promise<void> {
+    const answer = await this.call({ op: 'join', room, ...(invite && { invite }) });
+    this.entered.set(room, answer as CollabAnswer<'join'>);
+  }
+
+  async call(request: CollabRequest): Promise<unknown> {
+    const { room } = request;
+    if (request.op !== 'join') return this.ask(request);
+    const entered = this.entered.get(room);
+    this.entered.delete(room);
+    if (entered) return entered;
+    const guestName = this.guestOf(room)?.user.username ?? this.name;
+    const answer = (await this.ask({ ...request, guestName })) as CollabAnswer<'join'>;
+    this.keep(room, answer);
+    return answer;
+  }
+
+  async connect(room: string, session: string): Promise<WebSocket> {
+    const address = new URL(`/api/room?${new URLSearchParams({ room, session })}`, location.href);
+    const protocols = ['tessary', this.guestOf(room)?.secret ?? ''];
+    const socket = new WebSocket(address.href.replace('http', 'ws'), protocols);
+    await new Promise((resolve, reject) => {
+      socket.onopen = resolve;
+      socket.onclose = () => reject(new Error('The line could not be opened.'));
+    });
+    return socket;
+  }
+
+  private async ask(request: CollabRequest): Promise<unknown> {
+    const headers = { 'X-Tessary-Token': this.guestOf(request.room)?.secret ?? '' };
+    const response = await askHost('/api', {}, { headers, body: JSON.stringify(request) });
+    const answer = await response.json().catch(() => ({}));
+    if (response.ok) return answer;
+    throw Object.assign(new Error(answer.message || response.statusText), { status: response.status });
+  }
+
+  private keep(room: string, { secret = this.guestOf(room)?.secret, user }: CollabAnswer<'join'>): void {
+    if (!secret) return;
+    const guest = { secret, user };
+    this.guests.set(room, guest);
+    try {
+      localStorage.setItem(STORED + room, JSON.stringify(guest));
+    } catch {
+      // This page remembers it.
+    }
+  }
+}
