@@ -30,6 +30,8 @@ export interface CollabServiceEvents {
   change: Editor;
   role: Editor;
   presence: Editor;
+  /** How much of a tab's work isn't confirmed. */
+  pending: Editor;
   'remote-comments': { editor: Editor; ops: readonly CommentOp[]; by: CollabUser };
 }
 
@@ -234,6 +236,13 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     this.emit('change', editor);
   }
 
+  /** After a change of a tab's view: whoever moves it by hand no longer follows anybody. */
+  viewMoved(editor: Editor): void {
+    if (!this.bindings.get(editor.doc)?.follower?.isLeft()) return;
+    this.follow(editor, null);
+    this.app.notify('Stopped following.', { polite: true });
+  }
+
   /** Whom a tab follows. */
   followed(editor: Editor): string | null {
     return this.bindings.get(editor.doc)?.follower?.followed ?? null;
@@ -337,7 +346,10 @@ export class CollabService extends Emitter<CollabServiceEvents> {
       tell();
     });
     session.on('status', tell);
-    session.on('pending', () => this.app.renderTabs());
+    session.on('pending', () => {
+      this.app.renderTabs();
+      this.emit('pending', editor);
+    });
     session.on('presence', () => {
       this.applyFollow(binding);
       editor.emit('overlay');

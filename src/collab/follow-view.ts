@@ -10,7 +10,10 @@ export class ViewFollower {
   private readonly editor: Editor;
   private readonly session: CollabSession;
   private readonly began = Date.now();
+  /** Whether it is moving the view just now. */
+  isMoving = false;
   private key = '';
+  private size = '';
 
   constructor(editor: Editor, session: CollabSession, followed: string) {
     this.editor = editor;
@@ -29,9 +32,26 @@ export class ViewFollower {
     const key = [view.x, view.y, view.w, view.h].join();
     if (key === this.key) return null;
     this.key = key;
+    this.isMoving = true;
     this.editor.view.fit(view, 0);
     this.editor.viewChanged();
+    this.isMoving = false;
+    this.size = this.canvasSize;
     return null;
+  }
+
+  /** Whether the user has gone elsewhere, after a change of the view. A canvas of another size is fitted again. */
+  isLeft(): boolean {
+    if (this.isMoving || !this.key) return false;
+    if (this.size === this.canvasSize) return true;
+    this.key = '';
+    this.apply();
+    return false;
+  }
+
+  private get canvasSize(): string {
+    const { width, height } = this.editor.view;
+    return `${width} ${height}`;
   }
 
   /** Whether the one who is followed follows this page, directly or through others. */

@@ -5,8 +5,10 @@ import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
 import { CollabService } from './collab-service';
 import { installComments } from './comments/install';
+import { installPresence } from './presence/install';
 import { canCommentRole } from './protocol/roles';
 import { parseShareLink } from './protocol/share-link';
+import { installSharedHome } from './shared-home';
 import { gateViewOnly } from './view-only';
 
 declare module '../shell/app/app' {
@@ -47,6 +49,8 @@ export function installCollaboration(app: App): void {
   ]);
   installComments(app);
   gateViewOnly(app);
+  installPresence(app);
+  installSharedHome(app);
   saveSharedDocuments(app, service);
   app.on('complete', () => void service.sendUnsent());
   const openLink = () => void openShareLinkFromAddress(app, service);

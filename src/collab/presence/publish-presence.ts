@@ -1,0 +1,38 @@
+import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import { eachEditor } from '../../shell/app/each-editor';
+
+const MAX_SELECTION = 100;
+
+/** Lets the others in a shared document see where the user points, what they have selected and what they look at. */
+export function publishPresence(app: App): void {
+  const collab = app.collab!;
+  const ofEditor = ({ selection, view }: Editor) => ({
+    selection: [...selection].slice(0, MAX_SELECTION),
+    view: view.visibleRect(),
+  });
+  eachEditor(app, editor => {
+    const session = () => collab.sessionOf(editor);
+    editor.on('selection', () => session()?.setLocalState({ selection: ofEditor(editor).selection }));
+    editor.on('view', () => {
+      if (!session()) return;
+      session()!.setLocalState({ view: ofEditor(editor).view });
+      collab.viewMoved(editor);
+    });
+  });
+  collab.on('change', editor => collab.sessionOf(editor)?.setLocalState(ofEditor(editor)));
+  app.on('tool', tool => {
+    const commenting = tool === 'comment' ? true : undefined;
+    collab.sessionOf(app.editor)?.setLocalState({ commenting });
+  });
+  app.on('complete', () => {
+    const listening = { signal: app.ended };
+    const point = (event: PointerEvent): void => {
+      const session = event.pointerType !== 'touch' && collab.sessionOf(app.editor);
+      if (session) session.setLocalState({ cursor: app.eventToDoc(event) });
+    };
+    const leave = () => collab.sessionOf(app.editor)?.setLocalState({ cursor: undefined });
+    app.canvasHost.addEventListener('pointermove', point, listening);
+    app.canvasHost.addEventListener('pointerleave', leave, listening);
+  });
+}

@@ -1,0 +1,90 @@
+import { wrap } from '../base/plug';
+import { relativeTime } from '../files/relative-time';
+import type { App } from '../shell/app/app';
+import { buildElement } from '../shell/ui/build-element';
+import { icon } from '../shell/ui/icons';
+import { iconButton } from '../shell/ui/small-controls';
+import { ROLE_LABELS } from './protocol/roles';
+import type { SharedDocEntry } from './recent-rooms';
+import './shared-home.css';
+
+const MAX_SHOWN = 24;
+
+/** Lists on the start screen what the user shares, or has opened by a link. */
+export function installSharedHome(app: App): void {
+  wrap(app, 'renderHome', renderHome => async host => {
+    const rendered = renderHome?.(host);
+    if (app.collab?.identity && !app.collab.unavailable())
+      host.querySelector('.home-main')?.append(sharedHomeSection(app));
+    await rendered;
+  });
+}
+
+export function sharedHomeSection(app: App): HTMLElement {
+  const list = buildElement('ul.shared-list', { 'aria-label': 'Shared documents' });
+  const note = buildElement('p.muted', 'Loading shared documents...');
+  const showCount = (): void => {
+    note.textContent = 'Documents you share, or open from a share link, appear here.';
+    note.hidden = list.childElementCount > 0;
+  };
+  void listed(app).then(entries => {
+    list.replaceChildren(...entries.map(entry => entryRow(app, entry, showCount)));
+    showCount();
+  });
+  return buildElement('section.home-section', buildElement('h3', 'Shared'), note, list);
+}
+
+interface ListedEntry extends SharedDocEntry {
+  /** Work on it is still on this device alone. */
+  isUnsent?: boolean;
+}
+
+/** What still has to be sent comes first, also when it is no longer among the last documents. */
+async function listed(app: App): Promise<ListedEntry[]> {
+  const { recent, outbox, identity } = app.collab!;
+  const [entries, left] = await Promise.all([recent.list(), outbox.abandoned(identity!.uuid)]);
+  const unsent = new Map(left.filter(({ changes }) => changes.length).map(entry => [entry.room, entry]));
+  const known = new Set(entries.map(({ room }) => room));
+  const missing = [...unsent.values()]
+    .filter(({ room }) => !known.has(room))
+    .map(({ room, name }): ListedEntry => ({ room, name, owner: '', role: 'editor', opened: 0 }));
+  return [...missing, ...entries]
+    .map(entry => ({ ...entry, isUnsent: unsent.has(entry.room) }))
+    .sort((a, b) => Number(b.isUnsent) - Number(a.isUnsent))
+    .slice(0, MAX_SHOWN);
+}
+
+function entryRow(app: App, entry: ListedEntry, changed: () => void): HTMLElement {
+  const { room, name, owner, role, opened, isUnsent } = entry;
+  const access = role === 'owner' ? ['Shared by you'] : [ROLE_LABELS[role] ?? 'Shared', owner];
+  const facts = [isUnsent && 'not sent yet', ...access, relativeTime(opened)].filter(Boolean).join(' · ');
+  const open = async () => {
+    try {
+      await app.collab!.open({ server: location.origin, room });
+    } catch (error) {
+      await app.dialogs.alert({ title: 'Shared Document', message: (error as Error).message });
+    }
+  };
+  const forget = () => {
+    void app.collab!.recent.forget(room);
+    row.remove();
+    changed();
+  };
+  const remove = iconButton('x', `Remove ${name || 'shared document'} from this list`, forget, { size: 14 });
+  remove.dataset.tip = 'Remove from list';
+  const row = buildElement(
+    'li',
+    buildElement(
+      'button.shared-open',
+      { type: 'button', onclick: open },
+      icon('users', 24),
+      buildElement(
+        'span.shared-text',
+        buildElement('span.shared-name', name || 'Shared document'),
+        buildElement('span.muted', facts),
+      ),
+    ),
+    !isUnsent && remove,
+  );
+  return row;
+}
