@@ -22,7 +22,7 @@ export function installSharedHome(app: App): void {
 
 export function sharedHomeSection(app: App): HTMLElement {
   const list = buildElement('ul.shared-list', { 'aria-label': 'Shared documents' });
-  const note = buildElement('p.muted', 'Loading shared documents...');
+  const note = buildElement('p.panel-note', 'Loading shared documents...');
   const showCount = (): void => {
     note.textContent = 'Documents you share, or open from a share link, appear here.';
     note.hidden = list.childElementCount > 0;
@@ -81,7 +81,7 @@ function entryRow(app: App, entry: ListedEntry, changed: () => void): HTMLElemen
       buildElement(
         'span.shared-text',
         buildElement('span.shared-name', name || 'Shared document'),
-        buildElement('span.muted', facts),
+        buildElement('span.panel-note', facts),
       ),
     ),
     !isUnsent && remove,

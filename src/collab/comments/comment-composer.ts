@@ -85,8 +85,10 @@ class Composer {
     this.options.store.set(this.options.key, this.field.value);
     const { value, selectionStart } = this.field;
     const begun = BEGUN_MENTION.exec(value.slice(0, selectionStart))?.[1].toLowerCase();
-    const fits = (name: string) => name.toLowerCase().startsWith(begun!);
-    this.suggest(begun === undefined ? [] : mentionCandidates(this.app).filter(fits));
+    const names = begun === undefined ? [] : mentionCandidates(this.app);
+    const fitting = names.filter(name => name.toLowerCase().startsWith(begun!));
+    // Who has typed the whole name needs no list.
+    this.suggest(fitting.length === 1 && fitting[0]!.toLowerCase() === begun ? [] : fitting);
   }
 
   /** The field takes no more than a comment may hold; whoever pastes more is told. */

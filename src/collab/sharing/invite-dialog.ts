@@ -64,7 +64,7 @@ class InviteDialog {
       className: 'collab-dialog',
       body: buildElement(
         'div.share',
-        section('Invite by username', buildElement('div.share-row', name, role, invite)),
+        section('Invite by name', buildElement('div.share-row', name, role, invite)),
         section(
           'Invite with a link',
           buildElement('div.share-row', linkRole, copyInvitation, copyLink),
@@ -95,7 +95,7 @@ class InviteDialog {
       field.value = '';
       if (member) return `${username} now has access: ${ROLE_CHOICE_LABELS[role]}.`;
       return known
-        ? `Invited ${username}. Send them the document link below.`
+        ? `Invited ${username}. Send them the document link.`
         : `Nobody here is called ${username} yet. They can open the document once they have an address of their own ` +
             '(File > People with Access); an invitation link lets in anybody at once.';
     });
@@ -159,7 +159,7 @@ async function openSharingInfo(app: App, editor: Editor, session: CollabSession)
       section(
         'Document link',
         link,
-        buildElement('p.muted', 'It opens the document for people who already have access.'),
+        buildElement('p.panel-note', 'It opens the document for people who already have access.'),
       ),
       section('People with access', people),
     ),

@@ -22,7 +22,7 @@ export function personRow(
   return buildElement(
     'li.share-person',
     personAvatar(name, id),
-    buildElement('span.share-name', name, buildElement('span.muted', note)),
+    buildElement('span.share-name', name, buildElement('span.panel-note', note)),
     controls,
   );
 }
@@ -121,7 +121,7 @@ export class AccessList {
       buildElement(
         'span.share-name',
         review ? 'Review link' : ROLE_CHOICE_LABELS[role],
-        buildElement('span.muted', ` · ${used}until ${until}`),
+        buildElement('span.panel-note', ` · ${used}until ${until}`),
       ),
       smallButton('Withdraw', withdraw),
     );

@@ -45,7 +45,7 @@ export async function openShareForReview(app: App, editor = app.editor): Promise
       ),
       buildElement('div.share-row', field, copyButton),
       buildElement(
-        'p.muted',
+        'p.panel-note',
         'Reviewers see changes as you make them. The link works for 30 days; withdraw links or remove reviewers from ' +
           'File > Invite to Edit.',
       ),

@@ -16,7 +16,10 @@ export async function ensureCollabAvailable(app: App, title: string): Promise<bo
     body: buildElement(
       'div',
       buildElement('p', reason),
-      buildElement('p.muted', 'Your own documents keep working: you can save them here and export them.'),
+      buildElement(
+        'p.panel-note',
+        'Your own documents keep working: you can save them here and export them.',
+      ),
     ),
     buttons: maySignIn
       ? [{ label: 'Cancel' }, { label: 'Sign In', value: 'sign-in', primary: true }]
