@@ -92,10 +92,12 @@ test('commands are recorded with their answers, and played without a dialog on w
   expect([await playing, box('b')]).toEqual([{ ok: false, done: 0, stoppedAt: 0 }, [212, 112, 80, 80]]);
 });
 
-test('what was dismissed, undone or went wrong isn’t played', async () => {
+test('what was dismissed, undone or went wrong isn’t played, and a slow command hides nothing', async () => {
   const { doc } = hand.editor;
+  hand.app.commands.register({ id: 'file.slow', label: 'Slow', run: () => new Promise(() => {}) });
   const steps = await record(
     ['a'],
+    () => void run('file.slow'),
     () => during(run('object.transform.rotate'), 'Cancel'),
     () => run('object.flipH'),
     () => doc.undo(),

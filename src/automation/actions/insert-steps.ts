@@ -4,6 +4,7 @@ import { isRecordableCommand } from '../recordable-commands';
 import { askName } from './action-dialogs';
 import { type ActionStep, actionStep, commandStep } from './action-records';
 import { neededBy } from './needed-by';
+import '../../shell/panels/named-list-editor.css';
 
 /** Steps that are put together by hand, since nobody does them while recording. Each is nothing when the user cancels. */
 
@@ -81,7 +82,7 @@ async function chooseCommand(app: App, all: readonly ListedCommand[]): Promise<L
       search,
       list,
       buildElement(
-        'p.form-help',
+        'p.panel-note',
         'The command runs on the selection when the action plays. Commands with dialogs show them.',
       ),
     ),
