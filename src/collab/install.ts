@@ -52,7 +52,9 @@ export function installCollaboration(app: App): void {
   installPresence(app);
   installSharedHome(app);
   saveSharedDocuments(app, service);
-  app.on('complete', () => void service.sendUnsent());
+  const sendUnsent = () => void service.sendUnsent();
+  app.on('complete', sendUnsent);
+  window.addEventListener('online', sendUnsent, { signal: app.ended });
   const openLink = () => void openShareLinkFromAddress(app, service);
   app.on('complete', openLink);
   window.addEventListener('hashchange', openLink, { signal: app.ended });

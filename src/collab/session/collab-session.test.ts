@@ -3,6 +3,7 @@ import { SharedRoom } from '../../../test/fixtures/shared-room';
 import { createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
+import { CollabError } from '../protocol/collab-error';
 import { newThreadOps } from '../protocol/comment-operations';
 import { type LiveRoomState, serializeRoomState } from '../protocol/room-state';
 import { CollabSession } from './collab-session';
@@ -88,7 +89,7 @@ it('loses no edit when an answer is lost', async () => {
   anna.transport.call = async request => {
     await call(request);
     anna.transport.call = call;
-    throw new Error('The line broke.');
+    throw new CollabError('The line broke.');
   };
   draw(doc, 'a');
   await settled();

@@ -2,20 +2,19 @@ import { Emitter } from '../../base/emitter';
 import { UserError } from '../../base/user-error';
 import type { Document } from '../../core/document/document';
 import type { TransactionRecord } from '../../core/document/document-tree';
-import type { Asset, Node } from '../../core/document/node';
-import { LARGEST_SHARED_PICTURE } from '../../core/document/shared-documents';
+import type { Node } from '../../core/document/node';
 import type { JoinAnswer } from '../protocol/api';
 import { MAX_BATCH_BYTES } from '../protocol/api';
-import type { CollabError } from '../protocol/collab-error';
+import { CollabError } from '../protocol/collab-error';
 import { applyCommentOps } from '../protocol/comment-operations';
 import type { CollabUser, CommentOp, DocumentComments, PresenceState, RoomRecord } from '../protocol/records';
 import { canCommentRole, canEditRole, type Role } from '../protocol/roles';
 import { type LiveRoomState, parseRoomState, serializeRoomState } from '../protocol/room-state';
-import { assetsNamedIn } from './asset-references';
 import type { OutboxEntry } from './outbox';
 import { type ParticipantInfo, Participants } from './participants';
 import { PendingChange, randomId } from './pending-change';
 import { SharedCopy, settledNodes } from './shared-copy';
+import { addPictures, assetsNamedIn, pictureAlone, sizeOfPictures } from './shared-pictures';
 import type { CollabTransport } from './transport';
 
 export type SessionStatus = 'connecting' | 'live' | 'offline' | 'ended';
@@ -43,8 +42,6 @@ const SYNC_POLL_MS = 2500;
 const SYNC_POLL_HIDDEN_MS = 15_000;
 const OFFLINE_POLL_MS = 5000;
 const LONGEST_BACK_OFF_MS = 30_000;
-/** Characters from which on a picture travels by itself. */
-const HEAVY_PICTURE = 1_000_000;
 /** What the room says to a change that it will never take. */
 const REJECTING_STATUSES: ReadonlySet<number> = new Set([400, 403, 409, 413, 422]);
 const ROOM_GONE: ReadonlySet<number> = new Set([404, 410]);
@@ -126,7 +123,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     const assets = new Map(assetsNamedIn([...nodes.values()], doc.assets));
     const comments = doc.comments as DocumentComments | null;
     // Large pictures follow one by one, since a request may hold only so much.
-    const isLarge = sizeOf(assets.values()) > MAX_BATCH_BYTES / 2;
+    const isLarge = sizeOfPictures(assets.values()) > MAX_BATCH_BYTES / 2;
     const state = serializeRoomState({ nodes, assets: isLarge ? new Map() : assets, comments });
     const { room } = this;
     await this.transport.call({ op: 'create', room, name, state });
@@ -178,7 +175,7 @@ export class CollabSession extends Emitter<SessionEvents> {
         session: this.sessionId,
         receive: message => {
           if (message.kind === 'committed' && message.record) this.takeRecords([message.record]);
-          if (message.kind === 'access' || message.seq > copy.seq) this.syncLater(0);
+          if (message.kind === 'access' || message.seq > this.copy!.seq) this.syncLater(0);
         },
         setRole: role => this.setRole(role),
       });
@@ -278,18 +275,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     const change = this.openChange({ forComments: false });
     change.addEdit(before, after);
     copy.noteEdit(before.keys());
-    const missing = new Map<string, Asset>();
-    for (const [id, asset] of doc.assets)
-      if (!copy.base.assets.has(id) && !copy.pending.some(({ assets }) => assets.has(id)))
-        missing.set(id, asset);
-    if (missing.size)
-      for (const [id, asset] of assetsNamedIn(change.nodes, missing)) {
-        const { length } = asset.data;
-        // Several photos together could be more than one request may hold.
-        if (length > HEAVY_PICTURE && length <= LARGEST_SHARED_PICTURE)
-          copy.pending.splice(copy.pending.indexOf(change), 0, pictureAlone(id, asset));
-        else change.assets.set(id, asset);
-      }
+    addPictures(copy, change, doc.assets);
     this.sendLater();
   }
 
@@ -321,13 +307,11 @@ export class CollabSession extends Emitter<SessionEvents> {
         continue;
       }
       const { room, sessionId: session } = this;
-      try {
-        const { seq } = await this.transport.call({ op: 'commit', room, session, batch: change.toBatch() });
-        if (this.isClosed) return;
-        this.confirm(change, seq);
-      } catch (error) {
-        if (this.isClosed || !(await this.goesOnAfter(change, error as CollabError))) return;
-      }
+      const batch = change.toBatch();
+      const answer = await this.transport.call({ op: 'commit', room, session, batch }).catch(failure);
+      if (this.isClosed) return;
+      if (!(answer instanceof CollabError)) this.confirm(change, answer.seq);
+      else if (!(await this.goesOnAfter(change, answer))) return;
     }
   }
 
@@ -362,7 +346,9 @@ export class CollabSession extends Emitter<SessionEvents> {
     if (ROOM_GONE.has(status)) {
       // What others had done before is still to be had.
       await this.sync();
-      if (!this.isClosed) this.end('closed', error.message);
+      if (this.isClosed) return false;
+      if (this.status === 'offline') return this.retryLater();
+      this.end('closed', error.message);
       return false;
     }
     if (REJECTING_STATUSES.has(status)) {
@@ -395,7 +381,7 @@ export class CollabSession extends Emitter<SessionEvents> {
       try {
         while (!this.isClosed && (await this.fetchRecords()));
       } catch (error) {
-        this.syncFailed(error as CollabError);
+        this.syncFailed(failure(error));
         return;
       }
     } while (this.syncAgain && !this.isClosed);
@@ -448,7 +434,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     this.isDeferred = !!doc.tx || this.isBusy();
     if (this.isDeferred) return;
     if (copy.isDirty) copy.show(doc);
-    if (!this.pending.length) doc.markConfirmed();
+    if (!this.pending.length && doc.dirty) doc.markConfirmed();
     this.emit('pending', this.pending.length);
   }
 
@@ -467,7 +453,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     }
     clearTimeout(this.syncTimer);
     this.syncTimer = setTimeout(() => {
-      void this.sync().then(() => this.syncLater(this.pollInterval));
+      void this.sync().finally(() => this.syncLater(this.pollInterval));
     }, delay);
   }
 
@@ -500,11 +486,8 @@ export class CollabSession extends Emitter<SessionEvents> {
   }
 }
 
-const pictureAlone = (id: string, asset: Asset): PendingChange =>
-  new PendingChange({ id: randomId('b'), assets: { [id]: asset } });
-
-function sizeOf(assets: Iterable<Asset>): number {
-  let size = 0;
-  for (const { data } of assets) size += data.length;
-  return size;
+/** What the room or the way to it says; all else is a fault of the program. */
+function failure(error: unknown): CollabError {
+  if (error instanceof CollabError) return error;
+  throw error;
 }
