@@ -2,10 +2,14 @@ import type { App } from '../shell/app/app';
 import { buildElement } from '../shell/ui/build-element';
 import './live-controls.css';
 
-/** Buttons for commands, each enabled with its own; `refresh` brings them up to the selection. */
+/**
+ * Buttons for commands, each enabled with its own; `refresh` brings them up to the selection. Those in `rare` are only
+ * there while they can be used.
+ */
 export function commandButtons(
   app: App,
   commands: Readonly<Record<string, string>>,
+  rare: readonly string[] = [],
 ): { el: HTMLElement; refresh(): void } {
   const buttons = Object.entries(commands).map(([id, label]) => {
     const run = () => app.commands.run(id);
@@ -17,7 +21,10 @@ export function commandButtons(
       buttons.map(({ el }) => el),
     ),
     refresh() {
-      for (const { id, el } of buttons) el.disabled = !app.commands.isEnabled(id);
+      for (const { id, el } of buttons) {
+        el.disabled = !app.commands.isEnabled(id);
+        el.hidden = el.disabled && rare.includes(id);
+      }
     },
   };
 }

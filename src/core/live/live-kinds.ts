@@ -185,6 +185,12 @@ export function liveGeneratorOf(node: Node | null | undefined): RegisteredLiveKi
   return kind;
 }
 
+/** Whether the children of a group stand where people see them, so that other things can be aligned with each. */
+export function showsChildrenInPlace(group: Node): boolean {
+  const kind = liveGeneratorOf(group);
+  return !kind?.ownSpace && !kind?.ownArtwork;
+}
+
 /** The kind that draws a node in place of its children; null as well for a group that shows them as they are. */
 export function artworkKindOf(node: Node): RegisteredLiveKind | null {
   const kind = liveGeneratorOf(node);

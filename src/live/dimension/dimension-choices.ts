@@ -4,6 +4,7 @@ import type { Editor } from '../../core/editor/editor';
 import { colorOfBlack } from '../../paint/model/chosen-color';
 import type { App } from '../../shell/app/app';
 import {
+  DIMENSION_KIND_LABELS,
   DIMENSION_STYLE,
   type DimensionKind,
   type DimensionNode,
@@ -43,14 +44,44 @@ export function dimensionToolSettings({ prefs }: Pick<App, 'prefs'>): DimensionC
 
 export function setDimensionToolSettings(app: App, patch: Partial<DimensionChoices>): void {
   app.prefs.set('dimensionTool', { ...dimensionToolSettings(app), ...patch });
+  if (app.tool?.id === 'dimension') app.tool.status(dimensionToolHint(app));
+  // The panel shows them.
+  app.editor?.emit('style');
+}
+
+const HINTS: Readonly<Record<DimensionKind, string>> = {
+  linear:
+    'Click two points, then click to place the dimension line | Drag between the points, or press on the last point and drag | Shift constrains to 45°',
+  angular:
+    'Click the corner, then a point on each arm, then click to place the arc | Shift constrains to 45°',
+  radial:
+    'Click a circle, or its center and then a point on it, then click to place the label | Shift constrains to 45°',
+};
+
+/** What the status bar says of the Dimension tool. */
+export function dimensionToolHint(app: Pick<App, 'prefs'>): string {
+  const { kind } = dimensionToolSettings(app);
+  return `${DIMENSION_KIND_LABELS[kind]}: ${HINTS[kind]} | Drag a selected dimension's points, line or label to edit it`;
+}
+
+type Reading = Pick<DimensionStyle, 'scale' | 'prefix' | 'suffix'>;
+
+/** What was chosen for a document since its latest dimension was drawn. */
+const nextReadings = new WeakMap<Document, { reading: Reading; after: StoredStyle | undefined }>();
+
+/** Has the next dimension of a document read like a style. */
+export function setNextReading(doc: Document, { scale, prefix, suffix }: Reading): void {
+  nextReadings.set(doc, { reading: { scale, prefix, suffix }, after: dimensionsIn(doc).at(-1)?.dim });
 }
 
 /**
  * The style of a new dimension. What belongs to one drawing and not to a person's taste, its scale and the texts around
- * figures, comes from the latest dimension of the same document.
+ * figures, comes from the latest dimension of the same document, unless it was chosen since.
  */
 export function newDimensionStyle({ prefs }: Pick<App, 'prefs'>, doc: Document): DimensionStyle {
-  const { scale, prefix, suffix } = dimensionStyle(dimensionsIn(doc).at(-1)?.dim);
+  const latest = dimensionsIn(doc).at(-1)?.dim;
+  const next = nextReadings.get(doc);
+  const { scale, prefix, suffix } = next && next.after === latest ? next.reading : dimensionStyle(latest);
   const style = { ...dimensionStyle(prefs.get('dimensionOptions')), scale, prefix, suffix };
   if (doc.root.colorMode !== 'CMYK') return style;
   // Thin lines and small figures of several inks never lie on each other exactly.

@@ -1,7 +1,9 @@
 import type { NodePatch } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { changeInStep } from '../../tools/operations/held-step';
 import { selectedDimensions } from './dimension-choices';
-import { dimensionStyle } from './dimension-record';
+import { LINEAR_LABELS, RADIAL_LABELS } from './dimension-labels';
+import { type DimensionNode, type DimensionStyle, dimensionStyle } from './dimension-record';
 import { isDimensionAttached, ownPoints } from './held-points';
 
 /** Has the selected dimensions stay where they are, whatever becomes of what they measure. Answers how many did. */
@@ -16,16 +18,33 @@ export function detachDimensions(editor: Editor): number {
   return attached.length;
 }
 
+/** Changes the selected dimensions that may be changed, as one step; changes with one `coalesce` key share theirs. */
+export function changeDimensions(
+  editor: Editor,
+  label: string,
+  change: (node: DimensionNode, style: DimensionStyle) => Partial<DimensionNode>,
+  coalesce: string | null = null,
+): void {
+  const { doc } = editor;
+  const patches = selectedDimensions(editor).map(
+    node => [node.id, change(node, dimensionStyle(node.dim)) as NodePatch] as const,
+  );
+  changeInStep(doc, label, coalesce, () => doc.updateAll(new Map(patches)));
+}
+
+/** Has the selected dimensions measure another way, as far as their kind knows it. */
+export function setDimensionMeasure(editor: Editor, orient: string): void {
+  changeDimensions(editor, 'Dimension Type', ({ kind }) =>
+    orient in MEASURES[kind] ? { orient: orient as DimensionNode['orient'] } : {},
+  );
+}
+
+const MEASURES = { linear: LINEAR_LABELS, radial: RADIAL_LABELS, angular: {} };
+
 /** Puts labels that stand above their line below it, and the other way round. */
 export function flipDimensionLabels(editor: Editor): void {
-  const { doc } = editor;
-  doc.transact('Flip Label Side', () => {
-    for (const { id, dim } of selectedDimensions(editor)) {
-      const style = dimensionStyle(dim);
-      const labelPosition = ({ above: 'below', below: 'above', center: 'center' } as const)[
-        style.labelPosition
-      ];
-      doc.update(id, { dim: { ...style, labelPosition } } as NodePatch);
-    }
-  });
+  const others = { above: 'below', below: 'above', center: 'center' } as const;
+  changeDimensions(editor, 'Flip Label Side', (_, style) => ({
+    dim: { ...style, labelPosition: others[style.labelPosition] },
+  }));
 }

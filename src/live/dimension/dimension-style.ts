@@ -1,11 +1,11 @@
-import type { NodePatch, StyleFields } from '../../core/document/node';
+import type { StyleFields } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { commonValue } from '../../tools/operations/apply-paint';
-import { changeInStep } from '../../tools/operations/held-step';
 import type { StylePatch } from '../../tools/operations/paint-style-hooks';
 import { besideColor, keptPaint, withPlainInks } from '../kept-color';
 import { selectedDimensions } from './dimension-choices';
+import { changeDimensions } from './dimension-commands';
 import { dimensionStyle, isDimension, type StoredStyle } from './dimension-record';
 
 /** Strokes colour the lines of selected dimensions, fills their labels. Answers whether nothing else is selected. */
@@ -14,7 +14,6 @@ export function applyDimensionStyle(
   patch: StylePatch,
   coalesce: string | null = null,
 ): boolean {
-  const { doc } = editor;
   const { strokeWidth } = patch;
   const dimensions = selectedDimensions(editor);
   const change: StoredStyle = {
@@ -23,12 +22,11 @@ export function applyDimensionStyle(
     ...(strokeWidth && strokeWidth > 0 && Number.isFinite(strokeWidth) && { lineWidth: strokeWidth }),
   };
   if (!dimensions.length || !Object.keys(change).length) return false;
-  changeInStep(doc, 'Dimension Appearance', coalesce, () =>
-    doc.updateAll(
-      new Map(
-        dimensions.map(({ id, dim }) => [id, { dim: { ...dimensionStyle(dim), ...change } } as NodePatch]),
-      ),
-    ),
+  changeDimensions(
+    editor,
+    'Dimension Appearance',
+    (_, style) => ({ dim: { ...style, ...change } }),
+    coalesce,
   );
   if (dimensions.length < editor.topSelection().length) return false;
   editor.setStyle(patch as Partial<StyleFields>);

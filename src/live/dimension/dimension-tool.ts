@@ -1,75 +1,53 @@
+import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
-import { drawNode } from '../../core/render/draw-node';
-import { withDocumentTransform } from '../../core/render/overlay-batch';
-import { layerColorOf } from '../../core/render/selection-outlines';
 import { clearFeedback, DRAG_THRESHOLD } from '../../tools/base/gesture';
 import type { SnapContext } from '../../tools/base/snap-points';
 import { Tool } from '../../tools/base/tool';
-import type { ToolSettings } from '../../tools/options/tool-settings';
+import type { WidgetDrag } from '../../tools/selection/canvas-widgets';
 import { createDimension } from './create-dimension';
-import {
-  type DimensionChoices,
-  dimensionToolSettings,
-  newDimensionStyle,
-  setDimensionToolSettings,
-} from './dimension-choices';
-import {
-  DIMENSION_KIND_LABELS,
-  type DimensionKind,
-  type DimensionNode,
-  type DimensionStyle,
-  type LinearOrientation,
-  type MeasuredPoints,
-} from './dimension-record';
+import { dimensionToolHint, dimensionToolSettings, newDimensionStyle } from './dimension-choices';
+import { DIMENSION_KIND_LABELS, type LinearOrientation, type MeasuredPoints } from './dimension-record';
 import { distance } from './dimension-vectors';
-import { dimensionGeometry } from './held-points';
+import { type DimensionPick, drawPick, drawPickedPoints } from './draw-pick';
+import { type DimensionHandle, dragDimensionHandle, hitDimensionHandle } from './handles';
+import { dimensionGeometry, holdsOf } from './held-points';
 import { dimensionSnapContext, type PickedPoint, pickCirclePoints, pickDimensionPoint } from './pick-point';
 import { formatDimensionLength } from './value-text';
 
-const HINTS: Readonly<Record<DimensionKind, string>> = {
-  linear:
-    'Click two points, then click to place the dimension line | Drag between the points, or press on the last point and drag | Shift constrains to 45°',
-  angular:
-    'Click the corner, then a point on each arm, then click to place the arc | Shift constrains to 45°',
-  radial:
-    'Click a circle, or its center and then a point on it, then click to place the label | Shift constrains to 45°',
-};
-
-/** A dimension on its way. Until it is placed, it is only drawn above the artwork: nothing else has to wait for it. */
-interface Pick {
-  kind: DimensionKind;
-  points: PickedPoint[];
-  snap: SnapContext;
-  style: DimensionStyle;
-  /** Where on the screen the button went down, while it is. */
-  press: Point | null;
-  moved: boolean;
-  hover: PickedPoint | null;
-  /** Once all points are there. */
-  draft: DimensionNode | null;
-  /** The next release puts the dimension down. */
-  placing: boolean;
+/** A part of a selected dimension that was pressed; once it is dragged, `drag` follows the pointer. */
+interface Grab {
+  handle: DimensionHandle;
+  press: ToolEvent;
+  drag: WidgetDrag | null;
 }
+
+/** How long what attracts the pointer counts before the first click, in milliseconds. */
+const HOVER_SNAP_TIME = 800;
 
 /** Measures lengths, angles and circles: a click for each point, and one for where the dimension goes. */
 export class DimensionTool extends Tool {
   /** Every click picks something. */
   override readonly pressesApart = true;
-  private pick: Pick | null = null;
+  private pick: DimensionPick | null = null;
+  private grab: Grab | null = null;
+  /** The point that a click would pick, before the first one. */
+  private hover: PickedPoint | null = null;
+  private hoverSnap: { doc: Document; since: number; context: SnapContext } | null = null;
 
   override activate(): void {
     this.setCursor('crosshair');
-    this.showHint();
+    this.status(dimensionToolHint(this.app));
   }
 
   override deactivate(): void {
     this.commit();
+    this.hover = this.hoverSnap = null;
   }
 
   override claimsKey({ key }: KeyboardEvent): boolean {
-    return !!this.pick && ['Escape', 'Enter', 'Backspace', 'Delete'].includes(key);
+    return !!(this.pick || this.grab) && ['Escape', 'Enter', 'Backspace', 'Delete'].includes(key);
   }
 
   override isDrawing(): boolean {
@@ -78,8 +56,9 @@ export class DimensionTool extends Tool {
 
   override onHover(event: ToolEvent): void {
     const { editor, pick } = this;
-    if (!editor || !pick) return;
-    if (pick.draft) this.place(editor, pick, event);
+    if (!editor) return;
+    if (!pick) this.showNext(editor, event);
+    else if (pick.draft) this.place(editor, pick, event);
     else this.preview(editor, pick, event);
     this.overlay();
   }
@@ -87,11 +66,14 @@ export class DimensionTool extends Tool {
   override onPointerDown(event: ToolEvent): void {
     const { editor } = this;
     if (!editor) return;
-    const press = { x: event.sx, y: event.sy };
+    this.hover = null;
     if (!this.pick) {
-      this.begin(editor, event, press);
+      const handle = hitDimensionHandle(editor, event);
+      if (handle) this.grab = { handle, press: event, drag: null };
+      else this.begin(editor, event);
       return;
     }
+    const press = { x: event.sx, y: event.sy };
     this.pick.press = press;
     this.pick.moved = false;
     if (this.pick.draft) this.pick.placing = true;
@@ -99,14 +81,24 @@ export class DimensionTool extends Tool {
   }
 
   override onPointerMove(event: ToolEvent): void {
-    const { pick } = this;
-    if (!pick) return;
-    if (pick.press) pick.moved ||= distance(pick.press, { x: event.sx, y: event.sy }) >= DRAG_THRESHOLD;
-    this.onHover(event);
+    const { editor, pick, grab } = this;
+    if (grab && editor) {
+      const { handle, press } = grab;
+      if (!grab.drag && !isApart({ x: press.sx, y: press.sy }, event)) return;
+      const { associative } = dimensionToolSettings(this.app);
+      grab.drag ??= dragDimensionHandle(editor, handle, press, associative);
+      grab.drag.move(event);
+    } else if (pick) {
+      if (pick.press) pick.moved ||= isApart(pick.press, event);
+      this.onHover(event);
+    }
   }
 
   override onPointerUp(event: ToolEvent): void {
-    const { editor, pick } = this;
+    const { editor, pick, grab } = this;
+    this.grab = null;
+    if (grab?.drag) grab.drag.end(event);
+    else if (grab && editor) this.beginAtHandle(editor, grab.handle, event);
     if (!editor || !pick?.press) return;
     const { moved } = pick;
     pick.press = null;
@@ -119,8 +111,9 @@ export class DimensionTool extends Tool {
 
   override onKeyDown({ key }: KeyboardEvent): boolean {
     const { pick } = this;
-    if (!pick) return false;
+    if (!pick && !this.grab) return false;
     if (key === 'Escape') this.cancel();
+    else if (!pick) return false;
     else if (key === 'Enter' && pick.draft) this.finish();
     else if ((key === 'Backspace' || key === 'Delete') && !pick.draft) {
       pick.points.pop();
@@ -131,9 +124,10 @@ export class DimensionTool extends Tool {
   }
 
   override cancel(): void {
-    if (!this.pick) return;
-    this.pick = null;
-    clearFeedback(this.editor);
+    const { pick, grab } = this;
+    this.pick = this.grab = null;
+    grab?.drag?.cancel();
+    if (pick) clearFeedback(this.editor);
   }
 
   /** What only has to be placed stays; single points go. */
@@ -143,105 +137,49 @@ export class DimensionTool extends Tool {
   }
 
   override openOptions(): unknown {
-    return this.app.commands.run('dimension.options');
-  }
-
-  override settings(): ToolSettings {
-    const { kind, orient, radial, associative } = dimensionToolSettings(this.app);
-    const options = (labels: Record<string, string>) =>
-      Object.entries(labels).map(([value, label]) => ({ value, label }));
-    return {
-      fields: [
-        { key: 'kind', label: 'Type', type: 'select', value: kind, options: options(DIMENSION_KIND_LABELS) },
-        {
-          key: 'orient',
-          label: 'Linear',
-          type: 'select',
-          value: orient,
-          options: options({
-            auto: 'Auto',
-            aligned: 'Aligned',
-            horizontal: 'Horizontal',
-            vertical: 'Vertical',
-          }),
-          hidden: values => values.kind !== 'linear',
-        },
-        {
-          key: 'radial',
-          label: 'Radial',
-          type: 'select',
-          value: radial,
-          options: options({ radius: 'Radius', diameter: 'Diameter' }),
-          hidden: values => values.kind !== 'radial',
-        },
-        { key: 'associative', label: 'Attach to measured objects', type: 'checkbox', value: associative },
-      ],
-      set: (key, value) => {
-        setDimensionToolSettings(this.app, { [key]: value } as Partial<DimensionChoices>);
-        this.showHint();
-      },
-    };
+    return this.app.commands.run('dimension.toolOptions');
   }
 
   override drawOverlay(context: CanvasRenderingContext2D, editor: Editor): void {
-    const { pick } = this;
-    if (!pick) return;
-    const { draft, points, hover, kind } = pick;
-    if (draft) {
-      const { view } = editor;
-      withDocumentTransform(context, view, () =>
-        drawNode(context, editor.doc, draft, { scale: view.zoom * view.dpr }),
-      );
-      return;
-    }
-    const shown = hover ? [...points, hover] : points;
-    const places = shown.map(({ x, y }) => editor.view.toScreen(x, y));
-    const layer = editor.targetLayer();
-    context.save();
-    context.strokeStyle = context.fillStyle = layer ? layerColorOf(editor, layer.id) : '#1a6dff';
-    context.lineWidth = 1;
-    context.setLineDash([4, 3]);
-    context.beginPath();
-    places.slice(1).forEach((to, i) => {
-      const from = places[kind === 'linear' ? i : 0];
-      context.moveTo(from.x, from.y);
-      context.lineTo(to.x, to.y);
-    });
-    context.stroke();
-    context.setLineDash([]);
-    places.forEach(({ x, y }, i) => {
-      context.beginPath();
-      context.arc(x, y, 3.5, 0, 2 * Math.PI);
-      if (shown[i].ref) context.fill();
-      context.stroke();
-    });
-    context.restore();
+    const { pick, hover } = this;
+    if (pick) drawPick(context, editor, pick);
+    else if (hover) drawPickedPoints(context, editor, [hover]);
   }
 
-  private showHint(): void {
-    const { kind } = dimensionToolSettings(this.app);
-    this.status(`${DIMENSION_KIND_LABELS[kind]}: ${HINTS[kind]}`);
+  /** Shows what a press would do: drag a handle, or pick a point. */
+  private showNext(editor: Editor, event: ToolEvent): void {
+    const handle = hitDimensionHandle(editor, event);
+    this.setCursor(handle ? 'move' : 'crosshair');
+    this.hover = null;
+    if (handle) return;
+    const { doc } = editor;
+    const now = performance.now();
+    if (this.hoverSnap?.doc !== doc || now - this.hoverSnap.since > HOVER_SNAP_TIME)
+      this.hoverSnap = { doc, since: now, context: dimensionSnapContext(editor) };
+    const { associative } = dimensionToolSettings(this.app);
+    this.hover = pickDimensionPoint(editor, event, this.hoverSnap.context, null, associative);
   }
 
-  private begin(editor: Editor, event: ToolEvent, press: Point): void {
+  /** Starts a dimension with the point that is pressed, or with one that is there already. */
+  private begin(editor: Editor, event: ToolEvent, first?: PickedPoint): void {
     if (!editor.canDrawInTarget()) {
       this.app.notify('The target layer is locked or hidden.');
       return;
     }
     const { kind, associative } = dimensionToolSettings(this.app);
-    const snap = dimensionSnapContext(editor);
-    const pick: Pick = {
+    const pick: DimensionPick = {
       kind,
-      points: [],
-      snap,
+      points: first ? [first] : [],
+      snap: dimensionSnapContext(editor),
       style: newDimensionStyle(this.app, editor.doc),
-      press,
+      press: first ? null : { x: event.sx, y: event.sy },
       moved: false,
       hover: null,
       draft: null,
       placing: false,
     };
     this.pick = pick;
+    if (first) return;
     const circle = kind === 'radial' ? pickCirclePoints(editor, event, associative) : null;
     if (circle) {
       pick.points = circle;
@@ -249,7 +187,17 @@ export class DimensionTool extends Tool {
     } else this.addPoint(editor, pick, event);
   }
 
-  private pointAt(editor: Editor, pick: Pick, event: ToolEvent): PickedPoint {
+  /** A click on a point of a dimension measures on from there. */
+  private beginAtHandle(editor: Editor, { node, part, layout }: DimensionHandle, event: ToolEvent): void {
+    const { kind, associative } = dimensionToolSettings(this.app);
+    const point = part !== 'label' && part !== 'line' && layout.effective[part];
+    if (!point || kind === 'radial') return;
+    const ref = associative && holdsOf(node).find(([held]) => held === part)?.[1];
+    this.begin(editor, event, { ...point, ref: ref || null });
+    this.overlay();
+  }
+
+  private pointAt(editor: Editor, pick: DimensionPick, event: ToolEvent): PickedPoint {
     const { associative } = dimensionToolSettings(this.app);
     const { guides, ...point } = pickDimensionPoint(
       editor,
@@ -263,7 +211,7 @@ export class DimensionTool extends Tool {
   }
 
   /** Takes a point, unless it lies on the one that it is measured from. */
-  private addPoint(editor: Editor, pick: Pick, event: ToolEvent): void {
+  private addPoint(editor: Editor, pick: DimensionPick, event: ToolEvent): void {
     const point = this.pointAt(editor, pick, event);
     const [first] = pick.points;
     if (first && distance(first, point) < 1e-6) return;
@@ -273,7 +221,7 @@ export class DimensionTool extends Tool {
     this.overlay();
   }
 
-  private preview(editor: Editor, pick: Pick, event: ToolEvent): void {
+  private preview(editor: Editor, pick: DimensionPick, event: ToolEvent): void {
     const point = this.pointAt(editor, pick, event);
     pick.hover = point;
     const text =
@@ -283,7 +231,7 @@ export class DimensionTool extends Tool {
     editor.feedback = { sx: event.sx, sy: event.sy, text };
   }
 
-  private makeDraft(editor: Editor, pick: Pick, event: ToolEvent): void {
+  private makeDraft(editor: Editor, pick: DimensionPick, event: ToolEvent): void {
     const { orient, radial, associative } = dimensionToolSettings(this.app);
     const parts = pick.kind === 'angular' ? (['vertex', 'p1', 'p2'] as const) : (['p1', 'p2'] as const);
     const points = Object.fromEntries(
@@ -301,7 +249,7 @@ export class DimensionTool extends Tool {
   }
 
   /** Has the dimension go through the pointer. */
-  private place(editor: Editor, pick: Pick, event: ToolEvent): void {
+  private place(editor: Editor, pick: DimensionPick, event: ToolEvent): void {
     if (!pick.draft) return;
     const at = { x: event.x, y: event.y };
     const { p1, p2 } = pick.draft;
@@ -331,3 +279,6 @@ export function autoLinearOrientation(a: Point, b: Point, at: Point): LinearOrie
   if (isWithin('x') === isWithin('y')) return 'aligned';
   return isWithin('x') ? 'horizontal' : 'vertical';
 }
+
+const isApart = (from: Point, { sx, sy }: ToolEvent): boolean =>
+  distance(from, { x: sx, y: sy }) >= DRAG_THRESHOLD;

@@ -97,3 +97,81 @@ test('options change only what was changed in them, and the scale stays with its
   ]);
   expect(app.prefs.get('dimensionOptions')).toEqual({ fontSize: 14 });
 });
+
+test('points, line and label are dragged, by the tool and by Direct Selection', async () => {
+  const { click, drag, app, editor, steps, key, press, move } = await start();
+  for (const place of [
+    [100, 100],
+    [200, 100],
+    [150, 60],
+  ] as const)
+    click(place);
+  const made = () => dimensions()[0];
+  const layout = () => dimensionGeometry(editor.doc, made());
+
+  // The line, then the label along it.
+  drag([
+    [110, 60],
+    [110, 50],
+    [110, 40],
+  ]);
+  expect(layout().effective.at.y).toBe(40);
+  const { label } = layout();
+  drag([
+    [label.x, label.y],
+    [label.x - 20, label.y + 3],
+  ]);
+  expect(layout().label.x).toBeCloseTo(label.x - 20);
+
+  // A point that is dragged away lets go of the square; the other one still follows it.
+  app.setTool('direct-selection');
+  drag([
+    [200, 100],
+    [210, 100],
+    [260, 230],
+  ]);
+  expect(made()).toMatchObject({ p2: { x: 260, y: 230 }, attach: { p1: { id: 'a' } } });
+  expect(made().attach).not.toHaveProperty('p2');
+  expect(text(made())).toBe('160.00 pt');
+  expect(steps()).toEqual(['Linear Dimension', 'Edit Dimension', 'Edit Dimension', 'Edit Dimension']);
+
+  // Given up on the way.
+  app.setTool('dimension');
+  press([260, 230]);
+  move([280, 250]);
+  expect(text(made())).toBe('180.00 pt');
+  expect(key('Escape')).toBe(true);
+  expect([text(made()), editor.doc.tx]).toEqual(['160.00 pt', null]);
+
+  // A click on a point measures on from there.
+  click([260, 230]);
+  click([260, 330]);
+  click([300, 280]);
+  expect(dimensions().map(text)).toEqual(['160.00 pt', '100.00 pt']);
+});
+
+test('a scale that was chosen before the first dimension holds for the document', async () => {
+  const { click, app } = await start();
+  void app.commands.run('dimension.toolOptions');
+  await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Dimension Tool Options'));
+  const input = (name: string) => {
+    const label = [...topDialog()!.querySelectorAll('label')].find(each => each.textContent === name)!;
+    return label.control as HTMLInputElement;
+  };
+  expect(input('Real length').disabled).toBe(true);
+  input('Use a drawing scale').click();
+  const real = input('Real length');
+  expect(real.disabled).toBe(false);
+  real.value = '2';
+  real.dispatchEvent(new Event('input', { bubbles: true }));
+  expect(topDialog()!.querySelector('.dim-sample')!.ariaLabel).toBe('Sample: 5.00 ft');
+  pressInDialog('OK');
+  await vi.waitFor(() => expect(topDialog()).toBeUndefined());
+  for (const place of [
+    [100, 100],
+    [172, 100],
+    [150, 60],
+  ] as const)
+    click(place);
+  expect(dimensions().map(text)).toEqual(['2.00 ft']);
+});

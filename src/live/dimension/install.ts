@@ -1,17 +1,21 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
-import { plug, wrap } from '../../base/plug';
+import { lateHook, plug, wrap } from '../../base/plug';
 import { transformedTogether } from '../../core/bounds/transform-hooks';
 import { copyHooks } from '../../core/document/copy-subtrees';
 import { stepEndings } from '../../core/document/step-endings';
+import type { Editor } from '../../core/editor/editor';
 import { registerLiveKind } from '../../core/live/live-kinds';
+import { overlayPainters } from '../../core/render/canvas-hooks';
 import { keptPaints } from '../../paint/model/node-paints';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor, onEditor } from '../../shell/commands/conditions';
+import { extraSections, lateSection, type PropertiesSection } from '../../shell/panels/properties-section';
 import { addIcons } from '../../shell/ui/icons';
 import { lazyTool } from '../../tools/base/lazy-tool';
 import { paintStyleHooks } from '../../tools/operations/paint-style-hooks';
+import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';
 import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';
 import { DIMENSION_PAINTS } from './dimension-paints';
 import { DIMENSION_KIND_LABELS, type DimensionNode, isDimension } from './dimension-record';
@@ -48,12 +52,27 @@ export function installDimensions(app: App): void {
   app.commands.register(COMMANDS);
   app.own(
     plug(keptPaints, DIMENSION_PAINTS),
+    plug(overlayPainters, (context, editor) => {
+      if (editor.selection.size) now(editing)?.drawDimensionHandles(context, editor);
+    }),
+    plug(
+      directSelectionPlugins,
+      lateHook(() => now(editing)?.directDimensionPoints),
+    ),
     plug(transformedTogether, (...moved) => now(editing)?.settleMovedDimensions(...moved)),
     plug(stepEndings, (...step) => now(editing)?.keepHolds(...step)),
     plug(copyHooks, {
       links: [],
       detach: (...copied) => now(editing)?.DIMENSION_COPIES.detach(...copied) ?? [],
       relink: (copy, copyOf) => now(editing)?.DIMENSION_COPIES.relink?.(copy, copyOf) ?? copy,
+    }),
+    plug(extraSections, DIMENSION_SECTION),
+    plug(extraSections, {
+      id: 'dimension-tool',
+      title: 'Dimension Tool',
+      noSelection: true,
+      when: editor => app.toolId === 'dimension' && !areAllDimensions(editor),
+      build: lateSection(async () => (await import('./dimension-tool-section')).dimensionToolSection),
     }),
     plug(doubleClickHandlers, ({ target }) => {
       if (!isDimension(target) || app.editor?.doc.isLocked(target.id)) return false;
@@ -75,14 +94,38 @@ export function installDimensions(app: App): void {
   );
 }
 
+const areAllDimensions = (editor: Editor): boolean => {
+  const nodes = editor.selectedNodes();
+  return nodes.length > 0 && nodes.every(isDimension);
+};
+
+const DIMENSION_SECTION: PropertiesSection = {
+  id: 'dimension',
+  title: 'Dimension',
+  when: editor => areAllDimensions(editor) && [...editor.selection].every(id => !editor.doc.isLocked(id)),
+  build: lateSection(async () => (await import('./dimension-section')).dimensionSection),
+};
+
 const selected = ({ editor }: App): readonly DimensionNode[] =>
   now(editing)?.selectedDimensions(editor) ?? [];
 const areSelected = (app: App): boolean => selected(app).length > 0;
-const openOptions = async (app: App) => (await options()).openDimensionOptions(app, selected(app));
+const openOptions = async (app: App, tool = false) =>
+  (await options()).openDimensionOptions(app, { nodes: selected(app), tool });
 
 const COMMANDS: Command[] = [
-  { id: 'dimension.options', label: 'Dimension Options...', enabled: hasEditor, run: openOptions },
-  { id: 'dimension.edit', label: 'Dimension Options...', enabled: areSelected, run: openOptions },
+  {
+    id: 'dimension.options',
+    label: 'Dimension Options...',
+    enabled: hasEditor,
+    run: app => openOptions(app),
+  },
+  {
+    id: 'dimension.toolOptions',
+    label: 'Dimension Tool Options...',
+    enabled: hasEditor,
+    run: app => openOptions(app, true),
+  },
+  { id: 'dimension.edit', label: 'Dimension Options...', enabled: areSelected, run: app => openOptions(app) },
   {
     id: 'dimension.detach',
     label: 'Detach from Objects',

@@ -8,7 +8,7 @@ import type { AlignmentGuides } from '../../core/editor/editor-types';
 import { constrainAngle, constrainTo45, hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point, Rect } from '../../core/geometry/types';
-import { liveGeneratorOf } from '../../core/live/live-kinds';
+import { showsChildrenInPlace } from '../../core/live/live-kinds';
 import { reachOf } from '../../tools/base/gesture';
 import { hitTestDocument } from '../../tools/base/hit-test';
 import { snapPoint } from '../../tools/base/snap';
@@ -55,8 +55,7 @@ export function nearestAttachPoint(doc: Document, point: Point, reach: number): 
   doc.walk(node => {
     if (node.hidden || node.locked || isDimension(node) || absent.has(node.id)) return false;
     if (node.type === 'layer' || node.type === 'compound') return true;
-    // What is drawn from the contents of such an object lies elsewhere than these.
-    if (node.type === 'group') return !liveGeneratorOf(node)?.ownSpace;
+    if (node.type === 'group') return showsChildrenInPlace(node);
     const bounds = geometricBounds(doc, node);
     if (!bounds || !isNear(bounds, point, least)) return false;
     if (node.type === 'path')

@@ -49,11 +49,12 @@ export interface DialogOptions {
 }
 
 /** What a dialog answers under one name, also where no field of a form asks for it. */
-export type AnswerField = Pick<FormField, 'key' | 'label' | 'type' | 'value' | 'options' | 'min' | 'max'> & {
+export type AnswerField = Pick<
+  FormField,
+  'key' | 'label' | 'type' | 'value' | 'options' | 'min' | 'max' | 'accepts'
+> & {
   disabled?(values: FormValues): boolean;
   hidden?(values: FormValues): boolean;
-  /** Whether a value can be used, in place of the rule that its type has. */
-  accepts?(value: unknown): boolean;
 };
 
 /** One field of a form dialog that answers a `V`. */
@@ -89,6 +90,10 @@ export interface FormField<V extends object = FormValues> {
   /** Stands behind the value that a `range` shows. */
   unit?: string;
   inline?: boolean;
+  /** The caption of a row that the field shares with its neighbours; its own label is only read out. */
+  row?: string;
+  /** Stands before the control in such a row. */
+  sign?: string;
   rows?: number;
   placeholder?: string;
   help?: string;
@@ -98,6 +103,8 @@ export interface FormField<V extends object = FormValues> {
   /** What the field is called while the form holds these values, in place of its label. */
   caption?(values: V): string;
   onInput?(value: unknown, form: FormAccess<V>): void;
+  /** Whether a value can be used, in place of the rule that its type has. */
+  accepts?(value: unknown): boolean;
 }
 
 /**
@@ -143,6 +150,8 @@ export interface FormDialogOptions<V extends object = FormValues> {
   /** Calls `onChange` once with the initial values, so that a live preview shows from the start. */
   previewToggle?: boolean;
   className?: string;
+  /** Stands above the fields. */
+  figure?: HTMLElement;
   /** Stands below the fields, for what the caller has to tell while values change. */
   note?: HTMLElement;
   /** The fields show what the selected thing has now: a recording keeps only what the person changed of them. */

@@ -44,7 +44,8 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
     const control = fieldControl(field, unit);
     controls.push(control);
     const line = rows.lastElementChild;
-    if (field.type !== 'checkbox') rows.append(control.el);
+    if (field.row) sharedRow(rows, field.row).append(field.sign ?? '', control.el);
+    else if (field.type !== 'checkbox') rows.append(control.el);
     else if (field.inline && line?.classList.contains('form-checks')) line.append(control.el);
     else rows.append(buildElement('div.form-checks', control.el));
   }
@@ -52,7 +53,7 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
   const intro = description
     ? buildElement('p.form-description', { id: `form-${randomToken()}` }, description)
     : null;
-  const body = buildElement('div.dialog-form', intro, all, options.note, error);
+  const body = buildElement('div.dialog-form', intro, options.figure, all, options.note, error);
 
   const values = (): FormValues =>
     Object.fromEntries(controls.map(control => [control.field.key ?? '', control.get()]));
@@ -125,6 +126,16 @@ async function askForm(app: App, options: FormDialogOptions): Promise<FormAnswer
     },
   });
   return (result as FormAnswer | null) ?? undefined;
+}
+
+/** Where the controls of a shared row stand: in the last row, when it has that caption, or in a new one. */
+function sharedRow(rows: HTMLElement, caption: string): HTMLElement {
+  const last = rows.lastElementChild;
+  if (last?.ariaLabel === caption) return last.lastElementChild as HTMLElement;
+  const controls = buildElement('div.form-control');
+  const label = buildElement('span.form-label', { 'aria-hidden': 'true' }, caption);
+  rows.append(buildElement('div.form-row.shared', { role: 'group', 'aria-label': caption }, label, controls));
+  return controls;
 }
 
 /** The rows below a heading; fields of one name in different groups are told apart by it. */

@@ -5,7 +5,7 @@ import { leftOut } from '../../core/document/edited-in-place';
 import type { Guide, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Point, Rect } from '../../core/geometry/types';
-import { liveGeneratorOf } from '../../core/live/live-kinds';
+import { showsChildrenInPlace } from '../../core/live/live-kinds';
 
 /** A place that attracts what is dragged; the label is shown when it does. */
 export interface SnapPoint extends Point {
@@ -79,7 +79,7 @@ function gather(editor: Editor, exclude: ReadonlySet<string>, visible: Rect): Sn
   const collect = (id: string): void => {
     const node = doc.get(id);
     if (points.length > MAX_SNAP_POINTS || !node || node.hidden || absent.has(id) || exclude.has(id)) return;
-    if (node.type === 'layer' || (node.type === 'group' && !liveGeneratorOf(node)?.ownSpace)) {
+    if (node.type === 'layer' || (node.type === 'group' && showsChildrenInPlace(node))) {
       for (const child of node.children) collect(child);
       return;
     }

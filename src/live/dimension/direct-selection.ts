@@ -1,0 +1,15 @@
+import type { DirectSelectionPlugin } from '../../tools/selection/direct-selection-hooks';
+import { dimensionToolSettings } from './dimension-choices';
+import { dragDimensionHandle, hitDimensionHandle } from './handles';
+
+/** The parts of selected dimensions, for the Direct Selection tool. */
+export const directDimensionPoints: DirectSelectionPlugin = {
+  hover: ({ editor }, event) => editor && hitDimensionHandle(editor, event) && 'move',
+  pointerDown({ app, editor }, event) {
+    const handle = editor && hitDimensionHandle(editor, event);
+    if (!handle) return null;
+    const { associative } = dimensionToolSettings(app);
+    const drag = dragDimensionHandle(editor, handle, event, associative);
+    return { ...drag, up: drag.end };
+  },
+};
