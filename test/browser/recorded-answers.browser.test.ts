@@ -20,7 +20,12 @@ const WORKPLACES = [
   ...['Preferences', 'Check Spelling', 'Custom Dictionary', 'Find and Replace', 'Find/Replace Font'],
   ...['Color Settings', 'Hyphenation Exceptions', 'Edit Views', 'Manage Workspaces', 'Manage Toolbars'],
   ...['Transparency Flattener Presets', 'Print Presets', 'PDF Presets'],
-  ...['Graph Design', 'Dimension Options (New Dimensions)', 'Perspective Grid Presets'],
+  ...[
+    'Graph Design',
+    'Dimension Options (New Dimensions)',
+    'Dimension Tool Options',
+    'Perspective Grid Presets',
+  ],
 ];
 /** What has only choices that the dialog itself knows. */
 const CHOICES_ALONE = ['Apply SVG Filter', 'Assign Profile', 'De-Interlace'];

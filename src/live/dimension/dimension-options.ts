@@ -68,7 +68,8 @@ export async function openDimensionOptions(
   const sample = buildElement('div.dim-sample-frame');
   const drawSample = (values: FormValues): void => {
     const { kind } = nodes[0] ?? { ...dimensionToolSettings(app), ...values };
-    sample.replaceChildren(dimensionSample(changedStyle(styles[0], styleChanges(changesIn(values))), kind));
+    const style = changedStyle(styles[0], styleChanges(changesIn(values)));
+    sample.replaceChildren(dimensionSample(style, kind, doc.root.units));
   };
   drawSample({});
 

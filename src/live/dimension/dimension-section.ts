@@ -71,7 +71,7 @@ export function dimensionSection(app: App): SectionContent {
         );
     },
   });
-  const note = buildElement('p.form-help');
+  const note = buildElement('p.section-note');
   const buttons = commandButtons(
     app,
     { 'dimension.options': 'Options…', 'dimension.detach': 'Detach', 'object.expand': 'Expand' },

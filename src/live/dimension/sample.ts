@@ -36,11 +36,14 @@ const SAMPLES: Readonly<
 };
 
 /** A small picture of a dimension in a style. */
-export function dimensionSample(style: DimensionStyle, kind: DimensionKind): SVGSVGElement {
+export function dimensionSample(
+  style: DimensionStyle,
+  kind: DimensionKind,
+  documentUnits = 'pt',
+): SVGSVGElement {
   const { object, orient, at, ...points } = SAMPLES[kind];
-  const { segments, arcs, ends, label, text } = dimensionLayout(
-    createDimension(kind, points, { orient, at, dim: style }),
-  );
+  const dimension = createDimension(kind, points, { orient, at, dim: style });
+  const { segments, arcs, ends, label, text } = dimensionLayout(dimension, points, documentUnits);
   const { lineColor, lineWidth, fontSize } = style;
   const line = (d: string, width = lineWidth) =>
     svgElement('path', { d, fill: 'none', stroke: lineColor, 'stroke-width': width });
