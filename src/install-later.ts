@@ -22,6 +22,7 @@ import { installFlare } from './live/flare/install';
 import { installGraphs } from './live/graph/install';
 import { installInterlace } from './live/interlace/install';
 import { installMesh } from './live/mesh-tools/install';
+import { installMockups } from './live/mockup/install';
 import { installPerspective } from './live/perspective/install';
 import { installPaintRegions } from './live/regions/install';
 import { installRepeat } from './live/repeat/install';
@@ -75,6 +76,7 @@ export const LATER_INSTALLERS: readonly Installer[] = [
   installFlare,
   installDimensions,
   installTrace,
+  installMockups,
   installPictures,
   installVersions,
   installAttributes,

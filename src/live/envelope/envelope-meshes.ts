@@ -19,7 +19,7 @@ export function clampEnvelopeGrid(count: unknown): number {
 }
 
 /** A grid on a surface that is told for the unit square. Its handles run along the surface. */
-function meshFromPointFunction(
+export function meshFromMapping(
   surface: (u: number, v: number) => Point,
   rowCount: number,
   colCount: number,
@@ -62,7 +62,7 @@ export function flatEnvelopeMesh(
   cols: number,
   frame: Readonly<Matrix> = IDENTITY_MATRIX,
 ): EnvelopeMesh {
-  return meshFromPointFunction((u, v) => applyMatrix(frame, x + u * w, y + v * h), rows, cols);
+  return meshFromMapping((u, v) => applyMatrix(frame, x + u * w, y + v * h), rows, cols);
 }
 
 /** A grid that bends the contents of a box as a warp does. */
@@ -79,7 +79,7 @@ export function meshFromWarp(
     bend(bounds.x + u * bounds.w, bounds.y + v * bounds.h, at);
     return applyMatrix(frame, at.x, at.y);
   };
-  return meshFromPointFunction(surface, rows, cols);
+  return meshFromMapping(surface, rows, cols);
 }
 
 /** How many lines follow a warp closely. */
@@ -119,7 +119,7 @@ export function envelopeEditMesh(live: EnvelopeRecord, bounds: Rect | null): Env
 export function regridEnvelopeMesh(mesh: EnvelopeMesh, rowCount: number, colCount: number): EnvelopeMesh {
   const [rows, cols] = [clampEnvelopeGrid(rowCount), clampEnvelopeGrid(colCount)];
   if (rows === mesh.rows && cols === mesh.cols && !mesh.colStops && !mesh.rowStops) return mesh;
-  return meshFromPointFunction((u, v) => envelopeMeshPoint(mesh, u, v), rows, cols);
+  return meshFromMapping((u, v) => envelopeMeshPoint(mesh, u, v), rows, cols);
 }
 
 /** Puts a line between column `j` and the next. It takes the contents along that it runs through: nothing moves. */

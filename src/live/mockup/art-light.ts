@@ -1,0 +1,112 @@
+import { sharedBounds } from '../../core/bounds/node-bounds';
+import type { DocumentView } from '../../core/document/document-view';
+import type { ImageNode, Node } from '../../core/document/node';
+import {
+  applyMatrix,
+  IDENTITY_MATRIX,
+  invertMatrix,
+  multiplyMatrix,
+  scaleMatrix,
+} from '../../core/geometry/matrix';
+import type { Matrix } from '../../core/geometry/types';
+import { type DecodedImage, decodedImage } from '../../core/render/decoded-images';
+import { isEnvelope } from '../envelope/envelope-records';
+import { type LightMap, lightAt, lightMapOf } from './light-map';
+import { meshOfArt } from './mockup-records';
+import { meshCorners, rectCorners } from './quad';
+
+/** The light that a photo throws on an object above it. */
+export interface ArtLight {
+  map: LightMap;
+  /** Takes places of the page to pixels of the map. */
+  toMap: Matrix;
+  /** The brightness that leaves the object as it is: the mean under all of it, whatever is in view. */
+  level: number;
+}
+
+const MAP_SIDE = 512;
+/** Into how many places the object is cut each way to find its mean. */
+const SAMPLES = 48;
+
+const maps = new WeakMap<DecodedImage, LightMap | null>();
+const levels = new WeakMap<Node, { photo: Node; map: LightMap; level: number }>();
+
+/** The light on an object; null without a photo below it, and where it lies beside that. */
+export function artLight(doc: DocumentView, node: Node): ArtLight | null {
+  const photo = photoBelow(doc, node);
+  const map = photo && photo.width > 0 && photo.height > 0 && photoLightMap(doc, photo.asset);
+  if (!map) return null;
+  const toMap = multiplyMatrix(
+    scaleMatrix(map.width / photo.width, map.height / photo.height),
+    invertMatrix(photo.transform ?? IDENTITY_MATRIX),
+  );
+  let known = levels.get(node);
+  if (known?.photo !== photo || known.map !== map) {
+    known = { photo, map, level: meanLight(doc, node, map, toMap) };
+    levels.set(node, known);
+  }
+  return known.level > 0 ? { map, toMap, level: known.level } : null;
+}
+
+/** The nearest visible picture below an object, among its neighbours. */
+function photoBelow(doc: DocumentView, node: Node): ImageNode | null {
+  const siblings = doc.get(node.parent ?? '')?.children ?? [];
+  for (let i = siblings.indexOf(node.id) - 1; i >= 0; i--) {
+    const below = doc.get(siblings[i]);
+    if (below?.type === 'image' && !below.hidden) return below;
+  }
+  return null;
+}
+
+function photoLightMap(doc: DocumentView, asset: string): LightMap | null {
+  const image = decodedImage(doc, asset);
+  if (!image) return null;
+  let map = maps.get(image);
+  if (map === undefined) maps.set(image, (map = readLightMap(image)));
+  return map;
+}
+
+function readLightMap(image: DecodedImage): LightMap | null {
+  const [w, h] =
+    'naturalWidth' in image ? [image.naturalWidth, image.naturalHeight] : [image.width, image.height];
+  const scale = Math.min(1, MAP_SIDE / Math.max(w, h));
+  const [width, height] = [w, h].map(side => Math.max(1, Math.round(side * scale)));
+  try {
+    const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
+    context.imageSmoothingQuality = 'high';
+    // Where the photo is transparent, paper shows.
+    context.fillStyle = '#fff';
+    context.fillRect(0, 0, width, height);
+    context.drawImage(image, 0, 0, width, height);
+    return lightMapOf(context.getImageData(0, 0, width, height));
+  } catch {
+    // A linked picture whose server keeps its pixels to itself.
+    return null;
+  }
+}
+
+/** The mean over the surface on which an object lies, each part counted by its size on the page; 0 beside the photo. */
+function meanLight(doc: DocumentView, node: Node, map: LightMap, toMap: Matrix): number {
+  const mesh = isEnvelope(node) ? meshOfArt(node) : null;
+  const bounds = mesh ? null : sharedBounds(doc, node, 'geometric');
+  if (!mesh && !bounds) return 0;
+  const [p, q, r, s] = (mesh ? meshCorners(mesh) : rectCorners(bounds!)).map(({ x, y }) =>
+    applyMatrix(toMap, x, y),
+  );
+  let [sum, area] = [0, 0];
+  for (let i = 0; i < SAMPLES; i++)
+    for (let j = 0; j < SAMPLES; j++) {
+      const [u, v] = [(j + 0.5) / SAMPLES, (i + 0.5) / SAMPLES];
+      const along = {
+        x: (q.x - p.x) * (1 - v) + (r.x - s.x) * v,
+        y: (q.y - p.y) * (1 - v) + (r.y - s.y) * v,
+      };
+      const down = { x: (s.x - p.x) * (1 - u) + (r.x - q.x) * u, y: (s.y - p.y) * (1 - u) + (r.y - q.y) * u };
+      const light = lightAt(map, p.x + (s.x - p.x) * v + along.x * u, p.y + (s.y - p.y) * v + along.y * u);
+      const size = Math.abs(along.x * down.y - along.y * down.x);
+      if (Number.isNaN(light)) continue;
+      sum += light * size;
+      area += size;
+    }
+  return area > 0 ? Math.max(0.001, sum / area) : 0;
+}

@@ -1,0 +1,31 @@
+import { invertMatrix, matrixScaleFactor, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
+import type { LayerPool, OffscreenLayer } from '../../core/render/offscreen-layers';
+import type { RasterEffectContext } from '../../core/render/raster-effects';
+import { artLight } from './art-light';
+import { lightPixels } from './light-map';
+import type { Lighting } from './lighting-options';
+
+/** Has the picture of an object take on the light of the photo below it; nothing leaves it as it is. */
+export function drawMockupLighting(
+  { canvas, context: surface }: OffscreenLayer,
+  { strength, displace, level }: Lighting,
+  scale: number,
+  pool: LayerPool,
+  { doc, node, transform, x, y }: RasterEffectContext,
+): OffscreenLayer | null {
+  if (strength <= 0 && displace <= 0) return null;
+  const light = artLight(doc, node);
+  if (!light) return null;
+  const { width, height } = canvas;
+  const picture = surface.getImageData(0, 0, width, height);
+  lightPixels(picture.data, width, height, {
+    map: light.map,
+    toMap: multiplyMatrix(light.toMap, multiplyMatrix(invertMatrix(transform), translateMatrix(x, y))),
+    level: level ?? light.level,
+    strength,
+    displace: displace * (matrixScaleFactor(transform) || scale),
+  });
+  const lit = pool.acquire(width, height);
+  lit.context.putImageData(picture, 0, 0);
+  return lit;
+}

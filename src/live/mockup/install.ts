@@ -1,0 +1,111 @@
+import { artworkModule, now } from '../../base/artwork-modules';
+import { loadOnce } from '../../base/load-once';
+import { plug } from '../../base/plug';
+import { registerLiveKind } from '../../core/live/live-kinds';
+import { overlayPainters } from '../../core/render/canvas-hooks';
+import type { App } from '../../shell/app/app';
+import { eachEditor } from '../../shell/app/each-editor';
+import type { Command } from '../../shell/commands/command';
+import { lazyPanel } from '../../shell/panels/lazy-panel';
+import { type ObjectKind, objectKinds } from '../../shell/panels/object-kinds';
+import { addIcons } from '../../shell/ui/icons';
+import { canvasWidgets } from '../../tools/selection/canvas-widgets';
+import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';
+import './lighting-effect';
+import { MOCKUP_ICONS } from './mockup-icons';
+import { isEditingMockupArt, isMockup, selectedMockups, singleSelectedMockup } from './mockup-records';
+
+const editing = artworkModule(() => import('./mockup-actions'));
+
+/** Installs mockups: artwork that lies on something in a photo, with the photo's light and folds. */
+export function installMockups(app: App): void {
+  addIcons(MOCKUP_ICONS);
+  registerMockups();
+  app.registerPanel(
+    lazyPanel(
+      { id: 'mockup', title: 'Mockup', icon: 'mockup' },
+      async () => (await import('./mockup-panel')).MockupPanel,
+    ),
+  );
+  app.commands.register(COMMANDS);
+  const handles = loadOnce(
+    () => import('./mockup-handles'),
+    () => app.editor?.emit('overlay'),
+  );
+  app.own(
+    plug(objectKinds, MOCKUPS),
+    plug(overlayPainters, (...painting) => handles.value?.drawMockupOverlay(app, ...painting)),
+    plug(canvasWidgets, { hit: (editor, event) => handles.value?.mockupHandleAt(app, editor, event) }),
+    plug(doubleClickHandlers, ({ target }) => {
+      const { editor } = app;
+      if (!editor || !isMockup(target) || isEditingMockupArt(editor.doc, target)) return false;
+      if (editor.doc.isLocked(target.id)) return false;
+      editor.select([target.id]);
+      void now(editing)?.toggleMockupArtEditing(app, true);
+      return true;
+    }),
+  );
+  eachEditor(app, editor => editor.on('isolation', () => now(editing)?.finishLeftArt(editor)));
+  // Around what envelopes do there: leaving the art of a mockup leads back to the mockup.
+  app.on('complete', () =>
+    app.commands.wrap('object.exitIsolation', ({ run }) => ({
+      async run(app, argument) {
+        const mockup = now(editing)?.mockupBeingEdited(app.editor);
+        if (!mockup) return run(app, argument);
+        app.editor!.select([mockup]);
+        return now(editing)?.toggleMockupArtEditing(app, false);
+      },
+    })),
+  );
+}
+
+export function registerMockups(): void {
+  registerLiveKind('mockup', {
+    label: '<Mockup>',
+    icon: 'mockup',
+    composites: () => false,
+    generate: (_, node) => ({ items: node.children ?? [] }),
+    expand: (doc, { id }) => now(editing)?.expandMockup(doc, id) ?? null,
+  });
+}
+
+const MOCKUPS: ObjectKind = {
+  is: isMockup,
+  bar: ({ cmdButton, lock }) => [
+    cmdButton('panel.mockup', 'Mockup', 'mockup'),
+    cmdButton('mockup.edit', 'Edit Art'),
+    cmdButton('mockup.detect', 'Detect Surface', 'mockup-detect'),
+    cmdButton('mockup.release', 'Release'),
+    lock(),
+  ],
+};
+
+const COMMANDS: Command[] = [
+  {
+    id: 'mockup.make',
+    label: 'Make',
+    enabled: ({ editor }) => now(editing)?.mockupCandidates(editor),
+    run: app => now(editing)?.makeMockupOfSelection(app),
+  },
+  {
+    id: 'mockup.release',
+    label: 'Release',
+    enabled: ({ editor }) => selectedMockups(editor).length > 0,
+    run: app => now(editing)?.releaseMockups(app),
+  },
+  {
+    id: 'mockup.edit',
+    label({ editor }) {
+      const mockup = singleSelectedMockup(editor);
+      return mockup && isEditingMockupArt(editor!.doc, mockup) ? 'Finish Editing Art' : 'Edit Art';
+    },
+    enabled: ({ editor }) => singleSelectedMockup(editor),
+    run: app => now(editing)?.toggleMockupArtEditing(app),
+  },
+  {
+    id: 'mockup.detect',
+    label: 'Detect Surface',
+    enabled: ({ editor }) => singleSelectedMockup(editor),
+    run: async app => (await import('./surface/detect-surface')).detectSurface(app),
+  },
+];

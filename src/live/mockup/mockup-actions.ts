@@ -1,0 +1,141 @@
+import { UserError } from '../../base/user-error';
+import { geometricBounds } from '../../core/bounds/node-bounds';
+import type { Document } from '../../core/document/document';
+import type { Editor } from '../../core/editor/editor';
+import { applyMatrix, IDENTITY_MATRIX } from '../../core/geometry/matrix';
+import type { App } from '../../shell/app/app';
+import { changeInStep } from '../../tools/operations/held-step';
+import { dissolveGroups } from '../dissolve-groups';
+import { setEditingContents } from '../envelope/envelope-operations';
+import { makeMockup, releaseMockup, setMockupQuad } from './mockup-operations';
+import {
+  isEditingMockupArt,
+  isMockup,
+  type MockupNode,
+  mockupParts,
+  selectedMockups,
+  singleSelectedMockup,
+} from './mockup-records';
+import { orderQuadCorners, rectCorners } from './quad';
+
+export { expandMockup } from './mockup-operations';
+
+/** The selected objects as a mockup would take them: the largest picture, and all else to lie on it. */
+export function mockupCandidates(editor: Editor | null): { photo: string; art: string[] } | null {
+  if (!editor || editor.doc.readOnly) return null;
+  const { doc } = editor;
+  const nodes = editor.topSelection().flatMap(id => {
+    const node = doc.get(id)!;
+    const isTaken = [node, ...doc.ancestors(id)].some(isMockup);
+    return node.type === 'layer' || doc.isLocked(id) || isTaken ? [] : node;
+  });
+  const size = (index: number) => {
+    const { w = 0, h = 0 } = geometricBounds(doc, nodes[index]) ?? {};
+    return w * h;
+  };
+  const [photo] = [...nodes.keys()]
+    .filter(index => nodes[index].type === 'image')
+    .sort((a, b) => size(b) - size(a));
+  if (photo === undefined || nodes.length < 2) return null;
+  return { photo: nodes[photo].id, art: nodes.toSpliced(photo, 1).map(({ id }) => id) };
+}
+
+export function makeMockupOfSelection(app: App): string {
+  const { editor } = app;
+  const chosen = mockupCandidates(editor);
+  if (!editor || !chosen) throw new UserError('Select artwork and a placed photo to make a mockup.');
+  const made = editor.doc.transact('Make Mockup', () => {
+    const id = makeMockup(editor, chosen.photo, chosen.art);
+    if (!id) throw new UserError('The artwork could not be placed on the photo.');
+    editor.select([id]);
+    return id;
+  });
+  app.notify('Drag the corner handles to place the art on the photo, or use Detect Surface.', {
+    polite: true,
+  });
+  return made;
+}
+
+export async function releaseMockups(app: App): Promise<void> {
+  const { doc } = app.editor!;
+  const ids = selectedMockups(app.editor).map(({ id }) => id);
+  await dissolveGroups(app, 'Release Mockup', ids, id => releaseMockup(doc, id));
+}
+
+/** The art that each window has opened. What colleagues have opened in a shared document is theirs to close. */
+const opened = new WeakMap<Editor, Set<string>>();
+
+/** Isolates the art of the selected mockup so that it can be edited, or closes it. Answers whether there was any. */
+export async function toggleMockupArtEditing(app: App, on?: boolean): Promise<boolean> {
+  const { editor } = app;
+  const mockup = singleSelectedMockup(editor);
+  const art = mockup && mockupParts(editor!.doc, mockup).art;
+  if (!editor || !art) return false;
+  const { doc } = editor;
+  const edits = on ?? !isEditingMockupArt(doc, mockup);
+  const ids = opened.get(editor) ?? new Set();
+  opened.set(editor, ids);
+  if (!edits) {
+    ids.delete(art.id);
+    doc.transact(FINISH, () => setEditingContents(doc, art.id, false));
+    if (isIsolatedIn(editor, art.id)) await app.commands.run('object.exitIsolation');
+    if (doc.has(mockup.id)) editor.select([mockup.id]);
+    return true;
+  }
+  if (!isEditingMockupArt(doc, mockup)) ids.add(art.id);
+  doc.transact('Edit Mockup Art', () => setEditingContents(doc, art.id, true));
+  await app.commands.run('object.isolate', { id: art.id });
+  editor.select(art.children);
+  app.notify('Editing the mockup art. Press Escape or choose Finish Editing when done.', { polite: true });
+  return true;
+}
+
+const FINISH = 'Finish Editing Mockup Art';
+
+/** The mockup whose art this window is in, having opened it. */
+export function mockupBeingEdited(editor: Editor | null): string | null {
+  const art = editor && [...(opened.get(editor) ?? [])].find(id => isIsolatedIn(editor, id));
+  const mockup = art ? editor.doc.parentOf(art) : null;
+  return isMockup(mockup) ? mockup.id : null;
+}
+
+/** Closes the art that this window has opened and is no longer in. */
+export function finishLeftArt(editor: Editor): void {
+  const { doc } = editor;
+  const left = [...(opened.get(editor) ?? [])].filter(id => !isIsolatedIn(editor, id));
+  for (const id of left) opened.get(editor)!.delete(id);
+  const open = left.filter(id => doc.get(id)?.live?.editing === 'contents');
+  if (!open.length || doc.readOnly) return;
+  doc.transact(FINISH, () => {
+    for (const id of open) setEditingContents(doc, id, false);
+  });
+}
+
+function isIsolatedIn({ doc, isolation }: Editor, id: string): boolean {
+  return !!isolation && (isolation === id || doc.isAncestor(id, isolation));
+}
+
+/** Has the art cover the whole photo, upright on the page however the photo lies. */
+export function fitArtToPhoto(app: App): void {
+  const { editor } = app;
+  const mockup = singleSelectedMockup(editor);
+  const photo = mockup && mockupParts(editor!.doc, mockup).photo;
+  if (!photo) return;
+  const { width: w, height: h, transform = IDENTITY_MATRIX } = photo;
+  const corners = rectCorners({ x: 0, y: 0, w, h }).map(({ x, y }) => applyMatrix(transform, x, y));
+  editMockup(app, 'Fit Art to Photo', (doc, { id }) => setMockupQuad(doc, id, orderQuadCorners(corners)));
+}
+
+/** Changes the one selected mockup; `live` while a control is being dragged, which is one step. */
+export function editMockup(
+  app: App,
+  label: string,
+  change: (doc: Document, mockup: MockupNode) => void,
+  live = false,
+): void {
+  const { editor } = app;
+  const mockup = singleSelectedMockup(editor);
+  if (!editor || !mockup) return;
+  const key = live ? `mockup-${mockup.id}-${label}` : null;
+  changeInStep(editor.doc, label, key, () => change(editor.doc, mockup));
+}

@@ -1,0 +1,143 @@
+import { clamp } from '../../base/numbers';
+import { geometricBounds } from '../../core/bounds/node-bounds';
+import { createGroup } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { BlendMode, GroupNode, Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { Rect } from '../../core/geometry/types';
+import { makeEffect } from '../../core/live/effect-types';
+import { expandLiveNode } from '../../core/live/expand-live';
+import { dissolve } from '../../tools/operations/grouping';
+import { gatherInto } from '../../tools/operations/selected-objects';
+import { makeEnvelope, resetWithMesh } from '../envelope/envelope-operations';
+import { artLight } from './art-light';
+import { type Lighting, MOCKUP_LIGHTING_DEFAULTS } from './lighting-options';
+import {
+  isMockup,
+  lightingEffectOf,
+  type MockupFit,
+  type MockupNode,
+  mockupParts,
+  mockupQuad,
+} from './mockup-records';
+import { isConvexQuad, perspectiveMesh, type Quad, rectCorners } from './quad';
+
+/** Whatever changes the document here runs inside a transaction that the caller has opened. */
+
+/** Lays objects on a photo. Answers the mockup, or null where there is no photo or nothing to lay on it. */
+export function makeMockup(editor: Editor, photoId: string, artIds: readonly string[]): string | null {
+  const { doc } = editor;
+  const photo = doc.get(photoId);
+  const art = artIds.filter(id => doc.has(id) && id !== photoId);
+  if (photo?.type !== 'image' || !art.length) return null;
+  const envelope = makeEnvelope(editor, art, { mode: 'mesh', rows: 1, cols: 1 });
+  if (!envelope) return null;
+  const quad = startingQuad(geometricBounds(doc, doc.get(envelope)), geometricBounds(doc, photo));
+  const mesh = quad && perspectiveMesh(quad);
+  const { live } = doc.get(envelope)!;
+  doc.update(envelope, {
+    name: 'Art',
+    effects: [makeEffect('mockupLighting')!],
+    ...(mesh && { live: { ...live!, mesh } }),
+  });
+  const group = createGroup([], { live: { kind: 'mockup', fit: 'perspective' } });
+  return gatherInto(editor, group, doc.sortByPaintOrder([photoId, envelope]), [photoId, envelope]);
+}
+
+/** Art that lies over the photo stays where it is; other art comes to the middle, half as large as the photo. */
+function startingQuad(art: Rect | null, photo: Rect | null): Quad | null {
+  if (!art || !photo) return null;
+  const [cx, cy] = [art.x + art.w / 2, art.y + art.h / 2];
+  const isOver = cx >= photo.x && cx <= photo.x + photo.w && cy >= photo.y && cy <= photo.y + photo.h;
+  if (isOver && art.w > 0 && art.h > 0) return rectCorners(art);
+  const ratio = art.w > 0 && art.h > 0 ? art.w / art.h : 1;
+  const w = Math.min(photo.w / 2, (photo.h / 2) * ratio);
+  const h = w / ratio;
+  return rectCorners({ x: photo.x + (photo.w - w) / 2, y: photo.y + (photo.h - h) / 2, w, h });
+}
+
+/** Lays the art on a quad in perspective; answers false for one that folds. */
+export function setMockupQuad(doc: Document, id: string, quad: readonly { x: number; y: number }[]): boolean {
+  const mockup = doc.get(id);
+  const art = isMockup(mockup) && mockupParts(doc, mockup).art;
+  const mesh = art && isConvexQuad(quad) && perspectiveMesh(quad);
+  if (!mesh) return false;
+  const { warp: _, top: __, ...live } = art.live;
+  doc.update(art.id, { live: { ...live, mode: 'mesh', mesh } });
+  setFit(doc, mockup, 'perspective');
+  return true;
+}
+
+/** Has the art follow its four corners, or a grid that is bent by hand. It keeps the shape that it has, if it can. */
+export function setMockupFit(doc: Document, id: string, fit: MockupFit, { rows = 4, cols = 4 } = {}): void {
+  const mockup = doc.get(id);
+  const art = isMockup(mockup) && mockupParts(doc, mockup).art;
+  if (!art) return;
+  if (fit === 'mesh') {
+    resetWithMesh(doc, art.id, rows, cols);
+    setFit(doc, mockup, 'mesh');
+    return;
+  }
+  const quad = mockupQuad(doc, mockup);
+  setFit(doc, mockup, 'perspective');
+  if (quad) setMockupQuad(doc, id, quad);
+}
+
+function setFit(doc: Document, { id, live }: MockupNode, fit: MockupFit): void {
+  if (live.fit !== fit) doc.update(id, { live: { ...live, fit } });
+}
+
+export function setMockupLighting(doc: Document, id: string, patch: Partial<Lighting>): void {
+  const art = artOf(doc, id);
+  if (!art) return;
+  const present = lightingEffectOf(art);
+  const { hidden, ...values } = { ...(present ?? MOCKUP_LIGHTING_DEFAULTS), ...patch };
+  const effect = makeEffect('mockupLighting', hidden ? { ...values, hidden } : values)!;
+  const effects = art.effects ?? [];
+  doc.update(art.id, {
+    effects: present ? effects.map(each => (each === present ? effect : each)) : [...effects, effect],
+  });
+}
+
+export function setMockupArtPaint(
+  doc: Document,
+  id: string,
+  { opacity, blendMode }: { opacity?: number; blendMode?: BlendMode },
+): void {
+  const art = artOf(doc, id);
+  if (!art) return;
+  if (opacity !== undefined) doc.update(art.id, { opacity: clamp(Number(opacity) || 0, 0, 1) });
+  if (blendMode !== undefined) doc.update(art.id, { blendMode: blendMode || 'normal' });
+}
+
+function artOf(doc: Document, id: string) {
+  const mockup = doc.get(id);
+  return isMockup(mockup) ? mockupParts(doc, mockup).art : null;
+}
+
+/** Puts the photo and the artwork, as it was before it lay there, in the place of a mockup. Answers them all. */
+export function releaseMockup(doc: Document, id: string): string[] {
+  const mockup = doc.get(id);
+  if (!isMockup(mockup)) return [];
+  return dissolve(doc, [id]).flatMap(child => (isMockupArt(doc.get(child)) ? dissolve(doc, [child]) : child));
+}
+
+const isMockupArt = (node: Node | undefined) => node?.live?.kind === 'envelope';
+
+/** Makes a plain group of a mockup, with the artwork as it lies there. It goes on taking the photo's light. */
+export function expandMockup(doc: Document, id: string): Node | null {
+  const mockup = doc.get(id);
+  if (!isMockup(mockup)) return null;
+  const { art } = mockupParts(doc, mockup);
+  if (art) {
+    // Its outline no longer tells afterwards what the light was measured on.
+    const level = artLight(doc, art)?.level;
+    const expanded = expandLiveNode(doc, art.id);
+    const effects = expanded?.effects?.map(effect =>
+      effect.type === 'mockupLighting' && level ? { ...effect, level } : effect,
+    );
+    if (expanded && effects) doc.update(expanded.id, { effects });
+  }
+  doc.update(id, { live: undefined, name: mockup.name || 'Mockup' } as Partial<GroupNode>);
+  return doc.get(id)!;
+}

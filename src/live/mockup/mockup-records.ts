@@ -1,0 +1,78 @@
+import type { DocumentView } from '../../core/document/document-view';
+import type { Effect, GroupNode, ImageNode, LiveObject, Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import {
+  type EnvelopeMesh,
+  type EnvelopeNode,
+  isEditingEnvelopeContents,
+  isEnvelope,
+} from '../envelope/envelope-records';
+import { selectedLiveGroups } from '../selected-live-groups';
+import { isPerspectiveMesh, meshCorners, type Quad } from './quad';
+
+export type MockupFit = 'perspective' | 'mesh';
+
+/** A group with a photo and, above it, artwork in an envelope that lies on something in the photo. */
+export type MockupNode = GroupNode & { live: LiveObject & { kind: 'mockup'; fit?: MockupFit } };
+
+export interface MockupParts {
+  photo: ImageNode | null;
+  art: EnvelopeNode | null;
+}
+
+export function isMockup(node: Node | null | undefined): node is MockupNode {
+  return node?.type === 'group' && node.live?.kind === 'mockup';
+}
+
+/** The mockups that selected objects are, or stand in, as far as they can be changed. */
+export function selectedMockups(editor: Editor | null): MockupNode[] {
+  return selectedLiveGroups(editor, isMockup).filter(({ id }) => !editor!.doc.isLocked(id));
+}
+
+export function singleSelectedMockup(editor: Editor | null): MockupNode | null {
+  const [mockup, ...others] = selectedMockups(editor);
+  return others.length ? null : (mockup ?? null);
+}
+
+/** Either may have been deleted. */
+export function mockupParts(doc: DocumentView, mockup: Node): MockupParts {
+  const children = (mockup.children ?? []).map(id => doc.get(id));
+  const photo = children.find(child => child?.type === 'image') as ImageNode | undefined;
+  return { photo: photo ?? null, art: children.find(isEnvelope) ?? null };
+}
+
+export function meshOfArt(art: EnvelopeNode | null): EnvelopeMesh | null {
+  return (art?.live.mode === 'mesh' && art.live.mesh) || null;
+}
+
+/** The corners of the surface that the art lies on. */
+export function mockupQuad(doc: DocumentView, mockup: Node): Quad | null {
+  const mesh = meshOfArt(mockupParts(doc, mockup).art);
+  return mesh && meshCorners(mesh);
+}
+
+const straight = new WeakMap<EnvelopeMesh, boolean>();
+
+/** What the fit really is: whoever bends the art by hand turns perspective into a free mesh. */
+export function effectiveMockupFit(doc: DocumentView, mockup: MockupNode): MockupFit {
+  if (mockup.live.fit === 'mesh') return 'mesh';
+  const mesh = meshOfArt(mockupParts(doc, mockup).art);
+  if (!mesh) return 'perspective';
+  let known = straight.get(mesh);
+  if (known === undefined) straight.set(mesh, (known = isPerspectiveMesh(mesh)));
+  return known ? 'perspective' : 'mesh';
+}
+
+/** The quad while its corners can be dragged. */
+export function editableMockupQuad(doc: DocumentView, mockup: Node | null | undefined): Quad | null {
+  if (!isMockup(mockup) || effectiveMockupFit(doc, mockup) !== 'perspective') return null;
+  return isEditingMockupArt(doc, mockup) ? null : mockupQuad(doc, mockup);
+}
+
+export function isEditingMockupArt(doc: DocumentView, mockup: Node): boolean {
+  return isEditingEnvelopeContents(mockupParts(doc, mockup).art);
+}
+
+export function lightingEffectOf(art: Node | null): Effect | null {
+  return art?.effects?.find(({ type }) => type === 'mockupLighting') ?? null;
+}

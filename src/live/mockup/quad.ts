@@ -1,0 +1,121 @@
+import { clamp, isFiniteNumber } from '../../base/numbers';
+import type { Point, Rect } from '../../core/geometry/types';
+import { meshFromMapping } from '../envelope/envelope-meshes';
+import type { EnvelopeMesh } from '../envelope/envelope-records';
+
+/** Four points of the page: top left, top right, bottom right, bottom left. */
+export type Quad = readonly [Point, Point, Point, Point];
+
+/** How a square that is seen in perspective lies on the page; see `applyHomography`. */
+export interface Homography {
+  a: number;
+  b: number;
+  c: number;
+  d: number;
+  e: number;
+  f: number;
+  g: number;
+  h: number;
+}
+
+const EPSILON = 1e-9;
+
+/** Where a place of the unit square lies. */
+export function applyHomography({ a, b, c, d, e, f, g, h }: Homography, u: number, v: number): Point {
+  const w = g * u + h * v + 1;
+  return { x: (a * u + b * v + c) / w, y: (d * u + e * v + f) / w };
+}
+
+/** Takes the corners of the unit square to those of a quad; null where the quad has no area. */
+export function squareToQuad([p0, p1, p2, p3]: Quad): Homography | null {
+  const sx = p0.x - p1.x + p2.x - p3.x;
+  const sy = p0.y - p1.y + p2.y - p3.y;
+  let [g, h] = [0, 0];
+  if (Math.abs(sx) >= EPSILON || Math.abs(sy) >= EPSILON) {
+    const [dx1, dx2] = [p1.x - p2.x, p3.x - p2.x];
+    const [dy1, dy2] = [p1.y - p2.y, p3.y - p2.y];
+    const area = dx1 * dy2 - dx2 * dy1;
+    if (Math.abs(area) < EPSILON) return null;
+    g = (sx * dy2 - dx2 * sy) / area;
+    h = (dx1 * sy - sx * dy1) / area;
+  }
+  const a = p1.x - p0.x + g * p1.x;
+  const b = p3.x - p0.x + h * p3.x;
+  const d = p1.y - p0.y + g * p1.y;
+  const e = p3.y - p0.y + h * p3.y;
+  if (!g && !h && Math.abs(a * e - b * d) < EPSILON) return null;
+  return { a, b, c: p0.x, d, e, f: p0.y, g, h };
+}
+
+/** Whether four points go round without folding, and no corner lies on a line between two others. */
+export function isConvexQuad(points: readonly Point[] | null | undefined): points is Quad {
+  if (points?.length !== 4 || !points.every(({ x, y }) => isFiniteNumber(x) && isFiniteNumber(y)))
+    return false;
+  const turns = points.map((p, k) => {
+    const [q, r] = [points[(k + 1) % 4], points[(k + 2) % 4]];
+    return (q.x - p.x) * (r.y - p.y) - (q.y - p.y) * (r.x - p.x);
+  });
+  return turns.every(turn => Math.abs(turn) >= 1e-6 && turn > 0 === turns[0] > 0);
+}
+
+export function rectCorners({ x, y, w, h }: Rect): Quad {
+  return [
+    { x, y },
+    { x: x + w, y },
+    { x: x + w, y: y + h },
+    { x, y: y + h },
+  ];
+}
+
+export function centroid(points: readonly Point[]): Point {
+  const sum = (key: 'x' | 'y') => points.reduce((total, point) => total + point[key], 0) / points.length;
+  return { x: sum('x'), y: sum('y') };
+}
+
+/** Four points of the page in the order of a quad, so that what lies on them stands upright and isn't mirrored. */
+export function orderQuadCorners(points: readonly Point[]): Quad {
+  const { x, y } = centroid(points);
+  const round = points.toSorted((p, q) => Math.atan2(p.y - y, p.x - x) - Math.atan2(q.y - y, q.x - x));
+  const sums = round.map(point => point.x + point.y);
+  const first = sums.indexOf(Math.min(...sums));
+  return [...round.slice(first), ...round.slice(0, first)] as unknown as Quad;
+}
+
+/** Into how many rows and columns a surface has to be cut for its bent patches to look like perspective. */
+function perspectiveMeshDivisions({ g, h }: Homography): number {
+  const tilt = Math.max(Math.abs(g), Math.abs(h));
+  return tilt < 1e-6 ? 1 : clamp(Math.ceil(4 + 12 * tilt), 4, 12);
+}
+
+/** A grid that lays contents on a quad in perspective; null for a quad without area. */
+export function perspectiveMesh(quad: Quad, divisions?: number): EnvelopeMesh | null {
+  const square = squareToQuad(quad);
+  if (!square) return null;
+  const count = divisions ?? perspectiveMeshDivisions(square);
+  return meshFromMapping((u, v) => applyHomography(square, u, v), count, count);
+}
+
+/** The corners of a grid. */
+export function meshCorners({ rows, cols, points }: EnvelopeMesh): Quad {
+  const last = rows * (cols + 1);
+  return [points[0], points[cols], points[last + cols], points[last]].map(({ x, y }) => ({
+    x,
+    y,
+  })) as unknown as Quad;
+}
+
+/** Whether a grid is the perspective of its own corners, with nothing bent by hand. */
+export function isPerspectiveMesh(mesh: EnvelopeMesh): boolean {
+  const corners = meshCorners(mesh);
+  const { rows, cols, points } = mesh;
+  const straight = isConvexQuad(corners) && perspectiveMesh(corners, rows === cols ? rows : undefined);
+  if (!straight || straight.rows !== rows || straight.cols !== cols) return false;
+  const side = (key: 'x' | 'y') => {
+    const values = corners.map(point => point[key]);
+    return Math.max(...values) - Math.min(...values);
+  };
+  const slack = Math.max(0.001, 1e-4 * Math.hypot(side('x'), side('y')));
+  return straight.points.every(
+    ({ x, y }, k) => Math.abs(x - points[k].x) <= slack && Math.abs(y - points[k].y) <= slack,
+  );
+}

@@ -1,0 +1,49 @@
+import { UserError } from '../../../base/user-error';
+import { geometricBounds } from '../../../core/bounds/node-bounds';
+import type { ImageNode } from '../../../core/document/node';
+import {
+  applyMatrix,
+  IDENTITY_MATRIX,
+  invertMatrix,
+  multiplyMatrix,
+  scaleMatrix,
+} from '../../../core/geometry/matrix';
+import { transactionsEnded } from '../../../geometry/engine/results';
+import { loadImagePixels } from '../../../raster/image-pixels';
+import type { App } from '../../../shell/app/app';
+import { setMockupQuad } from '../mockup-operations';
+import { mockupParts, mockupQuad, singleSelectedMockup } from '../mockup-records';
+import { centroid, orderQuadCorners, type Quad, rectCorners } from '../quad';
+import { findSurface } from './find-surface';
+
+/** Lays the art of the selected mockup on the flat surface of the photo under it; null when the photo has changed. */
+export async function detectSurface(app: App): Promise<Quad | null> {
+  const mockup = singleSelectedMockup(app.editor);
+  if (!mockup) throw new UserError('Select a mockup.');
+  const { doc } = app.editor!;
+  const { photo } = mockupParts(doc, mockup);
+  if (!photo) throw new UserError('This mockup has no photo.');
+  const pixels = await loadImagePixels(doc, photo.asset);
+  await transactionsEnded(doc);
+  const now = doc.get(photo.id) as ImageNode | undefined;
+  const current = doc.get(mockup.id);
+  if (!current || now?.parent !== mockup.id || now.asset !== photo.asset) return null;
+  const toPage = multiplyMatrix(
+    now.transform ?? IDENTITY_MATRIX,
+    scaleMatrix(now.width / pixels.width, now.height / pixels.height),
+  );
+  const { x, y } = centroid(mockupQuad(doc, current) ?? rectCorners(geometricBounds(doc, now)!));
+  const start = applyMatrix(invertMatrix(toPage), x, y);
+  const surface = findSurface(pixels, start.x, start.y);
+  if (!surface)
+    throw new UserError(
+      'No clear flat surface was found under the art. Place the corners by hand, or move the art over the surface and try again.',
+    );
+  // Ordered on the page, where the art is to stand upright, however the photo lies.
+  const quad = orderQuadCorners(surface.corners.map(corner => applyMatrix(toPage, corner.x, corner.y)));
+  doc.transact('Detect Surface', () => {
+    if (!setMockupQuad(doc, mockup.id, quad)) throw new UserError('The detected surface could not be used.');
+  });
+  app.notify('The art now sits on the detected surface.', { polite: true });
+  return quad;
+}

@@ -1,0 +1,144 @@
+import { clamp } from '../../../base/numbers';
+import type { RasterImage } from '../../../base/raster-image';
+import { resizePixels } from '../../../base/resize-pixels';
+import type { Point } from '../../../core/geometry/types';
+import { srgbToOklab } from '../../trace/engine/oklab';
+import { isConvexQuad } from '../quad';
+import { largestQuadIn, polygonArea, regionHull } from './quad-in-region';
+
+/** The longest side on which a surface is looked for. */
+const MAX_SIDE = 320;
+
+export interface Surface {
+  /** In pixels of the photo, going round. */
+  corners: Point[];
+  /** How much the quad is like the area that was found: from 0.8 to 1. */
+  coverage: number;
+}
+
+/** The flat surface of a photo on which a pixel lies: one of a colour that changes gently, and with four corners. */
+export function findSurface(photo: RasterImage, x: number, y: number, tolerance = 0.5): Surface | null {
+  const scale = Math.min(1, MAX_SIDE / Math.max(photo.width, photo.height));
+  const [width, height] = [photo.width, photo.height].map(side => Math.max(1, Math.round(side * scale)));
+  const region = growRegion(resizePixels(photo, width, height), x * scale, y * scale, tolerance);
+  const count = region?.reduce((sum, inside) => sum + inside, 0) ?? 0;
+  const share = count / (width * height);
+  // A detail, or the whole picture.
+  if (!region || share < 0.004 || share > 0.97) return null;
+  const quad = largestQuadIn(regionHull(region, width, height));
+  if (!quad) return null;
+  const area = polygonArea(quad);
+  const coverage = Math.min(area, count) / Math.max(area, count);
+  const corners = quad.map(point => ({ x: point.x / scale, y: point.y / scale }));
+  return coverage >= 0.8 && isConvexQuad(corners) ? { corners, coverage } : null;
+}
+
+/** One byte a pixel, 1 on the surface. What is printed on it belongs to it. */
+export function growRegion(pixels: RasterImage, x: number, y: number, tolerance = 0.5): Uint8Array | null {
+  const { width, height } = pixels;
+  const [light, greenRed, blueYellow] = smoothPlanes(pixels);
+  const edges = edgePlane(light, width, height);
+  const ease = clamp(tolerance, 0.05, 1);
+  // Light that falls gently changes little from pixel to pixel; far from the start it may not become another colour.
+  const mostStep = 0.012 + 0.03 * ease;
+  const mostAway = 0.06 + 0.22 * ease;
+  const mostEdge = 0.05 + 0.12 * ease;
+  const [column, row] = [clamp(Math.round(x), 0, width - 1), clamp(Math.round(y), 0, height - 1)];
+  const start = [light, greenRed, blueYellow].map(plane => meanAround(plane, width, height, column, row, 2));
+  const region = new Uint8Array(width * height);
+  const queue = new Int32Array(width * height);
+  let count = 1;
+  queue[0] = row * width + column;
+  region[queue[0]] = 1;
+  const visit = (from: number, to: number): void => {
+    if (region[to] || edges[to] > mostEdge) return;
+    const [l, a, b] = [light[to], greenRed[to], blueYellow[to]];
+    if (Math.hypot(l - light[from], a - greenRed[from], b - blueYellow[from]) > mostStep) return;
+    if (Math.hypot(l - start[0], a - start[1], b - start[2]) > mostAway) return;
+    region[to] = 1;
+    queue[count++] = to;
+  };
+  for (let next = 0; next < count; next++) eachNeighbour(queue[next], width, height, visit);
+  return count < 16 ? null : withoutHoles(region, width, height, queue);
+}
+
+function eachNeighbour(
+  at: number,
+  width: number,
+  height: number,
+  visit: (from: number, to: number) => void,
+): void {
+  const x = at % width;
+  if (x > 0) visit(at, at - 1);
+  if (x < width - 1) visit(at, at + 1);
+  if (at >= width) visit(at, at - width);
+  if (at < width * (height - 1)) visit(at, at + width);
+}
+
+/** All that can't be reached from the border without crossing the region. */
+function withoutHoles(region: Uint8Array, width: number, height: number, queue: Int32Array): Uint8Array {
+  const filled = new Uint8Array(region.length).fill(1);
+  let count = 0;
+  const visit = (_: number, to: number): void => {
+    if (region[to] || !filled[to]) return;
+    filled[to] = 0;
+    queue[count++] = to;
+  };
+  for (let x = 0; x < width; x++) for (const at of [x, (height - 1) * width + x]) visit(at, at);
+  for (let y = 0; y < height; y++) for (const at of [y * width, (y + 1) * width - 1]) visit(at, at);
+  for (let next = 0; next < count; next++) eachNeighbour(queue[next], width, height, visit);
+  return filled;
+}
+
+/** The OKLab values of the picture on white paper, each the mean of its neighbourhood. */
+function smoothPlanes({ width, height, data }: RasterImage): Float32Array[] {
+  const planes = [0, 1, 2].map(() => new Float32Array(width * height));
+  const lab = new Float64Array(3);
+  for (let i = 0; i < width * height; i++) {
+    const alpha = data[4 * i + 3] / 255;
+    const onPaper = (c: number) => Math.round(data[4 * i + c] * alpha + 255 * (1 - alpha));
+    srgbToOklab(onPaper(0), onPaper(1), onPaper(2), lab);
+    for (const [c, plane] of planes.entries()) plane[i] = lab[c];
+  }
+  return planes.map(plane => {
+    const smooth = new Float32Array(plane.length);
+    for (let y = 0, i = 0; y < height; y++)
+      for (let x = 0; x < width; x++, i++) smooth[i] = meanAround(plane, width, height, x, y, 1);
+    return smooth;
+  });
+}
+
+function meanAround(
+  plane: Float32Array,
+  width: number,
+  height: number,
+  x: number,
+  y: number,
+  reach: number,
+): number {
+  let [sum, count] = [0, 0];
+  for (let row = Math.max(0, y - reach); row <= Math.min(height - 1, y + reach); row++)
+    for (let column = Math.max(0, x - reach); column <= Math.min(width - 1, x + reach); column++, count++)
+      sum += plane[row * width + column];
+  return sum / count;
+}
+
+/** How steeply the brightness changes at each pixel. */
+function edgePlane(light: Float32Array, width: number, height: number): Float32Array {
+  const edges = new Float32Array(light.length);
+  for (let y = 0, i = 0; y < height; y++) {
+    const above = Math.max(0, y - 1) * width;
+    const here = y * width;
+    const below = Math.min(height - 1, y + 1) * width;
+    for (let x = 0; x < width; x++, i++) {
+      const [left, right] = [Math.max(0, x - 1), Math.min(width - 1, x + 1)];
+      const corners = [light[above + left], light[above + right], light[below + left], light[below + right]];
+      const gx =
+        corners[1] + 2 * light[here + right] + corners[3] - corners[0] - 2 * light[here + left] - corners[2];
+      const gy =
+        corners[2] + 2 * light[below + x] + corners[3] - corners[0] - 2 * light[above + x] - corners[1];
+      edges[i] = Math.hypot(gx, gy) / 4;
+    }
+  }
+  return edges;
+}
