@@ -57,6 +57,20 @@ export function commentId(prefix: 'ct' | 'cm'): string {
   return (newId(prefix) + random).replace(/[^\w-]/g, '');
 }
 
+/** Creates what has been written since comments were as they were `before`. */
+export function addedCommentOps(before: DocumentComments | null, now: DocumentComments | null): CommentOp[] {
+  const known = new Map(commentThreads(before).map(thread => [thread.id, thread]));
+  return commentThreads(now).flatMap(({ id: t, messages, created, author, anchor, resolved }) => {
+    const old = known.get(t);
+    const thread: CommentOp[] = old ? [] : [{ t, create: { created, author, anchor, resolved } }];
+    const news = Object.values(messages).filter(({ id }) => !old || !Object.hasOwn(old.messages, id));
+    return [
+      ...thread,
+      ...news.flatMap(({ id, text, created, author }) => replyOps(t, id, author, text, created)),
+    ];
+  });
+}
+
 const shortened = (text: string) => text.slice(0, COMMENT_MAX_CHARS);
 
 export function newThreadOps(

@@ -4,7 +4,7 @@ import { createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
 import { CollabError } from '../protocol/collab-error';
-import { newThreadOps } from '../protocol/comment-operations';
+import { applyCommentOps, newThreadOps } from '../protocol/comment-operations';
 import { type LiveRoomState, serializeRoomState } from '../protocol/room-state';
 import { CollabSession } from './collab-session';
 
@@ -56,10 +56,13 @@ it('sends what was drawn while the room was made, with the pictures in it', asyn
   doc.assets.set('photo', { data: 'data:,x' });
   const art = { root: 'i', nodes: [{ id: 'i', type: 'image', asset: 'photo' }] };
   doc.transact('Mask', () => doc.update('early', { opacityMask: { art } } as unknown as NodePatch));
+  const author = { id: 'anna', name: 'anna' };
+  doc.setComments(applyCommentOps(null, newThreadOps('ct1', 'cm1', author, 'Larger!', { x: 0, y: 0 })));
   await created;
   session.bind(doc);
   await settled();
   expect(room.shown.nodes.early).toBeDefined();
+  expect(room.shown.comments?.threads.ct1.messages.cm1.text).toBe('Larger!');
   expect(room.shown.assets).toHaveProperty('photo');
   expect(doc.dirty).toBe(false);
 });

@@ -6,7 +6,7 @@ import type { Node } from '../../core/document/node';
 import type { JoinAnswer } from '../protocol/api';
 import { MAX_BATCH_BYTES } from '../protocol/api';
 import { CollabError } from '../protocol/collab-error';
-import { applyCommentOps } from '../protocol/comment-operations';
+import { addedCommentOps, applyCommentOps } from '../protocol/comment-operations';
 import type { CollabUser, CommentOp, DocumentComments, PresenceState, RoomRecord } from '../protocol/records';
 import { canCommentRole, canEditRole, type Role } from '../protocol/roles';
 import { type LiveRoomState, parseRoomState, serializeRoomState } from '../protocol/room-state';
@@ -79,8 +79,8 @@ export class CollabSession extends Emitter<SessionEvents> {
   private readonly timers: boolean;
   private readonly isBusy: () => boolean;
   private unsent: readonly PendingChange[];
-  /** The nodes that `create` has sent. */
-  private sentNodes: ReadonlyMap<string, Node> | null = null;
+  /** What `create` has sent. */
+  private created: { nodes: ReadonlyMap<string, Node>; comments: DocumentComments | null } | null = null;
   private backOff = 0;
   private flushing: Promise<void> | null = null;
   private syncing: Promise<void> | null = null;
@@ -127,7 +127,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     const state = serializeRoomState({ nodes, assets: isLarge ? new Map() : assets, comments });
     const { room } = this;
     await this.transport.call({ op: 'create', room, name, state });
-    this.sentNodes = nodes;
+    this.created = { nodes, comments };
     if (isLarge) this.unsent = [...assets].map(picture => pictureAlone(...picture));
     this.adoptJoin(await this.transport.call({ op: 'join', room }));
   }
@@ -150,18 +150,9 @@ export class CollabSession extends Emitter<SessionEvents> {
 
   /** From now on the document and the room follow each other. */
   bind(doc: Document): void {
-    const copy = this.copy!;
     this.doc = doc;
-    if (this.sentNodes) {
-      const now = settledNodes(doc);
-      const before = new Map(
-        [...now.keys(), ...this.sentNodes.keys()].map(id => [id, this.sentNodes!.get(id)]),
-      );
-      this.addEdit(before, now);
-      // The room has mended what no file may hold.
-      copy.noteAll(doc);
-      this.sentNodes = null;
-    }
+    if (this.created) this.sendLeftBehind(doc, this.created);
+    this.created = null;
     this.undos.push(
       doc.on('transaction', record => this.onTransaction(record)),
       doc.on('change', ({ commit }) => {
@@ -185,6 +176,16 @@ export class CollabSession extends Emitter<SessionEvents> {
     }
     this.applyToDocument();
     void this.flush();
+  }
+
+  /** What was drawn and written while the room was made. */
+  private sendLeftBehind(doc: Document, { nodes, comments }: NonNullable<typeof this.created>): void {
+    const now = settledNodes(doc);
+    this.addEdit(new Map([...now.keys(), ...nodes.keys()].map(id => [id, nodes.get(id)])), now);
+    const written = addedCommentOps(comments, doc.comments as DocumentComments | null);
+    if (written.length) this.openChange({ forComments: true }).comments.push(...written);
+    // The room has mended what no file may hold.
+    this.copy!.noteAll(doc);
   }
 
   /** Comments are changes, too, and confirmed like these. */
