@@ -12,46 +12,30 @@ const MOST_REDIRECTS = 5;
 const PATIENCE = 30_000;
 
 /** What isn't the open web: this machine, networks of houses and firms, and what leads to them by another name. */
-const CLOSED_NETWORKS: readonly [network: string, prefix: number][] = [
-  ...([
-    ['0.0.0.0', 8],
-    ['10.0.0.0', 8],
-    ['100.64.0.0', 10],
-    ['127.0.0.0', 8],
-    ['169.254.0.0', 16],
-    ['172.16.0.0', 12],
-    ['192.0.0.0', 24],
-    ['192.0.2.0', 24],
-    ['192.88.99.0', 24],
-    ['192.168.0.0', 16],
-    ['198.18.0.0', 15],
-    ['198.51.100.0', 24],
-    ['203.0.113.0', 24],
-    ['224.0.0.0', 3],
-  ] as [string, number][]),
-  // Of the newer addresses, only those that begin with 2 or 3 are the web's, and some of these hold older ones.
-  ...([
-    ['::', 3],
-    ['4000::', 2],
-    ['8000::', 1],
-    ['2001::', 23],
-    ['2001:db8::', 32],
-    ['2002::', 16],
-  ] as [string, number][]),
-];
+const CLOSED_NETWORKS = {
+  ipv4: [
+    ...['0.0.0.0/8', '10.0.0.0/8', '100.64.0.0/10', '127.0.0.0/8', '169.254.0.0/16', '172.16.0.0/12'],
+    ...['192.0.0.0/24', '192.0.2.0/24', '192.88.99.0/24', '192.168.0.0/16', '198.18.0.0/15'],
+    ...['198.51.100.0/24', '203.0.113.0/24', '224.0.0.0/3'],
+  ],
+  // Only addresses that begin with 2 or 3 are the web's, and some of these hold older ones.
+  ipv6: ['::/3', '4000::/2', '8000::/1', '2001::/23', '2001:db8::/32', '2002::/16'],
+};
 
 /** Whether an address of the network belongs to the open web, and not to this machine or a network that it is part of. */
 export function isOnOpenWeb(address: string): boolean {
-  const family = isIP(address);
-  if (!family) return false;
+  if (!isIP(address)) return false;
+  const family = isIP(address) === 6 ? 'ipv6' : 'ipv4';
+  const own = Object.values(networkInterfaces())
+    .flatMap(list => list ?? [])
+    .filter(each => each.family.toLowerCase() === family)
+    .flatMap(({ cidr }) => cidr ?? []);
   const closed = new BlockList();
-  for (const [network, prefix] of CLOSED_NETWORKS)
-    closed.addSubnet(network, prefix, network.includes(':') ? 'ipv6' : 'ipv4');
-  for (const own of Object.values(networkInterfaces()).flatMap(list => list ?? [])) {
-    const prefix = Number(own.cidr?.split('/')[1]);
-    if (prefix) closed.addSubnet(own.address, prefix, own.family === 'IPv6' ? 'ipv6' : 'ipv4');
+  for (const network of [...CLOSED_NETWORKS[family], ...own]) {
+    const [start, prefix] = network.split('/');
+    closed.addSubnet(start, Number(prefix), family);
   }
-  return !closed.check(address, family === 6 ? 'ipv6' : 'ipv4');
+  return !closed.check(address, family);
 }
 
 /**

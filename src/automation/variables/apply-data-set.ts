@@ -12,9 +12,10 @@ import type { LinkPlacement } from '../../pictures/links/placement';
 import { chosenPlacement, replacePicture } from '../../pictures/links/replace-image';
 import type { App } from '../../shell/app/app';
 import { replaceText } from '../../type/engine/restyle-text';
+import { docDataSets } from './data-sets';
 import { parseTsv, parseVisibilityValue, tableToTsv } from './data-tables';
 import type { DataSet, VariableType, VariableValue } from './variable-types';
-import { allBindings, docDataSets, docVariables } from './variables';
+import { allBindings, docVariables } from './variables';
 
 /** The pictures that a data set may need, by their paths, and how they take the place of others. */
 export interface DataSetPictures {

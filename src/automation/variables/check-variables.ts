@@ -9,12 +9,9 @@ const isVariable = (value: unknown): value is Raw =>
 
 /** The variables of a document, each with an id of its own. */
 export function soundVariables(value: unknown): unknown {
-  const ids = new Set<unknown>();
-  return soundList(value, (entry): entry is Raw => {
-    if (!isVariable(entry) || ids.has(entry.id)) return false;
-    ids.add(entry.id);
-    return true;
-  });
+  const variables = soundList(value, isVariable);
+  const ids = new Set(variables?.map(({ id }) => id));
+  return variables?.length === ids.size ? variables : variables?.filter(({ id }) => ids.delete(id));
 }
 
 const isDataSet = (value: unknown): value is Raw & { values: Raw } =>

@@ -4,9 +4,10 @@ import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
 import { isVariableType } from './check-variables';
+import { docDataSets } from './data-sets';
 import { csvText, parseCsv, parseVisibilityValue } from './data-tables';
 import { type DataSet, VARIABLE_TYPES, type Variable, type VariableValue } from './variable-types';
-import { addVariable, docDataSets, docVariables, sanitizeVariableName } from './variables';
+import { addVariable, docVariables, sanitizeVariableName } from './variables';
 
 /** What a heading begins with whose column isn't text. */
 export const VARIABLE_CSV_MARKERS = { visibility: '#', image: '@', graph: '%' } as const;

@@ -13,7 +13,7 @@ import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
 import { choices } from '../../shell/ui/small-controls';
 import { applyDataSet, changedLinkedFiles } from './apply-data-set';
-import { docDataSets } from './variables';
+import { docDataSets } from './data-sets';
 
 const FORMATS = { png: 'PNG', svg: 'SVG', pdf: 'PDF' };
 type Format = keyof typeof FORMATS;

@@ -1,8 +1,12 @@
+import { plug } from '../../base/plug';
+import { definitionKinds } from '../../core/document/definitions';
 import type { App } from '../../shell/app/app';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
+import { VARIABLE_KIND } from './variable-kind';
 
 /** Installs the panel of what changes from one version of the artwork to the next. */
 export function installVariables(app: App): void {
+  app.own(plug(definitionKinds, VARIABLE_KIND));
   app.registerPanel(
     lazyPanel(
       { id: 'variables', title: 'Variables', icon: 'panel-variables' },

@@ -15,6 +15,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { choices, iconButton, optionElements, selectField } from '../../shell/ui/small-controls';
 import { WordList } from '../../typography/proofing/word-list';
 import { showDataSet } from './apply-data-set';
+import { captureDataSet, deleteVariables, docDataSets, updateDataSet } from './data-sets';
 import { dataSetsToCsv, importCsvDataSets, loadVariableLibrary, variableLibrary } from './exchange-data-sets';
 import { exportEachDataSet } from './export-data-sets';
 import {
@@ -27,14 +28,10 @@ import {
 import {
   addVariable,
   allBindings,
-  captureDataSet,
-  deleteVariables,
-  docDataSets,
   docVariables,
   nextVariableName,
   sanitizeVariableName,
   setVariableBinding,
-  updateDataSet,
   variableBindings,
 } from './variables';
 import './variables-panel.css';

@@ -32,10 +32,10 @@ export function readNeeds(items: readonly unknown[]): Needs {
   const given = isRecord(first) && isRecord(first.needs) ? first.needs : {};
   const texts = isRecord(given.textStyles) ? given.textStyles : {};
   const symbols = (Array.isArray(given.symbols) ? given.symbols : []).filter(isSoundSubtree);
-  const designs = rootChecks.get('graphDesigns')?.(given.graphDesigns);
+  const checked = ['graphDesigns', 'variables'].map(key => [key, rootChecks.get(key)?.(given[key])]);
   return {
     ...soundDefinitions({ charStyles: texts.char, paraStyles: texts.para, ...given }),
-    ...(Array.isArray(designs) && { graphDesigns: designs }),
+    ...Object.fromEntries(checked.filter(([, list]) => Array.isArray(list))),
     ...(symbols.length && {
       symbols: symbols.map(({ root, nodes }) => ({ id: root, name: nodes[0].name, root, nodes })),
     }),

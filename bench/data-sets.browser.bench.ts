@@ -1,0 +1,89 @@
+import { expect, it } from 'vitest';
+import { showDataSet } from '../src/automation/variables/apply-data-set';
+import { docDataSets } from '../src/automation/variables/data-sets';
+import { importCsvDataSets } from '../src/automation/variables/exchange-data-sets';
+import { dataSetFiles } from '../src/automation/variables/export-data-sets';
+import { addVariable, setVariableBinding } from '../src/automation/variables/variables';
+import { createZip } from '../src/base/zip';
+import { createImage, createText } from '../src/core/document/create-node';
+import { installIO } from '../src/io/install';
+import { installPictures } from '../src/pictures/install';
+import { drawing } from '../test/fixtures/drawing';
+import { startHand } from '../test/fixtures/hand';
+import { memoryCloud } from '../test/fixtures/memory-cloud';
+import { report } from './measure';
+
+const COUNT = 300;
+const PHOTOS = 20;
+
+/** Something like a photo, which no format makes small. */
+async function photo(seed: number): Promise<Blob> {
+  const canvas = new OffscreenCanvas(600, 800);
+  const context = canvas.getContext('2d')!;
+  for (let i = 0; i < 4000; i++) {
+    context.fillStyle = `hsl(${(seed * 40 + i * 7) % 360} 60% ${20 + ((i * 31) % 60)}%)`;
+    context.fillRect((i * 37) % 600, (i * 91) % 800, 40, 30);
+  }
+  return canvas.convertToBlob({ type: 'image/jpeg' });
+}
+
+it('exporting data sets', async () => {
+  const doc = drawing(
+    createText('Name', 40, 60, { id: 'name' }),
+    createImage('none', 150, 200, [1, 0, 0, 1, 40, 100], { id: 'left' }),
+    createImage('none', 150, 200, [1, 0, 0, 1, 300, 100], { id: 'right' }),
+  );
+  const hand = await startHand(doc, app => {
+    installIO(app);
+    installPictures(app);
+  });
+  const { app, editor } = hand;
+  const cloud = memoryCloud();
+  for (let i = 0; i < PHOTOS; i++) cloud.files.set(`/ann/${i}.jpg`, await photo(i));
+  app.cirrane = cloud;
+  doc.transact('Bind', () => {
+    for (const [id, slot] of [
+      ['name', 'text'],
+      ['left', 'image'],
+      ['right', 'image'],
+    ] as const)
+      setVariableBinding(doc, id, slot, addVariable(doc, slot, id).id);
+    const rows = Array.from(
+      { length: COUNT },
+      (_, i) => `Person ${i},/ann/${i % PHOTOS}.jpg,/ann/${(i + 7) % PHOTOS}.jpg`,
+    );
+    importCsvDataSets(doc, ['name,@left,@right', ...rows].join('\n'));
+  });
+
+  const timed = async (run: () => Promise<unknown>) => {
+    const start = performance.now();
+    await run();
+    return performance.now() - start;
+  };
+  const asZip = async () => {
+    const t = performance.now();
+    const { files } = await dataSetFiles(app, editor, 'png');
+    console.log(
+      'files',
+      performance.now() - t,
+      files.reduce((s, f) => s + f.blob.size, 0),
+    );
+    expect(files).toHaveLength(COUNT);
+    await createZip(files.map(({ name, blob }) => ({ name, data: blob })));
+  };
+  const plain = async () => {
+    for (let i = 0; i < COUNT; i++) await app.exporters!.raster!(editor, { format: 'png', scale: 1 });
+  };
+  // The plain exports have two pictures, too.
+  await showDataSet(app, editor, docDataSets(doc)[0].id);
+  await asZip();
+  await plain();
+  const times = { ours: Infinity, plain: Infinity };
+  for (let i = 0; i < 3; i++) {
+    times.ours = Math.min(times.ours, await timed(asZip));
+    times.plain = Math.min(times.plain, await timed(plain));
+  }
+  hand.close();
+  const name = `${COUNT} data sets with two pictures each as one ZIP, against as many plain exports`;
+  report('Data sets', [{ name, ms: times.ours, baseline: times.plain, bound: 1.3 }]);
+});

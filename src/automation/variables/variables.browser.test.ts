@@ -1,0 +1,176 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { catchDownloads } from '../../../test/fixtures/downloads';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { type Hand, startHand } from '../../../test/fixtures/hand';
+import { type MemoryCloud, memoryCloud } from '../../../test/fixtures/memory-cloud';
+import { pressInDialog } from '../../../test/fixtures/open-app';
+import { createImage, createText } from '../../core/document/create-node';
+import type { ImageNode, TextNode } from '../../core/document/node';
+import { installIO } from '../../io/install';
+import { installPictures } from '../../pictures/install';
+import { dataSetFiles } from './export-data-sets';
+import { installVariables } from './install';
+import { VariablesPanel } from './variables-panel';
+
+let hand: Hand;
+let cloud: MemoryCloud;
+let panel: VariablesPanel;
+const button = (name: string) => panel.el.querySelector<HTMLButtonElement>(`[aria-label="${name}"]`)!;
+const text = () => (hand.editor.doc.get('name') as TextNode).text;
+const photo = () => hand.editor.doc.get('photo') as ImageNode;
+const run = (label: string) => {
+  const item = panel.menu().find(each => typeof each === 'object' && 'run' in each && each.label === label);
+  return (item as { run(app: unknown): unknown }).run(hand.app);
+};
+
+async function picture(color: string, width: number, height: number): Promise<Blob> {
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = color;
+  context.fillRect(0, 0, width, height);
+  return canvas.convertToBlob();
+}
+
+/** The colour in the middle of the place that the picture has. */
+async function colorOf(file: Blob): Promise<number[]> {
+  const bitmap = await createImageBitmap(file);
+  const context = new OffscreenCanvas(1, 1).getContext('2d')!;
+  context.drawImage(bitmap, -150, -150);
+  return [...context.getImageData(0, 0, 1, 1).data.subarray(0, 3)];
+}
+
+async function importTable(table: string): Promise<void> {
+  const choosing = new Promise<HTMLInputElement>(resolve => {
+    vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
+      resolve(this);
+    });
+  });
+  const done = run('Import Data Sets (CSV)...');
+  const input = await choosing;
+  const transfer = new DataTransfer();
+  transfer.items.add(new File([table], 'Tags.csv'));
+  input.files = transfer.files;
+  input.dispatchEvent(new Event('change'));
+  await done;
+}
+
+beforeEach(async () => {
+  const doc = drawing(
+    createText('Name', 20, 50, { id: 'name', name: 'Name' }),
+    createImage('old', 100, 100, [1, 0, 0, 1, 100, 100], { id: 'photo', name: 'Photo' }),
+    rectPath('star', 0, 0, 9, 9),
+  );
+  hand = await startHand(doc, app => {
+    installIO(app);
+    installPictures(app);
+    installVariables(app);
+  });
+  cloud = memoryCloud();
+  cloud.files.set('/ann/red.png', await picture('#ff0000', 50, 100));
+  cloud.files.set('/ann/blue.png', await picture('#0000ff', 100, 50));
+  hand.app.cirrane = cloud;
+  panel = new VariablesPanel(hand.app);
+  document.body.append(panel.el);
+  panel.shown();
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  hand.close();
+});
+
+async function makeTags(): Promise<void> {
+  const { editor } = hand;
+  editor.select(['name']);
+  panel.update();
+  button('Make Text Dynamic').click();
+  editor.select(['photo']);
+  panel.update();
+  button('Make Linked File Dynamic').click();
+  await importTable('Name;@Photo\nAnna;/ann/red.png\nBen;/ann/blue.png\nCleo;\n');
+}
+
+test('each row of a table is shown by a click, its picture in the place that it was given', async () => {
+  await makeTags();
+  expect([text(), photo().transform]).toEqual(['Anna', [1, 0, 0, 1, 125, 100]]);
+  button('Next Data Set').click();
+  button('Next Data Set').click();
+  await vi.waitFor(() => expect(text()).toBe('Cleo'));
+  button('Previous Data Set').click();
+  await vi.waitFor(() => expect(text()).toBe('Ben'));
+  expect(photo().transform).toEqual([1, 0, 0, 1, 100, 125]);
+  expect(photo().link).toMatchObject({ source: 'cirrane', path: '/ann/blue.png', name: 'blue.png' });
+  expect(hand.steps()).toEqual([
+    ...['Make Text Dynamic', 'Make Linked File Dynamic', 'Import Data Sets'],
+    ...['Apply Data Set', 'Apply Data Set', 'Apply Data Set'],
+  ]);
+
+  cloud.files.delete('/ann/red.png');
+  button('Previous Data Set').click();
+  await vi.waitFor(() => expect(text()).toBe('Anna'));
+  expect(hand.app.toastHost.textContent).toContain('Could not load /ann/red.png.');
+  expect(photo().link?.path).toBe('/ann/blue.png');
+});
+
+test('each data set becomes a file with its own picture, and the design stays as it is', async () => {
+  await makeTags();
+  const { doc } = hand.editor;
+  const before = { root: doc.root, steps: hand.steps(), assets: [...doc.assets.keys()] };
+  const downloads = catchDownloads();
+  const exporting = run('Export Each Data Set...');
+  await pressInDialog('OK');
+  await exporting;
+  expect([...downloads.keys()]).toEqual(['Untitled-1.zip']);
+  const { files } = await dataSetFiles(hand.app, hand.editor, 'png');
+  expect(files.map(({ name }) => name)).toEqual(['Data Set 1.png', 'Data Set 2.png', 'Data Set 3.png']);
+  const colors = files.map(({ blob }) => colorOf(blob));
+  // Whoever has no picture gets that of the design, not the one before.
+  expect(await Promise.all(colors)).toEqual([
+    [255, 0, 0],
+    [0, 0, 255],
+    [255, 0, 0],
+  ]);
+  expect({ root: doc.root, steps: hand.steps(), assets: [...doc.assets.keys()] }).toEqual(before);
+});
+
+test('what was exported before a failure is delivered, and after Cancel nothing', async () => {
+  await makeTags();
+  cloud.files.delete('/ann/blue.png');
+  const made = await dataSetFiles(hand.app, hand.editor, 'svg');
+  expect([made.files.map(file => file.name), made.failure]).toEqual([
+    ['Data Set 1.svg'],
+    'Could not load /ann/blue.png.',
+  ]);
+  expect(await made.files[0].blob.text()).toContain('Anna');
+  const signal = AbortSignal.abort();
+  await expect(dataSetFiles(hand.app, hand.editor, 'svg', { signal })).rejects.toThrow(/abort/);
+});
+
+test('variables are renamed, unbound and deleted', async () => {
+  const { editor, app } = hand;
+  const { doc } = editor;
+  editor.select(['star']);
+  panel.update();
+  button('Make Visibility Dynamic').click();
+  editor.select(['name']);
+  panel.update();
+  button('Make Text Dynamic').click();
+  const rows = () => [...panel.el.querySelectorAll('[role=option]')].map(row => row.textContent);
+  expect(rows()).toEqual(['Visibility1Visibility<Path>', 'NameTextName']);
+  const renaming = run('Variable Options...');
+  const field = await vi.waitFor(() => document.querySelector<HTMLInputElement>('dialog input')!);
+  field.value = 'Visibility1';
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+  await pressInDialog('OK');
+  await renaming;
+  expect(app.toastHost.textContent).toContain('A variable named Visibility1 already exists.');
+  const deleting = run('Delete Variable');
+  await pressInDialog('Delete');
+  await deleting;
+  panel.update();
+  expect([rows(), doc.get('name')!.bindings]).toEqual([['Visibility1Visibility<Path>'], undefined]);
+  editor.select(['star']);
+  panel.update();
+  button('Unbind Variable').click();
+  panel.update();
+  expect([rows(), button('Capture Data Set').disabled]).toEqual([['Visibility1Visibility—'], false]);
+});

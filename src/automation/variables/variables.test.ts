@@ -1,0 +1,240 @@
+import { describe, expect, test } from 'vitest';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { plug } from '../../base/plug';
+import { createImage, createText } from '../../core/document/create-node';
+import { definitionKinds, needsOf, takeOver } from '../../core/document/definitions';
+import type { Document } from '../../core/document/document';
+import type { GroupNode, ImageNode, TextNode } from '../../core/document/node';
+import { checkRecord } from '../../files/format/check-records';
+import { decodeTableText } from '../../live/graph/delimited-text';
+import type { GraphNode } from '../../live/graph/graph-record';
+import { createGraph, legendKeys } from '../../live/graph/legend-keys';
+import { registerRecordChecks } from '../../record-checks';
+import { applyDataSet, changedLinkedFiles } from './apply-data-set';
+import { captureDataSet, deleteVariables, docDataSets, updateDataSet } from './data-sets';
+import { parseCsv, parseVisibilityValue } from './data-tables';
+import { dataSetsToCsv, importCsvDataSets, loadVariableLibrary, variableLibrary } from './exchange-data-sets';
+import { VARIABLE_KIND } from './variable-kind';
+import type { VariableType } from './variable-types';
+import {
+  addVariable,
+  docVariables,
+  sanitizeVariableName,
+  setVariableBinding,
+  variableBindings,
+} from './variables';
+
+const edit = <T>(doc: Document, change: () => T) => doc.transact('Edit', change);
+const names = (doc: Document) => docVariables(doc).map(({ name, type }) => `${name}: ${type}`);
+/** The rows of the document's data sets, by the names of the variables. */
+const rows = (doc: Document) =>
+  docDataSets(doc).map(({ values }) =>
+    Object.fromEntries(docVariables(doc).map(({ id, name }) => [name, values[id]])),
+  );
+const show = (doc: Document, index: number, loaded = new Map()) =>
+  edit(doc, () => applyDataSet(doc, docDataSets(doc)[index].id, { loaded, placement: 'fit' }));
+
+function bind(doc: Document, node: string, slot: VariableType, name: string): void {
+  const known = docVariables(doc).find(variable => variable.name === name);
+  setVariableBinding(doc, node, slot, (known ?? addVariable(doc, slot, name)).id);
+}
+
+describe('names of variables', () => {
+  test.each([
+    ['  First   name ', 'First_name'],
+    ['Größe (cm)', 'Größe_cm'],
+    ['Имя', 'Имя'],
+    ['氏名', '氏名'],
+    ['2nd', 'v_2nd'],
+    ['', 'v_'],
+    ['x'.repeat(90), 'x'.repeat(64)],
+  ])('%s is %s', (text, name) => expect(sanitizeVariableName(text)).toBe(name));
+});
+
+describe('tables', () => {
+  const importing = (text: string, doc = drawing()) => {
+    edit(doc, () => importCsvDataSets(doc, text));
+    return doc;
+  };
+
+  test.each([
+    ['commas', 'Name,Ort\r\n"Müller, Anna",Bern\r\n'],
+    ['semicolons', '\uFEFFName;Ort\r"Müller, Anna";Bern\r'],
+    ['tabs', 'Name\tOrt\n\nMüller, Anna\tBern'],
+  ])('with %s', (_, text) => {
+    expect(rows(importing(text))).toEqual([{ Name: 'Müller, Anna', Ort: 'Bern' }]);
+  });
+
+  test('in the codes that spreadsheets save', () => {
+    const utf16 = Uint8Array.from([0xff, 0xfe, ...Buffer.from('Größe\t1', 'utf16le')]);
+    const old = Uint8Array.from(Buffer.from('Größe', 'latin1'));
+    const own = new TextEncoder().encode(dataSetsToCsv(importing('Größe\nGroß')));
+    expect([utf16, old].map(decodeTableText)).toEqual(['Größe\t1', 'Größe']);
+    expect([...own.subarray(0, 3)]).toEqual([0xef, 0xbb, 0xbf]);
+  });
+
+  test('keep every column, whatever its heading is written in', () => {
+    const doc = importing('Имя,Фамилия,#Show,@Photo,%Sales,Имя\nАнна,Ким,no,a.png,,x');
+    expect(names(doc)).toEqual([
+      ...['Имя: text', 'Фамилия: text', 'Show: visibility', 'Photo: image', 'Sales: graph', 'Имя2: text'],
+    ]);
+    importing('Имя,Имя\nБен,y', doc);
+    expect(names(doc)).toHaveLength(6);
+    expect(rows(doc)[1]).toMatchObject({ Имя: 'Бен', Имя2: 'y' });
+  });
+
+  test('come back as they were written, rows without any text included', () => {
+    const doc = importing('Name,Note\n"a ""b"", c","two\nlines"\n"",""\n5" nail,x\n');
+    const again = importing(dataSetsToCsv(doc));
+    expect(rows(again)).toEqual(rows(doc));
+    expect(rows(doc)).toEqual([
+      { Name: 'a "b", c', Note: 'two\nlines' },
+      { Name: '', Note: '' },
+      { Name: '5" nail', Note: 'x' },
+    ]);
+    expect(parseCsv('Name\n\n""\n')).toEqual([['Name'], ['']]);
+  });
+
+  test('need a heading and a row', () => {
+    const doc = drawing();
+    expect(() => importing('Name\n\n', doc)).toThrow('The file needs a header row');
+    expect([docVariables(doc), doc.canUndo]).toEqual([[], false]);
+  });
+
+  test('hide by what people write for no', () => {
+    const hiding = ['No', '0', ' hidden ', '', 'FALSE', 'off', false];
+    expect([...hiding, 'yes', 'x', true].map(parseVisibilityValue)).toEqual([
+      ...hiding.map(() => false),
+      ...[true, true, true],
+    ]);
+  });
+});
+
+describe('data sets', () => {
+  const tag = () => {
+    const text = {
+      ...createText('Anna B', 0, 50, { id: 'name' }),
+      runs: [{ len: 4, fontWeight: 700 }, { len: 2 }],
+    };
+    const doc = drawing(
+      text as TextNode,
+      createText('', 0, 90, { id: 'again' }),
+      rectPath('star', 0, 0, 9, 9),
+      createImage('old', 100, 50, undefined, { id: 'photo' }),
+    );
+    edit(doc, () => {
+      bind(doc, 'name', 'text', 'Name');
+      bind(doc, 'again', 'text', 'Name');
+      bind(doc, 'star', 'visibility', 'Star');
+      bind(doc, 'name', 'visibility', 'Star');
+      bind(doc, 'photo', 'image', 'Photo');
+      importCsvDataSets(doc, 'Name,#Star,@Photo\nBen,no,a.png\nCleo,yes,\n');
+    });
+    return doc;
+  };
+
+  test('fill all that their variables are bound to', () => {
+    const doc = tag();
+    const [first] = docDataSets(doc);
+    expect([...changedLinkedFiles(doc, first.id)]).toEqual(['a.png']);
+    const picture = {
+      node: createImage('new', 50, 50),
+      assetId: 'new',
+      asset: { data: 'x' },
+      width: 50,
+      height: 50,
+    };
+    show(doc, 0, new Map([['a.png', picture]]));
+    const [name, again, star, photo] = ['name', 'again', 'star', 'photo'].map(id => doc.get(id)!);
+    expect([(name as TextNode).text, (again as TextNode).text, star.hidden, name.hidden]).toEqual([
+      ...['Ben', 'Ben', true, true],
+    ]);
+    expect((name as TextNode).runs).toEqual([{ len: 3, fontWeight: 700 }]);
+    expect(photo).toMatchObject({ asset: 'new', width: 50, link: { source: 'cirrane', path: 'a.png' } });
+    expect((photo as ImageNode).transform).toEqual([1, 0, 0, 1, 25, 0]);
+    expect([...changedLinkedFiles(doc, first.id)]).toEqual([]);
+
+    show(doc, 1);
+    expect([doc.get('star')!.hidden, doc.get('photo')]).toEqual([false, photo]);
+    expect(doc.root.dataSet).toBe(docDataSets(doc)[1].id);
+    expect(edit(doc, () => applyDataSet(doc, 'gone', { loaded: new Map(), placement: 'fit' }))).toBe(false);
+  });
+
+  test('give graphs their numbers with the keys of their series', () => {
+    const doc = drawing();
+    const id = edit(doc, () => {
+      const graph = createGraph(doc, 'layer', { x: 0, y: 0, w: 200, h: 100 });
+      bind(doc, graph, 'graph', 'Sales');
+      captureDataSet(doc);
+      importCsvDataSets(doc, '%Sales\n"\tNorth\n2025\t4"\n');
+      return graph;
+    });
+    const keys = () => [...legendKeys(doc, doc.get(id) as GroupNode).values()].map(({ name }) => name);
+    show(doc, 1);
+    expect([keys(), (doc.get(id) as GraphNode).live.data]).toEqual([
+      ['North'],
+      [
+        ['', 'North'],
+        ['2025', '4'],
+      ],
+    ]);
+    show(doc, 0);
+    expect(keys()).toEqual(['Series 1', 'Series 2']);
+  });
+
+  test('keep what is shown, and lose what belonged to a deleted variable', () => {
+    const doc = tag();
+    show(doc, 0);
+    edit(doc, () => doc.update('name', { text: 'Dora' } as Partial<TextNode>));
+    edit(doc, () => updateDataSet(doc, doc.root.dataSet!));
+    expect(rows(doc)[0]).toEqual({ Name: 'Dora', Star: false, Photo: '' });
+    const [, star] = docVariables(doc);
+    edit(doc, () => deleteVariables(doc, [star.id]));
+    expect([Object.keys(rows(doc)[0]), variableBindings(doc, star.id)]).toEqual([['Name', 'Photo'], []]);
+    expect([Object.keys(doc.get('name')!.bindings!), doc.get('star')!.bindings]).toEqual([
+      ['text'],
+      undefined,
+    ]);
+  });
+
+  test('go to other documents as a library, and variables with the objects that they fill', () => {
+    const doc = tag();
+    const other = drawing();
+    edit(other, () => {
+      addVariable(other, 'text', 'Name');
+      expect(loadVariableLibrary(other, variableLibrary(doc))).toEqual({ added: 2, dataSets: 2 });
+    });
+    expect(rows(other)).toEqual(rows(doc));
+    for (const text of ['{', '[]', '{"format":"tessary-variables"}'])
+      expect(loadVariableLibrary(other, text)).toBeNull();
+
+    const unplug = plug(definitionKinds, VARIABLE_KIND);
+    const third = drawing();
+    const star = doc.get('star')!;
+    const taken = edit(third, () => takeOver(third, needsOf(doc, star), star));
+    unplug();
+    expect([names(third), taken.bindings]).toEqual([
+      ['Star: visibility'],
+      { visibility: docVariables(third)[0].id },
+    ]);
+  });
+
+  test('are checked in files', () => {
+    registerRecordChecks();
+    const doc = tag();
+    expect(checkRecord('root', doc.root)).toBe(doc.root);
+    const variable = { id: 'v', name: 'V', type: 'text' };
+    const values = { v: 'x', w: {} };
+    const bad = {
+      variables: [variable, variable, { ...variable, id: 'w', type: 'x' }],
+      dataSets: [{ id: 'd', name: 'D', values }, 5],
+    };
+    expect(checkRecord('root', { ...doc.root, ...bad })).toMatchObject({
+      variables: [variable],
+      dataSets: [{ id: 'd', values: { v: 'x' } }],
+    });
+    expect(checkRecord('star', { ...doc.get('star')!, bindings: { text: 5 } })).not.toHaveProperty(
+      'bindings',
+    );
+  });
+});
