@@ -1,13 +1,16 @@
 import { expect, it } from 'vitest';
-import { showDataSet } from '../src/automation/variables/apply-data-set';
+import { applyDataSet } from '../src/automation/variables/apply-data-set';
 import { docDataSets } from '../src/automation/variables/data-sets';
 import { importCsvDataSets } from '../src/automation/variables/exchange-data-sets';
 import { dataSetFiles } from '../src/automation/variables/export-data-sets';
 import { addVariable, setVariableBinding } from '../src/automation/variables/variables';
 import { createZip } from '../src/base/zip';
 import { createImage, createText } from '../src/core/document/create-node';
+import { atRest } from '../src/core/document/documents-at-rest';
 import { installIO } from '../src/io/install';
+import { editorOf } from '../src/output/export/deliver-export';
 import { installPictures } from '../src/pictures/install';
+import { loadLinkedPicture } from '../src/pictures/links/linked-file';
 import { drawing } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';
 import { memoryCloud } from '../test/fixtures/memory-cloud';
@@ -61,27 +64,30 @@ it('exporting data sets', async () => {
     return performance.now() - start;
   };
   const asZip = async () => {
-    const t = performance.now();
     const { files } = await dataSetFiles(app, editor, 'png');
-    console.log(
-      'files',
-      performance.now() - t,
-      files.reduce((s, f) => s + f.blob.size, 0),
-    );
     expect(files).toHaveLength(COUNT);
     await createZip(files.map(({ name, blob }) => ({ name, data: blob })));
   };
+  const paths = Array.from({ length: PHOTOS }, (_, i) => `/ann/${i}.jpg`);
+  /** Exports the same pages one after the other, each as if it had just been opened, and counts nothing else. */
   const plain = async () => {
-    for (let i = 0; i < COUNT; i++) await app.exporters!.raster!(editor, { format: 'png', scale: 1 });
+    const pictures = paths.map(async path => [path, await loadLinkedPicture(app, path)] as const);
+    const loaded = new Map(await Promise.all(pictures));
+    return atRest(doc, async still => {
+      const page = editorOf(still, editor);
+      let time = 0;
+      for (const { id } of docDataSets(doc)) {
+        still.transact('Show', () => applyDataSet(still, id, { loaded, placement: 'fit' }));
+        time += await timed(() => app.exporters!.raster!(page, { format: 'png', scale: 1 }));
+        still.takeBack();
+      }
+      return time;
+    });
   };
-  // The plain exports have two pictures, too.
-  await showDataSet(app, editor, docDataSets(doc)[0].id);
-  await asZip();
-  await plain();
   const times = { ours: Infinity, plain: Infinity };
   for (let i = 0; i < 3; i++) {
+    times.plain = Math.min(times.plain, await plain());
     times.ours = Math.min(times.ours, await timed(asZip));
-    times.plain = Math.min(times.plain, await timed(plain));
   }
   hand.close();
   const name = `${COUNT} data sets with two pictures each as one ZIP, against as many plain exports`;

@@ -23,10 +23,11 @@ export async function createZip(
   const locals: Uint8Array[] = [];
   const central: Uint8Array[] = [];
   let offset = 0;
-  for (const { name: wanted, data, date = new Date() } of entries) {
+  const contents = await contentsOf(entries);
+  for (const [i, { name: wanted, date = new Date() }] of entries.entries()) {
     const name = freeName(insideArchive(wanted), names);
     const nameBytes = new TextEncoder().encode(name);
-    const plain = await bytesOf(data);
+    const plain = contents[i];
     const deflated = packs && !PACKED.test(name) && plain.length > 128 ? await deflate(plain) : plain;
     const stored = deflated.length < plain.length ? deflated : plain;
     // The 26 bytes that the local and the central header share.
@@ -88,9 +89,17 @@ function freeName(name: string, taken: Set<string>): string {
   return free;
 }
 
-async function bytesOf(data: ZipEntry['data']): Promise<Uint8Array> {
-  if (typeof data === 'string') return new TextEncoder().encode(data);
-  return data instanceof Blob ? new Uint8Array(await data.arrayBuffer()) : data;
+/** The bytes of all entries. Browsers take their time for each file that is read, so that all are read as one. */
+async function contentsOf(entries: readonly ZipEntry[]): Promise<Uint8Array[]> {
+  const files = entries.flatMap(({ data }) => (data instanceof Blob ? data : []));
+  const all = new Uint8Array(await new Blob(files).arrayBuffer());
+  let at = 0;
+  return entries.map(({ data }) => {
+    if (typeof data === 'string') return new TextEncoder().encode(data);
+    if (!(data instanceof Blob)) return data;
+    at += data.size;
+    return all.subarray(at - data.size, at);
+  });
 }
 
 /** The packed bytes, or the plain ones where nothing can pack them. */

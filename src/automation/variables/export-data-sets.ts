@@ -103,6 +103,9 @@ function forgetPictures(copy: Document, { assets }: Document): void {
   for (const id of copy.assets.keys()) if (!assets.has(id)) copy.assets.delete(id);
 }
 
+/** For how many data sets pictures are loaded ahead: files take their time, and no longer when several are read at once. */
+const AHEAD = 8;
+
 /** Loads the pictures of many data sets, the next ones ahead, and keeps each for as long as some data set needs it. */
 class PicturesInTurn {
   private readonly source: LinkSource;
@@ -120,7 +123,8 @@ class PicturesInTurn {
     for (const [path, last] of this.lastUse) if (last < index) this.pictures.delete(path);
     const loaded = new Map<string, ImageNodeData>();
     const coming = [...this.needed[index]].map(async path => loaded.set(path, await this.load(path)));
-    for (const path of this.needed[index + 1] ?? []) this.load(path).catch(() => {});
+    for (const paths of this.needed.slice(index + 1, index + 1 + AHEAD))
+      for (const path of paths) this.load(path).catch(() => {});
     await Promise.all(coming);
     return loaded;
   }
