@@ -3,6 +3,7 @@ import { contentOf, mergeText } from '../../core/document/merge-text';
 import type { Node } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
 import { SYMBOLS_NODE_ID } from '../../core/document/symbol-records';
+import { keepResult } from './live-results';
 import type { NodeStore } from './overlay-map';
 import type { NodeChange, NodeOp } from './records';
 
@@ -95,12 +96,13 @@ class TreeChange {
     if (written) for (const name of ['runs', 'paras']) delete node[name];
     const children = kids && { children: applyKidsOps(old.children ?? [], kids) };
     for (const [, child] of kids ?? []) this.moved.add(child);
-    this.replace(old, {
+    const now = {
       ...node,
       ...Object.fromEntries(edited),
       ...(written || {}),
       ...children,
-    } as unknown as Node);
+    } as unknown as Node;
+    this.replace(old, keepResult(old, now));
   }
 
   private replace(old: Node | undefined, node: Node): void {

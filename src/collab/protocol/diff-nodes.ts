@@ -3,6 +3,7 @@ import { diffChildren, diffEntries, type EntryEdit } from '../../core/document/l
 import { contentOf, TEXT_CONTENT } from '../../core/document/merge-text';
 import type { Node } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
+import { keepResult, withoutResult } from './live-results';
 import type { NodeChange, NodeOp } from './records';
 
 /** What leads from the records before a change to those after it; an id without a record is a node that isn't there. */
@@ -25,7 +26,7 @@ export function diffNodes(
 }
 
 function diffRecord(id: string, old: Node, now: Node): NodeChange {
-  const [before, after] = [fieldsOf(old), fieldsOf(now)];
+  const [before, after] = [withoutResult(old, now), withoutResult(now, old)];
   const set: [name: string, value: unknown][] = [];
   const unset: string[] = [];
   const lists: [name: string, edits: EntryEdit[]][] = [];
@@ -56,9 +57,10 @@ function diffRecord(id: string, old: Node, now: Node): NodeChange {
 
 /**
  * The new record with all values of the old one that say the same, by which caches know them; the old record itself
- * when there is no difference.
+ * when there is no difference. What the page has worked out for the old one stays, too.
  */
-export function reuseEqualFields(old: Node, now: Node): Node {
+export function reuseEqualFields(old: Node, wanted: Node): Node {
+  const now = keepResult(old, wanted);
   if (deepEqual(old, now)) return old;
   const [before, after] = [fieldsOf(old), fieldsOf(now)];
   const reused: Record<string, unknown> = { ...after };

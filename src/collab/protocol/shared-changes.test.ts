@@ -4,7 +4,7 @@ import { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
 import { SYMBOLS_NODE_ID } from '../../core/document/symbol-records';
 import { applyNodeOps } from './apply-node-ops';
-import { diffNodes } from './diff-nodes';
+import { diffNodes, reuseEqualFields } from './diff-nodes';
 import type { NodeOp } from './records';
 
 /** Two copies of one drawing with a layer `L` that holds `a`, `b` and a text `t`, and what is sent between them. */
@@ -117,6 +117,24 @@ describe('shared changes', () => {
     while (mine.undo());
     while (mine.redo());
     expect(theirs.get('t')).toBeUndefined();
+  });
+
+  it('leave out what every page works out for itself', () => {
+    const live = (paths: number, result: string) => ({ live: { kind: 'trace', options: { paths }, result } });
+    const { mine, theirs } = twoCopies();
+    applyNodeOps(
+      theirs.nodes,
+      sentBy(mine, doc => doc.insert(createGroup([], { id: 'g', ...live(70, 'shapes') }), 'L')),
+    );
+    expect(theirs.get('g')).toMatchObject(live(70, 'shapes'));
+    const nudge = sentBy(mine, doc => doc.update('g', live(80, 'shapes')));
+    expect(JSON.stringify(nudge)).not.toContain('shapes');
+    applyNodeOps(theirs.nodes, nudge);
+    expect(theirs.get('g')).toMatchObject(live(80, 'shapes'));
+    expect(sentBy(mine, doc => doc.update('g', live(80, 'finer shapes')))).toEqual([]);
+    // What the room still has doesn't take the place of what this page has found out.
+    const shown = mine.get('g')!;
+    expect(reuseEqualFields(shown, { ...theirs.get('g')! })).toBe(shown);
   });
 
   it('bring back a group for two, with what was drawn in it in between', () => {

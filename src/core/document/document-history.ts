@@ -296,8 +296,9 @@ export class DocumentHistory extends DocumentTree {
   }
 
   /**
-   * Lays a late result, such as that of a trace, over a node: no undo step and no unsaved work, but collaborators get it,
-   * and undo and redo carry it along. While a transaction is open, or without the node, it does nothing and answers false.
+   * Lays a late result, such as that of a trace, over a node: no undo step and no unsaved work, but undo and redo carry it
+   * along, and collaborators get what their pages don't find out by themselves. While a transaction is open, or without the
+   * node, it does nothing and answers false.
    */
   amend(id: string, patch: Amendment): boolean {
     const old = this.nodes.get(id);

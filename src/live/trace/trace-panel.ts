@@ -241,13 +241,12 @@ export class ImageTracePanel extends Panel {
   }
 
   private apply(patch: Partial<TraceOptions>, chosen?: string): void {
-    const { app, editor } = this;
+    const { app } = this;
     const options = normalizeTraceOptions({ ...this.state.options, ...patch });
     const preset = chosen ?? matchTracePreset(options, userTracePresets(app.prefs))?.id ?? null;
     this.changeTraces('Trace Options', { options, preset }, 'trace-options');
     saveTraceSettings(app.prefs, { preset, options });
-    if (editor) this.update();
-    else this.showOptions();
+    this.update();
   }
 
   private changeTraces(label: string, patch: Parameters<typeof updateTraceLive>[2], coalesce?: string): void {
