@@ -150,7 +150,7 @@ function drawGlyphs(pen: Pen, glyphs: readonly PlacedGlyph[]): void {
  * Sets the font for a string and answers its place. The browser is asked for the face that there is: it would make a
  * missing bold or italic up in its own way, and outlines would look different.
  */
-function setFont(
+export function setFont(
   context: CanvasRenderingContext2D,
   style: ResolvedStyle,
   size: number,

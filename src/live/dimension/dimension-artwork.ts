@@ -14,7 +14,9 @@ import { dimensionGeometry, heldObjects } from './held-points';
 import type { Arc, DimensionLayout, LineEnd } from './layout-parts';
 import { labelMeasures } from './measure-label';
 
-export { transformDimension } from './transform-dimension';
+/** The line width of ticks. */
+export const heavyWidth = ({ lineWidth }: DimensionStyle): number =>
+  Math.max(1.6 * lineWidth, lineWidth + 0.5);
 
 export interface EndShape {
   anchors: Anchor[];
@@ -49,10 +51,9 @@ export function dimensionItems(dimension: DimensionNode, layout: DimensionLayout
   for (const { anchors, closed, filled, heavy } of layout.ends.flatMap(end =>
     dimensionEndShapes(end, style),
   )) {
-    const heavyWidth = Math.max(1.6 * style.lineWidth, style.lineWidth + 0.5);
     const outline: Partial<StyleFields> = {
       ...line,
-      strokeWidth: heavy ? heavyWidth : style.lineWidth,
+      strokeWidth: heavy ? heavyWidth(style) : style.lineWidth,
       strokeCap: heavy ? 'butt' : 'round',
       strokeJoin: 'round',
     };

@@ -1,7 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { documents } from '../../../test/documents/dimensions';
+import { canvasPicture, galleryDocument } from '../../../test/documents/gallery';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { unlikePixels } from '../../../test/fixtures/unlike-pixels';
 import { createPath } from '../../core/document/create-node';
 import { ellipseAnchors } from '../../core/geometry/shapes';
 import { type DimensionNode, isDimension } from './dimension-record';
@@ -174,4 +177,15 @@ test('a scale that was chosen before the first dimension holds for the document'
   ] as const)
     click(place);
   expect(dimensions().map(text)).toEqual(['2.00 ft']);
+});
+
+test('the screen shows what files get', async () => {
+  const doc = await galleryDocument(documents.dimensions());
+  hand = await startHand(doc, installDimensions);
+  const [shown, written] = [false, true].map(strict => {
+    const canvas = canvasPicture(doc, { strict });
+    return canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
+  });
+  expect(shown.data).not.toEqual(written.data);
+  expect(unlikePixels(shown, written)).toBeLessThan(0.0005);
 });

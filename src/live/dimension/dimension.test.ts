@@ -11,11 +11,11 @@ import { reverseAnchors } from '../../core/geometry/curves';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { checkDimension } from './check-dimension';
 import { createDimension } from './create-dimension';
-import { transformDimension } from './dimension-artwork';
 import { dimensionLayout } from './dimension-layout';
 import { type DimensionNode, dimensionStyle, isDimension, type StoredStyle } from './dimension-record';
 import { dimensionGeometry } from './held-points';
 import { DIMENSION_COPIES, keepHolds, settleMovedDimensions } from './keep-holds';
+import { transformDimension } from './transform-dimension';
 import { formatDimensionLength, formatDimensionNumber } from './value-text';
 
 registerLiveKind('dimension', {

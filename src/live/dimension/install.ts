@@ -20,7 +20,7 @@ import { doubleClickHandlers } from '../../tools/selection/double-click-handlers
 import { DIMENSION_PAINTS } from './dimension-paints';
 import { DIMENSION_KIND_LABELS, type DimensionNode, isDimension } from './dimension-record';
 
-const artwork = artworkModule(() => import('./dimension-artwork'));
+const artwork = artworkModule(() => import('./dimension-kind'));
 const editing = artworkModule(() => import('./dimension-editing'));
 const options = loadOnce(() => import('./dimension-options'));
 
@@ -35,6 +35,10 @@ export function installDimensions(app: App): void {
     test: isDimension,
     deps: (doc, node) => now(artwork)?.dimensionDependencies(doc, node as DimensionNode) ?? [],
     generate: (doc, node) => now(artwork)?.generateDimension(doc, node as DimensionNode) ?? { items: [] },
+    draw: (context, doc, node, drawn) =>
+      now(artwork)?.drawDimension(context, doc, node as DimensionNode, drawn) ?? false,
+    keepsContext: true,
+    bounds: (doc, node, kind) => now(artwork)?.paintedBounds(doc, node as DimensionNode, kind),
     transformParams: (node, ...how) =>
       now(artwork)?.transformDimension(node as DimensionNode, ...how) ?? null,
   });
