@@ -8,6 +8,7 @@ import { installVectorEffects } from './effects/install';
 import { installAppearance } from './effects/install-appearance';
 import { installVersions } from './files/versions/install';
 import { installPixelEffects } from './filters/install';
+import { installGenerative } from './generative/install';
 import type { Installer } from './install-first';
 import { installDxf } from './io/dxf/install';
 import { installForeignFormats } from './io/foreign/install';
@@ -78,6 +79,7 @@ export const LATER_INSTALLERS: readonly Installer[] = [
   installTrace,
   installMockups,
   installPictures,
+  installGenerative,
   installVersions,
   installAttributes,
   installCollaboration,

@@ -18,6 +18,15 @@ export function selectedKind(editor: Editor | null): ObjectKind | PlainKind {
   return node ? (objectKindOf(node) ?? plainKindOf(node)) : 'multiple';
 }
 
+/** The kind of the selection by its name, also where a feature has buttons of its own for the object. */
+export function selectionKindName(editor: Editor | null): string {
+  const kind = selectedKind(editor);
+  if (typeof kind === 'string') return kind;
+  const node = singleObject(editor)!;
+  if (node.type === 'text' || node.type === 'image') return node.type;
+  return plainKindOf(node);
+}
+
 function plainKindOf(node: Node): PlainKind {
   if (node.type === 'path') return node.shape ? 'shape' : 'path';
   if (node.type === 'compound') return 'path';

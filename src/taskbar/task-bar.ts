@@ -12,7 +12,7 @@ import { scrollAcross } from '../shell/ui/scroll-across';
 import { iconButton } from '../shell/ui/small-controls';
 import { setTabStop, stepFocus } from '../shell/ui/tab-stop';
 import { type BarContent, barContent } from './bar-content';
-import { selectedKind } from './object-kind';
+import { selectedKind, selectionKindName } from './object-kind';
 import './task-bar.css';
 
 /** How long after a press on the canvas, or after the last change of the view, the bar stays away. */
@@ -162,12 +162,14 @@ export class TaskBar {
     if (key === this.key) return;
     this.key = key;
     this.content = barContent(app, kind);
-    const more = barButtonMakers(app).button('More options', 'ellipsis', button => this.showOptions(button), {
+    const make = barButtonMakers(app);
+    const extras = (app.taskbarExtras ?? []).map(extra => extra(selectionKindName(editor), make));
+    const more = make.button('More options', 'ellipsis', button => this.showOptions(button), {
       text: false,
       menu: true,
     });
     list.replaceChildren();
-    appendChildren(list, [this.content.controls]);
+    appendChildren(list, [this.content.controls, extras]);
     el.replaceChildren(grip, list, more);
     const controls = this.controls();
     setTabStop(controls, controls[1]);

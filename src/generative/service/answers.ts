@@ -1,8 +1,14 @@
 import { isRecord } from '../../base/is-record';
 import { GenerativeError } from './failures';
 
-/** The text of a chat answer, in whichever of its forms it came. */
+/** The text of a chat answer, in whichever of its forms it came, with nothing in it that no text has. */
 export function answerText(answer: unknown): string {
+  const text = plainText(answer).replace(/\r\n?/g, '\n');
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: they would make files unreadable
+  return text.replace(/[\u0000-\u0008\u000b-\u001f]/g, '');
+}
+
+function plainText(answer: unknown): string {
   if (typeof answer === 'string') return answer;
   if (!answer || typeof answer !== 'object') return '';
   const { message, text } = answer as Record<string, unknown>;
@@ -19,14 +25,14 @@ function partText(part: unknown): string {
   return isRecord(part) && typeof part.text === 'string' ? part.text : '';
 }
 
-/** The text without what models like to put around it: a code fence, a pair of quotation marks. */
-export function cleanAnswer(answer: unknown): string {
+/** The text without what models like to put around it: a code fence, and quotation marks unless they belong to it. */
+export function cleanAnswer(answer: unknown, { keepQuotes = false } = {}): string {
   const text = answerText(answer)
     .trim()
     .replace(/^```[a-z]*\r?\n?/i, '')
     .replace(/\r?\n?```$/, '')
     .trim();
-  return /^["“”][^"]*["“”]$/.test(text) ? text.slice(1, -1).trim() : text;
+  return !keepQuotes && /^["“”][^"]*["“”]$/.test(text) ? text.slice(1, -1).trim() : text;
 }
 
 /** The list in an answer, whatever sentences stand around it. */

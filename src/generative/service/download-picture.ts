@@ -20,7 +20,9 @@ export async function downloadPicture(answer: unknown): Promise<RasterImage> {
   const size = imageSize(new Uint8Array(await blob.slice(0, 2 ** 16).arrayBuffer()));
   if (size && size.width * size.height > MOST_PIXELS)
     throw new GenerativeError('The generated picture is too large.');
-  const bitmap = await createImageBitmap(blob);
+  const bitmap = await createImageBitmap(blob).catch(() => {
+    throw new GenerativeError('The answer was not a picture.');
+  });
   try {
     const scale = Math.min(1, PICTURE_MAX_SIDE / Math.max(bitmap.width, bitmap.height));
     const width = Math.max(1, Math.round(bitmap.width * scale));

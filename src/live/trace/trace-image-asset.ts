@@ -1,4 +1,6 @@
 import type { WorkControls } from '../../base/long-work';
+import type { RasterImage } from '../../base/raster-image';
+import { resizePixels } from '../../base/resize-pixels';
 import { WorkerJobs } from '../../base/worker-jobs';
 import type { DocumentView } from '../../core/document/document-view';
 import type { ImageNode } from '../../core/document/node';
@@ -8,11 +10,14 @@ import type { TraceResult } from './engine/trace-result';
 import { runTraceJob, type TraceJob } from './trace-job';
 import { documentSwatchColors, type KeyedTraceResult, traceResultKey, usesSwatches } from './trace-object';
 
-const worker = new WorkerJobs<TraceJob, TraceResult>({
-  start: () => new Worker(new URL('./trace-worker.ts', import.meta.url), { type: 'module' }),
-  inPage: (job, { onProgress }) => runTraceJob(job, onProgress),
-  tooMuch: 'The image is too large to be traced.',
-});
+const newWorker = () =>
+  new WorkerJobs<TraceJob, TraceResult>({
+    start: () => new Worker(new URL('./trace-worker.ts', import.meta.url), { type: 'module' }),
+    inPage: (job, { onProgress }) => runTraceJob(job, onProgress),
+    tooMuch: 'The image is too large to be traced.',
+  });
+
+const worker = newWorker();
 
 /** Traces the picture of an image node beside the page. */
 export async function traceImageAsset(
@@ -30,4 +35,21 @@ export async function traceImageAsset(
   const extra = { scale: w / natural.width, swatches };
   const result = await worker.run({ image: { width, height, data }, options, extra }, controls);
   return { ...result, key };
+}
+
+/** Traces a picture that no document has, beside all others. */
+export async function tracePicture(
+  pixels: RasterImage,
+  given: unknown,
+  controls: WorkControls = {},
+): Promise<TraceResult> {
+  const options = normalizeTraceOptions(given);
+  const { w, h } = traceWorkingSize(pixels.width, pixels.height, options.detail);
+  const own = newWorker();
+  try {
+    const image = resizePixels(pixels, w, h);
+    return await own.run({ image, options, extra: { scale: w / pixels.width } }, controls);
+  } finally {
+    own.end();
+  }
 }

@@ -179,6 +179,19 @@ export function hexToLab(hex: string): Lab {
   return { l: 116 * y - 16, a: 500 * (x - y), b: 200 * (y - z) };
 }
 
+/** The screen colour that comes nearest to L*a*b* as `hexToLab` gives it. */
+export function labToHex({ l, a, b }: Lab): string {
+  const fy = (l + 16) / 116;
+  const x = 0.95047 * labCurveBack(fy + a / 500);
+  const y = labCurveBack(fy);
+  const z = 1.08883 * labCurveBack(fy - b / 200);
+  return rgbToHex({
+    r: screenChannel(3.2406 * x - 1.5372 * y - 0.4986 * z),
+    g: screenChannel(-0.9689 * x + 1.8758 * y + 0.0415 * z),
+    b: screenChannel(0.0557 * x - 0.204 * y + 1.057 * z),
+  });
+}
+
 /** The CIE76 difference of two colours. */
 export function labDistance(a: Lab, b: Lab): number {
   return Math.sqrt((a.l - b.l) ** 2 + (a.a - b.a) ** 2 + (a.b - b.b) ** 2);
@@ -322,4 +335,13 @@ function linearChannel(value: number): number {
 
 function labCurve(t: number): number {
   return t > 0.008856 ? Math.cbrt(t) : 7.787 * t + 16 / 116;
+}
+
+function screenChannel(light: number): number {
+  const c = light <= 0.0031308 ? 12.92 * light : 1.055 * light ** (1 / 2.4) - 0.055;
+  return 255 * clamp(c, 0, 1);
+}
+
+function labCurveBack(t: number): number {
+  return t ** 3 > 0.008856 ? t ** 3 : (t - 16 / 116) / 7.787;
 }

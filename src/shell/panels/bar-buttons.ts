@@ -34,6 +34,15 @@ export interface BarButtonMakers {
   ): HTMLButtonElement;
 }
 
+declare module '../app/app' {
+  interface AppExtras {
+    /** What features add to the task bar for a kind of selection, whoever has the buttons before it. */
+    taskbarExtras?: readonly TaskbarExtra[];
+  }
+}
+
+export type TaskbarExtra = (kind: string, make: BarButtonMakers) => ElementChild;
+
 /** What the task bar is built with for the selected object. */
 export interface BarControls extends BarButtonMakers {
   /** Fill and stroke. */

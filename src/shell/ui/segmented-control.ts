@@ -5,7 +5,7 @@ import './segmented-control.css';
 export interface SegmentedOption<Value> {
   value: Value;
   label: string;
-  /** An icon's name; without one `text` is shown. */
+  /** An icon's name, beside which `text` is shown where there is some; without either the label is. */
   icon?: string;
   text?: string;
 }
@@ -36,7 +36,8 @@ export function segmentedControl<Value extends string | number | boolean>(
         'data-tip': option.label,
         onclick: () => onChange(option.value),
       },
-      option.icon ? icon(option.icon, 16) : (option.text ?? option.label),
+      option.icon && icon(option.icon, option.text ? 14 : 16),
+      option.text ?? (!option.icon && option.label),
     ),
   );
 

@@ -17,7 +17,7 @@ const LOREM_WORDS = (
 const MOST_WORDS = 4000;
 
 /** So many words of placeholder text, ended like a sentence. */
-function placeholderWords(count: number): string {
+export function placeholderWords(count: number): string {
   const text = Array.from({ length: count }, (_, k) => LOREM_WORDS[k % LOREM_WORDS.length]).join(' ');
   return /[.!?]$/.test(text) ? text : `${text.replace(/[,;:]$/, '')}.`;
 }
@@ -26,7 +26,9 @@ function placeholderWords(count: number): string {
 export function placeholderToFit(node: TextNode): string {
   if (node.kind === 'point') return 'Lorem ipsum';
   return placeholderWords(
-    mostWords(count => fits({ ...node, text: placeholderWords(count), runs: undefined, paras: undefined })),
+    mostWords(count =>
+      fitsItsFrame({ ...node, text: placeholderWords(count), runs: undefined, paras: undefined }),
+    ),
   );
 }
 
@@ -76,11 +78,11 @@ function fillRange(session: TypeSession, text: TextNode): void {
   const piece = (count: number) => `${start ? ' ' : ''}${placeholderWords(count)}`;
   const withPiece = (count: number) =>
     ({ ...text, ...replaceText(text, start, end, piece(count)) }) as TextNode;
-  session.insert(piece(mostWords(count => fits(withPiece(count)))), 'paste');
+  session.insert(piece(mostWords(count => fitsItsFrame(withPiece(count)))), 'paste');
 }
 
 /** The largest number of words for which the test holds, at least one. */
-function mostWords(holds: (count: number) => boolean): number {
+export function mostWords(holds: (count: number) => boolean): number {
   if (!holds(1)) return 1;
   let low = 1;
   let high = 2;
@@ -97,7 +99,7 @@ function mostWords(holds: (count: number) => boolean): number {
 }
 
 /** Whether all of a text can be seen; a frame that grows with its text counts as high as it is. */
-function fits(node: TextNode): boolean {
+export function fitsItsFrame(node: TextNode): boolean {
   const { autoSize, ...areaOptions } = node.areaOptions ?? {};
   const layout = layoutText(autoSize ? { ...node, areaOptions } : node);
   return !(layout.story?.overflow ?? layout.overflow);

@@ -1,0 +1,154 @@
+import { Emitter } from '../../base/emitter';
+import { isRecord } from '../../base/is-record';
+import { newId } from '../../core/document/ids';
+import type { PreferenceStorage } from '../../core/document/preferences';
+import type { TraceResult } from '../../live/trace/engine/trace-result';
+
+export type GenerationKind = 'vectors' | 'shapeFill' | 'pattern' | 'recolor' | 'text';
+
+export const GENERATION_KINDS: Readonly<Record<GenerationKind, string>> = {
+  vectors: 'Vectors',
+  shapeFill: 'Shape Fill',
+  pattern: 'Pattern',
+  recolor: 'Recolor',
+  text: 'Text',
+};
+
+/** One thing that a generation came to: a traced picture, a palette or a text. */
+export interface GenerationItem {
+  result?: TraceResult;
+  name?: string;
+  colors?: string[];
+  text?: string;
+  /** What a text was asked for. */
+  action?: 'generate' | 'rewrite';
+}
+
+export interface GenerationEntry {
+  id: string;
+  kind: GenerationKind;
+  prompt: string;
+  /** What was chosen beside the prompt, as the feature has it. */
+  settings: Record<string, unknown>;
+  /** Milliseconds since 1970. */
+  time: number;
+  items: GenerationItem[];
+}
+
+export type NewGeneration = Pick<GenerationEntry, 'kind'> & Partial<Omit<GenerationEntry, 'id' | 'time'>>;
+
+declare module '../../shell/app/app' {
+  interface AppExtras {
+    generativeHistory?: GenerationHistory;
+  }
+}
+
+export const GENERATION_HISTORY_KEY = 'tessary.generation-history';
+
+const MOST_ENTRIES = 40;
+const LONGEST_STORED = 3_000_000;
+
+/** What was generated, newest first, so that nobody has to ask twice. It outlasts the page as far as it can be stored. */
+export class GenerationHistory extends Emitter<{ change: undefined }> {
+  entries: GenerationEntry[] = [];
+  private readonly storage: PreferenceStorage | null;
+
+  constructor(storage?: PreferenceStorage | null) {
+    super();
+    this.storage = storage ?? null;
+    this.entries = this.stored();
+  }
+
+  get(id: string): GenerationEntry | undefined {
+    return this.entries.find(entry => entry.id === id);
+  }
+
+  add({ kind, prompt = '', settings = {}, items = [] }: NewGeneration): GenerationEntry {
+    const entry = {
+      ...{ id: newId('gen'), kind, prompt: String(prompt), settings: { ...settings } },
+      ...{ time: Date.now(), items },
+    };
+    this.change([entry, ...this.entries].slice(0, MOST_ENTRIES));
+    return entry;
+  }
+
+  /** Answers whether there was such an entry. */
+  remove(id: string): boolean {
+    const kept = this.entries.filter(entry => entry.id !== id);
+    if (kept.length === this.entries.length) return false;
+    this.change(kept);
+    return true;
+  }
+
+  /** Takes one item away, and with the last one its entry. */
+  removeItem(id: string, index: number): boolean {
+    const entry = this.get(id);
+    if (!entry || !(index in entry.items)) return false;
+    if (entry.items.length === 1) return this.remove(id);
+    const less = { ...entry, items: entry.items.filter((_, i) => i !== index) };
+    this.change(this.entries.map(each => (each === entry ? less : each)));
+    return true;
+  }
+
+  clear(): void {
+    if (this.entries.length) this.change([]);
+  }
+
+  /** Takes over what another window has stored. */
+  reload(): void {
+    this.entries = this.stored();
+    this.emit('change');
+  }
+
+  private change(entries: GenerationEntry[]): void {
+    this.entries = entries;
+    try {
+      this.storage?.setItem(GENERATION_HISTORY_KEY, storedText(entries));
+    } catch {
+      // What can't be stored is kept for as long as the page lives.
+    }
+    this.emit('change');
+  }
+
+  private stored(): GenerationEntry[] {
+    try {
+      const entries: unknown = JSON.parse(this.storage?.getItem(GENERATION_HISTORY_KEY) ?? '[]');
+      return Array.isArray(entries) ? entries.filter(isEntry) : [];
+    } catch {
+      return [];
+    }
+  }
+}
+
+/** The newest entries that fit together. One that is too large by itself takes no others with it. */
+function storedText(entries: readonly GenerationEntry[]): string {
+  const kept: string[] = [];
+  let length = 2;
+  for (const entry of entries) {
+    const text = JSON.stringify(entry);
+    if (text.length + 2 > LONGEST_STORED) continue;
+    length += text.length + (kept.length ? 1 : 0);
+    if (length > LONGEST_STORED) break;
+    kept.push(text);
+  }
+  return `[${kept.join(',')}]`;
+}
+
+function isEntry(value: unknown): value is GenerationEntry {
+  return (
+    isRecord(value) &&
+    !!value.id &&
+    Object.hasOwn(GENERATION_KINDS, String(value.kind)) &&
+    Array.isArray(value.items)
+  );
+}
+
+/** How long ago something was, in a few words. */
+export function historyAge(time: number, now = Date.now()): string {
+  const seconds = Math.max(0, Math.round((now - time) / 1000));
+  if (seconds < 45) return 'just now';
+  const minutes = Math.round(seconds / 60);
+  if (minutes < 60) return `${minutes} min ago`;
+  const hours = Math.round(minutes / 60);
+  return hours < 24 ? `${hours} h ago` : new Date(time).toLocaleDateString();
+}

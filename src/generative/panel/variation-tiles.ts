@@ -1,0 +1,32 @@
+import type { TraceResult } from '../../live/trace/engine/trace-result';
+import { buildElement } from '../../shell/ui/build-element';
+import { svgDataUrl, traceResultSvg } from '../vectors/trace-result-svg';
+
+const pictures = new WeakMap<TraceResult, string>();
+
+/** What a traced picture looks like, as the address of an image; made once for each. */
+export function variationPicture(result: TraceResult, background?: string): string {
+  let url = pictures.get(result);
+  if (!url) pictures.set(result, (url = svgDataUrl(traceResultSvg(result, { background }))));
+  return url;
+}
+
+/** A small picture that does something when it is pressed. */
+export function variationTile(
+  result: TraceResult,
+  label: string,
+  { background = '#ffffff', pressed, run }: { background?: string; pressed?: boolean; run(): unknown },
+): HTMLButtonElement {
+  return buildElement(
+    'button.variation-tile',
+    {
+      ...{ type: 'button', 'aria-label': label, 'data-tip': label, onclick: run },
+      'aria-pressed': pressed === undefined ? null : String(pressed),
+    },
+    buildElement('img', {
+      src: variationPicture(result, background || undefined),
+      alt: '',
+      draggable: false,
+    }),
+  );
+}

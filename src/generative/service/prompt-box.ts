@@ -1,0 +1,17 @@
+import { buildElement } from '../../shell/ui/build-element';
+
+/** Where people describe what they want; Enter asks for it, with Shift it begins a new line. */
+export function promptBox(
+  onEnter: () => unknown,
+  attributes: { rows: number; placeholder: string; value?: string; id?: string; 'aria-label'?: string },
+): HTMLTextAreaElement {
+  return buildElement('textarea', {
+    maxLength: 600,
+    ...attributes,
+    onkeydown: event => {
+      if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
+      event.preventDefault();
+      onEnter();
+    },
+  });
+}

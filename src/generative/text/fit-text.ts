@@ -1,0 +1,86 @@
+import { UserError } from '../../base/user-error';
+import type { TextNode } from '../../core/document/node';
+import type { App } from '../../shell/app/app';
+import { fitsItsFrame, mostWords, placeholderWords } from '../../type/commands/placeholder-text';
+import { layoutText } from '../../type/engine/layout';
+import { loadTextFonts } from '../../type/fonts/load-text-fonts';
+import { askChat, type GenerativeProvider, requireGenerative } from '../service/access';
+import { cleanAnswer } from '../service/answers';
+import { replaceTextRanges, withReplaced } from './replace-text-ranges';
+import { runTextJobs } from './text-jobs';
+import { buildFitPrompt, refuseLongText } from './text-prompts';
+import { fitTargets, type TextTarget } from './text-targets';
+
+export interface FittedText {
+  text: string;
+  fits: boolean;
+  /** It was as long as its frame before. */
+  unchanged: boolean;
+}
+
+/** How near to the capacity a text counts as fitting: by characters, or by this share. */
+const NEAR = 4;
+const NEAR_SHARE = 0.06;
+/** What is asked for, as a share of the capacity, since answers are seldom shorter than that. */
+const SAFE_SHARE = 0.93;
+const MOST_TRIES = 3;
+
+/** Has texts rewritten until they fill their frames. Answers whether anything has changed. */
+export async function fitTextToFrame(app: App): Promise<boolean> {
+  const nodes = fitTargets(app);
+  if (!app.editor || !nodes.length) throw new UserError('Select area type to fit its text to the frame.');
+  for (const { text } of nodes) refuseLongText(text);
+  const { doc } = app.editor;
+  const provider = await requireGenerative(app);
+  if (!provider) return false;
+  // What is measured in a substitute wouldn't fit later.
+  await loadTextFonts(nodes);
+  const targets: TextTarget[] = nodes.map(({ id, text }) => ({ doc, id, start: 0, end: text.length, text }));
+  const results = await runTextJobs(app, 'Fitting text', targets, (_, signal, i) =>
+    fitTextToCapacity(provider, nodes[i], { signal }),
+  );
+  if (!results) return false;
+  if (results.every(({ unchanged }) => unchanged)) {
+    app.notify('The text already fits its frame.');
+    return false;
+  }
+  const texts = results.map(({ text, unchanged }) => (unchanged ? null : text));
+  const count = await replaceTextRanges(app, targets, texts, 'Fit Text');
+  if (count && results.some(({ fits }) => !fits))
+    app.notify('The text was shortened but still overflows. Try again or enlarge the frame.');
+  return count > 0;
+}
+
+/** How many characters a text has, and about how many its frame can show. */
+export function textCapacity(node: TextNode): { length: number; capacity: number; overflow: boolean } {
+  const { length } = node.text;
+  if (!fitsItsFrame(node)) return { length, capacity: layoutText(node).visibleEnd, overflow: true };
+  const longer = (count: number) => `${node.text} ${placeholderWords(count)}`;
+  const holds = (count: number) => fitsItsFrame(withText(node, longer(count)));
+  return { length, capacity: holds(1) ? longer(mostWords(holds)).length : length, overflow: false };
+}
+
+/** A text that fills its frame, or the shortest one that came. */
+export async function fitTextToCapacity(
+  provider: GenerativeProvider,
+  node: TextNode,
+  { signal }: { signal?: AbortSignal } = {},
+): Promise<FittedText> {
+  const { length, capacity, overflow } = textCapacity(node);
+  if (!overflow && capacity - length <= Math.max(NEAR, NEAR_SHARE * capacity))
+    return { text: node.text, fits: true, unchanged: true };
+  let wanted = Math.max(1, Math.round(SAFE_SHARE * capacity));
+  let shortest = '';
+  for (let tries = 0; tries < MOST_TRIES; tries++) {
+    const text = cleanAnswer(await askChat(provider, buildFitPrompt(node.text, wanted), { signal }));
+    if (!text) continue;
+    if (fitsItsFrame(withText(node, text))) return { text, fits: true, unchanged: false };
+    if (!shortest || text.length < shortest.length) shortest = text;
+    wanted = Math.max(1, Math.round(wanted * Math.min(0.9, wanted / text.length)));
+  }
+  if (!shortest) throw new UserError('No usable text came back. Try again.');
+  return { text: shortest, fits: false, unchanged: false };
+}
+
+const withText = (node: TextNode, text: string): TextNode =>
+  ({ ...node, ...withReplaced(node, { start: 0, end: node.text.length }, text, 'paragraphs') }) as TextNode;

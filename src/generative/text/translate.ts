@@ -1,0 +1,49 @@
+import { UserError } from '../../base/user-error';
+import type { App } from '../../shell/app/app';
+import { askChat, requireGenerative } from '../service/access';
+import { cleanAnswer } from '../service/answers';
+import { replaceTextRanges } from './replace-text-ranges';
+import { pieceByPiece, runTextJobs } from './text-jobs';
+import { buildTranslatePrompt, TRANSLATION_LANGUAGES } from './text-prompts';
+import { writtenTargets } from './text-targets';
+
+/** Translates the targeted texts into a language that people choose. Answers whether anything has changed. */
+export async function translateText(app: App): Promise<boolean> {
+  const targets = writtenTargets(app);
+  if (!targets.length) throw new UserError('Select type to translate.');
+  const { prefs } = app;
+  const last = prefs.get('generativeLanguage');
+  const styles = 'Character styles stay as they are.';
+  const answer = await app.dialogs.form<{ language: string }>({
+    title: 'Translate',
+    description: targets.length > 1 ? `Translates ${targets.length} text objects. ${styles}` : styles,
+    okLabel: 'Translate',
+    fields: [
+      {
+        ...{ key: 'language', label: 'Into', type: 'select' },
+        value: TRANSLATION_LANGUAGES.includes(last) ? last : 'Spanish',
+        options: TRANSLATION_LANGUAGES.map(language => ({ value: language, label: language })),
+      },
+    ],
+  });
+  if (!answer) return false;
+  const { language } = answer;
+  prefs.set('generativeLanguage', language);
+  const provider = await requireGenerative(app);
+  if (!provider) return false;
+  const label = `Translating into ${language}`;
+  const texts = await runTextJobs(app, label, targets, (text, signal) =>
+    pieceByPiece(text, async piece => {
+      signal.throwIfAborted();
+      // Of a quotation, the marks are a part.
+      const keepQuotes = /^["“”„«].*["“”»]$/s.test(piece);
+      return cleanAnswer(await askChat(provider, buildTranslatePrompt(piece, language), { signal }), {
+        keepQuotes,
+      });
+    }),
+  );
+  if (!texts) return false;
+  const count = await replaceTextRanges(app, targets, texts, `Translate into ${language}`);
+  if (count) app.notify(`Translated into ${language}.`, { polite: true });
+  return count > 0;
+}

@@ -1,0 +1,17 @@
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+
+/** A closed path or a compound path, which can hold art. */
+export function isClosedShape(node: Node | null | undefined): boolean {
+  return node?.type === 'compound' || (node?.type === 'path' && node.closed && node.anchors.length > 2);
+}
+
+/** The only selected object when it is a closed shape. A path inside a compound path stands for all of it. */
+export function selectedClosedShape(editor: Editor | null): Node | null {
+  const [id, ...others] = editor?.topSelection() ?? [];
+  if (!editor || !id || others.length) return null;
+  const { doc } = editor;
+  const parent = doc.parentOf(id);
+  const node = parent?.type === 'compound' ? parent : doc.get(id);
+  return node && isClosedShape(node) ? node : null;
+}

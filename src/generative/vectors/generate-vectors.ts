@@ -1,0 +1,87 @@
+import type { WorkControls } from '../../base/long-work';
+import { clamp } from '../../base/numbers';
+import type { RasterImage } from '../../base/raster-image';
+import type { TraceOptions } from '../../live/trace/engine/trace-options';
+import type { TraceResult } from '../../live/trace/engine/trace-result';
+import { tracePicture } from '../../live/trace/trace-image-asset';
+import type { App } from '../../shell/app/app';
+import { type GenerativeProvider, raceAbort } from '../service/access';
+import { downloadPicture } from '../service/download-picture';
+import { describeGenerativeError, GenerativeError, isAbortError, makeAbortError } from '../service/failures';
+import { buildImagePrompt, type GenerationSettings, vectorTraceOptions } from './picture-prompt';
+
+export interface Generation {
+  variations: { result: TraceResult }[];
+  /** How many more were asked for. */
+  failed: number;
+}
+
+/** While nothing is heard of the service, progress creeps up to this much, in about so many milliseconds. */
+const WAITING = 0.45;
+const USUAL_WAIT = 9000;
+
+/** Has one to four pictures made of a description and traces them. Fails only when none of them came to anything. */
+export async function generateVectors(
+  _app: App,
+  provider: GenerativeProvider,
+  settings: GenerationSettings,
+  { count = 3, signal, onProgress }: WorkControls & { count?: number } = {},
+): Promise<Generation> {
+  const prompt = buildImagePrompt(settings);
+  const traceOptions = vectorTraceOptions(settings);
+  const ratio = settings.ratio ?? { w: 1, h: 1 };
+  const shares: number[] = Array(clamp(Math.round(count), 1, 4)).fill(0);
+  const tell = (index: number, share: number) => {
+    if (share === shares[index]) return;
+    shares[index] = share;
+    onProgress?.(shares.reduce((sum, each) => sum + each) / shares.length);
+  };
+  const start = Date.now();
+  const timer = setInterval(() => {
+    const waited = WAITING * (1 - Math.exp((start - Date.now()) / USUAL_WAIT));
+    for (const [i, share] of shares.entries()) if (share < 0.5) tell(i, Math.max(share, waited));
+  }, 250);
+
+  const generate = async (index: number): Promise<TraceResult> => {
+    const answer = await raceAbort(provider.txt2img(prompt, { ratio }), signal).catch(error => {
+      if (isAbortError(error)) throw error;
+      const message = describeGenerativeError(error, 'The picture could not be generated. Try again.');
+      throw new GenerativeError(message);
+    });
+    tell(index, 0.5);
+    const pixels = await raceAbort(downloadPicture(answer), signal);
+    const result = await traceGeneratedPicture(pixels, traceOptions, {
+      signal,
+      onProgress: share => tell(index, 0.5 + share / 2),
+    });
+    if (!result.shapes.length)
+      throw new GenerativeError('The generated picture had nothing to trace. Try another description.');
+    return result;
+  };
+
+  try {
+    const outcomes = await Promise.allSettled(shares.map((_, i) => generate(i)));
+    const failures = outcomes.flatMap(each => (each.status === 'rejected' ? [each.reason] : []));
+    if (signal?.aborted || failures.some(isAbortError)) throw makeAbortError();
+    const variations = outcomes.flatMap(each =>
+      each.status === 'fulfilled' ? [{ result: each.value }] : [],
+    );
+    if (variations.length) return { variations, failed: failures.length };
+    const [first] = failures;
+    if (first instanceof GenerativeError) throw first;
+    throw new GenerativeError(describeGenerativeError(first, 'Nothing could be generated. Try again.'));
+  } finally {
+    clearInterval(timer);
+  }
+}
+
+/** Traces pixels beside the page, at the size that their detail needs. */
+export async function traceGeneratedPicture(
+  pixels: RasterImage,
+  options: Partial<TraceOptions>,
+  controls: WorkControls = {},
+): Promise<TraceResult> {
+  const { w, h, shapes, seams, stats } = await tracePicture(pixels, options, controls);
+  // Without the lines beneath its borders, paper would shine through between the fills.
+  return { w, h, shapes, ...(seams?.length && { seams }), stats };
+}

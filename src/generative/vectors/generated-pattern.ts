@@ -1,0 +1,66 @@
+import { clippingPathId } from '../../core/document/clipping-path';
+import { freeName } from '../../core/document/definitions';
+import type { Node } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { TraceResult } from '../../live/trace/engine/trace-result';
+import {
+  addListedPattern,
+  newPatternId,
+  PATTERN_DEFAULTS,
+  patternPaint,
+  patternsOf,
+} from '../../paint/model/pattern-definitions';
+import { swatchesOf } from '../../paint/model/swatches';
+import { applyStyleToNode } from '../../tools/operations/apply-paint';
+import { promptTitle } from '../service/prompt-text';
+import { fitMatrix, tracedArtNodes } from './traced-art';
+
+const TILE_WIDTH = 72;
+
+export interface AddedPattern {
+  patternId: string;
+  swatchId: string;
+  name: string;
+  /** How many objects were filled with it. */
+  applied: number;
+}
+
+/** The selected objects that a pattern can fill, also those in groups. */
+export function patternTargets(editor: Editor): Node[] {
+  const { doc } = editor;
+  const collect = (id: string): Node[] => {
+    const node = doc.get(id);
+    if (node?.type === 'group' && !node.live) {
+      const clipping = clippingPathId(node);
+      return node.children.flatMap(child => (child === clipping ? [] : collect(child)));
+    }
+    const isTarget =
+      node?.type === 'compound' || node?.type === 'text' || (node?.type === 'path' && node.closed);
+    return isTarget ? [node] : [];
+  };
+  return editor.topSelection().flatMap(collect);
+}
+
+/** Makes a pattern of a traced picture, lists it among the swatches and fills the selected objects with it. */
+export function applyGeneratedPattern(
+  editor: Editor,
+  result: TraceResult,
+  { prompt = '' }: { prompt?: string } = {},
+): AddedPattern {
+  const { doc } = editor;
+  const height = Math.max(1, (TILE_WIDTH * result.h) / (result.w || 1));
+  const tile = { x: 0, y: 0, w: TILE_WIDTH, h: height };
+  return doc.transact('Generate Patterns', () => {
+    const { node, descendants } = tracedArtNodes(result, fitMatrix(result.w, result.h, tile, 'cover'));
+    const name = freeName(promptTitle(prompt, 28), [...swatchesOf(doc), ...patternsOf(doc)]);
+    const patternId = addListedPattern(doc, {
+      ...PATTERN_DEFAULTS,
+      ...{ id: newPatternId(), name, width: TILE_WIDTH, height },
+      art: { roots: [node.id], nodes: [node, ...descendants] },
+    });
+    const targets = patternTargets(editor);
+    for (const target of targets) applyStyleToNode(doc, target, { fill: patternPaint(patternId) });
+    const { id: swatchId } = swatchesOf(doc).at(-1)!;
+    return { patternId, swatchId, name, applied: targets.length };
+  });
+}

@@ -1,0 +1,186 @@
+import { UserError } from '../../base/user-error';
+import { geometricBounds } from '../../core/bounds/node-bounds';
+import { clipsItsGroup } from '../../core/document/clipping-path';
+import { createGroup } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import type { GroupNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import type { Rect } from '../../core/geometry/types';
+import { lookOf } from '../../geometry/engine/results';
+import type { TraceResult } from '../../live/trace/engine/trace-result';
+import { promptTitle } from '../service/prompt-text';
+import { isClosedShape } from './closed-shapes';
+import { type GenerationTarget, generationTarget } from './generation-target';
+import { fitMatrix, tracedArtNodes } from './traced-art';
+
+/** What was placed last, so that another variation can take its place. */
+export type GenerationPlacement = PlacedArt | FilledShape;
+
+export interface PlacedArt {
+  kind: 'art';
+  doc: Document;
+  id: string;
+  target: GenerationTarget;
+  /** How the art lay when it was new. */
+  placedBounds: Rect | null;
+  prompt: string;
+}
+
+export interface FilledShape {
+  kind: 'clip';
+  doc: Document;
+  clipId: string;
+  artId: string;
+  shapeId: string;
+  prompt: string;
+}
+
+interface PlacingOptions {
+  prompt?: string;
+  /** The undo text. */
+  label?: string;
+  /** People in the midst of something else keep their selection. */
+  select?: boolean;
+}
+
+const VECTORS = 'Generate Vectors';
+
+/** Puts new art where it belongs, as one undo step. */
+export function placeGeneratedArt(
+  editor: Editor,
+  result: TraceResult,
+  target: GenerationTarget,
+  { prompt = '', label = VECTORS, select = true }: PlacingOptions = {},
+): PlacedArt {
+  const { doc } = editor;
+  return doc.transact(label, () => {
+    const id = insertArt(doc, result, target, { name: artName(prompt) });
+    if (select) editor.select([id]);
+    return { kind: 'art', doc, id, target, placedBounds: geometricBounds(doc, doc.get(id)), prompt };
+  });
+}
+
+/** The same at the place that new art has now: for the given objects, or for what is selected. */
+export function placedAnew(
+  editor: Editor,
+  result: TraceResult,
+  contentType: string,
+  { ids, ...options }: PlacingOptions & { ids?: readonly string[] } = {},
+): PlacedArt {
+  const place = () => placeGeneratedArt(editor, result, generationTarget(editor, contentType, ids), options);
+  return editor.doc.transact(options.label ?? VECTORS, place);
+}
+
+/** Whether the art of a placement is still where another one can take its place. */
+export function placementAlive(placement: GenerationPlacement | null): placement is GenerationPlacement {
+  if (!placement) return false;
+  const { doc } = placement;
+  if (placement.kind === 'art') return doc.has(placement.id);
+  return doc.has(placement.clipId) && doc.get(placement.artId)?.parent === placement.clipId;
+}
+
+/** Puts another variation in the place of the last one, wherever people have moved that, and as it looks by now. */
+export function swapGeneratedArt(
+  editor: Editor,
+  placement: GenerationPlacement,
+  result: TraceResult,
+  { label = VECTORS }: Pick<PlacingOptions, 'label'> = {},
+): GenerationPlacement {
+  if (!placementAlive(placement)) throw new UserError('The generated art is no longer in the document.');
+  if (placement.kind === 'clip') return swapShapeFill(editor, placement, result, label);
+  const { doc, id, placedBounds } = placement;
+  return doc.transact(label, () => {
+    const old = doc.get(id)!;
+    const rect = followed(placement.target.rect, placedBounds, geometricBounds(doc, old));
+    const place = { parentId: old.parent!, index: doc.get(old.parent!)!.children!.indexOf(id) };
+    const target = { ...placement.target, ...place, rect };
+    doc.remove(id);
+    const next = insertArt(doc, result, target, lookOf(old) as Partial<GroupNode>);
+    editor.select([next]);
+    return { ...placement, id: next, target, placedBounds: geometricBounds(doc, doc.get(next)) };
+  });
+}
+
+/** Where a rectangle lies once everything in it went from one place to another. */
+function followed(target: Rect, placed: Rect | null, current: Rect | null): Rect {
+  if (!placed?.w || !placed.h || !current) return target;
+  const [scaleX, scaleY] = [current.w / placed.w, current.h / placed.h];
+  return {
+    x: current.x + (target.x - placed.x) * scaleX,
+    y: current.y + (target.y - placed.y) * scaleY,
+    w: target.w * scaleX,
+    h: target.h * scaleY,
+  };
+}
+
+/** Has a closed shape clip new art that covers it. */
+export function fillShapeWithArt(
+  editor: Editor,
+  shapeId: string,
+  result: TraceResult,
+  { prompt = '', label = 'Generative Shape Fill', select = true }: PlacingOptions = {},
+): FilledShape {
+  const { doc } = editor;
+  const shape = doc.get(shapeId);
+  const parent = doc.parentOf(shapeId);
+  if (!shape || !parent || !isClosedShape(shape)) throw new UserError('Select a closed shape to fill.');
+  return doc.transact(label, () => {
+    const name = `Shape Fill: ${promptTitle(prompt, 28)}`;
+    const clip = createGroup([], { clip: true, name });
+    doc.insert(clip, parent.id, parent.children!.indexOf(shapeId));
+    const artId = coverShape(doc, clip.id, geometricBounds(doc, shape), result, { name: artName(prompt) });
+    const clippingId = clipsItsGroup(doc, shapeId) ? copyInto(doc, shapeId, clip.id) : shapeId;
+    doc.move(clippingId, clip.id);
+    doc.update(clippingId, { fill: null, stroke: null, ...(shape.appearance && { appearance: undefined }) });
+    if (select) editor.select([clip.id]);
+    return { kind: 'clip', doc, clipId: clip.id, artId, shapeId: clippingId, prompt };
+  });
+}
+
+/** The shape that clips a group already goes on doing so: a copy of it clips the art. */
+function copyInto(doc: Document, id: string, parentId: string): string {
+  const { node, descendants } = doc.cloneSubtree(id);
+  return doc.insert(node, parentId, Number.POSITIVE_INFINITY, descendants).id;
+}
+
+function swapShapeFill(
+  editor: Editor,
+  placement: FilledShape,
+  result: TraceResult,
+  label: string,
+): FilledShape {
+  const { doc, clipId, artId, shapeId } = placement;
+  return doc.transact(label, () => {
+    const old = doc.get(artId)!;
+    const index = doc.get(clipId)!.children!.indexOf(artId);
+    const rect = geometricBounds(doc, doc.get(shapeId) ?? doc.get(clipId));
+    doc.remove(artId);
+    const next = coverShape(doc, clipId, rect, result, lookOf(old) as Partial<GroupNode>, index);
+    editor.select([clipId]);
+    return { ...placement, artId: next };
+  });
+}
+
+function coverShape(
+  doc: Document,
+  parentId: string,
+  bounds: Rect | null,
+  result: TraceResult,
+  look: Partial<GroupNode>,
+  index = 0,
+): string {
+  const rect = bounds ?? { x: 0, y: 0, w: 1, h: 1 };
+  return insertArt(doc, result, { rect, mode: 'cover', parentId, index }, look);
+}
+
+function insertArt(
+  doc: Document,
+  result: TraceResult,
+  { rect, mode, parentId, index }: GenerationTarget,
+  look: Partial<GroupNode>,
+): string {
+  const { node, descendants } = tracedArtNodes(result, fitMatrix(result.w, result.h, rect, mode), look);
+  return doc.insert(node, parentId, index, descendants).id;
+}
+
+const artName = (prompt: string): string => `Generated: ${promptTitle(prompt, 32)}`;

@@ -1,0 +1,76 @@
+import { createCompound, createGroup, createPath } from '../../core/document/create-node';
+import type { CompoundNode, GroupNode, Node, PathNode, StyleFields } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
+import { transformAnchors } from '../../core/geometry/curves';
+import { matrixScaleFactor } from '../../core/geometry/matrix';
+import type { Matrix, Rect } from '../../core/geometry/types';
+import type { TracedShape, TraceResult } from '../../live/trace/engine/trace-result';
+import { parseTracePath } from '../../live/trace/parse-trace-path';
+
+/** `contain` shows all of the art inside a rectangle, `cover` leaves nothing of that empty. */
+export type FitMode = 'contain' | 'cover';
+
+/** Brings art of a size into the middle of a rectangle. */
+export function fitMatrix(width: number, height: number, rect: Rect, mode: FitMode): Matrix {
+  const [w, h] = [width || 1, height || 1];
+  const scale = Math[mode === 'contain' ? 'min' : 'max'](rect.w / w, rect.h / h);
+  return [scale, 0, 0, scale, rect.x + (rect.w - w * scale) / 2, rect.y + (rect.h - h * scale) / 2];
+}
+
+export interface NewArt {
+  node: GroupNode;
+  descendants: Node[];
+}
+
+/** A traced picture as a group of plain paths that stand nowhere yet. */
+export function tracedArtNodes(
+  { shapes, seams = [] }: TraceResult,
+  matrix: Matrix,
+  extra: Partial<GroupNode> = {},
+): NewArt {
+  const descendants: Node[] = [];
+  const art = (traced: readonly TracedShape[], style: Partial<StyleFields>, group: GroupNode) => {
+    group.children = traced.flatMap(shape => {
+      const made = shapeNode(shape, matrix, style, descendants);
+      if (!made) return [];
+      descendants.push({ ...made, parent: group.id });
+      return made.id;
+    });
+    return group;
+  };
+  const node = art(shapes, {}, createGroup([], extra));
+  if (!seams.length) return { node, descendants };
+  // They stand together, so that whoever edits the art can throw them away at once.
+  const lines = art(seams, { strokeCap: 'butt' }, createGroup([], { parent: node.id }));
+  descendants.push(lines);
+  return { node: { ...node, children: [lines.id, ...node.children] }, descendants };
+}
+
+/** A path, or a compound path whose paths join the descendants; null for a shape without an outline. */
+function shapeNode(
+  shape: TracedShape,
+  matrix: Matrix,
+  extra: Partial<StyleFields>,
+  descendants: Node[],
+): PathNode | CompoundNode | null {
+  const subpaths = parseTracePath(shape.d).filter(({ anchors }) => anchors.length > 1);
+  const style = { ...styleOf(shape, matrixScaleFactor(matrix)), ...extra };
+  const [first, ...others] = subpaths;
+  if (!first) return null;
+  if (!others.length) return createPath(transformAnchors(first.anchors, matrix), first.closed, style);
+  const paths = subpaths.map(({ anchors, closed }) => createPath(transformAnchors(anchors, matrix), closed));
+  const compound = createCompound(
+    paths.map(({ id }) => id),
+    style,
+    { fillRule: 'evenodd' },
+  );
+  descendants.push(...paths.map(path => ({ ...path, parent: compound.id })));
+  return compound;
+}
+
+function styleOf(shape: TracedShape, scale: number): Partial<StyleFields> {
+  const paint = (color: string): Paint => ({ type: 'solid', color });
+  if ('f' in shape) return { fill: paint(shape.f), stroke: null, strokeWidth: 0 };
+  const strokeWidth = Math.max(0.1, (shape.sw ?? 1) * scale);
+  return { fill: null, stroke: paint(shape.s), strokeWidth, strokeCap: 'round', strokeJoin: 'round' };
+}
