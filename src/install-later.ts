@@ -9,6 +9,7 @@ import { installAppearance } from './effects/install-appearance';
 import { installVersions } from './files/versions/install';
 import { installPixelEffects } from './filters/install';
 import { installGenerative } from './generative/install';
+import { installPhotoTools } from './generative/photos/install';
 import type { Installer } from './install-first';
 import { installDxf } from './io/dxf/install';
 import { installForeignFormats } from './io/foreign/install';
@@ -80,6 +81,7 @@ export const LATER_INSTALLERS: readonly Installer[] = [
   installMockups,
   installPictures,
   installGenerative,
+  installPhotoTools,
   installVersions,
   installAttributes,
   installCollaboration,

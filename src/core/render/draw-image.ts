@@ -4,6 +4,7 @@ import { matrixScaleFactor } from '../geometry/matrix';
 import { decodedImage } from './decoded-images';
 import type { DrawOptions } from './draw-options';
 import { strokeHairline } from './draw-path';
+import { picturePreviews } from './picture-previews';
 import { smallPicture } from './small-pictures';
 
 /** Draws an image, or its frame with both diagonals in outline mode; nothing until it is decoded. */
@@ -15,7 +16,9 @@ export function drawImageNode(
 ): void {
   const { width, height, transform } = node;
   const outlined = options.outline && !options.imagesInOutline;
-  const image = outlined ? null : decodedImage(doc, node.asset);
+  const preview = options.strict ? undefined : picturePreviews.get(node.id);
+  const isPreviewed = preview?.asset === node.asset;
+  const image = outlined ? null : isPreviewed ? preview.image : decodedImage(doc, node.asset);
   if (!outlined && !image) return;
   context.save();
   try {
@@ -28,7 +31,8 @@ export function drawImageNode(
       context.imageSmoothingEnabled = true;
       context.imageSmoothingQuality = 'high';
       const side = Math.max(width, height) * matrixScaleFactor(transform) * (options.scale ?? 1);
-      const small = options.strict ? null : smallPicture(doc.assets.get(node.asset), image, side);
+      const small =
+        options.strict || isPreviewed ? null : smallPicture(doc.assets.get(node.asset), image, side);
       context.drawImage(small ?? image, 0, 0, width, height);
     }
   } finally {

@@ -1,0 +1,109 @@
+import { clamp } from '../../base/numbers';
+import { seededRandom } from '../../base/random';
+import type { RasterImage } from '../../base/raster-image';
+import { kMeansPlusPlus } from '../../live/trace/engine/clusters';
+import { srgbToOklab } from '../../live/trace/engine/oklab';
+
+export interface BackgroundOptions {
+  /** How far a colour may be from those along the edges and still be background, from 1 to 100. */
+  tolerance: number;
+  /** Takes away areas of the background's colour that the subject encloses, too. */
+  enclosed: boolean;
+}
+
+/** One byte a pixel: 1 for the subject, 0 for the background that reaches in from the edges of the picture. */
+export function backgroundMask(
+  pixels: RasterImage,
+  { tolerance = 30, enclosed = true }: Partial<BackgroundOptions> = {},
+): Uint8Array {
+  const { width, height } = pixels;
+  const count = width * height;
+  const isLike = backgroundLike(pixels, 0.02 + 0.003 * clamp(tolerance, 1, 100));
+  const mask = new Uint8Array(count).fill(1);
+  const queue = new Int32Array(count);
+  let end = 0;
+  const remove = (at: number): void => {
+    if (!mask[at] || !isLike[at]) return;
+    mask[at] = 0;
+    queue[end++] = at;
+  };
+  for (let x = 0; x < width; x++) for (const at of [x, count - width + x]) remove(at);
+  for (let at = 0; at < count; at += width) for (const each of [at, at + width - 1]) remove(each);
+  for (let next = 0; next < end; next++) {
+    const at = queue[next];
+    const x = at % width;
+    if (x > 0) remove(at - 1);
+    if (x < width - 1) remove(at + 1);
+    if (at >= width) remove(at - width);
+    if (at < count - width) remove(at + width);
+  }
+  if (enclosed) clearAreas(mask, width, Math.max(24, 0.002 * count), 'large', at => isLike[at] === 1);
+  // Stray specks of the subject.
+  clearAreas(mask, width, Math.max(6, 0.0005 * count), 'small');
+  return mask;
+}
+
+/** The colours that a good part of the picture's border has, three OKLab values each. */
+export function borderColors({ width, height, data }: RasterImage, most = 3): Float64Array[] {
+  const samples: number[] = [];
+  const lab = new Float64Array(3);
+  const take = (x: number, y: number): void => {
+    const i = 4 * (y * width + x);
+    if (data[i + 3] >= 128) samples.push(...srgbToOklab(data[i], data[i + 1], data[i + 2], lab));
+  };
+  for (const y of [0, height - 1]) for (let x = 0; x < width; x++) take(x, y);
+  for (const x of [0, width - 1]) for (let y = 1; y < height - 1; y++) take(x, y);
+  const count = samples.length / 3;
+  const { centers, counts, k } = kMeansPlusPlus(Float64Array.from(samples), Math.min(most, count), {
+    random: seededRandom(7),
+  });
+  return Array.from({ length: k }, (_, i) => centers.slice(3 * i, 3 * i + 3)).filter(
+    (_, i) => counts[i] >= 0.12 * count,
+  );
+}
+
+function backgroundLike(pixels: RasterImage, radius: number): Uint8Array {
+  const { data } = pixels;
+  const colors = borderColors(pixels);
+  const isLike = new Uint8Array(data.length / 4);
+  const lab = new Float64Array(3);
+  for (let i = 0; i < isLike.length; i++) {
+    if (data[4 * i + 3] < 16) isLike[i] = 1;
+    else {
+      srgbToOklab(data[4 * i], data[4 * i + 1], data[4 * i + 2], lab);
+      for (const [l, a, b] of colors)
+        if ((lab[0] - l) ** 2 + (lab[1] - a) ** 2 + (lab[2] - b) ** 2 <= radius * radius) isLike[i] = 1;
+    }
+  }
+  return isLike;
+}
+
+/** Clears connected areas of the mask, of all pixels or of some, that are at least or less than `size`. */
+function clearAreas(
+  mask: Uint8Array,
+  width: number,
+  size: number,
+  which: 'large' | 'small',
+  belongs: (at: number) => boolean = () => true,
+): void {
+  const seen = new Uint8Array(mask.length);
+  const area = new Int32Array(mask.length);
+  for (let start = 0; start < mask.length; start++) {
+    let end = 0;
+    const add = (at: number): void => {
+      if (seen[at] || !mask[at] || !belongs(at)) return;
+      seen[at] = 1;
+      area[end++] = at;
+    };
+    add(start);
+    for (let next = 0; next < end; next++) {
+      const at = area[next];
+      const x = at % width;
+      if (x > 0) add(at - 1);
+      if (x < width - 1) add(at + 1);
+      if (at >= width) add(at - width);
+      if (at < mask.length - width) add(at + width);
+    }
+    if (end && end >= size === (which === 'large')) for (let k = 0; k < end; k++) mask[area[k]] = 0;
+  }
+}

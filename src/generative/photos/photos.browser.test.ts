@@ -1,0 +1,57 @@
+import { afterEach, expect, test } from 'vitest';
+import { drawing } from '../../../test/fixtures/drawing';
+import { type Hand, startHand } from '../../../test/fixtures/hand';
+import { blobToDataUrl } from '../../base/image-bytes';
+import { createImage } from '../../core/document/create-node';
+import type { ImageNode } from '../../core/document/node';
+import { loadImagePixels } from '../../raster/image-pixels';
+import { installPhotoTools } from './install';
+import { removeBackground } from './remove-background';
+
+let hand: Hand;
+afterEach(() => hand.close());
+
+/** A red disc on white, as a file of the given type. */
+async function start(type: string) {
+  const canvas = new OffscreenCanvas(200, 150);
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = '#fff';
+  context.fillRect(0, 0, 200, 150);
+  context.fillStyle = '#c92a2a';
+  context.arc(100, 75, 50, 0, 7);
+  context.fill();
+  const blob = await canvas.convertToBlob({ type, quality: 0.9 });
+  const doc = drawing(createImage('photo', 200, 150, [2, 0, 0, 2, 50, 40], { id: 'image', opacity: 0.5 }));
+  doc.assets.set('photo', { data: await blobToDataUrl(blob), mime: type, name: 'Disc' });
+  hand = await startHand(doc, installPhotoTools);
+  return hand.editor;
+}
+const OPTIONS = { mode: 'alpha', tolerance: 30, enclosed: true, smooth: true } as const;
+
+test.each([
+  ['image/jpeg', 'image/webp'],
+  ['image/png', 'image/png'],
+])('the background of a %s becomes transparent in a %s, and comes back by undo', async (type, packed) => {
+  const editor = await start(type);
+  const { doc } = editor;
+  expect(await removeBackground(editor, 'image', OPTIONS)).toBe('image');
+  const image = doc.get('image') as ImageNode;
+  expect(doc.assets.get(image.asset)).toMatchObject({ mime: packed, name: 'Disc' });
+  const { data } = await loadImagePixels(doc, image.asset);
+  const alphaAt = (x: number, y: number) => data[4 * (y * 200 + x) + 3];
+  expect([alphaAt(5, 5), alphaAt(100, 75), alphaAt(30, 75)]).toEqual([0, 255, 0]);
+  doc.undo();
+  expect(doc.get('image')).toMatchObject({ asset: 'photo' });
+});
+
+test('an outline that can be edited clips the photo, whose pixels stay as they are', async () => {
+  const editor = await start('image/png');
+  const { doc } = editor;
+  const id = await removeBackground(editor, 'image', { ...OPTIONS, mode: 'clip' });
+  const group = doc.get(id!)!;
+  const [image, subject] = group.children!.map(child => doc.get(child)!);
+  expect(group).toMatchObject({ clip: true, name: 'Background Removed' });
+  expect([image.id, (image as ImageNode).asset, subject.type]).toEqual(['image', 'photo', 'compound']);
+  const { x, w } = editor.nodeBounds(subject.id)!;
+  expect([Math.abs(x - 150) < 4, Math.abs(w - 200) < 6]).toEqual([true, true]);
+});

@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest';
+import type { RasterImage } from '../../base/raster-image';
+import { backgroundMask, borderColors } from './background-mask';
+import { cutOut, matteFromMask } from './cut-out';
+
+const WHITE = [255, 255, 255, 255];
+const DARK = [30, 30, 30, 255];
+
+/** A picture whose pixels a function tells. */
+function picture(width: number, height: number, colorAt: (x: number, y: number) => number[]): RasterImage {
+  const data = new Uint8ClampedArray(4 * width * height);
+  for (let i = 0; i < width * height; i++) data.set(colorAt(i % width, Math.floor(i / width)), 4 * i);
+  return { width, height, data };
+}
+const isIn = (x: number, y: number, left: number, top: number, right: number, bottom: number) =>
+  x >= left && x < right && y >= top && y < bottom;
+
+test('the background reaches in from the edges, and into enclosed areas of its colour that are large enough', () => {
+  // A ring on the lower edge, with a large hole and a tiny one, and a speck beside it.
+  const photo = picture(100, 100, (x, y) =>
+    ((isIn(x, y, 20, 20, 80, 90) || isIn(x, y, 45, 90, 55, 100)) &&
+      !isIn(x, y, 40, 40, 60, 60) &&
+      !isIn(x, y, 25, 30, 27, 32)) ||
+    (x === 5 && y === 5)
+      ? DARK
+      : WHITE,
+  );
+  const at = (mask: Uint8Array) =>
+    [
+      [10, 50],
+      [30, 70],
+      [50, 50],
+      [25, 30],
+      [5, 5],
+      [50, 99],
+    ].map(([x, y]) => mask[y * 100 + x]);
+  expect(at(backgroundMask(photo))).toEqual([0, 1, 0, 1, 0, 1]);
+  expect(at(backgroundMask(photo, { enclosed: false }))).toEqual([0, 1, 1, 1, 0, 1]);
+  expect(backgroundMask(picture(50, 50, () => WHITE)).some(kept => kept)).toBe(false);
+  // A thin frame line is no background, and neither is anything along transparent edges but what is transparent itself.
+  expect(borderColors(picture(100, 100, (_, y) => (y < 10 ? DARK : WHITE)))).toHaveLength(2);
+  expect(borderColors(picture(100, 100, x => (x < 5 ? DARK : WHITE))).length).toBeLessThanOrEqual(2);
+  const faded = picture(50, 50, (x, y) => (isIn(x, y, 10, 10, 40, 40) ? WHITE : [255, 255, 255, 0]));
+  expect(backgroundMask(faded).reduce((sum, kept) => sum + kept, 0)).toBe(900);
+});
+
+test.each([1, 4])(
+  'a dark subject from a white background has no light outline (%i pixels for each of the mask)',
+  factor => {
+    const size = { width: 40, height: 40 };
+    const isSubject = (x: number, y: number) => isIn(x, y, 10, 10, 30, 30);
+    const photo = picture(40 * factor, 40 * factor, (x, y) =>
+      isSubject(x / factor, y / factor) ? DARK : WHITE,
+    );
+    const mask = Uint8Array.from({ length: 1600 }, (_, i) => Number(isSubject(i % 40, Math.floor(i / 40))));
+    const { data } = cutOut(photo, mask, size, true);
+    const shown = Array.from({ length: data.length / 4 }, (_, i) => [
+      ...data.subarray(4 * i, 4 * i + 4),
+    ]).filter(([, , , a]) => a);
+    expect(shown.every(([r]) => r === 30)).toBe(true);
+    expect(new Set(shown.map(([, , , a]) => a)).size).toBeGreaterThan(2);
+    expect(shown.length).toBeGreaterThan(400 * factor * factor);
+  },
+);
+
+test('an edge is softened by one pixel on either side', () => {
+  const mask = Uint8Array.from({ length: 36 }, (_, i) => Number(i % 6 > 2));
+  expect([...matteFromMask(mask, 6, 6).slice(6, 12)]).toEqual([0, 0, 85, 170, 255, 255]);
+  expect([...matteFromMask(mask, 6, 6, false).slice(6, 12)]).toEqual([0, 0, 0, 255, 255, 255]);
+});

@@ -1,0 +1,124 @@
+import type { WorkControls } from '../../base/long-work';
+import { nextTask } from '../../base/time-slices';
+import { UserError } from '../../base/user-error';
+import type { ImageNode } from '../../core/document/node';
+import { declarePreferences } from '../../core/document/preferences';
+import type { Editor } from '../../core/editor/editor';
+import { selectedImages } from '../../live/trace/trace-object';
+import { loadImagePixels, naturalImageSize } from '../../raster/image-pixels';
+import type { App } from '../../shell/app/app';
+import { runWithProgress } from '../../shell/ui/run-with-progress';
+import { type BackgroundOptions, backgroundMask } from './background-mask';
+import { clipToSubject } from './clip-to-subject';
+import { cutOut } from './cut-out';
+import { replacePicture } from './replace-picture';
+
+export interface RemoveBackgroundOptions extends BackgroundOptions {
+  /** Transparent pixels, or an outline that clips the image. */
+  mode: 'alpha' | 'clip';
+  smooth: boolean;
+}
+
+declare module '../../core/document/preferences' {
+  interface PreferenceValues {
+    removeBackground: RemoveBackgroundOptions;
+  }
+}
+declarePreferences({ removeBackground: { mode: 'alpha', tolerance: 30, enclosed: true, smooth: true } });
+
+/** The longest side on which the background is looked for. */
+const MAX_SIDE = 1024;
+
+/** Takes the backgrounds of the selected photos away, one after the other; each is an undo step. Selects what is left. */
+export async function removeBackgrounds(app: App): Promise<string[]> {
+  const { editor } = app;
+  const images = selectedImages(editor);
+  if (!editor || !images.length) throw new UserError('Select a placed image.');
+  const saved = app.prefs.get('removeBackground');
+  const options = await app.dialogs.form<RemoveBackgroundOptions>({
+    title: 'Remove Background',
+    description: 'The background is found from the colors along the image edges, on this device.',
+    okLabel: 'Remove',
+    fields: [
+      {
+        ...{ key: 'mode', type: 'radio', label: 'Result', value: saved.mode },
+        options: [
+          { value: 'alpha', label: 'Transparent pixels' },
+          { value: 'clip', label: 'Clipping path (editable)' },
+        ],
+      },
+      { key: 'tolerance', type: 'range', label: 'Tolerance', min: 1, max: 100, value: saved.tolerance },
+      {
+        key: 'enclosed',
+        type: 'checkbox',
+        label: 'Remove enclosed background areas',
+        value: saved.enclosed,
+      },
+      { key: 'smooth', type: 'checkbox', label: 'Smooth edges', value: saved.smooth },
+    ],
+    remember: values => app.prefs.set('removeBackground', values),
+  });
+  if (!options) return [];
+  const results = await runWithProgress(
+    app,
+    'Removing background',
+    async (onProgress, signal) => {
+      const done: string[] = [];
+      for (const [i, { id }] of images.entries()) {
+        const controls = { signal, onProgress: (share: number) => onProgress((i + share) / images.length) };
+        const result = await removeBackground(editor, id, options, controls);
+        if (result) done.push(result);
+      }
+      return done;
+    },
+    { delay: 0 },
+  );
+  const left = results?.filter(id => editor.doc.has(id)) ?? [];
+  if (left.length && app.editors.includes(editor)) editor.select(left);
+  return left;
+}
+
+/** Answers the image, or the group that clips it; null where it has changed in the meantime. */
+export async function removeBackground(
+  editor: Editor,
+  id: string,
+  { mode, smooth, ...options }: RemoveBackgroundOptions,
+  { onProgress, signal }: WorkControls = {},
+): Promise<string | null> {
+  const { doc } = editor;
+  const image = doc.get(id) as ImageNode | undefined;
+  if (image?.type !== 'image') throw new UserError('Select a placed image.');
+  const natural = await naturalImageSize(doc, image.asset);
+  const scale = Math.min(1, MAX_SIDE / Math.max(natural.width, natural.height));
+  const size = {
+    width: Math.max(1, Math.round(natural.width * scale)),
+    height: Math.max(1, Math.round(natural.height * scale)),
+  };
+  const small = await loadImagePixels(doc, image.asset, size);
+  onProgress?.(0.15);
+  await pageShown(signal);
+  const mask = backgroundMask(small, options);
+  const first = mask[0];
+  if (mask.every(kept => kept === first))
+    throw new UserError(
+      first
+        ? 'No background was found. Raise the tolerance and try again.'
+        : 'No foreground was found. Lower the tolerance and try again.',
+    );
+  onProgress?.(0.4);
+  await pageShown(signal);
+  if (mode === 'clip') {
+    const traced = (share: number) => onProgress?.(0.4 + 0.5 * share);
+    return clipToSubject(editor, image, mask, size, { signal, onProgress: traced });
+  }
+  const subject = cutOut(await loadImagePixels(doc, image.asset), mask, size, smooth);
+  const redraw = () => editor.invalidate();
+  const replaced = await replacePicture(doc, image, subject, { label: 'Remove Background', signal, redraw });
+  return replaced ? id : null;
+}
+
+/** Lets the page answer between two pieces of work, so that people can cancel. */
+async function pageShown(signal?: AbortSignal): Promise<void> {
+  await nextTask();
+  signal?.throwIfAborted();
+}

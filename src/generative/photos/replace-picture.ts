@@ -1,0 +1,69 @@
+import type { RasterImage } from '../../base/raster-image';
+import type { Document } from '../../core/document/document';
+import type { Asset, ImageNode, NodePatch } from '../../core/document/node';
+import { keepBitmap } from '../../core/render/decoded-images';
+import { picturePreviews } from '../../core/render/picture-previews';
+import { transactionsEnded } from '../../geometry/engine/results';
+import { addPicture } from '../../pictures/add-picture';
+import { pixelsToDataUrl } from '../../raster/image-pixels';
+
+export interface NewPicture {
+  /** The undo text. */
+  label: string;
+  signal?: AbortSignal;
+  /** The size and place of the image with the new picture, from the record as it is by then. */
+  patch?(image: ImageNode): NodePatch;
+  /** Has the canvas drawn again. */
+  redraw?(): void;
+}
+
+/**
+ * Gives a placed image other pixels. The canvas shows them at once, and the document follows when they are packed.
+ * Answers false where the image is gone by then, or shows something else.
+ */
+export async function replacePicture(
+  doc: Document,
+  { id, asset }: ImageNode,
+  pixels: RasterImage,
+  { label, signal, patch, redraw }: NewPicture,
+): Promise<boolean> {
+  const { width, height, data } = pixels;
+  const bitmap = await createImageBitmap(new ImageData(data, width, height));
+  const preview = { asset, image: bitmap };
+  // Another size is seen when the image has it.
+  if (!patch) picturePreviews.set(id, preview);
+  redraw?.();
+  try {
+    const old = doc.assets.get(asset);
+    const packed: Asset = { ...(await packPicture(pixels, old)), name: old?.name ?? '' };
+    signal?.throwIfAborted();
+    await transactionsEnded(doc);
+    const image = doc.get(id) as ImageNode | undefined;
+    if (image?.type !== 'image' || image.asset !== asset) return false;
+    const shown = await createImageBitmap(bitmap);
+    keepBitmap(packed, shown);
+    const added = await addPicture(doc, packed);
+    await transactionsEnded(doc);
+    const now = doc.get(id) as ImageNode | undefined;
+    if (!added || now?.type !== 'image' || now.asset !== asset) return false;
+    doc.transact(label, () => doc.update(id, { asset: added, ...patch?.(now) } as NodePatch));
+    return true;
+  } finally {
+    if (picturePreviews.get(id) === preview) picturePreviews.delete(id);
+    bitmap.close();
+    redraw?.();
+  }
+}
+
+const LOSSY = /^data:image\/(jpeg|webp)/;
+
+/** Pixels as a file. A photo doesn't become ten times as large only because a part of it is transparent now. */
+async function packPicture(pixels: RasterImage, old: Asset | undefined): Promise<Asset> {
+  const isPhoto = LOSSY.test(old?.data ?? '') || LOSSY.test(`data:${old?.mime}`);
+  const small = isPhoto ? await pixelsToDataUrl(pixels, 'image/webp') : '';
+  // Where it is about as small as the photo was, no PNG can be smaller.
+  const isSmall = small.startsWith('data:image/webp') && small.length < 2 * (old?.data.length ?? 0);
+  const exact = isSmall ? '' : await pixelsToDataUrl(pixels);
+  const data = small && (isSmall || small.length < exact.length) ? small : exact;
+  return { data, mime: data.slice(5, data.indexOf(';')) };
+}
