@@ -30,7 +30,7 @@ const WORKPLACES = [
 /** What has only choices that the dialog itself knows. */
 const CHOICES_ALONE = ['Apply SVG Filter', 'Assign Profile', 'De-Interlace'];
 const NEVER_RECORDED =
-  /^(panel|window|theme|help|view|actions|file|script)\.|^edit\.(undo|redo|preferences|keyboard|exportSettings|importSettings)|^effect\.svgFilter\.import$/;
+  /^(panel|window|theme|help|view|actions|file|script|generative)\.|^edit\.(undo|redo|preferences|keyboard|exportSettings|importSettings)|^effect\.svgFilter\.import$/;
 
 let hand: Hand;
 /** Each selects something else. */
