@@ -81,6 +81,9 @@ test('a view-only drawing stays as it is, whatever command or tool is tried on i
   const { doc } = editor;
   doc.readOnly = true;
   const { version } = doc.nodes;
+  // Without the gate that keeps all of them from viewers.
+  Reflect.deleteProperty(app, 'setTool');
+  Reflect.deleteProperty(app.commands, 'isEnabled');
   for (const id of editing()) {
     selectAll();
     await runCommand(hand.app, id);
@@ -100,6 +103,25 @@ test('a view-only drawing stays as it is, whatever command or tool is tried on i
   }
   expect([doc.nodes.version, doc.undoStack, doc.tx]).toEqual([version, [], null]);
   expect(faults).toEqual([]);
+});
+
+test('what viewers can still reach doesn’t even try to change a drawing', async () => {
+  const { app, editor } = hand;
+  editor.doc.readOnly = true;
+  const refused: string[] = [];
+  const notify = vi.spyOn(app, 'notify');
+  for (const id of app.commands.commands.keys()) {
+    if (!/^(view|comments|collab|object|edit|type|path|effect|layers|select)\./.test(id)) continue;
+    selectAll();
+    notify.mockClear();
+    await runCommand(app, id);
+    if (notify.mock.calls.some(([message]) => message.includes('view only'))) refused.push(id);
+  }
+  expect(refused).toEqual([]);
+  for (const id of ['edit.undo', 'edit.paste', 'view.clearGuides'])
+    expect(app.commands.isEnabled(id)).toBe(false);
+  app.setTool('pen');
+  expect(app.toolId).toBe('hand');
 });
 
 test('each key has one owner, be it a command or a tool', () => {

@@ -5,6 +5,7 @@ import { framePartAt } from '../../tools/base/selection-frame';
 import { hitCanvasWidget } from '../../tools/selection/canvas-widgets';
 import { hitCommentPin } from './comment-pins';
 import { leaveFocus } from './leave-focus';
+import './press-pins.css';
 
 /** With these a finger moves the view, wherever it lands: only a tap is for a pin. */
 const MOVING_TOOLS = new Set(['hand', 'comment']);

@@ -61,7 +61,7 @@ export function installCollabBar(app: App): void {
     shown = JSON.stringify(state);
     bar.replaceChildren(
       ...(session ? [statusChip(session), ...roleBadge(session), ...people(app, editor!, session)] : []),
-      ...(editor && app.commands.get('file.invite') ? [shareButton(app, !!session)] : []),
+      ...(editor && offersSharing(app) ? [shareButton(app, !!session)] : []),
     );
     bar.hidden = !bar.childElementCount;
   };
@@ -151,13 +151,20 @@ function avatarButton(app: App, editor: Editor, participant: ParticipantInfo): H
   return button;
 }
 
+const isOffline = ({ cirrane }: App) => !!cirrane?.offline && !cirrane.rooms;
+
+/** A browser's own store can't share at all; on Android people would miss the button. */
+const offersSharing = (app: App) =>
+  !!app.commands.get('file.invite') && (!isOffline(app) || 'FabrioHost' in globalThis);
+
 function shareButton(app: App, isShared: boolean): HTMLElement {
+  const tip = isShared ? 'Manage access' : 'Invite to Edit';
   return buildElement(
     'button.btn.small.collab-share',
     {
       type: 'button',
-      'data-tip': isShared ? 'Manage access' : 'Invite to Edit',
-      disabled: !app.commands.isEnabled('file.invite'),
+      'data-tip': isOffline(app) ? 'Недоступно офлайн' : tip,
+      disabled: isOffline(app),
       onclick: () => app.commands.run('file.invite'),
     },
     icon('user-plus', 14),

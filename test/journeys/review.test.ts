@@ -1,0 +1,51 @@
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { type Person, sitDown } from './person';
+
+const PHONE = { viewport: { width: 390, height: 844 }, deviceScaleFactor: 2, hasTouch: true, isMobile: true };
+
+let owner: Person;
+
+beforeEach(async () => {
+  owner = await sitDown();
+});
+afterEach(() => owner.leave());
+
+it('a client opens a link on a phone, pins a comment, is answered and sees it resolved', async () => {
+  const { page, choose, answer, press, drag } = owner;
+  await page.getByRole('button', { name: /^Letter/ }).click();
+  await press('m');
+  await drag(300, 200, 500, 400);
+  await choose('File', 'Share for Review');
+  await answer('Share');
+  const link = await page.getByLabel('Review link').inputValue();
+  await answer('Done');
+
+  const phone = await (await page.context().browser()!.newContext(PHONE)).newPage();
+  await phone.goto(link);
+  await phone.getByLabel('Your name').fill('Maria Client');
+  await phone.getByRole('button', { name: 'Open Drawing' }).tap();
+  await phone.getByText('Reviewing').waitFor();
+  expect(phone.url()).not.toContain('invite');
+  await phone.getByRole('button', { name: 'Comment', exact: true }).tap();
+  const canvas = (await phone.getByRole('application').boundingBox())!;
+  await phone.touchscreen.tap(canvas.x + canvas.width / 2, canvas.y + canvas.height / 2);
+  await phone.getByLabel('New comment').last().fill('Can this be green?');
+  await phone.locator('.comment-composer').getByRole('button', { name: 'Comment', exact: true }).tap();
+
+  await choose('Window', 'Comments');
+  await page.getByRole('button', { name: /^Comment 1/ }).click();
+  await page.getByLabel('Reply to comment 1').fill('It is now.');
+  await page.getByRole('button', { name: 'Reply', exact: true }).click();
+  await phone.getByText('It is now.').waitFor();
+  await page.getByRole('button', { name: 'Resolve', exact: true }).click();
+  await phone.getByRole('button', { name: /^Comment 1.*Resolved$/ }).waitFor();
+
+  // Known by now, she comes in without a name, until the link is withdrawn.
+  await phone.reload();
+  await phone.getByText('Reviewing').waitFor();
+  await choose('File', 'Invite to Edit');
+  await page.getByText('Maria Client').last().waitFor();
+  await page.getByRole('button', { name: 'Withdraw' }).click();
+  await phone.getByText('This tab is now your own unsaved copy.').waitFor();
+  await answer('Done');
+});
