@@ -31,7 +31,12 @@ export function sharedHomeSection(app: App): HTMLElement {
     list.replaceChildren(...entries.map(entry => entryRow(app, entry, showCount)));
     showCount();
   });
-  return buildElement('section.home-section', buildElement('h3', 'Shared'), note, list);
+  return buildElement(
+    'section.home-section',
+    buildElement('header.home-heading', buildElement('h3', 'Shared')),
+    note,
+    list,
+  );
 }
 
 interface ListedEntry extends SharedDocEntry {

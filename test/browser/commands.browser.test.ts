@@ -33,7 +33,7 @@ const editing = () =>
   [...hand.app.commands.commands.keys()].filter(
     id =>
       /^(edit|object|path|pathfinder|shape|type|align|distribute|layers?)\./.test(id) &&
-      !/^edit\.(undo|redo|preferences|keyboardShortcuts)/.test(id),
+      !/^edit\.(undo|redo|preferences|keyboardShortcuts|importSettings)/.test(id),
   );
 
 const selectAll = () => hand.editor.select(hand.editor.doc.layers.flatMap(({ children }) => children ?? []));

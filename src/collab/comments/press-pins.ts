@@ -1,6 +1,7 @@
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { App } from '../../shell/app/app';
+import { isCompactWindow } from '../../shell/app/compact-window';
 import { framePartAt } from '../../tools/base/selection-frame';
 import { hitCanvasWidget } from '../../tools/selection/canvas-widgets';
 import { hitCommentPin } from './comment-pins';
@@ -27,7 +28,8 @@ export function pressCommentPins(app: App): void {
   };
   const open = (thread: string): void => {
     leaveFocus(host);
-    app.comments!.open(thread, { reveal: false });
+    // On a phone the panel would cover it.
+    app.comments!.open(thread, { reveal: isCompactWindow() });
   };
 
   const press = (event: PointerEvent): void => {

@@ -2,6 +2,7 @@ import type { Editor } from '../../core/editor/editor';
 import type { Point } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
 import { isCompactWindow } from '../../shell/app/compact-window';
+import { moveAbovePanels } from '../../shell/app/reveal-above-panels';
 
 /** How far from the edge of what is in sight a point has to be, in screen pixels. */
 const MARGIN = 40;
@@ -17,6 +18,11 @@ export function revealPoint(app: App, editor: Editor, { x, y }: Point): void {
   const margin = Math.min(MARGIN, free / 4);
   const isInSight = at.x >= margin && at.x <= width - margin && at.y >= margin && at.y <= free - margin;
   if (isInSight) return;
-  view.set({ panX: view.panX + width / 2 - at.x, panY: view.panY + free / 2 - at.y });
+  const to = { panX: view.panX + width / 2 - at.x, panY: view.panY + free / 2 - at.y };
+  if (covered) {
+    moveAbovePanels(editor, to);
+    return;
+  }
+  view.set(to);
   editor.viewChanged();
 }

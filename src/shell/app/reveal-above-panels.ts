@@ -19,10 +19,16 @@ export function revealAbovePanels({ editor, views, dock }: App): void {
   const { y, h } = transformRectBounds(bounds, view.matrix);
   const free = dock.el.getBoundingClientRect().top - host.getBoundingClientRect().top;
   if (free <= 0 || y + h <= free) return;
-  const before = (isAsMoved(editor) && moved.get(editor)?.before) || view.snapshot();
   // It stands at the panels, since the task bar lies above it. Of what is higher than the strip, the middle shows.
   const bottom = h < free - MARGIN ? free - MARGIN : (free + h) / 2;
-  view.set({ panY: view.panY + bottom - (y + h) });
+  moveAbovePanels(editor, { panY: view.panY + bottom - (y + h) });
+}
+
+/** Moves the view for as long as the panels are open. */
+export function moveAbovePanels(editor: Editor, to: Partial<ViewSnapshot>): void {
+  const { view } = editor;
+  const before = (isAsMoved(editor) && moved.get(editor)?.before) || view.snapshot();
+  view.set(to);
   moved.set(editor, { before, after: view.snapshot() });
   editor.viewChanged();
 }
