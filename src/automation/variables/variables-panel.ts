@@ -71,6 +71,8 @@ export class VariablesPanel extends Panel {
   private readonly removeButton = iconButton('trash', 'Delete Variable', () => this.remove());
 
   override build(): void {
+    // Delete means the variable, and not the objects that were selected with it.
+    this.list.el.dataset.keepsKeys = '';
     this.list.el.addEventListener('dblclick', () => this.rename());
     this.list.el.addEventListener('keydown', event => this.pressKey(event));
     const { text, visibility, image } = this.buttons;

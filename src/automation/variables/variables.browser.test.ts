@@ -157,7 +157,7 @@ test('variables are renamed, unbound and deleted', async () => {
   const rows = () => [...panel.el.querySelectorAll('[role=option]')].map(row => row.textContent);
   expect(rows()).toEqual(['Visibility1Visibility<Path>', 'NameTextName']);
   const renaming = run('Variable Options...');
-  const field = await vi.waitFor(() => document.querySelector<HTMLInputElement>('dialog input')!);
+  const field = await vi.waitUntil(() => document.querySelector<HTMLInputElement>('dialog input'));
   field.value = 'Visibility1';
   field.dispatchEvent(new Event('input', { bubbles: true }));
   await pressInDialog('OK');

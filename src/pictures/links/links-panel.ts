@@ -65,6 +65,7 @@ export class LinksPanel extends Panel {
   private readonly list = buildElement('div.links-list', {
     role: 'listbox',
     tabindex: '0',
+    'data-keeps-keys': '',
     'aria-label': 'Placed images',
     onkeydown: event => this.pressKey(event),
     onclick: event => this.choose(this.rowOf(event)),
