@@ -105,6 +105,8 @@ describe('what a dimension measures', () => {
     const doc = measured();
     scale(doc, ['a'], 2);
     expect(layout(doc).value).toBeCloseTo(200);
+    // Instances of symbols and other copies on the canvas are drawn by its own points.
+    expect(dimensionLayout(doc.get('d') as DimensionNode)).toEqual(layout(doc));
     scale(doc, ['layer'], 2);
     expect(layout(doc).value).toBeCloseTo(400);
     scale(doc, ['d'], 0.5);

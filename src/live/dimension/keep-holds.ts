@@ -4,8 +4,8 @@ import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { NodeStates } from '../../core/document/history';
 import type { Node, NodePatch } from '../../core/document/node';
+import { isSymbolDefinition } from '../../core/document/symbol-records';
 import type { Anchor } from '../../core/geometry/types';
-import { VirtualDocument } from '../../core/live/virtual-document';
 import {
   type DimensionNode,
   type DimensionRef,
@@ -13,7 +13,8 @@ import {
   type HeldPoint,
   isDimension,
 } from './dimension-record';
-import { attachmentOf, holdsOf, ownPoints } from './held-points';
+import { distance } from './dimension-vectors';
+import { attachmentOf, effectiveDimensionPoints, holdsOf, ownPoints } from './held-points';
 import { letGoOfUnmoved } from './transform-dimension';
 
 /** Dimensions that are moved without what they measure let go of it; the others stay with it. */
@@ -48,45 +49,47 @@ export const DIMENSION_COPIES: CopyHook = {
 
 /**
  * At the end of a step, has dimensions follow what became of the places that they hold on to: an anchor may have another
- * number now. Where one is gone, the dimension stays as it was with it.
+ * number now. Where one is gone, the dimension stays as it was with it. Their own points are brought up to date, since all
+ * copies are drawn by these: instances of symbols, repeats, whatever shows artwork once more.
  */
 export function keepHolds(doc: Document, before: NodeStates): void {
-  const isAffected = [...before].some(
-    ([id, old]) => old && !isDimension(old) && mayLosePlaces(old, doc.get(id)),
-  );
-  if (!isAffected) return;
   for (const node of dimensionsIn(doc)) {
-    const patch = followPlaces(doc, node, before);
-    if (patch) doc.update(node.id, patch as NodePatch);
+    const holds = holdsOf(node);
+    if (!holds.length) continue;
+    const now = holds.flatMap((hold): typeof holds => {
+      const ref = refNow(doc, node, hold[1], before);
+      return ref ? [[hold[0], ref]] : [];
+    });
+    const isSame = now.length === holds.length && now.every(([, ref], i) => ref === holds[i][1]);
+    const followed = isSame ? node : { ...node, attach: attachmentOf(node.id, now) };
+    const places = effectiveDimensionPoints(doc, followed);
+    const isMoved = now.some(([part]) => distance(places[part]!, node[part] ?? places[part]!) > 1e-9);
+    if (!isSame || isMoved)
+      doc.update(node.id, { ...ownPoints(doc, followed), attach: followed.attach } as NodePatch);
   }
 }
 
-const mayLosePlaces = (old: Node, now: Node | undefined): boolean =>
-  !now || (old.type === 'path' && (now.type !== 'path' || now.anchors !== old.anchors));
+/** What a reference is after a step; null where its place is gone, or went into a symbol without the dimension. */
+function refNow(
+  doc: Document,
+  dimension: DimensionNode,
+  ref: DimensionRef,
+  before: NodeStates,
+): DimensionRef | null {
+  const now = doc.get(ref.id);
+  if (!now || symbolAround(doc, now) !== symbolAround(doc, dimension)) return null;
+  const old = before.get(ref.id);
+  if (!old || !('anchor' in ref)) return ref;
+  if (now.type !== 'path' || old.type !== 'path') return null;
+  const anchor = anchorNow(old.anchors, now.anchors, ref.anchor);
+  if (anchor < 0) return null;
+  return anchor === ref.anchor ? ref : { id: ref.id, anchor };
+}
 
-function followPlaces(doc: Document, node: DimensionNode, before: NodeStates): Partial<DimensionNode> | null {
-  const gone = new Map<string, Node>();
-  const holds = holdsOf(node);
-  const staying = holds.flatMap((hold): typeof holds => {
-    const [part, ref] = hold;
-    const old = before.get(ref.id);
-    if (!old) return [hold];
-    const now = doc.get(ref.id);
-    if (now && !('anchor' in ref)) return [hold];
-    const anchor =
-      now?.type === 'path' && old.type === 'path' && 'anchor' in ref
-        ? anchorNow(old.anchors, now.anchors, ref.anchor)
-        : -1;
-    if (anchor >= 0) return [[part, { id: ref.id, anchor }]];
-    gone.set(old.id, old);
-    return [];
-  });
-  if (gone.size)
-    return { ...ownPoints(new VirtualDocument(doc, gone), node), attach: attachmentOf(node.id, staying) };
-  const isSame = staying.every(
-    ([, ref], i) => !('anchor' in ref) || ref.anchor === (holds[i][1] as typeof ref).anchor,
-  );
-  return isSame ? null : { attach: attachmentOf(node.id, staying) };
+function symbolAround(doc: Document, node: Node): string | null {
+  for (let up: Node | null | undefined = node; up; up = doc.parentOf(up.id))
+    if (isSymbolDefinition(up)) return up.id;
+  return null;
 }
 
 /** The number that an anchor has after a change of its path; -1 when there is none in its place. */
