@@ -1,3 +1,4 @@
+import { freeFromPage } from '../core/bounds/free-from-page';
 import { idsBounds } from '../core/bounds/node-bounds';
 import { transformNodes } from '../core/bounds/transform-nodes';
 import { copyName } from '../core/document/definitions';
@@ -65,6 +66,7 @@ export function newSymbolFromSelection(
     doc.moveAll(art, id);
     doc.update(instance.id, { transform: onPixelGrid(doc, getSymbol(doc, id)!, instance.transform) });
   } else doc.insertAll(doc.cloneSubtrees(art), id);
+  freeFromPage(doc, getSymbol(doc, id)!.children);
   return { def: getSymbol(doc, id)!, instance };
 }
 
@@ -85,7 +87,7 @@ export function redefineSymbol(
   const inserted = doc.insertAll(copies, symbolId).map(({ id }) => id);
   if (bounds) {
     const move = translateMatrix(reg.x - bounds.x - bounds.w / 2, reg.y - bounds.y - bounds.h / 2);
-    transformNodes(doc, inserted, move);
+    transformNodes(doc, inserted, move, { asSeen: true });
   }
   const placed = idsBounds(doc, inserted);
   if (slice9) updateSymbolDefinition(doc, symbolId, { slice9: placed && defaultSlice9(placed) });

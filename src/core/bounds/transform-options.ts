@@ -11,7 +11,14 @@ export interface TransformOptions {
   scaleText?: boolean;
   /** The page moves with all that stands on it: what follows that by itself stays as it is. */
   withPage?: boolean;
+  /** What is drawn by its place on the page, as art in perspective is, looks as before and is free of the page from then on. */
+  asSeen?: boolean;
 }
 
 /** Everything grows alike, so that the artwork looks as before from nearer or further away. */
-export const ENLARGED: TransformOptions = { scaleStrokes: true, scaleCorners: true, scaleText: true };
+export const ENLARGED: TransformOptions = {
+  scaleStrokes: true,
+  scaleCorners: true,
+  scaleText: true,
+  asSeen: true,
+};

@@ -21,7 +21,7 @@ const UNCHANGED: Patches = new Map();
 /**
  * A transformed copy of a node and all that is in it, for generated artwork. Each copy names as its `source` the real
  * node that it stands for. Descendants are put into `extra`; the top copy is the caller's to place there. Strokes and
- * corners keep their size unless `options` say otherwise.
+ * corners keep their size unless `options` say otherwise; art in perspective looks as where it really stands.
  */
 export function transformIntoVirtual(
   doc: DocumentView,
@@ -30,7 +30,9 @@ export function transformIntoVirtual(
   extra: Map<string, Node>,
   { base = 'copy', patch, options }: VirtualCopyOptions = {},
 ): Node {
-  const patches = isIdentityMatrix(matrix) ? UNCHANGED : transformNode(doc, node, matrix as Matrix, options);
+  const patches = isIdentityMatrix(matrix)
+    ? UNCHANGED
+    : transformNode(doc, node, matrix as Matrix, { asSeen: true, ...options });
   const copies = new Map<string, string>();
   const copy = (record: Node, parent: string | null | undefined): Node => {
     const id = newVirtualId(base);

@@ -73,7 +73,8 @@ export function reattachToPlane(
   if (!matrix) return group.id;
   transformNodes(doc, group.children, matrix, ENLARGED);
   const { ox, oy } = grid;
-  doc.update(group.id, { live: { ...group.live, plane, offset, ox, oy } });
+  const { grid: _, page: __, ...live } = group.live;
+  doc.update(group.id, { live: { ...live, plane, offset, ox, oy } });
   return group.id;
 }
 

@@ -23,7 +23,8 @@ export const GRID_ON_CLIPBOARD: ClipboardHook = {
     const isBack = data.source === sourceOf(doc) && hasStoredGrid(doc);
     const items = changedAttachments(data, group => {
       const { grid } = group.live;
-      if (!grid || !(isBack || isSeenAlike(docPerspectiveGrid(doc), soundGrid(grid)))) return group;
+      if (!isOnItsWay(group) || !(isBack || isSeenAlike(docPerspectiveGrid(doc), soundGrid(grid!))))
+        return group;
       ensureStoredGrid(doc);
       return withoutGrid(group);
     });
@@ -33,10 +34,13 @@ export const GRID_ON_CLIPBOARD: ClipboardHook = {
   placed(doc, ids) {
     const strangers: PerspectiveAttachment[] = [];
     for (const id of ids)
-      doc.walk(node => void (isPerspectiveAttachment(node) && node.live.grid && strangers.push(node)), id);
+      doc.walk(node => void (isPerspectiveAttachment(node) && isOnItsWay(node) && strangers.push(node)), id);
     for (const group of strangers) settle(doc, group);
   },
 };
+
+/** Whether a group has a grid only to take it to another document. */
+const isOnItsWay = ({ live }: PerspectiveAttachment): boolean => !!live.grid && !live.page;
 
 function settle(doc: Document, group: PerspectiveAttachment): void {
   const grid = soundGrid(group.live.grid!);

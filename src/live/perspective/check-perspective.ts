@@ -1,6 +1,6 @@
 import { isFiniteNumber } from '../../base/numbers';
 import { isColor } from '../../files/format/check-paints';
-import { isRecord, isText, type Raw } from '../../files/format/check-values';
+import { isMatrix, isRecord, isText, type Raw } from '../../files/format/check-values';
 import { isPerspectivePlane, isPerspectiveType, PERSPECTIVE_PLANES } from './perspective-grid';
 
 /** Art on a plane that no grid has becomes a plain group. */
@@ -15,7 +15,8 @@ export function withSoundAttachment(node: Raw): Raw {
     (offset === undefined || isFiniteNumber(offset));
   if (!isSound) return { ...node, live: undefined };
   const grid = live.grid && soundPerspective(live.grid);
-  return grid === live.grid ? node : { ...node, live: { ...live, grid } };
+  const page = grid && isMatrix(live.page) ? live.page : undefined;
+  return grid === live.grid && page === live.page ? node : { ...node, live: { ...live, grid, page } };
 }
 
 const NUMBERS = ['ox', 'oy', 'horizon', 'cell', 'opacity', 'scale', 'every', 'vx', 'dist', 'px', 'vl', 'vr'];

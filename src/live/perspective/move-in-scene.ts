@@ -10,11 +10,15 @@ import type { Point, Rect } from '../../core/geometry/types';
 import { copyInPlace } from '../../tools/base/copy-in-place';
 import { type Gesture, isDragged, showDistance } from '../../tools/base/gesture';
 import { attachToPlane } from './attach-to-plane';
-import { docPerspectiveGrid } from './document-grid';
 import type { PerspectiveGrid } from './perspective-grid';
-import { attachmentArtBounds, isPerspectiveAttachment, type PlaneAttachment } from './perspective-group';
 import {
-  gridPlaneFrame,
+  attachmentArtBounds,
+  attachmentFrame,
+  attachmentGrid,
+  isPerspectiveAttachment,
+  type PlaneAttachment,
+} from './perspective-group';
+import {
   type PlaneFrame,
   planeDepthAt,
   planeScaleAt,
@@ -64,7 +68,6 @@ export function moveInScene(editor: Editor, press: ToolEvent, move: SceneMove): 
 /** The objects of one drag. Every step counts from where the drag found them. */
 class MovingScene {
   private readonly editor: Editor;
-  private readonly grid: PerspectiveGrid;
   private readonly press: Point;
   private readonly art: MovingArt[];
   private readonly plain: ReadonlyMap<string, Node>;
@@ -81,9 +84,8 @@ class MovingScene {
     const plane = activePlane(editor);
     if (plane && top.some(isPlain))
       editor.select([...top.filter(id => !isPlain(id)), ...attachToPlane(doc, top.filter(isPlain), plane)]);
-    this.grid = docPerspectiveGrid(doc);
     const ids = editor.topSelection();
-    this.art = ids.filter(id => !isPlain(id)).map(id => new MovingArt(doc, this.grid, id));
+    this.art = ids.filter(id => !isPlain(id)).map(id => new MovingArt(doc, id));
     this.plain = collectSubtree(doc, ids.filter(isPlain));
   }
 
@@ -122,15 +124,15 @@ export class MovingArt {
   private readonly doc: Document;
   private readonly grid: PerspectiveGrid;
   private readonly id: string;
-  private readonly live: PlaneAttachment;
+  readonly live: PlaneAttachment;
   private readonly start: ReadonlyMap<string, Node>;
   private base: { offset: number; shift: Point };
 
-  constructor(doc: Document, grid: PerspectiveGrid, id: string) {
+  constructor(doc: Document, id: string) {
     const group = doc.get(id);
     if (!isPerspectiveAttachment(group)) throw new Error(`${id} isn't in perspective`);
     this.doc = doc;
-    this.grid = grid;
+    this.grid = attachmentGrid(doc, group.live);
     this.id = id;
     this.live = group.live;
     this.offset = group.live.offset ?? 0;
@@ -214,7 +216,7 @@ export class MovingArt {
   }
 
   private frameAt(offset: number): PlaneFrame {
-    return gridPlaneFrame(this.grid, this.live.plane, offset, this.live);
+    return attachmentFrame(this.doc, this, offset);
   }
 
   private apply(): void {

@@ -30,7 +30,7 @@ export function movePerspectivePlane(
 /** Brings a plane of the grid to a group that lies elsewhere, and answers which one it is. */
 export function movePlaneToMatch(doc: Document, id: string): PerspectivePlane | null {
   const group = doc.get(id);
-  if (!isPerspectiveAttachment(group)) return null;
+  if (!isPerspectiveAttachment(group) || group.live.grid) return null;
   const { plane, offset = 0 } = group.live;
   storeGrid(doc, withPlaneAt(docPerspectiveGrid(doc), plane, offset));
   return plane;

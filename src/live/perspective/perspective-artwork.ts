@@ -9,7 +9,7 @@ import { collectContentItem } from '../envelope/content-items';
 import { ContentsDistortion } from '../envelope/distort-contents';
 import { withPlainImages } from '../envelope/envelope-artwork';
 import { ENVELOPE_OPTION_DEFAULTS } from '../envelope/envelope-records';
-import { soundGrid } from './document-grid';
+import { docPerspectiveGrid, soundGrid } from './document-grid';
 import { movedGrid } from './perspective-grid';
 import {
   attachmentArtBounds,
@@ -53,6 +53,11 @@ export function transformAttachment(
   options: TransformOptions = {},
 ): { patch?: NodePatch; matrix: Matrix } | null {
   const { live } = group;
+  if (live.page || options.asSeen) {
+    const page = multiplyMatrix(matrix, live.page ?? IDENTITY_MATRIX);
+    const own: LiveObject = { ...live, grid: live.grid ?? docPerspectiveGrid(doc), page };
+    return { patch: { live: own }, matrix: [...IDENTITY_MATRIX] };
+  }
   // Art that has brought its grid along takes that with it.
   if (live.grid && onlyMoves(matrix)) {
     const grid = movedGrid(soundGrid(live.grid), matrix[4], matrix[5]);

@@ -1,3 +1,4 @@
+import { isEqual } from '../../base/equal';
 import { unionRect } from '../../core/bounds/rects';
 import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transform-nodes';
 import type { Transaction } from '../../core/document/history';
@@ -58,7 +59,8 @@ export function perspectiveBox(editor: Editor): PerspectiveBox | null {
 
 function isSamePlane(a: PerspectiveAttachment['live'], b: PerspectiveAttachment['live']): boolean {
   const isSameOffset = Math.abs((a.offset ?? 0) - (b.offset ?? 0)) < 1e-6;
-  return a.plane === b.plane && isSameOffset && a.ox === b.ox && a.oy === b.oy;
+  const isSameGrid = isEqual(a.grid, b.grid) && isEqual(a.page, b.page);
+  return a.plane === b.plane && isSameOffset && a.ox === b.ox && a.oy === b.oy && isSameGrid;
 }
 
 /** The handle of the box at the pointer, while that is shown. */

@@ -155,7 +155,10 @@ const artwork: Command[] = [
   {
     id: 'perspective.movePlane',
     label: 'Move Plane to Match Object',
-    enabled: app => selectedAttachments(app).length === 1,
+    enabled(app) {
+      const [group, ...others] = selectedAttachments(app);
+      return !!group && !others.length && !group.live.grid;
+    },
     run: onEditor(async (editor, app) =>
       (await actions()).matchPlane(editor, selectedAttachments(app)[0].id),
     ),

@@ -3,10 +3,10 @@ import { unionRect } from '../../core/bounds/rects';
 import { createGroup } from '../../core/document/create-node';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { GroupNode, LiveObject, Node, TextNode } from '../../core/document/node';
-import type { Rect } from '../../core/geometry/types';
+import type { Matrix, Rect } from '../../core/geometry/types';
 import { docPerspectiveGrid, soundGrid } from './document-grid';
 import { isPerspectivePlane, type PerspectiveGrid, type PerspectivePlane } from './perspective-grid';
-import { gridPlaneFrame, type PlaneFrame } from './plane-frame';
+import { frameThrough, gridPlaneFrame, type PlaneFrame } from './plane-frame';
 
 /** On which plane of the document's grid a group lies. */
 export interface PlaneAttachment extends LiveObject {
@@ -19,6 +19,11 @@ export interface PlaneAttachment extends LiveObject {
   oy: number;
   /** Art on its way to another document brings the grid along by which it was drawn. */
   grid?: PerspectiveGrid;
+  /**
+   * Art in symbols, patterns and masks keeps a grid of its own for good, and is shown through this matrix from the page of
+   * that grid.
+   */
+  page?: Matrix;
 }
 
 /** A group whose children are kept flat, and are drawn as they are seen on a plane of the grid. */
@@ -53,13 +58,24 @@ export function createPerspectiveGroup(
 /** The frame in which each group was seen last: while a grid is dragged, all of them are asked for in every frame. */
 const seen = new WeakMap<PlaneAttachment, { grid: PerspectiveGrid; frame: PlaneFrame }>();
 
-export function attachmentFrame(doc: DocumentView, { live }: PerspectiveAttachment): PlaneFrame {
-  const grid = live.grid ? soundGrid(live.grid) : docPerspectiveGrid(doc);
+/** The frame of a group's plane where that stands, or at another distance from the corner. */
+export function attachmentFrame(
+  doc: DocumentView,
+  { live }: Pick<PerspectiveAttachment, 'live'>,
+  offset = live.offset ?? 0,
+): PlaneFrame {
+  const grid = attachmentGrid(doc, live);
   const last = seen.get(live);
-  if (last?.grid === grid) return last.frame;
-  const frame = gridPlaneFrame(grid, live.plane, live.offset ?? 0, live);
+  if (last?.grid === grid && last.frame.offset === offset) return last.frame;
+  const onPage = gridPlaneFrame(grid, live.plane, offset, live);
+  const frame = live.page ? frameThrough(onPage, live.page) : onPage;
   seen.set(live, { grid, frame });
   return frame;
+}
+
+/** The grid by which a group is drawn. */
+export function attachmentGrid(doc: DocumentView, { grid }: PlaneAttachment): PerspectiveGrid {
+  return grid ? soundGrid(grid) : docPerspectiveGrid(doc);
 }
 
 /** The box around the art of a group, on its plane. */
@@ -81,14 +97,14 @@ export function perspectiveGroups(doc: DocumentView): PerspectiveAttachment[] {
   return groups;
 }
 
-/** The groups that lie on a plane where it was moved to. */
+/** The groups that lie on a plane of the document's grid where it was moved to. */
 export function attachmentsOnPlane(
   doc: DocumentView,
   plane: PerspectivePlane,
   offset: number,
 ): PerspectiveAttachment[] {
   return perspectiveGroups(doc).filter(
-    ({ live }) => live.plane === plane && Math.abs((live.offset ?? 0) - offset) < 1e-6,
+    ({ live }) => !live.grid && live.plane === plane && Math.abs((live.offset ?? 0) - offset) < 1e-6,
   );
 }
 

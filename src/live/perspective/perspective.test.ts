@@ -2,8 +2,10 @@ import { beforeAll, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { duplicateArtboard, moveArtboardBy } from '../../arrangement/artboards/artboard-list';
 import { plug } from '../../base/plug';
+import { freeFromPage } from '../../core/bounds/free-from-page';
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { transformNodes } from '../../core/bounds/transform-nodes';
+import { ENLARGED } from '../../core/bounds/transform-options';
 import { artboardCompanions, artboardCopies } from '../../core/document/artboard-companions';
 import type { Document } from '../../core/document/document';
 import type { PathNode } from '../../core/document/node';
@@ -45,6 +47,7 @@ beforeAll(() =>
   registerLiveKind('perspective', {
     test: isPerspectiveAttachment,
     ownSpace: true,
+    dependsOnPlace: true,
     deps: doc => [docPerspectiveGrid(doc)],
     generate: generatePerspective,
     transform: (doc, node, ...change) => transformAttachment(doc, node as PerspectiveAttachment, ...change),
@@ -228,6 +231,21 @@ describe('art on a plane', () => {
     doc.transact('Grid', () => storeGrid(doc, defaultPerspectiveGrid('one')));
     expect(paste(doc).live).not.toHaveProperty('grid');
     hook();
+  });
+
+  test('looks the same in a symbol, wherever that is shown', () => {
+    const { doc, id } = attached('right');
+    const before = seen(doc, id);
+    doc.transact('Symbol', () => freeFromPage(doc, [id]));
+    doc.transact('Grid', () => storeGrid(doc, defaultPerspectiveGrid('one')));
+    expect(seen(doc, id)).toEqual(beside(before, 0));
+    doc.transact('Show', () => transformNodes(doc, [id], [2, 0, 0, 2, 30, 0], ENLARGED));
+    const { x, y, w, h } = before;
+    expect(seen(doc, id)).toEqual(beside({ x: 2 * x, y: 2 * y, w: 2 * w, h: 2 * h }, 30));
+    expect(isPerspectiveAttachment(doc.get(id))).toBe(true);
+    // Put on a plane of the page, it goes by that again.
+    doc.transact('Attach', () => attachToPlane(doc, [id], 'right'));
+    expect(doc.get(id)!.live).not.toHaveProperty('grid');
   });
 
   test('goes with the artboard that the grid stands on, and becomes plain on a copy of it', () => {

@@ -1,4 +1,4 @@
-import { IDENTITY_MATRIX } from '../../core/geometry/matrix';
+import { applyMatrix, IDENTITY_MATRIX } from '../../core/geometry/matrix';
 import type { Matrix, Point } from '../../core/geometry/types';
 import { type Camera, cross, dot, LEAST_DEPTH, perspectiveCamera, sum, type Vector } from './camera';
 import type { PerspectiveGrid, PerspectivePlane } from './perspective-grid';
@@ -79,6 +79,16 @@ export function planeFrame(
     ...columns.map(([, , z]) => z),
   ];
   return { plane, offset, H, Hinv: inverse(H), cam, ox, oy, P0, E1, E2, flipped };
+}
+
+/** The frame of a plane whose whole picture was moved, scaled or turned on the page. */
+export function frameThrough(frame: PlaneFrame, matrix: Readonly<Matrix>): PlaneFrame {
+  const [a, b, c, d, e, f] = matrix;
+  const { H, cam } = frame;
+  const row = (x: number, y: number, w: number) => [0, 1, 2].map(i => x * H[i] + y * H[i + 3] + w * H[i + 6]);
+  const through = [...row(a, c, e), ...row(b, d, f), H[6], H[7], H[8]];
+  const eye = applyMatrix(matrix, cam.px, cam.py);
+  return { ...frame, H: through, Hinv: inverse(through), cam: { ...cam, px: eye.x, py: eye.y } };
 }
 
 /** How far a place on the plane is from the eye: 1 at the ground point, less before it, 0 and below behind the eye. */

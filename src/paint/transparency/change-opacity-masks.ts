@@ -1,3 +1,4 @@
+import { freeFromPage } from '../../core/bounds/free-from-page';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { ENLARGED } from '../../core/bounds/transform-options';
 import { createGroup } from '../../core/document/create-node';
@@ -19,6 +20,7 @@ export function makeOpacityMask(editor: Editor, { clip = true, invert = false } 
   const top = objects.at(-1)!;
   const masked = objects.slice(0, -1);
   return doc.transact('Make Opacity Mask', () => {
+    freeFromPage(doc, [top]);
     const art = doc.exportSubtree(top);
     removeObject(editor, top);
     const target = masked.length > 1 ? gatherInto(editor, createGroup(), masked) : masked[0];

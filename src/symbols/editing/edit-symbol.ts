@@ -1,4 +1,5 @@
 import { UserError } from '../../base/user-error';
+import { freeFromPage } from '../../core/bounds/free-from-page';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import type { Document } from '../../core/document/document';
 import { editsHere } from '../../core/document/edited-in-place';
@@ -84,8 +85,10 @@ export function exitSymbolEditing(editor: Editor, { select = true } = {}): boole
   finishMaskEditing(editor, entry.id);
   doc.transact('Exit Symbol Editing', () => {
     const { children, editing } = symbolsNode(doc) as SymbolsNode;
-    if (doc.has(entry.id))
+    if (doc.has(entry.id)) {
+      freeFromPage(doc, doc.get(entry.id)!.children ?? []);
       doc.move(entry.id, SYMBOLS_NODE_ID, Math.min(entry.index ?? children.length, children.length));
+    }
     doc.update(SYMBOLS_NODE_ID, { editing: editing.filter(({ id }) => id !== entry.id) });
   });
   syncSymbolEditing(editor);
@@ -101,7 +104,7 @@ function moveSymbolArt(doc: Document, symbolId: string, dx: number, dy: number):
   const definition = getSymbol(doc, symbolId);
   if (!definition || (!dx && !dy)) return;
   const { reg, slice9 } = definition.symbolDef;
-  transformNodes(doc, definition.children, translateMatrix(dx, dy));
+  transformNodes(doc, definition.children, translateMatrix(dx, dy), { asSeen: true });
   updateSymbolDefinition(doc, symbolId, {
     reg: { x: reg.x + dx, y: reg.y + dy },
     slice9: slice9 && { ...slice9, x: slice9.x + dx, y: slice9.y + dy },

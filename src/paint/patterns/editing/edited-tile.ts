@@ -68,7 +68,7 @@ export function patternFromEditLayer(
   const roots = layer.children.filter(id => doc.has(id));
   for (const id of roots) {
     const root = doc.get(id)!;
-    const patches = transformNode(doc, root, toTile);
+    const patches = transformNode(doc, root, toTile, { asSeen: true });
     const collect = (node: Node, parent: string | null): void => {
       nodes.push(withoutUnset({ ...node, ...patches.get(node.id), parent } as Node));
       for (const child of node.children ?? []) {

@@ -86,7 +86,8 @@ export function editPattern(editor: Editor, patternId: string): string | null {
     ) as unknown as PatternOptions;
     const layer = doc.addLayer(pattern.name || 'Pattern');
     const roots = patternArtSubtrees(pattern).map(subtree => doc.importSubtree(subtree, layer.id).id);
-    transformNodes(doc, roots, translateMatrix(center.x - options.width / 2, center.y - options.height / 2));
+    const toMiddle = translateMatrix(center.x - options.width / 2, center.y - options.height / 2);
+    transformNodes(doc, roots, toMiddle, { asSeen: true });
     const art = editLayerArtBounds(doc, doc.get(layer.id) as PatternEditLayer);
     setState(doc, layer.id, {
       ...PATTERN_EDIT_DEFAULTS,
