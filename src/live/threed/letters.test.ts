@@ -50,7 +50,14 @@ test.each(['inter/files/inter-latin-700', 'lora/files/lora-latin-400', 'inter/fi
     const wrong: string[] = [];
     for (const letter of LETTERS) {
       const paint = { type: 'solid', color: '#000000' } as const;
-      const item = { paint, subpaths: letterOf(font, letter), isArea: true, opacity: 1, source: letter };
+      const item = {
+        paint,
+        color: '#000000',
+        subpaths: letterOf(font, letter),
+        isArea: true,
+        opacity: 1,
+        source: letter,
+      };
       const bevel = buildThreeDModel([item], threeDKindDefaults('extrude', { bevel: 'round' }))!.entries[0]
         .mesh;
       for (const { rings, part } of bevel.faces) {

@@ -1,6 +1,8 @@
 import { clamp } from '../../base/numbers';
 import type { Paint } from '../../core/document/paint-types';
 import { hexToRgb, rgbToHex } from '../../paint/model/color';
+import { isFreeformPaint } from '../../paint/model/freeform';
+import { freeformAverageColor } from '../../paint/model/freeform-color';
 import { gradientColorAt, isGradientPaint } from '../../paint/model/gradient';
 import { addVec3, dotVec3, normalizeVec3, scaleVec3, subVec3, type Vec3 } from './space';
 import type { ThreeDEffect } from './threed-effect';
@@ -37,10 +39,10 @@ export function rgb01ToHex([r, g, b]: Color3): string {
   return rgbToHex({ r: r * 255, g: g * 255, b: b * 255 });
 }
 
-/** What is lit of a paint: a gradient's middle, and grey for what has no colour of its own. */
-export function baseColor3D(paint: Paint | null | undefined, explicit = ''): string {
-  if (explicit) return explicit;
+/** The one colour that stands for a paint: a gradient's middle, and grey for what has none. */
+export function colorOfPaint(paint: Paint | null | undefined): string {
   if (isGradientPaint(paint) && paint.stops.length) return gradientColorAt(paint.stops, 0.5).color;
+  if (isFreeformPaint(paint) && paint.points.length) return freeformAverageColor(paint);
   return paint?.type === 'solid' ? paint.color : '#b4b4b4';
 }
 

@@ -3,8 +3,8 @@ import { orderByCover } from './cover-order';
 import { centroidOf, orderByCutting, type SpaceFace } from './face-order';
 import { bandPieces, fitFaceGradient, solidPaint } from './face-paints';
 import {
-  baseColor3D,
   type Color3,
+  colorOfPaint,
   effectLight,
   effectMaterial,
   hexToRgb01,
@@ -188,7 +188,7 @@ class FacePainter {
     this.material = effectMaterial(effect);
     this.steps = effect.shading === 'banded' ? effect.steps : 0;
     this.items = model.entries.map(({ item }) => {
-      const color = baseColor3D(item.paint, effect.color);
+      const color = effect.color || item.color;
       // What no light changes keeps its inks.
       const own: Paint = !effect.color && item.paint.type === 'solid' ? item.paint : { type: 'solid', color };
       const isOwn = isUnlit(effect.material) && own === item.paint;
@@ -207,7 +207,7 @@ class FacePainter {
     if (drawn.length < 2 || !first.fill || drawn.some(({ opacity }) => opacity < 1)) return drawn;
     const isOne = drawn.every(({ fill }) => fill === first.fill);
     const some = drawn.filter((_, i) => i % Math.ceil(drawn.length / MOST_SAMPLES) === 0);
-    const mean = () => solidPaint(meanColor(some.map(face => hexToRgb01(baseColor3D(face.fill)))));
+    const mean = () => solidPaint(meanColor(some.map(face => hexToRgb01(colorOfPaint(face.fill)))));
     const fill = isOne ? first.fill : mean();
     const rings = drawn.flatMap(face => face.rings);
     return [{ ...first, rings, fill, stroke: null, strokeWidth: 0, isBacking: true }, ...drawn];

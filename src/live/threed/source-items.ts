@@ -28,8 +28,17 @@ import { fillRuleOf } from '../../core/render/node-path';
 import { cachedGeometry } from '../../geometry/effects/cached-geometry';
 import { outlineStrokeEffect } from '../../geometry/effects/path-effects';
 import { GeomOp, type GeomShape } from '../../geometry/engine/geometry-codec';
+import { patternOfPaint } from '../../paint/model/pattern-definitions';
+import { patternRepresentativeColor } from '../../paint/patterns/pattern-art';
 import { flatCopyOf } from './flat-copy';
+import { colorOfPaint } from './lighting';
 import type { SourceItem } from './threed-model';
+
+function painted(doc: DocumentView, paint: Paint): Pick<SourceItem, 'paint' | 'color'> {
+  const isPattern = paint.type === 'pattern';
+  const shown = isPattern ? patternRepresentativeColor(patternOfPaint(doc, paint)) : paint;
+  return { paint, color: colorOfPaint(shown) };
+}
 
 /** What an object shows without its 3D effect, as far as it can become a solid. */
 export interface ThreeDSources {
@@ -46,6 +55,8 @@ interface Collected {
   state: object;
   below: readonly Node[];
   dependences: readonly Dependence[];
+  /** Those of the document, whose colours solids have. */
+  patterns: unknown;
   sources: ThreeDSources;
 }
 
@@ -60,6 +71,7 @@ export function threeDSourceItems(doc: DocumentView, node: Node): ThreeDSources 
   if (
     known?.doc === doc &&
     known.state === state &&
+    known.patterns === doc.root.patterns &&
     sameValues(known.below, below) &&
     areUnchanged(doc, known.dependences)
   )
@@ -67,7 +79,8 @@ export function threeDSourceItems(doc: DocumentView, node: Node): ThreeDSources 
   const dependences = dependencesOf(doc, flat, below);
   const collector = new SourceCollector(node.source ?? node.id);
   collector.visit(doc, flat, [], 1);
-  collected.set(flat, { doc, state, below, dependences, sources: collector.sources });
+  const { patterns } = doc.root;
+  collected.set(flat, { doc, state, below, dependences, patterns, sources: collector.sources });
   return collector.sources;
 }
 
@@ -142,9 +155,15 @@ class SourceCollector {
         const area = { subpaths, filled: true, evenodd: fillRuleOf(node) === 'evenodd' };
         const outline = this.plainOutline(area, clips);
         if (outline.length)
-          this.sources.items.push({ paint: fill, subpaths: outline, isArea: true, opacity, source });
+          this.sources.items.push({
+            ...painted(doc, fill),
+            subpaths: outline,
+            isArea: true,
+            opacity,
+            source,
+          });
       } else if (stroke && !node.strokeWidth)
-        this.sources.items.push({ paint: stroke as Paint, subpaths, isArea: false, opacity, source });
+        this.sources.items.push({ ...painted(doc, stroke), subpaths, isArea: false, opacity, source });
     }
   }
 

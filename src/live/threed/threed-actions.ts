@@ -68,14 +68,19 @@ function whatIsMissing(hasOthers: boolean, leftOut: readonly string[]): string {
     : `3D objects are made of outlines, which this artwork doesn't have: ${names}.`;
 }
 
-/** Changes settings of all selected 3D objects; `live` for changes that belong to a drag, which is one step. */
-export function changeThreeD(app: App, change: Partial<ThreeDFields>, live = false): void {
+/**
+ * Changes settings of all selected 3D objects; `live` for changes that belong to a drag, which is one step, or the name of
+ * another gesture that may pause.
+ */
+export function changeThreeD(app: App, change: Partial<ThreeDFields>, live: boolean | string = false): void {
   const { editor } = app;
   const targets = threeDObjects(editor);
   if (!editor || !targets.length) return;
   const ids = targets.map(({ id }) => id);
   if (live && isStepHeld()) draftUntilReleased(editor, ids);
-  changeInStep(editor.doc, '3D Options', live ? `threed-${ids.join()}` : null, () => {
+  const key = live ? `threed-${ids.join()}${live === true ? '' : ` ${live}`}` : null;
+  if (key && live !== true) editor.doc.continueStep(key);
+  changeInStep(editor.doc, '3D Options', key, () => {
     for (const node of targets) putThreeD(editor, node, { ...findAnyThreeDEffect(node)!, ...change });
   });
   rememberThreeD(app, editor.doc.get(ids[0]));

@@ -16,7 +16,12 @@ export const threeDKind: LiveKind = {
   bounds: 'source',
   drawsEffect: 'threeD',
   test: isThreeDObject,
-  deps: (doc, node) => [pathEffectState(), isThreeDDraft(node), ...flatDependences(doc, flatCopyOf(node))],
+  deps: (doc, node) => [
+    pathEffectState(),
+    isThreeDDraft(node),
+    doc.root.patterns,
+    ...flatDependences(doc, flatCopyOf(node)),
+  ],
   generate: (doc, node) => now(artwork)?.generateThreeD(doc, node, isThreeDDraft(node)) ?? { items: [] },
   expandArtwork: (doc, node) => now(artwork)?.generateThreeD(doc, node, false) ?? { items: [] },
 };

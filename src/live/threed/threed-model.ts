@@ -15,6 +15,8 @@ import { MESH_QUALITY } from './threed-presets';
 /** An area of one paint, or lines without a width. */
 export interface SourceItem {
   paint: Paint;
+  /** The one colour that stands for the paint when light falls on it. */
+  color: string;
   subpaths: readonly Subpath[];
   /** Lines become ribbons. */
   isArea: boolean;

@@ -6,7 +6,6 @@ import { icon } from '../../shell/ui/icons';
 import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
 import type { ThreeDFormat } from './export/threed-export';
 import { lightPage } from './light-page';
-import { baseColor3D } from './lighting';
 import { materialPage, SAMPLE_COLOR } from './material-page';
 import { objectPage } from './object-page';
 import { threeDSourceItems } from './source-items';
@@ -177,8 +176,10 @@ export class ThreeDPanel extends Panel {
 
   private base(): string {
     const [first] = threeDObjects(this.editor);
-    const paint = first && threeDSourceItems(this.editor!.doc, first).items[0]?.paint;
-    return first ? baseColor3D(paint, this.current().color) : SAMPLE_COLOR;
+    if (!first) return SAMPLE_COLOR;
+    return (
+      this.current().color || (threeDSourceItems(this.editor!.doc, first).items[0]?.color ?? SAMPLE_COLOR)
+    );
   }
 
   private status(hasCandidates: boolean): string {

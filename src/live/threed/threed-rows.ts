@@ -6,8 +6,11 @@ import { propertyRow, type SelectOption, selectField } from '../../shell/ui/smal
 import { holdStep } from '../../tools/operations/held-step';
 import type { ThreeDEffect, ThreeDFields } from './threed-effect';
 
-/** Takes changed settings; `live` while a control is being dragged. */
-export type ApplyThreeD = (change: Partial<ThreeDFields>, live?: boolean) => void;
+/**
+ * Takes changed settings; `live` while a control is being dragged. Changes with the same text for it are one step, however
+ * long somebody thinks in between.
+ */
+export type ApplyThreeD = (change: Partial<ThreeDFields>, live?: boolean | string) => void;
 
 type FieldsOf<Value> = {
   [K in keyof ThreeDFields]: ThreeDFields[K] extends Value ? K : never;
@@ -126,9 +129,12 @@ export class SettingRows {
   }
 
   color(label: string, field: 'color' | 'lightColor', usual: string): HTMLElement {
+    let picks = 0;
     const input: HTMLInputElement = buildElement('input.threed-color', {
       ...{ type: 'color', value: usual, 'aria-label': label },
-      oninput: () => this.apply({ [field]: input.value }, true),
+      oninput: () => this.apply({ [field]: input.value }, `${field} ${picks}`),
+      // The browser's colour field has been closed.
+      onchange: () => picks++,
     });
     this.follow(effect => {
       if (document.activeElement !== input) input.value = effect[field] || usual;

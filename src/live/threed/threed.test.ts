@@ -67,7 +67,7 @@ const shapes: Record<string, Anchor[][]> = {
 
 const meshOf = (outlines: Anchor[][], effect: ThreeDEffect): Mesh => {
   const subpaths = outlines.map(anchors => ({ anchors, closed: true }));
-  const item = { paint: solid('#ff0000'), subpaths, isArea: true, opacity: 1, source: 'a' };
+  const item = { paint: solid('#ff0000'), color: '#ff0000', subpaths, isArea: true, opacity: 1, source: 'a' };
   return buildThreeDModel([item], effect)!.entries[0].mesh;
 };
 

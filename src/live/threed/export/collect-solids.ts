@@ -2,7 +2,7 @@ import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import { subpathsBounds } from '../../../core/geometry/curves';
 import { soundParameters } from '../../../core/live/effect-types';
-import { baseColor3D, type Color3, hexToRgb01 } from '../lighting';
+import { type Color3, hexToRgb01 } from '../lighting';
 import { polylinesOfSubpaths, type Ring, ringsToPolygons } from '../rings';
 import { threeDSourceItems } from '../source-items';
 import { crossVec3, dotVec3, eulerMatrix, mat3MulVec3, normalizeVec3, subVec3, type Vec3 } from '../space';
@@ -103,7 +103,7 @@ class SolidBuilder {
 
   /** Adds a face; `corners` are the normals of its outline where that is round. */
   add(
-    { paint, opacity }: SourceItem,
+    item: SourceItem,
     doubleSided: boolean,
     rings: readonly (readonly Vec3[])[],
     normal: Vec3,
@@ -111,8 +111,8 @@ class SolidBuilder {
   ): void {
     const { color, metallic, roughness } = this.effect;
     const part = this.partOf({
-      color: hexToRgb01(baseColor3D(paint, color)),
-      ...{ metallic, roughness, opacity: opacity * this.effect.opacity, doubleSided },
+      color: hexToRgb01(color || item.color),
+      ...{ metallic, roughness, opacity: item.opacity * this.effect.opacity, doubleSided },
     });
     const [ox, oy] = this.origin;
     const place = (point: Vec3): Vec3 => {
