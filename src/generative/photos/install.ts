@@ -1,9 +1,16 @@
+import { loadOnce } from '../../base/load-once';
 import { selectedImages } from '../../live/trace/trace-object';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
+import { addIcons } from '../../shell/ui/icons';
+import { expandFrameTarget, singleUnlockedImage } from './expand/expand-targets';
+import { PHOTO_ICONS } from './photo-icons';
+
+const expanding = loadOnce(() => import('./expand/expand-commands'));
 
 /** Installs what is done to photos: removing what is behind the subject, and finding what is missing. */
 export function installPhotoTools(app: App): void {
+  addIcons(PHOTO_ICONS);
   app.commands.register(COMMANDS);
 }
 
@@ -13,5 +20,29 @@ const COMMANDS: Command[] = [
     label: 'Remove Background...',
     enabled: ({ editor }) => selectedImages(editor).length > 0,
     run: async app => (await import('./remove-background')).removeBackgrounds(app),
+  },
+  {
+    id: 'expandImage.makeFrame',
+    label: 'Make Frame',
+    enabled: ({ editor }) => singleUnlockedImage(editor),
+    run: async app => (await expanding()).makeExpandFrame(app),
+  },
+  {
+    id: 'expandImage.fill',
+    label: 'Fill Frame...',
+    enabled: ({ editor }) => expandFrameTarget(editor),
+    run: async app => (await expanding()).fillExpandFrame(app),
+  },
+  {
+    id: 'expandImage.expand',
+    label: 'Expand By...',
+    enabled: ({ editor }) => singleUnlockedImage(editor),
+    run: async app => (await expanding()).expandImageBy(app),
+  },
+  {
+    id: 'expandImage.bleed',
+    label: 'Fill Bleed...',
+    enabled: ({ editor }) => singleUnlockedImage(editor),
+    run: async app => (await expanding()).fillBleed(app),
   },
 ];

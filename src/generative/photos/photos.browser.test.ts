@@ -5,6 +5,7 @@ import { blobToDataUrl } from '../../base/image-bytes';
 import { createImage } from '../../core/document/create-node';
 import type { ImageNode } from '../../core/document/node';
 import { loadImagePixels } from '../../raster/image-pixels';
+import { expandImage } from './expand/expand-image';
 import { installPhotoTools } from './install';
 import { removeBackground } from './remove-background';
 
@@ -54,4 +55,18 @@ test('an outline that can be edited clips the photo, whose pixels stay as they a
   expect([image.id, (image as ImageNode).asset, subject.type]).toEqual(['image', 'photo', 'compound']);
   const { x, w } = editor.nodeBounds(subject.id)!;
   expect([Math.abs(x - 150) < 4, Math.abs(w - 200) < 6]).toEqual([true, true]);
+});
+
+test('an expanded photo keeps its pixels where they were on the page, also when it was moved meanwhile', async () => {
+  const editor = await start('image/png');
+  const { doc } = editor;
+  const work = expandImage(editor, 'image', { margins: { left: 20, top: 0, right: 30, bottom: 10 } });
+  doc.transact('Move', () => doc.update('image', { transform: [2, 0, 0, 2, 70, 40] }));
+  expect(await work).toBe(true);
+  expect(doc.get('image')).toMatchObject({ width: 250, height: 160, transform: [2, 0, 0, 2, 30, 40] });
+  const { data, width } = await loadImagePixels(doc, (doc.get('image') as ImageNode).asset);
+  expect([...data.subarray(4 * (75 * width + 120), 4 * (75 * width + 120) + 3)]).toEqual([201, 42, 42]);
+  await expect(
+    expandImage(editor, 'image', { margins: { left: 9000, top: 0, right: 0, bottom: 0 } }),
+  ).rejects.toThrow('The expanded image would be 9250 x 160 pixels');
 });

@@ -28,10 +28,10 @@ export async function replacePicture(
   { label, signal, patch, redraw }: NewPicture,
 ): Promise<boolean> {
   const { width, height, data } = pixels;
-  const bitmap = await createImageBitmap(new ImageData(data, width, height));
-  const preview = { asset, image: bitmap };
-  // Another size is seen when the image has it.
-  if (!patch) picturePreviews.set(id, preview);
+  const whole = new ImageData(data, width, height);
+  // Another size is seen when the image has it, and large pictures need the memory.
+  const preview = patch ? null : { asset, image: await createImageBitmap(whole) };
+  if (preview) picturePreviews.set(id, preview);
   redraw?.();
   try {
     const old = doc.assets.get(asset);
@@ -40,8 +40,7 @@ export async function replacePicture(
     await transactionsEnded(doc);
     const image = doc.get(id) as ImageNode | undefined;
     if (image?.type !== 'image' || image.asset !== asset) return false;
-    const shown = await createImageBitmap(bitmap);
-    keepBitmap(packed, shown);
+    keepBitmap(packed, await createImageBitmap(preview?.image ?? whole));
     const added = await addPicture(doc, packed);
     await transactionsEnded(doc);
     const now = doc.get(id) as ImageNode | undefined;
@@ -49,8 +48,8 @@ export async function replacePicture(
     doc.transact(label, () => doc.update(id, { asset: added, ...patch?.(now) } as NodePatch));
     return true;
   } finally {
-    if (picturePreviews.get(id) === preview) picturePreviews.delete(id);
-    bitmap.close();
+    if (preview && picturePreviews.get(id) === preview) picturePreviews.delete(id);
+    preview?.image.close();
     redraw?.();
   }
 }

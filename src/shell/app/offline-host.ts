@@ -1,13 +1,8 @@
 import { topDialog } from '../ui/top-dialog';
 import type { App } from './app';
 
-/** What needs a server; every command of the generative features does too. */
-const OFFLINE_DISABLED_COMMANDS: ReadonlySet<string> = new Set([
-  'type.matchFont',
-  'expandImage.fill',
-  'expandImage.expand',
-  'expandImage.bleed',
-]);
+/** What needs a server; every command of the generative features does too. Photos are expanded on the device, then. */
+const OFFLINE_DISABLED_COMMANDS: ReadonlySet<string> = new Set(['type.matchFont']);
 
 /** What needs others who can be reached, as guests of a drawing can be. */
 const SHARING_COMMANDS: ReadonlySet<string> = new Set(['file.invite', 'file.shareReview']);

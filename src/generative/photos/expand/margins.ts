@@ -1,0 +1,83 @@
+import { UserError } from '../../../base/user-error';
+import { geometricBounds } from '../../../core/bounds/node-bounds';
+import type { DocumentView } from '../../../core/document/document-view';
+import type { ImageNode, Sides } from '../../../core/document/node';
+import { applyMatrix, IDENTITY_MATRIX, invertMatrix } from '../../../core/geometry/matrix';
+import type { Rect } from '../../../core/geometry/types';
+import { rectCorners } from '../../../live/mockup/quad';
+
+export interface PixelSize {
+  width: number;
+  height: number;
+}
+
+/** What a picture gets on each side: in its pixels, and as much in the units of its node. */
+export interface Margins {
+  pixels: Sides;
+  local: Sides;
+}
+
+/** Rounds margins in the units of an image to whole pixels; null for margins without any. */
+export function wholeMargins({ width, height }: ImageNode, size: PixelSize, margins: Sides): Margins | null {
+  const [rx, ry] = [size.width / width, size.height / height];
+  const whole = (length: number, ratio: number) => Math.max(0, Math.round(length * ratio) || 0);
+  const pixels = {
+    left: whole(margins.left, rx),
+    right: whole(margins.right, rx),
+    top: whole(margins.top, ry),
+    bottom: whole(margins.bottom, ry),
+  };
+  if (!pixels.left && !pixels.right && !pixels.top && !pixels.bottom) return null;
+  const local = {
+    left: pixels.left / rx,
+    right: pixels.right / rx,
+    top: pixels.top / ry,
+    bottom: pixels.bottom / ry,
+  };
+  return { pixels, local };
+}
+
+/** The margins by which an image covers an area of the page; null where it does already. */
+export function marginsForRect(image: ImageNode, size: PixelSize, area: Rect): Margins | null {
+  const toImage = invertMatrix(image.transform ?? IDENTITY_MATRIX);
+  const corners = rectCorners(area).map(({ x, y }) => applyMatrix(toImage, x, y));
+  const [xs, ys] = [corners.map(({ x }) => x), corners.map(({ y }) => y)];
+  return wholeMargins(image, size, {
+    left: -Math.min(0, ...xs),
+    top: -Math.min(0, ...ys),
+    right: Math.max(image.width, ...xs) - image.width,
+    bottom: Math.max(image.height, ...ys) - image.height,
+  });
+}
+
+/** How near to the edge of its artboard an image has to end to run on into the bleed, in points. */
+const REACH = 0.5;
+
+/** The area that an image covers once it fills the bleed beyond all edges of the artboard that it reaches. */
+export function bleedRect(doc: DocumentView, image: ImageNode): Rect {
+  const { artboards, bleed } = doc.root;
+  const b = geometricBounds(doc, image)!;
+  const [x, y] = [b.x + b.w / 2, b.y + b.h / 2];
+  const board =
+    artboards.find(each => x >= each.x && x <= each.x + each.w && y >= each.y && y <= each.y + each.h) ??
+    artboards[0];
+  if (!board) throw new UserError('The document has no artboard.');
+  const { left = 0, top = 0, right = 0, bottom = 0 } = bleed ?? {};
+  if (!left && !top && !right && !bottom)
+    throw new UserError('The document has no bleed. Set one in File > Document Setup, then try again.');
+  const [x1, y1, boardX1, boardY1] = [b.x + b.w, b.y + b.h, board.x + board.w, board.y + board.h];
+  const from = {
+    x: b.x <= board.x + REACH ? Math.min(b.x, board.x - left) : b.x,
+    y: b.y <= board.y + REACH ? Math.min(b.y, board.y - top) : b.y,
+  };
+  const to = {
+    x: x1 >= boardX1 - REACH ? Math.max(x1, boardX1 + right) : x1,
+    y: y1 >= boardY1 - REACH ? Math.max(y1, boardY1 + bottom) : y1,
+  };
+  const grown = [b.x - from.x, b.y - from.y, to.x - x1, to.y - y1];
+  if (grown.every(way => way < 1e-6))
+    throw new UserError(
+      'The image does not reach an artboard edge (or already covers the bleed), so there is no bleed to fill.',
+    );
+  return { ...from, w: to.x - from.x, h: to.y - from.y };
+}
