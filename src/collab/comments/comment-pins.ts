@@ -1,4 +1,5 @@
 import type { Editor } from '../../core/editor/editor';
+import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
 import { avatarColor } from '../protocol/comment-operations';
@@ -13,6 +14,7 @@ export interface CommentPin extends ListedThread, Point {
 const RADIUS = 11;
 const ACTIVE_RADIUS = 13;
 const REACH = 14;
+const FINGER_REACH = 22;
 const RESOLVED = '#7a7a7a';
 
 /** The colour by which a thread is known, on the canvas and in the list. */
@@ -27,10 +29,15 @@ export function commentPinPositions({ comments }: App, editor: Editor): CommentP
   });
 }
 
-/** The topmost pin at a point of the canvas. */
-export function hitCommentPin(app: App, editor: Editor, x: number, y: number): CommentPin | undefined {
+/** The topmost pin under the pointer. */
+export function hitCommentPin(
+  app: App,
+  editor: Editor,
+  { sx, sy, pointerType }: Pick<ToolEvent, 'sx' | 'sy' | 'pointerType'>,
+): CommentPin | undefined {
+  const reach = pointerType === 'touch' ? FINGER_REACH : REACH;
   return commentPinPositions(app, editor).findLast(
-    pin => Math.hypot(pin.x + RADIUS - x, pin.y - RADIUS - y) <= REACH,
+    ({ x, y }) => Math.hypot(x + RADIUS - sx, y - RADIUS - sy) <= reach,
   );
 }
 
@@ -56,7 +63,8 @@ export function drawCommentPins(context: CanvasRenderingContext2D, app: App, edi
     context.fillStyle = '#ffffff';
     context.fillText(String(number), x + radius, y - radius + 0.5);
   }
-  if (editor === app.editor && comments.draft) drawDraftPin(context, app, editor, comments.draft);
+  if (editor === app.editor && comments.draft && comments.pinsVisible(editor))
+    drawDraftPin(context, app, editor, comments.draft);
   context.restore();
 }
 

@@ -49,7 +49,7 @@ export class CommentTool extends GestureTool {
         editor.viewChanged();
       },
       // A tap on a pin opens its thread.
-      end: () => isMoving || hitCommentPin(this.app, editor, press.sx, press.sy) || this.commentAt(press),
+      end: () => isMoving || hitCommentPin(this.app, editor, press) || this.commentAt(press),
       cancel() {},
     };
   }

@@ -243,8 +243,11 @@ export class CommentsController extends Emitter<CommentsEvents> {
   /** Before objects go, the pins that are on them stay where they are then. */
   keepPlaces(doc: Document, ids: readonly string[]): void {
     const editor = this.app.editors.find(each => each.doc === doc);
-    const isGoing = (node: string) => ids.some(id => id === node || doc.isAncestor(id, node));
-    const pinned = this.threads(editor).filter(({ anchor }) => anchor.node && isGoing(anchor.node));
+    const threads = this.threads(editor).filter(({ anchor }) => anchor.node);
+    const going = threads.length ? new Set(ids) : null;
+    const isGoing = (id: string | undefined): boolean =>
+      !!id && (going!.has(id) || isGoing(doc.parentOf(id)?.id));
+    const pinned = threads.filter(({ anchor }) => isGoing(anchor.node));
     if (!pinned.length || !this.canModerate(editor)) return;
     const moved = pinned.map(({ id, anchor }): CommentOp => {
       const { x, y } = this.pin({ anchor }, editor) as Point;

@@ -138,6 +138,6 @@ it('pins are pressed only where they show, and never in place of a handle', asyn
   editor.select(['logo']);
   expect([press(onCorner), press(onMiddle)]).toEqual(['tool', 'pin']);
   app.dock.closeFlyout();
-  expect(hitCommentPin(app, editor, ...onMiddle)).toBeUndefined();
+  expect(hitCommentPin(app, editor, hand.at(onMiddle))).toBeUndefined();
   expect(press(onMiddle)).toBe('tool');
 });

@@ -45,7 +45,12 @@ export function installComments(app: App): void {
     plug(overlayPainters, (context, editor) => drawCommentPins(context, app, editor)),
     plug(deletionHooks, (doc, ids) => comments.keepPlaces(doc, ids)),
   );
-  eachDocument(app, doc => doc.on('comments', () => comments.refresh()));
+  eachDocument(app, doc =>
+    doc.on('comments', () => {
+      comments.refresh();
+      app.renderTabs();
+    }),
+  );
   app.on('complete', () => pressCommentPins(app));
   app.on('tool', () => app.dock.update());
   tellMentions(app);

@@ -23,7 +23,7 @@ export function pressCommentPins(app: App): void {
     const { editor, input } = app;
     if (!editor || !app.comments) return undefined;
     const at = input.toEvent(event);
-    const pin = hitCommentPin(app, editor, at.sx, at.sy);
+    const pin = hitCommentPin(app, editor, at);
     return pin && !isOnHandle(app, editor, at) ? pin.thread.id : undefined;
   };
   const open = (thread: string): void => {

@@ -14,5 +14,7 @@ export function installPresence(app: App): void {
     }),
   );
   publishPresence(app);
+  // Whoever is gone isn't drawn any more.
+  app.collab?.on('change', editor => editor.emit('overlay'));
   app.on('complete', () => installCollabBar(app));
 }

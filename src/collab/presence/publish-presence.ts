@@ -10,6 +10,7 @@ export function publishPresence(app: App): void {
   const ofEditor = ({ selection, view }: Editor) => ({
     selection: [...selection].slice(0, MAX_SELECTION),
     view: view.visibleRect(),
+    commenting: app.toolId === 'comment' ? (true as const) : undefined,
   });
   eachEditor(app, editor => {
     const session = () => collab.sessionOf(editor);
@@ -21,9 +22,8 @@ export function publishPresence(app: App): void {
     });
   });
   collab.on('change', editor => collab.sessionOf(editor)?.setLocalState(ofEditor(editor)));
-  app.on('tool', tool => {
-    const commenting = tool === 'comment' ? true : undefined;
-    collab.sessionOf(app.editor)?.setLocalState({ commenting });
+  app.on('tool', () => {
+    if (app.editor) collab.sessionOf(app.editor)?.setLocalState(ofEditor(app.editor));
   });
   app.on('complete', () => {
     const listening = { signal: app.ended };
