@@ -43,7 +43,6 @@ export class DimensionTool extends Tool {
 
   override deactivate(): void {
     this.commit();
-    this.hover = this.hoverSnap = null;
   }
 
   override claimsKey({ key }: KeyboardEvent): boolean {
@@ -134,6 +133,7 @@ export class DimensionTool extends Tool {
   override commit(): void {
     if (this.pick?.draft) this.finish();
     else this.cancel();
+    this.hover = this.hoverSnap = null;
   }
 
   override openOptions(): unknown {

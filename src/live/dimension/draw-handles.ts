@@ -39,14 +39,13 @@ function drawHandles(context: CanvasRenderingContext2D, editor: Editor, node: Di
     context.stroke();
   }
 
+  // Not filled: the figures stay legible.
   const { x, y } = view.toScreen(label.x, label.y);
-  context.fillStyle = '#ffffff';
   context.beginPath();
   context.moveTo(x, y - 4);
   context.lineTo(x + 4, y);
   context.lineTo(x, y + 4);
   context.lineTo(x - 4, y);
   context.closePath();
-  context.fill();
   context.stroke();
 }
