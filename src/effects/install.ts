@@ -2,6 +2,7 @@ import { artworkModule, now } from '../base/artwork-modules';
 import { plug, wrap } from '../base/plug';
 import { generationHooks } from '../core/live/generation-count';
 import { registerLiveKind } from '../core/live/live-kinds';
+import { drawnAhead } from '../core/live/settled-artwork';
 import { textOutlineHook } from '../core/live/styled-subpaths';
 import { svgWriterHooks } from '../io/export-hooks';
 import type { App } from '../shell/app/app';
@@ -14,6 +15,7 @@ import { RASTER_COMMANDS } from './raster/raster-commands';
 import { textEffects, textEffectsKind } from './text-effects-kind';
 import { installVectorEffectCommands } from './vector-effect-commands';
 
+const picturesAhead = artworkModule(() => import('./raster/pictures-ahead'));
 const effectPictures = artworkModule(() => import('./raster/write-effect-picture'));
 
 /** Connects the effects on outlines and pixels with the program. */
@@ -25,6 +27,7 @@ export function installVectorEffects(app: App): void {
       hasPixelEffects(node) ? now(effectPictures)?.writeEffectPicture(node, writer, depth) : null,
     ),
   );
+  app.own(plug(drawnAhead, (doc, node) => now(picturesAhead)?.filtersAhead(doc, node) ?? []));
   tellOfLimits(app);
   installVectorEffectCommands(app);
   app.commands.register(RASTER_COMMANDS);

@@ -64,6 +64,7 @@ export function registerPixelEffect<P extends object>(name: string, effect: Laye
 }
 
 const pictures = artworkModule(() => import('./raster/filter-pictures'));
+const ahead = artworkModule(() => import('./raster/pictures-ahead'));
 const tasks = new WeakMap<Effect, { box: Rect; task: FilterTask | null }>();
 
 /** Brings an effect that looks the same in every view and at every place. */
@@ -92,6 +93,7 @@ export function registerFilterEffect<P extends object>(
   };
   registerNodePicturing(name, (doc, node, record, options) => {
     const task = taskOf(doc, node, record);
+    if (options.viewRect && options.drafts === 'canvas') now(ahead)?.lookAround(doc, options);
     return task && now(pictures)?.filteredPicture(doc, node, record, task, options);
   });
 }

@@ -30,7 +30,7 @@ export async function rasterExport(
   const wanted = options.background ?? 'transparent';
   const background = wanted === 'transparent' && mime === 'image/jpeg' ? '#ffffff' : wanted;
   const canvas = await renderRegion(editor.doc, rect, {
-    ...{ scale, background, antialias, colorModel, ids, onProgress },
+    ...{ scale, background, antialias, colorModel, ids, onProgress, signal },
   });
   const file = await encodeCanvas(canvas, mime, quality ?? (mime === 'image/png' ? undefined : 0.9));
   canvas.width = canvas.height = 0;

@@ -5,7 +5,7 @@ import { inflateRect } from '../core/bounds/rects';
 import type { DocumentView } from '../core/document/document-view';
 import { asDrawn } from '../core/document/edited-in-place';
 import type { Rect } from '../core/geometry/types';
-import { artworkSettled } from '../core/live/settled-artwork';
+import { artworkDrawable } from '../core/live/settled-artwork';
 import { imagesMissedBy } from '../core/render/decoded-images';
 import { drawPart } from '../core/render/device-rect';
 import type { DeviceRect } from '../core/render/draw-hooks';
@@ -33,6 +33,7 @@ export interface RenderOptions {
   ids?: readonly string[] | null;
   /** Hears how many of all pieces are done. */
   onProgress?(done: number, total: number): void;
+  signal?: AbortSignal;
   /** Shows how overprinting inks mix. */
   overprint?: boolean;
   /** Decides whether a leaf is drawn. */
@@ -71,7 +72,10 @@ export async function renderRegion(
   const end = performance.now() + IMAGE_WAIT;
   await preloadImages(doc, rect);
   const ids = options.ids ?? shownLayers(doc);
-  await artworkSettled(doc, ids);
+  await artworkDrawable(doc, ids, {
+    ...{ areas: [rect], signal: options.signal },
+    onProgress: share => options.onProgress?.(share, 1),
+  });
   return drawRegion(doc, rect, { ...options, ids }, end);
 }
 

@@ -1,7 +1,11 @@
 import { artworkReady } from '../../base/artwork-modules';
+import type { WorkControls } from '../../base/long-work';
+import { sharedBounds } from '../bounds/node-bounds';
+import { rectsIntersect } from '../bounds/rects';
 import { hasAppearance, isPathOrCompound } from '../document/appearance';
 import { childRecords, type DocumentView, documentsElsewhere } from '../document/document-view';
 import type { Node } from '../document/node';
+import type { Rect } from '../geometry/types';
 import { appearanceExpansion } from './appearance-kind';
 import { generateLive } from './generate-live';
 import { isLiveNode } from './live-kinds';
@@ -43,15 +47,52 @@ export async function artworkSettled(
   }
 }
 
+/** Work that leaves the page free. */
+export type DrawingAhead = (controls: WorkControls) => Promise<void>;
+
+/** Each answers what would make the page wait while it draws a node with all its effects. */
+export const drawnAhead: ((doc: DocumentView, node: Node) => readonly DrawingAhead[])[] = [];
+
+/**
+ * The same as `artworkSettled` for whoever draws the nodes for a file, or those in one of some areas: what takes long is
+ * worked out beforehand.
+ */
+export async function artworkDrawable(
+  doc: DocumentView,
+  ids: readonly string[] = doc.root.children,
+  { areas, onProgress, signal }: WorkControls & { areas?: readonly Rect[] } = {},
+): Promise<void> {
+  await artworkSettled(doc, ids);
+  const works: DrawingAhead[] = [];
+  const isShown = (node: Node) => {
+    const bounds = sharedBounds(doc, node, 'painted');
+    return !areas || (!!bounds && areas.some(area => rectsIntersect(area, bounds)));
+  };
+  for (const id of ids)
+    makeArtwork(doc, doc.get(id), (view, node) => {
+      if (!node.effects?.length || (view === doc && !isShown(node))) return;
+      for (const find of drawnAhead) works.push(...find(view, node));
+    });
+  for (const [i, work] of works.entries()) {
+    signal?.throwIfAborted();
+    await work({ signal, onProgress: share => onProgress?.((i + share) / works.length) });
+  }
+}
+
 /** Makes all that a node shows, which asks for whatever is needed for it. */
-function makeArtwork(doc: DocumentView, node: Node | undefined): void {
+function makeArtwork(
+  doc: DocumentView,
+  node: Node | undefined,
+  visit?: (doc: DocumentView, node: Node) => void,
+): void {
   if (!node || node.hidden) return;
+  visit?.(doc, node);
   const mask = isMasked(node) && maskArtOf(doc, node.opacityMask!);
-  if (mask) makeArtwork(mask.view, mask.root);
+  if (mask) makeArtwork(mask.view, mask.root, visit);
   const isStack = node.type === 'layer' && hasAppearance(node);
   if (isStack || isLiveNode(node)) {
     const { items, vdoc } = isStack ? appearanceExpansion(doc, node) : generateLive(doc, node);
-    for (const item of items) makeArtwork(vdoc ?? doc, item);
+    for (const item of items) makeArtwork(vdoc ?? doc, item, visit);
   } else if (isPathOrCompound(node)) effectSubpaths(doc, node);
-  else for (const child of childRecords(doc, node)) makeArtwork(doc, child);
+  else for (const child of childRecords(doc, node)) makeArtwork(doc, child, visit);
 }

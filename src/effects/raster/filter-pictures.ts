@@ -8,8 +8,9 @@ import { sameValues } from '../../core/live/generate-live';
 import { imagesMissedBy, missImages } from '../../core/render/decoded-images';
 import { drawNode } from '../../core/render/draw-node';
 import type { DrawOptions } from '../../core/render/draw-options';
-import type { NodePicture } from '../../core/render/node-pictures';
+import { type NodePicture, picturesNode, pictureWithEffects } from '../../core/render/node-pictures';
 import { newLayer } from '../../core/render/offscreen-layers';
+import { activeRasterEffects } from '../../core/render/raster-effects';
 import { type FilterJob, runFilterJob } from '../../filters/pixel/filter-job';
 import type { PixelProcesses } from '../../filters/pixel/processes';
 import type { FilterStep } from '../../filters/pixel/svg/svg-filter';
@@ -17,7 +18,14 @@ import { artworkIdentity } from './artwork-identity';
 import { beforeEffect } from './before-effect';
 import { documentRasterSettings } from './document-raster-settings';
 import { type Finish, finishLater } from './finish-pictures';
-import { type KeptPicture, keepPicture, keptPicture, sizeToShow } from './kept-pictures';
+import {
+  hasRoomFor,
+  holdPicture,
+  type KeptPicture,
+  keepPicture,
+  keptPicture,
+  sizeToShow,
+} from './kept-pictures';
 
 /** What a filter is to do to an object. */
 export interface FilterTask {
@@ -75,7 +83,11 @@ interface Made {
 const made = new WeakMap<Node, Made[]>();
 /** Says that what is drawn becomes part of another object's picture, which may have filters of its own. */
 const PART = 'part';
-/** How to finish the drafts in what is being drawn as such a part. */
+/** Says that nothing is to be drawn: it is only to be found out what would take long. */
+const AHEAD = 'ahead';
+/** The same as `PART` for a picture that a file needs: what takes long is left out until it is finished. */
+const PART_AHEAD = 'part ahead';
+/** How to finish the drafts in what is being drawn in one of these ways. */
 let roughParts: Finish[] = [];
 const costs = new Map<string, number>();
 
@@ -102,8 +114,26 @@ export function filteredPicture(
   const area = areaOf(doc, source, task);
   if (!area) return null;
   const cost = (costs.get(costName(task)) ?? usualCost(task)) * area.w * area.h;
+  const finish: Finish = async run => {
+    let whole = jobFor(doc, source, task, area, area.k, options);
+    if (whole.parts.length) {
+      for (const finishPart of whole.parts) await finishPart(run);
+      whole = jobFor(doc, source, task, area, area.k, { ...options, drafts: PART });
+    }
+    const { job, name, isComplete } = whole;
+    const picture = keptPicture(name) ?? keepPicture(name, pictureOf(job, await run(job)));
+    if (options.strict) holdPicture(picture);
+    remember(node, { effect, identity: isComplete ? identity : [{}], picture, area, isDraft: false });
+  };
+  const isAhead = options.drafts === AHEAD;
+  if ((isAhead || options.drafts === PART_AHEAD) && cost > QUICK) {
+    if (hasRoomFor(area.w * area.h, !!options.strict)) roughParts.push(finish);
+    return null;
+  }
+  if (isAhead) return null;
   const left = options.drafts ? Math.max(NOTHING, QUICK - spent) : QUICK;
-  const roughest = Math.min(ROUGHEST, Math.sqrt(LONGEST_DRAFT / cost));
+  // Where many objects come into sight at once, each has to do with less.
+  const roughest = Math.min(spent > QUICK ? ROUGHEST / 2 : ROUGHEST, Math.sqrt(LONGEST_DRAFT / cost));
   // Who asks but once, such as a list of layers, gets as many pixels as it shows.
   const least = Math.max(roughest, Math.sqrt(left / cost), options.drafts ? 0 : scale / area.k);
   const isSmaller = !options.strict && cost > left && least < 1;
@@ -114,20 +144,29 @@ export function filteredPicture(
   const isDraft = isSmaller || parts.length > 0;
   const result = { effect, identity: isComplete ? identity : [{}], picture, area: shownArea, isDraft };
   remember(node, result);
-  const finish: Finish = async run => {
-    let whole = jobFor(doc, source, task, area, area.k, options);
-    if (whole.parts.length) {
-      for (const finishPart of whole.parts) await finishPart(run);
-      whole = jobFor(doc, source, task, area, area.k, options);
-    }
-    const { job, name } = whole;
-    const kept = keptPicture(name) ?? keepPicture(name, pictureOf(job, await run(job)));
-    remember(node, { ...result, picture: kept, area, isDraft: false });
-  };
   if (isDraft && options.drafts === PART) roughParts.push(finish);
   else if (isDraft && options.drafts)
     finishLater(`${options.drafts} ${node.id} ${node.effects!.indexOf(effect)}`, finish);
   return placed(result, task, scale, options);
+}
+
+/** Finds out how to work out beside the page what of a node's picture takes long. The node isn't drawn for it. */
+export function slowPictures(doc: DocumentView, node: Node, options: DrawOptions): readonly Finish[] {
+  const effects = activeRasterEffects(node);
+  if (!effects?.some(picturesNode)) return [];
+  return collectParts(() => pictureWithEffects(doc, node, effects, { ...options, drafts: AHEAD })).parts;
+}
+
+/** Answers how to finish what is only drawn roughly meanwhile. */
+function collectParts<T>(draw: () => T): { result: T; parts: readonly Finish[] } {
+  const around = roughParts;
+  const parts: Finish[] = [];
+  roughParts = parts;
+  try {
+    return { result: draw(), parts };
+  } finally {
+    roughParts = around;
+  }
 }
 
 /** A view is drawn in one go, after which the count starts anew. */
@@ -206,21 +245,16 @@ function jobFor(
   { type, settings, seed, bounds, axes }: FilterTask,
   { k, ox, oy, w, h }: Area,
   finalK: number,
-  { dimImages, overprint, repaint, strict }: DrawOptions,
+  { dimImages, overprint, repaint, strict, drafts }: DrawOptions,
 ): { job: FilterJob; name: string; isComplete: boolean; parts: readonly Finish[] } {
   const { context } = newLayer(w, h, { willReadFrequently: true });
   context.setTransform(k, 0, 0, k, -bounds.x * k - ox, -bounds.y * k - oy);
   if (axes) context.transform(...invertMatrix(axes));
   const look = { dimImages, overprint, repaint, strict, scale: k, hairline: 1 / k, textHints: true };
-  const around = roughParts;
-  const parts: Finish[] = [];
-  roughParts = parts;
-  let missed: ReturnType<typeof imagesMissedBy>;
-  try {
-    missed = imagesMissedBy(() => drawNode(context, doc, source, { ...look, drafts: PART }));
-  } finally {
-    roughParts = around;
-  }
+  const inner = { ...look, drafts: strict && drafts === AHEAD ? PART_AHEAD : PART };
+  const { result: missed, parts } = collectParts(() =>
+    imagesMissedBy(() => drawNode(context, doc, source, inner)),
+  );
   missImages(missed);
   const bytes = context.getImageData(0, 0, w, h).data;
   const object = { x: -ox, y: -oy, w: bounds.w * k, h: bounds.h * k };

@@ -12,9 +12,13 @@ export interface KeptPicture {
 }
 
 /** For pictures that nobody looks at; those in sight are kept as large as the screen needs them. */
-const MOST_PIXELS = 16_000_000;
+const MOST_PIXELS = 40_000_000;
 /** What was shown in these milliseconds is still in sight. */
 const IN_SIGHT = 3000;
+
+/** So long a picture is kept that was made for a file which is still to be drawn, and so many pixels of them. */
+const WAITING = 120_000;
+const MOST_WAITING = 100_000_000;
 
 /** The one that was used last stands at the end. */
 const pictures = new Map<string, KeptPicture>();
@@ -30,6 +34,19 @@ export function keepPicture(name: string, image: HTMLCanvasElement): KeptPicture
   pictures.set(name, picture);
   makeRoom();
   return picture;
+}
+
+/** Whether another picture can be kept beside all others: until it is shown, if `isWaiting`, else while nobody looks at it. */
+export function hasRoomFor(pixels: number, isWaiting: boolean): boolean {
+  let sum = pixels;
+  const now = performance.now();
+  for (const { sizes, shown } of pictures.values()) if (!isWaiting || shown > now) sum += pixelsOf(sizes[0]);
+  return sum <= (isWaiting ? MOST_WAITING : MOST_PIXELS);
+}
+
+/** Keeps a picture until it is shown, or a while at least. */
+export function holdPicture(picture: KeptPicture): void {
+  picture.shown = performance.now() + WAITING;
 }
 
 /**

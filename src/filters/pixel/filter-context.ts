@@ -1,3 +1,4 @@
+import type { OnProgress } from '../../base/long-work';
 import type { Rect } from '../../core/geometry/types';
 import type { PixelPlanes } from './pixel-planes';
 
@@ -19,6 +20,8 @@ export interface FilterContext {
   bounds: Rect;
   /** The object is a placed picture, whose edge is no part of what it shows. */
   isPhoto: boolean;
+  /** Hears how much of a long job is done. */
+  onProgress?: OnProgress;
 }
 
 /** Makes a picture of another one, of the same size. */

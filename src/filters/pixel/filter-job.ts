@@ -1,3 +1,4 @@
+import type { OnProgress } from '../../base/long-work';
 import type { FilterContext, PixelProcess } from './filter-context';
 import { pixelsToPlanes, planesToPixels } from './pixel-planes';
 import { PIXEL_PROCESSES, type PixelProcesses } from './processes';
@@ -14,8 +15,11 @@ export interface FilterJob {
 }
 
 /** Does a job; it takes place in the page or in a worker. */
-export function runFilterJob({ type, settings, context, bytes, w, h }: FilterJob): FilterJob['bytes'] {
+export function runFilterJob(
+  { type, settings, context, bytes, w, h }: FilterJob,
+  onProgress?: OnProgress,
+): FilterJob['bytes'] {
   const process = PIXEL_PROCESSES[type] as PixelProcess<object>;
-  planesToPixels(process(pixelsToPlanes(bytes, w, h), settings, context), bytes);
+  planesToPixels(process(pixelsToPlanes(bytes, w, h), settings, { ...context, onProgress }), bytes);
   return bytes;
 }

@@ -76,23 +76,61 @@ function weighColumns(from: Float32Array, w: number, h: number, weights: readonl
   return to;
 }
 
+/** So many rows are blurred together: one sum alone would have the processor wait for each addition. */
+const LANES = 4;
+
 /** Each value becomes the average of those within the first radius in its row, then within the next. */
 function boxRows(from: Float32Array, to: Float32Array, w: number, h: number, radii: readonly number[]): void {
-  const rows = radii.map(radius => new Float32Array(w + 2 * radius + 1));
-  for (let y = 0; y < h; y++) {
-    const first = y * w;
-    for (let pass = 0; pass < radii.length; pass++) {
-      const radius = radii[pass];
-      const row = rows[pass];
-      const share = 1 / (2 * radius + 1);
-      spreadRow(pass ? to : from, first, w, row, radius);
-      let sum = 0;
-      for (let n = 0; n <= 2 * radius; n++) sum += row[n];
-      for (let x = 0; x < w; x++) {
-        to[first + x] = sum * share;
-        sum += row[x + 2 * radius + 1] - row[x];
-      }
+  const margin = LANES * (Math.max(...radii) + 1);
+  const end = margin + LANES * w;
+  let line = new Float32Array(end + margin);
+  let next = new Float32Array(end + margin);
+  for (let y = 0; y < h; y += LANES) {
+    // The last rows of a picture may count more than once.
+    const [a, b, c, d] = [0, 1, 2, 3].map(lane => Math.min(h - 1, y + lane) * w);
+    for (let x = 0, at = margin; x < w; x++, at += LANES) {
+      line[at] = from[a + x];
+      line[at + 1] = from[b + x];
+      line[at + 2] = from[c + x];
+      line[at + 3] = from[d + x];
     }
+    for (const radius of radii) {
+      for (let at = margin - 1; at >= 0; at--) line[at] = line[at + LANES];
+      for (let at = end; at < line.length; at++) line[at] = line[at - LANES];
+      boxLanes(line, next, margin, end, radius);
+      [line, next] = [next, line];
+    }
+    for (let x = 0, at = margin; x < w; x++, at += LANES) {
+      to[a + x] = line[at];
+      to[b + x] = line[at + 1];
+      to[c + x] = line[at + 2];
+      to[d + x] = line[at + 3];
+    }
+  }
+}
+
+/** One pass over rows whose values lie in turn, with room on both sides. */
+function boxLanes(from: Float32Array, to: Float32Array, start: number, end: number, radius: number): void {
+  const share = 1 / (2 * radius + 1);
+  const reach = LANES * radius;
+  let [a, b, c, d] = [0, 0, 0, 0];
+  for (let at = start - reach; at <= start + reach; at += LANES) {
+    a += from[at];
+    b += from[at + 1];
+    c += from[at + 2];
+    d += from[at + 3];
+  }
+  for (let at = start, enters = start + reach + LANES, leaves = start - reach; at < end; at += LANES) {
+    to[at] = a * share;
+    to[at + 1] = b * share;
+    to[at + 2] = c * share;
+    to[at + 3] = d * share;
+    a += from[enters] - from[leaves];
+    b += from[enters + 1] - from[leaves + 1];
+    c += from[enters + 2] - from[leaves + 2];
+    d += from[enters + 3] - from[leaves + 3];
+    enters += LANES;
+    leaves += LANES;
   }
 }
 

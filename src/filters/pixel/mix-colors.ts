@@ -42,20 +42,29 @@ export function mapChannels(
   { w, h, r, g, b, a }: PixelPlanes,
   change: (value: number, i: number, channel: 0 | 1 | 2) => number,
 ): PixelPlanes {
-  const mapped = (plane: Float32Array, channel: 0 | 1 | 2) =>
-    mapPlane(plane, (value, i) => clamp01(change(value, i, channel)));
-  return { w, h, r: mapped(r, 0), g: mapped(g, 1), b: mapped(b, 2), a: a.slice() };
+  const mapped = (plane: Float32Array, channel: 0 | 1 | 2) => {
+    const result = new Float32Array(plane.length);
+    for (let i = 0; i < plane.length; i++) result[i] = clamp01(change(plane[i], i, channel));
+    return result;
+  };
+  return { w, h, r: mapped(r, 0), g: mapped(g, 1), b: mapped(b, 2), a };
 }
 
 /** A picture between two colours: 0 gives the ink, 1 the paper. */
 export function inkOnPaper(
-  planes: PixelPlanes,
+  { w, h, a }: PixelPlanes,
   values: Float32Array,
   ink: string,
   paper: string,
 ): PixelPlanes {
-  const [from, to] = [rgbOf(ink), rgbOf(paper)];
-  return mapChannels(planes, (_, i, c) => from[c] + (to[c] - from[c]) * clamp01(values[i]));
+  const to = rgbOf(paper);
+  const [r, g, b] = rgbOf(ink).map((from, c) => {
+    const plane = new Float32Array(values.length);
+    const way = to[c] - from;
+    for (let i = 0; i < plane.length; i++) plane[i] = from + way * clamp01(values[i]);
+    return plane;
+  });
+  return { w, h, r, g, b, a };
 }
 
 /** Red, green and blue of hex text, from 0 to 1. */

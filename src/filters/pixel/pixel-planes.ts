@@ -1,7 +1,5 @@
 import { clamp } from '../../base/numbers';
 import { gaussianBlur } from './gaussian-blur';
-import { multiplyPlanes } from './mix-colors';
-import { sampleClamped } from './sampling';
 
 /**
  * The picture that pixel filters work on: each channel by itself, row by row from the top, from 0 to 1. Colours aren't
@@ -16,10 +14,7 @@ export interface PixelPlanes {
   a: Float32Array;
 }
 
-type Channel = 'r' | 'g' | 'b' | 'a';
 type Color = Record<'r' | 'g' | 'b', number>;
-const COLORS = ['r', 'g', 'b'] as const;
-const CHANNELS: readonly Channel[] = ['r', 'g', 'b', 'a'];
 
 export function createPlanes(w: number, h: number): PixelPlanes {
   const plane = () => new Float32Array(w * h);
@@ -30,86 +25,110 @@ export function clonePlanes({ w, h, r, g, b, a }: PixelPlanes): PixelPlanes {
   return { w, h, r: r.slice(), g: g.slice(), b: b.slice(), a: a.slice() };
 }
 
+/** What each byte stands for: looking it up is quicker than dividing. */
+const LEVELS = Float32Array.from({ length: 256 }, (_, byte) => byte / 255);
+
 /**
  * The planes of a picture's bytes. Transparent pixels get the colour of what is next to them: a filter that mixes
  * neighbours would else draw black into the edges of the artwork.
  */
 export function pixelsToPlanes(bytes: Uint8ClampedArray, w: number, h: number): PixelPlanes {
   const planes = createPlanes(w, h);
-  CHANNELS.forEach((channel, at) => {
-    const plane = planes[channel];
-    for (let i = 0; i < plane.length; i++) plane[i] = bytes[4 * i + at] / 255;
-  });
-  const average = planes.a.includes(0) && averageColor(planes);
-  if (average) bleedTransparent(planes, average);
+  const { r, g, b, a } = planes;
+  let hasHoles = false;
+  for (let i = 0, at = 0; i < a.length; i++, at += 4) {
+    r[i] = LEVELS[bytes[at]];
+    g[i] = LEVELS[bytes[at + 1]];
+    b[i] = LEVELS[bytes[at + 2]];
+    a[i] = LEVELS[bytes[at + 3]];
+    if (!bytes[at + 3]) hasHoles = true;
+  }
+  if (hasHoles) bleedTransparent(planes);
   return planes;
 }
 
 /** Writes planes as the bytes of a picture, into `bytes` if given; what is out of range becomes the nearest colour. */
 export function planesToPixels(
-  planes: PixelPlanes,
-  bytes = new Uint8ClampedArray(4 * planes.w * planes.h),
+  { w, h, r, g, b, a }: PixelPlanes,
+  bytes = new Uint8ClampedArray(4 * w * h),
 ): Uint8ClampedArray {
-  CHANNELS.forEach((channel, at) => {
-    const plane = planes[channel];
-    for (let i = 0; i < plane.length; i++) bytes[4 * i + at] = plane[i] * 255;
-  });
+  for (let i = 0, at = 0; i < a.length; i++, at += 4) {
+    bytes[at] = r[i] * 255;
+    bytes[at + 1] = g[i] * 255;
+    bytes[at + 2] = b[i] * 255;
+    bytes[at + 3] = a[i] * 255;
+  }
   return bytes;
 }
 
-/** Gives transparent pixels the blurred colour around them, or `fallback` where nothing is near. */
-export function bleedTransparent(planes: PixelPlanes, fallback: Color): void {
-  const { w, h, a } = planes;
+/** Gives transparent pixels the blurred colour around them, or the average one where nothing is near. */
+function bleedTransparent(planes: PixelPlanes): void {
+  const { w, h, r, g, b, a } = planes;
   const sigma = clamp(Math.round(Math.min(w, h) / 16), 2, 24);
   // So wide a blur leaves nothing that a smaller picture lacks.
   const factor = Math.max(1, Math.floor(sigma / 3));
-  const blurred = (plane: Float32Array) => {
-    const small = shrunk(planes, plane, factor);
-    return { ...small, plane: gaussianBlur(small.plane, small.w, small.h, sigma / factor) };
-  };
-  const near = blurred(a);
-  for (const channel of COLORS) {
-    const plane = planes[channel];
-    const spread = blurred(multiplyPlanes(plane, a));
-    for (let y = 0, i = 0; y < h; y++) {
-      for (let x = 0; x < w; x++, i++) {
-        if (a[i] >= 1 / 255) continue;
-        const [sx, sy] = [(x + 0.5) / factor - 0.5, (y + 0.5) / factor - 0.5];
-        const alpha = sampleClamped(near.plane, near.w, near.h, sx, sy);
-        plane[i] =
-          alpha > 1e-4
-            ? clamp(sampleClamped(spread.plane, near.w, near.h, sx, sy) / alpha, 0, 1)
-            : fallback[channel];
-      }
+  const small = shrunk(planes, factor);
+  const average = averageColor(small);
+  if (!average) return;
+  const { w: sw, h: sh } = small;
+  const [red, green, blue, alpha] = [small.r, small.g, small.b, small.a].map(plane =>
+    gaussianBlur(plane, sw, sh, sigma / factor),
+  );
+  for (let y = 0, i = 0; y < h; y++) {
+    const sy = clamp((y + 0.5) / factor - 0.5, 0, sh - 1);
+    const row = Math.min(sh - 1, sy | 0) * sw;
+    const below = sy < sh - 1 ? sw : 0;
+    const fy = sy - (sy | 0);
+    for (let x = 0; x < w; x++, i++) {
+      if (a[i] > 0) continue;
+      const sx = clamp((x + 0.5) / factor - 0.5, 0, sw - 1);
+      const fx = sx - (sx | 0);
+      const at = row + (sx | 0);
+      const right = sx < sw - 1 ? 1 : 0;
+      const w11 = fx * fy;
+      const w10 = fx - w11;
+      const w01 = fy - w11;
+      const w00 = 1 - fx - w01;
+      const near = (plane: Float32Array) =>
+        plane[at] * w00 + plane[at + right] * w10 + plane[at + below] * w01 + plane[at + right + below] * w11;
+      const weight = near(alpha);
+      const isNear = weight > 1e-4;
+      r[i] = isNear ? Math.min(1, near(red) / weight) : average.r;
+      g[i] = isNear ? Math.min(1, near(green) / weight) : average.g;
+      b[i] = isNear ? Math.min(1, near(blue) / weight) : average.b;
     }
   }
 }
 
-/** A channel with a pixel for each square of `factor` of them: their average. */
-function shrunk({ w, h }: PixelPlanes, plane: Float32Array, factor: number) {
-  if (factor === 1) return { w, h, plane };
-  const size = { w: Math.ceil(w / factor), h: Math.ceil(h / factor) };
-  const sums = new Float32Array(size.w * size.h);
+/** A picture with a pixel for each square of `factor` of them: their average, colours multiplied by alpha. */
+function shrunk({ w, h, r, g, b, a }: PixelPlanes, factor: number): PixelPlanes {
+  const small = createPlanes(Math.ceil(w / factor), Math.ceil(h / factor));
   for (let y = 0, i = 0; y < h; y++) {
-    const row = Math.floor(y / factor) * size.w;
-    for (let x = 0; x < w; x++, i++) sums[row + Math.floor(x / factor)] += plane[i];
+    let at = Math.floor(y / factor) * small.w;
+    const rows = Math.min(factor, h - Math.floor(y / factor) * factor);
+    for (let first = 0; first < w; first += factor, at++) {
+      const end = Math.min(w, first + factor);
+      let [red, green, blue, alpha] = [0, 0, 0, 0];
+      for (let x = first; x < end; x++, i++) {
+        const weight = a[i];
+        red += r[i] * weight;
+        green += g[i] * weight;
+        blue += b[i] * weight;
+        alpha += weight;
+      }
+      const share = 1 / (rows * (end - first));
+      small.r[at] += red * share;
+      small.g[at] += green * share;
+      small.b[at] += blue * share;
+      small.a[at] += alpha * share;
+    }
   }
-  for (let y = 0, i = 0; y < size.h; y++) {
-    const rows = Math.min(factor, h - y * factor);
-    for (let x = 0; x < size.w; x++, i++) sums[i] /= rows * Math.min(factor, w - x * factor);
-  }
-  return { ...size, plane: sums };
+  return small;
 }
 
-/** The average of what can be seen; null when that is nothing. */
+/** The average of what can be seen, of colours multiplied by alpha; null when that is nothing. */
 function averageColor({ r, g, b, a }: PixelPlanes): Color | null {
-  const sum = { r: 0, g: 0, b: 0, a: 0 };
-  for (let i = 0; i < a.length; i++) {
-    const alpha = a[i];
-    sum.a += alpha;
-    sum.r += r[i] * alpha;
-    sum.g += g[i] * alpha;
-    sum.b += b[i] * alpha;
-  }
-  return sum.a ? { r: sum.r / sum.a, g: sum.g / sum.a, b: sum.b / sum.a } : null;
+  const sum = (plane: Float32Array) => plane.reduce((total, value) => total + value, 0);
+  const alpha = sum(a);
+  return alpha ? { r: sum(r) / alpha, g: sum(g) / alpha, b: sum(b) / alpha } : null;
 }

@@ -39,9 +39,31 @@ export function slopes(channel: Float32Array, w: number, h: number): { gx: Float
 
 /** How steep a channel is at each place, per point: an edge is one at any resolution. */
 export function edgesOf(channel: Float32Array, w: number, h: number, k: number): Float32Array {
-  const { gx, gy } = slopes(channel, w, h);
-  for (let i = 0; i < gx.length; i++) gx[i] = Math.sqrt(gx[i] * gx[i] + gy[i] * gy[i]) * k;
-  return gx;
+  const edges = new Float32Array(channel.length);
+  const part = k / 8;
+  for (let y = 0; y < h; y++) {
+    const row = y * w;
+    const above = Math.max(0, y - 1) * w;
+    const below = Math.min(h - 1, y + 1) * w;
+    // Of each column the weighed sum and the difference down the page: those on the left, here and on the right.
+    let sum = channel[above] + 2 * channel[row] + channel[below];
+    let drop = channel[below] - channel[above];
+    let [sumLeft, dropLeft] = [sum, drop];
+    for (let x = 0; x < w; x++) {
+      const right = x < w - 1 ? x + 1 : x;
+      const [top, bottom] = [channel[above + right], channel[below + right]];
+      const sumRight = top + 2 * channel[row + right] + bottom;
+      const dropRight = bottom - top;
+      const gx = sumRight - sumLeft;
+      const gy = dropLeft + 2 * drop + dropRight;
+      edges[row + x] = Math.sqrt(gx * gx + gy * gy) * part;
+      sumLeft = sum;
+      dropLeft = drop;
+      sum = sumRight;
+      drop = dropRight;
+    }
+  }
+  return edges;
 }
 
 /**

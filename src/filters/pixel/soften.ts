@@ -1,5 +1,5 @@
 import { gaussianBlur } from './gaussian-blur';
-import { mapChannels, mapPlane, multiplyPlanes } from './mix-colors';
+import { clamp01 } from './mix-colors';
 import { createPlanes, type PixelPlanes } from './pixel-planes';
 
 /** Lets even transparent pixels say a little of their colour. */
@@ -14,9 +14,12 @@ export function blurColor(planes: PixelPlanes, sigma: number): PixelPlanes {
 /** Makes edges stronger than `sigma` pixels would leave them. */
 export function unsharpMask(planes: PixelPlanes, sigma: number, amount: number): PixelPlanes {
   if (!(amount > 0)) return planes;
-  const { r, g, b } = blurColor(planes, sigma);
-  const blurred = [r, g, b];
-  return mapChannels(planes, (value, i, c) => value + (value - blurred[c][i]) * amount);
+  const result = blurColor(planes, sigma);
+  for (const channel of ['r', 'g', 'b'] as const) {
+    const [sharp, blurred] = [planes[channel], result[channel]];
+    for (let i = 0; i < sharp.length; i++) blurred[i] = clamp01(sharp[i] + (sharp[i] - blurred[i]) * amount);
+  }
+  return result;
 }
 
 /**
@@ -33,14 +36,17 @@ export function dragDiagonally(planes: PixelPlanes, slope: 1 | -1, length: numbe
 /** Colours that some averaging has mixed. Their weights are averaged alike, whatever these add up to. */
 function softened(planes: PixelPlanes, average: (channel: Float32Array) => Float32Array): PixelPlanes {
   const { w, h, a } = planes;
-  const weights = mapPlane(a, alpha => alpha + FLOOR);
-  const total = average(weights);
+  const weighed = new Float32Array(a.length);
+  for (let i = 0; i < a.length; i++) weighed[i] = a[i] + FLOOR;
+  const shares = average(weighed);
+  for (let i = 0; i < a.length; i++) shares[i] = 1 / shares[i];
   const mixed = (channel: Float32Array) => {
-    const sum = average(multiplyPlanes(channel, weights));
-    for (let i = 0; i < sum.length; i++) sum[i] /= total[i];
+    for (let i = 0; i < a.length; i++) weighed[i] = channel[i] * (a[i] + FLOOR);
+    const sum = average(weighed);
+    for (let i = 0; i < a.length; i++) sum[i] *= shares[i];
     return sum;
   };
-  return { w, h, r: mixed(planes.r), g: mixed(planes.g), b: mixed(planes.b), a: a.slice() };
+  return { w, h, r: mixed(planes.r), g: mixed(planes.g), b: mixed(planes.b), a };
 }
 
 /** The sum of all values so many steps up and down a diagonal; the last ones count in part. */
@@ -74,12 +80,15 @@ function sumDiagonals(from: Float32Array, w: number, h: number, slope: 1 | -1, s
 
 /**
  * Flattens colours and keeps the borders between them, as paint does: each pixel takes the average of that neighbourhood
- * beside it which differs least in itself. Several small rounds make strokes, one large one would make scales.
+ * beside it which differs least in itself. Several small rounds make strokes, one large one would make scales. Wide ones
+ * begin on a picture of half the size, to which the last round gives sharp borders again.
  */
 export function paintOver(planes: PixelPlanes, radius: number): PixelPlanes {
-  let painted = planes;
-  for (let round = 0; round < 3; round++) painted = takeCalmest(painted, Math.max(1, Math.round(radius / 6)));
-  return painted;
+  const half = Math.max(1, Math.round(radius / 6));
+  if (half === 1) return takeCalmest(takeCalmest(takeCalmest(planes, 1), 1), 1);
+  const less = Math.max(1, Math.round(half / 2 - 0.25));
+  const ground = takeCalmest(takeCalmest(halfAsLarge(planes), less), less);
+  return takeCalmest(twiceAsLarge(ground, planes), half);
 }
 
 /** `half` is half the width of the neighbourhoods, whose corners meet in the pixel. */
@@ -87,22 +96,73 @@ function takeCalmest(planes: PixelPlanes, half: number): PixelPlanes {
   const { w, h } = planes;
   const { r, g, b, restless } = neighborhoods(planes, half);
   const result = { ...createPlanes(w, h), a: planes.a };
+  // In each column the calmer of the two neighbourhoods above and below, which pixels on both sides ask for.
+  const calmer = new Int32Array(w);
+  const unrest = new Float32Array(w);
   for (let y = 0, i = 0; y < h; y++) {
     const above = Math.max(0, y - half) * w;
     const below = Math.min(h - 1, y + half) * w;
+    for (let x = 0; x < w; x++) {
+      const isBelow = restless[below + x] < restless[above + x];
+      calmer[x] = isBelow ? below + x : above + x;
+      unrest[x] = restless[calmer[x]];
+    }
     for (let x = 0; x < w; x++, i++) {
       const left = Math.max(0, x - half);
       const right = Math.min(w - 1, x + half);
-      let calmest = above + left;
-      if (restless[above + right] < restless[calmest]) calmest = above + right;
-      if (restless[below + left] < restless[calmest]) calmest = below + left;
-      if (restless[below + right] < restless[calmest]) calmest = below + right;
+      const calmest = calmer[unrest[right] < unrest[left] ? right : left];
       result.r[i] = r[calmest];
       result.g[i] = g[calmest];
       result.b[i] = b[calmest];
     }
   }
   return result;
+}
+
+/** A picture with one pixel for each four. */
+function halfAsLarge({ w, h, r, g, b, a }: PixelPlanes): PixelPlanes {
+  const small = createPlanes(Math.ceil(w / 2), Math.ceil(h / 2));
+  for (let y = 0, i = 0; y < small.h; y++) {
+    const row = 2 * y * w;
+    const below = 2 * y + 1 < h ? w : 0;
+    for (let x = 0; x < small.w; x++, i++) {
+      const p = row + 2 * x;
+      const q = 2 * x + 1 < w ? p + 1 : p;
+      const first = a[p] + FLOOR;
+      const second = a[q] + FLOOR;
+      const third = a[p + below] + FLOOR;
+      const fourth = a[q + below] + FLOOR;
+      const total = first + second + third + fourth;
+      const mix = (plane: Float32Array) =>
+        (plane[p] * first + plane[q] * second + plane[p + below] * third + plane[q + below] * fourth) / total;
+      small.r[i] = mix(r);
+      small.g[i] = mix(g);
+      small.b[i] = mix(b);
+      small.a[i] = total / 4 - FLOOR;
+    }
+  }
+  return small;
+}
+
+/** The way back, with the size and the transparency of another picture. */
+function twiceAsLarge(small: PixelPlanes, { w, h, a }: PixelPlanes): PixelPlanes {
+  const enlarged = (from: Float32Array) => {
+    const plane = new Float32Array(w * h);
+    const row = new Float32Array(small.w);
+    for (let y = 0, i = 0; y < h; y++) {
+      // A pixel lies a quarter of a larger one away from the middle of that.
+      const near = (y >> 1) * small.w;
+      const far = Math.min(small.h - 1, Math.max(0, (y >> 1) + (y & 1 ? 1 : -1))) * small.w;
+      for (let x = 0; x < small.w; x++) row[x] = 0.75 * from[near + x] + 0.25 * from[far + x];
+      for (let x = 0; x < small.w; x++) {
+        const here = 0.75 * row[x];
+        plane[i++] = here + 0.25 * row[x ? x - 1 : 0];
+        if (2 * x + 1 < w) plane[i++] = here + 0.25 * row[x < small.w - 1 ? x + 1 : x];
+      }
+    }
+    return plane;
+  };
+  return { w, h, r: enlarged(small.r), g: enlarged(small.g), b: enlarged(small.b), a };
 }
 
 /**

@@ -1,6 +1,6 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Rect } from '../../core/geometry/types';
-import { artworkSettled } from '../../core/live/settled-artwork';
+import { artworkDrawable } from '../../core/live/settled-artwork';
 import { paperMatters } from '../../core/render/paper-matters';
 import type { PrintSettings } from '../../io/print/print-settings';
 import { bakeForSvg, svgDocument } from '../../io/svg/writer/svg-document';
@@ -84,7 +84,7 @@ export class PrintedArtwork {
   private async readyShapes(): Promise<DocumentView> {
     const view = printLayersView(this.doc, this.settings.layers);
     await preloadImages(view);
-    await artworkSettled(view, shownLayers(view));
+    await artworkDrawable(view, shownLayers(view));
     return bakeForSvg(view);
   }
 

@@ -74,7 +74,8 @@ export function runGalleryStack(
 ): PixelPlanes {
   const uses = new Map<string, number>();
   let current = planes;
-  for (const { entry, filter } of visibleEntries(stack)) {
+  const entries = visibleEntries(stack);
+  for (const [at, { entry, filter }] of entries.entries()) {
     const use = uses.get(entry.filter) ?? 0;
     uses.set(entry.filter, use + 1);
     const seed = ((context.seed ^ fnv1a(entry.filter)) + use * 7919) & 0x7fffffff;
@@ -83,6 +84,7 @@ export function runGalleryStack(
       ...context,
       ...{ seed, k: k * scale, finalK: finalK * scale },
     });
+    context.onProgress?.((at + 1) / entries.length);
   }
   return current;
 }

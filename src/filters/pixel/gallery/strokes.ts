@@ -39,12 +39,14 @@ export const STROKES = {
       const { k, finalK, ox, oy, seed } = context;
       const down = dragDiagonally(planes, 1, (length / 2) * k);
       const up = dragDiagonally(planes, -1, (length / 2) * k);
-      const other = [up.r, up.g, up.b];
       const share = placeField(planes, context, (X, Y) =>
         smoothstep(0.4, 0.6, valueNoise((X + Y) / length, (X - Y) / length, seed)),
       );
-      const mixed = mapChannels(down, (value, i, c) => lerp(value, other[c][i], share[i]));
-      const strokes = unsharpMask(mixed, Math.max(1, k), sharpness / 8);
+      for (const channel of ['r', 'g', 'b'] as const) {
+        const [mixed, other] = [down[channel], up[channel]];
+        for (let i = 0; i < mixed.length; i++) mixed[i] += (other[i] - mixed[i]) * share[i];
+      }
+      const strokes = unsharpMask(down, Math.max(1, k), sharpness / 8);
       const light = luminance(strokes);
       // Finer lines than pixels would make a plaid.
       const turn = (2 * Math.PI) / Math.max(2.4, 6 / finalK);

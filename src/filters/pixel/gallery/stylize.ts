@@ -1,5 +1,5 @@
 import { gaussianBlur } from '../gaussian-blur';
-import { clamp01, mapChannels, mapPlane } from '../mix-colors';
+import { clamp01, mapChannels, mapPlane, multiplyPlanes } from '../mix-colors';
 import { edgesOf } from '../relief';
 import { blurColor } from '../soften';
 import { defineFilter, number } from './gallery-filter';
@@ -20,11 +20,14 @@ export const STYLIZE = {
       const spread = (edges: Float32Array) => gaussianBlur(edges, w, h, 0.18 * width * k);
       const outline = edgesOf(a, w, h, k);
       const strength = (brightness + 1) * 0.35 * (1 + width / 14);
+      // Dark artwork glows, too.
+      const missing = mapPlane(outline, (edge, i) =>
+        edge ? Math.max(0, 0.5 - Math.max(r[i], g[i], b[i])) * edge : 0,
+      );
       const glows = [r, g, b].map(channel => {
-        const seen = mapPlane(channel, (value, i) => value * a[i]);
-        // Dark artwork glows, too.
-        const missing = (i: number) => Math.max(0, 0.5 - Math.max(r[i], g[i], b[i])) * outline[i];
-        return spread(mapPlane(edgesOf(seen, w, h, k), (edge, i) => edge + missing(i)));
+        const edges = edgesOf(multiplyPlanes(channel, a), w, h, k);
+        for (let i = 0; i < edges.length; i++) edges[i] += missing[i];
+        return spread(edges);
       });
       const result = mapChannels(planes, (_, i, c) => glows[c][i] * strength);
       const around = spread(outline);

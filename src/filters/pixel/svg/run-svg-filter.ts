@@ -40,6 +40,7 @@ export function runSvgFilter(planes: PixelPlanes, placed: PlacedFilter, context:
     if (step.attrs.result) named.set(step.attrs.result, last);
     // A long filter would else hold an image for each of its steps.
     for (const name of namesDoneWith(step, at, lastUses)) named.delete(name);
+    context.onProgress?.((at + 1) / steps.length);
   });
   const shown = clipImage(inSpace(last, false), space.region).planes;
   const alpha = mapPlane(shown[3], clamp01);

@@ -2,7 +2,7 @@ import { inflateRect } from '../../../core/bounds/rects';
 import { asDrawn } from '../../../core/document/edited-in-place';
 import type { Editor } from '../../../core/editor/editor';
 import type { Rect } from '../../../core/geometry/types';
-import { artworkSettled } from '../../../core/live/settled-artwork';
+import { artworkDrawable } from '../../../core/live/settled-artwork';
 import { normalizeBleed } from '../../../files/format/bleed';
 import type { ExportRegion } from '../../../raster/export-region';
 import { exportRegion } from '../../../raster/export-region';
@@ -22,16 +22,17 @@ export async function exportPdf(
   const { pages, ids } = pagesOf(editor, options);
   const doc = asDrawn(editor.doc);
   await preloadImages(doc);
-  await artworkSettled(doc, ids);
+  const bleed = Math.max(...Object.values(normalizeBleed(options.bleed)));
+  const areas = pages.map(page => inflateRect(page, bleed));
+  const { onProgress, signal } = options;
+  await artworkDrawable(doc, ids, { areas, onProgress, signal });
   const view = bakeForPdf(doc);
   const { textShapes } = app;
-  const bleed = Math.max(...Object.values(normalizeBleed(options.bleed)));
   const texts =
     options.texts ??
     (textShapes &&
       (await shapesOfTexts(view, textShapes, {
-        ...{ ids: ids ?? view.root.children, signal: options.signal },
-        areas: pages.map(page => inflateRect(page, bleed)),
+        ...{ ids: ids ?? view.root.children, areas, signal },
       })));
   return writePdfDocument(view, pages, {
     ...options,

@@ -1,6 +1,6 @@
 import { timeSlices } from '../../../base/time-slices';
 import type { Editor } from '../../../core/editor/editor';
-import { artworkSettled } from '../../../core/live/settled-artwork';
+import { artworkDrawable } from '../../../core/live/settled-artwork';
 import type { ExportRegion } from '../../../raster/export-region';
 import { exportRegion } from '../../../raster/export-region';
 import type { App } from '../../../shell/app/app';
@@ -18,7 +18,7 @@ export async function exportSvg(
 ): Promise<string> {
   await app.textFontsReady?.(editor.doc);
   const { rect, ids } = exportRegion(editor, options);
-  await artworkSettled(editor.doc, ids);
+  await artworkDrawable(editor.doc, ids, { areas: [rect], signal: options.signal });
   const view = bakeForSvg(editor.doc, options);
   const outline = options.textMode === 'outlines' ? app.textOutlines : undefined;
   const warnings: string[] = [];
