@@ -2,6 +2,7 @@ import type { FilterContext } from './filter-context';
 import { cellHash } from './noise';
 import type { PixelPlanes } from './pixel-planes';
 import { sampleClamped, sampleZero } from './sampling';
+import { reduced } from './soften';
 
 /** A picture divided among points that are strewn over it; each pixel belongs to the nearest. */
 export interface Cells {
@@ -85,12 +86,26 @@ export function strewnCells(
   return { site, d1, d2, sx, sy, cols, rows, size: s, i0, j0 };
 }
 
-/** The colours and opacities that a picture has at the points of cells. */
-export function colorsOfCells({ w, h, r, g, b, a }: PixelPlanes, { sx, sy }: Cells) {
-  const at = (sample: typeof sampleZero, channel: Float32Array) =>
-    sx.map((x, cell) => sample(channel, w, h, x, sy[cell]));
+/**
+ * The colours and opacities that a picture has around the points of cells: a thin line that one of them hits would else
+ * colour a whole cell.
+ */
+export function colorsOfCells(planes: PixelPlanes, { sx, sy, size }: Cells) {
+  const { picture, place } = averagesOver(planes, size);
+  const { w, h, r, g, b } = picture;
   return {
-    colors: [r, g, b].map(channel => at(sampleClamped, channel)),
-    alpha: at(sampleZero, a),
+    colors: [r, g, b].map(channel =>
+      sx.map((x, cell) => sampleClamped(channel, w, h, place(x), place(sy[cell]))),
+    ),
+    alpha: sx.map((x, cell) => sampleZero(planes.a, planes.w, planes.h, x, sy[cell])),
   };
+}
+
+/** A picture to ask for the color of cells that are `size` pixels wide, and where a place lies on it. */
+export function averagesOver(
+  planes: PixelPlanes,
+  size: number,
+): { picture: PixelPlanes; place(at: number): number } {
+  const factor = Math.max(1, Math.floor(size / 3));
+  return { picture: reduced(planes, factor), place: at => (at + 0.5) / factor - 0.5 };
 }

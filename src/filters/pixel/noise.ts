@@ -34,4 +34,38 @@ export function fractalNoise(x: number, y: number, seed = 0, octaves = 4): numbe
   return sum / total;
 }
 
+/** `valueNoise` for places that are asked for one beside the other: the corners around them are mostly the same. */
+export function noiseAlong(seed: number): (x: number, y: number) => number {
+  let [column, row, c00, c10, c01, c11] = [Number.NaN, 0, 0, 0, 0, 0];
+  return (x, y) => {
+    const i = Math.floor(x);
+    const j = Math.floor(y);
+    if (i !== column || j !== row) {
+      column = i;
+      row = j;
+      c00 = cellHash(i, j, seed);
+      c10 = cellHash(i + 1, j, seed);
+      c01 = cellHash(i, j + 1, seed);
+      c11 = cellHash(i + 1, j + 1, seed);
+    }
+    const fx = ease(x - i);
+    const fy = ease(y - j);
+    return c00 + (c10 - c00) * fx + (c01 - c00) * fy + (c00 - c10 - c01 + c11) * fx * fy;
+  };
+}
+
+/** `fractalNoise` in the same way. */
+export function fractalAlong(seed: number, octaves: number): (x: number, y: number) => number {
+  const layers = Array.from({ length: octaves }, (_, o) => noiseAlong(seed + 101 * o));
+  return (x, y) => {
+    let sum = 0;
+    let total = 0;
+    for (let o = 0, height = 0.5, fineness = 1; o < octaves; o++, height /= 2, fineness *= 2.03) {
+      sum += layers[o](x * fineness, y * fineness) * height;
+      total += height;
+    }
+    return sum / total;
+  };
+}
+
 const ease = (t: number): number => t * t * (3 - 2 * t);

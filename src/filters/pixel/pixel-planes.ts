@@ -100,8 +100,11 @@ function bleedTransparent(planes: PixelPlanes): void {
   }
 }
 
-/** A picture with a pixel for each square of `factor` of them: their average, colours multiplied by alpha. */
-function shrunk({ w, h, r, g, b, a }: PixelPlanes, factor: number): PixelPlanes {
+/**
+ * A picture with a pixel for each square of `factor` of them: their average. Colours are multiplied by alpha, which is
+ * higher by `floor` everywhere, so that even transparent pixels may say a little of their colour.
+ */
+export function shrunk({ w, h, r, g, b, a }: PixelPlanes, factor: number, floor = 0): PixelPlanes {
   const small = createPlanes(Math.ceil(w / factor), Math.ceil(h / factor));
   for (let y = 0, i = 0; y < h; y++) {
     let at = Math.floor(y / factor) * small.w;
@@ -110,7 +113,7 @@ function shrunk({ w, h, r, g, b, a }: PixelPlanes, factor: number): PixelPlanes 
       const end = Math.min(w, first + factor);
       let [red, green, blue, alpha] = [0, 0, 0, 0];
       for (let x = first; x < end; x++, i++) {
-        const weight = a[i];
+        const weight = a[i] + floor;
         red += r[i] * weight;
         green += g[i] * weight;
         blue += b[i] * weight;

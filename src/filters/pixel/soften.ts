@@ -1,6 +1,6 @@
 import { gaussianBlur } from './gaussian-blur';
 import { clamp01 } from './mix-colors';
-import { createPlanes, type PixelPlanes } from './pixel-planes';
+import { createPlanes, type PixelPlanes, shrunk } from './pixel-planes';
 
 /** Lets even transparent pixels say a little of their colour. */
 const FLOOR = 0.001;
@@ -87,7 +87,7 @@ export function paintOver(planes: PixelPlanes, radius: number): PixelPlanes {
   const half = Math.max(1, Math.round(radius / 6));
   if (half === 1) return takeCalmest(takeCalmest(takeCalmest(planes, 1), 1), 1);
   const less = Math.max(1, Math.round(half / 2 - 0.25));
-  const ground = takeCalmest(takeCalmest(halfAsLarge(planes), less), less);
+  const ground = takeCalmest(takeCalmest(reduced(planes, 2), less), less);
   return takeCalmest(twiceAsLarge(ground, planes), half);
 }
 
@@ -119,27 +119,16 @@ function takeCalmest(planes: PixelPlanes, half: number): PixelPlanes {
   return result;
 }
 
-/** A picture with one pixel for each four. */
-function halfAsLarge({ w, h, r, g, b, a }: PixelPlanes): PixelPlanes {
-  const small = createPlanes(Math.ceil(w / 2), Math.ceil(h / 2));
-  for (let y = 0, i = 0; y < small.h; y++) {
-    const row = 2 * y * w;
-    const below = 2 * y + 1 < h ? w : 0;
-    for (let x = 0; x < small.w; x++, i++) {
-      const p = row + 2 * x;
-      const q = 2 * x + 1 < w ? p + 1 : p;
-      const first = a[p] + FLOOR;
-      const second = a[q] + FLOOR;
-      const third = a[p + below] + FLOOR;
-      const fourth = a[q + below] + FLOOR;
-      const total = first + second + third + fourth;
-      const mix = (plane: Float32Array) =>
-        (plane[p] * first + plane[q] * second + plane[p + below] * third + plane[q + below] * fourth) / total;
-      small.r[i] = mix(r);
-      small.g[i] = mix(g);
-      small.b[i] = mix(b);
-      small.a[i] = total / 4 - FLOOR;
-    }
+/** A smaller picture of the same, with a pixel for each square of `factor` of them. */
+export function reduced(planes: PixelPlanes, factor: number): PixelPlanes {
+  if (factor <= 1) return planes;
+  const small = shrunk(planes, factor, FLOOR);
+  const { r, g, b, a } = small;
+  for (let i = 0; i < a.length; i++) {
+    r[i] /= a[i];
+    g[i] /= a[i];
+    b[i] /= a[i];
+    a[i] -= FLOOR;
   }
   return small;
 }

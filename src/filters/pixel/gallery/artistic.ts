@@ -12,7 +12,7 @@ import {
   rgbToHsl,
   smoothstep,
 } from '../mix-colors';
-import { cellHash, fractalNoise, valueNoise } from '../noise';
+import { cellHash, fractalAlong, noiseAlong, valueNoise } from '../noise';
 import { edgesOf, outlined, raised, slopes } from '../relief';
 import { blurColor, paintOver, unsharpMask } from '../soften';
 import { color, defineFilter, length, number, select } from './gallery-filter';
@@ -93,10 +93,11 @@ export const ARTISTIC = {
       const steps = 5 + detail;
       const strength = ((texture - 1) / 2) * 0.22 + 0.04;
       const s = 2.5 * Math.max(1, size + 2);
+      const noise = noiseAlong(seed);
       const bristles = placeField(
         planes,
         context,
-        (X, Y) => (valueNoise((X - Y) * 0.7, (X + Y) / s, seed) - 0.5) * strength,
+        (X, Y) => (noise((X - Y) * 0.7, (X + Y) / s) - 0.5) * strength,
       );
       return mapChannels(painted, (value, i) => Math.round((value + bristles[i]) * steps) / steps);
     },
@@ -245,7 +246,8 @@ export const ARTISTIC = {
       const { w, h } = planes;
       const { k, seed } = context;
       const s = size * 0.8 + 1.2;
-      const noise = placeField(planes, context, (X, Y) => fractalNoise(X / s, Y / s, seed, 3));
+      const pores = fractalAlong(seed, 3);
+      const noise = placeField(planes, context, (X, Y) => pores(X / s, Y / s));
       const soft = gaussianBlur(noise, w, h, smoothness * 0.12 * k);
       const depth = definition / 25;
       const holes = mapPlane(soft, value => smoothstep(0.42, 0.62, value));
@@ -274,10 +276,11 @@ export const ARTISTIC = {
       const around = gaussianBlur(light, w, h, 2 * k);
       const darken = powerTable(1 + shadow * 0.14);
       const roughness = 2 * ((texture - 1) * 0.05 + 0.02);
+      const hollows = fractalAlong(seed, 3);
       // Pigment gathers where it is darker than around, and in the paper's hollows.
       const pigment = placeField(planes, context, (X, Y, x, y) => {
         const i = y * w + x;
-        const paper = 1 - (fractalNoise(X / 3, Y / 3, seed, 3) - 0.5) * roughness;
+        const paper = 1 - (hollows(X / 3, Y / 3) - 0.5) * roughness;
         return (1 + Math.min(0, light[i] - around[i]) * 3.5) * paper;
       });
       const { r, g, b } = painted;

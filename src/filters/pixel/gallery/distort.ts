@@ -2,7 +2,7 @@ import { clamp, lerp } from '../../../base/numbers';
 import { placeField } from '../filter-context';
 import { gaussianBlur } from '../gaussian-blur';
 import { clamp01, luminance, mapChannels, mapPlane, rgbOf, smoothstep } from '../mix-colors';
-import { cellHash, fractalNoise, valueNoise } from '../noise';
+import { cellHash, fractalNoise, noiseAlong } from '../noise';
 import { slopes } from '../relief';
 import { remapPlanes } from '../sampling';
 import { check, color, defineFilter, length, number, select } from './gallery-filter';
@@ -52,7 +52,9 @@ export const DISTORT = {
         const height = glassHeight(texture, X, Y, scaling / 100, seed);
         return invert ? 1 - height : height;
       });
-      const { gx, gy } = slopes(gaussianBlur(surface, w, h, smoothness * 0.2 * k), w, h);
+      // Slopes are taken from pixel to pixel: with more of them the pane would be rougher, and splinter what lies behind.
+      const softness = Math.sqrt((0.2 * smoothness * k) ** 2 + 0.6 * Math.max(0, k * k - 1));
+      const { gx, gy } = slopes(gaussianBlur(surface, w, h, softness), w, h);
       const strength = distortion * k * k * 2.5;
       const most = (distortion / 2) * k;
       return remapPlanes(planes, (x, y, at) => {
@@ -73,10 +75,11 @@ export const DISTORT = {
     run(planes, { size, magnitude }, { k, ox, oy, seed }) {
       const r = size * 0.6 + 1.2;
       const reach = magnitude * 0.35 * k;
+      const [sideways, upwards] = [noiseAlong(seed), noiseAlong(seed + 3)];
       return remapPlanes(planes, (x, y, at) => {
         const [X, Y] = [(x + ox + 0.5) / k, (y + oy + 0.5) / k];
-        const across = valueNoise(X / r, Y / r, seed) - 0.5;
-        const along = valueNoise(X / r + 17.3, Y / r - 4.1, seed + 3) - 0.5;
+        const across = sideways(X / r, Y / r) - 0.5;
+        const along = upwards(X / r + 17.3, Y / r - 4.1) - 0.5;
         const wave = 0.3 * Math.sin(((X + 0.6 * Y) / r) * 1.3 * Math.PI + 4 * across);
         at.x = x + (1.4 * across + wave) * reach;
         at.y = y + (1.4 * along + wave) * reach;

@@ -1,6 +1,6 @@
 import { lerp } from '../../../base/numbers';
 import type { Rect } from '../../../core/geometry/types';
-import { colorsOfCells, strewnCells } from '../cells';
+import { averagesOver, colorsOfCells, strewnCells } from '../cells';
 import { type FilterContext, placeField } from '../filter-context';
 import { clamp01, mapChannels, mapPlane, rgbOf } from '../mix-colors';
 import { cellHash, valueNoise } from '../noise';
@@ -37,12 +37,15 @@ export const PIXELATE = {
       angle4: angle('Black Angle', 45),
     },
     run(planes, { radius, ...angles }, context) {
-      const { r, g, b } = planes;
+      const { picture, place } = averagesOver(planes, 2 * radius * context.k);
+      const { w, h, r, g, b } = picture;
       const black = mapPlane(r, (red, i) => 1 - Math.max(red, g[i], b[i]));
       const plate = (channel: Float32Array) =>
         mapPlane(channel, (value, i) => (1 - value - black[i]) / (1 - black[i] || 1));
       const dots = (ink: Float32Array, turn: number) =>
-        screened(planes, context, ink, 2 * radius, (turn * Math.PI) / 180);
+        screened(planes, context, 2 * radius, (turn * Math.PI) / 180, (x, y) =>
+          sampleClamped(ink, w, h, place(x), place(y)),
+        );
       const inks = [
         dots(plate(r), angles.angle1),
         dots(plate(g), angles.angle2),
@@ -116,17 +119,17 @@ function crystalSize(size: number, bounds: Rect | null): number {
 
 /** How dark each pixel is when an ink is printed as dots, `cell` points apart, in rows that are turned. */
 function screened(
-  { w, h }: PixelPlanes,
+  size: PixelPlanes,
   context: FilterContext,
-  ink: Float32Array,
   cell: number,
   turn: number,
+  inkAt: (x: number, y: number) => number,
 ): Float32Array {
   const { k, ox, oy } = context;
   const [c, s] = [Math.cos(turn), Math.sin(turn)];
   // Neighbours mostly share a dot.
   let [column, row, radius] = [Number.NaN, 0, 0];
-  return placeField({ w, h }, context, (X, Y) => {
+  return placeField(size, context, (X, Y) => {
     const p = X * c + Y * s;
     const q = Y * c - X * s;
     const [i, j] = [Math.floor(p / cell), Math.floor(q / cell)];
@@ -136,7 +139,7 @@ function screened(
       [column, row] = [i, j];
       const x = (hp * c - hq * s) * k - ox - 0.5;
       const y = (hp * s + hq * c) * k - oy - 0.5;
-      radius = cell * dotRadius(sampleClamped(ink, w, h, x, y));
+      radius = cell * dotRadius(inkAt(x, y));
     }
     return clamp01((radius - Math.sqrt((p - hp) ** 2 + (q - hq) ** 2)) * k + 0.5);
   });

@@ -1,8 +1,10 @@
 import { lerp } from '../../../base/numbers';
+import { averagesOver } from '../cells';
 import { placeField } from '../filter-context';
 import { gaussianBlur } from '../gaussian-blur';
 import { clamp01, inkOnPaper, luminance, mapChannels, mapPlane, smoothstep } from '../mix-colors';
-import { fractalNoise, valueNoise } from '../noise';
+import { fractalAlong, valueNoise } from '../noise';
+import type { PixelPlanes } from '../pixel-planes';
 import { edgesOf, LIGHTS, outlined, raised, reliefShade } from '../relief';
 import { sampleClamped } from '../sampling';
 import { color, defineFilter, length, number, select } from './gallery-filter';
@@ -114,17 +116,21 @@ export const SKETCH = {
       ...inkAndPaper,
     },
     run(planes, { size, contrast, pattern, ink, paper }, context) {
-      const { w, h } = planes;
+      const { w } = planes;
       const { k, ox, oy, bounds } = context;
-      const light = mapPlane(luminance(planes), value => clamp01((value - 0.5) * (1 + contrast / 10) + 0.5));
       const cell = (size + 1) * 1.5;
+      const lightOf = (picture: PixelPlanes) =>
+        mapPlane(luminance(picture), value => clamp01((value - 0.5) * (1 + contrast / 10) + 0.5));
+      const { picture, place } = averagesOver(planes, cell * k);
+      const light = lightOf(pattern === 'dot' ? picture : planes);
       const center = { x: (bounds.x + bounds.w / 2 + ox) / k, y: (bounds.y + bounds.h / 2 + oy) / k };
       /** How far a place lies inside the ink, in points. */
       const depth = (X: number, Y: number, x: number, y: number) => {
         if (pattern === 'dot') {
           const e = (Math.floor(X / cell) + 0.5) * cell;
           const f = (Math.floor(Y / cell) + 0.5) * cell;
-          const dark = 1 - sampleClamped(light, w, h, e * k - ox - 0.5, f * k - oy - 0.5);
+          const [column, row] = [place(e * k - ox - 0.5), place(f * k - oy - 0.5)];
+          const dark = 1 - sampleClamped(light, picture.w, picture.h, column, row);
           return cell * dotRadius(dark) - Math.hypot(X - e, Y - f);
         }
         const q = (pattern === 'line' ? Y : Math.hypot(X - center.x, Y - center.y)) / cell;
@@ -180,8 +186,9 @@ export const SKETCH = {
       const onPaper = mapPlane(luminance(planes), (value, i) => lerp(1, value, a[i]));
       const light = gaussianBlur(onPaper, w, h, (0.1 * smoothness + 1) * k);
       const tear = ((20 - smoothness) / 15) * 0.8;
+      const fibres = fractalAlong(seed, 4);
       const values = placeField(planes, context, (X, Y, x, y) => {
-        const noise = (fractalNoise(X / 4, Y / 4, seed, 4) - 0.5) * tear;
+        const noise = (fibres(X / 4, Y / 4) - 0.5) * tear;
         return clamp01((light[y * w + x] + noise - balance / 50) * contrast * 0.9 + 0.5);
       });
       return inkOnPaper(planes, values, ink, paper);

@@ -2,7 +2,7 @@ import { lerp } from '../../../base/numbers';
 import { placeField } from '../filter-context';
 import { gaussianBlur } from '../gaussian-blur';
 import { clamp01, luminance, mapChannels, mapPlane, smoothstep } from '../mix-colors';
-import { cellHash, valueNoise } from '../noise';
+import { cellHash, noiseAlong, valueNoise } from '../noise';
 import { edgesOf, outlined } from '../relief';
 import { remapPlanes } from '../sampling';
 import { blurColor, dragDiagonally, unsharpMask } from '../soften';
@@ -39,8 +39,9 @@ export const STROKES = {
       const { k, finalK, ox, oy, seed } = context;
       const down = dragDiagonally(planes, 1, (length / 2) * k);
       const up = dragDiagonally(planes, -1, (length / 2) * k);
+      const noise = noiseAlong(seed);
       const share = placeField(planes, context, (X, Y) =>
-        smoothstep(0.4, 0.6, valueNoise((X + Y) / length, (X - Y) / length, seed)),
+        smoothstep(0.4, 0.6, noise((X + Y) / length, (X - Y) / length)),
       );
       for (const channel of ['r', 'g', 'b'] as const) {
         const [mixed, other] = [down[channel], up[channel]];

@@ -31,8 +31,8 @@ export const STYLIZE = {
       });
       const result = mapChannels(planes, (_, i, c) => glows[c][i] * strength);
       const around = spread(outline);
-      result.a = mapPlane(a, (alpha, i) => Math.max(alpha, clamp01(6 * around[i])));
-      return result;
+      const alpha = mapPlane(a, (value, i) => Math.max(value, clamp01(6 * around[i])));
+      return { ...result, a: alpha };
     },
   }),
 };

@@ -1,9 +1,9 @@
 import { clamp, lerp } from '../../../base/numbers';
-import { colorsOfCells, strewnCells } from '../cells';
+import { averagesOver, colorsOfCells, strewnCells } from '../cells';
 import { placeField } from '../filter-context';
 import { gaussianBlur } from '../gaussian-blur';
 import { clamp01, mapChannels, rgbOf, smoothstep } from '../mix-colors';
-import { cellHash, fractalNoise, valueNoise } from '../noise';
+import { cellHash, fractalAlong, fractalNoise, valueNoise } from '../noise';
 import { LIGHTS, reliefShade } from '../relief';
 import { sampleClamped } from '../sampling';
 import { check, color, defineFilter, length, number, select } from './gallery-filter';
@@ -37,9 +37,10 @@ export const TEXTURE = {
       const slope = Math.max(1, 0.3 * size);
       const deep = depth / 10;
       const light = 0.55 + 0.045 * brightness;
+      const uneven = fractalAlong(seed + 3, 2);
       const shade = placeField(planes, context, (X, Y, x, y) => {
         const i = y * planes.w + x;
-        const away = (d2[i] - d1[i]) / 2 + (fractalNoise(X / 1.5, Y / 1.5, seed + 3, 2) - 0.5) * width;
+        const away = (d2[i] - d1[i]) / 2 + (uneven(X / 1.5, Y / 1.5) - 0.5) * width;
         const crack = 1 - smoothstep(0, width, away);
         const bulge = smoothstep(0, slope, away) - 0.5;
         return light * (1 - 0.85 * crack * deep) + 0.25 * bulge * deep + 0.3 * (1 - light);
@@ -109,23 +110,26 @@ export const TEXTURE = {
     label: 'Patchwork',
     params: { size: number('Square Size', 0, 10, 4), relief: number('Relief', 0, 25, 8) },
     run(planes, { size, relief }, context) {
-      const { w, h, r, g, b } = planes;
+      const { w, h } = planes;
       const { k, ox, oy, seed } = context;
       const square = 1.6 * (size + 1);
+      const { picture, place } = averagesOver(planes, square * k);
       const shade = placeField(planes, context, (X, Y) => {
         const [column, row] = [Math.floor(X / square), Math.floor(Y / square)];
         const [fx, fy] = [X / square - column, Y / square - row];
         const edge = fx < 0.15 || fy < 0.15 ? 0.3 : fx > 0.85 || fy > 0.85 ? -0.3 : 0;
         return 1 + ((edge + (cellHash(column, row, seed) - 0.5) * 0.25) * relief) / 25;
       });
-      const channels = [r, g, b];
-      const middle = (place: number, origin: number) =>
-        (Math.floor((place + origin + 0.5) / k / square) + 0.5) * square * k - origin - 0.5;
+      const channels = [picture.r, picture.g, picture.b];
+      const middle = (at: number, origin: number) =>
+        place((Math.floor((at + origin + 0.5) / k / square) + 0.5) * square * k - origin - 0.5);
       const columns = Float32Array.from({ length: w }, (_, x) => middle(x, ox));
       const rows = Float32Array.from({ length: h }, (_, y) => middle(y, oy));
       return mapChannels(
         planes,
-        (_, i, c) => sampleClamped(channels[c], w, h, columns[i % w], rows[Math.floor(i / w)]) * shade[i],
+        (_, i, c) =>
+          sampleClamped(channels[c], picture.w, picture.h, columns[i % w], rows[Math.floor(i / w)]) *
+          shade[i],
       );
     },
   }),
