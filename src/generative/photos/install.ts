@@ -2,8 +2,10 @@ import { loadOnce } from '../../base/load-once';
 import { selectedImages } from '../../live/trace/trace-object';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
+import { lazyPanel } from '../../shell/panels/lazy-panel';
 import { addIcons } from '../../shell/ui/icons';
 import { expandFrameTarget, singleUnlockedImage } from './expand/expand-targets';
+import type { MatchFontPanel } from './match-font/match-font-panel';
 import { PHOTO_ICONS } from './photo-icons';
 
 const expanding = loadOnce(() => import('./expand/expand-commands'));
@@ -11,10 +13,26 @@ const expanding = loadOnce(() => import('./expand/expand-commands'));
 /** Installs what is done to photos: removing what is behind the subject, and finding what is missing. */
 export function installPhotoTools(app: App): void {
   addIcons(PHOTO_ICONS);
+  app.registerPanel(
+    lazyPanel(
+      { id: 'matchFont', title: 'Match Font', icon: 'match-font' },
+      async () => (await import('./match-font/match-font-panel')).MatchFontPanel,
+    ),
+  );
   app.commands.register(COMMANDS);
 }
 
 const COMMANDS: Command[] = [
+  {
+    id: 'type.matchFont',
+    label: 'Match Font...',
+    enabled: ({ editor }) => editor,
+    async run(app) {
+      app.openPanel('matchFont');
+      const panel = await app.dock.panels.get('matchFont')?.loaded();
+      if (panel) await (panel as MatchFontPanel).match();
+    },
+  },
   {
     id: 'object.removeBackground',
     label: 'Remove Background...',

@@ -1,0 +1,100 @@
+import { clamp } from '../../../base/numbers';
+import { UserError } from '../../../base/user-error';
+import { geometricBounds } from '../../../core/bounds/node-bounds';
+import { containsRect, inflateRect } from '../../../core/bounds/rects';
+import { transformNodes } from '../../../core/bounds/transform-nodes';
+import { createPath, createText } from '../../../core/document/create-node';
+import type { Document } from '../../../core/document/document';
+import type { DocumentView } from '../../../core/document/document-view';
+import type { Node, TextNode } from '../../../core/document/node';
+import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
+import type { Editor } from '../../../core/editor/editor';
+import { translateMatrix } from '../../../core/geometry/matrix';
+import { roundedRectAnchors } from '../../../core/geometry/shapes';
+import type { Rect } from '../../../core/geometry/types';
+import { placeAbove } from '../../../tools/base/placement';
+import { removeObjects } from '../../../tools/operations/selected-objects';
+import { applyStyleToText } from '../../../type/engine/restyle-text';
+import type { FontAnswer } from './font-answer';
+import type { FontMatch } from './rank-fonts';
+
+type ChosenFont = Pick<FontMatch, 'family' | 'weight' | 'style'>;
+
+export interface MatchedText {
+  sources: readonly Node[];
+  /** Where the lettering is. */
+  rect: Rect;
+  text: string;
+  font: ChosenFont;
+  answer: Pick<FontAnswer, 'color' | 'background'>;
+  /** Hides lettering in pictures below a plain rectangle. */
+  cover: boolean;
+}
+
+const styleOf = ({ family, weight, style }: ChosenFont) => ({
+  fontFamily: family,
+  fontWeight: weight,
+  fontStyle: style,
+});
+
+/** Sets lettering anew as text, inside an open transaction. Outlines of it are gone then. Answers the text. */
+export function replaceWithMatchedText(editor: Editor, wanted: MatchedText): string {
+  const { doc } = editor;
+  const { sources, rect, font, answer, cover } = wanted;
+  const text = wanted.text.trim();
+  if (!text) throw new UserError('Enter the text to set.');
+  const color = answer.color ?? solidColorOf(doc, sources) ?? '#000000';
+  const above = outsideLive(doc, doc.sortByPaintOrder(sources.map(({ id }) => id)).at(-1)!);
+  const put = (node: Node): string => {
+    const place = placeAbove(doc, topmost)!;
+    return doc.insert(node, place.parentId, place.index).id;
+  };
+  let topmost = above;
+  if (cover && sources.some(({ type }) => type === 'image')) {
+    const fill = { type: 'solid' as const, color: answer.background ?? '#ffffff' };
+    const style = { fill, stroke: null, strokeWidth: 0 };
+    const box = roundedRectAnchors(rect.x, rect.y, rect.w, rect.h);
+    topmost = put(createPath(box, true, style, { name: 'Cover' }));
+  }
+  const lines = text.split('\n').length;
+  const start = Math.max(1, (rect.h / lines) * 0.8);
+  const char = { ...CHAR_DEFAULTS, ...styleOf(font), fontSize: start };
+  const fill = { type: 'solid' as const, color };
+  const id = put(createText(text, rect.x, rect.y + start, { name: 'Matched Text', char, fill }));
+  const { h = 0 } = geometricBounds(doc, doc.get(id)) ?? {};
+  const fontSize = h > 0 ? clamp((start * rect.h) / h, 1, 2000) : start;
+  doc.update(id, { char: { ...char, fontSize }, y: rect.y + 0.8 * fontSize });
+  const bounds = geometricBounds(doc, doc.get(id));
+  if (bounds) transformNodes(doc, [id], translateMatrix(rect.x - bounds.x, rect.y - bounds.y));
+  const region = inflateRect(rect, 0.5);
+  const outlines = sources.filter(node => {
+    const box = node.type === 'image' ? null : geometricBounds(doc, node);
+    return box && containsRect(region, box);
+  });
+  removeObjects(
+    editor,
+    outlines.map(node => node.id),
+  );
+  return id;
+}
+
+/** Gives whole texts another face. */
+export function applyMatchedFont(doc: Document, texts: readonly TextNode[], font: ChosenFont): void {
+  for (const text of texts) doc.update(text.id, applyStyleToText(text, styleOf(font)));
+}
+
+/** The object itself, or the live group that it is a part of: what stands in one would be taken into its artwork. */
+function outsideLive(doc: Document, id: string): string {
+  return doc.ancestors(id).findLast(node => !!node.live && !!node.children)?.id ?? id;
+}
+
+function solidColorOf(doc: DocumentView, sources: readonly Node[]): string | null {
+  for (const source of sources) {
+    let node: Node | undefined = source;
+    while (node?.type === 'group') node = doc.get(node.children[0] ?? '');
+    const fills = [node?.fill, node?.type === 'compound' ? doc.get(node.children[0] ?? '')?.fill : null];
+    const solid = fills.find(fill => fill?.type === 'solid');
+    if (solid?.type === 'solid') return solid.color;
+  }
+  return null;
+}
