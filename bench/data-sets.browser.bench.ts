@@ -4,7 +4,6 @@ import { docDataSets } from '../src/automation/variables/data-sets';
 import { importCsvDataSets } from '../src/automation/variables/exchange-data-sets';
 import { dataSetFiles } from '../src/automation/variables/export-data-sets';
 import { addVariable, setVariableBinding } from '../src/automation/variables/variables';
-import { createZip } from '../src/base/zip';
 import { createImage, createText } from '../src/core/document/create-node';
 import { atRest } from '../src/core/document/documents-at-rest';
 import { installIO } from '../src/io/install';
@@ -64,9 +63,8 @@ it('exporting data sets', async () => {
     return performance.now() - start;
   };
   const asZip = async () => {
-    const { files } = await dataSetFiles(app, editor, 'png');
-    expect(files).toHaveLength(COUNT);
-    await createZip(files.map(({ name, blob }) => ({ name, data: blob })));
+    const { files, packed } = await dataSetFiles(app, editor, 'png', { packs: true });
+    expect([files.length, !!packed]).toEqual([COUNT, true]);
   };
   const paths = Array.from({ length: PHOTOS }, (_, i) => `/ann/${i}.jpg`);
   /** Exports the same pages one after the other, each as if it had just been opened, and counts nothing else. */

@@ -19,16 +19,53 @@ export async function createZip(
   entries: readonly ZipEntry[],
   { compress: packs = true }: { compress?: boolean } = {},
 ): Promise<Blob> {
-  const names = new Set<string>();
-  const locals: Uint8Array[] = [];
-  const central: Uint8Array[] = [];
-  let offset = 0;
+  const archive = new ZipArchive(packs);
   const contents = await contentsOf(entries);
-  for (const [i, { name: wanted, date = new Date() }] of entries.entries()) {
-    const name = freeName(insideArchive(wanted), names);
+  for (const [i, entry] of entries.entries()) archive.add({ ...entry, data: contents[i] });
+  return archive.finish();
+}
+
+/** An archive that grows while its files are still being made. */
+export class ZipArchive {
+  private readonly packs: boolean;
+  private readonly names = new Set<string>();
+  private readonly locals: Uint8Array[] = [];
+  private readonly central: Uint8Array[] = [];
+  private offset = 0;
+  /** Resolves when all entries so far are in. */
+  private added: Promise<void> = Promise.resolve();
+
+  constructor(packs = true) {
+    this.packs = packs;
+  }
+
+  /** Takes an entry, which needn't be waited for. */
+  add(entry: ZipEntry): void {
+    this.added = this.added.then(() => this.write(entry));
+  }
+
+  /** Fails when an entry could not be read. */
+  async finish(): Promise<Blob> {
+    await this.added;
+    const { locals, central, names, offset } = this;
+    const end = littleEndian([
+      [4, 0x06054b50],
+      [2, 0],
+      [2, 0],
+      [2, names.size],
+      [2, names.size],
+      [4, central.reduce((sum, part) => sum + part.length, 0)],
+      [4, offset],
+      [2, 0],
+    ]);
+    return new Blob([...locals, ...central, end] as BlobPart[], { type: 'application/zip' });
+  }
+
+  private async write({ name: wanted, data, date = new Date() }: ZipEntry): Promise<void> {
+    const name = freeName(insideArchive(wanted), this.names);
     const nameBytes = new TextEncoder().encode(name);
-    const plain = contents[i];
-    const deflated = packs && !PACKED.test(name) && plain.length > 128 ? await deflate(plain) : plain;
+    const [plain] = await contentsOf([{ name, data }]);
+    const deflated = this.packs && !PACKED.test(name) && plain.length > 128 ? await deflate(plain) : plain;
     const stored = deflated.length < plain.length ? deflated : plain;
     // The 26 bytes that the local and the central header share.
     const common = littleEndian([
@@ -53,23 +90,12 @@ export async function createZip(
       [2, 0],
       [2, 0],
       [4, 0],
-      [4, offset],
+      [4, this.offset],
     ]);
-    locals.push(...local);
-    central.push(head, common, tail, nameBytes);
-    offset += local.reduce((sum, part) => sum + part.length, 0);
+    this.locals.push(...local);
+    this.central.push(head, common, tail, nameBytes);
+    this.offset += local.reduce((sum, part) => sum + part.length, 0);
   }
-  const end = littleEndian([
-    [4, 0x06054b50],
-    [2, 0],
-    [2, 0],
-    [2, entries.length],
-    [2, entries.length],
-    [4, central.reduce((sum, part) => sum + part.length, 0)],
-    [4, offset],
-    [2, 0],
-  ]);
-  return new Blob([...locals, ...central, end] as BlobPart[], { type: 'application/zip' });
 }
 
 /** A relative path that can't lead out of the folder into which somebody unpacks the archive. */
@@ -92,15 +118,19 @@ function freeName(name: string, taken: Set<string>): string {
 /** The bytes of all entries. Browsers take their time for each file that is read, so that all are read as one. */
 async function contentsOf(entries: readonly ZipEntry[]): Promise<Uint8Array[]> {
   const files = entries.flatMap(({ data }) => (data instanceof Blob ? data : []));
-  const all = new Uint8Array(await new Blob(files).arrayBuffer());
+  if (!files.length)
+    return entries.map(({ data }) => (typeof data === 'string' ? encoded(data) : (data as Uint8Array)));
+  const all = new Uint8Array(await (files.length === 1 ? files[0] : new Blob(files)).arrayBuffer());
   let at = 0;
   return entries.map(({ data }) => {
-    if (typeof data === 'string') return new TextEncoder().encode(data);
+    if (typeof data === 'string') return encoded(data);
     if (!(data instanceof Blob)) return data;
     at += data.size;
     return all.subarray(at - data.size, at);
   });
 }
+
+const encoded = (text: string) => new TextEncoder().encode(text);
 
 /** The packed bytes, or the plain ones where nothing can pack them. */
 async function deflate(plain: Uint8Array): Promise<Uint8Array> {

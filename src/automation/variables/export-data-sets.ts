@@ -1,7 +1,9 @@
-import type { OnProgress } from '../../base/long-work';
+import type { WorkControls } from '../../base/long-work';
+import { ZipArchive } from '../../base/zip';
 import type { Document } from '../../core/document/document';
 import { atRest } from '../../core/document/documents-at-rest';
 import type { Editor } from '../../core/editor/editor';
+import { decodedImage } from '../../core/render/decoded-images';
 import { type DeliveryFile, deliverFiles } from '../../files/deliver-files';
 import { safeFileName } from '../../files/format/file-names';
 import type { ImageNodeData } from '../../io/import-types';
@@ -28,15 +30,14 @@ export async function exportEachDataSet(app: App, editor: Editor): Promise<void>
     ],
   });
   if (!answer) return;
+  const packs = answer.zip || docDataSets(editor.doc).length > MOST_DOWNLOADS;
   const made = await runWithProgress(app, 'Exporting', (onProgress, signal) =>
-    dataSetFiles(app, editor, answer.format, { onProgress, signal }),
+    dataSetFiles(app, editor, answer.format, { onProgress, signal, packs }),
   );
   if (!made) return;
-  const { files, failure, cutOff } = made;
-  const message = await deliverFiles(app, files, {
-    zip: answer.zip || files.length > MOST_DOWNLOADS,
-    zipName: `${safeFileName(editor.name, 'Data Sets')}.zip`,
-  });
+  const { files, packed, failure, cutOff } = made;
+  const name = `${safeFileName(editor.name, 'Data Sets')}.zip`;
+  const message = await deliverFiles(app, packed && files.length > 1 ? [{ name, blob: packed }] : files);
   if (failure) app.notify(`Export failed: ${failure}`, { error: true });
   const [first] = cutOff;
   const others = cutOff.length > 1 ? ` and ${cutOff.length - 1} more` : '';
@@ -46,6 +47,8 @@ export async function exportEachDataSet(app: App, editor: Editor): Promise<void>
 
 interface DataSetFiles {
   files: DeliveryFile[];
+  /** The same files as one archive, if it was asked for. */
+  packed?: Blob;
   /** Why there are no more. */
   failure?: string;
   /** The data sets that lack the end of some text. */
@@ -61,34 +64,40 @@ export function dataSetFiles(
   app: App,
   editor: Editor,
   format: Format,
-  { onProgress, signal }: { onProgress?: OnProgress; signal?: AbortSignal } = {},
+  { onProgress, signal, packs = false }: WorkControls & { packs?: boolean } = {},
 ): Promise<DataSetFiles> {
   const placement = chosenPlacement(app);
   return atRest(editor.doc, async doc => {
     const still = editorOf(doc, editor);
     const sets = docDataSets(doc);
     const pictures = new PicturesInTurn(
+      doc,
       linkSourceOf(app, editor),
       sets.map(({ id }) => changedLinkedFiles(doc, id)),
     );
     const made: DataSetFiles = { files: [], cutOff: [] };
+    // Browsers write pictures beside the page, which packs the last one meanwhile.
+    const archive = packs ? new ZipArchive() : null;
     for (const [i, { id, name }] of sets.entries()) {
       try {
         const loaded = await pictures.at(i);
         signal?.throwIfAborted();
         doc.transact('Apply Data Set', () => applyDataSet(doc, id, { loaded, placement }));
         const blob = await exported(app, still, format);
-        made.files.push({ name: `${safeFileName(name, 'Data Set')}.${format}`, blob });
+        const file = { name: `${safeFileName(name, 'Data Set')}.${format}`, blob };
+        made.files.push(file);
+        archive?.add({ name: file.name, data: blob });
         if (cutOffTexts(doc)) made.cutOff.push(name);
       } catch (error) {
         signal?.throwIfAborted();
-        return { ...made, failure: (error as Partial<Error>)?.message || 'Something went wrong.' };
+        made.failure = (error as Partial<Error>)?.message || 'Something went wrong.';
+        break;
       }
       doc.takeBack();
       forgetPictures(doc, editor.doc);
       onProgress?.((i + 1) / sets.length);
     }
-    return made;
+    return { ...made, packed: await archive?.finish() };
   });
 }
 
@@ -108,12 +117,14 @@ const AHEAD = 8;
 
 /** Loads the pictures of many data sets, the next ones ahead, and keeps each for as long as some data set needs it. */
 class PicturesInTurn {
+  private readonly doc: Document;
   private readonly source: LinkSource;
   private readonly needed: readonly ReadonlySet<string>[];
   private readonly lastUse = new Map<string, number>();
   private readonly pictures = new Map<string, Promise<ImageNodeData>>();
 
-  constructor(source: LinkSource, needed: readonly ReadonlySet<string>[]) {
+  constructor(doc: Document, source: LinkSource, needed: readonly ReadonlySet<string>[]) {
+    this.doc = doc;
     this.source = source;
     this.needed = needed;
     for (const [i, paths] of needed.entries()) for (const path of paths) this.lastUse.set(path, i);
@@ -132,7 +143,12 @@ class PicturesInTurn {
   private load(path: string): Promise<ImageNodeData> {
     const known = this.pictures.get(path);
     if (known) return known;
-    const picture = loadLinkedPicture(this.source, path);
+    const picture = loadLinkedPicture(this.source, path).then(found => {
+      this.doc.assets.set(found.assetId, found.asset);
+      // Browsers begin to decode it now, beside the page.
+      decodedImage(this.doc, found.assetId);
+      return found;
+    });
     this.pictures.set(path, picture);
     return picture;
   }
