@@ -44,6 +44,8 @@ export interface ListedThread {
 interface Talk {
   active: string | null;
   draft: { anchor: CommentAnchor } | null;
+  /** What is written and not yet sent, by the key of its field. */
+  readonly texts: Map<string, string>;
 }
 
 const commentsOf = (doc: Document) => doc.comments as DocumentComments | null;
@@ -70,6 +72,11 @@ export class CommentsController extends Emitter<CommentsEvents> {
   /** The thread that is being begun in the active document. */
   get draft(): Talk['draft'] {
     return this.talk()?.draft ?? null;
+  }
+
+  /** What is written in a document and not yet sent: it never shows in another one. */
+  textsOf(doc: Document): Map<string, string> {
+    return this.talkOf(doc).texts;
   }
 
   /** Pins lie over the artwork, so they are there only for whoever is about comments, or has nothing else to press. */
@@ -214,7 +221,10 @@ export class CommentsController extends Emitter<CommentsEvents> {
 
   open(id: string, { reveal = true } = {}, editor = this.app.editor): void {
     if (!editor) return;
-    Object.assign(this.talkOf(editor.doc), { active: id, draft: null });
+    const talk = this.talkOf(editor.doc);
+    talk.active = id;
+    // Whoever has begun to write finds it there again.
+    if (!talk.texts.get('draft')?.trim()) talk.draft = null;
     const thread = this.thread(id, editor);
     const isHidden = thread && this.filter !== 'all' && thread.resolved !== (this.filter === 'resolved');
     if (isHidden) this.filter = 'all';
@@ -279,7 +289,7 @@ export class CommentsController extends Emitter<CommentsEvents> {
   }
 
   private talkOf(doc: Document): Talk {
-    const talk = this.talks.get(doc) ?? { active: null, draft: null };
+    const talk = this.talks.get(doc) ?? { active: null, draft: null, texts: new Map() };
     this.talks.set(doc, talk);
     return talk;
   }

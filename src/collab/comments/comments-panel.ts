@@ -57,8 +57,6 @@ export class CommentsPanel extends Panel {
   private readonly note = buildElement('p.panel-note.comments-note');
   private readonly body = buildElement('div.comments-body');
   private readonly empty = emptyNote('No document open.');
-  /** What is written and not yet sent, by document: what was begun for one never shows in another. */
-  private readonly texts = new WeakMap<Document, Map<string, string>>();
   /** The threads that are shown open. */
   private readonly expanded = new Set<string>();
   private list: ThreadList | null = null;
@@ -86,7 +84,7 @@ export class CommentsPanel extends Panel {
     // They can be mentioned then.
     if (editor && collab?.sessionOf(editor))
       void collab.members(editor).then(
-        () => this.draw(),
+        () => this.visible && this.draw(),
         () => {},
       );
     editor?.emit('overlay');
@@ -179,7 +177,7 @@ export class CommentsPanel extends Panel {
         label: 'New comment',
         placeholder: 'Add a comment. Type @ to mention someone.',
         submitLabel: 'Comment',
-        store: this.textsOf(editor.doc),
+        store: this.comments.textsOf(editor.doc),
         onSubmit: text => {
           const id = comments.addThread(text);
           if (!id) return;
@@ -199,7 +197,7 @@ export class CommentsPanel extends Panel {
       redraw: () => this.draw(),
       confirmDelete: (thread, message) => void this.confirmDelete(thread, message),
     };
-    this.list = new ThreadList(this.app, editor, this.textsOf(editor.doc), this.expanded, actions);
+    this.list = new ThreadList(this.app, editor, this.comments.textsOf(editor.doc), this.expanded, actions);
     return this.list;
   }
 
@@ -218,12 +216,6 @@ export class CommentsPanel extends Panel {
     if (message) comments.remove(thread, message, editor);
     else comments.removeThread(thread, editor);
     announce(message ? 'Comment deleted.' : 'Discussion deleted.');
-  }
-
-  private textsOf(doc: Document): Map<string, string> {
-    const texts = this.texts.get(doc) ?? new Map<string, string>();
-    this.texts.set(doc, texts);
-    return texts;
   }
 
   /** What is shown of a document goes with it. */

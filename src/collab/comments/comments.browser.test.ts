@@ -49,9 +49,7 @@ it('a pin stays at its place of an object that is moved, scaled and deleted', ()
   const { anchors, ...small } = rectPath('logo', 0, 0, 20, 10);
   doc.transact('Scale', () => doc.update('logo', { ...small, anchors }));
   expect(pin()).toEqual([15, 5]);
-  editor.select(['logo']);
-  void app.commands.run('edit.clear');
-  doc.has('logo') && doc.transact('Delete', () => doc.remove('logo'));
+  doc.transact('Delete', () => doc.remove('logo'));
   expect(pin()).toEqual([15, 5]);
 });
 
@@ -78,6 +76,7 @@ it('lists what the filter lets through under lasting numbers, and what was just 
 });
 
 it('goes on with what was begun in a document, and never in another one', async () => {
+  const other = comments.addThread('Another', { x: 5, y: 5 })!;
   comments.startDraft({ x: 10, y: 10 });
   await userEvent.type(await field('New comment'), 'For this client');
   app.addDocument(Document.create());
@@ -85,6 +84,7 @@ it('goes on with what was begun in a document, and never in another one', async 
   comments.startDraft({ x: 10, y: 10 });
   expect((await field('New comment')).value).toBe('');
   app.activate(editor);
+  comments.open(other);
   expect((await field('New comment')).value).toBe('For this client');
 });
 
