@@ -3,6 +3,7 @@ import { colorMapper } from '../../color/palettes/color-changes';
 import type { Editor } from '../../core/editor/editor';
 import { type Recoloring, recolorByDialog } from '../../paint/recolor/recolor-by-dialog';
 import { openRecolorDialog } from '../../paint/recolor/recolor-dialog';
+import { tellKeptColors } from '../../paint/recolor/recolor-nodes';
 import type { App } from '../../shell/app/app';
 import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
@@ -47,7 +48,9 @@ export async function recolorFromPrompt(app: App, given: RecolorPrompt = {}): Pr
     if (answer?.action === 'edit') edited = answer.map;
     return answer?.action === 'apply' ? { change: colorMapper(answer.map) } : null;
   });
-  return edited ? openRecolorDialog(app, { map: edited, title: 'Recolor' }) : isDone;
+  if (edited) return openRecolorDialog(app, { map: edited, title: 'Recolor' });
+  if (isDone) tellKeptColors(app);
+  return isDone;
 }
 
 interface PaletteAnswer {

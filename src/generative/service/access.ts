@@ -61,7 +61,10 @@ export function generativeProvider({ cirrane }: Pick<App, 'cirrane'>): Generativ
   const ai = cirrane?.ai;
   if (!ai) return null;
   return {
-    txt2img: async (prompt, options) => ai.txt2img!(prompt, options),
+    txt2img: async (prompt, options) => {
+      if (!ai.txt2img) throw new GenerativeError('This service makes no pictures.');
+      return ai.txt2img(prompt, options);
+    },
     chat: async (prompt, image) => (image ? ai.chat!(prompt, image) : ai.chat!(prompt)),
   };
 }

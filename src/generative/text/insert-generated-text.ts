@@ -26,8 +26,7 @@ export async function insertGeneratedText(
   if (!editor) return null;
   const [target] = targets;
   if (!target) return insertTextFrame(app, editor, text, kind);
-  await replaceTextRanges(app, [target], [text], LABEL);
-  return target.id;
+  return (await replaceTextRanges(app, [target], [text], LABEL)) ? target.id : null;
 }
 
 function insertTextFrame(app: App, editor: Editor, text: string, kind: string): string {
