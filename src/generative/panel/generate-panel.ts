@@ -288,6 +288,8 @@ export class GeneratePanel extends Panel {
       this.go.disabled = true;
       this.progress.setLabel('Generating');
       this.progress.start(0);
+      // On a phone, what comes stands below what is seen.
+      this.progress.el.scrollIntoView({ block: 'nearest' });
       let reference = null;
       if (wantsReference && mode !== 'shapeFill' && editor.selection.size) {
         this.progress.setLabel('Reading the selection style');
@@ -295,7 +297,6 @@ export class GeneratePanel extends Panel {
         this.progress.setLabel('Generating');
       }
       const generation = await generateVectors(
-        app,
         provider,
         { ...look, contentType, prompt, reference, ratio: request.ratio },
         { count, signal, onProgress: this.progress.set },
@@ -364,6 +365,8 @@ export class GeneratePanel extends Panel {
     this.variationPrompt = prompt;
     this.active = -1;
     this.placement = null;
+    this.renderTiles();
+    this.tiles.scrollIntoView({ block: 'nearest' });
     const items = variations.map(({ result }) => ({ result }));
     const settings = { ...this.settings, contentType };
     this.app.generativeHistory?.add({ kind: mode, prompt, settings, items });

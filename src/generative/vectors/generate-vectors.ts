@@ -4,7 +4,6 @@ import type { RasterImage } from '../../base/raster-image';
 import type { TraceOptions } from '../../live/trace/engine/trace-options';
 import type { TraceResult } from '../../live/trace/engine/trace-result';
 import { tracePicture } from '../../live/trace/trace-image-asset';
-import type { App } from '../../shell/app/app';
 import { type GenerativeProvider, raceAbort } from '../service/access';
 import { downloadPicture } from '../service/download-picture';
 import { describeGenerativeError, GenerativeError, isAbortError, makeAbortError } from '../service/failures';
@@ -22,7 +21,6 @@ const USUAL_WAIT = 9000;
 
 /** Has one to four pictures made of a description and traces them. Fails only when none of them came to anything. */
 export async function generateVectors(
-  _app: App,
   provider: GenerativeProvider,
   settings: GenerationSettings,
   { count = 3, signal, onProgress }: WorkControls & { count?: number } = {},
