@@ -77,6 +77,7 @@ export class GraphDataEditor {
     this.app = app;
     this.grid = new DataGrid({
       changed: () => this.edited(),
+      wentBack: () => this.wentBack(),
       pasted: (text, row, column, delimiter) => this.pasteAt(text, row, column, delimiter),
     });
     app.own(() => this.close());
@@ -195,8 +196,7 @@ export class GraphDataEditor {
 
   /** Puts another table in the place of this one. */
   private replace(table: string[][], news?: string): void {
-    this.grid.show(table);
-    this.grid.focus(0, 0);
+    this.grid.replace(table);
     this.edited(news);
   }
 
@@ -216,6 +216,13 @@ export class GraphDataEditor {
     }, COUNT_AFTER);
   }
 
+  /** Undone to what the graph says, nothing waits to be applied. */
+  private wentBack(): void {
+    this.edited();
+    this.dirty = !isEqual(this.data, trimGraphTable(this.graph()?.live.data ?? []));
+    if (!this.dirty) this.say('');
+  }
+
   private say(news: string, unread = 0): void {
     clearTimeout(this.counting);
     const missed = `${unread} ${unread === 1 ? 'cell is' : 'cells are'} left out: no number could be read there.`;
@@ -231,7 +238,7 @@ export class GraphDataEditor {
     // What follows the document then finds the table that it knows.
     shown.data = data;
     shown.doc.transact('Graph Data', () => updateGraph(shown.doc, shown.id, { data }));
-    this.grid.isSample = false;
+    this.grid.accept();
     this.dirty = false;
     this.say('Applied.', graphLayout(this.graph()!.live).data.unread);
     return true;

@@ -28,8 +28,8 @@ function paste(text: string): boolean {
   );
 }
 
-function press(key: string): void {
-  cell().dispatchEvent(new KeyboardEvent('keydown', { key, cancelable: true, bubbles: true }));
+function press(key: string, modifiers: KeyboardEventInit = {}): void {
+  cell().dispatchEvent(new KeyboardEvent('keydown', { key, cancelable: true, bubbles: true, ...modifiers }));
 }
 
 /** Waits for the window with the table of the selected graph. */
@@ -73,6 +73,40 @@ test('a table that is pasted into a new graph takes the place of the sample', as
     ],
   });
   expect([...keys().values()].map(({ name }) => name)).toEqual(['A, B']);
+});
+
+test('what is done in the data window is taken back there, step by step', async () => {
+  const { app, editor } = hand;
+  const { doc } = editor;
+  editor.select([
+    doc.transact('Graph', () =>
+      createGraph(doc, 'layer', { x: 0, y: 0, w: 100, h: 100 }, { type: 'scatter' }),
+    ),
+  ]);
+  await app.commands.run('graph.data');
+  const el = await dataWindow();
+  const data = app.graphData!;
+  const [sample, steps] = [data.data, hand.steps()];
+  paste('y\tx\n1\t2');
+  const pasted = data.data;
+  el.querySelector<HTMLElement>('[aria-label="Transpose Row/Column"]')!.click();
+  for (const value of ['5', '56']) {
+    cell().value = value;
+    cell().dispatchEvent(new Event('input'));
+  }
+  press('z', { ctrlKey: true });
+  expect(data.data).toEqual([
+    ['y', '1'],
+    ['x', '2'],
+  ]);
+  press('z', { ctrlKey: true });
+  expect(data.data).toEqual(pasted);
+  press('z', { ctrlKey: true });
+  expect(data.data).toEqual(sample);
+  // Nothing waits to be applied then.
+  expect(await data.settle()).toBe(true);
+  press('Z', { ctrlKey: true, shiftKey: true });
+  expect([data.data, hand.steps()]).toEqual([pasted, steps]);
 });
 
 test('the data window follows its graph, and loses nothing that was typed', async () => {

@@ -5,6 +5,8 @@ import type { App } from './app';
 
 /** Where a click chooses what the next keys are for: these keep them, but for Space. */
 const KEEPS_KEYS = '[data-keeps-keys]';
+/** Here fields do so, too, after Enter and Escape, as the cells of a table. */
+const ALWAYS_KEEPS_KEYS = '[data-keeps-keys="always"]';
 /** What is open below such a button has the keys itself. */
 const HAS_OPEN_MENU = '[role="menu"], [aria-haspopup="menu"][aria-expanded="true"]';
 
@@ -65,7 +67,8 @@ export function returnKeysToCanvas(app: App): void {
       return;
     }
     const isDone = (key === 'Enter' || key === 'Escape') && !event.isComposing;
-    if (leftByPointer && isDone && target.closest('input, [role="menu"]')) settle(target);
+    const isLeaving = isDone && !target.closest(ALWAYS_KEEPS_KEYS);
+    if (leftByPointer && isLeaving && target.closest('input, [role="menu"]')) settle(target);
   };
 
   document.addEventListener(
