@@ -57,6 +57,17 @@ test('other options are traced by themselves, and undo brings the old result bac
   expect(isTraceStale(doc, trace())).toBe(false);
 });
 
+test('what has nothing to do with a trace lets it go on', async () => {
+  const { doc } = hand.editor;
+  let endings = 0;
+  hand.app.on('trace-progress', ({ value }) => value === null && endings++);
+  choose('Mode', 'gray');
+  doc.transact('Fade', () => doc.update(trace().id, { opacity: 0.5 }));
+  doc.transact('Rename', () => doc.updateRoot({ name: 'Poster' }));
+  await traced();
+  expect(endings).toBe(1);
+});
+
 test('a picture that is put in the place of the traced one is traced', async () => {
   const { doc } = hand.editor;
   const canvas = document.createElement('canvas');

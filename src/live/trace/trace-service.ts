@@ -3,7 +3,7 @@ import { isCancelled } from '../../base/long-work';
 import type { Document } from '../../core/document/document';
 import { transactionsEnded } from '../../geometry/engine/results';
 import type { App } from '../../shell/app/app';
-import { isTraceObject, isTraceStale, traceSourceImage } from './trace-object';
+import { isTraceObject, isTraceStale, traceResultKey, traceSourceImage } from './trace-object';
 
 declare module '../../shell/app/app' {
   interface AppEvents {
@@ -21,6 +21,8 @@ const edits = loadOnce(() => import('./trace-edits'));
 export const TRACE_FAILED = 'The image could not be traced.';
 
 interface TraceJob {
+  /** What the result is to be of: another change of the object doesn't begin anew. */
+  key: string;
   cancelling: AbortController;
   timer?: ReturnType<typeof setTimeout>;
   value: number;
@@ -57,7 +59,7 @@ export class TraceService {
 
   scan(doc: Document): void {
     doc.walk(node => {
-      if (isTraceStale(doc, node)) this.schedule(doc, node.id, 0);
+      if (isTraceStale(doc, node)) this.refresh(doc, node.id, 0);
     });
   }
 
@@ -75,7 +77,7 @@ export class TraceService {
 
   schedule(doc: Document, id: string, delay = this.delay): void {
     this.cancel(doc, id);
-    const job: TraceJob = { cancelling: new AbortController(), value: 0 };
+    const job: TraceJob = { key: wantedKey(doc, id), cancelling: new AbortController(), value: 0 };
     this.jobs.get(doc)?.set(id, job);
     this.tell(doc, id, 0);
     job.timer = setTimeout(() => {
@@ -87,8 +89,12 @@ export class TraceService {
     const node = doc.get(changed);
     const trace = isTraceObject(node) ? node : doc.get(node?.parent ?? '');
     if (!isTraceObject(trace)) return;
-    if (isTraceStale(doc, trace)) this.schedule(doc, trace.id);
+    if (isTraceStale(doc, trace)) this.refresh(doc, trace.id);
     else this.cancel(doc, trace.id);
+  }
+
+  private refresh(doc: Document, id: string, delay?: number): void {
+    if (this.jobs.get(doc)?.get(id)?.key !== wantedKey(doc, id)) this.schedule(doc, id, delay);
   }
 
   private isCurrent(doc: Document, id: string, job: TraceJob): boolean {
@@ -127,4 +133,10 @@ export class TraceService {
   private tell(doc: Document, id: string, value: number | null): void {
     this.app.emit('trace-progress', { doc, id, value });
   }
+}
+
+function wantedKey(doc: Document, id: string): string {
+  const trace = doc.get(id);
+  const image = isTraceObject(trace) && traceSourceImage(doc, trace);
+  return image ? traceResultKey(doc, image.asset, trace.live!.options) : '';
 }
