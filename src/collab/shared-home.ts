@@ -14,7 +14,8 @@ const MAX_SHOWN = 24;
 export function installSharedHome(app: App): void {
   wrap(app, 'renderHome', renderHome => async host => {
     const rendered = renderHome?.(host);
-    if (app.collab?.identity && !app.collab.unavailable())
+    // Also without a connection: it tells what is still to be sent.
+    if (app.collab?.identity && app.cirrane?.rooms)
       host.querySelector('.home-main')?.append(sharedHomeSection(app));
     await rendered;
   });
