@@ -1,7 +1,7 @@
 import type { WorkControls } from '../../base/long-work';
 import { ZipArchive } from '../../base/zip';
 import type { Document } from '../../core/document/document';
-import { atRest } from '../../core/document/documents-at-rest';
+import { atRest, renewed } from '../../core/document/documents-at-rest';
 import type { Editor } from '../../core/editor/editor';
 import { decodedImage } from '../../core/render/decoded-images';
 import { type DeliveryFile, deliverFiles } from '../../files/deliver-files';
@@ -67,7 +67,7 @@ export function dataSetFiles(
   { onProgress, signal, packs = false }: WorkControls & { packs?: boolean } = {},
 ): Promise<DataSetFiles> {
   const placement = chosenPlacement(app);
-  return atRest(editor.doc, async doc => {
+  const makeFiles = async (doc: Document): Promise<DataSetFiles> => {
     const still = editorOf(doc, editor);
     const sets = docDataSets(doc);
     const pictures = new PicturesInTurn(
@@ -83,6 +83,7 @@ export function dataSetFiles(
         const loaded = await pictures.at(i);
         signal?.throwIfAborted();
         doc.transact('Apply Data Set', () => applyDataSet(doc, id, { loaded, placement }));
+        await renewed(doc, signal);
         const blob = await exported(app, still, format);
         const file = { name: `${safeFileName(name, 'Data Set')}.${format}`, blob };
         made.files.push(file);
@@ -98,7 +99,8 @@ export function dataSetFiles(
       onProgress?.((i + 1) / sets.length);
     }
     return { ...made, packed: await archive?.finish() };
-  });
+  };
+  return atRest(editor.doc, makeFiles, signal);
 }
 
 async function exported({ exporters }: App, editor: Editor, format: Format): Promise<Blob> {

@@ -7,6 +7,8 @@ import { pressInDialog } from '../../../test/fixtures/open-app';
 import { createImage, createText } from '../../core/document/create-node';
 import type { ImageNode, TextNode } from '../../core/document/node';
 import { installIO } from '../../io/install';
+import { installTrace } from '../../live/trace/install';
+import { isTraceStale } from '../../live/trace/trace-object';
 import { installPictures } from '../../pictures/install';
 import { dataSetFiles } from './export-data-sets';
 import { installVariables } from './install';
@@ -62,6 +64,7 @@ beforeEach(async () => {
   );
   hand = await startHand(doc, app => {
     installIO(app);
+    installTrace(app);
     installPictures(app);
     installVariables(app);
   });
@@ -130,6 +133,20 @@ test('each data set becomes a file with its own picture, and the design stays as
     [255, 0, 0],
   ]);
   expect({ root: doc.root, steps: hand.steps(), assets: [...doc.assets.keys()] }).toEqual(before);
+});
+
+test('a traced picture is traced anew for each file', async () => {
+  await makeTags();
+  const { app, editor } = hand;
+  editor.select(['photo']);
+  await app.commands.run('trace.make');
+  const trace = () => editor.doc.get(photo().parent!);
+  await vi.waitFor(() => expect(isTraceStale(editor.doc, trace())).toBe(false), 10_000);
+  const shown = trace();
+  const { files } = await dataSetFiles(app, editor, 'svg');
+  const fills = files.map(async ({ blob }) => (await blob.text()).match(/#(?:ff0000|0000ff)/)?.[0]);
+  expect(await Promise.all(fills)).toEqual(['#ff0000', '#0000ff', '#ff0000']);
+  expect(trace()).toBe(shown);
 });
 
 test('what was exported before a failure is delivered, and after Cancel nothing', async () => {

@@ -1,6 +1,7 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
 import { plug } from '../../base/plug';
+import { renewals } from '../../core/document/documents-at-rest';
 import type { Node } from '../../core/document/node';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import type { App } from '../../shell/app/app';
@@ -13,7 +14,7 @@ import { addIcons } from '../../shell/ui/icons';
 import { drawComparedTrace } from './compared-traces';
 import { TRACE_ICONS } from './trace-icons';
 import { isTraceObject, selectedImages, selectedTraceObjects, usesSwatches } from './trace-object';
-import { TraceService } from './trace-service';
+import { renewTraces, TraceService } from './trace-service';
 
 const artwork = artworkModule(() => import('./trace-artwork'));
 const edits = artworkModule(() => import('./trace-edits'));
@@ -47,6 +48,7 @@ export function installTrace(app: App): void {
   );
   app.own(
     plug(objectKinds, TRACED_IMAGES),
+    plug(renewals, renewTraces),
     plug(extraSections, {
       id: 'trace-object',
       title: 'Traced Image',

@@ -1,9 +1,16 @@
 import { loadOnce } from '../../base/load-once';
 import { isCancelled } from '../../base/long-work';
 import type { Document } from '../../core/document/document';
+import { walkArtwork } from '../../core/document/document-view';
 import { transactionsEnded } from '../../geometry/engine/results';
 import type { App } from '../../shell/app/app';
-import { isTraceObject, isTraceStale, traceResultKey, traceSourceImage } from './trace-object';
+import {
+  isTraceObject,
+  isTraceStale,
+  type TraceNode,
+  traceResultKey,
+  traceSourceImage,
+} from './trace-object';
 
 declare module '../../shell/app/app' {
   interface AppEvents {
@@ -133,6 +140,27 @@ export class TraceService {
   private tell(doc: Document, id: string, value: number | null): void {
     this.app.emit('trace-progress', { doc, id, value });
   }
+}
+
+/** Traces at once what a document that is to become a file shows of other pictures or options. */
+export async function renewTraces(still: Document, signal?: AbortSignal): Promise<void> {
+  const stale: TraceNode[] = [];
+  walkArtwork(still, node => {
+    if (isTraceStale(still, node)) stale.push(node as TraceNode);
+    return !node.hidden;
+  });
+  if (!stale.length) return;
+  const [{ traceImageAsset }, { storeTraceResult }] = await Promise.all([tracing(), edits()]);
+  const failures: unknown[] = [];
+  for (const trace of stale)
+    try {
+      const image = traceSourceImage(still, trace)!;
+      storeTraceResult(still, trace.id, await traceImageAsset(still, image, trace.live.options, { signal }));
+    } catch (error) {
+      signal?.throwIfAborted();
+      failures.push(error);
+    }
+  if (failures.length) throw failures[0];
 }
 
 function wantedKey(doc: Document, id: string): string {

@@ -72,7 +72,7 @@ export async function deliverExport(
 ): Promise<boolean> {
   try {
     const files = await runWithProgress(app, 'Exporting', (onProgress, signal) =>
-      atRest(editor.doc, doc => make(editorOf(doc, editor), { onProgress, signal })),
+      atRest(editor.doc, doc => make(editorOf(doc, editor), { onProgress, signal }), signal),
     );
     if (!files) return false;
     const zip = options.zip || files.length > MOST_DOWNLOADS;

@@ -73,7 +73,7 @@ async function printPagesOf(
   settings: PrintSettings,
 ): Promise<void> {
   const job = await runWithProgress(app, 'Preparing pages', (onProgress, signal) =>
-    atRest(doc, still => buildPrintRoot(app, still, pages, settings, { onProgress, signal })),
+    atRest(doc, still => buildPrintRoot(app, still, pages, settings, { onProgress, signal }), signal),
   );
   if (!job) return;
   const cutOff = cutOffTexts(doc);
