@@ -1,28 +1,31 @@
 import type { Editor } from '../../core/editor/editor';
 import { toMilliseconds } from '../../files/store/storage-backend';
+import { isNotFoundError } from '../../files/store/storage-errors';
 import type { App } from '../../shell/app/app';
-import { imageNodes } from './image-links';
+import { type FoundLinks, imageNodes } from './image-links';
 import { atLinkedPath, linkSourceOf } from './linked-file';
 
 /** Disks and clocks may differ by so much without anything having been changed. */
 const SLACK = 1000;
 
-/** The ids of the images whose files were written after they had been taken from them. */
-export async function findChangedLinks(app: App, editor: Editor): Promise<Set<string>> {
+/** Finds the images whose files were written after they had been taken from them, and those whose files are gone. */
+export async function findChangedLinks(app: App, editor: Editor): Promise<FoundLinks> {
   const source = linkSourceOf(app, editor);
-  const changed = new Set<string>();
-  const written = new Map<string, Promise<number>>();
+  const found = new Map<string, 'modified' | 'missing'>();
+  const written = new Map<string, Promise<number | 'missing'>>();
   const writtenAt = (path: string) =>
     atLinkedPath(source, path, async place => {
       const item = await app.cirrane!.fs.stat(place);
       return toMilliseconds(Number(item.modified ?? (item as { mtime?: number }).mtime ?? 0));
-    }).catch(() => 0);
+    }).catch(error => (isNotFoundError(error) ? 'missing' : 0));
   await Promise.all(
     imageNodes(editor.doc).map(async ({ id, link }) => {
-      if (!link?.path || !link.modified) return;
+      if (!link?.path) return;
       if (!written.has(link.path)) written.set(link.path, writtenAt(link.path));
-      if ((await written.get(link.path)!) > link.modified + SLACK) changed.add(id);
+      const time = await written.get(link.path)!;
+      if (time === 'missing') found.set(id, 'missing');
+      else if (link.modified && time > link.modified + SLACK) found.set(id, 'modified');
     }),
   );
-  return changed;
+  return found;
 }

@@ -22,32 +22,34 @@ export const hasLink = (node: ImageNode): boolean => !!node.link;
 export const isElsewhere = (doc: DocumentView, node: ImageNode): boolean =>
   !!doc.assets.get(node.asset)?.external;
 
-/** `changed` has the ids of the images whose files were found to be newer. */
-export function linkStatus(doc: DocumentView, node: ImageNode, changed?: ReadonlySet<string>): LinkStatus {
+/** What a look at the files has found, by the ids of the images: one that is newer, or is no longer where it was. */
+export type FoundLinks = ReadonlyMap<string, 'modified' | 'missing'>;
+
+export function linkStatus(doc: DocumentView, node: ImageNode, found?: FoundLinks): LinkStatus {
   if (!doc.assets.get(node.asset)?.data) return 'missing';
-  if (hasLink(node)) return changed?.has(node.id) ? 'modified' : 'linked';
+  if (hasLink(node)) return found?.get(node.id) ?? 'linked';
   return isElsewhere(doc, node) ? 'linked' : 'embedded';
 }
 
 export interface LinkFilter {
   show?: LinkStatus | 'all';
   sort?: LinkOrder;
-  modified?: ReadonlySet<string>;
+  found?: FoundLinks;
 }
 
 /** The pictures to list; those that sort alike stay in the order in which they are painted. */
 export function listLinks(
   doc: DocumentView,
-  { show = 'all', sort = 'order', modified }: LinkFilter = {},
+  { show = 'all', sort = 'order', found }: LinkFilter = {},
 ): ImageNode[] {
-  const images = imageNodes(doc).filter(node => show === 'all' || linkStatus(doc, node, modified) === show);
+  const images = imageNodes(doc).filter(node => show === 'all' || linkStatus(doc, node, found) === show);
   if (sort === 'order') return images;
   const keyOf = (node: ImageNode): string[] => {
     const { name, format } = imageInfo(doc, node);
     const first = {
       name: [],
       kind: [format],
-      status: [String(LINK_STATES.indexOf(linkStatus(doc, node, modified)))],
+      status: [String(LINK_STATES.indexOf(linkStatus(doc, node, found)))],
     }[sort];
     return [...first, name.toLowerCase()];
   };

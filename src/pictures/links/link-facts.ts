@@ -3,10 +3,15 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { ImageNode } from '../../core/document/node';
 import { formatLength } from '../../core/document/units';
 import { imageInfo } from '../../io/foreign/image-info';
-import { hasLink, isElsewhere } from './image-links';
+import { type FoundLinks, hasLink, isElsewhere } from './image-links';
 
 /** Below this many pixels to the inch, people see them on paper. */
 const SOFT = 150;
+
+const FOUND = {
+  modified: 'The linked file changed: choose Update Link.',
+  missing: 'The linked file is not where it was: choose Relink.',
+};
 
 /** A number as the user's language writes it; "-" for what is none. */
 export function formatLocaleNumber(number: number, decimals = 0): string {
@@ -19,7 +24,7 @@ export function formatLocaleNumber(number: number, decimals = 0): string {
 export function linkFacts(
   doc: DocumentView,
   node: ImageNode,
-  changed?: ReadonlySet<string>,
+  found?: FoundLinks,
 ): [label: string, value: string][] {
   const info = imageInfo(doc, node);
   const { pixels, placed, ppi, scale, rotation, bytes, location } = info;
@@ -33,6 +38,7 @@ export function linkFacts(
     return Math.abs(x - y) > apart ? [across, down] : [across];
   };
   const resolution = both(ppi, '', 0, 0.5).join(' x ');
+  const state = found?.get(node.id);
   const held = hasLink(node) ? 'Linked and embedded' : 'Embedded';
   const status = isElsewhere(doc, node) ? 'Linked, not in the document' : held;
   return [
@@ -46,9 +52,7 @@ export function linkFacts(
     ['File Size', bytes ? formatBytes(bytes) : '-'],
     ['Status', info.missing ? 'Missing image data' : status],
     ...(location ? ([['Location', location]] as [string, string][]) : []),
-    ...(changed?.has(node.id)
-      ? ([['Note', 'The linked file changed: choose Update Link.']] as [string, string][])
-      : []),
+    ...(state ? ([['Note', FOUND[state]]] as [string, string][]) : []),
     ...(ppi.x > 0 && ppi.x < SOFT
       ? ([['Note', 'Below 150 ppi: may print soft.']] as [string, string][])
       : []),

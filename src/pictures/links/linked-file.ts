@@ -39,25 +39,23 @@ export async function loadLinkedFile(source: LinkSource, path: string): Promise<
   }
   if (!cirrane?.fs)
     throw new UserError(`Linked files from paths like ${path} can be loaded when Tessary runs with Cirrane.`);
-  return atLinkedPath(source, path, place => cirrane.fs.read(place));
+  return atLinkedPath(source, path, place => cirrane.fs.read(place)).catch(error => {
+    throw isNotFoundError(error) ? new UserError(`Could not load ${path}.`) : error;
+  });
 }
 
 /** Looks up a path in the storage. One that doesn't begin at the top is looked for beside the document first. */
-export async function atLinkedPath<T>(
+export function atLinkedPath<T>(
   { beside }: LinkSource,
   path: string,
   look: (place: string) => Promise<T>,
 ): Promise<T> {
   const place = path.replaceAll('\\', '/');
   const near = beside && !place.startsWith('/') ? joinPath(parentPath(beside), place) : place;
-  try {
-    return await look(near).catch(error => {
-      if (near === place || !isNotFoundError(error)) throw error;
-      return look(place);
-    });
-  } catch (error) {
-    throw isNotFoundError(error) ? new UserError(`Could not load ${path}.`) : error;
-  }
+  return look(near).catch(error => {
+    if (near === place || !isNotFoundError(error)) throw error;
+    return look(place);
+  });
 }
 
 /** The picture behind a path or an address. What no host can fetch stays on the web, where browsers find it. */

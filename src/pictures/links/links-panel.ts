@@ -13,7 +13,15 @@ import { icon } from '../../shell/ui/icons';
 import { choices, emptyNote, iconButton } from '../../shell/ui/small-controls';
 import { itemByKey } from '../../shell/ui/tab-stop';
 import { findChangedLinks } from './changed-links';
-import { hasLink, isElsewhere, type LinkFilter, type LinkStatus, linkStatus, listLinks } from './image-links';
+import {
+  type FoundLinks,
+  hasLink,
+  isElsewhere,
+  type LinkFilter,
+  type LinkStatus,
+  linkStatus,
+  listLinks,
+} from './image-links';
 import { linkFacts } from './link-facts';
 import { LINK_PLACEMENTS, type LinkPlacement } from './placement';
 import { editOriginal, embedImages, unembedImages } from './release-image';
@@ -54,8 +62,8 @@ const STATUS_ICONS: Readonly<Record<LinkStatus, string>> = {
 
 /** Lists the pictures of the document with the state of their files, and brings these up to date. */
 export class LinksPanel extends Panel {
-  /** Those whose files the last check has found to be newer. */
-  private changed: ReadonlySet<string> = new Set();
+  /** What the last check has found. */
+  private found: FoundLinks = new Map();
   private selectedId: string | null = null;
   /** The last single picture that was selected on the canvas. */
   private lastSelected: string | null = null;
@@ -98,7 +106,7 @@ export class LinksPanel extends Panel {
     if (!this.shownVersion.includes(doc)) return;
     this.shownVersion = [];
     this.renderKey = '';
-    this.changed = new Set();
+    this.found = new Map();
     this.list.replaceChildren();
     this.facts.replaceChildren();
   }
@@ -129,7 +137,7 @@ export class LinksPanel extends Panel {
 
   private listed(doc: DocumentView): ImageNode[] {
     const { show, sort } = this.options;
-    return listLinks(doc, { show, sort, modified: this.changed });
+    return listLinks(doc, { show, sort, found: this.found });
   }
 
   private selectedImages(): ImageNode[] {
@@ -168,14 +176,14 @@ export class LinksPanel extends Panel {
     else this.list.removeAttribute('aria-activedescendant');
     chosen?.scrollIntoView({ block: 'nearest' });
     const image = images.find(({ id }) => id === this.selectedId);
-    this.facts.replaceChildren(...(image ? factRows(doc, image, this.changed) : []));
+    this.facts.replaceChildren(...(image ? factRows(doc, image, this.found) : []));
   }
 
   private row(doc: DocumentView, node: ImageNode, thumbs: LinksPanelOptions['thumbs']): HTMLElement {
     const { name, location, missing } = imageInfo(doc, node);
-    const status = linkStatus(doc, node, this.changed);
+    const status = linkStatus(doc, node, this.found);
     const told = {
-      missing: 'Missing image data',
+      missing: missing ? 'Missing image data' : 'Linked file not found',
       modified: 'Linked file changed',
       linked: `Linked to ${location}`,
       embedded: 'Embedded',
@@ -269,23 +277,28 @@ export class LinksPanel extends Panel {
   }
 
   private notChanged(ids: readonly string[]): void {
-    this.changed = new Set([...this.changed].filter(id => !ids.includes(id)));
+    this.found = new Map([...this.found].filter(([id]) => !ids.includes(id)));
     this.renderKey = '';
   }
 
-  /** Looks which files were written since, and answers how many. */
-  private async checkModified(): Promise<number> {
+  /** Looks which files were written since, or are gone. */
+  private async checkModified(): Promise<void> {
     const { app, editor } = this;
-    if (!editor || !app.cirrane?.fs) return 0;
-    const changed = await findChangedLinks(app, editor);
-    if (app.editor !== editor) return 0;
-    this.changed = changed;
+    if (!editor || !app.cirrane?.fs) return;
+    const found = await findChangedLinks(app, editor);
+    if (app.editor !== editor) return;
+    this.found = found;
     this.renderKey = '';
     this.update();
-    const one = changed.size === 1;
-    const told = one ? '1 linked file has changed.' : `${changed.size} linked files have changed.`;
-    app.notify(changed.size ? told : 'All linked files are up to date.', { polite: true });
-    return changed.size;
+    const tell = (state: 'modified' | 'missing', one: string, several: string) => {
+      const count = [...found.values()].filter(each => each === state).length;
+      return count ? [count === 1 ? `1 linked file ${one}.` : `${count} linked files ${several}.`] : [];
+    };
+    const told = [
+      ...tell('modified', 'has changed', 'have changed'),
+      ...tell('missing', 'was not found', 'were not found'),
+    ];
+    app.notify(told.join(' ') || 'All linked files are up to date.', { polite: true });
   }
 
   /* --- menu and dialogs --- */
@@ -371,7 +384,7 @@ export class LinksPanel extends Panel {
   private showFacts(image: ImageNode): Promise<unknown> {
     return this.app.dialogs.open({
       title: 'Link Information',
-      body: buildElement('dl.links-facts', factRows(this.editor!.doc, image, this.changed)),
+      body: buildElement('dl.links-facts', factRows(this.editor!.doc, image, this.found)),
       buttons: [{ label: 'OK', primary: true }],
     });
   }
@@ -388,8 +401,8 @@ export function revealNode(editor: Editor, id: string): boolean {
   return true;
 }
 
-function factRows(doc: DocumentView, image: ImageNode, changed: ReadonlySet<string>): HTMLElement[] {
-  return linkFacts(doc, image, changed).flatMap(([label, value]) => [
+function factRows(doc: DocumentView, image: ImageNode, found: FoundLinks): HTMLElement[] {
+  return linkFacts(doc, image, found).flatMap(([label, value]) => [
     buildElement('dt', label),
     buildElement('dd', value),
   ]);

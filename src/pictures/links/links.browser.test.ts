@@ -78,6 +78,9 @@ test('missing and changed files are found, and brought up to date', async () => 
   button('Update Link').click();
   await vi.waitFor(() => expect(states()[0]).toBe(`Linked to ${PATH}`));
   expect(hand.steps()).toEqual(['Update Link', 'Earlier', 'Update Link']);
+  cloud.files.delete(PATH);
+  await run('Check for Modified Links');
+  expect(states()[0]).toBe('Linked file not found');
 });
 
 test('a file of this device takes the place of one, and is embedded', async () => {

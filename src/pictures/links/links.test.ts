@@ -3,7 +3,7 @@ import { drawing } from '../../../test/fixtures/drawing';
 import { createImage } from '../../core/document/create-node';
 import type { Asset, ImageNode } from '../../core/document/node';
 import type { Matrix } from '../../core/geometry/types';
-import { linkStatus, listLinks } from './image-links';
+import { type FoundLinks, linkStatus, listLinks } from './image-links';
 import { linkFacts } from './link-facts';
 import { type LinkPlacement, placedInstead, placementTransform } from './placement';
 
@@ -69,27 +69,33 @@ describe('the pictures of a document', () => {
       ...{ id: 'a', name: 'a' },
       link: { source: 'url', url: 'https://pictures.example/Photo.jpg', name: 'Photo.jpg' },
     }),
+    createImage('jpeg', 100, 50, undefined, {
+      ...{ id: 'moved', name: 'd' },
+      link: { source: 'cirrane', path: '/ann/Photo.jpg', name: 'Photo.jpg' },
+    }),
     createImage('gone', 100, 50, undefined, { id: 'gone', name: 'Z' }),
     createImage('far', 100, 50, undefined, { id: 'far', name: 'c' }),
   );
   doc.assets.set('png', asset());
   doc.assets.set('jpeg', asset('image/jpeg'));
   doc.assets.set('far', { data: 'https://pictures.example/far.png', external: true });
-  const modified = new Set(['a']);
+  const found: FoundLinks = new Map([
+    ['a', 'modified'],
+    ['moved', 'missing'],
+  ]);
 
   test('are listed by the state of their files', () => {
     const ids = (filter: Parameters<typeof listLinks>[1]) =>
-      listLinks(doc, { modified, ...filter }).map(({ id }) => id);
-    expect(ids({})).toEqual(['b', 'a', 'gone', 'far']);
-    expect(ids({ sort: 'name' })).toEqual(['b', 'far', 'a', 'gone']);
-    expect(ids({ sort: 'status' })).toEqual(['gone', 'a', 'far', 'b']);
+      listLinks(doc, { found, ...filter }).map(({ id }) => id);
+    expect(ids({})).toEqual(['b', 'a', 'moved', 'gone', 'far']);
+    expect(ids({ sort: 'name' })).toEqual(['b', 'far', 'a', 'moved', 'gone']);
+    expect(ids({ sort: 'status' })).toEqual(['moved', 'gone', 'a', 'far', 'b']);
     expect(ids({ show: 'linked' })).toEqual(['far']);
     expect(linkStatus(doc, doc.get('a') as ImageNode)).toBe('linked');
   });
 
   test('are described for whoever prints them', () => {
-    const facts = (id: string) =>
-      linkFacts(doc, doc.get(id) as ImageNode, modified).map(row => row.join(': '));
+    const facts = (id: string) => linkFacts(doc, doc.get(id) as ImageNode, found).map(row => row.join(': '));
     expect(facts('b')).toEqual([
       ...['Name: b', 'Format: PNG', 'Pixels: 100 x 50 px', 'Placed Size: 300 pt x 150 pt'],
       ...['Resolution: 24 ppi', 'Scale: 300%', 'Rotation: 0°', 'File Size: 3 B', 'Status: Embedded'],
@@ -100,6 +106,7 @@ describe('the pictures of a document', () => {
       ...['Status: Linked and embedded', 'Location: https://pictures.example/Photo.jpg'],
       'Note: The linked file changed: choose Update Link.',
     ]);
+    expect(facts('moved')).toContain('Note: The linked file is not where it was: choose Relink.');
     expect(facts('gone')).toContain('Status: Missing image data');
     expect(facts('far')).toContain('Status: Linked, not in the document');
   });
