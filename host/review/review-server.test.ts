@@ -174,15 +174,18 @@ describe('a room', () => {
     expect(after.state).toEqual(before.state);
   });
 
-  it('sends large pictures in several answers', async () => {
-    const { room } = await share();
-    for (const id of ['a', 'b', 'c']) {
-      const assets = { [id]: { data: `data:,${'x'.repeat(9_000_000)}` } };
+  it('takes what is large, and sends pictures in several answers', async () => {
+    const { room, layerId } = await share();
+    for (const [id, size] of Object.entries({ a: 18_000_000, b: 1 })) {
+      const assets = { [id]: { data: `data:,${'x'.repeat(size)}` } };
       await ann.ask('commit', room, batch({ assets }));
     }
     const { records, more } = await ann.ask('sync', room, { since: 0 });
-    expect([records.length, more]).toEqual([2, true]);
-    expect(await ann.ask('sync', room, { since: 2 })).toMatchObject({ records: [{ seq: 3 }], more: false });
+    expect([records.length, more]).toEqual([1, true]);
+    expect(await ann.ask('sync', room, { since: 1 })).toMatchObject({ records: [{ seq: 2 }], more: false });
+    const ids = Array.from({ length: 25_000 }, (_, n) => `n${n}`);
+    const all = ids.map(id => ({ id, put: rectangle(id, layerId) }));
+    expect(await ann.ask('commit', room, batch({ nodes: all }))).toEqual({ seq: 3 });
   });
 
   it('keeps ids that plain objects would stumble over', async () => {

@@ -5,8 +5,9 @@ import { isRecord } from '../../src/base/is-record';
 import {
   type CollabAnswer,
   type CollabRequest,
-  MAX_BATCH_BYTES,
   MAX_BODY_BYTES,
+  MAX_GUEST_BODY_BYTES,
+  MAX_SYNC_PICTURES,
   MAX_SYNC_RECORDS,
   RESET_GAP,
 } from '../../src/collab/protocol/api';
@@ -69,8 +70,9 @@ class ReviewServer {
 
   async answer(call: Call<Person | null>): Promise<unknown> {
     const { person, token, request } = call;
-    const isKnown = person || knownGuest(this.store, hashOf(token));
-    const body = await readBody(request, isKnown ? MAX_BODY_BYTES : MAX_STRANGERS_BODY);
+    const isGuest = !person && knownGuest(this.store, hashOf(token));
+    const most = person ? MAX_BODY_BYTES : isGuest ? MAX_GUEST_BODY_BYTES : MAX_STRANGERS_BODY;
+    const body = await readBody(request, most);
     return refusing(() => this.run(body, person, token));
   }
 
@@ -199,7 +201,7 @@ class ReviewServer {
     for (const record of room.changes(since + 1, Math.min(head, since + MAX_SYNC_RECORDS))) {
       records.push(record);
       pictures += assetsSize(Object.values(record.batch.assets ?? {}));
-      if (pictures > MAX_BATCH_BYTES) break;
+      if (pictures > MAX_SYNC_PICTURES) break;
     }
     return { ...now, records, more: since + records.length < head };
   }
@@ -208,7 +210,6 @@ class ReviewServer {
     const { uuid, username, guest, role } = member;
     if (!canCommentRole(role)) throw new CollabError('This document is view only for you.', 403);
     checkBatch(batch);
-    if (Buffer.byteLength(JSON.stringify(batch)) > MAX_BATCH_BYTES) throw new CollabError(TOO_LARGE, 413);
     const isEdit = !!batch.nodes?.length || !!Object.keys(batch.assets ?? {}).length;
     if (isEdit && !canEditRole(role))
       throw new CollabError('You can comment on this document but not edit it.', 403);

@@ -51,6 +51,8 @@ type ManagingOp = Exclude<
 
 const MEMBERS_CACHE_MS = 60_000;
 const NOTICE_MS = 8000;
+/** Whoever was away from the screen finds it, too. */
+const REFUSAL_MS = 10 * 60_000;
 /** The room will never let these changes in. */
 const CLOSED_DOOR: ReadonlySet<number> = new Set([403, 404, 410]);
 
@@ -255,7 +257,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     for (const entry of await this.outbox.abandoned(user.uuid)) {
       const session = this.newSession(entry.room, user, [entry], { timers: false });
       session.on('locked', state => this.keepOwnCopy(state, entry.name));
-      session.on('rejected', error => this.tellRejected(error));
+      session.on('rejected', refusal => this.tellRejected(refusal, entry.name));
       try {
         await session.join();
         await session.flush();
@@ -355,7 +357,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
       editor.emit('overlay');
       this.emit('presence', editor);
     });
-    session.on('rejected', error => this.tellRejected(error));
+    session.on('rejected', refusal => this.tellRejected(refusal, session.name));
     session.on('locked', state => this.keepOwnCopy(state, session.name));
     session.on('ended', ending => this.sessionEnded(binding, ending));
     session.on('remote-comments', news => this.emit('remote-comments', { editor, ...news }));
@@ -411,8 +413,11 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     this.app.notify(`${reason} ${outcome}`, { timeout: NOTICE_MS });
   }
 
-  private tellRejected({ message }: Error): void {
-    this.app.notify(`A change could not be shared and was undone: ${message}`, { error: true });
+  private tellRejected({ error, state }: SessionEvents['rejected'], name: string): void {
+    const message = `A change could not be shared and was undone: ${error.message}`;
+    const open = () => void this.openOwnCopy(state!, name);
+    const offer = state && { action: { label: 'Open Copy with It', run: open }, timeout: REFUSAL_MS };
+    this.app.notify(message, { error: true, ...offer });
   }
 
   /** Opens what the room didn't take as documents of the user's own; answers the last one. */
@@ -427,16 +432,19 @@ export class CollabService extends Emitter<CollabServiceEvents> {
   }
 
   private keepOwnCopy(state: LiveRoomState, sharedName: string): Editor {
-    const doc = documentOf(state);
-    doc.savedRevision = -1;
-    const name = `${sharedName} (my changes)`;
-    const file = { kind: 'import', format: 'native', name } as const;
-    const editor = this.app.addDocument(doc, { file, activate: !this.app.editor });
+    const editor = this.openOwnCopy(state, sharedName, { activate: !this.app.editor });
     this.app.notify(
-      `Your changes to "${sharedName}" can no longer be shared. They are in "${name}", a copy of your own. Save it to keep them.`,
+      `Your changes to "${sharedName}" can no longer be shared. They are in "${editor.name}", a copy of your own. Save it to keep them.`,
       { error: true, timeout: NOTICE_MS },
     );
     return editor;
+  }
+
+  private openOwnCopy(state: LiveRoomState, sharedName: string, { activate = true } = {}): Editor {
+    const doc = documentOf(state);
+    doc.savedRevision = -1;
+    const file = { kind: 'import', format: 'native', name: `${sharedName} (my changes)` } as const;
+    return this.app.addDocument(doc, { file, activate });
   }
 }
 

@@ -48,7 +48,7 @@ export async function drawTogether(seed: number, ask: Ask): Promise<string | nul
       const session = newSession();
       const doc = Document.fromJSON(serializeRoomState(await insist(() => session.join())));
       session.bind(doc);
-      session.on('rejected', error => problems.push(`refused: ${error.message}`));
+      session.on('rejected', ({ error }) => problems.push(`refused: ${error.message}`));
       return { session, doc };
     }),
   );

@@ -1,7 +1,6 @@
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node, TextNode } from '../../core/document/node';
-import { refuseUnshareable } from '../../core/document/shared-documents';
 import type { Editor } from '../../core/editor/editor';
 import { transactionsEnded } from '../../geometry/engine/results';
 import type { ImageNodeData } from '../../io/import-types';
@@ -101,9 +100,7 @@ export async function showDataSet(
   await Promise.all(
     [...changedLinkedFiles(doc, id)].map(async path => {
       try {
-        const picture = await loadLinkedPicture(source, path);
-        refuseUnshareable(doc, picture.asset);
-        loaded.set(path, picture);
+        loaded.set(path, await loadLinkedPicture(source, path));
       } catch (error) {
         app.notify((error as Partial<Error>)?.message || `Could not load ${path}.`, { error: true });
       }

@@ -7,10 +7,12 @@ import type { InviteRole, Role } from './roles';
  * their first `join` gave them. Failures are another status and a message.
  */
 
-/** Bytes of a request. */
-export const MAX_BODY_BYTES = 17_000_000;
-/** Bytes of one batch as JSON. */
-export const MAX_BATCH_BYTES = 16_000_000;
+/** Bytes of a request: whatever drawing a file can hold can be shared, and whatever is put into one. */
+export const MAX_BODY_BYTES = 140_000_000;
+/** Bytes of a request of somebody who came by a link. */
+export const MAX_GUEST_BODY_BYTES = 17_000_000;
+/** Characters of pictures after which an answer ends. */
+export const MAX_SYNC_PICTURES = 16_000_000;
 /** Records in one answer to `sync`. */
 export const MAX_SYNC_RECORDS = 200;
 /** Whoever is further behind joins again. */

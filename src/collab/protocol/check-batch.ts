@@ -2,7 +2,8 @@ import { isRecord } from '../../base/is-record';
 import { CollabError } from './collab-error';
 import { BATCH_ID_PATTERN, type ChangeBatch } from './records';
 
-const MAX_NODE_OPS = 20_000;
+/** More than the objects of the largest drawings, all of which may be moved at once. */
+const MAX_NODE_OPS = 500_000;
 
 /**
  * Refuses what has not the form of a change. What it makes of the document, and what its comments say, is looked at

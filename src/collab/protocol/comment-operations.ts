@@ -1,3 +1,4 @@
+import { deepEqual } from '../../base/equal';
 import { newId } from '../../core/document/ids';
 import type { Rect } from '../../core/geometry/types';
 import {
@@ -57,18 +58,32 @@ export function commentId(prefix: 'ct' | 'cm'): string {
   return (newId(prefix) + random).replace(/[^\w-]/g, '');
 }
 
-/** Creates what has been written since comments were as they were `before`. */
-export function addedCommentOps(before: DocumentComments | null, now: DocumentComments | null): CommentOp[] {
-  const known = new Map(commentThreads(before).map(thread => [thread.id, thread]));
-  return commentThreads(now).flatMap(({ id: t, messages, created, author, anchor, resolved }) => {
-    const old = known.get(t);
-    const thread: CommentOp[] = old ? [] : [{ t, create: { created, author, anchor, resolved } }];
-    const news = Object.values(messages).filter(({ id }) => !old || !Object.hasOwn(old.messages, id));
+/** What leads from comments as they were `before` to those of `now`. */
+export function diffComments(before: DocumentComments | null, now: DocumentComments | null): CommentOp[] {
+  const threads = new Map(commentThreads(before).map(thread => [thread.id, thread]));
+  return commentThreads(now).flatMap(thread => {
+    const { id: t, created, author, anchor } = thread;
+    const old = threads.get(t);
+    const create = { created, author, anchor, resolved: false };
+    const set = changedFields(old ?? create, thread, COMMENT_THREAD_FIELDS);
+    const messages = new Map(Object.entries(old?.messages ?? {}));
     return [
-      ...thread,
-      ...news.flatMap(({ id, text, created, author }) => replyOps(t, id, author, text, created)),
+      ...(old ? [] : [{ t, create }]),
+      ...(set ? [{ t, set }] : []),
+      ...Object.values(thread.messages).flatMap(message => diffMessage(t, messages.get(message.id), message)),
     ];
   });
+}
+
+function diffMessage(t: string, old: CommentMessage | undefined, now: CommentMessage): CommentOp[] {
+  const { id: m, author, text, created } = now;
+  const set = changedFields(old ?? { text }, now, COMMENT_MESSAGE_FIELDS);
+  return [...(old ? [] : replyOps(t, m, author, text, created)), ...(set ? [{ t, m, set }] : [])];
+}
+
+function changedFields<T extends object, K extends keyof T>(old: Partial<T>, now: T, names: readonly K[]) {
+  const changed = names.filter(name => now[name] !== undefined && !deepEqual(old[name], now[name]));
+  return changed.length ? picked(now, changed) : null;
 }
 
 const shortened = (text: string) => text.slice(0, COMMENT_MAX_CHARS);

@@ -4,7 +4,13 @@ import { createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
 import { CollabError } from '../protocol/collab-error';
-import { applyCommentOps, newThreadOps } from '../protocol/comment-operations';
+import {
+  applyCommentOps,
+  editMessageOps,
+  newThreadOps,
+  resolveThreadOps,
+} from '../protocol/comment-operations';
+import type { CommentOp, DocumentComments } from '../protocol/records';
 import { type LiveRoomState, serializeRoomState } from '../protocol/room-state';
 import { CollabSession } from './collab-session';
 
@@ -50,19 +56,25 @@ const textIn = (doc: Document) => (doc.get('t') as { text?: string }).text;
 it('sends what was drawn while the room was made, with the pictures in it', async () => {
   const room = new SharedRoom();
   const doc = Document.create();
+  const author = { id: 'anna', name: 'anna' };
+  const thread = (id: string, text: string) =>
+    newThreadOps(`ct${id}`, `cm${id}`, author, text, { x: 0, y: 0 });
+  const comment = (...ops: CommentOp[]) =>
+    doc.setComments(applyCommentOps(doc.comments as DocumentComments | null, ops));
+  comment(...thread('0', 'Smaller?'));
   const session = sessionOf(room, 'anna');
   const created = session.create(doc, 'Poster');
   draw(doc, 'early');
   doc.assets.set('photo', { data: 'data:,x' });
   const art = { root: 'i', nodes: [{ id: 'i', type: 'image', asset: 'photo' }] };
   doc.transact('Mask', () => doc.update('early', { opacityMask: { art } } as unknown as NodePatch));
-  const author = { id: 'anna', name: 'anna' };
-  doc.setComments(applyCommentOps(null, newThreadOps('ct1', 'cm1', author, 'Larger!', { x: 0, y: 0 })));
+  comment(...thread('1', 'Larger!'), ...editMessageOps('ct0', 'cm0', 'Smaller!'));
+  comment(...resolveThreadOps('ct0', true, author), ...resolveThreadOps('ct1', true, author));
   await created;
   session.bind(doc);
   await settled();
   expect(room.shown.nodes.early).toBeDefined();
-  expect(room.shown.comments?.threads.ct1.messages.cm1.text).toBe('Larger!');
+  expect(room.shown.comments).toEqual(doc.comments);
   expect(room.shown.assets).toHaveProperty('photo');
   expect(doc.dirty).toBe(false);
 });
@@ -101,6 +113,27 @@ it('loses no edit when an answer is lost', async () => {
   await anna.flush();
   expect([Object.keys(room.shown.nodes), anna.pending]).toEqual([expect.arrayContaining(['a', 'b']), []]);
   expect(doc.has('a') && doc.has('b')).toBe(true);
+});
+
+it('offers what the room refuses, and shows no picture that others can’t see', async () => {
+  const { room, layer, doc, copy, anna, ben } = await sharedDrawing();
+  const { call } = anna.transport;
+  anna.transport.call = async request => {
+    if (request.op === 'commit' && 'assets' in (request as { batch: object }).batch)
+      throw new CollabError('This change is too large to share.', 413);
+    return call(request);
+  };
+  const kept: Document[] = [];
+  anna.on('rejected', ({ state }) => void kept.push(documentOf(state!)));
+  doc.assets.set('photo', { data: `data:,${'x'.repeat(1_000_001)}` });
+  doc.transact('Paste', () =>
+    doc.insert({ id: 'p', type: 'image', asset: 'photo' } as unknown as Node, layer),
+  );
+  await settled();
+  await ben.sync();
+  expect([doc.has('p'), copy.has('p')]).toEqual([false, false]);
+  expect(kept.map(each => [each.has('p'), each.assets.has('photo')])).toEqual([[true, true]]);
+  expect(room.shown.assets).toEqual({});
 });
 
 it('hands out the work of who may no longer draw before it leaves the drawing', async () => {

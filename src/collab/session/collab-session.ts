@@ -4,9 +4,8 @@ import type { Document } from '../../core/document/document';
 import type { TransactionRecord } from '../../core/document/document-tree';
 import type { Node } from '../../core/document/node';
 import type { JoinAnswer } from '../protocol/api';
-import { MAX_BATCH_BYTES } from '../protocol/api';
 import { CollabError } from '../protocol/collab-error';
-import { addedCommentOps, applyCommentOps } from '../protocol/comment-operations';
+import { applyCommentOps, diffComments } from '../protocol/comment-operations';
 import type { CollabUser, CommentOp, DocumentComments, PresenceState, RoomRecord } from '../protocol/records';
 import { canCommentRole, canEditRole, type Role } from '../protocol/roles';
 import { type LiveRoomState, parseRoomState, serializeRoomState } from '../protocol/room-state';
@@ -14,7 +13,7 @@ import type { OutboxEntry } from './outbox';
 import { type ParticipantInfo, Participants } from './participants';
 import { PendingChange, randomId } from './pending-change';
 import { SharedCopy, settledNodes } from './shared-copy';
-import { addPictures, assetsNamedIn, pictureAlone, sizeOfPictures } from './shared-pictures';
+import { addPictures, assetsNamedIn } from './shared-pictures';
 import type { CollabTransport } from './transport';
 
 export type SessionStatus = 'connecting' | 'live' | 'offline' | 'ended';
@@ -26,8 +25,8 @@ export interface SessionEvents {
   role: { role: Role; old: Role };
   /** Whose presence has changed, if it is one session's. */
   presence: string | undefined;
-  /** A change was refused and undone. */
-  rejected: Error;
+  /** A change was refused and undone; with edits, the document as it was with them. */
+  rejected: { error: Error; state: LiveRoomState | null };
   /** The room takes no more edits of this user. The document as it is with those that it didn't take, before they are undone. */
   locked: LiveRoomState;
   ended: { kind: 'closed' | 'removed'; message: string };
@@ -122,13 +121,10 @@ export class CollabSession extends Emitter<SessionEvents> {
     const nodes = settledNodes(doc);
     const assets = new Map(assetsNamedIn([...nodes.values()], doc.assets));
     const comments = doc.comments as DocumentComments | null;
-    // Large pictures follow one by one, since a request may hold only so much.
-    const isLarge = sizeOfPictures(assets.values()) > MAX_BATCH_BYTES / 2;
-    const state = serializeRoomState({ nodes, assets: isLarge ? new Map() : assets, comments });
+    const state = serializeRoomState({ nodes, assets, comments });
     const { room } = this;
     await this.transport.call({ op: 'create', room, name, state });
     this.created = { nodes, comments };
-    if (isLarge) this.unsent = [...assets].map(picture => pictureAlone(...picture));
     this.adoptJoin(await this.transport.call({ op: 'join', room }));
   }
 
@@ -182,7 +178,7 @@ export class CollabSession extends Emitter<SessionEvents> {
   private sendLeftBehind(doc: Document, { nodes, comments }: NonNullable<typeof this.created>): void {
     const now = settledNodes(doc);
     this.addEdit(new Map([...now.keys(), ...nodes.keys()].map(id => [id, nodes.get(id)])), now);
-    const written = addedCommentOps(comments, doc.comments as DocumentComments | null);
+    const written = diffComments(comments, doc.comments as DocumentComments | null);
     if (written.length) this.openChange({ forComments: true }).comments.push(...written);
     // The room has mended what no file may hold.
     this.copy!.noteAll(doc);
@@ -353,12 +349,20 @@ export class CollabSession extends Emitter<SessionEvents> {
       return false;
     }
     if (REJECTING_STATUSES.has(status)) {
-      this.copy!.drop(change);
-      this.applyToDocument();
-      this.emit('rejected', error);
+      this.refuse(change, error);
       return true;
     }
     return this.retryLater();
+  }
+
+  /** Gives up a change, and with a picture what shows that. */
+  private refuse(change: PendingChange, error: CollabError): void {
+    const copy = this.copy!;
+    const state = change.nodes.length || change.assets.size ? copy.wholeState() : null;
+    const showing = copy.pending.filter(({ nodes }) => assetsNamedIn(nodes, change.assets).length);
+    for (const lost of new Set([change, ...showing])) copy.drop(lost);
+    this.applyToDocument();
+    this.emit('rejected', { error, state });
   }
 
   private retryLater(): false {

@@ -61,7 +61,7 @@ export class Outbox {
       if (!this.timers.has(session))
         this.timers.set(
           session,
-          setTimeout(() => this.write(session), REST),
+          setTimeout(() => this.write(session), session.status === 'live' ? REST : 0),
         );
     };
     const atOnce = () => this.write(session);

@@ -1,10 +1,9 @@
 import type { Asset } from '../../core/document/node';
-import { LARGEST_SHARED_PICTURE } from '../../core/document/shared-documents';
 import { assetReferences } from '../../files/format/write-document';
 import { PendingChange, randomId } from './pending-change';
 import type { SharedCopy } from './shared-copy';
 
-/** Characters from which on a picture travels by itself: several photos are more than one request may hold. */
+/** Characters from which on a picture travels by itself: a bad line may carry one photo, but not ten at once. */
 const HEAVY_PICTURE = 1_000_000;
 
 /** The pictures and profiles that nodes or changes of nodes mention, at whatever depth. */
@@ -29,20 +28,12 @@ export function addPictures(
     if (!copy.base.assets.has(id) && !copy.pending.some(each => each.assets.has(id))) missing.set(id, asset);
   if (!missing.size) return;
   for (const [id, asset] of assetsNamedIn(change.nodes, missing)) {
-    const { length } = asset.data;
-    if (length > HEAVY_PICTURE && length <= LARGEST_SHARED_PICTURE)
+    if (asset.data.length > HEAVY_PICTURE)
       copy.pending.splice(copy.pending.indexOf(change), 0, pictureAlone(id, asset));
     else change.assets.set(id, asset);
   }
 }
 
-export function pictureAlone(id: string, asset: Asset): PendingChange {
+function pictureAlone(id: string, asset: Asset): PendingChange {
   return new PendingChange({ id: randomId('b'), assets: { [id]: asset } });
-}
-
-/** In characters. */
-export function sizeOfPictures(assets: Iterable<Asset>): number {
-  let size = 0;
-  for (const { data } of assets) size += data.length;
-  return size;
 }

@@ -1,6 +1,7 @@
 import type { CollabAnswer, CollabRequest } from '../../collab/protocol/api';
 import type { CollabUser } from '../../collab/protocol/records';
 import type { CloudRooms } from '../../shell/app/cloud-sdk';
+import { askPatiently } from './ask-patiently';
 import { askHost } from './host-access';
 
 const STORED = 'tessary:guest:';
@@ -58,7 +59,7 @@ export class GuestRooms implements CloudRooms {
 
   private async ask(request: CollabRequest): Promise<unknown> {
     const headers = { 'X-Tessary-Token': this.guestOf(request.room)?.secret ?? '' };
-    const response = await askHost('/api', {}, { headers, body: JSON.stringify(request) });
+    const response = await askPatiently(body => askHost('/api', {}, { headers, body }), request);
     const answer = await response.json().catch(() => ({}));
     if (response.ok) return answer;
     throw Object.assign(new Error(answer.message || response.statusText), { status: response.status });

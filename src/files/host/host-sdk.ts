@@ -1,4 +1,5 @@
 import type { CloudFileSystem, CloudItem, CloudSdk, PickerResult } from '../../shell/app/cloud-sdk';
+import { askPatiently } from './ask-patiently';
 import type { HostAccess } from './host-access';
 import { HostLine } from './host-line';
 
@@ -58,7 +59,7 @@ export function createHostSdk(access: HostAccess): CloudSdk {
             withdraw: of => answer('withdraw', { uuid: of }),
           },
     rooms: {
-      call: request => answer('/api', {}, JSON.stringify(request)),
+      call: async request => (await askPatiently(body => host.ask('/api', {}, body), request)).json(),
       connect: (room, session) => host.connect('/api/room', { room, session }),
     },
     ai: service

@@ -1,5 +1,4 @@
 import { clamp } from '../../base/numbers';
-import { refuseUnshareable } from '../../core/document/shared-documents';
 import type { Editor } from '../../core/editor/editor';
 import { multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
@@ -67,7 +66,6 @@ export async function placeImage(
   node.transform = multiplyMatrix(place, node.transform);
   const link = linkTo(file, name);
   const known = samePicture(doc, asset);
-  if (!known) refuseUnshareable(doc, asset);
   const shown = known ? { ...node, asset: known } : node;
   const placed = transactPlacing(editor, options, () => {
     if (!known) doc.assets.set(assetId, asset);

@@ -2,7 +2,6 @@ import { UserError } from '../../base/user-error';
 import type { Document } from '../../core/document/document';
 import type { ImageNode, NodePatch } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
-import { refuseUnshareable } from '../../core/document/shared-documents';
 import type { Editor } from '../../core/editor/editor';
 import { canSaveToCirrane } from '../../files/deliver-files';
 import { baseName, stemOf } from '../../files/format/file-names';
@@ -59,7 +58,6 @@ export async function relinkImageNodes(
   { link, label = 'Relink', placement = chosenPlacement(app) }: RelinkOptions = {},
 ): Promise<ImageNodeData> {
   const picture = await imageNodeData(file, { name: stemOf(file.name) });
-  refuseUnshareable(doc, picture.asset);
   await transactionsEnded(doc);
   doc.transact(label, () => {
     for (const id of ids) {
