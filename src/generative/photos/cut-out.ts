@@ -60,13 +60,13 @@ export function insideOfEdge(mask: Uint8Array, width: number, height: number): I
   return nearest.map((inside, i) => (inside < 0 ? i : inside));
 }
 
-/** A copy of the picture, of whatever size, in which only the subject shows. */
-export function cutOut(
+/** A copy of the picture, of whatever size, in which only the subject shows. Pauses after some rows. */
+export function* cutOut(
   photo: RasterImage,
   mask: Uint8Array,
   size: { width: number; height: number },
   smooth: boolean,
-): RasterImage {
+): Generator<void, RasterImage> {
   const { width, height } = photo;
   const data = photo.data.slice();
   const matte = matteFromMask(mask, size.width, size.height, smooth);
@@ -79,6 +79,7 @@ export function cutOut(
     const upper = rows.first[y] * size.width;
     const lower = rows.second[y] * size.width;
     const down = rows.share[y];
+    if (y % 64 === 63) yield;
     for (let x = 0; x < width; x++, i++) {
       const [left, right, across] = [columns.first[x], columns.second[x], columns.share[x]];
       const [a, b, c, d] = [

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { RasterImage } from '../../base/raster-image';
+import { runAtOnce } from '../../base/time-slices';
 import { backgroundMask, borderColors } from './background-mask';
 import { cutOut, matteFromMask } from './cut-out';
 
@@ -53,7 +54,7 @@ test.each([1, 4])(
       isSubject(x / factor, y / factor) ? DARK : WHITE,
     );
     const mask = Uint8Array.from({ length: 1600 }, (_, i) => Number(isSubject(i % 40, Math.floor(i / 40))));
-    const { data } = cutOut(photo, mask, size, true);
+    const { data } = runAtOnce(cutOut(photo, mask, size, true));
     const shown = Array.from({ length: data.length / 4 }, (_, i) => [
       ...data.subarray(4 * i, 4 * i + 4),
     ]).filter(([, , , a]) => a);

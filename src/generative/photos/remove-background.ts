@@ -1,9 +1,11 @@
 import type { WorkControls } from '../../base/long-work';
-import { nextTask } from '../../base/time-slices';
+import type { RasterImage } from '../../base/raster-image';
+import { nextTask, runInSlices, untilIdle } from '../../base/time-slices';
 import { UserError } from '../../base/user-error';
 import type { ImageNode } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
+import { picturePreviews } from '../../core/render/picture-previews';
 import { selectedImages } from '../../live/trace/trace-object';
 import { loadImagePixels, naturalImageSize } from '../../raster/image-pixels';
 import type { App } from '../../shell/app/app';
@@ -111,14 +113,40 @@ export async function removeBackground(
     const traced = (share: number) => onProgress?.(0.4 + 0.5 * share);
     return clipToSubject(editor, image, mask, size, { signal, onProgress: traced });
   }
-  const subject = cutOut(await loadImagePixels(doc, image.asset), mask, size, smooth);
-  const redraw = () => editor.invalidate();
-  const replaced = await replacePicture(doc, image, subject, { label: 'Remove Background', signal, redraw });
-  return replaced ? id : null;
+  const endPreview = await showInstead(editor, image, await runInSlices(cutOut(small, mask, size, smooth)));
+  try {
+    // What is on the canvas now is as fine as the mask. The photo itself takes a while.
+    await untilIdle(100);
+    signal?.throwIfAborted();
+    const photo = await loadImagePixels(doc, image.asset);
+    const subject = await runInSlices(cutOut(photo, mask, size, smooth));
+    onProgress?.(0.6);
+    const replaced = await replacePicture(doc, image, subject, { label: 'Remove Background', signal });
+    return replaced ? id : null;
+  } finally {
+    endPreview();
+  }
 }
 
 /** Lets the page answer between two pieces of work, so that people can cancel. */
 async function pageShown(signal?: AbortSignal): Promise<void> {
   await nextTask();
   signal?.throwIfAborted();
+}
+
+/** Has the canvas show other pixels in place of an image's own; answers how to end that. */
+async function showInstead(
+  editor: Editor,
+  { id, asset }: ImageNode,
+  pixels: RasterImage,
+): Promise<() => void> {
+  const { width, height, data } = pixels;
+  const preview = { asset, image: await createImageBitmap(new ImageData(data, width, height)) };
+  picturePreviews.set(id, preview);
+  editor.invalidate();
+  return () => {
+    if (picturePreviews.get(id) === preview) picturePreviews.delete(id);
+    preview.image.close();
+    editor.invalidate();
+  };
 }

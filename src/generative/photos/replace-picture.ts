@@ -2,7 +2,6 @@ import type { RasterImage } from '../../base/raster-image';
 import type { Document } from '../../core/document/document';
 import type { Asset, ImageNode, NodePatch } from '../../core/document/node';
 import { keepBitmap } from '../../core/render/decoded-images';
-import { picturePreviews } from '../../core/render/picture-previews';
 import { transactionsEnded } from '../../geometry/engine/results';
 import { addPicture } from '../../pictures/add-picture';
 import { pixelsToDataUrl } from '../../raster/image-pixels';
@@ -13,45 +12,31 @@ export interface NewPicture {
   signal?: AbortSignal;
   /** The size and place of the image with the new picture, from the record as it is by then. */
   patch?(image: ImageNode): NodePatch;
-  /** Has the canvas drawn again. */
-  redraw?(): void;
 }
 
 /**
- * Gives a placed image other pixels. The canvas shows them at once, and the document follows when they are packed.
- * Answers false where the image is gone by then, or shows something else.
+ * Gives a placed image other pixels, once these are packed. Answers false where the image is gone by then, or shows
+ * something else.
  */
 export async function replacePicture(
   doc: Document,
   { id, asset }: ImageNode,
   pixels: RasterImage,
-  { label, signal, patch, redraw }: NewPicture,
+  { label, signal, patch }: NewPicture,
 ): Promise<boolean> {
-  const { width, height, data } = pixels;
-  const whole = new ImageData(data, width, height);
-  // Another size is seen when the image has it, and large pictures need the memory.
-  const preview = patch ? null : { asset, image: await createImageBitmap(whole) };
-  if (preview) picturePreviews.set(id, preview);
-  redraw?.();
-  try {
-    const old = doc.assets.get(asset);
-    const packed: Asset = { ...(await packPicture(pixels, old)), name: old?.name ?? '' };
-    signal?.throwIfAborted();
-    await transactionsEnded(doc);
-    const image = doc.get(id) as ImageNode | undefined;
-    if (image?.type !== 'image' || image.asset !== asset) return false;
-    keepBitmap(packed, await createImageBitmap(preview?.image ?? whole));
-    const added = await addPicture(doc, packed);
-    await transactionsEnded(doc);
-    const now = doc.get(id) as ImageNode | undefined;
-    if (!added || now?.type !== 'image' || now.asset !== asset) return false;
-    doc.transact(label, () => doc.update(id, { asset: added, ...patch?.(now) } as NodePatch));
-    return true;
-  } finally {
-    if (preview && picturePreviews.get(id) === preview) picturePreviews.delete(id);
-    preview?.image.close();
-    redraw?.();
-  }
+  const old = doc.assets.get(asset);
+  const packed: Asset = { ...(await packPicture(pixels, old)), name: old?.name ?? '' };
+  signal?.throwIfAborted();
+  await transactionsEnded(doc);
+  const image = doc.get(id) as ImageNode | undefined;
+  if (image?.type !== 'image' || image.asset !== asset) return false;
+  keepBitmap(packed, await createImageBitmap(new ImageData(pixels.data, pixels.width, pixels.height)));
+  const added = await addPicture(doc, packed);
+  await transactionsEnded(doc);
+  const now = doc.get(id) as ImageNode | undefined;
+  if (!added || now?.type !== 'image' || now.asset !== asset) return false;
+  doc.transact(label, () => doc.update(id, { asset: added, ...patch?.(now) } as NodePatch));
+  return true;
 }
 
 const LOSSY = /^data:image\/(jpeg|webp)/;

@@ -12,6 +12,7 @@ import type { Editor } from '../../../core/editor/editor';
 import { translateMatrix } from '../../../core/geometry/matrix';
 import { roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { Rect } from '../../../core/geometry/types';
+import { inkBounds } from '../../../core/render/ink-bounds';
 import { placeAbove } from '../../../tools/base/placement';
 import { removeObjects } from '../../../tools/operations/selected-objects';
 import { applyStyleToText } from '../../../type/engine/restyle-text';
@@ -61,10 +62,12 @@ export function replaceWithMatchedText(editor: Editor, wanted: MatchedText): str
   const char = { ...CHAR_DEFAULTS, ...styleOf(font), fontSize: start };
   const fill = { type: 'solid' as const, color };
   const id = put(createText(text, rect.x, rect.y + start, { name: 'Matched Text', char, fill }));
-  const { h = 0 } = geometricBounds(doc, doc.get(id)) ?? {};
+  // Its letters fill the place of the old ones; the lines that they stand on are higher.
+  const lettersOf = () => inkBounds(doc, [doc.get(id)!], 4) ?? geometricBounds(doc, doc.get(id));
+  const { h = 0 } = lettersOf() ?? {};
   const fontSize = h > 0 ? clamp((start * rect.h) / h, 1, 2000) : start;
   doc.update(id, { char: { ...char, fontSize }, y: rect.y + 0.8 * fontSize });
-  const bounds = geometricBounds(doc, doc.get(id));
+  const bounds = lettersOf();
   if (bounds) transformNodes(doc, [id], translateMatrix(rect.x - bounds.x, rect.y - bounds.y));
   const region = inflateRect(rect, 0.5);
   const outlines = sources.filter(node => {

@@ -9,12 +9,12 @@ import {
   scaleMatrix,
 } from '../../../core/geometry/matrix';
 import { transactionsEnded } from '../../../geometry/engine/results';
-import { loadImagePixels } from '../../../raster/image-pixels';
+import { loadImagePixels, naturalImageSize } from '../../../raster/image-pixels';
 import type { App } from '../../../shell/app/app';
 import { setMockupQuad } from '../mockup-operations';
 import { mockupParts, mockupQuad, singleSelectedMockup } from '../mockup-records';
 import { centroid, orderQuadCorners, type Quad, rectCorners } from '../quad';
-import { findSurface } from './find-surface';
+import { findSurface, SURFACE_MAX_SIDE } from './find-surface';
 
 /** Lays the art of the selected mockup on the flat surface of the photo under it; null when the photo has changed. */
 export async function detectSurface(app: App): Promise<Quad | null> {
@@ -23,7 +23,12 @@ export async function detectSurface(app: App): Promise<Quad | null> {
   const { doc } = app.editor!;
   const { photo } = mockupParts(doc, mockup);
   if (!photo) throw new UserError('This mockup has no photo.');
-  const pixels = await loadImagePixels(doc, photo.asset);
+  const natural = await naturalImageSize(doc, photo.asset);
+  const scale = Math.min(1, SURFACE_MAX_SIDE / Math.max(natural.width, natural.height));
+  const pixels = await loadImagePixels(doc, photo.asset, {
+    width: Math.max(1, Math.round(natural.width * scale)),
+    height: Math.max(1, Math.round(natural.height * scale)),
+  });
   await transactionsEnded(doc);
   const now = doc.get(photo.id) as ImageNode | undefined;
   const current = doc.get(mockup.id);

@@ -7,7 +7,7 @@ import { isConvexQuad } from '../quad';
 import { largestQuadIn, polygonArea, regionHull } from './quad-in-region';
 
 /** The longest side on which a surface is looked for. */
-const MAX_SIDE = 320;
+export const SURFACE_MAX_SIDE = 320;
 
 export interface Surface {
   /** In pixels of the photo, going round. */
@@ -18,7 +18,7 @@ export interface Surface {
 
 /** The flat surface of a photo on which a pixel lies: one of a colour that changes gently, and with four corners. */
 export function findSurface(photo: RasterImage, x: number, y: number, tolerance = 0.5): Surface | null {
-  const scale = Math.min(1, MAX_SIDE / Math.max(photo.width, photo.height));
+  const scale = Math.min(1, SURFACE_MAX_SIDE / Math.max(photo.width, photo.height));
   const [width, height] = [photo.width, photo.height].map(side => Math.max(1, Math.round(side * scale)));
   const region = growRegion(resizePixels(photo, width, height), x * scale, y * scale, tolerance);
   const count = region?.reduce((sum, inside) => sum + inside, 0) ?? 0;
