@@ -13,7 +13,7 @@ import { runWithProgress } from '../../shell/ui/run-with-progress';
 import { type BackgroundOptions, backgroundMask } from './background-mask';
 import { clipToSubject } from './clip-to-subject';
 import { cutOut } from './cut-out';
-import { replacePicture } from './replace-picture';
+import { replacePixels } from './replace-pixels';
 
 export interface RemoveBackgroundOptions extends BackgroundOptions {
   /** Transparent pixels, or an outline that clips the image. */
@@ -121,7 +121,7 @@ export async function removeBackground(
     const photo = await loadImagePixels(doc, image.asset);
     const subject = await runInSlices(cutOut(photo, mask, size, smooth));
     onProgress?.(0.6);
-    const replaced = await replacePicture(doc, image, subject, { label: 'Remove Background', signal });
+    const replaced = await replacePixels(doc, image, subject, { label: 'Remove Background', signal });
     return replaced ? id : null;
   } finally {
     endPreview();

@@ -6,7 +6,7 @@ import { IDENTITY_MATRIX, multiplyMatrix, translateMatrix } from '../../../core/
 import type { Rect } from '../../../core/geometry/types';
 import { loadImagePixels, naturalImageSize } from '../../../raster/image-pixels';
 import type { GenerativeProvider } from '../../service/access';
-import { replacePicture } from '../replace-picture';
+import { replacePixels } from '../replace-pixels';
 import { extendOnDevice } from './extend-on-device';
 import { marginsForRect, wholeMargins } from './margins';
 import { paintMargins } from './paint-margins';
@@ -49,7 +49,7 @@ export async function expandImage(
     ? await paintMargins(provider, pixels, margins.pixels, prompt, controls)
     : await extendOnDevice(pixels, margins.pixels, controls);
   const { local } = margins;
-  return replacePicture(doc, image, expanded, {
+  return replacePixels(doc, image, expanded, {
     label,
     signal,
     patch: now => ({

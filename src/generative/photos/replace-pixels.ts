@@ -18,7 +18,7 @@ export interface NewPicture {
  * Gives a placed image other pixels, once these are packed. Answers false where the image is gone by then, or shows
  * something else.
  */
-export async function replacePicture(
+export async function replacePixels(
   doc: Document,
   { id, asset }: ImageNode,
   pixels: RasterImage,
