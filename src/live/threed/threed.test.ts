@@ -253,6 +253,27 @@ describe('an object', () => {
     expect(checkRecord('a', structuredClone(node))).toEqual(node);
   });
 
+  test('has the colours of a freeform gradient and of a pattern, which may change', () => {
+    const points = ['#0000ff', '#0080ff'].map((color, i) => ({ x: i, y: i, color }));
+    const colorOf = (doc: ReturnType<typeof drawing>) => threeDSourceItems(doc, doc.get('a')!).items[0].color;
+    const fill = { type: 'freeform', mode: 'points', points } as const;
+    expect(colorOf(drawing(rectPath('a', 0, 0, 9, 9, { fill, ...threeD('extrude') })))).toBe('#0040ff');
+    const dots = { type: 'pattern', id: 'dots' } as const;
+    const doc = drawing(rectPath('a', 0, 0, 9, 9, { fill: dots, ...threeD('extrude') }));
+    const colors = ['#ff0000', '#00ff00'].map(color => {
+      const art = { roots: ['t'], nodes: [rectPath('t', 0, 0, 2, 2, { fill: solid(color) })] };
+      doc.transact('Dots', () => doc.updateRoot({ patterns: [{ id: 'dots', art }] } as never));
+      return [
+        colorOf(doc),
+        generateLive(doc, doc.get('a')!)
+          .items.map(({ fill }) => JSON.stringify(fill))
+          .join(),
+      ];
+    });
+    expect(colors.map(([color]) => color)).toEqual(['#ff0000', '#00ff00']);
+    expect(colors[0][1]).not.toBe(colors[1][1]);
+  });
+
   test('keeps its inks where no light changes them', () => {
     const spot = { type: 'solid', color: '#ff0000', swatchId: 'ink' } as const;
     const doc = drawing(
