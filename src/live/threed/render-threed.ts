@@ -1,4 +1,4 @@
-import type { Paint } from '../../core/document/paint-types';
+import type { Paint, SolidPaint } from '../../core/document/paint-types';
 import { orderByCover } from './cover-order';
 import { centroidOf, orderByCutting, type SpaceFace } from './face-order';
 import { bandPieces, fitFaceGradient, solidPaint } from './face-paints';
@@ -172,6 +172,9 @@ function opacityOf({ paint, opacity }: SourceItem): number {
   return opacity * (paint.type === 'solid' ? (paint.opacity ?? 1) : 1);
 }
 
+/** The same paint, letting nothing through: that is what the opacity of the faces is for. */
+const opaque = (paint: SolidPaint) => ((paint.opacity ?? 1) < 1 ? { ...paint, opacity: 1 } : paint);
+
 /** Gives faces their colours. */
 class FacePainter {
   private readonly effect: ThreeDEffect;
@@ -190,9 +193,9 @@ class FacePainter {
     this.items = model.entries.map(({ item }) => {
       const color = effect.color || item.color;
       // What no light changes keeps its inks.
-      const own: Paint = !effect.color && item.paint.type === 'solid' ? item.paint : { type: 'solid', color };
-      const isOwn = isUnlit(effect.material) && own === item.paint;
-      const opacity = effect.opacity * (isOwn ? item.opacity : opacityOf(item));
+      const isInked = !effect.color && item.paint.type === 'solid';
+      const own: Paint = isInked ? opaque(item.paint as SolidPaint) : { type: 'solid', color };
+      const opacity = effect.opacity * opacityOf(item);
       return { item, base: hexToRgb01(color), own, opacity };
     });
   }

@@ -280,6 +280,10 @@ describe('an object', () => {
       rectPath('a', 0, 0, 9, 9, { fill: spot, ...threeD('extrude', { material: 'unlit' }) }),
     );
     for (const { fill } of generateLive(doc, doc.get('a')!).items) expect(fill).toBe(doc.get('a')!.fill);
+    // What is seen through is painted once.
+    doc.transact('Fade', () => doc.update('a', { fill: { ...spot, opacity: 0.5 } }));
+    for (const face of generateLive(doc, doc.get('a')!).items)
+      expect(face).toMatchObject({ fill: { ...spot, opacity: 1 }, opacity: 0.5, stroke: null });
   });
 });
 
