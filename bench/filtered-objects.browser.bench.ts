@@ -39,7 +39,7 @@ it('panning 50 filtered objects', async () => {
       finished = performance.now();
     });
     draw();
-    while (performance.now() - finished < 1500) await new Promise(done => setTimeout(done, 100));
+    while (performance.now() - finished < 2500) await new Promise(done => setTimeout(done, 100));
     let step = 0;
     let longest = 0;
     rows.push({

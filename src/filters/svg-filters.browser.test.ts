@@ -1,16 +1,19 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
+import { isCancelled } from '../base/long-work';
 import { visualBounds } from '../core/bounds/node-bounds';
 import { createGroup } from '../core/document/create-node';
 import type { Document } from '../core/document/document';
 import type { Effect, PathNode } from '../core/document/node';
 import { describeEffect, makeEffect } from '../core/live/effect-types';
+import { artworkDrawable } from '../core/live/settled-artwork';
 import { drawLayers } from '../core/render/draw-node';
 import type { DrawOptions } from '../core/render/draw-options';
 import { pictureHook } from '../core/render/node-pictures';
 import { installVectorEffects } from '../effects/install';
 import { installAppearance } from '../effects/install-appearance';
+import { slowPictures } from '../effects/raster/filter-pictures';
 import { svgToDocument } from '../io/svg/reader/open-svg';
 import { svgDocument } from '../io/svg/writer/svg-document';
 import type { App } from '../shell/app/app';
@@ -100,6 +103,38 @@ describe('filters on each other', () => {
     const exported = pixelsOf(doc);
     for (const x of [19, 20, 21, 22, 100]) expect(later(x, 50)).toEqual(exported(x, 50));
     expect(exported(100, 50)).toEqual(inverted);
+  });
+});
+
+describe('a filter that takes long', () => {
+  const large = () =>
+    drawing(
+      rectPath('a', 20, 20, 700, 700, {
+        fill: red,
+        effects: [makeEffect('svgFilter', { markup: markupOf('Invert Colors') })!],
+      }),
+    );
+
+  it('is worked out before a file is drawn, unless somebody cancels', async () => {
+    const doc = large();
+    const slow = () => slowPictures(doc, doc.get('a')!, { strict: true }).length;
+    const cancelling = new AbortController();
+    const cancelled = artworkDrawable(doc, ['a'], { signal: cancelling.signal });
+    cancelling.abort();
+    await expect(cancelled).rejects.toSatisfy(isCancelled);
+    expect(slow()).toBe(1);
+    await artworkDrawable(doc, ['a'], { areas: [{ x: 900, y: 0, w: 9, h: 9 }] });
+    expect(slow()).toBe(1);
+    await artworkDrawable(doc, ['a']);
+    expect(slow()).toBe(0);
+  });
+
+  it('holds up no frame of the canvas', async () => {
+    const doc = large();
+    const inverted = [47, 191, 223, 255];
+    const shown = () => pixelsOf(doc, { drafts: 'canvas', scale: 1 })(100, 50);
+    shown();
+    await expect.poll(shown).toEqual(inverted);
   });
 });
 

@@ -17,7 +17,7 @@ import type { FilterStep } from '../../filters/pixel/svg/svg-filter';
 import { artworkIdentity } from './artwork-identity';
 import { beforeEffect } from './before-effect';
 import { documentRasterSettings } from './document-raster-settings';
-import { type Finish, finishLater } from './finish-pictures';
+import { beginSoon, type Finish, finishLater } from './finish-pictures';
 import {
   hasRoomFor,
   holdPicture,
@@ -58,6 +58,8 @@ const QUICK = 45;
 const NOTHING = 2;
 /** How long a pixel takes until that is known, in milliseconds. */
 const USUAL_COST = 4e-4;
+/** So many pixels show how long each of them takes. */
+const ENOUGH = 100_000;
 /** The fewest pixels of a draft, as a share of each side, unless even that would take longer than the milliseconds below. */
 const ROUGHEST = 0.25;
 const LONGEST_DRAFT = 250;
@@ -75,12 +77,16 @@ interface Area {
 interface Made {
   effect: Effect;
   identity: readonly unknown[];
-  picture: KeptPicture;
+  /** Null while a worker makes the first one. */
+  picture: KeptPicture | null;
   area: Area;
   isDraft: boolean;
 }
 
 const made = new WeakMap<Node, Made[]>();
+/** What the canvas showed last of an effect, by the id of its object: that stays until there is something newer. */
+const latest = new Map<string, Pick<Made, 'picture' | 'area'>>();
+const MOST_LATEST = 500;
 /** Says that what is drawn becomes part of another object's picture, which may have filters of its own. */
 const PART = 'part';
 /** Says that nothing is to be drawn: it is only to be found out what would take long. */
@@ -110,6 +116,8 @@ export function filteredPicture(
   const { scale = 1 } = options;
   const shown = known && placed(known, task, scale, options);
   if (shown) return shown;
+  const isOnCanvas = options.drafts === 'canvas';
+  if (known && !known.picture && isOnCanvas) return null;
   const source = beforeEffect(node, node.effects!.indexOf(effect));
   const area = areaOf(doc, source, task);
   if (!area) return null;
@@ -125,15 +133,37 @@ export function filteredPicture(
     if (options.strict) holdPicture(picture);
     remember(node, { effect, identity: isComplete ? identity : [{}], picture, area, isDraft: false });
   };
+  const title = `${options.drafts} ${node.id} ${node.effects!.indexOf(effect)}`;
   const isAhead = options.drafts === AHEAD;
   if ((isAhead || options.drafts === PART_AHEAD) && cost > QUICK) {
     if (hasRoomFor(area.w * area.h, !!options.strict)) roughParts.push(finish);
     return null;
   }
   if (isAhead) return null;
+  const roughest = Math.min(ROUGHEST, Math.sqrt(LONGEST_DRAFT / cost));
+  // Many objects that come into sight at once, or a filter that runs for the first time, would hold up the frame: they
+  // are shown without it until a worker has made drafts.
+  if (isOnCanvas && (spent > QUICK || (cost > NOTHING && !costs.has(costName(task))))) {
+    const earlier: Made = {
+      ...(latest.get(title) ?? { picture: null, area }),
+      effect,
+      identity,
+      isDraft: true,
+    };
+    const stays = placed(earlier, task, scale, options);
+    const pending = stays ? earlier : { ...earlier, picture: null };
+    remember(node, pending);
+    const roughArea = areaOf(doc, source, task, area.k * (cost > QUICK ? roughest : 1))!;
+    beginSoon(title, async run => {
+      const { job, name } = jobFor(doc, source, task, roughArea, area.k, options);
+      const picture = keptPicture(name) ?? keepPicture(name, pictureOf(job, await run(job)));
+      if (made.get(node)?.includes(pending))
+        remember(node, { effect, identity, picture, area: roughArea, isDraft: true });
+    });
+    finishLater(title, finish);
+    return stays;
+  }
   const left = options.drafts ? Math.max(NOTHING, QUICK - spent) : QUICK;
-  // Where many objects come into sight at once, each has to do with less.
-  const roughest = Math.min(spent > QUICK ? ROUGHEST / 2 : ROUGHEST, Math.sqrt(LONGEST_DRAFT / cost));
   // Who asks but once, such as a list of layers, gets as many pixels as it shows.
   const least = Math.max(roughest, Math.sqrt(left / cost), options.drafts ? 0 : scale / area.k);
   const isSmaller = !options.strict && cost > left && least < 1;
@@ -145,8 +175,7 @@ export function filteredPicture(
   const result = { effect, identity: isComplete ? identity : [{}], picture, area: shownArea, isDraft };
   remember(node, result);
   if (isDraft && options.drafts === PART) roughParts.push(finish);
-  else if (isDraft && options.drafts)
-    finishLater(`${options.drafts} ${node.id} ${node.effects!.indexOf(effect)}`, finish);
+  else if (isDraft && options.drafts) finishLater(title, finish);
   return placed(result, task, scale, options);
 }
 
@@ -178,6 +207,11 @@ function spend(time: number): void {
 function remember(node: Node, result: Made): void {
   const others = (made.get(node) ?? []).filter(({ effect }) => effect !== result.effect);
   made.set(node, [...others, result]);
+  if (!result.picture) return;
+  const title = `canvas ${node.id} ${node.effects!.indexOf(result.effect)}`;
+  latest.delete(title);
+  latest.set(title, { picture: result.picture, area: result.area });
+  if (latest.size > MOST_LATEST) latest.delete(latest.keys().next().value!);
 }
 
 /** Where a picture goes; null when it isn't good enough for what is drawn. */
@@ -187,7 +221,7 @@ function placed(
   scale: number,
   { strict, drafts }: DrawOptions,
 ): NodePicture | null {
-  if (isDraft && (strict || (!drafts && k < scale))) return null;
+  if (!picture || (isDraft && (strict || (!drafts && k < scale)))) return null;
   const size = sizeToShow(picture, strict ? 1 : scale / k);
   if (size === undefined) return null;
   const point = 2 ** size / k;
@@ -231,11 +265,18 @@ function makePicture(
   if (kept) return { picture: kept, ...state };
   const start = performance.now();
   const bytes = runFilterJob(job);
-  const cost = (performance.now() - start) / (area.w * area.h);
-  // The first run is slow, since nothing of the filter has been compiled yet.
-  const usual = costs.get(costName(task));
-  costs.set(costName(task), usual === undefined ? Math.min(cost, 2 * usualCost(task)) : (usual + cost) / 2);
+  learnCost(task, area, performance.now() - start);
   return { picture: keepPicture(name, pictureOf(job, bytes)), ...state };
+}
+
+function learnCost(task: FilterTask, { w, h }: Area, time: number): void {
+  const name = costName(task);
+  const usual = costs.get(name);
+  const cost = time / (w * h);
+  // The first run is slow, since nothing of the filter has been compiled yet.
+  if (usual === undefined) costs.set(name, Math.min(cost, 2 * usualCost(task)));
+  // A small picture says little of large ones, unless it was quick.
+  else if (w * h > ENOUGH || cost < usual) costs.set(name, (usual + cost) / 2);
 }
 
 /** Draws the object and describes what is to be done to its pixels. */

@@ -35,34 +35,44 @@ const PAUSE = 120;
 
 export type Finish = (run: (job: FilterJob) => Promise<Bytes>) => Promise<void>;
 
-/** Pictures of which only drafts are shown, by what they are pictures of: of several only the newest is finished. */
-const drafts = new Map<string, Finish>();
+/** Work by what it makes a picture of: of several only the newest counts. */
+type Queue = Map<string, Finish>;
+/** Pictures of which nothing is shown yet, and those of which there are drafts. */
+const missing: Queue = new Map();
+const drafts: Queue = new Map();
+const busy = new Set<Queue>();
 let timer: ReturnType<typeof setTimeout> | undefined;
-let isWorking = false;
+
+/** Has the first draft of a picture made beside the page. */
+export function beginSoon(name: string, begin: Finish): void {
+  missing.set(name, begin);
+  // The frame that asks for it comes first.
+  setTimeout(() => workOn(missing));
+}
 
 /** Has a picture finished beside the page, of which the screen shows a draft. */
 export function finishLater(name: string, finish: Finish): void {
   drafts.set(name, finish);
   clearTimeout(timer);
-  timer = setTimeout(finishAll, PAUSE);
+  timer = setTimeout(() => workOn(drafts), PAUSE);
 }
 
-async function finishAll(): Promise<void> {
-  if (isWorking) return;
-  isWorking = true;
-  await Promise.all(workers.map(finishOnes));
-  isWorking = false;
+async function workOn(queue: Queue): Promise<void> {
+  if (busy.has(queue)) return;
+  busy.add(queue);
+  await Promise.all(workers.map(() => takeFrom(queue)));
+  busy.delete(queue);
 }
 
-/** Finishes one draft after the other until there are none. */
-async function finishOnes(): Promise<void> {
-  for (const [name, finish] of drafts) {
-    drafts.delete(name);
+/** Does one piece of work after the other until there are none. */
+async function takeFrom(queue: Queue): Promise<void> {
+  for (const [name, work] of queue) {
+    queue.delete(name);
     try {
-      await finish(filterInWorker);
+      await work(filterInWorker);
       pictureHook.emit('done');
     } catch (error) {
-      // The draft stays, which is more than nothing.
+      // What is shown stays, which is more than nothing.
       console.warn(error);
     }
   }
