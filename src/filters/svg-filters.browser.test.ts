@@ -163,6 +163,18 @@ async function shownByBrowser(text: string): Promise<(x: number, y: number) => n
 }
 
 describe('SVG files', () => {
+  it('blend a multiplied object and its shadow one by one, as the canvas does', async () => {
+    const shadow = makeEffect('dropShadow', { x: 20, y: 0, blur: 0, color: '#808080', opacity: 100 })!;
+    const doc = box('<filter><feOffset dx="0"/></filter>');
+    const { effects } = doc.get('a') as PathNode;
+    doc.transact('Multiply', () =>
+      doc.update('a', { blendMode: 'multiply', effects: [...effects!, shadow] }),
+    );
+    const text = svgDocument(doc, { rect: { x: 0, y: 0, w: 200, h: 100 } });
+    expect(text.match(/mix-blend-mode:multiply/g)).toHaveLength(2);
+    expect((await shownByBrowser(text))(30, 35)).toEqual([208, 64, 32, 255]);
+  });
+
   it('show a filter in its place on every artboard', async () => {
     const markup = '<filter><feTurbulence/><feFlood flood-color="navy"/></filter>';
     const text = svgDocument(box(markup, { scale: 2 }, 120), { rect: { x: 100, y: 10, w: 80, h: 60 } });

@@ -5,6 +5,8 @@ import { invertMatrix } from '../core/geometry/matrix';
 import { soundParameters } from '../core/live/effect-types';
 import { liesBeneath, RASTER_EFFECT_TYPES } from '../core/render/raster-effects';
 import type { Markup, SvgWriter } from '../io/export-hooks';
+import type { SvgFileWriter } from '../io/svg/writer/svg-writer';
+import { composited, group } from '../io/svg/writer/write-compositing';
 import { filterAxes, placedFilter, type SvgFilterEffect } from './svg-filter-effect';
 import { writeSvgFilter } from './write-svg-filter';
 
@@ -39,6 +41,9 @@ export function writeFilteredNode(node: Node, writer: SvgWriter, depth: number):
     if (space) wrap(writer.transformAttr(space.back));
     wrap(`${space ? writer.transformAttr(space.to) : ''} filter="url(#${id})"`);
   }
-  wrap(writer.commonAttrs({ ...unmasked, effects: effects.filter(liesBeneath) } as Node));
-  return markup;
+  // Of an object that is multiplied, each shadow blends by itself.
+  const whole = { ...unmasked, name: '', effects: effects.filter(liesBeneath) } as Node;
+  return composited(writer as SvgFileWriter, whole, depth, (id, attributes, at) =>
+    id || attributes ? group(writer as SvgFileWriter, id + attributes, markup, at) : markup,
+  );
 }
