@@ -137,6 +137,7 @@ class PresetList {
       this.selected = savePerspectivePreset(app.prefs, wanted, defined);
     });
     this.render();
+    this.selectedItem?.scrollIntoView({ block: 'nearest' });
   }
 
   private remove(): void {
