@@ -47,9 +47,15 @@ it('opens a shared document once, and follows role and end of access', async () 
   room.roles.set('anna', 'viewer');
   await session.sync();
   expect([editor.doc.readOnly, editor.selection.size]).toEqual([true, 0]);
+  // Another window on it goes on when the first one is closed.
+  const second = app.addDocument(editor.doc, { file: editor.file });
+  await app.closeDocument(editor);
+  const told: unknown[] = [];
+  app.collab!.on('change', window => void told.push(window));
   room.roles.set('anna', 'removed');
   await session.sync();
-  expect([editor.doc.readOnly, editor.doc.dirty, editor.file]).toEqual([false, true, null]);
+  expect([second.doc.readOnly, second.doc.dirty, second.file]).toEqual([false, true, null]);
+  expect(new Set(told)).toEqual(new Set([second]));
   expect(document.body.textContent).toContain('This tab is now your own unsaved copy.');
 });
 

@@ -36,6 +36,7 @@ export interface CollabServiceEvents {
 }
 
 interface Binding {
+  /** Of the document's windows, the one in which the user was last. */
   editor: Editor;
   session: CollabSession;
   follower: ViewFollower | null;
@@ -73,6 +74,10 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     this.outbox = new Outbox(cirrane?.pages);
     app.on('closed', ({ doc }) => {
       if (app.editors.every(editor => editor.doc !== doc)) this.detach(doc, { leave: true });
+    });
+    app.on('active-editor', editor => {
+      const binding = editor && this.bindings.get(editor.doc);
+      if (binding) binding.editor = editor;
     });
     app.on('file-saved', editor => this.rememberFile(editor));
     app.on('file-opened', editor => void this.offerShared(editor));
@@ -288,6 +293,10 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     return session;
   }
 
+  private windowsOf(doc: Document): Editor[] {
+    return this.app.editors.filter(editor => editor.doc === doc);
+  }
+
   private editorOf(room: string): Editor | null {
     for (const { editor, session } of this.bindings.values()) if (session.room === room) return editor;
     return null;
@@ -341,26 +350,26 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     this.bindings.set(doc, binding);
     sharedDocuments.add(doc);
     this.outbox.follow(session);
-    const tell = () => this.emit('change', editor);
+    const tell = () => this.emit('change', binding.editor);
     session.on('role', ({ role }) => {
       this.applyRole(binding);
-      if (this.app.editor === editor) this.app.notify(`Your access changed: ${roleSentence(role)}.`);
+      if (this.app.editor?.doc === doc) this.app.notify(`Your access changed: ${roleSentence(role)}.`);
       tell();
     });
     session.on('status', tell);
     session.on('pending', () => {
       this.app.renderTabs();
-      this.emit('pending', editor);
+      this.emit('pending', binding.editor);
     });
     session.on('presence', () => {
       this.applyFollow(binding);
-      editor.emit('overlay');
-      this.emit('presence', editor);
+      for (const window of this.windowsOf(doc)) window.emit('overlay');
+      this.emit('presence', binding.editor);
     });
     session.on('rejected', refusal => this.tellRejected(refusal, session.name));
     session.on('locked', state => this.keepOwnCopy(state, session.name));
     session.on('ended', ending => this.sessionEnded(binding, ending));
-    session.on('remote-comments', news => this.emit('remote-comments', { editor, ...news }));
+    session.on('remote-comments', news => this.emit('remote-comments', { editor: binding.editor, ...news }));
     session.bind(doc);
     this.applyRole(binding);
     tell();
@@ -375,7 +384,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     session.close({ leave });
     doc.readOnly = false;
     if (!leave) {
-      if (editor.file?.kind === 'shared') editor.file = null;
+      for (const window of this.windowsOf(doc)) if (window.file?.kind === 'shared') window.file = null;
       doc.savedRevision = -1;
       this.app.renderTabs();
     }
@@ -387,7 +396,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     const { doc } = editor;
     const wasReadOnly = doc.readOnly;
     doc.readOnly = !session.canEdit;
-    if (doc.readOnly && !wasReadOnly) editor.clearSelection();
+    if (doc.readOnly && !wasReadOnly) for (const window of this.windowsOf(doc)) window.clearSelection();
     this.app.refreshChrome();
     this.emit('role', editor);
   }
