@@ -12,6 +12,7 @@ test('work on artwork can be recorded; saving, sharing and arranging the window 
     'collab.share',
     'comments.add',
     'edit.undo',
+    'edit.preferences.general',
     'edit.importSettings',
   ])
     expect(isRecordableCommand(id), id).toBe(false);

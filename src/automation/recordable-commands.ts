@@ -1,4 +1,4 @@
-const AREAS = /^(panel|window|theme|help|view|actions|file|collab|comments)\./;
+const AREAS = /^(panel|window|theme|help|view|actions|file|collab|comments|edit\.preferences)\./;
 
 const SINGLE = new Set([
   'edit.undo',

@@ -53,6 +53,13 @@ export class DimensionTool extends Tool {
     return !!this.pick;
   }
 
+  override takeBack(): boolean {
+    if (!this.pick) return false;
+    this.cancel();
+    this.overlay();
+    return true;
+  }
+
   override onHover(event: ToolEvent): void {
     const { editor, pick } = this;
     if (!editor) return;

@@ -44,6 +44,13 @@ test('two clicks and a place measure a length, in one step and with the document
   });
   expect(text(made)).toBe('100.00 pt');
 
+  // Undo gives up what is only begun, and nothing before it.
+  click([200, 100]);
+  click([200, 200]);
+  await hand.app.commands.run('edit.undo');
+  hover([230, 150]);
+  expect([steps(), editor.feedback]).toEqual([['Linear Dimension'], null]);
+
   // Drawn by a drag, and given up.
   drag([
     [100, 200],

@@ -8,9 +8,10 @@ export const HISTORY_COMMANDS: readonly Command[] = [
     shortcut: 'Mod+Z',
     enabled: ({ editor, input }) =>
       !!editor && (editor.doc.undoStack.length > 0 || !!editor.doc.tx || !!input.active),
-    // During a drag or stroke it gives that up, and nothing before it.
+    // What is only begun, such as a drag or stroke, is given up, and nothing before it.
     run({ editor, input, tool }) {
       if (input.active) return input.giveUp();
+      if (tool?.takeBack?.()) return;
       tool?.cancel();
       editor?.doc.undo();
     },

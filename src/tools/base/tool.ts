@@ -84,6 +84,8 @@ export class Tool {
   openOptions?(): unknown;
   /** Whether something is begun that the next press goes on with: nothing may stand in its way. */
   isDrawing?(): boolean;
+  /** Gives up what is begun and no undo step yet, as Undo does first; answers whether there was anything. */
+  takeBack?(): boolean;
   /** The object under the pointer, for the context menu. */
   hitAt?(event: ToolEvent): Node | null;
   /** Whether the tool wants a key that is also a command's shortcut. */
