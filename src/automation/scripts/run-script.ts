@@ -1,4 +1,5 @@
 import { clamp } from '../../base/numbers';
+import { shortened } from '../../base/shortened';
 import { timeSlices } from '../../base/time-slices';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
@@ -36,13 +37,17 @@ export function runScript(
   return new Promise(resolve => new ScriptRun(app, editor, { name, source, timeoutMs }, resolve));
 }
 
-/** Tells the user what became of a script. */
+/** What a script answers can be as long as it likes; a notice can't. */
+const LONGEST_NOTICE = 300;
+
+/** Tells the user what became of a script, where everybody sees it: often that is all it did. */
 export async function runScriptAndNotify(app: App, name: string, source: string): Promise<RunResult> {
   const result = await runScript(app, source, { name });
-  if (result.isStopped) app.notify(`${name} was stopped.`, { polite: true });
-  else if (!result.ok) app.notify(`${name}: ${result.error}`, { error: true });
-  else if (result.value) app.notify(`${name}: ${result.value}`, { polite: true });
-  else if (!result.changes) app.notify(`${name} finished.`, { polite: true });
+  const tell = (text: string, error = false) => app.notify(shortened(text, LONGEST_NOTICE), { error });
+  if (result.isStopped) tell(`${name} was stopped.`);
+  else if (!result.ok) tell(`${name}: ${result.error}`, true);
+  else if (result.value) tell(`${name}: ${result.value}`);
+  else if (!result.changes) tell(`${name} finished.`);
   return result;
 }
 

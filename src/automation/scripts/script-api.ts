@@ -1,3 +1,4 @@
+import { shortened } from '../../base/shortened';
 import { mapInSlices } from '../../base/time-slices';
 import { UserError } from '../../base/user-error';
 import type { Node } from '../../core/document/node';
@@ -26,6 +27,9 @@ export interface ScriptApi {
 /** These change nothing, and need none of the edits that wait. */
 const QUICK = new Set(['update', 'create', 'remove', 'log', 'download']);
 
+/** Of what a script says on its way, so many lines are shown: more would hide the drawing. */
+const MOST_LINES = 5;
+
 const CONTAINERS = new Set(['layer', 'group', 'compound']);
 
 /** What one run of a script can do: it works on the document in which it began, whichever the user turns to. */
@@ -33,6 +37,7 @@ export function makeScriptApi(app: App, editor: Editor, name: string): ScriptApi
   const { doc } = editor;
   const edits = new ScriptEdits(editor, name);
   let commands = 0;
+  let lines = 0;
 
   const clone = (node: Node) => cloneForScript(doc, node);
   /** What stands on layers, or soon will: definitions of symbols are not for scripts. */
@@ -113,7 +118,7 @@ export function makeScriptApi(app: App, editor: Editor, name: string): ScriptApi
       return answer?.value;
     },
     confirm: async message => (await app.dialogs.confirm({ title: name, message: String(message) })) === true,
-    log: text => app.notify(`${name}: ${text}`, { polite: true }),
+    log: text => app.notify(shortened(`${name}: ${text}`, 300), { polite: ++lines > MOST_LINES }),
   };
   for (const [method, run] of Object.entries(operations))
     operations[method] = async (...args) => {

@@ -116,7 +116,7 @@ test('questions take as long as people need, and numbers stand where the objects
   await runScriptAndNotify(app, 'Quiet', `await tq.update('a', { name: 'x' })`);
   expect(notify).not.toHaveBeenCalled();
   await runScriptAndNotify(app, 'Idle', '');
-  expect(notify).toHaveBeenLastCalledWith('Idle finished.', { polite: true });
+  expect(notify).toHaveBeenLastCalledWith('Idle finished.', { error: false });
 });
 
 test('a script stays with its document', async () => {

@@ -1,3 +1,4 @@
+import { shortened } from '../../base/shortened';
 import type { App } from '../../shell/app/app';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
@@ -148,7 +149,7 @@ export class GenerationHistoryPanel extends Panel {
       return buildElement(
         'button.generation-item',
         { type: 'button', 'aria-label': `Insert: ${text.slice(0, 60)}`, onclick: use },
-        text.length > LONGEST_TEXT ? `${text.slice(0, LONGEST_TEXT - 1)}…` : text,
+        shortened(text, LONGEST_TEXT),
       );
     if (!Array.isArray(result?.shapes)) return null;
     return variationTile(result, `${TILE_NAMES[kind]} ${index + 1}`, { run: use });

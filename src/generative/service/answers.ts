@@ -1,9 +1,14 @@
 import { isRecord } from '../../base/is-record';
 import { GenerativeError } from './failures';
 
+/** In characters: far more than anybody here asks for, and little enough to be set in a frame at once. */
+const LONGEST_ANSWER = 100_000;
+
 /** The text of a chat answer, in whichever of its forms it came, with nothing in it that no text has. */
 export function answerText(answer: unknown): string {
-  const text = plainText(answer).replace(/\r\n?/g, '\n');
+  const given = plainText(answer);
+  if (given.length > LONGEST_ANSWER) throw oddAnswer();
+  const text = given.replace(/\r\n?/g, '\n');
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they would make files unreadable
   return text.replace(/[\u0000-\u0008\u000b-\u001f]/g, '');
 }
@@ -43,8 +48,11 @@ export function parseJsonAnswer(answer: unknown, kind: 'array' | 'object' = 'arr
   const text = answerText(answer).replace(/```(json)?/gi, '');
   const value = parsed(text.slice(Math.max(0, text.indexOf(opening)), text.lastIndexOf(closing) + 1));
   if (kind === 'array' ? Array.isArray(value) : isRecord(value)) return value;
-  throw new GenerativeError('The answer came back in an unexpected form. Try again.');
+  throw oddAnswer();
 }
+
+/** What people are told of an answer that can't be what was asked for. */
+export const oddAnswer = () => new GenerativeError('The answer came back in an unexpected form. Try again.');
 
 function parsed(text: string): unknown {
   try {

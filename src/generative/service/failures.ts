@@ -1,4 +1,5 @@
 import { isCancelled } from '../../base/long-work';
+import { shortened } from '../../base/shortened';
 import { UserError } from '../../base/user-error';
 
 /** Why texts and pictures can't be had now, in the order in which people are told. */
@@ -44,7 +45,7 @@ export function describeGenerativeError(
   fallback = 'The request did not go through. Try again.',
 ): string {
   if (!failure) return fallback;
-  if (typeof failure === 'string') return failure;
+  if (typeof failure === 'string') return sentenceOf(failure) || fallback;
   if (failure instanceof GenerativeError) return failure.message;
   const { name, message, code, error } = failure as ServiceFailure;
   const nested = typeof error === 'object' ? error : null;
@@ -54,7 +55,16 @@ export function describeGenerativeError(
   if (Object.hasOwn(SENTENCES, known)) return SENTENCES[known];
   // What browsers say when a request got no answer.
   if (name === 'TypeError' && /fetch|network|load failed/i.test(own)) return SENTENCES.network_error;
-  return textOf(nested?.message) || own || textOf(error) || fallback;
+  return [nested?.message, own, error].map(sentenceOf).find(Boolean) || fallback;
+}
+
+const LONGEST_SENTENCE = 300;
+
+/** What a service says of its failures may be a page for browsers, or as long as one: that tells people nothing. */
+function sentenceOf(value: unknown): string {
+  const text = textOf(value).trim();
+  if (/^<(!doctype|html|\?xml)\b/i.test(text)) return '';
+  return shortened(text, LONGEST_SENTENCE);
 }
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');

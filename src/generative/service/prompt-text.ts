@@ -1,3 +1,5 @@
+import { shortened } from '../../base/shortened';
+
 const LONGEST_PROMPT = 600;
 
 /** A description as it is sent: on one line and of a length that services read. */
@@ -12,7 +14,7 @@ export function cleanPrompt(text: unknown): string {
 export function promptTitle(prompt: unknown, max = 48): string {
   const text = cleanPrompt(prompt);
   if (!text) return 'Untitled';
-  const short = text.length > max ? `${text.slice(0, max - 1).trimEnd()}…` : text;
+  const short = shortened(text, max);
   const [first = ''] = short;
   return first.toUpperCase() + short.slice(first.length);
 }

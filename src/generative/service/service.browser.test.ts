@@ -62,8 +62,11 @@ describe('the service', () => {
     [{ message: 'own', error: { message: 'nested' } }, /^nested$/],
     [{ error: 'just a text' }, /^just a text$/],
     [{}, /did not go through/],
+    [new Error('<!doctype html><title>502</title>'), /did not go through/],
+    ['no '.repeat(9000), /^no .*…$/],
   ])('describes %o', (failure, sentence) => {
     expect(describeGenerativeError(failure)).toMatch(sentence);
+    expect(describeGenerativeError(failure).length).toBeLessThan(301);
   });
 });
 
@@ -72,6 +75,7 @@ describe('answers', () => {
     expect(answerText({ message: { content: ['Hel', { text: 'lo' }, {}] } })).toBe('Hello');
     expect(answerText({ toString: () => 'own' })).toBe('own');
     expect(answerText({ anything: 1 })).toBe('');
+    expect(() => answerText('spam '.repeat(100_000))).toThrow(/unexpected form/);
     expect(cleanAnswer('```text\n“Fresh bread”\n```')).toBe('Fresh bread');
     expect(cleanAnswer('"Yes" or "no"')).toBe('"Yes" or "no"');
   });

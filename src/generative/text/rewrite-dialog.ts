@@ -1,3 +1,4 @@
+import { shortened } from '../../base/shortened';
 import { UserError } from '../../base/user-error';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -57,7 +58,7 @@ export async function rewriteDialog(app: App): Promise<boolean> {
     });
   };
 
-  const quote = original.length > LONGEST_QUOTE ? `${original.slice(0, LONGEST_QUOTE - 1)}…` : original;
+  const quote = shortened(original, LONGEST_QUOTE);
   const chosen = await app.dialogs.open({
     title: 'Rewrite',
     body: buildElement(

@@ -1,6 +1,7 @@
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
 import { raceAbort } from '../service/access';
+import { oddAnswer } from '../service/answers';
 import { describeGenerativeError, GenerativeError, isAbortError } from '../service/failures';
 import { sendablePieces } from './text-prompts';
 import type { TextTarget } from './text-targets';
@@ -43,8 +44,7 @@ export async function pieceByPiece(text: string, ask: (piece: string) => Promise
     const words = piece.trim();
     const at = piece.indexOf(words);
     const answer = words && (await ask(words)).trim();
-    if (answer.length > 10 * words.length + 1000)
-      throw new GenerativeError('The answer came back in an unexpected form. Try again.');
+    if (answer.length > 10 * words.length + 1000) throw oddAnswer();
     answers.push(piece.slice(0, at), answer || words, piece.slice(at + words.length));
   }
   return answers.join('');
