@@ -52,8 +52,8 @@ type ManagingOp = Exclude<
 
 const MEMBERS_CACHE_MS = 60_000;
 const NOTICE_MS = 8000;
-/** Whoever was away from the screen finds it, too. */
-const REFUSAL_MS = 10 * 60_000;
+/** Long enough to think about it. */
+const REFUSAL_MS = 60_000;
 /** The room will never let these changes in. */
 const CLOSED_DOOR: ReadonlySet<number> = new Set([403, 404, 410]);
 

@@ -12,13 +12,18 @@ const MAX_SHOWN = 24;
 
 /** Lists on the start screen what the user shares, or has opened by a link. */
 export function installSharedHome(app: App): void {
-  wrap(app, 'renderHome', renderHome => async host => {
-    const rendered = renderHome?.(host);
+  const addTo = (host: HTMLElement): void => {
     // Also without a connection: it tells what is still to be sent.
     if (app.collab?.identity && app.cirrane?.rooms)
       host.querySelector('.home-main')?.append(sharedHomeSection(app));
+  };
+  wrap(app, 'renderHome', renderHome => async host => {
+    const rendered = renderHome?.(host);
+    addTo(host);
     await rendered;
   });
+  // The start screen was there before.
+  if (!app.home.hidden) addTo(app.home);
 }
 
 export function sharedHomeSection(app: App): HTMLElement {
