@@ -3,6 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { plug } from '../../base/plug';
 import { transformedTogether } from '../../core/bounds/transform-hooks';
 import { transformNodes } from '../../core/bounds/transform-nodes';
+import { ENLARGED } from '../../core/bounds/transform-options';
 import { copyHooks } from '../../core/document/copy-subtrees';
 import type { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
@@ -111,6 +112,23 @@ describe('what a dimension measures', () => {
     expect(layout(doc).value).toBeCloseTo(400);
     scale(doc, ['d'], 0.5);
     expect([layout(doc).value, holds(doc)]).toEqual([200, undefined]);
+  });
+
+  it.each<[string, StoredStyle]>([
+    ['72.00 pt', {}],
+    ['50 m', { precision: 0, scale: { on: true, paper: 1, paperUnit: 'in', real: 50, realUnit: 'm' } }],
+  ])('reads %s as before in a drawing that grows only to be seen from further away', (text, dim) => {
+    const edge = { p1: { x: 0, y: 0 }, p2: { x: 72, y: 0 } };
+    const doc = drawing({
+      ...createDimension('linear', edge, { at: { x: 0, y: 20 }, dim }),
+      id: 'd',
+    } as Node);
+    const reads = () =>
+      formatDimensionLength(layout(doc).value, dimensionStyle((doc.get('d') as DimensionNode).dim));
+    doc.transact('Attach', () => transformNodes(doc, ['d'], [1.5, 0, 0, 1.5, 7, 0], ENLARGED));
+    expect(reads()).toBe(text);
+    scale(doc, ['d'], 2);
+    expect(reads()).not.toBe(text);
   });
 
   it('can go without the dimension leaping back', () => {

@@ -3,7 +3,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { NodePatch } from '../../core/document/node';
 import { applyLinear, applyMatrix, matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Matrix, Point } from '../../core/geometry/types';
-import { type DimensionNode, dimensionStyle } from './dimension-record';
+import { type DimensionNode, type DrawingScale, dimensionStyle } from './dimension-record';
 import { dimensionDirection, dot } from './dimension-vectors';
 import { holdsOf, isDimensionAttached, ownPoints } from './held-points';
 
@@ -37,9 +37,16 @@ export function transformDimension(
     const style = dimensionStyle(dimension.dim);
     for (const size of ['fontSize', 'lineWidth', 'endSize', 'extGap', 'extOvershoot'] as const)
       style[size] *= scale;
+    if (options.asSeen) style.scale = enlargedScale(style.scale, scale, doc?.root.units);
     patch.dim = style;
   }
   return patch as NodePatch;
+}
+
+/** The scale of a drawing that was enlarged only to be seen as before: what it shows has the same size. */
+function enlargedScale(drawn: DrawingScale, factor: number, unit = 'pt'): DrawingScale {
+  const before = drawn.on && drawn.paper > 0 ? drawn : { paper: 1, paperUnit: unit, real: 1, realUnit: unit };
+  return { ...before, on: true, paper: before.paper * factor };
 }
 
 /** Has dimensions let go of what a transform leaves where it was. */
