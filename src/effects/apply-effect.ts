@@ -24,9 +24,9 @@ export function applyEffect(app: App, type: string, params: Readonly<Record<stri
   return !!effect && addEffect(app, describeEffect(effect), effect);
 }
 
-/** Adds the effect that was applied last once more, with the same random numbers. */
-export function applyLastEffect(app: App): boolean {
-  const effect = normalizeEffect(app.lastEffect);
+/** Adds an effect that was applied before, with the same random numbers. */
+export function applyEffectAgain(app: App, given: Effect | undefined): boolean {
+  const effect = normalizeEffect(given);
   return !!effect && addEffect(app, `Apply ${describeEffect(effect)}`, effect);
 }
 

@@ -28,6 +28,7 @@ import { isUserInput } from './is-user-input';
 import { neededBy } from './needed-by';
 import { playedArguments, recordedArguments } from './recorded-arguments';
 import { RecordedSteps } from './recorded-steps';
+import { stepLabel } from './step-label';
 import { relativeTransform, selectionBox } from './step-transform';
 
 /** Changes of the same values that follow each other within this time are one step, in milliseconds. */
@@ -178,10 +179,12 @@ export class ActionRecorder {
     argument: unknown,
   ): Promise<unknown> {
     const { editor, commands } = this.app;
-    const label = commands.label(id).replace(/(\.\.\.|…)$/, '');
-    const step = commandStep(id, label, recordedArguments(editor, argument));
+    const label = stepLabel(commands, id);
+    // What was done last will be something else by then.
+    const meant = commands.get(id)?.repeats?.(this.app) ?? { id, argument };
+    const step = commandStep(meant.id, label, recordedArguments(editor, meant.argument));
     const isRepeatable =
-      argument === undefined || !editor || commands.isEnabled(id, playedArguments(editor, step));
+      meant.argument === undefined || !editor || commands.isEnabled(meant.id, playedArguments(editor, step));
     const running: RunningCommand = { step, wasDismissed: false, entry: null };
     const waiting = this.command;
     this.command = running;

@@ -182,6 +182,20 @@ test('colours, words and opacities of panels are steps; what else leaves an undo
   });
 });
 
+test('a command that repeats the last one is played as what it did, and by a name that fits other objects', async () => {
+  const { app, editor } = hand;
+  app.lastEffect = { type: 'dropShadow', x: 5 };
+  const steps = await record(
+    ['a'],
+    () => run('effect.applyLast'),
+    () => run('layers.duplicate'),
+  );
+  expect(steps.map(({ label }) => label)).toEqual(['Apply Drop Shadow', 'Duplicate']);
+  app.lastEffect = { type: 'gaussianBlur' };
+  await play(['b']);
+  expect(editor.doc.get('b')!.effects).toMatchObject([{ type: 'dropShadow', x: 5 }]);
+});
+
 const fillOf = (color: string, more = {}) => ({ type: 'solid' as const, color, ...more });
 
 test('an action ends where a step fails, with the reason, and does nothing to the wrong objects', async () => {

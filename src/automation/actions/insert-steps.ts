@@ -4,6 +4,7 @@ import { isRecordableCommand } from '../recordable-commands';
 import { askName } from './action-dialogs';
 import { type ActionStep, actionStep, commandStep } from './action-records';
 import { neededBy } from './needed-by';
+import { stepLabel } from './step-label';
 import '../../shell/panels/named-list-editor.css';
 
 /** Steps that are put together by hand, since nobody does them while recording. Each is nothing when the user cancels. */
@@ -18,7 +19,7 @@ interface ListedCommand {
 export async function menuItemStep(app: App): Promise<ActionStep | undefined> {
   const all = [...app.commands.commands.keys()]
     .filter(isRecordableCommand)
-    .map((id): ListedCommand => ({ id, label: app.commands.label(id).replace(/(\.\.\.|…)$/, '') }))
+    .map((id): ListedCommand => ({ id, label: stepLabel(app.commands, id) }))
     .sort((a, b) => a.label.localeCompare(b.label));
   const chosen = await chooseCommand(app, all);
   return chosen && commandStep(chosen.id, chosen.label, { modal: true, interactive: false });

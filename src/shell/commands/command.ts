@@ -18,5 +18,7 @@ export interface Command<Argument = unknown> {
   labelTells?: boolean;
   /** It changes the document, whatever its id says: those who may only look can't use it. */
   edits?: boolean;
+  /** Of a command that does again what was done last: the one that always does what this does now. */
+  repeats?(app: App): { id: string; argument?: unknown } | null;
   run(app: App, argument?: Argument): unknown;
 }
