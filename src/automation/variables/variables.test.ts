@@ -209,14 +209,16 @@ describe('data sets', () => {
       expect(loadVariableLibrary(other, text)).toBeNull();
 
     const unplug = plug(definitionKinds, VARIABLE_KIND);
-    const third = drawing();
-    const star = doc.get('star')!;
-    const taken = edit(third, () => takeOver(third, needsOf(doc, star), star));
+    const objects = ['name', 'star'].map(id => doc.get(id)!);
+    for (const target of [drawing(), other]) {
+      const taken = edit(target, () => takeOver(target, needsOf(doc, objects), objects));
+      const [name, star] = ['Name', 'Star'].map(each => docVariables(target).find(v => v.name === each)?.id);
+      expect([docVariables(target).length, taken.map(({ bindings }) => bindings)]).toEqual([
+        target === other ? 3 : 2,
+        [{ text: name, visibility: star }, { visibility: star }],
+      ]);
+    }
     unplug();
-    expect([names(third), taken.bindings]).toEqual([
-      ['Star: visibility'],
-      { visibility: docVariables(third)[0].id },
-    ]);
   });
 
   test('are checked in files', () => {

@@ -8,7 +8,7 @@ export function recordsNamedIn<T>(value: unknown, records: ReadonlyMap<string, T
     } else if (part instanceof Map || part instanceof Set || Array.isArray(part))
       for (const each of part.values()) search(each);
     else if (typeof part === 'object' && part !== null)
-      for (const key in part) if (!NAMES_NOTHING.has(key)) search((part as Record<string, unknown>)[key]);
+      for (const key in part) if (!namesNothing(part, key)) search((part as Record<string, unknown>)[key]);
   };
   if (records.size) search(value);
   return found;
@@ -38,6 +38,10 @@ export function mapRecords<T>(value: T, change: (record: object) => object): T {
 /** Fields that hold long lists of numbers, or what people have written. */
 const NAMES_NOTHING: ReadonlySet<string> = new Set(['anchors', 'subpaths', 'text', 'name', 'origin']);
 
+/** Only nodes have texts that people wrote: among bindings, the field names a variable. */
+const namesNothing = (record: object, key: string): boolean =>
+  NAMES_NOTHING.has(key) && (key !== 'text' || 'type' in record);
+
 function mapMembers(
   value: unknown,
   change: (member: unknown) => unknown,
@@ -52,7 +56,7 @@ function mapMembers(
   // Most records stay as they are, and there may be a hundred thousand of them.
   let changes: Map<string, [key: string, member: unknown]> | null = null;
   for (const key in record) {
-    if (NAMES_NOTHING.has(key)) continue;
+    if (namesNothing(record, key)) continue;
     const member = record[key];
     const next = typeof member === 'number' || typeof member === 'boolean' ? member : change(member);
     const name = rename(key);
