@@ -1,4 +1,5 @@
 import { deepEqual } from '../../base/equal';
+import { listDifference } from '../../base/list-difference';
 import type { NodePatch } from './node';
 import type { ParaAttrs, RunOverrides, TextRun } from './text-types';
 
@@ -125,30 +126,19 @@ function commonEnds(a: string, b: string): [start: number, end: number] {
 
 const isHighHalf = (text: string, index: number) => (text.charCodeAt(index) & 0xfc00) === 0xd800;
 
-/** Beyond it, two versions of a long stretch count as all different. */
-const MOST_COMPARISONS = 4_000_000;
-
 /** Two texts in pieces that stand for each other: words that both have, and what stands between these. */
 function changedWords(before: string, after: string): [string, string][] {
   const [a, b] = [before, after].map(text => text.match(/[\p{L}\p{N}\p{M}]+|./gsu) ?? []);
-  if (!a.length || !b.length || a.length * b.length > MOST_COMPARISONS) return [[before, after]];
-  const width = b.length + 1;
-  /** How many words the rests of both have in common. */
-  const common = new Uint32Array((a.length + 1) * width);
-  for (let i = a.length - 1; i >= 0; i--)
-    for (let j = b.length - 1; j >= 0; j--) {
-      const at = i * width + j;
-      common[at] = a[i] === b[j] ? common[at + width + 1] + 1 : Math.max(common[at + width], common[at + 1]);
-    }
+  const edits = a.length && b.length ? listDifference(a, b) : null;
+  if (!edits) return [[before, after]];
   const pieces: [string, string][] = [];
   let [left, right] = ['', ''];
-  for (let i = 0, j = 0; i < a.length || j < b.length; ) {
-    const at = i * width + j;
-    if (i < a.length && j < b.length && a[i] === b[j]) {
-      pieces.push([left, right], [a[i++], b[j++]]);
+  for (const [type, word] of edits)
+    if (type === 'del') left += word;
+    else if (type === 'ins') right += word;
+    else {
+      pieces.push([left, right], [word, word]);
       [left, right] = ['', ''];
-    } else if (j >= b.length || (i < a.length && common[at + width] >= common[at + 1])) left += a[i++];
-    else right += b[j++];
-  }
+    }
   return [...pieces, [left, right]];
 }

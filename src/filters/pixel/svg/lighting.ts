@@ -1,4 +1,5 @@
 import { clamp01 } from '../mix-colors';
+import { slopes } from '../relief';
 import { emptyImage, type FilterImage } from './filter-image';
 import type { FilterSpace } from './filter-space';
 import { type Attributes, type FilterStep, numberIn } from './svg-filter';
@@ -17,18 +18,10 @@ export function lit(step: FilterStep, image: FilterImage, space: FilterSpace, co
   const constant = numberIn(attrs[isSpecular ? 'specularConstant' : 'diffuseConstant'], 1);
   const exponent = numberIn(attrs.specularExponent, 1);
   const light = lightOf(step, space);
-  for (let y = 0, i = 0; y < h; y++) {
-    const up = y ? -w : 0;
-    const down = y < h - 1 ? w : 0;
+  const { gx, gy } = slopes(height, w, h);
+  for (let y = 0, i = 0; y < h; y++)
     for (let x = 0; x < w; x++, i++) {
-      const left = x ? -1 : 0;
-      const right = x < w - 1 ? 1 : 0;
-      const nw = height[i + up + left];
-      const ne = height[i + up + right];
-      const sw = height[i + down + left];
-      const se = height[i + down + right];
-      const nx = (-scale / 4) * (ne + 2 * height[i + right] + se - nw - 2 * height[i + left] - sw);
-      const ny = (-scale / 4) * (sw + 2 * height[i + down] + se - nw - 2 * height[i + up] - ne);
+      const [nx, ny] = [-2 * scale * gx[i], -2 * scale * gy[i]];
       const { x: lx, y: ly, z: lz, strength } = light(x, y, height[i] * scale);
       // What shines goes half way between the light and the eye.
       const toward = isSpecular ? lz + 1 : lz;
@@ -40,7 +33,6 @@ export function lit(step: FilterStep, image: FilterImage, space: FilterSpace, co
       b[i] = clamp01(factor * color[2]);
       a[i] = isSpecular ? Math.max(r[i], g[i], b[i]) : 1;
     }
-  }
   return result;
 }
 
