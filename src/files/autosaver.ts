@@ -1,6 +1,7 @@
 import { counted } from '../base/counted';
 import type { Document } from '../core/document/document';
 import { newId } from '../core/document/ids';
+import { sharedDocuments } from '../core/document/shared-documents';
 import type { Editor } from '../core/editor/editor';
 import type { FileBinding } from '../core/editor/editor-types';
 import type { App } from '../shell/app/app';
@@ -250,8 +251,9 @@ export class Autosaver {
       if (seen.has(doc) || isInGesture(doc)) continue;
       seen.add(doc);
       try {
-        if (!doc.dirty) {
-          // Undo has led back to what the file holds: nobody wants to recover what was undone.
+        if (!doc.dirty || sharedDocuments.has(doc)) {
+          // Undo has led back to what the file holds: nobody wants to recover what was undone. What others draw on, too,
+          // is sent to them at the next start.
           if (this.written.delete(doc)) await this.remove(this.recoveryId(editor));
           continue;
         }

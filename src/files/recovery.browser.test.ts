@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { type MemoryCloud, memoryCloud } from '../../test/fixtures/memory-cloud';
 import { drawLine, openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
+import { sharedDocuments } from '../core/document/shared-documents';
 import type { App } from '../shell/app/app';
 import { Autosaver } from './autosaver';
 import { FileService } from './file-service';
@@ -33,6 +34,16 @@ async function crashedPage(): Promise<void> {
   drawLine(editor);
   expect(await autosaver.flush()).toBe(1);
 }
+
+it('keeps no copy of what is shared: it is sent at the next start, and would be there twice', async () => {
+  const { app, autosaver } = await page('s1');
+  const editor = app.newDocument({ name: 'Plan' });
+  drawLine(editor);
+  expect(await autosaver.flush()).toBe(1);
+  sharedDocuments.add(editor.doc);
+  await autosaver.flush();
+  expect(await autosaver.store!.list()).toEqual([]);
+});
 
 describe('after a crash', () => {
   it('restores a document with its file and its unsaved changes', async () => {
