@@ -56,6 +56,8 @@ export async function expandImage(
       width: now.width + local.left + local.right,
       height: now.height + local.top + local.bottom,
       transform: multiplyMatrix(now.transform ?? IDENTITY_MATRIX, translateMatrix(-local.left, -local.top)),
+      // The next picture gets the place that this one has taken.
+      frame: undefined,
     }),
   });
 }
