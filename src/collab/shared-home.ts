@@ -23,7 +23,7 @@ export function installSharedHome(app: App): void {
     await rendered;
   });
   // The start screen was there before.
-  if (!app.home.hidden) addTo(app.home);
+  if (app.home?.hidden === false) addTo(app.home);
 }
 
 export function sharedHomeSection(app: App): HTMLElement {

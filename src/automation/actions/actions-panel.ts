@@ -8,7 +8,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { emptyNote, iconButton } from '../../shell/ui/small-controls';
 import { type ActionOptions, askActionOptions, askName } from './action-dialogs';
 import { type Action, type ActionSet, type ActionStep, findAction, isDialogStep } from './action-records';
-import { type ActionRow, actionRows, type RowKind, rowElement } from './action-rows';
+import { type ActionRow, ActionRowElements, actionRows, type RowKind, rowElement } from './action-rows';
 import { actionCommandId, registerActionShortcuts } from './action-shortcuts';
 import type { ActionsEngine } from './actions-engine';
 import { defaultActionSets } from './default-actions';
@@ -33,6 +33,7 @@ export class ActionsPanel extends Panel {
   private buttonMode: boolean;
   private rows: readonly ActionRow[] = [];
   private renderKey = '';
+  private readonly elements = new ActionRowElements();
   private readonly tree = buildElement('div.action-tree', {
     role: 'tree',
     'aria-label': 'Actions',
@@ -123,13 +124,12 @@ export class ActionsPanel extends Panel {
       toggleModal: (row: ActionRow) => this.toggleModal(row),
       toggleExpand: (row: ActionRow) => this.toggleExpand(row.id),
     };
-    const elements = this.rows.map(row => {
+    this.elements.show(tree, this.rows, row => {
       const shortcut = row.kind === 'action' ? findAction(engine.sets, row.id)?.action.shortcut : undefined;
-      return rowElement(row, row.id === selected?.id, shortcut, handlers);
+      return rowElement(row, shortcut, handlers);
     });
-    tree.replaceChildren(
-      ...(elements.length ? elements : [emptyNote('No actions. Create a set and an action, then record.')]),
-    );
+    if (!this.rows.length) tree.append(emptyNote('No actions. Create a set and an action, then record.'));
+    this.markSelected(selected?.id);
     const current = tree.querySelector('[aria-selected="true"]');
     const recorded = engine.recording?.action.steps.at(-1);
     const latest = recorded && document.getElementById(`action-row-${recorded.id}`);
@@ -160,8 +160,13 @@ export class ActionsPanel extends Panel {
   private select(row: { kind: RowKind; id: string } | null): void {
     this.selected = row && { kind: row.kind, id: row.id };
     // The rows that were clicked stay, so that a second click finds them.
-    for (const el of this.tree.children) el.ariaSelected = String(el.id === `action-row-${row?.id}`);
+    this.markSelected(row?.id);
     this.update();
+  }
+
+  private markSelected(id: string | undefined): void {
+    this.tree.querySelector('[aria-selected="true"]')?.setAttribute('aria-selected', 'false');
+    this.tree.querySelector(`#${CSS.escape(`action-row-${id}`)}`)?.setAttribute('aria-selected', 'true');
   }
 
   private toggleExpand(id: string, open = !this.expanded.has(id)): void {
