@@ -19,7 +19,7 @@ export async function bundleForNode(entry, folder) {
     configFile: false,
     logLevel: 'error',
     publicDir: false,
-    ssr: { noExternal: ['ws'] },
+    ssr: { noExternal: ['ws', 'opentype.js'] },
     build: { ssr: entry, outDir: folder, emptyOutDir: false, target: 'node20', rolldownOptions: { output } },
   });
   return join(folder, entry.replace(/^.*\//, '').replace(/\.ts$/, '.mjs'));

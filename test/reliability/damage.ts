@@ -11,17 +11,54 @@ export function damageBytes(bytes: Uint8Array, random: Random): Uint8Array {
   return random() < 0.1 ? damaged.subarray(0, Math.floor(random() * damaged.length)) : damaged;
 }
 
+/** What programs write and what strangers would, for formats that are made of words. */
+const WORDS = [
+  ...['0', '-1', '1e300', '-1e9', '2147483648', '99999999999999999999', 'NaN', '1e-300', '65536'],
+  ...['__proto__', 'constructor', '<script>alert(1)</script>', '../../etc/passwd', '"', "'", ';', '\0', '\n'],
+  ...['(', ')', '<<', '>>', '[', ']', '{', '}', 'https://foreign.example/a.png', ''],
+];
+
+/** A copy with some words and lines taken away, doubled, moved, or made what no program writes. */
+export function damageText(text: string, random: Random): string {
+  const words = text.split(/(?<=[\s,;=<>"()[\]{}/])|(?=[\s,;=<>"()[\]{}/])/);
+  for (let i = Math.ceil(random() * 6); i > 0; i--) {
+    const at = Math.floor(random() * words.length);
+    const kind = random();
+    if (kind < 0.4) words[at] = pick(WORDS, random);
+    else if (kind < 0.7) words[at] = pick(words, random);
+    else {
+      const length = Math.floor(random() * 40);
+      const part = words.slice(at, at + length);
+      if (kind < 0.8) words.splice(at, length);
+      else words.splice(Math.floor(random() * words.length), 0, ...part);
+    }
+  }
+  return words.join('');
+}
+
 /** Changes ids, lists, types, numbers and nesting somewhere in file data, in place. */
 export function damageData(data: Tree, random: Random): void {
-  const ids = Object.keys((data as { nodes: object }).nodes);
+  const ids = idsIn(data);
   for (let i = Math.ceil(random() * 6); i > 0; i--) {
     const places: [Tree, string][] = [];
     collect(data, places);
+    if (!places.length) return;
     const [owner, key] = pick(places, random);
     const members = owner as Record<string, unknown>;
     members[key] = damageValue(members[key], ids, random);
     if (random() < 0.1) delete members[key];
   }
+}
+
+/** By which the records of a file name each other. */
+function idsIn(data: Tree): string[] {
+  if ('nodes' in data && typeof data.nodes === 'object') return Object.keys(data.nodes!);
+  const places: [Tree, string][] = [];
+  collect(data, places);
+  const ids = places.flatMap(([owner, key]) =>
+    key === 'id' ? String((owner as unknown as { id: unknown }).id) : [],
+  );
+  return ids.length ? ids : ['x'];
 }
 
 function collect(tree: unknown, places: [Tree, string][]): void {

@@ -1,63 +1,67 @@
-import { gzipSync } from 'node:zlib';
+import { readFileSync } from 'node:fs';
+import { parentPort, workerData } from 'node:worker_threads';
 import { seededRandom } from '../../src/base/random';
-import { idsBounds } from '../../src/core/bounds/node-bounds';
-import { FileFormatError, parseDocument, serializeDocument } from '../../src/files/format/document-format';
-import { damageBytes, damageData } from './damage';
-import { sampleDocument } from './sample';
+import { registerRecordChecks } from '../../src/record-checks';
+import { damageBytes, damageData, damageText } from './damage';
+import { type FileContent, isRefusal, READERS } from './readers';
 
-/**
- * Opens thousands of damaged files. Each must open or be refused with a sentence; what opens must survive whoever
- * walks through it, and must need no repair when it was saved again.
- */
-const count = Number(process.argv[2] || 20_000);
-const first = Number(process.argv[3] || 1);
-const packed = await serializeDocument(sampleDocument());
-const plain = await serializeDocument(sampleDocument(), { compress: false });
-const text = new TextDecoder().decode(plain);
-// The program tells what it can't draw; thousands of such lines help nobody here.
+/** Gives one reader damaged files, and notes in shared memory with which it is busy: one that hangs can't tell. */
+const { name, count, first, now } = workerData as Record<'count' | 'first', number> & {
+  name: string;
+  now: Int32Array;
+};
+registerRecordChecks();
+// The program tells what it can't read; thousands of such lines help nobody here.
 console.warn = () => {};
+const { samples, read } = READERS[name];
+const files = await samples();
 const reasons = new Map<string, number>();
-const result = { opened: 0, repaired: 0, refused: 0, slowest: 0, memory: 0, failures: 0 };
+const result = { read: 0, mended: 0, refused: 0, failures: 0, slowest: 0, slowestSeed: 0, memory: 0 };
+const fail = (seed: number, error: unknown) => {
+  result.failures++;
+  const reason = String((error as Error)?.stack ?? error)
+    .split('\n')
+    .slice(0, 4)
+    .join(' ');
+  if (!reasons.has(reason) && reasons.size < 12) console.log(`${name}, seed ${seed}: ${reason}`);
+  reasons.set(reason, seed);
+};
+// No file may have the program ask anybody for anything.
+globalThis.fetch = async address => {
+  // Its own engines lie beside it.
+  if (String(address).startsWith('file:'))
+    return new Response(readFileSync(new URL(String(address))), {
+      headers: { 'Content-Type': 'application/wasm' },
+    });
+  fail(now[0], new Error(`asks for ${address}`));
+  throw new TypeError('Nobody is there');
+};
+// What reads no sound file would refuse all damaged ones, too.
+for (const file of files) await read(file as never);
 
 for (let seed = first; seed < first + count; seed++) {
-  const file = damagedFile(seed);
+  now[0] = seed;
+  const file = damaged(files[seed % files.length], seed);
   const start = performance.now();
   try {
-    const { doc, repaired } = await parseDocument(file);
-    if (repaired) result.repaired++;
-    else result.opened++;
-    doc.walk(() => {});
-    doc.sortByPaintOrder(doc.leaves().map(node => node.id));
-    idsBounds(doc, doc.root.children, true);
-    const again = await parseDocument(await serializeDocument(doc));
-    if (again.repaired) throw new Error(`${again.repaired} repairs after saving`);
+    if (typeof (await read(file as never)) === 'number') result.mended++;
+    else result.read++;
   } catch (error) {
-    if (error instanceof FileFormatError && error.message.endsWith('.')) {
-      result.refused++;
-    } else {
-      result.failures++;
-      const reason = String((error as Error).stack)
-        .split('\n')
-        .slice(0, 3)
-        .join(' ');
-      if (!reasons.has(reason)) console.log(`seed ${seed}: ${reason}`);
-      reasons.set(reason, seed);
-    }
+    if (isRefusal(error)) result.refused++;
+    else fail(seed, error);
   }
-  result.slowest = Math.max(result.slowest, performance.now() - start);
+  const time = performance.now() - start;
+  if (time > result.slowest) Object.assign(result, { slowest: time, slowestSeed: seed });
   result.memory = Math.max(result.memory, process.memoryUsage().rss / 2 ** 20);
 }
-console.log(
-  `${count} damaged files: ${result.opened} opened, ${result.repaired} repaired, ${result.refused} refused, ` +
-    `${result.failures} failures; slowest ${Math.round(result.slowest)} ms, memory ${Math.round(result.memory)} MB`,
-);
-process.exitCode = result.failures ? 1 : 0;
+parentPort!.postMessage(result);
 
-function damagedFile(seed: number): Uint8Array {
+function damaged(file: FileContent, seed: number): FileContent {
   const random = seededRandom(seed);
-  if (seed % 4 === 0) return damageBytes(packed, random);
-  if (seed % 4 === 2) return damageBytes(plain, random);
-  const data = JSON.parse(text);
-  damageData(data, random);
-  return gzipSync(JSON.stringify(data), { level: 1 });
+  if (file instanceof Uint8Array) return damageBytes(file, random);
+  if (typeof file === 'string') return damageText(file, random);
+  const data = structuredClone(file);
+  damageData(data as Record<string, unknown>, random);
+  // Holes in lists and the like don't travel.
+  return JSON.parse(JSON.stringify(data));
 }

@@ -7,7 +7,7 @@ import { isVariableType } from './check-variables';
 import { docDataSets } from './data-sets';
 import { csvText, parseCsv, parseVisibilityValue } from './data-tables';
 import { type DataSet, VARIABLE_TYPES, type Variable, type VariableValue } from './variable-types';
-import { addVariable, docVariables, sanitizeVariableName } from './variables';
+import { docVariables, sanitizeVariableName, variablesNamed } from './variables';
 
 /** What a heading begins with whose column isn't text. */
 export const VARIABLE_CSV_MARKERS = { visibility: '#', image: '@', graph: '%' } as const;
@@ -23,11 +23,17 @@ export function dataSetsToCsv(doc: DocumentView): string {
   ]);
 }
 
+/** A row of commas is a column for each, in every data set: far more than these would take minutes and all memory. */
+const MOST_COLUMNS = 10_000;
+const MOST_CELLS = 1_000_000;
+
 /** Makes a data set of each row of a table, inside a transaction, and answers how many there are. */
 export function importCsvDataSets(doc: Document, text: string): number {
   const [headings, ...rows] = parseCsv(text);
   if (!rows.length)
     throw new UserError('The file needs a header row of variable names and at least one row of values.');
+  if (headings.length > MOST_COLUMNS || rows.length * headings.length > MOST_CELLS)
+    throw new UserError('This table is too large to make data sets of it.');
   const columns = variablesOf(doc, headings);
   const dataSets = docDataSets(doc);
   const added = rows.map((row, i): DataSet => {
@@ -48,19 +54,21 @@ export function importCsvDataSets(doc: Document, text: string): number {
 /** The variable of each column: those of the document by their names, and new ones. No two columns have the same. */
 function variablesOf(doc: Document, headings: readonly string[]): Variable[] {
   const taken = new Set<string>();
-  return headings.map(heading => {
+  const numbers = new Map<string, number>();
+  const wanted = headings.map(heading => {
     const text = heading.trim();
     const type = VARIABLE_TYPES.find(
       each => markerOf({ type: each }) && text.startsWith(markerOf({ type: each })),
     );
-    const wanted = sanitizeVariableName(type ? text.slice(1) : text);
-    let name = wanted;
-    for (let number = 2; taken.has(name); number++) name = wanted + number;
+    const plain = sanitizeVariableName(type ? text.slice(1) : text);
+    let name = plain;
+    let number = numbers.get(plain) ?? 2;
+    while (taken.has(name)) name = plain + number++;
+    numbers.set(plain, number);
     taken.add(name);
-    return (
-      docVariables(doc).find(variable => variable.name === name) ?? addVariable(doc, type ?? 'text', name)
-    );
+    return { name, type: type ?? ('text' as const) };
   });
+  return variablesNamed(doc, wanted);
 }
 
 const VARIABLES_FORMAT = 'tessary-variables';
@@ -78,28 +86,28 @@ export function variableLibrary(doc: DocumentView): string {
 export function loadVariableLibrary(doc: Document, text: string): { added: number; dataSets: number } | null {
   const file = parsed(text);
   if (!isRecord(file) || file.format !== VARIABLES_FORMAT || !Array.isArray(file.variables)) return null;
-  let added = 0;
-  const ids = new Map<unknown, string>();
-  for (const entry of file.variables) {
-    if (!isRecord(entry) || !isVariableType(entry.type)) continue;
-    const name = sanitizeVariableName(String(entry.name ?? ''));
-    const known = docVariables(doc).find(variable => variable.name === name);
-    if (!known) added++;
-    ids.set(entry.id, (known ?? addVariable(doc, entry.type, name)).id);
-  }
+  const entries = file.variables.flatMap(entry =>
+    isRecord(entry) && isVariableType(entry.type)
+      ? [{ id: entry.id, name: sanitizeVariableName(String(entry.name ?? '')), type: entry.type }]
+      : [],
+  );
+  const before = docVariables(doc).length;
+  const variables = variablesNamed(doc, entries);
+  const added = docVariables(doc).length - before;
+  const ids = new Map(entries.map(({ id }, i) => [id, variables[i].id]));
   const given = (Array.isArray(file.dataSets) ? file.dataSets : []).filter(isRecord);
   const now = Date.now().toString(36);
   const dataSets = given.map(({ name, values }, i): DataSet => {
-    const entries = Object.entries(isRecord(values) ? values : {}).flatMap(([id, value]) => {
-      const own = ids.get(id);
-      return own && value !== null
-        ? [[own, typeof value === 'boolean' ? value : String(value)] as const]
+    const own = Object.entries(isRecord(values) ? values : {}).flatMap(([id, value]) => {
+      const known = ids.get(id);
+      return known && value !== null
+        ? [[known, typeof value === 'boolean' ? value : String(value)] as const]
         : [];
     });
     return {
       id: `ds-${now}-${i}`,
       name: String(name ?? '') || `Data Set ${i + 1}`,
-      values: Object.fromEntries(entries),
+      values: Object.fromEntries(own),
     };
   });
   if (dataSets.length) doc.updateRoot({ dataSets, dataSet: undefined });

@@ -95,6 +95,13 @@ describe('tables', () => {
     expect(parseCsv('Name\n\n""\n')).toEqual([['Name'], ['']]);
   });
 
+  test('can not keep the page busy with thousands of columns', () => {
+    const doc = importing(`${','.repeat(9999)}\n1\n`);
+    expect(new Set(names(doc)).size).toBe(10_000);
+    for (const table of [`${','.repeat(10_000)}\n1\n`, `${','.repeat(5000)}\n${'1\n'.repeat(500)}`])
+      expect(() => importing(table)).toThrow('This table is too large');
+  });
+
   test('need a heading and a row', () => {
     const doc = drawing();
     expect(() => importing('Name\n\n', doc)).toThrow('The file needs a header row');

@@ -58,6 +58,27 @@ export function addVariable(doc: Document, type: VariableType, wanted?: string |
   return variable;
 }
 
+/**
+ * Variables with these names: the document's own where it has them, and new ones. All are added at once, since tables and
+ * libraries of strangers may name thousands.
+ */
+export function variablesNamed(
+  doc: Document,
+  wanted: readonly Pick<Variable, 'name' | 'type'>[],
+): Variable[] {
+  const variables = docVariables(doc);
+  const known = new Map([...variables].reverse().map(variable => [variable.name, variable]));
+  const added: Variable[] = [];
+  const found = wanted.map(({ name, type }) => {
+    const variable = known.get(name) ?? { id: newId('var'), name, type };
+    if (!known.has(name)) added.push(variable);
+    known.set(name, variable);
+    return variable;
+  });
+  if (added.length) doc.updateRoot({ variables: [...variables, ...added] });
+  return found;
+}
+
 /** Has a variable fill a slot of an object, or nothing any more. */
 export function setVariableBinding(
   doc: Document,

@@ -9,6 +9,7 @@ import {
   type Raw,
 } from '../../files/format/check-values';
 import { readArt } from '../../files/format/read-pattern';
+import { MOST_CELLS } from './graph-data';
 import { GRAPH_TYPES } from './graph-record';
 
 /** Numbers out of range stay: `graphOptions` limits them where they are read. */
@@ -37,12 +38,16 @@ function areOptions(value: unknown): boolean {
 }
 
 function soundTable(data: unknown): unknown {
-  if (!Array.isArray(data)) return [];
+  if (!Array.isArray(data) || cellsOf(data) > MOST_CELLS) return [];
   if (data.every(row => Array.isArray(row) && row.every(isText))) return data;
   return data.map(row =>
     Array.isArray(row) ? row.map(cell => (isText(cell) || typeof cell === 'number' ? String(cell) : '')) : [],
   );
 }
+
+/** As many as the table has when all its rows are as long as the longest. */
+const cellsOf = (rows: readonly unknown[]): number =>
+  rows.length * rows.reduce<number>((most, row) => Math.max(most, Array.isArray(row) ? row.length : 0), 0);
 
 /** The designs of a document, each with a sound tree of artwork; those without are left out. */
 export function soundGraphDesigns(value: unknown): unknown {

@@ -1,3 +1,4 @@
+import { UserError } from '../../base/user-error';
 import type { GraphTable, GraphType } from './graph-record';
 import { type DecimalSign, decimalSignOf, isQuotedCell, parseGraphNumber } from './read-numbers';
 
@@ -44,6 +45,9 @@ export function sampleGraphData(type: GraphType): string[][] {
   ];
 }
 
+/** One long row has all others filled up to its length: a small file could take all memory. */
+export const MOST_CELLS = 1_000_000;
+
 /** The table without blank rows at its end and blank columns on its right, all rows equally long. */
 export function trimGraphTable(rows: GraphTable): string[][] {
   let height = 0;
@@ -56,6 +60,7 @@ export function trimGraphTable(rows: GraphTable): string[][] {
       break;
     }
   });
+  if (width * height > MOST_CELLS) throw new UserError('This table is too large for a graph.');
   const full = (row: readonly string[]) => Array.from({ length: width }, (_, c) => row[c] ?? '');
   return rows.slice(0, height).map(row => (row.length === width ? row.slice() : full(row)));
 }

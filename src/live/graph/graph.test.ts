@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { withSoundGraph } from './check-graph';
 import { parseDelimitedText } from './delimited-text';
 import { parseGraphData, swapGraphXY } from './graph-data';
 import { layoutGraph } from './graph-layout';
@@ -33,6 +34,13 @@ test('numbers are read as spreadsheets show them', () => {
     [['1.234']],
   ];
   expect(signs.map(decimalSignOf)).toEqual(['.', ',', '.', ',', ',', '.']);
+});
+
+test('a small file can not ask for more cells than fit into memory', () => {
+  const text = `${','.repeat(2000)}x\n${'a\n'.repeat(2000)}`;
+  expect(() => parseDelimitedText(text)).toThrow('This table is too large for a graph.');
+  const data = [Array(2000).fill('x'), ...Array(2000).fill(['a'])];
+  expect(withSoundGraph({ live: { kind: 'graph', data } })).toEqual({ live: { kind: 'graph', data: [] } });
 });
 
 test('a table tells its headings by itself', () => {
