@@ -179,9 +179,9 @@ export class ActionRecorder {
     argument: unknown,
   ): Promise<unknown> {
     const { editor, commands } = this.app;
-    const label = stepLabel(commands, id);
     // What was done last will be something else by then.
     const meant = commands.get(id)?.repeats?.(this.app) ?? { id, argument };
+    const label = stepLabel(commands, meant.id);
     const step = commandStep(meant.id, label, recordedArguments(editor, meant.argument));
     const isRepeatable =
       meant.argument === undefined || !editor || commands.isEnabled(meant.id, playedArguments(editor, step));
