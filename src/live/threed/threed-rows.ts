@@ -70,7 +70,7 @@ export class SettingRows {
         max,
         step,
         ariaLabel: `${label} value`,
-        width: '5.6em',
+        width: kind === 'length' ? '6.8em' : '5.6em',
         digits: kind === 'length' ? undefined : 1,
       },
       onCommit: (value, { live }) => take(value, live),
