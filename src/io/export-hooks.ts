@@ -78,6 +78,8 @@ export interface SvgWriter {
   warn(sentence: string): void;
   /** The markup of a node with all its hooks; empty when nothing of it is seen. */
   node(node: Node, depth: number): Markup;
+  /** Which nodes are being written, from the outermost on, each by an entry of its own. */
+  readonly writing: readonly { readonly node: Node }[];
   /** The markup of a node as if there were no `svgWriterHooks.element`. */
   element(node: Node, depth: number): Markup;
   /** Writes a piece of artwork that lies in a space of its own, such as the tile of a pattern. */

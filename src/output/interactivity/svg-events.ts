@@ -1,6 +1,5 @@
 import type { Document } from '../../core/document/document';
 import { changeEverywhere, type DocumentView } from '../../core/document/document-view';
-import { isVirtualId } from '../../core/document/ids';
 import type { Node, NodePatch } from '../../core/document/node';
 import type { Markup, SvgWriter } from '../../io/export-hooks';
 
@@ -67,22 +66,20 @@ export function svgEventAttrs(node: Node): Markup {
     .join('');
 }
 
-/** The same where the writer makes a file, and only once for all elements that one object becomes. */
+/** What has its handlers already, and is still being written. */
+const handled = new WeakSet<object>();
+
+/**
+ * The same where the writer makes a file, and only once for all elements that one object becomes: they lie in each other,
+ * and have the fields of its record.
+ */
 export function writtenEvents(node: Node, writer: SvgWriter): Markup {
-  if (!writer.isFile || !node.svgEvents || isPartOfItself(node, writer.doc)) return '';
+  if (!writer.isFile || !node.svgEvents) return '';
+  const whole = writer.writing.find(each => each.node.svgEvents === node.svgEvents);
+  if (whole && handled.has(whole)) return '';
+  if (whole) handled.add(whole);
   return svgEventAttrs(node);
 }
-
-/** What is drawn of an object has the fields of its record, and lies in a group that has them, too. */
-function isPartOfItself(node: Node, doc: DocumentView): boolean {
-  if (node.appearanceItem) return true;
-  if (!isVirtualId(node.id)) return false;
-  for (let above = parentOf(node, doc); above; above = parentOf(above, doc))
-    if (above.svgEvents === node.svgEvents) return true;
-  return false;
-}
-
-const parentOf = ({ parent }: Node, doc: DocumentView) => (parent ? doc.get(parent) : undefined);
 
 export function svgDocumentScripts(doc: DocumentView): Markup {
   const { links, code } = documentScripts(doc);

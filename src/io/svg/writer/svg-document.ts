@@ -66,6 +66,7 @@ async function childrenInSlices(
       continue;
     }
     const open = { node, depth };
+    writer.writing.push(open);
     writer.openGroup = open;
     const element = writer.node(node, depth);
     writer.openGroup = null;
@@ -75,6 +76,7 @@ async function childrenInSlices(
       const contents = await childrenInSlices(writer, node.children!, open.depth, pause);
       if (contents) markup += start + contents + end;
     }
+    writer.writing.pop();
   }
   return markup;
 }

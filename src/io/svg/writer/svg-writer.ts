@@ -80,6 +80,7 @@ export class SvgFileWriter implements SvgWriter {
   readonly memberClips = new Map<Node, readonly string[]>();
   /** The group of which only the element is wanted, and how deep what it holds will stand. */
   openGroup: { node: Node; depth: number } | null = null;
+  readonly writing: { readonly node: Node }[] = [];
   /** Ids of symbols by their definitions. */
   readonly symbolIds = new Map<Node, string>();
   /** Names of classes by the font features that they set. */
@@ -255,7 +256,9 @@ export class SvgFileWriter implements SvgWriter {
 
   node(node: Node | null | undefined, depth: number): Markup {
     if (!this.isVisible(node)) return '';
+    this.writing.push({ node });
     let markup = this.hooked(node, depth) ?? this.element(node, depth);
+    this.writing.pop();
     if (!markup || !svgPostProcessors.length) return markup;
     const layout = { nl: this.nl(depth), depth, minify: this.minify };
     for (const process of svgPostProcessors) markup = process(node, markup, layout) ?? markup;
