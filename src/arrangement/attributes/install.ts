@@ -1,4 +1,5 @@
 import { plug } from '../../base/plug';
+import { lastingFields } from '../../core/document/in-place-of';
 import { overlayPainters } from '../../core/render/canvas-hooks';
 import { svgPostProcessors } from '../../io/export-hooks';
 import type { App } from '../../shell/app/app';
@@ -46,5 +47,9 @@ export function installAttributes(app: App): void {
       async () => (await import('./attributes-panel')).AttributesPanel,
     ),
   );
-  app.own(plug(svgPostProcessors, attributesSvgWriter), plug(overlayPainters, showCenterPainter));
+  app.own(
+    ...(['url', 'imageMap', 'notes'] as const).map(name => plug(lastingFields, name)),
+    plug(svgPostProcessors, attributesSvgWriter),
+    plug(overlayPainters, showCenterPainter),
+  );
 }

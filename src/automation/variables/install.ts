@@ -1,12 +1,13 @@
 import { plug } from '../../base/plug';
 import { definitionKinds } from '../../core/document/definitions';
+import { lastingFields } from '../../core/document/in-place-of';
 import type { App } from '../../shell/app/app';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
 import { VARIABLE_KIND } from './variable-kind';
 
 /** Installs the panel of what changes from one version of the artwork to the next. */
 export function installVariables(app: App): void {
-  app.own(plug(definitionKinds, VARIABLE_KIND));
+  app.own(plug(definitionKinds, VARIABLE_KIND), plug(lastingFields, 'bindings'));
   app.registerPanel(
     lazyPanel(
       { id: 'variables', title: 'Variables', icon: 'panel-variables' },

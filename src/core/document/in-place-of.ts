@@ -1,5 +1,16 @@
 import type { Document } from './document';
-import type { Node } from './node';
+import type { Node, NodeBase, NodePatch } from './node';
+
+/** Fields that say nothing of an object's looks, such as its link: it has them whatever it is turned into. */
+export const lastingFields = new Set<keyof NodeBase>();
+
+/** Those that an object has, unless something that was made of it has them already. */
+export function lastingFieldsOf(node: Node, made: readonly Node[] = []): NodePatch {
+  const fields = [...lastingFields].filter(
+    name => node[name] !== undefined && !made.some(each => each[name] === node[name]),
+  );
+  return Object.fromEntries(fields.map(name => [name, node[name]]));
+}
 
 /**
  * Something new, with all below it, under the id of what it replaces: assets, links and whatever else names an object

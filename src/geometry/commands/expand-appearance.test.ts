@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { plug } from '../../base/plug';
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
+import { lastingFields } from '../../core/document/in-place-of';
 import type { Effect, PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
@@ -72,4 +74,16 @@ test('an effect that has failed stays one', async () => {
   await expandAppearance(editor);
   expect([doc.get('one'), doc.get('group')]).toMatchObject([failing, failing]);
   warn.mockRestore();
+});
+
+test('what an object is besides its looks stays with what it becomes', async () => {
+  const undo = plug(lastingFields, 'svgEvents');
+  const svgEvents = { onclick: 'go()' };
+  const rings = makeEffect('transform', { copies: 1, moveH: 20 })!;
+  doc.transact('React', () => doc.update('group', { svgEvents, opacity: 1, effects: [rings] }));
+  editor.select(['group']);
+  await expandAppearance(editor);
+  undo();
+  expect(doc.get('group')).toMatchObject({ type: 'group', svgEvents });
+  expect(doc.get('group')!.effects ?? []).toEqual([]);
 });

@@ -1,7 +1,7 @@
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import { hasAppearance } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
-import { renamedTo } from '../../core/document/in-place-of';
+import { lastingFieldsOf, renamedTo } from '../../core/document/in-place-of';
 import type { Node, NodePatch } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { expandLiveNode } from '../../core/live/expand-live';
@@ -85,6 +85,7 @@ export function unwrapped(doc: Document, id: string): Node {
 /** Whether a node is a group without any look of its own. */
 function isBare(node: Node): boolean {
   if (node.type !== 'group' || node.clip || isLiveNode(node)) return false;
+  if (Object.keys(lastingFieldsOf(node)).length) return false;
   const { opacity = 1, blendMode = 'normal', effects = [], opacityMask, isolate, knockout } = node;
   return opacity === 1 && blendMode === 'normal' && !effects.length && !opacityMask && !isolate && !knockout;
 }

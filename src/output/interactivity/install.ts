@@ -1,4 +1,5 @@
 import { plug } from '../../base/plug';
+import { lastingFields } from '../../core/document/in-place-of';
 import { svgWriterHooks } from '../../io/export-hooks';
 import type { App } from '../../shell/app/app';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
@@ -21,6 +22,7 @@ export function installSvgInteractivity(app: App): void {
     ),
   );
   app.own(
+    plug(lastingFields, 'svgEvents'),
     plug(svgWriterHooks.attrs, writtenEvents),
     plug(svgWriterHooks.head, (doc, writer) => (writer.isFile ? svgDocumentScripts(doc) : null)),
   );
