@@ -8,7 +8,7 @@ import { type DeliveryFile, deliverFiles } from '../../files/deliver-files';
 import { safeFileName } from '../../files/format/file-names';
 import type { ImageNodeData } from '../../io/import-types';
 import { cutOffTexts } from '../../output/cut-off-texts';
-import { editorOf, MOST_DOWNLOADS } from '../../output/export/deliver-export';
+import { baseExportName, editorOf, MOST_DOWNLOADS } from '../../output/export/deliver-export';
 import { type LinkSource, linkSourceOf, loadLinkedPicture } from '../../pictures/links/linked-file';
 import { chosenPlacement } from '../../pictures/links/replace-image';
 import type { App } from '../../shell/app/app';
@@ -36,7 +36,7 @@ export async function exportEachDataSet(app: App, editor: Editor): Promise<void>
   );
   if (!made) return;
   const { files, packed, failure, cutOff } = made;
-  const name = `${safeFileName(editor.name, 'Data Sets')}.zip`;
+  const name = `${baseExportName(editor)}.zip`;
   const message = await deliverFiles(app, packed && files.length > 1 ? [{ name, blob: packed }] : files);
   if (failure) app.notify(`Export failed: ${failure}`, { error: true });
   const [first] = cutOff;
@@ -84,10 +84,10 @@ export function dataSetFiles(
         signal?.throwIfAborted();
         doc.transact('Apply Data Set', () => applyDataSet(doc, id, { loaded, placement }));
         await renewed(doc, signal);
-        const blob = await exported(app, still, format);
-        const file = { name: `${safeFileName(name, 'Data Set')}.${format}`, blob };
-        made.files.push(file);
-        archive?.add({ name: file.name, data: blob });
+        for (const file of await exported(app, still, format, safeFileName(name, 'Data Set'))) {
+          made.files.push(file);
+          archive?.add({ name: file.name, data: file.blob });
+        }
         if (cutOffTexts(doc)) made.cutOff.push(name);
       } catch (error) {
         signal?.throwIfAborted();
@@ -103,10 +103,30 @@ export function dataSetFiles(
   return atRest(editor.doc, makeFiles, signal);
 }
 
-async function exported({ exporters }: App, editor: Editor, format: Format): Promise<Blob> {
-  if (format === 'svg') return new Blob([await exporters!.svg!(editor)], { type: 'image/svg+xml' });
-  if (format === 'pdf') return new Blob([await exporters!.pdf!(editor)], { type: 'application/pdf' });
-  return exporters!.raster!(editor, { format: 'png', scale: 1 });
+/** What a data set looks like, front and back: a PDF file has a page for each artboard, of pictures there is one each. */
+async function exported(
+  { exporters }: App,
+  editor: Editor,
+  format: Format,
+  name: string,
+): Promise<DeliveryFile[]> {
+  const { artboards } = editor.doc;
+  if (format === 'pdf') {
+    const region = artboards.length ? { rects: artboards } : {};
+    const bytes = await exporters!.pdf!(editor, { ...region, title: name });
+    return [{ name: `${name}.pdf`, blob: new Blob([bytes], { type: 'application/pdf' }) }];
+  }
+  const files: DeliveryFile[] = [];
+  // A document without artboards is as large as its artwork.
+  for (let artboard = 0; artboard < Math.max(1, artboards.length); artboard++) {
+    const blob =
+      format === 'svg'
+        ? new Blob([await exporters!.svg!(editor, { artboard })], { type: 'image/svg+xml' })
+        : await exporters!.raster!(editor, { artboard, format: 'png', scale: 1 });
+    const title = safeFileName(artboards[artboard]?.name, `Artboard ${artboard + 1}`);
+    files.push({ name: `${artboards.length > 1 ? `${name}-${title}` : name}.${format}`, blob });
+  }
+  return files;
 }
 
 /** The copy keeps no pictures that only one data set has shown. */

@@ -1,13 +1,19 @@
 import { plug } from '../../base/plug';
 import { definitionKinds } from '../../core/document/definitions';
 import { lastingFields } from '../../core/document/in-place-of';
+import { namedPictures } from '../../output/package/named-pictures';
 import type { App } from '../../shell/app/app';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
+import { DATA_SET_PICTURES } from './data-set-pictures';
 import { VARIABLE_KIND } from './variable-kind';
 
 /** Installs the panel of what changes from one version of the artwork to the next. */
 export function installVariables(app: App): void {
-  app.own(plug(definitionKinds, VARIABLE_KIND), plug(lastingFields, 'bindings'));
+  app.own(
+    plug(definitionKinds, VARIABLE_KIND),
+    plug(lastingFields, 'bindings'),
+    plug(namedPictures, DATA_SET_PICTURES),
+  );
   app.registerPanel(
     lazyPanel(
       { id: 'variables', title: 'Variables', icon: 'panel-variables' },

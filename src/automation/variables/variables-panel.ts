@@ -4,7 +4,7 @@ import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { displayName } from '../../core/live/display-name';
 import { downloadBlob } from '../../files/deliver-files';
-import { safeFileName } from '../../files/format/file-names';
+import { safeFileName, stripKnownExtension } from '../../files/format/file-names';
 import { pickTextFile } from '../../files/libraries/library-files';
 import { pickWithInput } from '../../files/pick-files';
 import { decodeTableText } from '../../live/graph/delimited-text';
@@ -65,6 +65,7 @@ export class VariablesPanel extends Panel {
     text: iconButton('type', SLOTS.text.label, () => this.makeDynamic('text')),
     visibility: iconButton('eye', SLOTS.visibility.label, () => this.makeDynamic('visibility')),
     image: iconButton('image', SLOTS.image.label, () => this.makeDynamic('image')),
+    graph: iconButton('tool-graph', SLOTS.graph.label, () => this.makeDynamic('graph')),
   };
   private readonly unbindButton = iconButton('unlink', 'Unbind Variable', () => this.unbind());
   private readonly add = iconButton('plus', 'New Variable', () => this.newVariable());
@@ -75,7 +76,6 @@ export class VariablesPanel extends Panel {
     this.list.el.dataset.keepsKeys = '';
     this.list.el.addEventListener('dblclick', () => this.rename());
     this.list.el.addEventListener('keydown', event => this.pressKey(event));
-    const { text, visibility, image } = this.buttons;
     this.el.append(
       buildElement(
         'div.variables-sets',
@@ -90,7 +90,7 @@ export class VariablesPanel extends Panel {
       this.list.el,
       buildElement(
         'div.variables-foot',
-        ...[text, visibility, image, this.unbindButton, buildElement('span.spacer')],
+        ...[...Object.values(this.buttons), this.unbindButton, buildElement('span.spacer')],
         ...[this.add, this.removeButton],
       ),
     );
@@ -259,10 +259,10 @@ export class VariablesPanel extends Panel {
     const { doc } = editor;
     const count = new Set(variableBindings(doc, picked.id).map(({ node }) => node.id)).size;
     if (count) {
-      const objects = count === 1 ? 'object stays' : `${count} objects stay`;
+      const objects = count === 1 ? 'object stays as it is' : `${count} objects stay as they are`;
       const isSure = await app.dialogs.confirm({
         title: 'Delete Variable',
-        message: `Delete ${picked.name}? Its ${objects} as they are now.`,
+        message: `Delete ${picked.name}? Its ${objects} now.`,
         ...{ okLabel: 'Delete', danger: true },
       });
       if (isSure !== true) return;
@@ -360,7 +360,7 @@ export class VariablesPanel extends Panel {
   }
 
   private download(text: string, type: string, ending: string): Promise<void> {
-    const name = safeFileName(this.editor!.name, 'Variables');
+    const name = safeFileName(stripKnownExtension(this.editor!.name), 'Variables');
     return downloadBlob(new Blob([text], { type }), `${name}${ending}`);
   }
 

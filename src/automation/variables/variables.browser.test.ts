@@ -6,10 +6,13 @@ import { type MemoryCloud, memoryCloud } from '../../../test/fixtures/memory-clo
 import { pressInDialog } from '../../../test/fixtures/open-app';
 import { createImage, createText } from '../../core/document/create-node';
 import type { ImageNode, TextNode } from '../../core/document/node';
+import { parseDocument } from '../../files/format/read-document';
 import { installIO } from '../../io/install';
 import { installTrace } from '../../live/trace/install';
 import { isTraceStale } from '../../live/trace/trace-object';
+import { packageDocument } from '../../output/package/package-document';
 import { installPictures } from '../../pictures/install';
+import { linkSourceOf } from '../../pictures/links/linked-file';
 import { dataSetFiles } from './export-data-sets';
 import { installVariables } from './install';
 import { VariablesPanel } from './variables-panel';
@@ -133,6 +136,38 @@ test('each data set becomes a file with its own picture, and the design stays as
     [255, 0, 0],
   ]);
   expect({ root: doc.root, steps: hand.steps(), assets: [...doc.assets.keys()] }).toEqual(before);
+});
+
+test('what stands on the back is in the files, too', async () => {
+  await makeTags();
+  const { app, editor } = hand;
+  const [front] = editor.doc.artboards;
+  editor.doc.transact('Back', () =>
+    editor.doc.updateRoot({ artboards: [front, { ...front, id: 'back', name: 'Back', x: front.x + 2000 }] }),
+  );
+  const [pdf] = (await dataSetFiles(app, editor, 'pdf')).files;
+  expect((await pdf.blob.text()).match(/\/Type \/Page\b/g)).toHaveLength(2);
+  const { files } = await dataSetFiles(app, editor, 'svg');
+  expect(files.slice(0, 2).map(({ name }) => name)).toEqual([
+    `Data Set 1-${front.name || 'Artboard 1'}.svg`,
+    'Data Set 1-Back.svg',
+  ]);
+});
+
+test('a package holds the pictures of all data sets, and finds them where they lie', async () => {
+  await makeTags();
+  const { app, editor } = hand;
+  const { entries, missing } = await packageDocument(editor, {}, { source: linkSourceOf(app, editor) });
+  expect(missing).toEqual([]);
+  const names = entries.map(({ name }) => name.replace(/^.*?\//, ''));
+  expect(names).toEqual(expect.arrayContaining(['Links/red-2.png', 'Links/blue.png']));
+  const { doc } = await parseDocument(entries[0].data as Uint8Array);
+  const { id } = doc.root.variables!.find(({ type }) => type === 'image')!;
+  expect(doc.root.dataSets!.map(({ values }) => values[id])).toEqual([
+    'Links/red-2.png',
+    'Links/blue.png',
+    '',
+  ]);
 });
 
 test('a traced picture is traced anew for each file', async () => {

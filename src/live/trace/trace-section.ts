@@ -1,3 +1,4 @@
+import { counted } from '../../base/counted';
 import type { App } from '../../shell/app/app';
 import type { SectionContent } from '../../shell/panels/properties-section';
 import { buildElement } from '../../shell/ui/build-element';
@@ -48,7 +49,7 @@ export function tracedImageSection(app: App): SectionContent {
     if (share !== null) status.textContent = `Tracing... ${Math.round(share * 100)}%`;
     else
       status.textContent = stats
-        ? `${stats.paths.toLocaleString()} paths · ${stats.anchors.toLocaleString()} anchors · ${stats.colors} colors`
+        ? `${stats.paths.toLocaleString()} paths · ${stats.anchors.toLocaleString()} anchors · ${counted(stats.colors, 'color')}`
         : '';
     buttons.refresh();
   };

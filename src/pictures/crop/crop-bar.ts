@@ -48,11 +48,19 @@ export function cropBar(app: App, { cancel, apply }: { cancel(): void; apply(): 
     const box = pointsBounds(corners);
     const { offsetWidth, offsetHeight, parentElement } = el;
     const { clientWidth, clientHeight } = parentElement!;
-    const below = box.y + box.h + GAP;
-    const y = below + offsetHeight > clientHeight - EDGE ? box.y - GAP - offsetHeight : below;
+    // Rulers stand between the canvas and the edges of what the bar lies in.
+    const room = parentElement!.getBoundingClientRect();
+    const canvas = app.views.get(editor)?.host.getBoundingClientRect() ?? room;
+    const top = box.y + canvas.top - room.top;
+    const below = top + box.h + GAP;
+    const y = below + offsetHeight > clientHeight - EDGE ? top - GAP - offsetHeight : below;
     const within = (at: number, own: number, room: number) =>
       `${Math.round(clamp(at, EDGE, Math.max(EDGE, room - own - EDGE)))}px`;
-    el.style.left = within(box.x + (box.w - offsetWidth) / 2, offsetWidth, clientWidth);
+    el.style.left = within(
+      box.x + canvas.left - room.left + (box.w - offsetWidth) / 2,
+      offsetWidth,
+      clientWidth,
+    );
     el.style.top = within(y, offsetHeight, clientHeight);
   };
   const forget = [app.on('crop', refresh), app.on('view', refresh)];
