@@ -20,10 +20,10 @@ const COMMANDS: ReadonlySet<string> = new Set([
   ...['edit.copy', 'edit.preferences', 'edit.keyboardShortcuts', 'object.exitIsolation'],
 ]);
 
-export const isViewOnly = ({ editor }: App): boolean => !!editor?.doc.readOnly;
+const isViewOnly = ({ editor }: App): boolean => !!editor?.doc.readOnly;
 
 /** Whether a command leaves documents as they are. */
-export const isViewOnlyCommand = (app: App, id: string): boolean =>
+const isViewOnlyCommand = (app: App, id: string): boolean =>
   (COMMANDS.has(id) || COMMAND_PREFIXES.test(id)) && !app.commands.get(id)?.edits;
 
 /** Takes everything out of reach that would change a document which the user may only look at or comment on. */

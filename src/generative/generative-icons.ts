@@ -10,7 +10,7 @@ const THIN = { 'stroke-width': '1.5' };
 const SOLID = { fill: 'currentColor', stroke: 'none' };
 
 /** A star with four hollow sides, around a point. */
-export function sparkleIcon(x: number, y: number, r: number): Part {
+function sparkleIcon(x: number, y: number, r: number): Part {
   const a = round(0.2 * r);
   const b = round(0.8 * r);
   const point = (px: number, py: number) => `${round(px)} ${round(py)}`;

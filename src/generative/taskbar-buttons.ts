@@ -2,7 +2,7 @@ import type { MenuSpec } from '../shell/commands/menu-types';
 import type { BarButtonMakers } from '../shell/panels/bar-buttons';
 import type { ElementChild } from '../shell/ui/build-element';
 
-export const TEXT_COMMANDS: MenuSpec[] = [
+const TEXT_COMMANDS: MenuSpec[] = [
   'generative.text.rewrite',
   'generative.text.proofread',
   'generative.text.translate',

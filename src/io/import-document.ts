@@ -40,13 +40,13 @@ export function documentFromImport(tree: ImportTree): ImportedDocument {
 }
 
 /** The layer that an entry of an import tree stands for; `index` counts from the bottom. */
-export function importLayerNode({ name, ids, color, hidden, locked }: ImportLayer, index: number): LayerNode {
+function importLayerNode({ name, ids, color, hidden, locked }: ImportLayer, index: number): LayerNode {
   const layer = createLayer(name || `Layer ${index + 1}`, color || LAYER_COLORS[index % LAYER_COLORS.length]);
   return { ...layer, children: ids, hidden: !!hidden, locked: !!locked };
 }
 
 /** The swatch by which people pick a pattern that came with a file. */
-export function patternSwatch({ id, name }: PatternSwatch): Swatch {
+function patternSwatch({ id, name }: PatternSwatch): Swatch {
   return { id: newId('sw'), name, paint: { type: 'pattern', id } };
 }
 

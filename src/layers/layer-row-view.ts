@@ -31,7 +31,7 @@ const SHAPE_ICONS = { rect: 'square', ellipse: 'circle', polygon: 'hexagon', sta
 const TYPE_ICONS: Readonly<Record<string, string>> = { text: 'type', image: 'image', compound: 'combine' };
 
 /** The icon that stands for a node without a picture. */
-export function nodeIcon(node: Node): string {
+function nodeIcon(node: Node): string {
   const own = liveGeneratorOf(node)?.icon;
   if (own) return own;
   if (node.type === 'group') return node.clip ? 'square-dashed' : 'group';

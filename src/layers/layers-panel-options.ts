@@ -22,7 +22,7 @@ declare module '../core/document/preferences' {
 }
 declarePreferences({ layersPanel: {} });
 
-export const LAYERS_PANEL_DEFAULTS: Readonly<LayersPanelOptions> = {
+const LAYERS_PANEL_DEFAULTS: Readonly<LayersPanelOptions> = {
   layersOnly: false,
   rowSize: 'medium',
   rowHeight: 28,
@@ -32,7 +32,7 @@ export const LAYERS_PANEL_DEFAULTS: Readonly<LayersPanelOptions> = {
   thumbObjects: true,
 };
 
-export const LAYER_ROW_HEIGHTS: Readonly<Record<string, number>> = { small: 20, medium: 28, large: 44 };
+const LAYER_ROW_HEIGHTS: Readonly<Record<string, number>> = { small: 20, medium: 28, large: 44 };
 
 /** The least that a fingertip hits. */
 const TOUCH_HEIGHT = 36;

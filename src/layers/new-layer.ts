@@ -10,7 +10,7 @@ export function nextLayerName(doc: Document): string {
 }
 
 /** The first layer colour that no layer has; once all are taken they come again in turn. */
-export function nextLayerColor(doc: Document): string {
+function nextLayerColor(doc: Document): string {
   const used = new Set(allLayers(doc).map(layer => layer.color));
   return LAYER_COLORS.find(color => !used.has(color)) ?? LAYER_COLORS[used.size % LAYER_COLORS.length]!;
 }

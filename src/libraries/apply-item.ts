@@ -64,7 +64,7 @@ export async function applyLibraryItem(
 }
 
 /** Puts artwork of a library into the document, with all that it needs, and answers the ids of its objects. */
-export function placeLibraryGraphic(
+function placeLibraryGraphic(
   editor: Editor,
   { items, bounds, needs, colorProfiles }: Extract<LibraryContent, { type: 'graphic' }>,
   point: Point | null = null,

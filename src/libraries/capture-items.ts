@@ -85,7 +85,7 @@ function capturePaint(app: App, which: 'fill' | 'stroke'): Captured {
 }
 
 /** A picture of some objects of a document as a data address; null where they can't be drawn. */
-export function libraryThumbnail(doc: DocumentView, ids: readonly string[], size = 96): string | null {
+function libraryThumbnail(doc: DocumentView, ids: readonly string[], size = 96): string | null {
   try {
     const group = createGroup([...ids], { id: '__thumb' });
     const canvas = Object.assign(document.createElement('canvas'), { width: size, height: size });

@@ -113,7 +113,7 @@ const SLICE_COLORS = [
 
 const named = (id: keyof typeof PREFERENCE_SECTION_NAMES) => ({ id, label: PREFERENCE_SECTION_NAMES[id] });
 
-export const PREFERENCE_SECTIONS: readonly PreferenceSection[] = [
+const PREFERENCE_SECTIONS: readonly PreferenceSection[] = [
   {
     ...named('general'),
     fields: [

@@ -85,7 +85,7 @@ async function readJson(file: File): Promise<unknown> {
 }
 
 /** Takes settings over; keys that aren't among them keep their values. */
-export function applyImportedSettings(app: App, values: Partial<PreferenceValues>): void {
+function applyImportedSettings(app: App, values: Partial<PreferenceValues>): void {
   const { prefs } = app;
   for (const [key, value] of Object.entries(values)) prefs.set(key as keyof PreferenceValues, value as never);
   applyTheme(prefs.get('theme'));

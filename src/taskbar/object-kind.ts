@@ -6,7 +6,7 @@ import { type ObjectKind, objectKindOf } from '../shell/panels/object-kinds';
 export type PlainKind = 'none' | 'multiple' | 'live' | 'clip' | 'group' | 'shape' | 'path' | 'other';
 
 /** The one selected object, without those inside it. */
-export function singleObject(editor: Editor | null): Node | undefined {
+function singleObject(editor: Editor | null): Node | undefined {
   const [id, other] = editor?.topSelection() ?? [];
   return id && !other ? editor!.doc.get(id) : undefined;
 }

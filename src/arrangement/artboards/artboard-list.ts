@@ -28,7 +28,7 @@ export const ARTBOARD_GAP = 20;
 const MIN_SIDE = 1;
 
 /** "Artboard 4", or the next number that no artboard has. */
-export function nextArtboardName(artboards: readonly Artboard[]): string {
+function nextArtboardName(artboards: readonly Artboard[]): string {
   const taken = new Set(artboards.map(({ name }) => name));
   let number = artboards.length + 1;
   while (taken.has(`Artboard ${number}`)) number++;

@@ -2,7 +2,7 @@ import type { Point, Rect } from '../../core/geometry/types';
 import { REFERENCE_POINTS } from '../../shell/ui/reference-point';
 
 /** The sizes that artboards are given by name, in points. */
-export const ARTBOARD_PRESETS = [
+const ARTBOARD_PRESETS = [
   { id: 'letter', label: 'Letter', w: 612, h: 792 },
   { id: 'legal', label: 'Legal', w: 612, h: 1008 },
   { id: 'tabloid', label: 'Tabloid', w: 792, h: 1224 },

@@ -8,7 +8,7 @@ import type { Action, ActionSet } from './action-records';
 import { shortcutConflict } from './action-shortcuts';
 
 /** The colours of buttons, as the menu lists them. */
-export const ACTION_COLORS: readonly { value: string; label: string }[] = [
+const ACTION_COLORS: readonly { value: string; label: string }[] = [
   ...['None', 'Red', 'Orange', 'Yellow', 'Green', 'Blue', 'Violet', 'Gray'],
 ].map(label => ({ value: label.toLowerCase(), label }));
 

@@ -108,7 +108,7 @@ function selectNamed(editor: Editor, name: string): void {
 }
 
 /** The objects in reach whose name or notes are this text. What such an object holds isn't searched. */
-export function findNamedObjects(doc: Document, text: string): string[] {
+function findNamedObjects(doc: Document, text: string): string[] {
   const found: string[] = [];
   const search = (nodes: readonly Node[]): void => {
     for (const node of nodes) {

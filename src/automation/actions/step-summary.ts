@@ -25,7 +25,7 @@ export function stepSummary(step: ActionStep): string {
   }
 }
 
-export function formatStepValue(value: unknown): string {
+function formatStepValue(value: unknown): string {
   if (typeof value === 'boolean') return value ? 'on' : 'off';
   if (typeof value === 'number') return String(roundTo(value, 3));
   if (Array.isArray(value)) return `${value.length} items`;

@@ -12,7 +12,7 @@ import { cleanText } from '../../type/engine/characters';
 import { replaceText } from '../../type/engine/restyle-text';
 
 /** What no script changes: it says where an object stands, or is worked out. */
-export const SCRIPT_PROTECTED_FIELDS: readonly string[] = ['id', 'type', 'parent', 'children'];
+const SCRIPT_PROTECTED_FIELDS: readonly string[] = ['id', 'type', 'parent', 'children'];
 
 /** A copy of a record for a script, with what the object covers, strokes not counted, in points. */
 export function cloneForScript(doc: Document, node: Node): Raw & { bounds: Rect | null } {

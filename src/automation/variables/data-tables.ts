@@ -14,7 +14,7 @@ export function parseVisibilityValue(value: unknown): boolean {
 }
 
 /** A value as spreadsheets read it. */
-export function csvCell(value: unknown): string {
+function csvCell(value: unknown): string {
   const text = String(value ?? '');
   return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }

@@ -10,7 +10,7 @@ import { type DataSet, VARIABLE_TYPES, type Variable, type VariableValue } from 
 import { docVariables, sanitizeVariableName, variablesNamed } from './variables';
 
 /** What a heading begins with whose column isn't text. */
-export const VARIABLE_CSV_MARKERS = { visibility: '#', image: '@', graph: '%' } as const;
+const VARIABLE_CSV_MARKERS = { visibility: '#', image: '@', graph: '%' } as const;
 
 const markerOf = ({ type }: Pick<Variable, 'type'>) => (type === 'text' ? '' : VARIABLE_CSV_MARKERS[type]);
 

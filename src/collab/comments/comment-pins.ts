@@ -21,7 +21,7 @@ const RESOLVED = '#7a7a7a';
 export const pinColor = ({ resolved, author }: CommentThread): string =>
   resolved ? RESOLVED : avatarColor(author?.id);
 
-export function commentPinPositions({ comments }: App, editor: Editor): CommentPin[] {
+function commentPinPositions({ comments }: App, editor: Editor): CommentPin[] {
   if (!editor.doc.comments || !comments?.pinsVisible(editor)) return [];
   return comments.listed(editor).map(listed => {
     const { x, y, attached } = comments.pin(listed.thread, editor);

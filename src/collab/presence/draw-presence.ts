@@ -38,7 +38,7 @@ export function drawPresence(
 }
 
 /** The corners of an object on the screen: of its own frame, if it has one, else of its bounds. */
-export function nodeScreenCorners(editor: Editor, node: Node): Point[] {
+function nodeScreenCorners(editor: Editor, node: Node): Point[] {
   const { transform, width, height } = node as { transform?: Matrix; width?: number; height?: number };
   const hasFrame = ['text', 'image', 'instance'].includes(node.type) && transform && width;
   const bounds = hasFrame ? { x: 0, y: 0, w: width, h: height ?? 0 } : editor.nodeBounds(node.id);
@@ -47,7 +47,7 @@ export function nodeScreenCorners(editor: Editor, node: Node): Point[] {
   return corners.map(({ x, y }) => editor.view.toScreen(x, y));
 }
 
-export function drawNameTag(
+function drawNameTag(
   context: CanvasRenderingContext2D,
   text: string,
   x: number,

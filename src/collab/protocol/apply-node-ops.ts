@@ -19,12 +19,12 @@ export function applyNodeOps(nodes: NodeStore, ops: readonly NodeOp[]): Set<stri
 }
 
 /** The first of the root's children that is a layer. */
-export function firstLayerId(nodes: Pick<NodeStore, 'get'>): string | null {
+function firstLayerId(nodes: Pick<NodeStore, 'get'>): string | null {
   return nodes.get('root')?.children?.find(id => nodes.get(id)?.type === 'layer') ?? null;
 }
 
 /** Whether `b` stands somewhere above `a`. */
-export function isDescendantOf(nodes: Pick<NodeStore, 'get'>, a: string, b: string): boolean {
+function isDescendantOf(nodes: Pick<NodeStore, 'get'>, a: string, b: string): boolean {
   let up = nodes.get(a)?.parent;
   for (let steps = 0; up && steps < 10_000; steps++) {
     if (up === b) return true;

@@ -132,7 +132,7 @@ export function deleteThreadOps(t: string): CommentOp[] {
   return [{ t, set: { deleted: true } }];
 }
 
-export function commentThreads(comments: DocumentComments | null | undefined): CommentThread[] {
+function commentThreads(comments: DocumentComments | null | undefined): CommentThread[] {
   return Object.values(comments?.threads ?? {});
 }
 

@@ -19,7 +19,7 @@ const SENTENCES: Readonly<Partial<Record<string, string>>> = {
 
 export const roleSentence = (role: string): string => SENTENCES[role] ?? 'you can view';
 
-export const isOwnerRole = (role: string): boolean => role === 'owner';
+const isOwnerRole = (role: string): boolean => role === 'owner';
 
 export const canEditRole = (role: string): boolean => isOwnerRole(role) || role === 'editor';
 

@@ -13,7 +13,7 @@ const byRank = (a: MemberSummary, b: MemberSummary): number =>
 const kindOf = ({ guest, review }: MemberSummary): string =>
   (review ? ' · reviewer' : '') + (guest ? ' · guest' : '');
 
-export function personRow(
+function personRow(
   name: string,
   id: string | undefined,
   note: string,

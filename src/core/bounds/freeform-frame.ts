@@ -24,7 +24,7 @@ export interface FreeformPlace {
 }
 
 /** The turned box that freeform gradients fit on an object; null for one without an area. */
-export function freeformFrame(doc: DocumentView, node: Node): Frame | null {
+function freeformFrame(doc: DocumentView, node: Node): Frame | null {
   const angle = frameAngleOf(node);
   const bounds = rotatedFrameBounds(doc, node, angle);
   return bounds && bounds.w > 0 && bounds.h > 0 ? { ...bounds, angle } : null;

@@ -267,7 +267,7 @@ function isPlaced({ type }: Node): boolean {
 }
 
 /** Whether drawing the node is drawing its children, one after the other. */
-export function isJustChildren(node: Node): boolean {
+function isJustChildren(node: Node): boolean {
   return !(node.type === 'group' && node.clip) && showsChildrenAsTheyAre(node);
 }
 

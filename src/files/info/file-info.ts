@@ -34,7 +34,7 @@ const KEYS: readonly FileInfoKey[] = [
 ];
 
 /** The pieces of a list of texts, without empty ones. */
-export function splitInfoList(text: string, separator: RegExp): string[] {
+function splitInfoList(text: string, separator: RegExp): string[] {
   return text
     .split(separator)
     .map(piece => piece.trim())

@@ -39,7 +39,7 @@ export async function openVersionHistory(app: App, versions: VersionStore): Prom
 }
 
 /** Puts another state of a document in the place of its present one, as one undo step; the name stays. */
-export function restoreVersion(editor: Editor, version: Document, label = 'Restore Version'): void {
+function restoreVersion(editor: Editor, version: Document, label = 'Restore Version'): void {
   const { doc } = editor;
   const { nodes, assets } = version.snapshot();
   nodes.set('root', { ...version.root, name: doc.root.name });

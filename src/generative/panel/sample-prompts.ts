@@ -1,5 +1,5 @@
 /** What Suggest puts into an empty prompt, by kinds of content. */
-export const SAMPLE_PROMPTS: Readonly<Record<string, readonly string[]>> = {
+const SAMPLE_PROMPTS: Readonly<Record<string, readonly string[]>> = {
   subject: [
     'a fox curled up asleep',
     'a vintage bicycle with a basket of lemons',

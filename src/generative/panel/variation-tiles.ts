@@ -5,7 +5,7 @@ import { svgDataUrl, traceResultSvg } from '../vectors/trace-result-svg';
 const pictures = new WeakMap<TraceResult, string>();
 
 /** What a traced picture looks like, as the address of an image; made once for each. */
-export function variationPicture(result: TraceResult, background?: string): string {
+function variationPicture(result: TraceResult, background?: string): string {
   let url = pictures.get(result);
   if (!url) pictures.set(result, (url = svgDataUrl(traceResultSvg(result, { background }))));
   return url;

@@ -23,7 +23,7 @@ const EDGE = 4;
  * own is half background, and would show as an outline on any other ground. All others, and those of fine hair that has no
  * inside, stand for themselves.
  */
-export function insideOfEdge(mask: Uint8Array, width: number, height: number): Int32Array {
+function insideOfEdge(mask: Uint8Array, width: number, height: number): Int32Array {
   const nearest = new Int32Array(mask.length).fill(-1);
   let rim: number[] = [];
   for (let y = 0, i = 0; y < height; y++)

@@ -33,7 +33,7 @@ export async function generatePalettes(
   return palettes;
 }
 
-export function buildPalettePrompt(
+function buildPalettePrompt(
   prompt: string,
   { count = 4, colors = 5, current = [] }: PaletteRequest = {},
 ): string {
@@ -64,7 +64,7 @@ export function normalizePalettes(answer: unknown, max = 8): GeneratedPalette[] 
 }
 
 /** `#rrggbb` in lower case, or null for what is no such colour. */
-export function normalizeHexColor(text: unknown): string | null {
+function normalizeHexColor(text: unknown): string | null {
   const digits = /^#?([0-9a-f]{3}|[0-9a-f]{6})$/i.exec(String(text).trim())?.[1].toLowerCase();
   if (!digits) return null;
   return `#${digits.length === 3 ? digits.replace(/./g, '$&$&') : digits}`;

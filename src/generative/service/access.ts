@@ -57,7 +57,7 @@ export async function requireGenerative(app: App, { ask = true } = {}): Promise<
 }
 
 /** The platform's service as it is, or nothing without one. */
-export function generativeProvider({ cirrane }: Pick<App, 'cirrane'>): GenerativeProvider | null {
+function generativeProvider({ cirrane }: Pick<App, 'cirrane'>): GenerativeProvider | null {
   const ai = cirrane?.ai;
   if (!ai) return null;
   return {

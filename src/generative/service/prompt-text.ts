@@ -29,7 +29,7 @@ export interface Proportion {
   h: number;
 }
 
-export const ASPECT_RATIOS: readonly Proportion[] = [
+const ASPECT_RATIOS: readonly Proportion[] = [
   { w: 1, h: 1 },
   { w: 4, h: 3 },
   { w: 3, h: 4 },

@@ -52,7 +52,7 @@ export async function fitTextToFrame(app: App): Promise<boolean> {
 }
 
 /** How many characters a text has, and about how many its frame can show. */
-export function textCapacity(node: TextNode): { length: number; capacity: number; overflow: boolean } {
+function textCapacity(node: TextNode): { length: number; capacity: number; overflow: boolean } {
   const { length } = node.text;
   if (!fitsItsFrame(node)) return { length, capacity: layoutText(node).visibleEnd, overflow: true };
   const longer = (count: number) => `${node.text} ${placeholderWords(count)}`;
@@ -61,7 +61,7 @@ export function textCapacity(node: TextNode): { length: number; capacity: number
 }
 
 /** A text that fills its frame, or the shortest one that came. */
-export async function fitTextToCapacity(
+async function fitTextToCapacity(
   provider: GenerativeProvider,
   node: TextNode,
   { signal }: { signal?: AbortSignal } = {},

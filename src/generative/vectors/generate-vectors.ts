@@ -74,7 +74,7 @@ export async function generateVectors(
 }
 
 /** Traces pixels beside the page, at the size that their detail needs. */
-export async function traceGeneratedPicture(
+async function traceGeneratedPicture(
   pixels: RasterImage,
   options: Partial<TraceOptions>,
   controls: WorkControls = {},

@@ -46,7 +46,7 @@ interface PlacingOptions {
 const VECTORS = 'Generate Vectors';
 
 /** Puts new art where it belongs, as one undo step. */
-export function placeGeneratedArt(
+function placeGeneratedArt(
   editor: Editor,
   result: TraceResult,
   target: GenerationTarget,

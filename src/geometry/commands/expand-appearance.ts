@@ -94,7 +94,7 @@ function isBare(node: Node): boolean {
  * Makes the outlines that effects show a path's own. What isn't an outline, such as a shadow, stays an effect, and so do
  * all where one has failed.
  */
-export function bakePathEffects(doc: Document, node: PathItem): Node {
+function bakePathEffects(doc: Document, node: PathItem): Node {
   const subpaths = effectSubpaths(doc, node);
   if (lacksEffect(node)) return node;
   const effects = node.effects.filter(effect => !hasPathEffectType(effect.type));

@@ -62,7 +62,7 @@ async function expandLiveObjects(app: App, editor: Editor): Promise<boolean> {
 }
 
 /** Asks which of object, fill and stroke become plain paths, and does all of it in one step. */
-export async function expandDialog(app: App): Promise<boolean> {
+async function expandDialog(app: App): Promise<boolean> {
   const { editor, prefs } = app;
   if (!editor) return false;
   const items = selectedPathItems(editor);

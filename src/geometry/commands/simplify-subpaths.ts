@@ -155,7 +155,7 @@ function fitStretch(
 }
 
 /** The outline as a polygon with no more corners than the tolerance asks for, but never so few that it has no area. */
-export function straightenSubpath(anchors: readonly Anchor[], closed: boolean, tolerance: number): Anchor[] {
+function straightenSubpath(anchors: readonly Anchor[], closed: boolean, tolerance: number): Anchor[] {
   const points = flattenSubpath(anchors, closed, tolerance / 4);
   const least = Math.min(points.length, closed ? 4 : 2);
   let kept = simplifyPolyline(points, tolerance);

@@ -78,7 +78,7 @@ const AS_FILL = Object.freeze({ fill: 'stroke', stroke: null });
  * Runs a function over outlines of one paint at a time. What it makes of those with a paint of their own gets that paint
  * again.
  */
-export function perPaintGroup(
+function perPaintGroup(
   node: Node,
   subpaths: PaintedSubpath[],
   reshape: (subpaths: PaintedSubpath[], paint?: PaintedSubpath['paint']) => PaintedSubpath[],

@@ -123,7 +123,7 @@ export function groupItems(items: readonly BuiltItem[], extra: Partial<GroupNode
 }
 
 /** The place directly above the node that paints last. */
-export function placementAboveTopmost(doc: Document, nodes: readonly Node[]): Placement {
+function placementAboveTopmost(doc: Document, nodes: readonly Node[]): Placement {
   const top = doc.sortByPaintOrder(nodes.map(node => node.id)).at(-1)!;
   const parent = doc.parentOf(top)!;
   return { parentId: parent.id, index: parent.children!.indexOf(top) + 1 };

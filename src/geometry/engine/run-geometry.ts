@@ -26,7 +26,7 @@ const largeJobs = new WorkerJobs<GeometryRequest, Float64Array<ArrayBuffer>>({
   tooMuch: TOO_INTRICATE,
 });
 
-export function compileGeometryModule(): Promise<WebAssembly.Module> {
+function compileGeometryModule(): Promise<WebAssembly.Module> {
   return compileWasm(new URL('./geometry.wasm', import.meta.url), 'Could not load the geometry engine.');
 }
 

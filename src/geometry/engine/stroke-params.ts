@@ -1,9 +1,9 @@
 import type { Node, StyleFields } from '../../core/document/node';
 
 /** How the engine is told what a stroke or an offset looks like. */
-export const STROKE_JOIN_CODES = { miter: 0, round: 1, bevel: 2 } as const;
-export const STROKE_CAP_CODES = { butt: 0, round: 1, square: 2 } as const;
-export const STROKE_ALIGN_CODES = { center: 0, inside: 1, outside: 2 } as const;
+const STROKE_JOIN_CODES = { miter: 0, round: 1, bevel: 2 } as const;
+const STROKE_CAP_CODES = { butt: 0, round: 1, square: 2 } as const;
+const STROKE_ALIGN_CODES = { center: 0, inside: 1, outside: 2 } as const;
 
 /** The parameters of `GeomOp.STROKE` for a node's stroke; `pattern` stands for its own dashes. */
 export function strokeEngineParams(

@@ -2,7 +2,7 @@ import { type ConvertedDxf, convertDxf, type DxfConversion } from './convert/con
 import { parseDxf } from './read/parse-dxf';
 
 /** Pairs, each written as "code value", as the lines of a file. */
-export const dxfLines = (pairs: readonly string[]): string =>
+const dxfLines = (pairs: readonly string[]): string =>
   pairs.map(pair => `${pair.replace(/^(\d+) ?/, '$1\n')}\n`).join('');
 
 /** A drawing of these sections, whose pairs are written one a line. */

@@ -111,7 +111,7 @@ function holds(frame: Rect, box: Rect): boolean {
 }
 
 /** The upright rectangle that an outline draws, or null. A fifth anchor only closes it. */
-export function rectangleFromAnchors(anchors: readonly Anchor[]): Rect | null {
+function rectangleFromAnchors(anchors: readonly Anchor[]): Rect | null {
   if (anchors.length !== 4 && anchors.length !== 5) return null;
   const isPlain = ({ x, y, ix, iy, ox, oy }: Anchor) =>
     Math.max(Math.abs(ix - x), Math.abs(iy - y), Math.abs(ox - x), Math.abs(oy - y)) <= HANDLE_TOLERANCE;

@@ -43,7 +43,7 @@ export function maskNodes({ subpaths, evenOdd, text }: ClipEntry): [Node, ...Nod
 }
 
 /** Closed outlines as one node without paint: a path where that is enough, else a compound before its parts. */
-export function filledOutlines(outlines: readonly Anchor[][], evenOdd: boolean): [Node, ...Node[]] {
+function filledOutlines(outlines: readonly Anchor[][], evenOdd: boolean): [Node, ...Node[]] {
   const [first, ...others] = outlines.map(anchors => createPath(anchors, true, UNPAINTED));
   // Only compounds have a rule by which they are filled.
   if (!others.length && !(evenOdd && crossesItself(first.anchors))) return [first];

@@ -115,10 +115,7 @@ function warningsOf({ it, pages, blankPages, pageCount }: PostScriptInterpreter)
 }
 
 /** A picture as large as the page, in the place of its artwork. */
-export async function previewImportTree(
-  image: RasterImage,
-  artboard: Rect,
-): Promise<Omit<ImportTree, 'warnings'>> {
+async function previewImportTree(image: RasterImage, artboard: Rect): Promise<Omit<ImportTree, 'warnings'>> {
   const { width, height } = image;
   const id = newId('img');
   const data = bytesToDataUrl(await compressPng(image), 'image/png');

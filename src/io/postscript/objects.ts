@@ -234,10 +234,6 @@ export function withExecFlag(object: PsObject, exec: boolean): PsObject {
   return object;
 }
 
-export function isProcedure(object: PsObject | undefined): object is PsArray {
-  return object instanceof PsArray && object.exec;
-}
-
 /** A failure that the language knows by its name. */
 export class PsError extends Error {
   readonly psName: string;

@@ -51,7 +51,7 @@ const MOST_RECORDS = 100_000;
 const PLACEABLE = 0x9ac6cdd7;
 
 /** The first bitmap of a Windows metafile. */
-export function wmfPreviewDib(wmf: Uint8Array | null): RasterImage | null {
+function wmfPreviewDib(wmf: Uint8Array | null): RasterImage | null {
   if (!wmf) return null;
   const view = new DataView(wmf.buffer, wmf.byteOffset, wmf.byteLength);
   return orNull(() => {

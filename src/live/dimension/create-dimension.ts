@@ -60,7 +60,7 @@ export function createDimension(
 }
 
 /** Where the line, arc or label of a dimension goes that nobody has placed. */
-export function defaultDimensionLabelPoint(dimension: DimensionNode): Point {
+function defaultDimensionLabelPoint(dimension: DimensionNode): Point {
   const { kind, p1, p2, vertex } = dimension;
   if (kind === 'angular' && vertex) {
     const radius = 0.6 * Math.min(distance(vertex, p1), distance(vertex, p2)) || 20;

@@ -35,7 +35,7 @@ export function dimensionDependencies(doc: DocumentView, dimension: DimensionNod
   return [doc.root.units, labelMeasures(), ...heldObjects(doc, dimension)];
 }
 
-export function dimensionItems(dimension: DimensionNode, layout: DimensionLayout): Node[] {
+function dimensionItems(dimension: DimensionNode, layout: DimensionLayout): Node[] {
   const style = dimensionStyle(dimension.dim);
   const color = keptPaint(style.lineColor, style.lineColorFields);
   const line: Partial<StyleFields> = { fill: null, stroke: color, strokeWidth: style.lineWidth };

@@ -280,7 +280,7 @@ export class DimensionTool extends Tool {
 }
 
 /** Placed above or below its points a dimension is horizontal, beside them vertical. */
-export function autoLinearOrientation(a: Point, b: Point, at: Point): LinearOrientation {
+function autoLinearOrientation(a: Point, b: Point, at: Point): LinearOrientation {
   const isWithin = (axis: 'x' | 'y') =>
     at[axis] >= Math.min(a[axis], b[axis]) && at[axis] <= Math.max(a[axis], b[axis]);
   if (isWithin('x') === isWithin('y')) return 'aligned';

@@ -136,11 +136,7 @@ function shiftBase({ kind, p1, p2, vertex }: DimensionNode, part: HeldPoint): Po
 }
 
 /** Moves a point of a dimension that has its points as it is drawn. Line, arc or label stay as far away as they were. */
-export function moveDimensionPoint(
-  dimension: DimensionNode,
-  part: HeldPoint,
-  point: Point,
-): Partial<DimensionNode> {
+function moveDimensionPoint(dimension: DimensionNode, part: HeldPoint, point: Point): Partial<DimensionNode> {
   const moved = { ...dimension, [part]: point };
   return { [part]: point, at: placeAfter(dimension, moved) };
 }

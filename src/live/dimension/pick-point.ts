@@ -48,7 +48,7 @@ export function pickDimensionPoint(
 }
 
 /** The nearest place that a dimension can hold on to: what people see and may touch, as it stands in the drawing. */
-export function nearestAttachPoint(doc: Document, point: Point, reach: number): DimensionRef | null {
+function nearestAttachPoint(doc: Document, point: Point, reach: number): DimensionRef | null {
   let found: DimensionRef | null = null;
   let least = reach;
   const absent = leftOut(doc);

@@ -31,7 +31,7 @@ export function dimensionUnit({ units, scale }: DimensionStyle, documentUnits = 
 }
 
 /** A length of the drawing as that of the real thing. */
-export function applyDrawingScale(length: number, { scale }: DimensionStyle): number {
+function applyDrawingScale(length: number, { scale }: DimensionStyle): number {
   if (!scale.on) return length;
   const inPoints = (value: number, unit: string) =>
     (Number(value) || 0) * (isUnit(unit) ? DIMENSION_UNITS[unit].points : 1);
@@ -56,7 +56,7 @@ export function formatDimensionLength(length: number, style: DimensionStyle, doc
   return style.showUnits && abbreviation ? `${number} ${abbreviation}` : number;
 }
 
-export function formatDimensionAngle(degrees: number, { precision }: DimensionStyle): string {
+function formatDimensionAngle(degrees: number, { precision }: DimensionStyle): string {
   return `${formatDimensionNumber(degrees, precision)}°`;
 }
 

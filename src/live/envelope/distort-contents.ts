@@ -312,7 +312,7 @@ export class ContentsDistortion {
   }
 }
 
-export function withoutPathEffects({ effects = [] }: Node): Effect[] {
+function withoutPathEffects({ effects = [] }: Node): Effect[] {
   return effects.filter(({ type }) => !hasPathEffectType(type));
 }
 

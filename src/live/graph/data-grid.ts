@@ -290,7 +290,7 @@ function historyKey({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent):
 }
 
 /** A to Z, then AA, AB and so on. */
-export function spreadsheetColumnName(index: number): string {
+function spreadsheetColumnName(index: number): string {
   const letter = String.fromCharCode(65 + (index % 26));
   return index < 26 ? letter : spreadsheetColumnName(Math.floor(index / 26) - 1) + letter;
 }

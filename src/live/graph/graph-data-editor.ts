@@ -55,7 +55,7 @@ export async function showGraphData(app: App, id: string): Promise<void> {
  * The window in which the table of a graph is typed, pasted or imported. It floats beside the artwork, which can be
  * worked on meanwhile, and follows the graph and the selection as long as nothing in it waits to be applied.
  */
-export class GraphDataEditor {
+class GraphDataEditor {
   private readonly app: App;
   private el: HTMLElement | null = null;
   private shown: Shown | null = null;

@@ -65,12 +65,12 @@ export function trimGraphTable(rows: GraphTable): string[][] {
   return rows.slice(0, height).map(row => (row.length === width ? row.slice() : full(row)));
 }
 
-export function graphCellLabel(cell: string): string {
+function graphCellLabel(cell: string): string {
   const text = cell.trim();
   return isQuotedCell(text) ? text.slice(1, -1) : text;
 }
 
-export function isGraphLabelCell(cell: string, decimal?: DecimalSign): boolean {
+function isGraphLabelCell(cell: string, decimal?: DecimalSign): boolean {
   return cell.trim() !== '' && parseGraphNumber(cell, decimal) === null;
 }
 

@@ -39,7 +39,7 @@ export function wedgeAnchors(cx: number, cy: number, r: number, from: number, to
 }
 
 /** The outline of a line of some width. Its corners reach no further than four times half the width. */
-export function lineRibbon(points: readonly Point[], width: number): Anchor[] {
+function lineRibbon(points: readonly Point[], width: number): Anchor[] {
   if (points.length < 2) return [];
   const normals = points.slice(1).map((end, i) => {
     const [dx, dy] = [end.x - points[i].x, end.y - points[i].y];

@@ -56,7 +56,7 @@ export function legendKeys(doc: DocumentView, graph: Node): Map<number, PathNode
 }
 
 /** Gives each series of a graph its legend key in the right place. The style of a key is never touched. */
-export function syncGraphKeys(doc: Document, id: string): void {
+function syncGraphKeys(doc: Document, id: string): void {
   const graph = doc.get(id);
   if (!isGraph(graph)) return;
   const { data, keys: rects } = graphLayout(graph.live);

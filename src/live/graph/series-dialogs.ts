@@ -18,7 +18,7 @@ interface SeriesTarget {
 }
 
 /** The series whose keys are selected; without any, all series of the selected graphs. */
-export function selectedGraphSeries(editor: Editor): SeriesTarget[] {
+function selectedGraphSeries(editor: Editor): SeriesTarget[] {
   const { doc } = editor;
   const keysOf = ({ id }: GraphNode) => [...legendKeys(doc, doc.get(id)!)];
   const graphs = selectedGraphs(editor);
@@ -31,7 +31,7 @@ export function selectedGraphSeries(editor: Editor): SeriesTarget[] {
 }
 
 /** Changes which designs series are drawn with, inside a transaction; `change` answers nothing for none. */
-export function setSeriesOption<K extends keyof SeriesDesigns>(
+function setSeriesOption<K extends keyof SeriesDesigns>(
   doc: Document,
   targets: readonly SeriesTarget[],
   key: K,

@@ -57,7 +57,7 @@ export function attachToPlane(doc: Document, ids: readonly string[], plane: Pers
 }
 
 /** Takes a group to another plane, where it is seen at the same place and as large as before. */
-export function reattachToPlane(
+function reattachToPlane(
   doc: Document,
   group: PerspectiveAttachment,
   plane: PerspectivePlane,
@@ -79,7 +79,7 @@ export function reattachToPlane(
 }
 
 /** How much larger art is seen at a place than it is: by its height on a wall, by its area on the floor. */
-export function planeAttachScale(frame: PlaneFrame, u: number, v: number): number {
+function planeAttachScale(frame: PlaneFrame, u: number, v: number): number {
   if (frame.plane === 'floor') return planeScaleAt(frame, u, v);
   const slopes = homographyJacobian(frame.H, u, v);
   return slopes ? Math.hypot(slopes[2], slopes[3]) : 1;
@@ -89,7 +89,7 @@ export function planeAttachScale(frame: PlaneFrame, u: number, v: number): numbe
  * Takes a box of art onto a plane so that its middle is seen at a point of the page, `scale` times as large as it is. It
  * gets smaller where one of its corners would come too close to the eye. Null where the plane isn't seen there.
  */
-export function pagePlaneMatrix(frame: PlaneFrame, seen: Point, art: Rect, scale = 1): Matrix | null {
+function pagePlaneMatrix(frame: PlaneFrame, seen: Point, art: Rect, scale = 1): Matrix | null {
   const at = unprojectToPlane(frame, seen.x, seen.y);
   if (!at) return null;
   const { H, cam } = frame;
@@ -105,17 +105,13 @@ export function pagePlaneMatrix(frame: PlaneFrame, seen: Point, art: Rect, scale
 }
 
 /** The middle of the box in which a flat box is seen that a matrix has put on a plane. */
-export function projectedBoxCentre(frame: PlaneFrame, box: Rect, matrix: Matrix): Point {
+function projectedBoxCentre(frame: PlaneFrame, box: Rect, matrix: Matrix): Point {
   const corners = transformedRectCorners(box, matrix).map(({ x, y }) => projectPlanePoint(frame, x, y));
   return middleOf(pointsBounds(corners));
 }
 
 /** Where the middle of a drawn plane is seen. */
-export function planeCentrePoint(
-  grid: PerspectiveGrid,
-  plane: PerspectivePlane,
-  offset: number,
-): Point | null {
+function planeCentrePoint(grid: PerspectiveGrid, plane: PerspectivePlane, offset: number): Point | null {
   const { left, right, height } = grid.extent;
   const [a, b] = { left: [left, height], right: [right, height], floor: [right, left] }[plane];
   return projectGridPoint(perspectiveCamera(grid), plane, offset, a / 2, b / 2);

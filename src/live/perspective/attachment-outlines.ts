@@ -45,7 +45,7 @@ export function drawAttachmentOutlines(context: CanvasRenderingContext2D, editor
 }
 
 /** The outlines of a group's art as it is seen on the page. */
-export function projectedOutlines(doc: DocumentView, group: PerspectiveAttachment): Subpath[] {
+function projectedOutlines(doc: DocumentView, group: PerspectiveAttachment): Subpath[] {
   const { items, vdoc } = generateLive(doc, group);
   const outlines: Subpath[] = [];
   const collect = (node: Node | undefined): void => {
@@ -66,7 +66,7 @@ export function projectedOutlines(doc: DocumentView, group: PerspectiveAttachmen
 }
 
 /** Where the anchors of a group's paths are seen. */
-export function projectedAnchorPoints(doc: DocumentView, group: PerspectiveAttachment): Point[] {
+function projectedAnchorPoints(doc: DocumentView, group: PerspectiveAttachment): Point[] {
   const frame = attachmentFrame(doc, group);
   const points: Point[] = [];
   doc.walk(node => {

@@ -32,7 +32,7 @@ export async function editPerspectiveText(app: App, id: string): Promise<boolean
 }
 
 /** Replaces only what differs, so that all other letters keep their look. */
-export function setTextMinimal(doc: Document, id: string, wanted: string): void {
+function setTextMinimal(doc: Document, id: string, wanted: string): void {
   const node = doc.get(id);
   if (node?.type !== 'text' || node.text === wanted) return;
   const { text } = node;

@@ -28,13 +28,13 @@ export function drawPerspectiveGrid(context: CanvasRenderingContext2D, editor: E
 }
 
 /** A colour with another opacity; gray for none. */
-export function rgbaText(hex: string | undefined, alpha: number): string {
+function rgbaText(hex: string | undefined, alpha: number): string {
   const { r, g, b } = hexToRgb(hex ?? '#888888');
   return `rgba(${r}, ${g}, ${b}, ${clamp(alpha, 0, 1)})`;
 }
 
 /** How far a plane is drawn from the corner, along both of its axes. */
-export function planeSize({ extent }: PerspectiveGrid, plane: PerspectivePlane): [number, number] {
+function planeSize({ extent }: PerspectiveGrid, plane: PerspectivePlane): [number, number] {
   if (plane === 'floor') return [extent.right, extent.left];
   return [plane === 'right' ? extent.right : extent.left, extent.height];
 }

@@ -62,7 +62,7 @@ export function suggestedPresetName(prefs: Preferences, type: PerspectiveType): 
   return uniquePerspectivePresetName(prefs, `${PERSPECTIVE_TYPE_LABELS[type]} Preset`);
 }
 
-export function uniquePerspectivePresetName(prefs: Preferences, base: string): string {
+function uniquePerspectivePresetName(prefs: Preferences, base: string): string {
   const taken = new Set(allPerspectivePresets(prefs).map(({ name }) => name));
   let name = base;
   for (let number = 2; taken.has(name); number++) name = `${base} ${number}`;

@@ -116,7 +116,7 @@ class MovingScene {
 }
 
 /** One group in perspective on its way. */
-export class MovingArt {
+class MovingArt {
   offset: number;
   /** How far its art was moved on the plane. */
   shift: Point = { x: 0, y: 0 };

@@ -71,7 +71,7 @@ export function transformAttachment(
  * What a change on the page comes to on the plane: the middle of the art follows its place on the page, and keeps its
  * size on the plane unless the change itself turns or scales.
  */
-export function perspectiveTransform(
+function perspectiveTransform(
   doc: DocumentView,
   group: PerspectiveAttachment,
   matrix: Readonly<Matrix>,

@@ -87,7 +87,7 @@ export function attachmentArtBounds(doc: DocumentView, group: PerspectiveAttachm
 }
 
 /** All groups in perspective, in the order in which they are painted. */
-export function perspectiveGroups(doc: DocumentView): PerspectiveAttachment[] {
+function perspectiveGroups(doc: DocumentView): PerspectiveAttachment[] {
   const groups: PerspectiveAttachment[] = [];
   doc.walk(node => {
     if (!isPerspectiveAttachment(node)) return true;

@@ -27,7 +27,7 @@ export interface PlaneFrame {
 }
 
 /** Nothing on a plane is used that is nearer to the eye than one part in so many of the viewing distance. */
-export const NEAR_LIMIT = 60;
+const NEAR_LIMIT = 60;
 
 /** Art is cut off where it comes nearer than this, in viewing distances. */
 export const NEAR_DEPTH = 1 / (4 * NEAR_LIMIT);
@@ -53,7 +53,7 @@ export function gridPlaneFrame(
   return frame;
 }
 
-export function planeFrame(
+function planeFrame(
   grid: PerspectiveGrid,
   plane: PerspectivePlane,
   offset = 0,

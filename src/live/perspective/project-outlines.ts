@@ -27,7 +27,7 @@ export function projectOutlines(frame: PlaneFrame, subpaths: readonly Subpath[])
 }
 
 /** The anchors of one outline that lies wholly before the eye. */
-export function projectSubpath(frame: PlaneFrame, anchors: readonly Anchor[], closed: boolean): Anchor[] {
+function projectSubpath(frame: PlaneFrame, anchors: readonly Anchor[], closed: boolean): Anchor[] {
   if (!anchors.length) return [];
   const { x, y } = projectPlanePoint(frame, anchors[0].x, anchors[0].y);
   const result = [makeAnchor(x, y)];

@@ -90,7 +90,7 @@ function lightAt(x: number, y: number, isBehind: boolean): Vec3 {
   return [u, v, isBehind ? -height : height];
 }
 
-export function lightDescription([x, y, z]: Vec3): string {
+function lightDescription([x, y, z]: Vec3): string {
   const words = [y < -0.3 ? 'upper' : y > 0.3 && 'lower', x < -0.3 ? 'left' : x > 0.3 && 'right'];
   const place = words.filter(Boolean).join(' ') || 'center';
   return `Light from ${place}, ${z < 0 ? 'behind' : 'in front'}`;

@@ -175,7 +175,7 @@ export function isSimpleShape(rings: readonly Ring[]): boolean {
   return !haveCrossings(distinct);
 }
 
-export function distinctPoints(ring: Ring): Ring {
+function distinctPoints(ring: Ring): Ring {
   return ring.filter(([x, y], i) => {
     const [bx, by] = ring.at(i - 1)!;
     return Math.abs(x - bx) > 1e-7 || Math.abs(y - by) > 1e-7;

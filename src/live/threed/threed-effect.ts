@@ -67,7 +67,7 @@ export interface ThreeDEffect extends Effect, ThreeDFields {
   type: 'threeD';
 }
 
-export const THREE_D_DEFAULTS = {
+const THREE_D_DEFAULTS = {
   kind: 'extrude',
   depth: 50,
   twist: 0,
@@ -181,7 +181,7 @@ export function wrapAngle(angle: number): number {
   return angle === 180 ? angle : ((((angle + 180) % 360) + 360) % 360) - 180;
 }
 
-export function describeThreeD({ kind }: Pick<ThreeDEffect, 'kind'>): string {
+function describeThreeD({ kind }: Pick<ThreeDEffect, 'kind'>): string {
   return `3D: ${THREE_D_KINDS.find(({ id }) => id === kind)?.label ?? 'Extrude'}`;
 }
 

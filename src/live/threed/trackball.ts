@@ -192,7 +192,7 @@ export function ballPlace(el: HTMLElement): (event: PointerEvent) => [x: number,
 }
 
 /** The turn that takes the place of a glass ball where it was pressed to where the pointer is now. */
-export function arcballRotation(x0: number, y0: number, x1: number, y1: number, radius: number): Mat3 {
+function arcballRotation(x0: number, y0: number, x1: number, y1: number, radius: number): Mat3 {
   const lift = (x: number, y: number): Vec3 => {
     const distance = Math.hypot(x, y);
     if (distance >= radius) return [x / distance, y / distance, 0];

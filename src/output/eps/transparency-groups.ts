@@ -12,7 +12,7 @@ import {
 import { hasTransparency } from '../flatten/has-transparency';
 
 /** The objects that a file shows, from bottom to top. */
-export function epsPaintItems(doc: Document, ids?: readonly string[] | null): string[] {
+function epsPaintItems(doc: Document, ids?: readonly string[] | null): string[] {
   const isShown = (id: string) => !!doc.get(id) && !doc.isHidden(id);
   if (ids?.length) return doc.sortByPaintOrder(ids.filter(isShown));
   return printedLayers(doc)

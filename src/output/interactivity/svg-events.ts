@@ -60,7 +60,7 @@ export function documentScripts({ root }: DocumentView): { links: string[]; code
   };
 }
 
-export function svgEventAttrs(node: Node): Markup {
+function svgEventAttrs(node: Node): Markup {
   return eventsOf(node)
     .map(([name, code]) => ` ${name}="${escapeSvgAttr(code)}"`)
     .join('');
@@ -88,7 +88,7 @@ export function svgDocumentScripts(doc: DocumentView): Markup {
   return linked.join('') + (code && `<script><![CDATA[\n${own}\n]]></script>`);
 }
 
-export function escapeSvgAttr(text: string): Markup {
+function escapeSvgAttr(text: string): Markup {
   return withoutControls(text)
     .replaceAll('&', '&amp;')
     .replaceAll('"', '&quot;')

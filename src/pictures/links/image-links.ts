@@ -3,7 +3,7 @@ import type { ImageNode } from '../../core/document/node';
 import { imageInfo } from '../../io/foreign/image-info';
 
 /** The states that a picture's file can be in, those first that need somebody. */
-export const LINK_STATES = ['missing', 'modified', 'linked', 'embedded'] as const;
+const LINK_STATES = ['missing', 'modified', 'linked', 'embedded'] as const;
 export type LinkStatus = (typeof LINK_STATES)[number];
 
 export type LinkOrder = 'order' | 'name' | 'kind' | 'status';

@@ -14,7 +14,7 @@ const FOUND = {
 };
 
 /** A number as the user's language writes it; "-" for what is none. */
-export function formatLocaleNumber(number: number, decimals = 0): string {
+function formatLocaleNumber(number: number, decimals = 0): string {
   return Number.isFinite(number)
     ? number.toLocaleString(undefined, { maximumFractionDigits: decimals })
     : '-';

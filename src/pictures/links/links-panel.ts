@@ -391,7 +391,7 @@ export class LinksPanel extends Panel {
 }
 
 /** Selects an object and brings it into the middle of the view; false for what stands on no layer. */
-export function revealNode(editor: Editor, id: string): boolean {
+function revealNode(editor: Editor, id: string): boolean {
   const { doc, view } = editor;
   if (!doc.layerOf(id)) return false;
   editor.select([id]);

@@ -50,7 +50,7 @@ interface RelinkOptions {
 }
 
 /** Shows a file in the place of some images, as one step. Fails, and changes nothing, when it holds no picture. */
-export async function relinkImageNodes(
+async function relinkImageNodes(
   app: App,
   { doc }: Editor,
   ids: readonly string[],
@@ -78,7 +78,7 @@ const IS_PICTURE = /^image\/(?:png|jpe?g|webp|gif)$/i;
 const HAS_EXTENSION = /\.(?:png|jpe?g|webp|gif)$/i;
 
 /** Has the user choose one picture, from this device or from the storage; null when none was chosen. */
-export async function pickReplacementImage(app: App): Promise<Replacement | null> {
+async function pickReplacementImage(app: App): Promise<Replacement | null> {
   const { cirrane } = app;
   if (canSaveToCirrane(app) && cirrane!.ui!.showOpenFilePicker && !cirrane!.offline) {
     const source = await app.dialogs.open({

@@ -64,7 +64,7 @@ function colorTest(wanted: PaintValue, tolerance: number, read: (node: Node) => 
 }
 
 /** The one colour that stands for a paint: of a gradient the average of its stops, of other paints none. */
-export function paintRgb(paint: PaintValue): Rgb | null {
+function paintRgb(paint: PaintValue): Rgb | null {
   if (paint?.type === 'solid') return hexToRgb(paint.color);
   if (!paint || !('stops' in paint) || !paint.stops.length) return null;
   const sum = { r: 0, g: 0, b: 0 };

@@ -12,7 +12,7 @@ export function newTextLanguage(app: App): string {
 }
 
 /** The language in which most of a document's letters are set; null without a text. */
-export function mainLanguage(doc: Document): string | null {
+function mainLanguage(doc: Document): string | null {
   const letters = new Map<string, number>();
   for (const node of doc.leaves()) {
     if (node.type !== 'text') continue;

@@ -99,7 +99,7 @@ export function findStyle(list: readonly TextStyle[], id: string | null | undefi
  * The style, the one that it is based on, and so on. Paragraph styles all end in the Normal style, character styles
  * don't. A circle ends where it would begin again.
  */
-export function styleChain(
+function styleChain(
   list: readonly TextStyle[],
   id: string | null | undefined,
   endsInNormal: boolean,

@@ -50,7 +50,7 @@ export function srgbToLinear(value: number): number {
   return read(toLight, value);
 }
 
-export function linearToSrgb(value: number): number {
+function linearToSrgb(value: number): number {
   return read(fromLight, Math.sqrt(Math.max(0, value)));
 }
 

@@ -69,7 +69,7 @@ export function requestPictures(pixels: RasterImage, { left, right, top, bottom 
   return { canvas, mask };
 }
 
-export function outpaintPrompt(description: string): string {
+function outpaintPrompt(description: string): string {
   const wanted = description.trim() || 'a natural continuation of the picture';
   return `The first input image is a picture on a larger canvas with gray margins; the second input image marks those margins in white. Paint the white areas to extend the picture outward with ${wanted}. Leave the area that is black in the mask unchanged. Continue lines, horizon, perspective, lighting, colors, focus and grain seamlessly. Return the whole picture at the same aspect ratio and framing.`;
 }

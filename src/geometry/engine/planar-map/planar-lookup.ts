@@ -84,7 +84,7 @@ function distanceToLine(line: readonly Pair[], x: number, y: number): number {
  * Points inside an area that find it again after its outlines were edited: the middle of its widest span, then
  * `perLine` points on each of `lines` level lines.
  */
-export function interiorSamplePoints(polys: readonly Pair[][], bounds: Rect, lines = 5, perLine = 3): Pair[] {
+function interiorSamplePoints(polys: readonly Pair[][], bounds: Rect, lines = 5, perLine = 3): Pair[] {
   if (!bounds.w || !bounds.h) return [];
   const points: Pair[] = [];
   let widest: { width: number; point: Pair } | null = null;

@@ -73,7 +73,7 @@ export function liquifyOptions(prefs: Preferences, op: LiquifyOp): LiquifyOption
   return { ...DEFAULT_OPTIONS[op], ...prefs.get(`liquify.${op}`) };
 }
 
-export function changeOptions(prefs: Preferences, op: LiquifyOp, patch: Partial<LiquifyOptions>): void {
+function changeOptions(prefs: Preferences, op: LiquifyOp, patch: Partial<LiquifyOptions>): void {
   prefs.set(`liquify.${op}`, { ...liquifyOptions(prefs, op), ...patch });
 }
 

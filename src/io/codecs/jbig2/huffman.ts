@@ -30,7 +30,7 @@ export function readHuffman(reader: Jbig2Reader, { tree, lines }: HuffmanTable):
 }
 
 /** Codes follow from their lengths: shorter ones first, lines of one length in their order. */
-export function huffmanTable(lines: readonly Line[]): HuffmanTable {
+function huffmanTable(lines: readonly Line[]): HuffmanTable {
   const tree = [0, 0];
   let code = 0;
   for (let length = 1; length <= Math.max(...lines.map(line => line.prefix)); length++) {

@@ -231,7 +231,7 @@ function divide(
 }
 
 /** Numbers of a grid that are told bit by bit: first what holds for many of them, then for each. */
-export class TagTree {
+class TagTree {
   private readonly levels: { across: number; least: Int32Array; isKnown: Uint8Array }[] = [];
 
   constructor(across: number, down: number) {

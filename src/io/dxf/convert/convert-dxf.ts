@@ -72,6 +72,6 @@ function* boundsOf(view: DocumentView, ids: readonly string[]): Generator<void, 
 }
 
 /** The size of a drawing unit in points, as far as the file tells. */
-export function unitSize({ units, metric }: DxfDrawing): number {
+function unitSize({ units, metric }: DxfDrawing): number {
   return DXF_INSUNITS[units].pt || (metric ? 72 / 25.4 : 72);
 }

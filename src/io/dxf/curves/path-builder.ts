@@ -91,7 +91,7 @@ export interface BulgeVertex {
 }
 
 /** The pieces from one point to another, straight or along an arc. */
-export function bulgeArc([x0, y0]: DxfPoint, [x1, y1]: DxfPoint, bulge: number): DxfPiece[] {
+function bulgeArc([x0, y0]: DxfPoint, [x1, y1]: DxfPoint, bulge: number): DxfPiece[] {
   const [dx, dy] = [x1 - x0, y1 - y0];
   const chord = Math.hypot(dx, dy);
   if (!chord || Math.abs(bulge) < 1e-9) return [{ p: [x1, y1] }];

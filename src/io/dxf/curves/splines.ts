@@ -71,7 +71,7 @@ function bezierOfSpan(
 }
 
 /** The polar form of a B-spline; with the same parameter for every round, it is the point of the curve there. */
-export function deBoor(
+function deBoor(
   span: number,
   parameter: (round: number) => number,
   knots: readonly number[],

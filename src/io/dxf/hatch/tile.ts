@@ -75,7 +75,7 @@ export function drawnFrames(lines: readonly HatchLine[]): HatchFrame[] {
 }
 
 /** After how much along an axis (0 for x, 1 for y) everything repeats; null where it doesn't soon. */
-export function hatchRepeat(frames: readonly HatchFrame[], axis: 0 | 1): number | null {
+function hatchRepeat(frames: readonly HatchFrame[], axis: 0 | 1): number | null {
   const candidates = frames.flatMap(({ d, n, p, period, dashed }) => [
     ...(Math.abs(n[axis]) > HATCH_EPSILON ? [Math.abs(p / n[axis])] : []),
     ...(dashed && Math.abs(d[axis]) > HATCH_EPSILON ? [Math.abs(period / d[axis])] : []),
@@ -91,7 +91,7 @@ export function hatchRepeat(frames: readonly HatchFrame[], axis: 0 | 1): number 
 }
 
 /** Whether a family lies on itself again when it is moved. */
-export function onHatchLattice({ d, n, p, s, period, dashed }: HatchFrame, by: DxfPoint): boolean {
+function onHatchLattice({ d, n, p, s, period, dashed }: HatchFrame, by: DxfPoint): boolean {
   const lines = dot(by, n) / p;
   const isWhole = (value: number) => Math.abs(value - Math.round(value)) < MEETING;
   return isWhole(lines) && (!dashed || isWhole((dot(by, d) - Math.round(lines) * s) / period));

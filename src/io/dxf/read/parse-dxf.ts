@@ -79,7 +79,7 @@ export function* parseDxfInSteps(text: string): Generator<void, DxfDrawing> {
   };
 }
 
-export function readDxfHeader(pairs: DxfPairs, range: DxfRange | undefined): DxfHeader {
+function readDxfHeader(pairs: DxfPairs, range: DxfRange | undefined): DxfHeader {
   const header = new Map<string, Map<number, string>>();
   let variable: Map<number, string> | undefined;
   for (let at = range?.from ?? 0; at < (range?.to ?? 0); at++)
@@ -88,10 +88,7 @@ export function readDxfHeader(pairs: DxfPairs, range: DxfRange | undefined): Dxf
   return header;
 }
 
-export function readDxfTables(
-  pairs: DxfPairs,
-  range: DxfRange | undefined,
-): Pick<DxfDrawing, 'layers' | 'ltypes'> {
+function readDxfTables(pairs: DxfPairs, range: DxfRange | undefined): Pick<DxfDrawing, 'layers' | 'ltypes'> {
   const layers = new Map<string, DxfLayer>();
   const ltypes = new Map<string, number[]>();
   for (const record of range ? dxfRecordsIn(pairs, range) : []) {
@@ -120,7 +117,7 @@ function readLayer(record: DxfRecord): DxfLayer {
   };
 }
 
-export function readDxfBlocks(pairs: DxfPairs, range: DxfRange | undefined): Map<string, DxfBlock> {
+function readDxfBlocks(pairs: DxfPairs, range: DxfRange | undefined): Map<string, DxfBlock> {
   const blocks = new Map<string, DxfBlock>();
   let block: DxfBlock | undefined;
   for (const record of range ? dxfRecordsIn(pairs, range) : []) {
@@ -136,7 +133,7 @@ export function readDxfBlocks(pairs: DxfPairs, range: DxfRange | undefined): Map
 }
 
 /** Gives polylines their vertices, which follow them as records. */
-export function groupPolylines(records: readonly DxfRecord[]): DxfRecord[] {
+function groupPolylines(records: readonly DxfRecord[]): DxfRecord[] {
   let open: DxfRecord | undefined;
   return records.filter(record => {
     if (record.type === 'VERTEX' && open) {

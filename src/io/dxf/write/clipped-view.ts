@@ -140,7 +140,7 @@ async function outlinesOf(operation: number, shapes: readonly GeomShape[]): Prom
 const EDGE = 1e-9;
 
 /** Where a line crosses the edges of polygons, as parts of its length in ascending order. */
-export function segmentCuts(polygons: readonly Point[][], a: Point, b: Point): number[] {
+function segmentCuts(polygons: readonly Point[][], a: Point, b: Point): number[] {
   const [dx, dy] = [b.x - a.x, b.y - a.y];
   const cuts: number[] = [];
   for (const polygon of polygons) {

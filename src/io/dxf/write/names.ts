@@ -4,7 +4,7 @@ const FORBIDDEN = /[<>/\\":;?*|=`,\0-\x1f\x7f]/g;
 const LONGEST = 255;
 
 /** A layer's name as drawings can have it. */
-export function dxfLayerName(name: string): string {
+function dxfLayerName(name: string): string {
   return name.replace(FORBIDDEN, '_').slice(0, LONGEST) || 'Layer';
 }
 

@@ -13,7 +13,7 @@ import { DxfLineWriter } from './line-writer';
 import { textPieces } from './text-pieces';
 
 /** The widths of lines that the format knows, in hundredths of a millimetre. */
-export const DXF_LINEWEIGHTS = [
+const DXF_LINEWEIGHTS = [
   ...[0, 5, 9, 13, 15, 18, 20, 25, 30, 35, 40, 50],
   ...[53, 60, 70, 80, 90, 100, 106, 120, 140, 158, 200, 211],
 ] as const;
@@ -217,7 +217,7 @@ export class DxfEntityWriter extends DxfLineWriter {
 }
 
 /** Text in which what reads like a code of the format stands for itself. */
-export function escapedText(text: string): string {
+function escapedText(text: string): string {
   return text
     .replace(/[\r\n\u2028\u2029]+/g, ' ')
     .replace(/\^/g, '^ ')
@@ -237,7 +237,7 @@ interface RoundOutline {
 const KAPPA = 0.5522847498;
 
 /** The ellipse that four anchors draw; null for any other outline. */
-export function ellipseOf(anchors: readonly Anchor[], closed: boolean): RoundOutline | null {
+function ellipseOf(anchors: readonly Anchor[], closed: boolean): RoundOutline | null {
   if (!closed || anchors.length !== 4) return null;
   const mean = (key: 'x' | 'y') => anchors.reduce((sum, anchor) => sum + anchor[key], 0) / 4;
   const center = { x: mean('x'), y: mean('y') };

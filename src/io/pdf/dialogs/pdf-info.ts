@@ -11,7 +11,7 @@ export interface PdfInfo {
   pages: readonly PdfPage[];
 }
 
-export function pdfInfo(source: PdfDocument | Uint8Array, options: { password?: string } = {}): PdfInfo {
+function pdfInfo(source: PdfDocument | Uint8Array, options: { password?: string } = {}): PdfInfo {
   const doc = source instanceof PdfDocument ? source : new PdfDocument(source, options);
   return { doc, title: doc.title, pages: doc.pages };
 }

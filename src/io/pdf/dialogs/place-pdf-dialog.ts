@@ -85,7 +85,7 @@ export async function placePdfDialog(
 }
 
 /** A size in the units of the active document. */
-export function formatSize(app: App, { w, h }: { w: number; h: number }): string {
+function formatSize(app: App, { w, h }: { w: number; h: number }): string {
   const units = app.editor?.doc.root.units || 'pt';
   return `${formatLength(w, units)} x ${formatLength(h, units)}`;
 }

@@ -51,7 +51,7 @@ export function fontStyleOf(fontName: string | null | undefined, description?: F
 }
 
 /** Fonts of which a file holds only some letters have six capitals and a plus before their name. */
-export const withoutSubsetPrefix = (name: string): string => name.replace(/^[A-Z]{6}\+/, '');
+const withoutSubsetPrefix = (name: string): string => name.replace(/^[A-Z]{6}\+/, '');
 
 const baseOf = (name: string): string => name.split(/[-,]/, 1)[0].replace(/(PSMT|PS|MT)$/, '');
 

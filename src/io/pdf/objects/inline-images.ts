@@ -3,7 +3,7 @@ import { fullFilterName } from './stream-filters';
 import { PdfDict, PdfName, type PdfStream, type PdfValue } from './values';
 
 /** The short keys of pictures that stand within the content. */
-export const INLINE_IMAGE_KEYS: Readonly<Record<string, string>> = {
+const INLINE_IMAGE_KEYS: Readonly<Record<string, string>> = {
   W: 'Width',
   H: 'Height',
   BPC: 'BitsPerComponent',

@@ -13,7 +13,7 @@ export const IMAGE_CODEC_FILTERS: ReadonlySet<string> = new Set([
 ]);
 
 /** The names that pictures within the content may take for short. */
-export const FULL_FILTER_NAMES: Readonly<Record<string, string>> = {
+const FULL_FILTER_NAMES: Readonly<Record<string, string>> = {
   AHx: 'ASCIIHexDecode',
   A85: 'ASCII85Decode',
   LZW: 'LZWDecode',

@@ -148,7 +148,7 @@ function imageAsset(it: PdfContentInterpreter, image: DecodedImage, points: numb
 const GRAYS = Array.from({ length: 256 }, (_, i) => [i, i, i] as const);
 
 /** A gray picture for a mask. */
-export const grayPicture = ({ width, height, gray }: GrayImage): PackedImage => ({
+const grayPicture = ({ width, height, gray }: GrayImage): PackedImage => ({
   ...{ width, height, bits: 8, data: gray, palette: GRAYS },
 });
 

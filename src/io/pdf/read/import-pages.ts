@@ -196,7 +196,7 @@ class PageReading {
 }
 
 /** What people should know about an import, as sentences. */
-export function collectImportWarnings(it: PdfContentInterpreter, doc: PdfDocument): string[] {
+function collectImportWarnings(it: PdfContentInterpreter, doc: PdfDocument): string[] {
   const { substituted, outlined, missing } = it.text;
   const list = (before: string, fonts: ReadonlySet<string>) => {
     const names = [...fonts];

@@ -20,10 +20,10 @@ import {
 } from './mesh-surface';
 
 /** More patches than this are hard to work with: they become a picture. */
-export const MAX_MESH_PATCHES = 4000;
+const MAX_MESH_PATCHES = 4000;
 const MOST_DRAWN_PATCHES = 1_000_000;
 /** How much a channel from 0 to 1 may differ from the file's colour. */
-export const MESH_COLOR_TOLERANCE = 2 / 255;
+const MESH_COLOR_TOLERANCE = 2 / 255;
 /** How far neighbours reach beneath each other, so that nothing shows through between them, in points. */
 const OVERLAP = 0.5;
 /** Pixels for each point of a shading that becomes a picture, and along its longer side. */

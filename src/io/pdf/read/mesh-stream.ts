@@ -12,7 +12,7 @@ export interface Patch {
 }
 
 /** The data of a mesh shading as numbers, the highest bit first. */
-export class ShadingBitReader {
+class ShadingBitReader {
   private readonly data: Uint8Array;
   private at = 0;
 
@@ -52,7 +52,7 @@ interface MeshStreamReader {
 
 const IDENTITY: Matrix = [1, 0, 0, 1, 0, 0];
 
-export function meshStreamReader(
+function meshStreamReader(
   stream: PdfStream,
   space: PdfColorSpace,
   matrix: Matrix = IDENTITY,

@@ -68,7 +68,7 @@ function putInterval(ps: PostScriptInterpreter): void {
 }
 
 /** Puts operators in the place of their names, as long as these stand for them. */
-export function bindProcedure(ps: PostScriptInterpreter, procedure: PsArray, depth = 0): void {
+function bindProcedure(ps: PostScriptInterpreter, procedure: PsArray, depth = 0): void {
   if (depth > MOST_LEVELS) return;
   ps.charge(procedure.len);
   for (let i = 0; i < procedure.len; i++) {

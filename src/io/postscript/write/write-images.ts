@@ -107,7 +107,7 @@ function maskOf(dict: PdfDict): GrayImage | null {
 }
 
 /** A bit for each pixel that is mostly opaque, and whether all of them are. */
-export function alphaMaskBits(
+function alphaMaskBits(
   alpha: ArrayLike<number>,
   width: number,
   height: number,

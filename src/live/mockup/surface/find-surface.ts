@@ -34,7 +34,7 @@ export function findSurface(photo: RasterImage, x: number, y: number, tolerance 
 }
 
 /** One byte a pixel, 1 on the surface. What is printed on it belongs to it. */
-export function growRegion(pixels: RasterImage, x: number, y: number, tolerance = 0.5): Uint8Array | null {
+function growRegion(pixels: RasterImage, x: number, y: number, tolerance = 0.5): Uint8Array | null {
   const { width, height } = pixels;
   const [light, greenRed, blueYellow] = smoothPlanes(pixels);
   const edges = edgePlane(light, width, height);

@@ -68,7 +68,7 @@ export async function renderThreeDExport(
 }
 
 /** The visible 3D objects among nodes and in them, of a part of the document or all of it. */
-export function threeDObjectsIn(doc: DocumentView, ids: readonly string[], rect?: Rect): Node[] {
+function threeDObjectsIn(doc: DocumentView, ids: readonly string[], rect?: Rect): Node[] {
   return ids.flatMap(id => {
     const node = doc.get(id);
     if (!node || node.hidden) return [];

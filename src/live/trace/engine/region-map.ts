@@ -156,7 +156,7 @@ export function distancesFrom(region: Int32Array, width: number, starts: Uint8Ar
 }
 
 /** The largest distance within each region. */
-export function thicknesses(region: Int32Array, distances: Float32Array, count: number): Float32Array {
+function thicknesses(region: Int32Array, distances: Float32Array, count: number): Float32Array {
   const thickness = new Float32Array(count);
   for (let i = 0; i < region.length; i++)
     if (distances[i] > thickness[region[i]]) thickness[region[i]] = distances[i];

@@ -3,7 +3,7 @@ import type { Polyline } from './polyline';
 const kernels = new Map<number, Float64Array>();
 
 /** The weights of a point's neighbours, itself in the middle; together they are 1. */
-export function gaussianKernel(sigma: number): Float64Array {
+function gaussianKernel(sigma: number): Float64Array {
   let weights = kernels.get(sigma);
   if (!weights) {
     const radius = Math.max(1, Math.ceil(2.5 * sigma));

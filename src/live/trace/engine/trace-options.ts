@@ -20,7 +20,7 @@ export interface TraceOptions {
 }
 
 /** The order of the keys is that in which result keys are made of them. */
-export const TRACE_DEFAULTS: Readonly<TraceOptions> = Object.freeze({
+const TRACE_DEFAULTS: Readonly<TraceOptions> = Object.freeze({
   mode: 'color',
   palette: 'auto',
   colors: 12,
@@ -49,7 +49,7 @@ export const TRACE_RANGES: Readonly<Record<string, readonly [number, number]>> =
   detail: [1, 3],
 };
 
-export const TRACE_ENUMS: Readonly<Record<string, readonly string[]>> = {
+const TRACE_ENUMS: Readonly<Record<string, readonly string[]>> = {
   mode: ['color', 'gray', 'bw'],
   palette: ['auto', 'limited', 'fullTone', 'swatches'],
   method: ['abutting', 'overlapping'],

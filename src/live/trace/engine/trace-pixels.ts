@@ -71,7 +71,7 @@ export function tracePixels(
 }
 
 /** How far curves may stray from the pixels of the picture. */
-export function traceTolerance(paths: number): number {
+function traceTolerance(paths: number): number {
   return 0.3 + 2.7 * (1 - paths / 100) ** 1.5;
 }
 
