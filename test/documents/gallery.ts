@@ -2,6 +2,7 @@ import interUrl from '@fontsource/inter/files/inter-latin-400-normal.woff2?url';
 import interBoldUrl from '@fontsource/inter/files/inter-latin-700-normal.woff2?url';
 import type { Document } from '../../src/core/document/document';
 import type { Node } from '../../src/core/document/node';
+import { SYMBOLS_NODE_ID } from '../../src/core/document/symbol-records';
 import { decodedImage, imageLoadHook } from '../../src/core/render/decoded-images';
 import { drawLayers } from '../../src/core/render/draw-node';
 import type { DrawOptions } from '../../src/core/render/draw-options';
@@ -34,6 +35,8 @@ export async function galleryDocument(nodes: (Node | NestedNodes)[]): Promise<Do
   const layer = doc.get('layer')!;
   const children = layer.children!.filter(id => doc.get(id)?.type !== 'symbols');
   doc.nodes.set('layer', { ...layer, children } as Node);
+  const symbols = doc.get(SYMBOLS_NODE_ID);
+  if (symbols) doc.nodes.set(symbols.id, { ...symbols, parent: null } as Node);
   doc.assets.set('photo', photo);
   const patterns = builtinPatternLibraries().flatMap(({ swatches }) =>
     swatches.flatMap(({ needs }) => needs!.patterns!),

@@ -469,6 +469,23 @@ describe('remote changes', () => {
     expect(order()).toEqual(['a', 'c', 'd']);
   });
 
+  it('that make something else of an object end what can be undone of it', () => {
+    const { doc, layer, order } = threePaths();
+    doc.transact('Rename', () => doc.update('a', { name: 'mine' }));
+    const group = { id: 'a', type: 'group', name: 'theirs', clip: false, children: ['part'], parent: layer };
+    doc.applyRemote(
+      new Map<string, Node>([
+        ['a', group as Node],
+        ['part', { ...square(), id: 'part', parent: 'a' }],
+      ]),
+    );
+    for (const step of ['undo', 'redo'] as const) {
+      doc[step]();
+      expect(doc.get('a')).toEqual(group);
+      expect(order()).toEqual(['a', 'b', 'c']);
+    }
+  });
+
   it('keep a clean document clean and never make an unsaved one look saved', () => {
     const { doc } = threePaths();
     const receive = () => doc.applyRemote(new Map([['c', { ...doc.get('c')!, name: newId() }]]));

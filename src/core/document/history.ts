@@ -139,9 +139,11 @@ export function rebaseHistoryEntry(
 ): void {
   const { before, after, lists } = step;
   if (!before.has(id)) return;
-  if (!now) for (const kept of [before, after, lists]) kept.delete(id);
-  if (!old || !now) return;
   const [undone, done] = [before.get(id), after.get(id)];
+  // What was done to a path says nothing of the group that somebody has made of it.
+  const isOther = undone && done && old && old.type !== now?.type;
+  if (!now || isOther) for (const kept of [before, after, lists]) kept.delete(id);
+  if (!old || !now || isOther) return;
   const names = changedFieldNames(old, now).filter(
     name => (name !== 'children' || !undone || !done) && isKept(step, id, name),
   );
