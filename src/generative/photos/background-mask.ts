@@ -1,7 +1,7 @@
 import { clamp } from '../../base/numbers';
 import { seededRandom } from '../../base/random';
 import type { RasterImage } from '../../base/raster-image';
-import { kMeansPlusPlus } from '../../live/trace/engine/clusters';
+import { kMeansPlusPlus, nearestCenter } from '../../live/trace/engine/clusters';
 import { srgbToOklab } from '../../live/trace/engine/oklab';
 
 export interface BackgroundOptions {
@@ -43,6 +43,9 @@ export function backgroundMask(
   return mask;
 }
 
+/** How far apart two colours are, in OKLab, that belong to different things and not to one in another light. */
+const CONTRAST = 0.25;
+
 /** The colours that a good part of the picture's border has, three OKLab values each. */
 export function borderColors({ width, height, data }: RasterImage, most = 3): Float64Array[] {
   const samples: number[] = [];
@@ -51,15 +54,35 @@ export function borderColors({ width, height, data }: RasterImage, most = 3): Fl
     const i = 4 * (y * width + x);
     if (data[i + 3] >= 128) samples.push(...srgbToOklab(data[i], data[i + 1], data[i + 2], lab));
   };
-  for (const y of [0, height - 1]) for (let x = 0; x < width; x++) take(x, y);
-  for (const x of [0, width - 1]) for (let y = 1; y < height - 1; y++) take(x, y);
+  /** Where the samples of each side end. */
+  const ends = [0];
+  for (const y of [0, height - 1]) {
+    for (let x = 0; x < width; x++) take(x, y);
+    ends.push(samples.length / 3);
+  }
+  for (const x of [0, width - 1]) {
+    for (let y = 1; y < height - 1; y++) take(x, y);
+    ends.push(samples.length / 3);
+  }
   const count = samples.length / 3;
-  const { centers, counts, k } = kMeansPlusPlus(Float64Array.from(samples), Math.min(most, count), {
-    random: seededRandom(7),
-  });
-  return Array.from({ length: k }, (_, i) => centers.slice(3 * i, 3 * i + 3)).filter(
-    (_, i) => counts[i] >= 0.12 * count,
-  );
+  const colors = Float64Array.from(samples);
+  const { centers, counts, k } = kMeansPlusPlus(colors, Math.min(most, count), { random: seededRandom(7) });
+  const found = Array.from({ length: k }, (_, i) => centers.slice(3 * i, 3 * i + 3));
+  const owners = Array.from({ length: count }, (_, i) => nearestCenter(centers, colors, 3 * i));
+  const isCommon = (i: number) => counts[i] >= 0.12 * count;
+  const isUnlike = (i: number, j: number) =>
+    Math.hypot(...found[i].map((value, c) => value - found[j][c])) > CONTRAST;
+  // Within one side, with something quite different at both ends of it, stands a subject that the picture cuts off: the
+  // shoulders of a portrait.
+  const isCutOff = (i: number) =>
+    ends.slice(1).some((end, side) => {
+      const along = owners.slice(ends[side], end);
+      const isGround = (j: number | undefined) =>
+        j !== undefined && j !== i && isCommon(j) && isUnlike(i, j);
+      if (!isGround(along[0]) || !isGround(along.at(-1))) return false;
+      return along.filter(owner => owner === i).length > 0.95 * counts[i];
+    });
+  return found.filter((_, i) => isCommon(i) && !isCutOff(i));
 }
 
 function backgroundLike(pixels: RasterImage, radius: number): Uint8Array {

@@ -45,6 +45,17 @@ test('the background reaches in from the edges, and into enclosed areas of its c
   expect(backgroundMask(faded).reduce((sum, kept) => sum + kept, 0)).toBe(900);
 });
 
+test('shoulders that a portrait cuts off are no background, a table that runs through it is', () => {
+  const portrait = (left: number, right: number) =>
+    picture(100, 100, (x, y) => (isIn(x, y, 35, 20, 65, 70) || isIn(x, y, left, 70, right, 100) ? DARK : WHITE));
+  const keeps = (photo: RasterImage) => {
+    const mask = backgroundMask(photo);
+    return [mask[95 * 100 + 50], mask[30 * 100 + 50], mask[95 * 100 + 2]];
+  };
+  expect(keeps(portrait(10, 90))).toEqual([1, 1, 0]);
+  expect(borderColors(portrait(0, 100))).toHaveLength(2);
+});
+
 test.each([1, 4])(
   'a dark subject from a white background has no light outline (%i pixels for each of the mask)',
   factor => {
