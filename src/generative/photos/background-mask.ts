@@ -77,8 +77,7 @@ export function borderColors({ width, height, data }: RasterImage, most = 3): Fl
   const isCutOff = (i: number) =>
     ends.slice(1).some((end, side) => {
       const along = owners.slice(ends[side], end);
-      const isGround = (j: number | undefined) =>
-        j !== undefined && j !== i && isCommon(j) && isUnlike(i, j);
+      const isGround = (j: number | undefined) => j !== undefined && j !== i && isCommon(j) && isUnlike(i, j);
       if (!isGround(along[0]) || !isGround(along.at(-1))) return false;
       return along.filter(owner => owner === i).length > 0.95 * counts[i];
     });

@@ -47,7 +47,9 @@ test('the background reaches in from the edges, and into enclosed areas of its c
 
 test('shoulders that a portrait cuts off are no background, a table that runs through it is', () => {
   const portrait = (left: number, right: number) =>
-    picture(100, 100, (x, y) => (isIn(x, y, 35, 20, 65, 70) || isIn(x, y, left, 70, right, 100) ? DARK : WHITE));
+    picture(100, 100, (x, y) =>
+      isIn(x, y, 35, 20, 65, 70) || isIn(x, y, left, 70, right, 100) ? DARK : WHITE,
+    );
   const keeps = (photo: RasterImage) => {
     const mask = backgroundMask(photo);
     return [mask[95 * 100 + 50], mask[30 * 100 + 50], mask[95 * 100 + 2]];

@@ -9,6 +9,7 @@ import { type EnvelopeNode, isEditingEnvelopeContents } from './envelope-records
 import {
   distortableSelection,
   newEnvelopeOptions,
+  openedIn,
   selectedEnvelopes,
   singleSelectedEnvelope,
 } from './selected-envelopes';
@@ -48,6 +49,7 @@ export function toggleEditContents(app: App, on?: boolean): boolean {
   const envelopes = selectedEnvelopes(editor);
   if (!editor || !envelopes.length) return false;
   const edits = on ?? !envelopes.every(isEditingEnvelopeContents);
+  for (const { id } of envelopes) openedIn(editor)[edits ? 'add' : 'delete'](id);
   editor.doc.transact(edits ? 'Edit Contents' : 'Edit Envelope', () => {
     for (const { id } of envelopes) setEditingContents(editor.doc, id, edits);
     editor.select(envelopes.map(({ id }) => id));

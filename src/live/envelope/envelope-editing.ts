@@ -1,14 +1,17 @@
-import type { Document } from '../../core/document/document';
+import type { Editor } from '../../core/editor/editor';
 import { setEditingContents } from './envelope-operations';
 import { isEnvelope } from './envelope-records';
+import { openedIn } from './selected-envelopes';
 
 export { envelopes } from './envelope-grids';
 export { clearEnvelopePoints, envelopeDirectSelection, envelopeMeshTool } from './envelope-mesh-tool';
 export { drawEnvelopeOverlay } from './envelope-overlay';
 
 /** Makes the contents of an envelope reachable, unless they are already. */
-export function openContents(doc: Document, id: string): void {
+export function openContents(editor: Editor, id: string): void {
+  const { doc } = editor;
   const envelope = doc.get(id);
   if (!isEnvelope(envelope) || envelope.live.editing === 'contents' || doc.readOnly) return;
+  openedIn(editor).add(id);
   doc.transact('Edit Contents', () => setEditingContents(doc, id, true));
 }

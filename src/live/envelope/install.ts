@@ -35,7 +35,7 @@ export function installEnvelopes(app: App): void {
   app.commands.wrap('object.isolate', ({ run }) => ({
     run(app, argument) {
       const id = (argument as { id?: string } | undefined)?.id ?? isolationCandidate(app);
-      if (id && app.editor) now(editing)?.openContents(app.editor.doc, id);
+      if (id && app.editor) now(editing)?.openContents(app.editor, id);
       return run(app, argument);
     },
   }));

@@ -37,14 +37,25 @@ export function selectedEnvelopes(editor: Editor | null): EnvelopeNode[] {
   return selectedLiveGroups(editor, isEnvelope).filter(({ id }) => !editor!.doc.isLocked(id));
 }
 
+const opened = new WeakMap<Editor, Set<string>>();
+
+/** The envelopes whose contents a window has opened. What colleagues have opened in a shared document is theirs to close. */
+export function openedIn(editor: Editor): Set<string> {
+  let ids = opened.get(editor);
+  if (!ids) opened.set(editor, (ids = new Set()));
+  return ids;
+}
+
 /**
- * The envelopes whose contents somebody is in: those around the selection, or without one all that are open. What is
- * isolated within them is left first.
+ * The envelopes whose contents people are in here: those around the selection, or without one all that they have opened.
+ * What is isolated within them is left first.
  */
 export function openEnvelopes(editor: Editor | null): Node[] {
   if (!editor || editor.doc.readOnly) return [];
   const { doc } = editor;
-  const candidates = editor.hasSelection() ? selectedEnvelopes(editor) : [...doc.nodes.values()];
+  const candidates = editor.hasSelection()
+    ? selectedEnvelopes(editor)
+    : [...openedIn(editor)].flatMap(id => doc.get(id) ?? []);
   return candidates.filter(
     node => isEditingEnvelopeContents(node) && doc.isAncestor('root', node.id) && editor.inIsolation(node.id),
   );

@@ -7,6 +7,7 @@ import type { App } from '../../shell/app/app';
 import { changeInStep } from '../../tools/operations/held-step';
 import { dissolveGroups } from '../dissolve-groups';
 import { setEditingContents } from '../envelope/envelope-operations';
+import { openedIn } from '../envelope/selected-envelopes';
 import { makeMockup, releaseMockup, setMockupQuad } from './mockup-operations';
 import {
   isEditingMockupArt,
@@ -62,9 +63,6 @@ export async function releaseMockups(app: App): Promise<void> {
   await dissolveGroups(app, 'Release Mockup', ids, id => releaseMockup(doc, id));
 }
 
-/** The art that each window has opened. What colleagues have opened in a shared document is theirs to close. */
-const opened = new WeakMap<Editor, Set<string>>();
-
 /** Isolates the art of the selected mockup so that it can be edited, or closes it. Answers whether there was any. */
 export async function toggleMockupArtEditing(app: App, on?: boolean): Promise<boolean> {
   const { editor } = app;
@@ -73,16 +71,14 @@ export async function toggleMockupArtEditing(app: App, on?: boolean): Promise<bo
   if (!editor || !art) return false;
   const { doc } = editor;
   const edits = on ?? !isEditingMockupArt(doc, mockup);
-  const ids = opened.get(editor) ?? new Set();
-  opened.set(editor, ids);
   if (!edits) {
-    ids.delete(art.id);
+    openedIn(editor).delete(art.id);
     doc.transact(FINISH, () => setEditingContents(doc, art.id, false));
     if (isIsolatedIn(editor, art.id)) await app.commands.run('object.exitIsolation');
     if (doc.has(mockup.id)) editor.select([mockup.id]);
     return true;
   }
-  if (!isEditingMockupArt(doc, mockup)) ids.add(art.id);
+  if (!isEditingMockupArt(doc, mockup)) openedIn(editor).add(art.id);
   doc.transact('Edit Mockup Art', () => setEditingContents(doc, art.id, true));
   await app.commands.run('object.isolate', { id: art.id });
   editor.select(art.children);
@@ -94,16 +90,18 @@ const FINISH = 'Finish Editing Mockup Art';
 
 /** The mockup whose art this window is in, having opened it. */
 export function mockupBeingEdited(editor: Editor | null): string | null {
-  const art = editor && [...(opened.get(editor) ?? [])].find(id => isIsolatedIn(editor, id));
-  const mockup = art ? editor.doc.parentOf(art) : null;
-  return isMockup(mockup) ? mockup.id : null;
+  const art = editor && openedArt(editor).find(id => isIsolatedIn(editor, id));
+  return art ? editor.doc.parentOf(art)!.id : null;
 }
+
+/** The art of mockups that this window has opened. */
+const openedArt = (editor: Editor) => [...openedIn(editor)].filter(id => isMockup(editor.doc.parentOf(id)));
 
 /** Closes the art that this window has opened and is no longer in. */
 export function finishLeftArt(editor: Editor): void {
   const { doc } = editor;
-  const left = [...(opened.get(editor) ?? [])].filter(id => !isIsolatedIn(editor, id));
-  for (const id of left) opened.get(editor)!.delete(id);
+  const left = openedArt(editor).filter(id => !isIsolatedIn(editor, id));
+  for (const id of left) openedIn(editor).delete(id);
   const open = left.filter(id => doc.get(id)?.live?.editing === 'contents');
   if (!open.length || doc.readOnly) return;
   doc.transact(FINISH, () => {
