@@ -91,6 +91,7 @@ export function installGraphs(app: App): void {
       bar: ({ cmdButton, lock }) => [
         cmdButton('graph.data', 'Data...'),
         cmdButton('graph.type', 'Type...'),
+        cmdButton('graph.release', 'Release'),
         lock(),
       ],
       actions: { 'graph.data': 'Data...', 'graph.type': 'Type...' },
@@ -132,6 +133,13 @@ const COMMANDS: Command[] = [
     label: 'Design...',
     enabled: hasEditor,
     run: async app => (await import('./design-dialog')).openGraphDesignDialog(app),
+  },
+  {
+    // What becomes of a graph that is ungrouped is all that remains when it is let go.
+    id: 'graph.release',
+    label: 'Release',
+    enabled: graphIsSelected,
+    run: app => app.commands.run('object.ungroup'),
   },
   {
     id: 'graph.column',
