@@ -39,6 +39,7 @@ export async function defineGridDialog(
   const current = settingsFromGrid(docPerspectiveGrid(doc));
   const settings = {
     ...current,
+    ...(!start && { units: doc.root.units || 'pt' }),
     ...initial,
     colors: { ...PLANE_COLORS, ...current.colors, ...initial?.colors },
   };

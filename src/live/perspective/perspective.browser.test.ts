@@ -161,6 +161,7 @@ test('many objects on a wall are dragged as they will be seen', () => {
 
 test('a grid is defined in a dialog, which shows it at once and takes it back', async () => {
   const { app, editor, steps } = hand;
+  editor.doc.transact('Units', () => editor.doc.updateRoot({ units: 'mm' }));
   setPerspectiveView(editor, { visible: false });
   const open = async () => {
     const done = app.commands.run('perspective.define');
@@ -192,8 +193,8 @@ test('a grid is defined in a dialog, which shows it at once and takes it back', 
   choose('Scale', '10');
   pressInDialog('OK');
   await done;
-  expect(grid()).toMatchObject({ scale: 10, cell: 3, every: 30 });
-  expect(steps()).toEqual(['Define Perspective Grid']);
+  expect(grid()).toMatchObject({ units: 'mm', scale: 10, cell: 3, every: 30 });
+  expect(steps()).toEqual(['Units', 'Define Perspective Grid']);
 
   // Who only looks changes nothing, however odd the angle.
   editor.doc.transact('Grid', () => storeGrid(editor.doc, { ...grid(), vl: -177.7 }));
