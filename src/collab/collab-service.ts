@@ -1,6 +1,6 @@
 import { artworkReady } from '../base/artwork-modules';
 import { Emitter } from '../base/emitter';
-import { Document } from '../core/document/document';
+import type { Document } from '../core/document/document';
 import { followEdits } from '../core/document/edited-in-place';
 import { sharedDocuments } from '../core/document/shared-documents';
 import type { Editor } from '../core/editor/editor';
@@ -10,19 +10,19 @@ import { fileHandleStore } from '../files/store/file-handles';
 import type { App } from '../shell/app/app';
 import { announce } from '../shell/ui/announce';
 import { ViewFollower } from './follow-view';
+import { documentOfRoom, keepOwnCopy, keepUnsent, tellRejected } from './own-copies';
 import type { CollabAnswer, CollabOperations, MemberSummary, MembersAnswer } from './protocol/api';
 import { CollabError } from './protocol/collab-error';
 import { assignLocalAuthor } from './protocol/comment-operations';
 import type { CollabUser, CommentOp, DocumentComments } from './protocol/records';
 import { type InviteRole, roleSentence } from './protocol/roles';
-import { type LiveRoomState, parseRoomState, serializeRoomState } from './protocol/room-state';
+import type { LiveRoomState } from './protocol/room-state';
 import { parseShareLink, type SharedPlace, shareLink } from './protocol/share-link';
 import { RecentRooms } from './recent-rooms';
 import { CollabSession, type SessionEvents } from './session/collab-session';
 import { hostTransport } from './session/host-transport';
 import { Outbox, type OutboxEntry } from './session/outbox';
 import { randomId } from './session/pending-change';
-import { SharedCopy } from './session/shared-copy';
 import type { CollabTransport } from './session/transport';
 
 export interface CollabServiceEvents {
@@ -52,8 +52,6 @@ type ManagingOp = Exclude<
 
 const MEMBERS_CACHE_MS = 60_000;
 const NOTICE_MS = 8000;
-/** Long enough to think about it. */
-const REFUSAL_MS = 60_000;
 /** The room will never let these changes in. */
 const CLOSED_DOOR: ReadonlySet<number> = new Set([403, 404, 410]);
 
@@ -150,7 +148,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     } catch (error) {
       const { status, offline } = error as CollabError;
       const latest = left.filter(entry => entry.state).sort((a, b) => b.seq - a.seq)[0];
-      const kept = CLOSED_DOOR.has(status) && this.keepUnsent(left);
+      const kept = CLOSED_DOOR.has(status) && keepUnsent(this.app, this.outbox, left);
       if (kept) return kept;
       if (!offline || !latest) throw error;
       state = session.resume(latest);
@@ -158,7 +156,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     const opened = this.editorOf(room);
     if (opened) return opened;
     const name = session.name || 'Untitled';
-    const doc = documentOf(state);
+    const doc = documentOfRoom(state);
     // What somebody is just editing in place is no mode of this window.
     followEdits(doc, true);
     const editor = this.app.addDocument(doc, { file: { kind: 'shared', name, room }, activate });
@@ -261,13 +259,13 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     if (!user || !this.transport) return;
     for (const entry of await this.outbox.abandoned(user.uuid)) {
       const session = this.newSession(entry.room, user, [entry], { timers: false });
-      session.on('locked', state => this.keepOwnCopy(state, entry.name));
-      session.on('rejected', refusal => this.tellRejected(refusal, entry.name));
+      session.on('locked', state => keepOwnCopy(this.app, state, entry.name));
+      session.on('rejected', refusal => tellRejected(this.app, refusal, entry.name));
       try {
         await session.join();
         await session.flush();
       } catch (error) {
-        if (CLOSED_DOOR.has((error as CollabError).status)) this.keepUnsent([entry]);
+        if (CLOSED_DOOR.has((error as CollabError).status)) keepUnsent(this.app, this.outbox, [entry]);
         continue;
       }
       const isSent = !session.pending.length;
@@ -366,8 +364,8 @@ export class CollabService extends Emitter<CollabServiceEvents> {
       for (const window of this.windowsOf(doc)) window.emit('overlay');
       this.emit('presence', binding.editor);
     });
-    session.on('rejected', refusal => this.tellRejected(refusal, session.name));
-    session.on('locked', state => this.keepOwnCopy(state, session.name));
+    session.on('rejected', refusal => tellRejected(this.app, refusal, session.name));
+    session.on('locked', state => keepOwnCopy(this.app, state, session.name));
     session.on('ended', ending => this.sessionEnded(binding, ending));
     session.on('remote-comments', news => this.emit('remote-comments', { editor: binding.editor, ...news }));
     session.bind(doc);
@@ -421,40 +419,4 @@ export class CollabService extends Emitter<CollabServiceEvents> {
       : 'This tab is now your own unsaved copy.';
     this.app.notify(`${reason} ${outcome}`, { timeout: NOTICE_MS });
   }
-
-  private tellRejected({ error, state }: SessionEvents['rejected'], name: string): void {
-    const message = `A change could not be shared and was undone: ${error.message}`;
-    const open = () => void this.openOwnCopy(state!, name);
-    const offer = state && { action: { label: 'Open Copy with It', run: open }, timeout: REFUSAL_MS };
-    this.app.notify(message, { error: true, ...offer });
-  }
-
-  /** Opens what the room didn't take as documents of the user's own; answers the last one. */
-  private keepUnsent(entries: readonly OutboxEntry[]): Editor | null {
-    let kept: Editor | null = null;
-    for (const { state, changes, name, session } of entries) {
-      if (!state) continue;
-      kept = this.keepOwnCopy(new SharedCopy(parseRoomState(state), 0, changes).wholeState(), name);
-      void this.outbox.forget(session);
-    }
-    return kept;
-  }
-
-  private keepOwnCopy(state: LiveRoomState, sharedName: string): Editor {
-    const editor = this.openOwnCopy(state, sharedName, { activate: !this.app.editor });
-    this.app.notify(
-      `Your changes to "${sharedName}" can no longer be shared. They are in "${editor.name}", a copy of your own. Save it to keep them.`,
-      { error: true, timeout: NOTICE_MS },
-    );
-    return editor;
-  }
-
-  private openOwnCopy(state: LiveRoomState, sharedName: string, { activate = true } = {}): Editor {
-    const doc = documentOf(state);
-    doc.savedRevision = -1;
-    const file = { kind: 'import', format: 'native', name: `${sharedName} (my changes)` } as const;
-    return this.app.addDocument(doc, { file, activate });
-  }
 }
-
-const documentOf = (state: LiveRoomState): Document => Document.fromJSON(serializeRoomState(state));

@@ -3,11 +3,6 @@ import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { displayName } from '../../core/live/display-name';
-import { downloadBlob } from '../../files/deliver-files';
-import { safeFileName, stripKnownExtension } from '../../files/format/file-names';
-import { pickTextFile } from '../../files/libraries/library-files';
-import { pickWithInput } from '../../files/pick-files';
-import { decodeTableText } from '../../live/graph/delimited-text';
 import { isGraph } from '../../live/graph/graph-record';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
@@ -16,8 +11,8 @@ import { choices, iconButton, optionElements, selectField } from '../../shell/ui
 import { WordList } from '../../typography/proofing/word-list';
 import { showDataSet } from './apply-data-set';
 import { captureDataSet, deleteVariables, docDataSets, updateDataSet } from './data-sets';
-import { dataSetsToCsv, importCsvDataSets, loadVariableLibrary, variableLibrary } from './exchange-data-sets';
 import { exportEachDataSet } from './export-data-sets';
+import { exportDataSets, importDataSets, loadLibrary, saveLibrary } from './variable-files';
 import {
   type Binding,
   type DataSet,
@@ -325,43 +320,12 @@ export class VariablesPanel extends Panel {
     if (name) this.changeSet('Rename Data Set', set => ({ ...set, name }));
   }
 
-  /* --- files --- */
-
   private async importCsv(): Promise<void> {
     const { app, editor } = this;
-    const [file] = await pickWithInput('.csv,text/csv', { multiple: false });
-    if (!file || !editor) return;
-    const { doc } = editor;
-    let count: number;
-    try {
-      const text = decodeTableText(new Uint8Array(await file.arrayBuffer()));
-      count = doc.transact('Import Data Sets', () => importCsvDataSets(doc, text));
-    } catch (error) {
-      const message = (error as Partial<Error>)?.message || 'Could not import the data sets.';
-      app.notify(message, { error: true });
-      return;
-    }
-    await this.apply(docDataSets(doc).at(-count)!.id);
+    const count = await importDataSets(app, editor);
+    if (!count) return;
+    await this.apply(docDataSets(editor!.doc).at(-count)!.id);
     app.notify(`Imported ${counted(count, 'data set')}.`, { polite: true });
-  }
-
-  private async loadLibrary(): Promise<void> {
-    const { app, editor } = this;
-    const file = await pickTextFile('.json,application/json');
-    if (!file || !editor) return;
-    const { doc } = editor;
-    const loaded = doc.transact('Load Variable Library', () => loadVariableLibrary(doc, file.text));
-    if (!loaded) {
-      app.notify('This file is not a variable library.', { error: true });
-      return;
-    }
-    const variables = counted(loaded.added, 'new variable');
-    app.notify(`Loaded ${variables} and ${loaded.dataSets} data sets.`, { polite: true });
-  }
-
-  private download(text: string, type: string, ending: string): Promise<void> {
-    const name = safeFileName(stripKnownExtension(this.editor!.name), 'Variables');
-    return downloadBlob(new Blob([text], { type }), `${name}${ending}`);
   }
 
   override menu(): MenuSpec[] {
@@ -396,15 +360,11 @@ export class VariablesPanel extends Panel {
       ),
       '-',
       item('Import Data Sets (CSV)...', doc, () => this.importCsv()),
-      item('Export Data Sets (CSV)...', dataSets.length, () =>
-        this.download(dataSetsToCsv(doc!), 'text/csv', '.csv'),
-      ),
+      item('Export Data Sets (CSV)...', dataSets.length, () => exportDataSets(editor!)),
       item('Export Each Data Set...', dataSets.length, () => exportEachDataSet(app, editor!)),
       '-',
-      item('Load Variable Library...', doc, () => this.loadLibrary()),
-      item('Save Variable Library...', variables.length, () =>
-        this.download(variableLibrary(doc!), 'application/json', ' Variables.json'),
-      ),
+      item('Load Variable Library...', doc, () => loadLibrary(app, editor!)),
+      item('Save Variable Library...', variables.length, () => saveLibrary(editor!)),
     ];
   }
 }

@@ -3,6 +3,7 @@ import { IS_MAC } from '../../base/platform';
 import type { Point } from '../geometry/types';
 import type { Editor } from './editor';
 import { followPinch } from './follow-pinch';
+import { beginTwoFingerGesture, followTwoFingers, followWheel, type TwoFingerGesture } from './move-view';
 import { type PointerSample, sampleOf, type ToolEvent } from './tool-event';
 import type { CanvasOwner, ToolInHand } from './tool-in-hand';
 
@@ -19,17 +20,7 @@ const MENU_SUPPRESSION = 1500;
 /** So long after a pen was near, a single touch is the hand that holds it. */
 const PALM_TIME = 1500;
 const ERASER_BUTTON = 5;
-const WHEEL_LINE = 16;
 const MODIFIERS = new Set(['Shift', 'Alt', 'Control', 'Meta']);
-
-/** Two fingers on the canvas: where they and the view were when the second one landed. */
-interface Gesture {
-  distance: number;
-  center: Point;
-  zoom: number;
-  panX: number;
-  panY: number;
-}
 
 /** A press that waits for a second finger. */
 interface PendingTouch {
@@ -57,7 +48,7 @@ export class PointerInput {
   readonly host: HTMLElement;
   /** The pointers that are down, in window coordinates. */
   readonly pointers = new Map<number, Point & { type: string }>();
-  gesture: Gesture | null = null;
+  gesture: TwoFingerGesture | null = null;
   /** The tool that has the press, and the pointer that it follows. */
   active: Press | null = null;
   /** What is to be done after the press. */
@@ -79,6 +70,13 @@ export class PointerInput {
   private lastTouchMenu = Number.NEGATIVE_INFINITY;
   /** A key that opens menus was pressed last, and no pointer. */
   private menuKeyDown = false;
+
+  /** Window coordinates as screen pixels of the active editor's canvas. */
+  private readonly toCanvas = (x: number, y: number): Point => {
+    const { editor, views } = this.app;
+    const { left, top } = ((editor && views.get(editor)?.host) ?? this.host).getBoundingClientRect();
+    return { x: x - left, y: y - top };
+  };
 
   /** The `signal` ends what listens to the whole page. */
   constructor(app: CanvasOwner, host: HTMLElement, signal?: AbortSignal) {
@@ -220,8 +218,7 @@ export class PointerInput {
 
   startGesture(): void {
     const view = this.app.editor?.view;
-    const fingers = this.fingers();
-    if (view && fingers) this.gesture = { ...fingers, zoom: view.zoom, panX: view.panX, panY: view.panY };
+    if (view) this.gesture = beginTwoFingerGesture(view, this.pointers.values());
   }
 
   contextMenu(event: MouseEvent): void {
@@ -371,8 +368,10 @@ export class PointerInput {
       down.y = event.clientY;
       if (down.type === 'touch' && !this.touchMoved(event)) return;
     }
-    if (this.gesture) this.followGesture(editor, this.gesture);
-    else if (this.pan) {
+    if (this.gesture) {
+      const pointers = this.pointers.values();
+      if (followTwoFingers(editor.view, this.gesture, pointers, this.toCanvas)) editor.viewChanged();
+    } else if (this.pan) {
       // The hand beside a pen that pans is none of the pointers that are down.
       if (!down) return;
       const { x, y, panX, panY } = this.pan;
@@ -456,40 +455,11 @@ export class PointerInput {
     else tool.onPointerUp(this.toEvent(event));
   }
 
-  /** Moves and zooms the view with two fingers; the canvas never turns. */
-  private followGesture(editor: Editor, gesture: Gesture): void {
-    const { view } = editor;
-    const fingers = this.fingers();
-    if (!fingers) return;
-    const { x, y } = fingers.center;
-    view.set({
-      zoom: gesture.zoom,
-      panX: gesture.panX + x - gesture.center.x,
-      panY: gesture.panY + y - gesture.center.y,
-    });
-    const at = this.toCanvas(x, y);
-    view.zoomAt((gesture.zoom * fingers.distance) / gesture.distance, at.x, at.y);
-    editor.viewChanged();
-  }
-
   private wheel(event: WheelEvent): void {
     event.preventDefault();
     const { editor, prefs } = this.app;
     if (!editor) return;
-    const { view } = editor;
-    const unit = event.deltaMode === WheelEvent.DOM_DELTA_LINE ? WHEEL_LINE : 1;
-    const dx = event.deltaX * unit;
-    const dy = event.deltaY * unit;
-    const { ctrlKey, metaKey, altKey, shiftKey } = event;
-    const zooms =
-      prefs.get('zoomWithWheel') && !shiftKey ? !altKey && !metaKey : ctrlKey || metaKey || altKey;
-    if (zooms) {
-      // A pinch on a trackpad arrives as small wheel turns with Ctrl.
-      const rate = ctrlKey && !metaKey && Math.abs(dy) < 50 ? 0.01 : 0.0025;
-      const at = this.toCanvas(event.clientX, event.clientY);
-      view.zoomAt(view.zoom * Math.exp(-dy * rate), at.x, at.y);
-    } else if (shiftKey && !dx) view.set({ panX: view.panX - dy });
-    else view.set({ panX: view.panX - dx, panY: view.panY - dy });
+    followWheel(editor.view, event, prefs, this.toCanvas);
     editor.viewChanged();
   }
 
@@ -538,23 +508,6 @@ export class PointerInput {
     } catch {
       // The pointer is gone already; its cancel or release follows.
     }
-  }
-
-  /** Distance and middle of the first two pointers. */
-  private fingers(): { distance: number; center: Point } | null {
-    const [a, b] = this.pointers.values();
-    if (!a || !b) return null;
-    return {
-      distance: Math.hypot(b.x - a.x, b.y - a.y) || 1,
-      center: { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 },
-    };
-  }
-
-  /** Window coordinates as screen pixels of the active editor's canvas. */
-  private toCanvas(x: number, y: number): Point {
-    const { editor, views } = this.app;
-    const { left, top } = ((editor && views.get(editor)?.host) ?? this.host).getBoundingClientRect();
-    return { x: x - left, y: y - top };
   }
 }
 

@@ -1,0 +1,48 @@
+import { counted } from '../../base/counted';
+import type { Editor } from '../../core/editor/editor';
+import { downloadBlob } from '../../files/deliver-files';
+import { safeFileName, stripKnownExtension } from '../../files/format/file-names';
+import { pickTextFile } from '../../files/libraries/library-files';
+import { pickWithInput } from '../../files/pick-files';
+import { decodeTableText } from '../../live/graph/delimited-text';
+import type { App } from '../../shell/app/app';
+import { dataSetsToCsv, importCsvDataSets, loadVariableLibrary, variableLibrary } from './exchange-data-sets';
+
+/** Makes data sets of a table that the user chooses, and answers how many; none if that fails, which is told. */
+export async function importDataSets(app: App, editor: Editor | null): Promise<number> {
+  const [file] = await pickWithInput('.csv,text/csv', { multiple: false });
+  if (!file || !editor) return 0;
+  const { doc } = editor;
+  try {
+    const text = decodeTableText(new Uint8Array(await file.arrayBuffer()));
+    return doc.transact('Import Data Sets', () => importCsvDataSets(doc, text));
+  } catch (error) {
+    const message = (error as Partial<Error>)?.message || 'Could not import the data sets.';
+    app.notify(message, { error: true });
+    return 0;
+  }
+}
+
+export const exportDataSets = (editor: Editor): Promise<void> =>
+  download(editor, dataSetsToCsv(editor.doc), 'text/csv', '.csv');
+
+/** Takes over the variables and data sets that another document has saved. */
+export async function loadLibrary(app: App, { doc }: Editor): Promise<void> {
+  const file = await pickTextFile('.json,application/json');
+  if (!file) return;
+  const loaded = doc.transact('Load Variable Library', () => loadVariableLibrary(doc, file.text));
+  if (!loaded) {
+    app.notify('This file is not a variable library.', { error: true });
+    return;
+  }
+  const variables = counted(loaded.added, 'new variable');
+  app.notify(`Loaded ${variables} and ${loaded.dataSets} data sets.`, { polite: true });
+}
+
+export const saveLibrary = (editor: Editor): Promise<void> =>
+  download(editor, variableLibrary(editor.doc), 'application/json', ' Variables.json');
+
+function download({ name }: Editor, text: string, type: string, ending: string): Promise<void> {
+  const base = safeFileName(stripKnownExtension(name), 'Variables');
+  return downloadBlob(new Blob([text], { type }), `${base}${ending}`);
+}
