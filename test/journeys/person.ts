@@ -178,8 +178,9 @@ async function personAt(page: Page, server: BrowserServer): Promise<Person> {
     openWindow: async () => personAt(await page.context().newPage(), server),
     async leave() {
       await server.close();
-      // The next one isn't asked about work that nobody saved here.
-      await rm(copies, { recursive: true, force: true });
+      // The next one, or the same one again, isn't asked about work that nobody saved here, nor about replacing files.
+      for (const left of [copies, join(home.folder, 'Documents/Tessary')])
+        await rm(left, { recursive: true, force: true });
     },
     async crash() {
       // The page goes into the background, which is when unsaved work is put aside, and is never seen again.
