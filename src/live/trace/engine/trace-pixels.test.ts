@@ -19,6 +19,26 @@ function picture(width: number, height: number, paint: Paint): RasterImage {
   return { width, height, data };
 }
 
+/** What a small picture is traced as: its pixels fade into each other. */
+function enlarged({ data, width, height }: RasterImage, scale: number): RasterImage {
+  const image = { width: width * scale, height: height * scale };
+  const pixels = new Uint8ClampedArray(4 * image.width * image.height);
+  const place = (at: number, size: number) => Math.min(size - 1, Math.max(0, (at + 0.5) / scale - 0.5));
+  for (let i = 0; i < pixels.length; i++) {
+    const [x, y] = [place((i >> 2) % image.width, width), place(Math.floor((i >> 2) / image.width), height)];
+    for (const [column, across] of [
+      [Math.floor(x), 1 - (x % 1)],
+      [Math.ceil(x), x % 1],
+    ])
+      for (const [row, down] of [
+        [Math.floor(y), 1 - (y % 1)],
+        [Math.ceil(y), y % 1],
+      ])
+        pixels[i] += data[4 * (row * width + column) + (i & 3)] * across * down;
+  }
+  return { ...image, data: pixels };
+}
+
 const fills = (image: RasterImage, options: Partial<TraceOptions> = {}) =>
   tracePixels(image, options).shapes.map(shape => ('f' in shape ? shape.f : shape.s));
 const inBox = (x: number, y: number, [x0, y0, x1, y1]: number[]) => x >= x0 && x < x1 && y >= y0 && y < y1;
@@ -106,6 +126,25 @@ describe('outlines', () => {
     const image = picture(60, 60, (x, y) => (inBox(x, y, [10, 10, 12, 12]) ? '#000000' : '#ffffff'));
     expect(fills(image, { noise: 16 })).toEqual(['#ffffff']);
     expect(fills(image, { noise: 1, palette: 'limited' })).toEqual(['#ffffff', '#000000']);
+  });
+});
+
+describe('enlarged pictures', () => {
+  const scene = picture(120, 120, (x, y) => {
+    if (Math.hypot(x - 92, y - 30) < 18) return '#f7c52d';
+    if (inBox(x, y, [10, 10, 60, 11])) return '#000000';
+    if (inBox(x, y, [24.5, 40.5, 36.5, 56.5])) return '#222222';
+    if (inBox(x, y, [12.3, 56.5, 80.5, 104.6])) return '#f05a50';
+    return y > 92.5 ? '#1a6b30' : '#ffffff';
+  });
+
+  test.each<[string, Partial<TraceOptions>]>([
+    ['colors', { palette: 'limited', colors: 16 }],
+    ['full tone', { palette: 'fullTone', colors: 24 }],
+    ['grays', { mode: 'gray', grays: 8 }],
+  ])('have no slivers along their edges and keep thin lines: %s', (_, options) => {
+    for (const scale of [2, 4])
+      expect(tracePixels(enlarged(scene, scale), options, { scale }).shapes, `${scale}`).toHaveLength(6);
   });
 });
 

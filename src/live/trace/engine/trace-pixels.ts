@@ -96,7 +96,9 @@ function findRegions(
   const { region } = merged;
   const regions = merged.regions as Region[];
   measureRegions(region, regions, image);
-  if (mode !== 'bw' && dissolveFringes(region, regions, width, scale)) measureRegions(region, regions, image);
+  const looks = mode === 'gray' ? regions.map(({ label }) => palette[label]) : regions;
+  if (mode !== 'bw' && dissolveFringes(region, regions, width, scale, looks))
+    measureRegions(region, regions, image);
   const hasOwnColors = mode === 'color' && options.palette === 'fullTone';
   for (const each of regions) {
     const color = hasOwnColors || each.label < 0 ? each : palette[each.label];
