@@ -6,6 +6,7 @@ import type { Gallery } from '../test/documents/gallery';
 import { drawing, rectPath } from '../test/fixtures/drawing';
 import { createGroup } from './core/document/create-node';
 import type { Node } from './core/document/node';
+import { makeInstance } from './core/document/symbol-records';
 import { checkRecord, checkRecords } from './files/format/check-records';
 import { registerRootCheck } from './files/format/node-checks';
 import { registerRecordChecks } from './record-checks';
@@ -64,6 +65,8 @@ describe('what others bring', () => {
     expect(emptied).toMatchObject({ type: 'root', artboards: [{ name: 'Artboard 1' }], guides: [] });
     const group = { ...createGroup([], { id: 'g' }), live: { kind: 'repeat', count: 'many' } };
     expect(checkRecord('g', group)).toMatchObject({ live: undefined });
+    const nowhere = { ...makeInstance('sign'), transform: undefined };
+    expect(checkRecord('i', nowhere)).toMatchObject({ transform: [1, 0, 0, 1, 0, 0] });
   });
 
   it('makes a tree that ends', () => {

@@ -28,8 +28,7 @@ export function registerSymbolChecks(): void {
   );
   registerNodeCheck('instance', node =>
     isText(node.symbol)
-      ? mended(node, [
-          ['transform', isMatrix, [1, 0, 0, 1, 0, 0]],
+      ? mended(isMatrix(node.transform) ? node : { ...node, transform: [1, 0, 0, 1, 0, 0] }, [
           ['overrides', isOverrides, undefined],
           ['style', isStyle, undefined],
           ['tint', isTint, undefined],

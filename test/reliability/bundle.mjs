@@ -20,7 +20,14 @@ export async function bundleForNode(entry, folder) {
     logLevel: 'error',
     publicDir: false,
     ssr: { noExternal: ['ws', 'opentype.js'] },
-    build: { ssr: entry, outDir: folder, emptyOutDir: false, target: 'node20', rolldownOptions: { output } },
+    build: {
+      ssr: entry,
+      ssrEmitAssets: true,
+      outDir: folder,
+      emptyOutDir: false,
+      target: 'node20',
+      rolldownOptions: { output },
+    },
   });
   return join(folder, entry.replace(/^.*\//, '').replace(/\.ts$/, '.mjs'));
 }

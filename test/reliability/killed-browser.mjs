@@ -81,11 +81,14 @@ async function killWhileSaving(name, server, profile) {
 async function drawDamaged() {
   const browser = await openPage(plain.address, join(folder, 'drawing'));
   let [slowest, failed] = [0, 0];
+  const told = new Set();
   for (let seed = 1; seed <= drawings; seed++) {
     try {
       slowest = Math.max(slowest, await browser.run(now => globalThis.page.drawDamaged(now), seed));
     } catch (error) {
-      if (!failed++) console.error(`seed ${seed}: ${error.message}`);
+      failed++;
+      if (!told.has(error.message)) console.error(`seed ${seed}: ${error.message}`);
+      told.add(error.message);
     }
   }
   await browser.kill();

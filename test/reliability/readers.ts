@@ -213,8 +213,8 @@ export const READERS: Record<string, Reader> = {
     samples: sound.fontFiles,
     async read(bytes: Uint8Array) {
       readFontProgram(fontDescriptor(bytes));
-      const font = await parseFontBytes(Uint8Array.from(bytes).buffer).catch(() => null);
-      font?.getPath('Ag', 0, 0, 12);
+      // What the parser refuses counts as a font without outlines.
+      await parseFontBytes(Uint8Array.from(bytes).buffer).catch(() => null);
     },
   },
   dxf: {

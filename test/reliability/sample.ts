@@ -9,6 +9,7 @@ import { Document } from '../../src/core/document/document';
 import type { Node, RootRecord } from '../../src/core/document/node';
 import type { Paint } from '../../src/core/document/paint-types';
 import { ellipseAnchors, roundedRectAnchors } from '../../src/core/geometry/shapes';
+import { defaultPerspectiveGrid } from '../../src/live/perspective/perspective-grid';
 
 const RED = { type: 'solid', color: '#ff0000' } as const;
 const GRADIENT: Paint = {
@@ -111,5 +112,12 @@ export function settingsOfEverything(): Partial<RootRecord> {
     rasterOptions: { colorModel: 'rgb', background: 'white', antialias: true, padding: 2 },
     transparencyGrid: { size: 8, color1: '#ffffff', color2: '#cccccc', simulatePaper: true },
     guides: [{ axis: 'x', pos: 40 }],
+    perspective: defaultPerspectiveGrid('two'),
+    variables: [
+      { id: 'name', name: 'Name', type: 'text' },
+      { id: 'shown', name: 'Shown', type: 'visibility' },
+    ],
+    dataSets: [{ id: 'ann', name: 'Ann', values: { name: 'Ann', shown: true } }],
+    svgFilters: [{ id: 'soft', name: 'Soft', markup: '<filter><feGaussianBlur stdDeviation="3"/></filter>' }],
   };
 }

@@ -21,17 +21,7 @@ const modules = import.meta.glob<{ documents?: Gallery }>(
 );
 const PAGE = { x: 0, y: 0, w: 180, h: 120 };
 
-/** What only some documents hold. */
-const SETTINGS = {
-  ...settingsOfEverything(),
-  perspective: { type: 'two', ox: 0, oy: 100, horizon: 60, vl: -50, vr: 230, cell: 10, extent: { h: 90 } },
-  variables: [
-    { id: 'name', name: 'Name', type: 'text' },
-    { id: 'shown', name: 'Shown', type: 'visibility' },
-  ],
-  dataSets: [{ id: 'ann', name: 'Ann', values: { name: 'Ann', shown: true } }],
-  svgFilters: [{ id: 'soft', name: 'Soft', markup: '<filter><feGaussianBlur stdDeviation="3"/></filter>' }],
-};
+const SETTINGS = settingsOfEverything();
 
 const author = { id: 'local', name: 'You' };
 export const COMMENTS: DocumentComments = {
@@ -59,7 +49,7 @@ export function soundDocuments(): Document[] {
     }
     // Effects whose features need a page aren't there.
     for (const [id, node] of checkRecords(doc.nodes).nodes) doc.nodes.set(id, node);
-    doc.nodes.set('root', { ...doc.root, ...SETTINGS } as unknown as typeof doc.root);
+    doc.nodes.set('root', { ...doc.root, ...SETTINGS });
     doc.comments = COMMENTS;
     return doc;
   });

@@ -7,7 +7,7 @@ type Bytes = FilterJob['bytes'];
 
 /** Pictures don't need each other; more workers than these would hold too much memory. */
 const workers = Array.from(
-  { length: Math.max(1, Math.min(3, Math.floor(navigator.hardwareConcurrency / 2))) },
+  { length: Math.max(1, Math.min(3, Math.floor((globalThis.navigator?.hardwareConcurrency ?? 2) / 2))) },
   () => ({
     waiting: 0,
     jobs: new WorkerJobs<FilterJob, Bytes>({
