@@ -13,6 +13,7 @@ const { name, count, first, now } = workerData as Record<'count' | 'first', numb
 registerRecordChecks();
 // The program tells what it can't read; thousands of such lines help nobody here.
 console.warn = () => {};
+const ENGINES = ['src/io/codecs/codecs.wasm', 'src/geometry/engine/geometry.wasm'];
 const { samples, read } = READERS[name];
 const files = await samples();
 const reasons = new Map<string, number>();
@@ -28,11 +29,11 @@ const fail = (seed: number, error: unknown) => {
 };
 // No file may have the program ask anybody for anything.
 globalThis.fetch = async address => {
-  // Its own engines lie beside it.
-  if (String(address).startsWith('file:'))
-    return new Response(readFileSync(new URL(String(address))), {
-      headers: { 'Content-Type': 'application/wasm' },
-    });
+  if (String(address).startsWith('file:')) {
+    // Its own engines lie in the sources.
+    const engine = ENGINES.find(path => path.endsWith(String(address).replace(/.*\//, '')))!;
+    return new Response(readFileSync(engine), { headers: { 'Content-Type': 'application/wasm' } });
+  }
   fail(now[0], new Error(`asks for ${address}`));
   throw new TypeError('Nobody is there');
 };

@@ -11,11 +11,12 @@ import { bundleForNode, bundlePage, scratchFolder } from './bundle.mjs';
 /**
  * Kills the browser again and again while a document of 3,000 paths is edited, saved and autosaved, once with the
  * local host and once with the browser's own store. After each kill the file must be whole, and file and recovery
- * copy together hold at least the last step that was saved or autosaved. Then draws damaged documents. Usage:
- * node test/reliability/killed-browser.mjs [saves] [drawings].
+ * copy together hold at least the last step that was saved or autosaved. Then draws damaged documents and opens damaged SVG
+ * files. Usage: node test/reliability/killed-browser.mjs [saves] [drawings] [SVG files].
  */
 const wanted = Number(process.argv[2] || 200);
 const drawings = Number(process.argv[3] || 2000);
+const svgFiles = Number(process.argv[4] || 2000);
 const folder = scratchFolder();
 const page = await bundlePage(join(folder, 'page'));
 const { startHost } = await import(pathToFileURL(await bundleForNode('test/reliability/serve.ts', folder)));
@@ -31,7 +32,8 @@ for (const [name, server] of [
   ['device store', plain],
 ])
   failures += await killWhileSaving(name, server, join(folder, name));
-failures += await drawDamaged();
+failures += await feed('damaged documents drawn', drawings, seed => globalThis.page.drawDamaged(seed));
+failures += await feed('damaged SVG files read', svgFiles, seed => globalThis.page.readDamagedSvg(seed));
 host.server.close();
 plain.server.close();
 process.exit(failures ? 1 : 0);
@@ -78,21 +80,32 @@ async function killWhileSaving(name, server, profile) {
   return damaged + lost;
 }
 
-async function drawDamaged() {
-  const browser = await openPage(plain.address, join(folder, 'drawing'));
+/** Has the page do something with what each seed makes. Whatever takes longer than a minute counts as hanging. */
+async function feed(what, count, work) {
+  let browser;
   let [slowest, failed] = [0, 0];
   const told = new Set();
-  for (let seed = 1; seed <= drawings; seed++) {
+  for (let seed = 1; seed <= count; seed++) {
+    browser ??= await openPage(plain.address, join(folder, 'feeding'));
+    let patience;
+    const hangs = new Promise((_, reject) => {
+      patience = setTimeout(() => reject(new Error('hangs')), 60_000);
+    });
     try {
-      slowest = Math.max(slowest, await browser.run(now => globalThis.page.drawDamaged(now), seed));
+      slowest = Math.max(slowest, await Promise.race([browser.run(work, seed), hangs]));
     } catch (error) {
       failed++;
       if (!told.has(error.message)) console.error(`seed ${seed}: ${error.message}`);
       told.add(error.message);
+      if (error.message === 'hangs') {
+        await browser.kill();
+        browser = undefined;
+      }
     }
+    clearTimeout(patience);
   }
-  await browser.kill();
-  console.log(`${drawings} damaged documents drawn: ${failed} failures, slowest ${Math.round(slowest)} ms`);
+  await browser?.kill();
+  console.log(`${count} ${what}: ${failed} failures, slowest ${Math.round(slowest)} ms`);
   return failed;
 }
 

@@ -1,14 +1,19 @@
 import { seededRandom } from '../../src/base/random';
+import { isExpectedError } from '../../src/base/user-error';
 import { createPath } from '../../src/core/document/create-node';
 import { Preferences } from '../../src/core/document/preferences';
 import { parseDocument, serializeDocument } from '../../src/files/format/document-format';
 import { providePlatform } from '../../src/files/platform';
+import { extractSvgFilters } from '../../src/filters/pixel/svg/parse-svg-filter';
 import { installFeatures } from '../../src/install';
+import { svgToDocument } from '../../src/io/svg/reader/open-svg';
+import { bakeForSvg, svgDocument } from '../../src/io/svg/writer/svg-document';
 import type { App } from '../../src/shell/app/app';
 import { startApp } from '../../src/shell/app/start-app';
 import { galleryDocument } from '../documents/gallery';
+import { HEIGHT, WIDTH } from '../documents/parts';
 import { gallery } from '../documents/whole-gallery';
-import { damageData } from './damage';
+import { damageData, damageText } from './damage';
 import { settingsOfEverything } from './sample';
 
 /** The program with handles for a script that kills it. The number of the last edit is the document's name. */
@@ -22,6 +27,8 @@ export interface ReliabilityPage {
   read(): Promise<{ saved: number | null; recovered: number | null }>;
   /** Shows a document made from damaged data and answers how long that took. */
   drawDamaged(seed: number): Promise<number>;
+  /** Opens a damaged SVG file with its filters, and answers how long that took. */
+  readDamagedSvg(seed: number): Promise<number>;
 }
 
 const PATHS = 3000;
@@ -100,5 +107,30 @@ const page: ReliabilityPage = {
     if (problem) throw problem;
     return performance.now() - start;
   },
+  async readDamagedSvg(seed) {
+    await ready;
+    const place = seed % gallery.length;
+    drawings[place] ??= galleryDocument(gallery[place]![1]()).then(doc =>
+      svgDocument(bakeForSvg(doc), { rect: { x: 0, y: 0, w: WIDTH, h: HEIGHT } }),
+    );
+    const text = damageText(await drawings[place], seededRandom(seed));
+    const start = performance.now();
+    try {
+      extractSvgFilters(text);
+      const doc = await svgToDocument(text);
+      const { repaired } = await parseDocument(await serializeDocument(doc));
+      if (repaired) throw new Error(`${repaired} repairs after saving`);
+    } catch (error) {
+      if (!isExpectedError(error)) throw error;
+    }
+    const asked = performance
+      .getEntriesByType('resource')
+      .find(({ name }) => name.includes('foreign.example'));
+    performance.clearResourceTimings();
+    if (asked) throw new Error(`asks for ${asked.name}`);
+    return performance.now() - start;
+  },
 };
+/** The drawings of the gallery as SVG files. */
+const drawings: Promise<string>[] = [];
 Object.assign(globalThis, { page });

@@ -74,6 +74,9 @@ function fontDescriptor(bytes: Uint8Array): PdfDict {
   return descriptor;
 }
 
+/** Into which changes of others are read. */
+let sharedDocument: Document | undefined;
+
 const prefs = () => new Preferences();
 const TABLE = 'Name,#Shown,@Picture,%Chart\r\n"Ann ""A""",yes,a.png,"1\t2"\r\nBen,no,b.png,3\r\n';
 
@@ -103,7 +106,7 @@ export const READERS: Record<string, Reader> = {
       }));
     },
     async read(batch: unknown) {
-      const doc = sound.soundDocuments()[0];
+      const doc = (sharedDocument ??= sound.soundDocuments()[0]);
       const state: LiveRoomState = { nodes: new Map(doc.nodes), assets: new Map(), comments: sound.COMMENTS };
       checkBatch(batch);
       const caller = { uuid: 'ann', username: 'Ann' };
