@@ -3,8 +3,8 @@ import { createRequire } from 'node:module';
 import { buffer } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { photo, pick, receive } from './client-files';
-import { type Illustrator, type Point, takeSeat } from './illustrator';
-import { contentOf, savedFile } from './pieces';
+import { type Illustrator, takeSeat } from './illustrator';
+import { colorAt, contentOf, savedFile } from './pieces';
 
 const NAME = 'Bakery';
 const FONT = createRequire(import.meta.url).resolve('@fontsource/lora/files/lora-latin-400-normal.woff2');
@@ -60,9 +60,9 @@ it('a brochure that exists only as a PDF gets new prices, another picture and it
   await choose('Object', 'Mockup', 'Detect Surface');
   await press('Control+Shift+a');
   // The face of the box, the yellow of the logo on it, and the new picture.
-  await expect.poll(() => colorAt([94, 468])).toMatch(/^2[23]\d,2[12]\d,2[01]\d$/);
-  await expect.poll(() => colorAt([126, 474])).toMatch(/^2\d\d,1\d\d,\d\d$/);
-  expect(await colorAt([300, 110])).toMatch(/^4[5-9],11\d,[78]\d$/);
+  await expect.poll(() => colorAt(hand, [94, 468])).toMatch(/^2[23]\d,2[12]\d,2[01]\d$/);
+  await expect.poll(() => colorAt(hand, [126, 474])).toMatch(/^2\d\d,1\d\d,\d\d$/);
+  expect(await colorAt(hand, [300, 110])).toMatch(/^4[5-9],11\d,[78]\d$/);
 
   await hand.save(NAME);
   const texts = JSON.stringify(await contentOf(savedFile(NAME)));
@@ -104,14 +104,4 @@ async function brochure(): Promise<Buffer> {
   const file = await page.pdf({ preferCSSPageSize: true, printBackground: true });
   await page.close();
   return file;
-}
-
-/** What the canvas shows at a point of the document: red, green and blue. */
-function colorAt(point: Point): Promise<string> {
-  return hand.page.evaluate(([x, y]) => {
-    const canvas = document.querySelector<HTMLCanvasElement>('.canvas-art')!;
-    const copy = new OffscreenCanvas(1, 1).getContext('2d')!;
-    copy.drawImage(canvas, -Math.round(x), -Math.round(y));
-    return copy.getImageData(0, 0, 1, 1).data.slice(0, 3).join();
-  }, hand.seen(point));
 }

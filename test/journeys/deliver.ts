@@ -25,7 +25,11 @@ export async function exportAs(
 export async function archiveAfter(page: Page, act: () => Promise<unknown>): Promise<Map<string, Buffer>> {
   const download = page.waitForEvent('download');
   await act();
-  const archive = await buffer(await (await download).createReadStream());
+  return unpacked(await buffer(await (await download).createReadStream()));
+}
+
+/** The files of an archive, by their paths in it. */
+export function unpacked(archive: Buffer): Map<string, Buffer> {
   const files = new Map<string, Buffer>();
   for (let at = 0; archive.readUInt32LE(at) === 0x04034b50; ) {
     const start = at + 30 + archive.readUInt16LE(at + 26);

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { gunzipSync } from 'node:zlib';
 import { expect } from 'vitest';
-import { type Illustrator, points } from './illustrator';
+import { type Illustrator, type Point, points } from './illustrator';
 import { home } from './person';
 
 const PIECES = fileURLToPath(new URL('./pieces', import.meta.url));
@@ -50,6 +50,16 @@ export async function expectPiece(hand: Illustrator, name: string, corners: stri
 }
 
 export const savedFile = (name: string) => join(home.folder, 'Documents/Tessary', `${name}.tessary`);
+
+/** What the canvas shows at a point of the document: red, green and blue. */
+export function colorAt(hand: Illustrator, point: Point): Promise<string> {
+  return hand.page.evaluate(([x, y]) => {
+    const canvas = document.querySelector<HTMLCanvasElement>('.canvas-art')!;
+    const copy = new OffscreenCanvas(1, 1).getContext('2d')!;
+    copy.drawImage(canvas, -Math.round(x), -Math.round(y));
+    return copy.getImageData(0, 0, 1, 1).data.slice(0, 3).join();
+  }, hand.seen(point));
+}
 
 /** What is drawn anew each time: it says which artwork this is, not how it looks. */
 const CHANCE = new Set(['id', 'parent', 'seed']);
