@@ -43,7 +43,7 @@ it('a pencil sketch becomes lines for an engraver and a lettered poster', async 
   expect(eps).not.toMatch(/ImageType/);
 
   await press('Control+2');
-  await hand.box('0,0 600,800', 'ffd9a0');
+  await hand.box('0,640 600,800', 'ffd9a0');
   await hand.stroke(null);
   await choose('Object', 'Arrange', 'Send to Back');
   await choose('Effect', 'Texture', 'Grain...');
