@@ -127,6 +127,10 @@ describe('what a dimension measures', () => {
       formatDimensionLength(layout(doc).value, dimensionStyle((doc.get('d') as DimensionNode).dim));
     doc.transact('Attach', () => transformNodes(doc, ['d'], [1.5, 0, 0, 1.5, 7, 0], ENLARGED));
     expect(reads()).toBe(text);
+    // Instances of symbols are stretched as well.
+    doc.transact('Stretch', () => transformNodes(doc, ['d'], [1, 0, 0, 3, 0, 0], ENLARGED));
+    doc.transact('Stretch', () => transformNodes(doc, ['d'], [2, 0, 0, 0.5, 0, 0], ENLARGED));
+    expect(reads()).toBe(text);
     scale(doc, ['d'], 2);
     expect(reads()).not.toBe(text);
   });

@@ -4,7 +4,7 @@ import type { NodePatch } from '../../core/document/node';
 import { applyLinear, applyMatrix, matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Matrix, Point } from '../../core/geometry/types';
 import { type DimensionNode, type DrawingScale, dimensionStyle } from './dimension-record';
-import { dimensionDirection, dot } from './dimension-vectors';
+import { dimensionDirection, dot, subtract } from './dimension-vectors';
 import { holdsOf, isDimensionAttached, ownPoints } from './held-points';
 
 /**
@@ -37,11 +37,18 @@ export function transformDimension(
     const style = dimensionStyle(dimension.dim);
     for (const size of ['fontSize', 'lineWidth', 'endSize', 'extGap', 'extOvershoot'] as const)
       style[size] *= scale;
-    if (options.asSeen) style.scale = enlargedScale(style.scale, scale, doc?.root.units);
     patch.dim = style;
+  }
+  const growth = options.asSeen ? measuredLength(turned, moved) / measuredLength(dimension, from) : 1;
+  if (growth > 0 && Number.isFinite(growth) && Math.abs(growth - 1) > 1e-9) {
+    const style = dimensionStyle(patch.dim ?? dimension.dim);
+    patch.dim = { ...style, scale: enlargedScale(style.scale, growth, doc?.root.units) };
   }
   return patch as NodePatch;
 }
+
+const measuredLength = (dimension: DimensionNode, { p1, p2 }: Points): number =>
+  Math.abs(dot(subtract(p2, p1), dimensionDirection(dimension, p1, p2)));
 
 /** The scale of a drawing that was enlarged only to be seen as before: what it shows has the same size. */
 function enlargedScale(drawn: DrawingScale, factor: number, unit = 'pt'): DrawingScale {
