@@ -8,12 +8,15 @@ import { renderRegion } from '../../../raster/render-region';
 import { fontList } from '../../../type/fonts/catalog';
 import { askChat, type GenerativeProvider } from '../../service/access';
 import { parseJsonAnswer } from '../../service/answers';
+import { findLetters } from './find-letters';
 import { type FontAnswer, matchFontPrompt, normalizeFontAnswer } from './font-answer';
 import { type FontMatch, rankFontMatches } from './rank-fonts';
 
 export interface IdentifiedLettering {
   answer: FontAnswer;
   matches: FontMatch[];
+  /** Where in the region the letters are, as far as a picture shows that. */
+  letters: Rect;
 }
 
 /** The selected objects that may show letters: pictures and outlines. */
@@ -64,5 +67,22 @@ export async function identifyLettering(
     throw new UserError(
       'No readable lettering was found there. Draw the region closer around the text and try again.',
     );
-  return { answer, matches: rankFontMatches(answer, fonts) };
+  return {
+    answer,
+    matches: rankFontMatches(answer, fonts),
+    letters: lettersIn(picture!, answer, rect, scale),
+  };
+}
+
+function lettersIn(
+  picture: Awaited<ReturnType<typeof renderRegion>>,
+  answer: FontAnswer,
+  rect: Rect,
+  scale: number,
+): Rect {
+  const { width, height } = picture;
+  const found = findLetters(picture.getContext('2d')!.getImageData(0, 0, width, height), answer);
+  if (!found) return rect;
+  const { x, y, w, h } = found;
+  return { x: rect.x + x / scale, y: rect.y + y / scale, w: w / scale, h: h / scale };
 }

@@ -1,5 +1,5 @@
 import { idsBounds } from '../../../core/bounds/node-bounds';
-import { commonRect } from '../../../core/bounds/rects';
+import { commonRect, inflateRect } from '../../../core/bounds/rects';
 import type { Document } from '../../../core/document/document';
 import type { Editor } from '../../../core/editor/editor';
 import type { Rect } from '../../../core/geometry/types';
@@ -152,13 +152,18 @@ export class MatchFontPanel extends Panel {
     const rect = frame && (this.region ? commonRect(this.region, frame) : frame);
     if (this.busy || !rect?.w || !rect.h) return;
     const { doc } = this.editor!;
-    const ids = letteringSources(this.editor).map(({ id }) => id);
+    const sources = letteringSources(this.editor);
+    const ids = sources.map(({ id }) => id);
+    // Of a whole photo only the letters are to be covered.
+    const isWholePhoto = !this.region && sources.every(({ type }) => type === 'image');
     this.busy = true;
     try {
       await this.request.run(async (provider, signal) => {
         const found = await identifyLettering(provider, doc, ids, rect, signal);
         if (!this.app.editors.some(editor => editor.doc === doc)) return '';
-        this.result = { ...found, doc, ids, rect };
+        const { letters } = found;
+        const place = isWholePhoto ? inflateRect(letters, 0.1 * letters.h) : rect;
+        this.result = { ...found, doc, ids, rect: place };
         this.chosen = 0;
         this.text.value = found.answer.text;
         for (const { family, weight, style } of found.matches) loadFontFace(family, weight, style);
@@ -245,7 +250,7 @@ export class MatchFontPanel extends Panel {
     const { editor, result } = this;
     const font = result?.matches[this.chosen];
     if (!editor || !font || result.doc !== editor.doc) return;
-    const { doc, ids, rect, answer } = result;
+    const { doc, ids, rect, letters, answer } = result;
     try {
       // The text is measured in its own letters.
       await loadFontFace(font.family, font.weight, font.style);
@@ -255,7 +260,15 @@ export class MatchFontPanel extends Panel {
         this.request.say('The matched objects are gone. Select them and match again.');
         return;
       }
-      const wanted = { sources, rect, font, answer, text: this.text.value, cover: this.cover.checked };
+      const wanted = {
+        sources,
+        rect,
+        letters,
+        font,
+        answer,
+        text: this.text.value,
+        cover: this.cover.checked,
+      };
       doc.transact('Replace with Matched Text', () =>
         editor.select([replaceWithMatchedText(editor, wanted)]),
       );

@@ -23,8 +23,10 @@ type ChosenFont = Pick<FontMatch, 'family' | 'weight' | 'style'>;
 
 export interface MatchedText {
   sources: readonly Node[];
-  /** Where the lettering is. */
+  /** The region with the lettering. */
   rect: Rect;
+  /** The box around its letters, which those of the text fill. */
+  letters: Rect;
   text: string;
   font: ChosenFont;
   answer: Pick<FontAnswer, 'color' | 'background'>;
@@ -41,7 +43,7 @@ const styleOf = ({ family, weight, style }: ChosenFont) => ({
 /** Sets lettering anew as text, inside an open transaction. Outlines of it are gone then. Answers the text. */
 export function replaceWithMatchedText(editor: Editor, wanted: MatchedText): string {
   const { doc } = editor;
-  const { sources, rect, font, answer, cover } = wanted;
+  const { sources, rect, letters, font, answer, cover } = wanted;
   const text = wanted.text.trim();
   if (!text) throw new UserError('Enter the text to set.');
   const color = answer.color ?? solidColorOf(doc, sources) ?? '#000000';
@@ -58,17 +60,19 @@ export function replaceWithMatchedText(editor: Editor, wanted: MatchedText): str
     topmost = put(createPath(box, true, style, { name: 'Cover' }));
   }
   const lines = text.split('\n').length;
-  const start = Math.max(1, (rect.h / lines) * 0.8);
+  const start = Math.max(1, (letters.h / lines) * 0.8);
   const char = { ...CHAR_DEFAULTS, ...styleOf(font), fontSize: start };
   const fill = { type: 'solid' as const, color };
-  const id = put(createText(text, rect.x, rect.y + start, { name: 'Matched Text', char, fill }));
+  const id = put(createText(text, letters.x, letters.y + start, { name: 'Matched Text', char, fill }));
   // Its letters fill the place of the old ones; the lines that they stand on are higher.
   const lettersOf = () => inkBounds(doc, [doc.get(id)!], 4) ?? geometricBounds(doc, doc.get(id));
-  const { h = 0 } = lettersOf() ?? {};
-  const fontSize = h > 0 ? clamp((start * rect.h) / h, 1, 2000) : start;
-  doc.update(id, { char: { ...char, fontSize }, y: rect.y + 0.8 * fontSize });
+  const { w = 0, h = 0 } = lettersOf() ?? {};
+  // Another font may be somewhat wider than the old one; much wider is a region with more in it than letters.
+  const growth = Math.min(letters.h / h, (1.3 * letters.w) / w);
+  const fontSize = w > 0 && h > 0 ? clamp(start * growth, 1, 2000) : start;
+  doc.update(id, { char: { ...char, fontSize }, y: letters.y + 0.8 * fontSize });
   const bounds = lettersOf();
-  if (bounds) transformNodes(doc, [id], translateMatrix(rect.x - bounds.x, rect.y - bounds.y));
+  if (bounds) transformNodes(doc, [id], translateMatrix(letters.x - bounds.x, letters.y - bounds.y));
   const region = inflateRect(rect, 0.5);
   const outlines = sources.filter(node => {
     const box = node.type === 'image' ? null : geometricBounds(doc, node);
