@@ -8,10 +8,13 @@ import { stepSummary } from './step-summary';
 
 export type RowKind = 'set' | 'action' | 'step';
 
-/** A line of the tree, with the steps that its switches are about. */
-export interface ActionRow {
+export interface RowId {
   kind: RowKind;
   id: string;
+}
+
+/** A line of the tree, with the steps that its switches are about. */
+export interface ActionRow extends RowId {
   level: 1 | 2 | 3;
   label: string;
   detail: string;

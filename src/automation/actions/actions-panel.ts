@@ -6,9 +6,10 @@ import { shortcutDisplay } from '../../shell/commands/shortcuts';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
 import { emptyNote, iconButton } from '../../shell/ui/small-controls';
-import { type ActionOptions, askActionOptions, askName } from './action-dialogs';
+import { askActionOptions, askName } from './action-dialogs';
+import { duplicateRow, giveOptions, placeOfRow, type RowPlace } from './action-places';
 import { type Action, type ActionSet, type ActionStep, findAction, isDialogStep } from './action-records';
-import { type ActionRow, ActionRowElements, actionRows, type RowKind, rowElement } from './action-rows';
+import { type ActionRow, ActionRowElements, actionRows, type RowId, rowElement } from './action-rows';
 import { actionCommandId, registerActionShortcuts } from './action-shortcuts';
 import type { ActionsEngine } from './actions-engine';
 import { defaultActionSets } from './default-actions';
@@ -17,19 +18,11 @@ import { menuItemStep, pathStep, selectStep, stopStep } from './insert-steps';
 import { askPlayback } from './playback-dialog';
 import './actions-panel.css';
 
-/** What the selected row belongs to. */
-interface Located {
-  set: ActionSet;
-  action?: Action;
-  step?: ActionStep;
-  index: number;
-}
-
 /** Lists the user's actions, and is where they are recorded, played, put together and exchanged. */
 export class ActionsPanel extends Panel {
   private readonly engine: ActionsEngine;
   private readonly expanded: Set<string>;
-  private selected: { kind: RowKind; id: string } | null = null;
+  private selected: RowId | null = null;
   private buttonMode: boolean;
   private rows: readonly ActionRow[] = [];
   private renderKey = '';
@@ -97,19 +90,8 @@ export class ActionsPanel extends Panel {
     return !this.engine.recording && !this.engine.playing;
   }
 
-  private get located(): Located | null {
-    const { sets } = this.engine;
-    const { kind, id } = this.selected ?? {};
-    if (kind === 'set') {
-      const set = sets.find(each => each.id === id);
-      return set ? { set, index: -1 } : null;
-    }
-    for (const set of sets)
-      for (const action of set.actions) {
-        const index = action.steps.findIndex(step => step.id === id);
-        if (action.id === id || index >= 0) return { set, action, step: action.steps[index], index };
-      }
-    return null;
+  private get located(): RowPlace | null {
+    return placeOfRow(this.engine.sets, this.selected);
   }
 
   /* --- showing --- */
@@ -157,7 +139,7 @@ export class ActionsPanel extends Panel {
     );
   }
 
-  private select(row: { kind: RowKind; id: string } | null): void {
+  private select(row: RowId | null): void {
     this.selected = row && { kind: row.kind, id: row.id };
     // The rows that were clicked stay, so that a second click finds them.
     this.markSelected(row?.id);
@@ -268,24 +250,12 @@ export class ActionsPanel extends Panel {
     });
     if (!options) return;
     const action: Action = { id, name: '', steps: [] };
-    this.giveOptions(action, options);
+    giveOptions(engine.sets, action, options);
     this.toggleExpand(options.set, true);
     this.toggleExpand(id, true);
     this.selected = { kind: 'action', id };
     this.changed();
     if (this.editor) engine.startRecording(id);
-  }
-
-  /** An action that is new or comes from another set goes to the end of its set. */
-  private giveOptions(action: Action, { name, set: wanted, shortcut, color }: ActionOptions): void {
-    action.name = name;
-    action.shortcut = shortcut || undefined;
-    action.color = color === 'none' ? undefined : color;
-    const { sets } = this.engine;
-    const target = sets.find(({ id }) => id === wanted) ?? sets[0];
-    if (!target || target.actions.includes(action)) return;
-    for (const set of sets) set.actions = set.actions.filter(each => each !== action);
-    target.actions.push(action);
   }
 
   private async openOptions({ kind, id }: Pick<ActionRow, 'kind' | 'id'>): Promise<void> {
@@ -300,7 +270,7 @@ export class ActionsPanel extends Panel {
       const now = { title: 'Action Options', okLabel: 'OK', set: set.id, commandId: actionCommandId(id) };
       const options = await askActionOptions(app, engine.sets, { ...action, ...now });
       if (!options) return;
-      this.giveOptions(action, options);
+      giveOptions(engine.sets, action, options);
     } else {
       const set = engine.sets.find(each => each.id === id);
       const name = set && (await askName(app, 'Set Options', set.name));
@@ -334,22 +304,7 @@ export class ActionsPanel extends Panel {
   private duplicate(): void {
     const { engine, located } = this;
     if (!located) return;
-    const { set, action } = located;
-    const copyOf = ({ shortcut: _, ...original }: Action, name = original.name): Action => ({
-      ...structuredClone(original),
-      ...{ id: newId('act'), name },
-      steps: original.steps.map(step => ({ ...structuredClone(step), id: newId('st') })),
-    });
-    if (action) {
-      const copy = copyOf(action, `${action.name} copy`);
-      set.actions.splice(set.actions.indexOf(action) + 1, 0, copy);
-      this.selected = { kind: 'action', id: copy.id };
-    } else {
-      const actions = set.actions.map(each => copyOf(each));
-      const copy = { id: newId('set'), name: `${set.name} copy`, actions };
-      engine.sets.splice(engine.sets.indexOf(set) + 1, 0, copy);
-      this.selected = { kind: 'set', id: copy.id };
-    }
+    this.selected = duplicateRow(engine.sets, located);
     engine.save();
   }
 
