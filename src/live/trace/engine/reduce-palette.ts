@@ -18,15 +18,17 @@ export function reducePalette(
 ): Float64Array {
   const total = counts.reduce((sum, count) => sum + count, 0) || 1;
   const isFringe = fringes(labels, width, k);
+  const all = Array.from({ length: k }, (_, cluster) => [...centers.subarray(cluster * 3, cluster * 3 + 3)]);
   const kept: number[][] = [];
   const order = [...counts.keys()].sort((a, b) => counts[b] - counts[a]);
   for (const cluster of order) {
     if (!counts[cluster]) continue;
-    const color = [...centers.subarray(cluster * 3, cluster * 3 + 3)];
+    const color = all[cluster];
     const share = counts[cluster] / total;
     if (kept.some(other => distance(other, color) < LEAST_DISTANCE)) continue;
     if (isFringe[cluster] && kept.length) {
-      if (share < RARE) continue;
+      // One that lies between no others was drawn, such as a thin line, which enlarging spreads over many colours.
+      if (share < RARE && isBlendOfPair(color, all)) continue;
       if (share < MOST_OF_BLEND && isBlendOfPair(color, kept)) continue;
     }
     kept.push(color);

@@ -146,6 +146,11 @@ describe('enlarged pictures', () => {
     for (const scale of [2, 4])
       expect(tracePixels(enlarged(scene, scale), options, { scale }).shapes, `${scale}`).toHaveLength(6);
   });
+
+  test('keep thin lines on an empty page', () => {
+    const page = picture(200, 200, (x, y) => (inBox(x, y, [20, 30, 170, 31]) ? '#000000' : '#ffffff'));
+    expect(tracePixels(enlarged(page, 4), {}, { scale: 4 }).shapes).toHaveLength(2);
+  });
 });
 
 describe('lines', () => {
