@@ -1,6 +1,6 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import type { DocumentView } from '../../core/document/document-view';
-import type { ImageNode, Node } from '../../core/document/node';
+import type { Effect, ImageNode, Node } from '../../core/document/node';
 import {
   applyMatrix,
   IDENTITY_MATRIX,
@@ -46,6 +46,14 @@ export function artLight(doc: DocumentView, node: Node): ArtLight | null {
     levels.set(node, known);
   }
   return known.level > 0 ? { map, toMap, level: known.level } : null;
+}
+
+/** The effects of lit artwork that is about to lose the outline on which its light was measured: they keep the level. */
+export function effectsWithLevel(doc: DocumentView, node: Node): Effect[] | undefined {
+  const level = artLight(doc, node)?.level;
+  return node.effects?.map(effect =>
+    effect.type === 'mockupLighting' && level ? { level, ...effect } : effect,
+  );
 }
 
 /** The nearest visible picture below an object, among its neighbours. */

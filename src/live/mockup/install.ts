@@ -1,8 +1,10 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
 import { plug } from '../../base/plug';
+import type { Node } from '../../core/document/node';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { overlayPainters } from '../../core/render/canvas-hooks';
+import { exportBakers } from '../../io/export-hooks';
 import type { App } from '../../shell/app/app';
 import { eachEditor } from '../../shell/app/each-editor';
 import type { Command } from '../../shell/commands/command';
@@ -13,7 +15,13 @@ import { canvasWidgets } from '../../tools/selection/canvas-widgets';
 import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';
 import './lighting-effect';
 import { MOCKUP_ICONS } from './mockup-icons';
-import { isEditingMockupArt, isMockup, selectedMockups, singleSelectedMockup } from './mockup-records';
+import {
+  isEditingMockupArt,
+  isMockup,
+  lightingEffectOf,
+  selectedMockups,
+  singleSelectedMockup,
+} from './mockup-records';
 
 const editing = artworkModule(() => import('./mockup-actions'));
 
@@ -34,6 +42,12 @@ export function installMockups(app: App): void {
   );
   app.own(
     plug(objectKinds, MOCKUPS),
+    // Exporters make a plain group of the art, which then has to keep its light.
+    plug(exportBakers, {
+      key: 'mockupLighting',
+      test: node => !!node.live && !!lightingEffectOf(node),
+      bake: (node, view) => ({ ...node, effects: now(editing)?.effectsWithLevel(view, node) }) as Node,
+    }),
     plug(overlayPainters, (...painting) => handles.value?.drawMockupOverlay(app, ...painting)),
     plug(canvasWidgets, { hit: (editor, event) => handles.value?.mockupHandleAt(app, editor, event) }),
     plug(doubleClickHandlers, ({ target }) => {

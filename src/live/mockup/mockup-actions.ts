@@ -19,6 +19,7 @@ import {
 } from './mockup-records';
 import { orderQuadCorners, rectCorners } from './quad';
 
+export { effectsWithLevel } from './art-light';
 export { expandMockup } from './mockup-operations';
 
 /** The selected objects as a mockup would take them: the largest picture, and all else to lie on it. */

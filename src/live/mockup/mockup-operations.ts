@@ -10,7 +10,7 @@ import { expandLiveNode } from '../../core/live/expand-live';
 import { dissolve } from '../../tools/operations/grouping';
 import { gatherInto } from '../../tools/operations/selected-objects';
 import { makeEnvelope, resetWithMesh } from '../envelope/envelope-operations';
-import { artLight } from './art-light';
+import { effectsWithLevel } from './art-light';
 import { type Lighting, MOCKUP_LIGHTING_DEFAULTS } from './lighting-options';
 import {
   isMockup,
@@ -130,13 +130,9 @@ export function expandMockup(doc: Document, id: string): Node | null {
   if (!isMockup(mockup)) return null;
   const { art } = mockupParts(doc, mockup);
   if (art) {
-    // Its outline no longer tells afterwards what the light was measured on.
-    const level = artLight(doc, art)?.level;
+    const effects = effectsWithLevel(doc, art);
     const expanded = expandLiveNode(doc, art.id);
-    const effects = expanded?.effects?.map(effect =>
-      effect.type === 'mockupLighting' && level ? { ...effect, level } : effect,
-    );
-    if (expanded && effects) doc.update(expanded.id, { effects });
+    if (expanded?.effects && effects) doc.update(expanded.id, { effects });
   }
   doc.update(id, { live: undefined, name: mockup.name || 'Mockup' } as Partial<GroupNode>);
   return doc.get(id)!;

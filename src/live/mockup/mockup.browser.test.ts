@@ -3,16 +3,27 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { blobToDataUrl } from '../../base/image-bytes';
 import { createImage } from '../../core/document/create-node';
+import type { DocumentView } from '../../core/document/document-view';
 import type { Matrix } from '../../core/geometry/types';
+import { bakeDocument } from '../../io/baked-document';
 import { renderRegion } from '../../raster/render-region';
 import { setEditingContents } from '../envelope/envelope-operations';
 import { installEnvelopes } from '../envelope/install';
 import { installMockups } from './install';
+import { setMockupQuad } from './mockup-operations';
 import { isEditingMockupArt, isMockup, mockupParts, mockupQuad } from './mockup-records';
 import { detectSurface } from './surface/detect-surface';
 
 let hand: Hand;
 afterEach(() => hand.close());
+
+/** Its box reaches far into the dark around the sign. */
+const QUAD = [
+  { x: 110, y: 90 },
+  { x: 290, y: 100 },
+  { x: 230, y: 290 },
+  { x: 150, y: 190 },
+];
 
 /** A sign that is bright on the left and dark on the right, and gray art on it. */
 async function start(transform: Matrix = [1, 0, 0, 1, 0, 0]) {
@@ -49,6 +60,17 @@ test('art keeps its light whatever part of it is drawn', async () => {
   const [left, right] = [await toneAt(100, 200, 160), await toneAt(100, 200, 240)];
   expect([left > 128, right < 128]).toEqual([true, true]);
   expect([await toneAt(155, 10, 160), await toneAt(235, 10, 240)]).toEqual([left, right]);
+});
+
+test('art that exporters make a plain group of keeps its light', async () => {
+  const { doc, mockup } = await start();
+  doc.transact('Slant', () => setMockupQuad(doc, mockup().id, QUAD));
+  const toneIn = async (view: DocumentView) => {
+    const canvas = await renderRegion(view as typeof doc, { x: 190, y: 130, w: 10, h: 10 });
+    return canvas.getContext('2d')!.getImageData(5, 5, 1, 1).data[0];
+  };
+  const shown = await toneIn(doc);
+  expect(await toneIn(bakeDocument(doc))).toBe(shown);
 });
 
 test('a corner is dragged on the canvas, with Shift along a side, and never so that the surface folds', async () => {
