@@ -49,3 +49,44 @@ it('a client opens a link on a phone, pins a comment, is answered and sees it re
   await phone.getByText('This tab is now your own unsaved copy.').waitFor();
   await answer('Done');
 });
+
+it('two people draw on one document, one of them without a line for a while', async () => {
+  const { page, choose, answer, press, drag, panel } = owner;
+  await page.getByRole('button', { name: /^Letter/ }).click();
+  await press('m');
+  await drag(250, 200, 350, 300);
+  await choose('File', 'Invite to Edit');
+  await answer('Share');
+  await page.getByRole('button', { name: 'Copy Invitation Link' }).click();
+  const field = page.getByLabel('Invitation link');
+  await expect.poll(() => field.inputValue()).toContain('invite');
+  const link = await field.inputValue();
+  await answer('Done');
+
+  const there = await page
+    .context()
+    .browser()!
+    .newContext({ viewport: { width: 1440, height: 900 } });
+  const colleague = await there.newPage();
+  await colleague.goto(link);
+  await colleague.getByLabel('Your name').fill('Ben');
+  await colleague.getByRole('button', { name: 'Open Drawing' }).click();
+  const canvas = (await colleague.getByRole('application').boundingBox())!;
+  await there.setOffline(true);
+  await colleague.keyboard.press('l');
+  await colleague.mouse.move(canvas.x + 400, canvas.y + 400);
+  await colleague.mouse.down();
+  await colleague.mouse.move(canvas.x + 500, canvas.y + 500, { steps: 4 });
+  await colleague.mouse.up();
+  await colleague.getByText('Offline: changes kept on this device').waitFor();
+  await drag(250, 350, 350, 450);
+  await there.setOffline(false);
+
+  await panel('Document Info');
+  const report = page.locator('.document-info-report');
+  await expect.poll(() => report.innerText(), { timeout: 30_000 }).toMatch(/Paths\s+3\b/);
+  await colleague.keyboard.press('Escape');
+  await colleague.keyboard.press('v');
+  await colleague.keyboard.press('Control+a');
+  await colleague.getByText('3 Objects').first().waitFor();
+});
