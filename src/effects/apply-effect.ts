@@ -54,7 +54,7 @@ export interface EffectChoice {
 
 /**
  * Lets `ask` choose an effect that is then added to the selected objects, or put in the place of an earlier one, as one
- * undo step. Answers whether one was chosen.
+ * undo step. Answers whether one was chosen. Asks nothing while something else is changing the document.
  */
 export async function chooseEffect(
   app: App,
@@ -65,6 +65,11 @@ export async function chooseEffect(
   const { editor } = app;
   if (!editor) return false;
   const { doc } = editor;
+  // Commands that are given while a dialog still loads arrive when it is open. Actions stop at the notice.
+  if (doc.tx) {
+    app.notify('Finish the change that is under way first.', { error: true });
+    return false;
+  }
   const places = edit ? placeOfEffect(doc, edit) : newPlacesOf(app, editor, type);
   if (!places.targets.length) return false;
 

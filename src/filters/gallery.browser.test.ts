@@ -115,4 +115,16 @@ describe('the Effect Gallery', () => {
     await vi.waitUntil(() => !topDialog());
     expect([effects().map(describeEffect), editor.doc.undoStack.length]).toEqual([['Stamp'], 0]);
   });
+
+  it('opens once when another effect is asked for while it loads', async () => {
+    const editor = app.addDocument(drawing(rectPath('a', 0, 0, 40, 30, { fill: red })));
+    editor.select(['a']);
+    const first = app.commands.perform('effect.px.stamp');
+    const second = ['effect.gallery', 'effect.svgFilter.apply'].map(id => app.commands.perform(id));
+    expect(await Promise.all(second)).toEqual([false, false]);
+    expect(document.querySelectorAll('dialog[open]').length).toBe(1);
+    await pressInDialog('OK');
+    expect(await first).toBe(true);
+    expect([effects().map(describeEffect), editor.doc.undoStack.length]).toEqual([['Stamp'], 1]);
+  });
 });
