@@ -2,12 +2,16 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import { isCancelled } from '../base/long-work';
-import { visualBounds } from '../core/bounds/node-bounds';
+import { rotatedFrameBounds } from '../core/bounds/frame-bounds';
+import { geometricBounds, visualBounds } from '../core/bounds/node-bounds';
+import { transformIntoVirtual } from '../core/bounds/virtual-copies';
 import { createGroup } from '../core/document/create-node';
 import type { Document } from '../core/document/document';
-import type { Effect, PathNode } from '../core/document/node';
+import { childRecords } from '../core/document/document-view';
+import type { Effect, Node, PathNode } from '../core/document/node';
 import { describeEffect, makeEffect } from '../core/live/effect-types';
-import { artworkDrawable } from '../core/live/settled-artwork';
+import { registerLiveKind } from '../core/live/live-kinds';
+import { artworkDrawable, artworkSettled } from '../core/live/settled-artwork';
 import { drawLayers } from '../core/render/draw-node';
 import type { DrawOptions } from '../core/render/draw-options';
 import { pictureHook } from '../core/render/node-pictures';
@@ -16,6 +20,7 @@ import { installAppearance } from '../effects/install-appearance';
 import { slowPictures } from '../effects/raster/filter-pictures';
 import { svgToDocument } from '../io/svg/reader/open-svg';
 import { svgDocument } from '../io/svg/writer/svg-document';
+import { threeDKind } from '../live/threed/threed-kind';
 import type { App } from '../shell/app/app';
 import { importSvgFiltersFromText } from './dialogs/svg-filter-dialog';
 import { documentSvgFilters } from './document-svg-filters';
@@ -74,6 +79,35 @@ describe('an SVG filter', () => {
       expect([pixelAt(doc, x + 10, 35), pixelAt(doc, x + 30, 35)[3]]).toEqual([[0, 0, 128, 255], 0]);
     }
   });
+});
+
+it('works on the solid that a 3D effect makes of a live group, wherever that puts its children', async () => {
+  registerLiveKind('threeD', threeDKind);
+  registerLiveKind('aside', {
+    generate(doc, node) {
+      const extra = new Map<string, Node>();
+      const aside = childRecords(doc, node).map(child =>
+        transformIntoVirtual(doc, child, [1, 0, 0, 1, 100, 0], extra),
+      );
+      for (const item of aside) extra.set(item.id, item);
+      return { items: aside, extra };
+    },
+  });
+  const filter = makeEffect('svgFilter', { markup: markupOf('Soft Shadow') })!;
+  const solid = makeEffect('threeD', { kind: 'extrude', rotX: 0, rotY: 60, depth: 50, color: '#00ff00' })!;
+  const drawn = async (effects: Effect[]) => {
+    const group = createGroup([], { id: 'g', effects, live: { kind: 'aside' } });
+    const doc = drawing([group, rectPath('a', 20, 20, 40, 30, { fill: red })]);
+    await artworkSettled(doc);
+    expect(geometricBounds(doc, doc.get('g'))).toEqual({ x: 120, y: 20, w: 40, h: 30 });
+    expect(rotatedFrameBounds(doc, doc.get('g'), 90)?.w).toBeCloseTo(30);
+    const at = pixelsOf(doc);
+    return [30, 100, 125, 140, 155].map(x => at(x, 35));
+  };
+  const plain = await drawn([solid]);
+  expect(plain[3][1]).toBeGreaterThan(plain[3][0]);
+  expect((await drawn([filter, solid]))[3]).toEqual(plain[3]);
+  expect(await drawn([filter, solid])).toEqual(await drawn([solid, filter]));
 });
 
 /** Steps that nobody could wait for at full size, and images that no memory could hold. */

@@ -13,6 +13,7 @@ import {
   clippingPath,
   geometricBounds,
   idsBounds,
+  liveGroupBeneath,
   localBounds,
   sharedBounds,
   visualBounds,
@@ -59,6 +60,11 @@ export function rotatedFrameBounds(
     for (const item of items)
       if (!item.hidden) union = unionRect(union, rotatedFrameBounds(vdoc ?? doc, item, angle, visual));
     return union && inflateRect(union, margin);
+  }
+  const live = liveGroupBeneath(node);
+  if (live) {
+    const bounds = rotatedFrameBounds(doc, live, angle, visual);
+    return bounds && inflateRect(bounds, margin);
   }
   if (node.type === 'group' && node.clip && node.children.length) {
     const clip = clippingPath(doc, node);

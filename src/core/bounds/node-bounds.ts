@@ -7,7 +7,7 @@ import type { ImageNode, Node, TextNode } from '../document/node';
 import { applyLiveCorners } from '../geometry/corners';
 import { subpathBounds, subpathsBounds } from '../geometry/curves';
 import type { Rect } from '../geometry/types';
-import { generateLive, type LiveResult } from '../live/generate-live';
+import { generateLive, type LiveResult, sameValues } from '../live/generate-live';
 import { artworkKindOf, liveGeneratorOf, liveGeneratorsVersion } from '../live/live-kinds';
 import { hasPathEffectType } from '../live/path-effect-registry';
 import {
@@ -185,15 +185,39 @@ function measureGeometric(doc: DocumentView, node: Node): Rect | null {
     case 'compound':
     case 'group':
       if (!standsForItself) return liveBounds(doc, node, 'geometric');
-      if (node.type === 'group' && node.clip && node.children.length)
-        return sharedBounds(doc, clippingPath(doc, node), 'geometric');
-      return childrenBounds(doc, node, 'geometric');
+      return sourceBounds(doc, node);
     case 'layer':
     case 'root':
       return childrenBounds(doc, node, 'geometric');
     default:
       return kind ? liveBounds(doc, node, 'geometric') : null;
   }
+}
+
+function sourceBounds(doc: DocumentView, node: Node): Rect | null {
+  const live = liveGroupBeneath(node);
+  if (live) return sharedBounds(doc, live, 'geometric');
+  if (node.type === 'group' && node.clip && node.children.length)
+    return sharedBounds(doc, clippingPath(doc, node), 'geometric');
+  return childrenBounds(doc, node, 'geometric');
+}
+
+/** The last copy of each live group without its look, by its `live` record. */
+const bareCopies = new WeakMap<object, Node>();
+
+/**
+ * A live group as it is under its solid or its stack of paints, which leave its outline to what they are made of: an
+ * envelope is still where it bends its children to. Null for other nodes. The same copy comes for as long as only the
+ * look changes, so that its artwork isn't made again while a solid is being turned.
+ */
+export function liveGroupBeneath(node: Node): Node | null {
+  if (node.type !== 'group' || !node.live || !(node.effects?.length || node.appearance)) return null;
+  if (artworkKindOf(node)?.bounds !== 'source') return null;
+  const copy: Node = { ...node, effects: undefined, appearance: undefined };
+  const known = bareCopies.get(node.live);
+  const bare = known && sameValues(Object.entries(known).flat(), Object.entries(copy).flat()) ? known : copy;
+  bareCopies.set(node.live, bare);
+  return artworkKindOf(bare) && bare;
 }
 
 function measurePaint(doc: DocumentView, node: Node, kind: 'visual' | 'painted'): Rect | null {
