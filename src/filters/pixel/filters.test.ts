@@ -82,6 +82,21 @@ describe('a filter', () => {
     expect(a.every(alpha => alpha === 0 || alpha === 1)).toBe(true);
   });
 
+  it.each(['watercolor', 'dryBrush', 'paintDaubs'])('leaves no gaps in a thin outline: %s', filter => {
+    // A white area below a black line that covers half of two rows, and of one pixel a little less.
+    const side = 40;
+    const bytes = new Uint8ClampedArray(4 * side * side);
+    for (let i = 10 * side; i < side * side; i++) bytes.set([255, 255, 255, 255], 4 * i);
+    for (let x = 0; x < side; x++) {
+      const cover = x === 20 ? 116 : 128;
+      bytes.set([0, 0, 0, cover], 4 * (9 * side + x));
+      bytes.set([255 - cover, 255 - cover, 255 - cover, 255], 4 * (10 * side + x));
+    }
+    const { r } = run(pixelsToPlanes(bytes, side, side), filter);
+    const line = r.subarray(10 * side, 11 * side);
+    expect(Math.max(...line) - Math.min(...line)).toBeLessThan(0.1);
+  });
+
   it('leaves no speckles in flat colours', () => {
     const { r, a } = run(disc(), 'cutout');
     expect(new Set(r.filter((_, i) => a[i] === 1)).size).toBe(1);

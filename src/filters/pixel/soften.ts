@@ -5,6 +5,12 @@ import { createPlanes, type PixelPlanes, shrunk } from './pixel-planes';
 /** Lets even transparent pixels say a little of their colour. */
 const FLOOR = 0.001;
 
+/**
+ * How much calmer a white neighbourhood has to be than a black one. On a thin outline both can be equally calm, and would
+ * take turns along it for no more than a rounding error.
+ */
+const DARK_FIRST = 0.3;
+
 /** Blurs the colours of a picture, each as heavy as it can be seen; what is transparent stays so. */
 export function blurColor(planes: PixelPlanes, sigma: number): PixelPlanes {
   const { w, h } = planes;
@@ -195,7 +201,7 @@ function neighborhoods({ w, h, r, g, b, a }: PixelPlanes, half: number) {
       result.r[i] = red * share;
       result.g[i] = green * share;
       result.b[i] = blue * share;
-      result.restless[i] = square * share - light * light;
+      result.restless[i] = (square * share - light * light) * (1 + DARK_FIRST * light);
       weight += sums[next] - sums[out];
       red += sums[next + 1] - sums[out + 1];
       green += sums[next + 2] - sums[out + 2];
