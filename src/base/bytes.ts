@@ -29,15 +29,35 @@ export function fromBase64(text: string): Uint8Array<ArrayBuffer> {
   return bytes;
 }
 
-let crcTable: Uint32Array | undefined;
+let crcTables: Uint32Array | undefined;
 
-/** The CRC-32 of ZIP, gzip and PNG, as an unsigned number. */
+/** What each byte does to the checksum, and what it does with one, two and three more bytes behind it. */
+function makeCrcTables(): Uint32Array {
+  const tables = new Uint32Array(1024);
+  for (let n = 0; n < 256; n++) {
+    let crc = n;
+    for (let bit = 0; bit < 8; bit++) crc = crc & 1 ? (crc >>> 1) ^ 0xedb88320 : crc >>> 1;
+    tables[n] = crc;
+  }
+  for (let n = 256; n < 1024; n++) tables[n] = (tables[n - 256] >>> 8) ^ tables[tables[n - 256] & 0xff];
+  return tables;
+}
+
+/** The CRC-32 of ZIP, gzip and PNG, as an unsigned number. Takes four bytes at a time: archives are large. */
 export function crc32(bytes: Uint8Array): number {
-  crcTable ??= Uint32Array.from({ length: 256 }, (_, n) => {
-    for (let bit = 0; bit < 8; bit++) n = n & 1 ? (n >>> 1) ^ 0xedb88320 : n >>> 1;
-    return n;
-  });
+  crcTables ??= makeCrcTables();
+  const tables = crcTables;
+  const { length } = bytes;
   let crc = -1;
-  for (const byte of bytes) crc = (crc >>> 8) ^ crcTable[(crc ^ byte) & 0xff];
+  let i = 0;
+  for (; i + 4 <= length; i += 4) {
+    crc ^= bytes[i] | (bytes[i + 1] << 8) | (bytes[i + 2] << 16) | (bytes[i + 3] << 24);
+    crc =
+      tables[768 + (crc & 0xff)] ^
+      tables[512 + ((crc >>> 8) & 0xff)] ^
+      tables[256 + ((crc >>> 16) & 0xff)] ^
+      tables[crc >>> 24];
+  }
+  for (; i < length; i++) crc = (crc >>> 8) ^ tables[(crc ^ bytes[i]) & 0xff];
   return ~crc >>> 0;
 }

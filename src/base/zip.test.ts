@@ -1,6 +1,6 @@
 import { inflateRawSync } from 'node:zlib';
 import { expect, it } from 'vitest';
-import { crc32, createZip } from './zip';
+import { crc32, createZip, ZipArchive } from './zip';
 
 /** The entries as an unpacking program finds them: from the end of the archive. */
 async function unpack(archive: Blob) {
@@ -45,6 +45,17 @@ it('packs entries that other programs unpack', async () => {
   ]);
   expect(entries[0]).toMatchObject({ time: 49_021, date: 33 });
   expect(crc32(new TextEncoder().encode('abc'))).toBe(0x352441c2);
+  expect(crc32(new TextEncoder().encode('123456789'))).toBe(0xcbf43926);
+});
+
+it('keeps the order of files that it gets one by one, however large they are', async () => {
+  const archive = new ZipArchive();
+  const texts = ['a'.repeat(3_000_001), 'b'.repeat(2_000_000), 'c', 'd'.repeat(5_000_000), 'e'];
+  for (const [i, text] of texts.entries())
+    archive.add({ name: i % 2 ? `${i}.txt` : `${i}.png`, data: new Blob([text]) });
+  const entries = await unpack(await archive.finish());
+  expect(entries.map(({ name }) => name)).toEqual(['0.png', '1.txt', '2.png', '3.txt', '4.png']);
+  expect(entries.every(({ text }, i) => text === texts[i])).toBe(true);
 });
 
 it('gives every entry a name of its own, inside the archive', async () => {

@@ -13,6 +13,8 @@ export interface ZipEntry {
 /** Formats that are packed already. */
 const PACKED = /\.(?:png|jpe?g|webp|gif|zip)$/i;
 const UTF8_NAMES = 0x0800;
+/** An archive that grows reads its files when they have so many bytes together. */
+const READ_TOGETHER = 2 ** 22;
 
 /** An archive of all entries in their order; names that occur twice get a number. */
 export async function createZip(
@@ -29,10 +31,13 @@ export async function createZip(
 export class ZipArchive {
   private readonly packs: boolean;
   private readonly names = new Set<string>();
-  private readonly locals: Uint8Array[] = [];
+  private readonly locals: (Uint8Array | Blob)[] = [];
   private readonly central: Uint8Array[] = [];
   private offset = 0;
-  /** Resolves when all entries so far are in. */
+  /** Entries that are read together with the next ones. */
+  private waiting: ZipEntry[] = [];
+  private waitingBytes = 0;
+  /** Resolves when all entries so far are in, but for the waiting ones. */
   private added: Promise<void> = Promise.resolve();
 
   constructor(packs = true) {
@@ -41,11 +46,15 @@ export class ZipArchive {
 
   /** Takes an entry, which needn't be waited for. */
   add(entry: ZipEntry): void {
-    this.added = this.added.then(() => this.write(entry));
+    const { data } = entry;
+    this.waiting.push(entry);
+    this.waitingBytes += data instanceof Blob ? data.size : data.length;
+    if (this.waitingBytes >= READ_TOGETHER) this.writeWaiting();
   }
 
   /** Fails when an entry could not be read. */
   async finish(): Promise<Blob> {
+    this.writeWaiting();
     await this.added;
     const { locals, central, names, offset } = this;
     const end = littleEndian([
@@ -61,10 +70,19 @@ export class ZipArchive {
     return new Blob([...locals, ...central, end] as BlobPart[], { type: 'application/zip' });
   }
 
-  private async write({ name: wanted, data, date = new Date() }: ZipEntry): Promise<void> {
+  private writeWaiting(): void {
+    const entries = this.waiting;
+    this.waiting = [];
+    this.waitingBytes = 0;
+    this.added = this.added.then(async () => {
+      const contents = await contentsOf(entries);
+      for (const [i, entry] of entries.entries()) await this.write(entry, contents[i]);
+    });
+  }
+
+  private async write({ name: wanted, data, date = new Date() }: ZipEntry, plain: Uint8Array): Promise<void> {
     const name = freeName(insideArchive(wanted), this.names);
     const nameBytes = new TextEncoder().encode(name);
-    const [plain] = await contentsOf([{ name, data }]);
     const deflated = this.packs && !PACKED.test(name) && plain.length > 128 ? await deflate(plain) : plain;
     const stored = deflated.length < plain.length ? deflated : plain;
     // The 26 bytes that the local and the central header share.
@@ -80,7 +98,7 @@ export class ZipArchive {
       [2, nameBytes.length],
       [2, 0],
     ]);
-    const local = [littleEndian([[4, 0x04034b50]]), common, nameBytes, stored];
+    const local = [littleEndian([[4, 0x04034b50]]), common, nameBytes];
     const head = littleEndian([
       [4, 0x02014b50],
       [2, 20],
@@ -92,9 +110,10 @@ export class ZipArchive {
       [4, 0],
       [4, this.offset],
     ]);
-    this.locals.push(...local);
+    // Browsers needn't copy what they have as a file already.
+    this.locals.push(...local, stored === plain && data instanceof Blob ? data : stored);
     this.central.push(head, common, tail, nameBytes);
-    this.offset += local.reduce((sum, part) => sum + part.length, 0);
+    this.offset += local.reduce((sum, part) => sum + part.length, stored.length);
   }
 }
 

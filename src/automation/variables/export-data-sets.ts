@@ -156,9 +156,10 @@ class PicturesInTurn {
     for (const [path, last] of this.lastUse) if (last < index) this.pictures.delete(path);
     const loaded = new Map<string, ImageNodeData>();
     const coming = [...this.needed[index]].map(async path => loaded.set(path, await this.load(path)));
+    await Promise.all(coming);
+    // Only now, or the first file would wait for the pictures of all the next ones.
     for (const paths of this.needed.slice(index + 1, index + 1 + AHEAD))
       for (const path of paths) this.load(path).catch(() => {});
-    await Promise.all(coming);
     return loaded;
   }
 
