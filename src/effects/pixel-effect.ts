@@ -1,6 +1,6 @@
 import { artworkModule, now } from '../base/artwork-modules';
 import { boundsInSpace } from '../core/bounds/bounds-in-space';
-import { sharedBounds } from '../core/bounds/node-bounds';
+import { filteredBounds } from '../core/bounds/node-bounds';
 import { effectMarginProviders } from '../core/bounds/outsets';
 import type { DocumentView } from '../core/document/document-view';
 import type { Effect, Node } from '../core/document/node';
@@ -75,7 +75,7 @@ export function registerFilterEffect<P extends object>(
   const { outset, settings, cost, axes: axesOf, ...type } = effect;
   registerType(name, type, outset);
   const taskOf = (doc: DocumentView, node: Node, record: Effect): FilterTask | null => {
-    const box = sharedBounds(doc, node, 'geometric');
+    const box = filteredBounds(doc, node);
     const known = tasks.get(record);
     if (!box) return null;
     if (known?.box === box) return known.task;

@@ -94,7 +94,7 @@ it('works on the solid that a 3D effect makes of a live group, wherever that put
     },
   });
   const filter = makeEffect('svgFilter', { markup: markupOf('Soft Shadow') })!;
-  const solid = makeEffect('threeD', { kind: 'extrude', rotX: 0, rotY: 60, depth: 50, color: '#00ff00' })!;
+  const solid = makeEffect('threeD', { kind: 'extrude', rotX: 0, rotY: 60, depth: 100, color: '#00ff00' })!;
   const drawn = async (effects: Effect[]) => {
     const group = createGroup([], { id: 'g', effects, live: { kind: 'aside' } });
     const doc = drawing([group, rectPath('a', 20, 20, 40, 30, { fill: red })]);
@@ -106,7 +106,9 @@ it('works on the solid that a 3D effect makes of a live group, wherever that put
   };
   const plain = await drawn([solid]);
   expect(plain[3][1]).toBeGreaterThan(plain[3][0]);
-  expect((await drawn([filter, solid]))[3]).toEqual(plain[3]);
+  // Nothing of it is cut off, however far it reaches beyond the flat artwork.
+  expect(plain[1][3]).toBe(255);
+  expect((await drawn([filter, solid])).slice(1)).toEqual(plain.slice(1));
   expect(await drawn([filter, solid])).toEqual(await drawn([solid, filter]));
 });
 

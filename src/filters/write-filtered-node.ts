@@ -1,5 +1,5 @@
 import { boundsInSpace } from '../core/bounds/bounds-in-space';
-import { sharedBounds } from '../core/bounds/node-bounds';
+import { filteredBounds } from '../core/bounds/node-bounds';
 import type { Effect, Node } from '../core/document/node';
 import { invertMatrix } from '../core/geometry/matrix';
 import { soundParameters } from '../core/live/effect-types';
@@ -15,7 +15,7 @@ import { writeSvgFilter } from './write-svg-filter';
  * glows lie around the result, as on the canvas.
  */
 export function writeFilteredNode(node: Node, writer: SvgWriter, depth: number): Markup | null {
-  const bounds = sharedBounds(writer.doc, node, 'geometric');
+  const bounds = filteredBounds(writer.doc, node);
   if (!bounds) return null;
   const isDrawn = (effect: Effect) => RASTER_EFFECT_TYPES.has(effect.type);
   const effects = node.effects!.filter(effect => !effect.hidden && isDrawn(effect));

@@ -296,6 +296,12 @@ function liveBounds(doc: DocumentView, node: Node, kind: BoundsKind): Rect | nul
   return measured[kind];
 }
 
+/** The outline that filters go by: that of a solid where an effect has made one of the node. */
+export function filteredBounds(doc: DocumentView, node: Node): Rect | null {
+  const solid = artworkKindOf(node)?.drawsEffect ? liveBounds(doc, node, 'geometric') : null;
+  return solid ?? sharedBounds(doc, node, 'geometric');
+}
+
 /** Longer lists of children are measured in stretches. */
 const LONG_LIST = 1000;
 
