@@ -76,7 +76,7 @@ export function dataSetFiles(
       sets.map(({ id }) => changedLinkedFiles(doc, id)),
     );
     const made: DataSetFiles = { files: [], cutOff: [] };
-    // Browsers write pictures beside the page, which packs the last one meanwhile.
+    // Browsers write pictures beside the page, which packs earlier ones meanwhile.
     const archive = packs ? new ZipArchive() : null;
     for (const [i, { id, name }] of sets.entries()) {
       try {
