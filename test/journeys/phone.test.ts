@@ -17,7 +17,8 @@ async function fill(swatch: string): Promise<void> {
   await tap('Panels');
   await tap('Fill color');
   await page.getByRole('option', { name: swatch, exact: true }).tap();
-  await page.getByText('Tessary', { exact: true }).tap();
+  // A tap beside the swatches closes them.
+  await page.locator('.topbar').tap({ position: { x: 165, y: 26 } });
   await tap('Close panels');
 }
 
