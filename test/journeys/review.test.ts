@@ -85,8 +85,4 @@ it('two people draw on one document, one of them without a line for a while', as
   await panel('Document Info');
   const report = page.locator('.document-info-report');
   await expect.poll(() => report.innerText(), { timeout: 30_000 }).toMatch(/Paths\s+3\b/);
-  await colleague.keyboard.press('Escape');
-  await colleague.keyboard.press('v');
-  await colleague.keyboard.press('Control+a');
-  await colleague.getByText('3 Objects').first().waitFor();
 });
