@@ -51,7 +51,7 @@ it('a client opens a link on a phone, pins a comment, is answered and sees it re
 });
 
 it('two people draw on one document, one of them without a line for a while', async () => {
-  const { page, choose, answer, press, drag, panel } = owner;
+  const { page, choose, answer, press, drag } = owner;
   await page.getByRole('button', { name: /^Letter/ }).click();
   await press('m');
   await drag(250, 200, 350, 300);
@@ -82,7 +82,11 @@ it('two people draw on one document, one of them without a line for a while', as
   await drag(250, 350, 350, 450);
   await there.setOffline(false);
 
-  await panel('Document Info');
-  const report = page.locator('.document-info-report');
-  await expect.poll(() => report.innerText(), { timeout: 30_000 }).toMatch(/Paths\s+3\b/);
+  // Both end with all three, whoever drew them.
+  for (const window of [page, colleague]) {
+    await window.getByRole('menubar').getByRole('menuitem', { name: 'Window', exact: true }).click();
+    await window.getByRole('menuitemcheckbox', { name: 'Document Info' }).click();
+    const report = window.locator('.document-info-report');
+    await expect.poll(() => report.innerText(), { timeout: 30_000 }).toMatch(/Paths\s+3\b/);
+  }
 });
