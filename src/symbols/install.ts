@@ -14,7 +14,7 @@ import { lazyPanel } from '../shell/panels/lazy-panel';
 import { type ObjectKind, objectKinds } from '../shell/panels/object-kinds';
 import { extraSections, lateSection } from '../shell/panels/properties-section';
 import { clipboardHooks } from '../tools/operations/clipboard-hooks';
-import { paintStyleHooks } from '../tools/operations/paint-style-hooks';
+import { takeOverPaintStyle } from '../tools/operations/paint-style-hooks';
 import { instancePartHook } from '../tools/selection/direct-selection-hooks';
 import { doubleClickHandlers } from '../tools/selection/double-click-handlers';
 import { acceptDroppedArtwork } from './drop-artwork';
@@ -126,17 +126,13 @@ function recolorPickedParts(app: App): void {
         (...pressed) =>
           symbolArtwork.value?.pickPart(...pressed) || !!before?.(...pressed),
     ),
-    wrap(
-      paintStyleHooks,
-      'applyStyle',
-      before =>
-        (...applied) =>
-          symbolArtwork.value?.recolorParts(...applied) || !!before?.(...applied),
+    takeOverPaintStyle(
+      {
+        applyStyle: (...patch) => !!symbolArtwork.value?.recolorParts(...patch),
+        commonStyle: (...asked) => symbolArtwork.value?.commonPartValue(...asked),
+      },
+      { first: true },
     ),
-    wrap(paintStyleHooks, 'commonStyle', before => (editor, key) => {
-      const value = symbolArtwork.value?.commonPartValue(editor, key);
-      return value === undefined ? before?.(editor, key) : value;
-    }),
   );
   app.on('tool', id => {
     if (!PART_TOOLS.has(id)) for (const editor of app.editors) clearSymbolParts(editor);

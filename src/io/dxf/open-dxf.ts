@@ -11,7 +11,7 @@ import { stemOf } from '../../files/format/file-names';
 import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
-import { fontList } from '../../type/fonts/catalog';
+import { familyNames } from '../../type/fonts/catalog';
 import { loadTextFonts } from '../../type/fonts/load-text-fonts';
 import { placeImported } from '../foreign/place-imported';
 import { placeTargetLayer } from '../foreign/place-target';
@@ -75,7 +75,7 @@ async function readDxf(
   label: string,
   units?: string,
 ): Promise<(ConvertedDxf & { unit: string }) | null> {
-  const families = fontList().map(({ family }) => family);
+  const families = familyNames();
   const convert = (drawing: DxfDrawing, unitPt: number) =>
     runWithProgress(app, label, (_, signal) =>
       inSlices(convertDxfInSteps(drawing, { unitPt, families }), signal),

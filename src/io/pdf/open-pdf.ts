@@ -4,7 +4,7 @@ import { stemOf } from '../../files/format/file-names';
 import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
-import { fontList } from '../../type/fonts/catalog';
+import { familyNames } from '../../type/fonts/catalog';
 import { detectForeignFormat } from '../foreign/detect-format';
 import { placeImported } from '../foreign/place-imported';
 import { placeTargetLayer } from '../foreign/place-target';
@@ -15,8 +15,6 @@ import { placePdfDialog } from './dialogs/place-pdf-dialog';
 import { isPdfBytes } from './objects/text-strings';
 import { importPdfPage, importPdfPages, type PdfTextMode } from './read/import-pages';
 import { hasMissingFonts } from './read/missing-fonts';
-
-const families = () => fontList().map(({ family }) => family);
 
 function refuseOthers(bytes: Uint8Array, subject: string): void {
   if (isPdfBytes(bytes)) return;
@@ -41,13 +39,13 @@ export async function openPdf(
   const name = stemOf(fileName) || 'Untitled';
   // Whoever opens a letter wants to change its words, for which others may have to stand in for its fonts.
   const hasToAsk =
-    info.pages.length > 1 || (textMode === 'auto' && hasMissingFonts(info.pages[0], families()));
+    info.pages.length > 1 || (textMode === 'auto' && hasMissingFonts(info.pages[0], familyNames()));
   const choices = hasToAsk
-    ? await openPdfDialog(app, info, { name: fileName, families: families() })
+    ? await openPdfDialog(app, info, { name: fileName, families: familyNames() })
     : { pages: [0], textMode };
   if (!choices) return null;
   return runWithProgress(app, 'Opening PDF', (onProgress, signal) =>
-    importPdfPages(info.doc, { ...choices, families: families(), name, onProgress, signal }),
+    importPdfPages(info.doc, { ...choices, families: familyNames(), name, onProgress, signal }),
   );
 }
 
@@ -64,10 +62,10 @@ export async function placePdf(
     return placeHandlers.eps(app, editor, file, options);
   refuseOthers(bytes, file.name || 'The file');
   const info = await openPDFInfo(app, bytes, file.name);
-  const choices = info && (await placePdfDialog(app, info, { name: file.name, families: families() }));
+  const choices = info && (await placePdfDialog(app, info, { name: file.name, families: familyNames() }));
   if (!choices) return null;
   const placed = await runWithProgress(app, 'Importing PDF', (_, signal) =>
-    importPdfPage(info.doc, { ...choices, families: families(), signal }),
+    importPdfPage(info.doc, { ...choices, families: familyNames(), signal }),
   );
   if (!placed) return null;
   const stem = stemOf(file.name) || 'Untitled';

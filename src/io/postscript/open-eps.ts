@@ -3,15 +3,13 @@ import { stemOf } from '../../files/format/file-names';
 import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
-import { fontList } from '../../type/fonts/catalog';
+import { familyNames } from '../../type/fonts/catalog';
 import { detectForeignFormat } from '../foreign/detect-format';
 import { placeImported } from '../foreign/place-imported';
 import { placeTargetLayer } from '../foreign/place-target';
 import { documentFromImport, placeResultFromImport } from '../import-document';
 import { type PlaceOptions, placeHandlers } from '../importers';
 import { importEps } from './import-eps';
-
-const families = () => fontList().map(({ family }) => family);
 
 /** Opens an EPS or PostScript file as a document; null when the user cancels. */
 export async function openEps(
@@ -20,7 +18,7 @@ export async function openEps(
   fileName: string,
 ): Promise<ImportedDocument | null> {
   const tree = await runWithProgress(app, 'Opening PostScript', (_, signal) =>
-    importEps(bytes, { families: families(), signal }),
+    importEps(bytes, { families: familyNames(), signal }),
   );
   return tree && documentFromImport({ ...tree, name: stemOf(fileName) || 'Untitled' });
 }
@@ -37,7 +35,7 @@ export async function placeEps(
   if (detectForeignFormat(file.name, bytes) === 'pdf' && placeHandlers.pdf)
     return placeHandlers.pdf(app, editor, file, options);
   const tree = await runWithProgress(app, 'Importing PostScript', (_, signal) =>
-    importEps(bytes, { families: families(), signal }),
+    importEps(bytes, { families: familyNames(), signal }),
   );
   if (!tree) return null;
   const name = options.name || stemOf(file.name) || 'Untitled';

@@ -2,7 +2,7 @@ import { clamp, roundTo } from '../../base/numbers';
 import { MIXED } from '../../paint/model/paint';
 import type { FormField, FormValues } from '../../shell/ui/dialog-types';
 import { choices } from '../../shell/ui/small-controls';
-import { fontList } from '../../type/fonts/catalog';
+import { familyNames } from '../../type/fonts/catalog';
 import {
   DIMENSION_END_LABELS,
   ORIENTATION_LABELS,
@@ -144,7 +144,7 @@ export function fieldOf(row: Row, value: unknown): FormField {
 
 /** The families that there are, after the one in use when it is none of them. */
 function fontLabels(used: string): Labels {
-  const names = fontList().map(({ family }) => family);
+  const names = familyNames();
   const all = used && !names.includes(used) ? [used, ...names] : names;
   return Object.fromEntries(all.map(name => [name, name]));
 }

@@ -1,6 +1,6 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
-import { lateHook, plug, wrap } from '../../base/plug';
+import { lateHook, plug } from '../../base/plug';
 import { transformedTogether } from '../../core/bounds/transform-hooks';
 import { copyHooks } from '../../core/document/copy-subtrees';
 import { stepEndings } from '../../core/document/step-endings';
@@ -14,7 +14,7 @@ import { hasEditor, onEditor } from '../../shell/commands/conditions';
 import { extraSections, lateSection, type PropertiesSection } from '../../shell/panels/properties-section';
 import { addIcons } from '../../shell/ui/icons';
 import { lazyTool } from '../../tools/base/lazy-tool';
-import { paintStyleHooks } from '../../tools/operations/paint-style-hooks';
+import { takeOverPaintStyle } from '../../tools/operations/paint-style-hooks';
 import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';
 import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';
 import { DIMENSION_PAINTS } from './dimension-paints';
@@ -84,16 +84,10 @@ export function installDimensions(app: App): void {
       void app.commands.run('dimension.edit');
       return true;
     }),
-    wrap(
-      paintStyleHooks,
-      'applyStyle',
-      earlier => (editor, patch, label, coalesce) =>
-        !!earlier?.(editor, patch, label, coalesce) ||
+    takeOverPaintStyle({
+      applyStyle: (editor, patch, _, coalesce) =>
         !!now(editing)?.applyDimensionStyle(editor, patch, coalesce),
-    ),
-    wrap(paintStyleHooks, 'commonStyle', earlier => (editor, key) => {
-      const answer = earlier?.(editor, key);
-      return answer === undefined ? now(editing)?.commonDimensionStyle(editor, key) : answer;
+      commonStyle: (...asked) => now(editing)?.commonDimensionStyle(...asked),
     }),
   );
 }

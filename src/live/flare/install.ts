@@ -1,13 +1,13 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
-import { plug, wrap } from '../../base/plug';
+import { plug } from '../../base/plug';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { overlayPainters } from '../../core/render/canvas-hooks';
 import { keptPaints } from '../../paint/model/node-paints';
 import type { App } from '../../shell/app/app';
 import { addIcons } from '../../shell/ui/icons';
 import { lazyTool } from '../../tools/base/lazy-tool';
-import { paintStyleHooks } from '../../tools/operations/paint-style-hooks';
+import { takeOverPaintStyle } from '../../tools/operations/paint-style-hooks';
 import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';
 import { FLARE_PAINTS } from './flare-paints';
 import { type FlareNode, isFlare } from './flare-record';
@@ -47,16 +47,9 @@ export function installFlare(app: App): void {
       void options().then(({ openFlareOptions }) => openFlareOptions(app, target, 'Flare Options'));
       return true;
     }),
-    wrap(
-      paintStyleHooks,
-      'applyStyle',
-      earlier => (editor, patch, label, coalesce) =>
-        !!earlier?.(editor, patch, label, coalesce) ||
-        !!now(editing)?.applyFlareColor(editor, patch, coalesce),
-    ),
-    wrap(paintStyleHooks, 'commonStyle', earlier => (editor, key) => {
-      const answer = earlier?.(editor, key);
-      return answer === undefined && key === 'fill' ? now(editing)?.commonFlareFill(editor) : answer;
+    takeOverPaintStyle({
+      applyStyle: (editor, patch, _, coalesce) => !!now(editing)?.applyFlareColor(editor, patch, coalesce),
+      commonStyle: (editor, key) => (key === 'fill' ? now(editing)?.commonFlareFill(editor) : undefined),
     }),
   );
 }

@@ -1,12 +1,12 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
-import { lateHook, plug, wrap } from '../../base/plug';
+import { lateHook, plug } from '../../base/plug';
 import { overlayPainters } from '../../core/render/canvas-hooks';
 import { keptPaints } from '../../paint/model/node-paints';
 import type { App } from '../../shell/app/app';
 import { lazyTool } from '../../tools/base/lazy-tool';
 import { partMovers } from '../../tools/operations/move-selection';
-import { paintStyleHooks } from '../../tools/operations/paint-style-hooks';
+import { takeOverPaintStyle } from '../../tools/operations/paint-style-hooks';
 import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';
 import { type EyedropperHook, eyedropperHooks } from '../../tools/view/eyedropper-hooks';
 import { MESH_PAINTS } from '../mesh/mesh-paints';
@@ -53,8 +53,12 @@ export function installMesh(app: App): void {
     plug(partMovers, (editor, dx, dy) => editing.value?.meshes.moveSelected(editor, dx, dy) ?? []),
     plug(eyedropperHooks, meshEyedropperHook),
     plug(keptPaints, MESH_PAINTS),
+    takeOverPaintStyle({
+      applyStyle: (...patch) => !!now(editing)?.applyMeshStyle(...patch),
+      commonStyle: (editor, key) =>
+        editor.selection.size ? now(editing)?.meshCommonStyle(editor, key) : undefined,
+    }),
   );
-  installMeshStyleHooks(app);
   // The Selection tool is about whole objects and shows no selected points: what is deleted with it isn't a line.
   app.on('tool', () => {
     if (app.toolId === 'selection' && app.editor) editing.value?.meshes.forget(app.editor);
@@ -65,19 +69,3 @@ const meshEyedropperHook: EyedropperHook = {
   sample: (_, node, event) => now(editing)?.sampleMesh(node, event),
   apply: (editor, style) => now(editing)?.applyToMeshPoints(editor, style),
 };
-
-/** Has the paint controls show and change the colours of meshes. */
-function installMeshStyleHooks(app: App): void {
-  const applyStyle = wrap(
-    paintStyleHooks,
-    'applyStyle',
-    earlier => (editor, patch, label, coalesce) =>
-      !!earlier?.(editor, patch, label, coalesce) ||
-      !!now(editing)?.applyMeshStyle(editor, patch, label, coalesce),
-  );
-  const commonStyle = wrap(paintStyleHooks, 'commonStyle', earlier => (editor, key) => {
-    const answer = editor.selection.size ? now(editing)?.meshCommonStyle(editor, key) : undefined;
-    return answer === undefined ? earlier?.(editor, key) : answer;
-  });
-  app.own(applyStyle, commonStyle);
-}

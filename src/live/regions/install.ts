@@ -1,6 +1,6 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
-import { plug, wrap } from '../../base/plug';
+import { plug } from '../../base/plug';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { overlayPainters } from '../../core/render/canvas-hooks';
 import { type KeptPaints, keptPaints } from '../../paint/model/node-paints';
@@ -11,7 +11,7 @@ import { objectKinds } from '../../shell/panels/object-kinds';
 import { extraSections, lateSection } from '../../shell/panels/properties-section';
 import { addIcons } from '../../shell/ui/icons';
 import { lazyTool } from '../../tools/base/lazy-tool';
-import { paintStyleHooks } from '../../tools/operations/paint-style-hooks';
+import { takeOverPaintStyle } from '../../tools/operations/paint-style-hooks';
 import { LIVE_ICONS } from '../live-icons';
 import { liveObjects } from '../live-objects';
 import { selectedLiveGroups, singleLiveGroup } from '../selected-live-groups';
@@ -58,17 +58,13 @@ export function installPaintRegions(app: App): void {
       when: editor => singleLiveGroup(editor, isPaintRegions),
       build: lateSection(async () => (await withEngine(import('./regions-section'))).paintRegionsSection),
     }),
-    wrap(
-      paintStyleHooks,
-      'applyStyle',
-      earlier => (editor, patch, label, coalesce) =>
-        !!editing.value?.applyRegionStyle(editor, patch, label, coalesce) ||
-        !!earlier?.(editor, patch, label, coalesce),
+    takeOverPaintStyle(
+      {
+        applyStyle: (...patch) => !!editing.value?.applyRegionStyle(...patch),
+        commonStyle: (...asked) => editing.value?.regionCommonStyle(...asked),
+      },
+      { first: true },
     ),
-    wrap(paintStyleHooks, 'commonStyle', earlier => (editor, key) => {
-      const answer = editing.value?.regionCommonStyle(editor, key);
-      return answer === undefined ? earlier?.(editor, key) : answer;
-    }),
   );
 }
 

@@ -1,3 +1,4 @@
+import { wrap } from '../../base/plug';
 import type { NodePatch } from '../../core/document/node';
 import type { CharAttrs } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
@@ -14,3 +15,26 @@ export interface PaintStyleHooks {
 }
 
 export const paintStyleHooks: PaintStyleHooks = {};
+
+/**
+ * Has a feature show and change the paint that it keeps elsewhere. The `first` are asked before all that took over
+ * earlier, the others after them. Answers how to take it out again.
+ */
+export function takeOverPaintStyle(feature: Required<PaintStyleHooks>, { first = false } = {}): () => void {
+  const inTurn = <F>(earlier: F | undefined, own: F): (F | undefined)[] =>
+    first ? [own, earlier] : [earlier, own];
+  const undo = [
+    wrap(paintStyleHooks, 'applyStyle', earlier => (...patch) => {
+      const [before, after] = inTurn(earlier, feature.applyStyle);
+      return !!before?.(...patch) || !!after?.(...patch);
+    }),
+    wrap(paintStyleHooks, 'commonStyle', earlier => (...asked) => {
+      const [before, after] = inTurn(earlier, feature.commonStyle);
+      const answer = before?.(...asked);
+      return answer === undefined ? after?.(...asked) : answer;
+    }),
+  ];
+  return () => {
+    for (const take of undo) take();
+  };
+}

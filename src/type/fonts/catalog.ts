@@ -67,6 +67,11 @@ export function fontList(): FontFamily[] {
   return [...BUNDLED_FONTS, ...localFontFamilies()];
 }
 
+/** The names of every family, in that order. */
+export function familyNames(): string[] {
+  return fontList().map(({ family }) => family);
+}
+
 export interface Face {
   weight: number;
   style: FontStyle;

@@ -13,7 +13,7 @@ import {
   faceInFamily,
   faceStyleName,
   familyFaces,
-  fontList,
+  familyNames,
   REGULAR,
 } from '../../type/fonts/catalog';
 import { glyphAlternates, glyphCharacter } from '../../type/fonts/glyph-alternates';
@@ -96,7 +96,7 @@ export class GlyphsPanel extends Panel {
     if (family && key !== this.followed && follows) {
       this.followed = key;
       void this.pickFont(family, face);
-    } else if (!this.family) void this.pickFont(fontList()[0]?.family ?? 'Inter');
+    } else if (!this.family) void this.pickFont(familyNames()[0] ?? 'Inter');
     else if (this.filter === 'alternates' || !this.font) this.render();
   }
 
@@ -265,7 +265,7 @@ export class GlyphsPanel extends Panel {
   }
 
   private fillFamilies(): void {
-    const names = fontList().map(({ family }) => family);
+    const names = familyNames();
     if (this.family && !names.includes(this.family)) names.push(this.family);
     const key = names.join('\n');
     if (key !== this.listedFamilies)

@@ -5,7 +5,7 @@ import { formKit } from '../../../shell/ui/form-kit';
 import { optionElements, type SelectOption, selectField } from '../../../shell/ui/small-controls';
 import { activeTypeSession } from '../../../type/attributes/type-targets';
 import { endEditing } from '../../../type/editing/end-editing';
-import { faceStyleName, familyFaces, fontList } from '../../../type/fonts/catalog';
+import { faceStyleName, familyFaces, familyNames } from '../../../type/fonts/catalog';
 import { loadFontFace } from '../../../type/fonts/load-fonts';
 import { ownFace } from '../../fonts/own-face';
 import { rewriteText } from '../texts/document-texts';
@@ -137,7 +137,7 @@ class FindFontDialog {
 
   private listFamilies(): void {
     const families = {
-      all: () => fontList().map(({ family }) => family),
+      all: familyNames,
       doc: () => [...new Set(this.fonts.filter(({ missing }) => !missing).map(({ family }) => family))],
       recent: () => recentFontList(this.app),
     }[this.source.el.value as (typeof SOURCES)[number]['value']]();
