@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { Preferences } from '../../core/document/preferences';
 import { installLayers } from '../../layers/install';
+import { Tool } from '../../tools/base/tool';
 import { installTools } from '../../tools/install';
 import { Panel } from '../panels/panel';
 import { installViewAndWindow } from '../workspace/install';
@@ -44,6 +45,12 @@ async function startHalf(prefs = new Preferences(null), failures = 0): Promise<(
       await promise;
       if (left-- > 0) throw new Error('offline');
       app.registerPanel(Late);
+      for (const id of ['blend', 'mesh'])
+        app.registerTool(
+          class extends Tool {
+            static override readonly id = id;
+          },
+        );
       app.commands.register({
         id: 'object.rasterize',
         label: 'Rasterize...',
@@ -105,6 +112,17 @@ test('later panels stand where the arrangement of the window has them', async ()
     strip: ['layers', 'swatches'],
     active: 'character',
   });
+});
+
+test('later tools are in the tool bar, unless the user has taken them out', async () => {
+  const prefs = new Preferences(null);
+  prefs.set('toolbarSet', 'custom');
+  prefs.set('toolbarHidden', ['mesh', 'selection']);
+  const finish = await startHalf(prefs);
+  finish();
+  await vi.waitUntil(() => app.isComplete);
+  const shown = (id: string) => !!app.toolbar.list.querySelector(`[data-tools~="${id}"]`);
+  expect(['blend', 'mesh', 'selection'].map(shown)).toEqual([true, false, false]);
 });
 
 test('who answers a dialog that is still being fetched is heard', async () => {

@@ -1,10 +1,15 @@
 import { clamp } from '../../base/numbers';
+import { asDrawn } from '../../core/document/edited-in-place';
 import type { LayerNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { onPathEffectCachesCleared } from '../../core/live/path-effects';
 import { CanvasPool } from '../../core/render/canvas-pool';
+import { imageLoadHook } from '../../core/render/decoded-images';
 import { drawLayers } from '../../core/render/draw-node';
+import { pictureHook } from '../../core/render/node-pictures';
 import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
+import { oncePerFrame } from '../ui/once-per-frame';
 import { iconButton } from '../ui/small-controls';
 import './presentation.css';
 
@@ -51,7 +56,7 @@ export function startPresentation(
   start = editor?.activeArtboard ?? 0,
 ): Presentation | null {
   if (!editor?.doc.artboards.length) return null;
-  const count = editor.doc.artboards.length;
+  let count = editor.doc.artboards.length;
   let index = clamp(start, 0, count - 1);
   let timer = 0;
 
@@ -67,6 +72,12 @@ export function startPresentation(
   );
 
   const draw = (): void => {
+    count = editor.doc.artboards.length;
+    if (!count) {
+      end();
+      return;
+    }
+    index = clamp(index, 0, count - 1);
     drawSlide(canvas, editor, index, dialog);
     const name = editor.doc.artboards[index]!.name || `Artboard ${index + 1}`;
     canvas.setAttribute('aria-label', `${name}, slide ${index + 1} of ${count}`);
@@ -78,16 +89,25 @@ export function startPresentation(
     timer = window.setTimeout(() => dialog.classList.remove('with-controls'), CONTROLS_TIME);
   };
   const goTo = (next: number): void => {
-    index = clamp(next, 0, count - 1);
+    index = next;
     draw();
     showControls();
   };
 
   const listening = new AbortController();
   const { signal } = listening;
+  // Pictures of slides that the canvas never showed are only decoded now, and colleagues may go on drawing.
+  const drawSoon = oncePerFrame(() => signal.aborted || draw());
+  const unfollow = [
+    imageLoadHook.on('ready', drawSoon),
+    pictureHook.on('done', drawSoon),
+    onPathEffectCachesCleared(drawSoon),
+    editor.on('doc-change', drawSoon),
+  ];
   const end = (): void => {
     if (signal.aborted) return;
     listening.abort();
+    for (const stop of unfollow) stop();
     window.clearTimeout(timer);
     if (document.fullscreenElement === dialog) document.exitFullscreen().catch(() => {});
     dialog.close();
@@ -168,7 +188,7 @@ function drawSlide(canvas: HTMLCanvasElement, { doc }: Editor, index: number, fr
   context.rect(board.x, board.y, board.w, board.h);
   context.clip();
   const { x, y, w, h } = board;
-  drawLayers(context, doc, {
+  drawLayers(context, asDrawn(doc), {
     viewRect: { x, y, w, h },
     hairline: 1 / (scale * ratio),
     scale: scale * ratio,

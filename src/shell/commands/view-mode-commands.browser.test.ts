@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { createImage } from '../../core/document/create-node';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../app/app';
 import { installViewAndWindow } from '../workspace/install';
@@ -118,4 +119,26 @@ test('a presentation goes through the artboards and leaves the last one shown ac
   expect(show.index).toBe(2);
   show.end();
   expect([editor.activeArtboard, document.querySelector('dialog')]).toEqual([2, null]);
+});
+
+test('a slide shows pictures that the canvas has never drawn, as soon as they are decoded', async () => {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 4, height: 4 });
+  canvas.getContext('2d')!.fillRect(0, 0, 4, 4);
+  const { doc } = editor;
+  const [board] = doc.artboards;
+  doc.assets.set('photo', { data: canvas.toDataURL(), mime: 'image/png' });
+  doc.transact('Far away', () => {
+    doc.insert(createImage('photo', 400, 300, [1, 0, 0, 1, 90_000, 0]), editor.activeLayerId!);
+    doc.updateRoot({ artboards: [board!, { ...board!, id: 'far', x: 90_000 }] });
+  });
+  const { dialog, end } = startPresentation(app, editor, 1)!;
+  const slide = dialog.querySelector('canvas')!;
+  const middle = () =>
+    slide
+      .getContext('2d')!
+      .getImageData(slide.width / 2, slide.height / 2, 1, 1)
+      .data.join();
+  expect(middle()).toBe('255,255,255,255');
+  await vi.waitFor(() => expect(middle()).toBe('0,0,0,255'));
+  end();
 });

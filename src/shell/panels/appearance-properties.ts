@@ -14,11 +14,8 @@ import {
 
 /** Fill, stroke, opacity and blending of the selection, or of new artwork when nothing is selected. */
 export function appearanceProperties(app: App): { el: HTMLElement; refresh(editor: Editor): void } {
-  const has = (panel: string) => app.dock.panels.has(panel);
   const link = (label: string, panel: string) =>
-    has(panel)
-      ? buildElement('button.link-button', { type: 'button', onclick: () => app.openPanel(panel) }, label)
-      : buildElement('span', label);
+    buildElement('button.link-button', { type: 'button', onclick: () => app.openPanel(panel) }, label);
 
   const fill = paintButton(app, 'fill', 'Fill color');
   const stroke = paintButton(app, 'stroke', 'Stroke color');
@@ -37,7 +34,7 @@ export function appearanceProperties(app: App): { el: HTMLElement; refresh(edito
       row(stroke.button, link('Stroke', 'stroke'), weight.el),
       row(buildElement('span.row-icon', icon('contrast')), link('Opacity', 'transparency'), opacity.el),
       propertyRow('Blending', blending.el),
-      (app.showEffectMenu || has('appearance')) && row(link('Effects', 'appearance'), addEffect),
+      row(link('Effects', 'appearance'), addEffect),
     ),
     refresh(editor) {
       fill.refresh(editor);

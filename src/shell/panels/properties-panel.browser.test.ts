@@ -94,6 +94,8 @@ test('names and offers what fits the selection', async () => {
   select('a', 'b');
   expect([kind(), titles()]).toEqual(['Rectangle', ['Transform', 'Appearance', 'Align', 'Quick Actions']]);
   expect(control('Horizontal Distribute Space').disabled).toBe(true);
+  // The panel of effects is installed after this one was built.
+  expect(control('Add New Effect')).toBeTruthy();
   select('a', 'b', 'c');
   expect([kind(), control('Horizontal Distribute Space').disabled]).toEqual(['Mixed Objects', false]);
   expect(actions()).toEqual(['Group', 'Make Clipping Mask', 'Lock', 'Arrange']);

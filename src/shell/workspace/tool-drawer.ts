@@ -3,7 +3,7 @@ import { buildElement } from '../ui/build-element';
 import { icon } from '../ui/icons';
 import { closePopover, openPopover } from '../ui/popover';
 import { shortToolName, toolsBySection } from './tool-layout';
-import { setToolbarSet, setToolVisible, visibleToolSet } from './tool-sets';
+import { isInToolbar, setToolbarSet, setToolVisible } from './tool-sets';
 import './tool-drawer.css';
 
 /** What a tool from the drawer, and one from the tool bar, carries its id under while it is dragged. */
@@ -23,9 +23,8 @@ export function showToolDrawer(app: App, opener: HTMLElement = app.canvasHost): 
   const refresh = (): void => {
     const { scrollTop } = content;
     const focused = (document.activeElement as HTMLElement | null)?.dataset.key;
-    const visible = visibleToolSet(app);
     const item = (id: string): HTMLElement => {
-      const inBar = visible?.has(id) ?? true;
+      const inBar = isInToolbar(app, id);
       return drawerItem(app, id, inBar, () => change(() => setToolVisible(app, id, !inBar)));
     };
     const setButton = (label: string, set: 'basic' | 'advanced'): HTMLElement =>

@@ -22,24 +22,21 @@ export function toolbarSet(app: App): ToolSet {
   return app.prefs.get('toolbarSet');
 }
 
-/** The tools that the tool bar shows; null stands for all there are. */
-export function visibleToolSet(app: App): Set<string> | null {
+/** Whether the tool bar has a place for a tool. */
+export function isInToolbar(app: App, toolId: string): boolean {
   switch (toolbarSet(app)) {
     case 'basic':
-      return new Set(BASIC_TOOLS);
-    case 'custom': {
-      const hidden = app.prefs.get('toolbarHidden');
-      return new Set([...app.toolClasses.keys()].filter(id => !hidden.includes(id)));
-    }
+      return BASIC_TOOLS.includes(toolId);
+    case 'custom':
+      return !app.prefs.get('toolbarHidden').includes(toolId);
     default:
-      return null;
+      return true;
   }
 }
 
-/** Has the tool bar show what the chosen set holds. */
+/** Has the tool bar show what the chosen set holds, of the tools that are still to come, too. */
 export function applyToolbarFilter(app: App): void {
-  const visible = visibleToolSet(app);
-  app.toolbarFilter = visible && (id => visible.has(id));
+  app.toolbarFilter = id => isInToolbar(app, id);
   app.toolbar.rebuild();
 }
 
@@ -50,13 +47,7 @@ export function setToolbarSet(app: App, set: ToolSet): void {
 
 /** Adds a tool to the tool bar or takes it out. What the bar shows then becomes the user's own set. */
 export function setToolVisible(app: App, toolId: string, show: boolean): void {
-  const all = [...app.toolClasses.keys()];
-  const visible = visibleToolSet(app) ?? new Set(all);
-  if (show) visible.add(toolId);
-  else visible.delete(toolId);
-  app.prefs.set(
-    'toolbarHidden',
-    all.filter(id => !visible.has(id)),
-  );
+  const hidden = [...app.toolClasses.keys()].filter(id => (id === toolId ? !show : !isInToolbar(app, id)));
+  app.prefs.set('toolbarHidden', hidden);
   setToolbarSet(app, 'custom');
 }
