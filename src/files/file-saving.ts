@@ -1,5 +1,6 @@
 import { formatBytes } from '../base/format-bytes';
 import { settleWithin } from '../base/settle-within';
+import type { Document } from '../core/document/document';
 import type { SaveState } from '../core/document/document-history';
 import { newId } from '../core/document/ids';
 import type { Editor } from '../core/editor/editor';
@@ -94,7 +95,8 @@ export class FileSaving extends FileLocations {
   readonly recent: RecentFiles | null;
   readonly recovery: Autosaver | null;
   readonly handles: FileHandleStore;
-  private readonly running = new WeakMap<Editor, { saving: Promise<boolean>; version: string }>();
+  /** By document, since several windows may show one. */
+  private readonly running = new WeakMap<Document, { saving: Promise<boolean>; version: string }>();
   /** Files whose content, as the document knows it, is kept as a version. */
   private readonly kept = new WeakSet<FileBinding>();
   /** The version of the last save, which may still be on its way when the next one comes. */
@@ -131,12 +133,13 @@ export class FileSaving extends FileLocations {
    */
   save(editor: Editor | null = this.app.editor): Promise<boolean> {
     if (!editor) return Promise.resolve(false);
-    const version = `${editor.doc.nodes.version} ${editor.doc.commentsRevision}`;
-    const running = this.running.get(editor);
+    const { doc } = editor;
+    const version = `${doc.nodes.version} ${doc.commentsRevision}`;
+    const running = this.running.get(doc);
     if (running?.version === version) return running.saving;
     if (running) return running.saving.then(saved => saved && this.save(editor));
-    const saving = this.saveToFile(editor).finally(() => this.running.delete(editor));
-    this.running.set(editor, { saving, version });
+    const saving = this.saveToFile(editor).finally(() => this.running.delete(doc));
+    this.running.set(doc, { saving, version });
     return saving;
   }
 

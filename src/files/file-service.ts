@@ -7,6 +7,7 @@ import type { Editor } from '../core/editor/editor';
 import type { FileBinding } from '../core/editor/editor-types';
 import { decodeSvg } from '../io/svg/primitives/parse-svg';
 import type { CloudItem } from '../shell/app/cloud-sdk';
+import { addWindow, showSamePlace } from '../shell/workspace/further-windows';
 import { IMPORTS_DIR } from './file-locations';
 import { FileSaving } from './file-saving';
 import { FileFormatError } from './format/file-format-error';
@@ -245,18 +246,26 @@ export class FileService extends FileSaving {
     }
   }
 
-  /** Shows another document in an editor's tab, at the same place and zoom. */
-  async replaceDocument(editor: Editor, doc: Document, file: FileBinding | null): Promise<Editor> {
+  /** Shows another document in all windows of an editor's one, each at the same place and zoom. */
+  private async replaceDocument(editor: Editor, doc: Document, file: FileBinding): Promise<Editor> {
     const { editors } = this.app;
-    const { zoom, panX, panY, rotation } = editor.view;
-    const replacement = this.app.addDocument(doc, { file, activate: false });
-    editors.splice(editors.indexOf(replacement), 1);
-    editors.splice(editors.indexOf(editor), 0, replacement);
-    await this.app.closeDocument(editor, { force: true });
+    const replacements = new Map<Editor, Editor>();
+    for (const old of editors.filter(each => each.doc === editor.doc)) {
+      const [first] = replacements.values();
+      const window = first
+        ? addWindow(this.app, first)
+        : this.app.addDocument(doc, { file, activate: false });
+      replacements.set(old, window);
+      editors.splice(editors.indexOf(window), 1);
+      editors.splice(editors.indexOf(old), 0, window);
+    }
+    for (const old of replacements.keys()) await this.app.closeDocument(old, { force: true });
+    const replacement = replacements.get(editor)!;
     this.app.activate(replacement);
-    replacement.viewInitialized = true;
-    replacement.view.set({ zoom, panX, panY, rotation });
-    replacement.viewChanged();
+    for (const [old, window] of replacements) {
+      showSamePlace(window, old);
+      window.viewChanged();
+    }
     return replacement;
   }
 

@@ -4,6 +4,7 @@ import { drawLine, openApp, pressInDialog, topDialog } from '../../test/fixtures
 import { Document } from '../core/document/document';
 import type { App } from '../shell/app/app';
 import { installHome } from '../shell/app/install';
+import { openNewWindow } from '../shell/workspace/document-windows';
 import type { FileService } from './file-service';
 import { serializeDocument } from './format/write-document';
 import { installFiles } from './install';
@@ -102,6 +103,22 @@ it('reverting brings the saved version back to the same tab and view', async () 
   expect([app.editors.indexOf(replacement as never), app.editors.length]).toEqual([0, 2]);
   expect(app.editor!.view).toMatchObject({ zoom: 3, panX: 7, panY: 9 });
   expect([app.editor!.doc.leaves().length, app.editor!.doc.dirty]).toEqual([0, false]);
+});
+
+it('reverting shows the saved version in all windows of a document', async () => {
+  const editor = (await service.openPath(PLAN))!;
+  editor.view.set({ zoom: 2 });
+  const second = openNewWindow(app)!;
+  second.view.set({ zoom: 5 });
+  drawLine(second);
+  const reverting = service.revert(second);
+  await pressInDialog('Revert');
+  expect(await reverting).toBe(app.editor);
+  expect(app.editors.map(({ name, doc, view }) => [name, doc.dirty, view.zoom])).toEqual([
+    ['Plan.tessary', false, 2],
+    ['Plan.tessary:2', false, 5],
+  ]);
+  expect(app.editors[0].doc).toBe(app.editors[1].doc);
 });
 
 it('the start screen lists stored documents and recent ones', async () => {

@@ -2,6 +2,7 @@ import { wrap } from '../../base/plug';
 import type { Editor } from '../../core/editor/editor';
 import type { CanvasRenderer } from '../../core/render/canvas-renderer';
 import type { App } from '../app/app';
+import { addWindow, showSamePlace } from './further-windows';
 import { keepInside, windowFrame } from './window-frame';
 import './document-windows.css';
 
@@ -15,12 +16,6 @@ declare module '../app/app' {
     lastDocked?: Editor;
   }
 }
-declare module '../../core/editor/editor' {
-  interface EditorExtras {
-    /** For a further window on a document: the first one. */
-    windowOf?: Editor;
-  }
-}
 
 export function floatingWindows(app: App): Set<Editor> {
   app.floating ??= new Set();
@@ -30,34 +25,15 @@ export function floatingWindows(app: App): Set<Editor> {
 /** Opens a second view of the same document, with the same part in sight. */
 export function openNewWindow(app: App, editor = app.editor): Editor | null {
   if (!editor) return null;
-  const { doc, view, viewOptions, activeArtboard, activeLayerId } = editor;
-  const number = app.editors.filter(each => each.doc === doc).length + 1;
-  const opened = app.addDocument(doc, { file: editor.file, activate: false });
-  followFirstWindow(opened, editor.windowOf ?? editor, number);
-  const { width, height, dpr } = view;
-  opened.view.set({ ...view.snapshot(), width, height, dpr });
+  const opened = addWindow(app, editor);
+  showSamePlace(opened, editor);
   Object.assign(opened, {
-    viewInitialized: true,
-    viewOptions: { ...viewOptions },
-    activeArtboard,
-    activeLayerId,
+    viewOptions: { ...editor.viewOptions },
+    activeArtboard: editor.activeArtboard,
+    activeLayerId: editor.activeLayerId,
   });
   app.activate(opened);
   return opened;
-}
-
-/** All windows of a document are saved to one file, and named after it. */
-function followFirstWindow(editor: Editor, first: Editor, number: number): void {
-  editor.windowOf = first;
-  Object.defineProperties(editor, {
-    name: { get: () => `${first.name}:${number}` },
-    file: {
-      get: () => first.file,
-      set: (file: Editor['file']) => {
-        first.file = file;
-      },
-    },
-  });
 }
 
 /** Docks all canvases in an arrangement, or floats the active one and leaves the others as they are. */
