@@ -77,10 +77,19 @@ export function simplifyPolyline<P extends Point>(points: readonly P[], toleranc
   return points.filter((_, i) => kept[i]);
 }
 
+/** How often a cubic is fitted anew while it is off by less than so many times the tolerance. */
+interface Refits {
+  most: number;
+  within: number;
+}
+
+const REFITS: Refits = { most: 4, within: 4 };
+
 /** Where and how a stretch is cut that one cubic can't follow. */
 export interface Cutting {
-  /** The unit vector in which the line runs through a sample. */
-  directionAt(index: number): Point;
+  refits?: Refits;
+  /** The unit vector in which the line runs through a sample, where the stretch is cut. */
+  directionAt(index: number, cut: Stretch): Point;
   /** A place where a stretch has to be cut however well a cubic would follow it, or null. */
   neededCut?(first: number, last: number): number | null;
 }
@@ -92,12 +101,14 @@ export function fitCubics(samples: Samples, whole: Stretch, tolerance: number, c
   const stretches = [whole];
   while (stretches.length) {
     const stretch = stretches.pop()!;
-    const fitted = cutting.neededCut?.(stretch.first, stretch.last) ?? fitCubic(samples, stretch, tolerance);
+    const fitted =
+      cutting.neededCut?.(stretch.first, stretch.last) ??
+      fitCubic(samples, stretch, tolerance, cutting.refits);
     if (typeof fitted !== 'number') {
       cubics.push(fitted);
       continue;
     }
-    const ahead = cutting.directionAt(fitted);
+    const ahead = cutting.directionAt(fitted, stretch);
     stretches.push(
       { ...stretch, first: fitted, start: ahead, looseStart: false },
       { ...stretch, last: fitted, end: reversed(ahead), looseEnd: false },
@@ -107,7 +118,12 @@ export function fitCubics(samples: Samples, whole: Stretch, tolerance: number, c
 }
 
 /** The cubic that follows a stretch within the tolerance, a squared distance, or the index of the sample where to cut it. */
-export function fitCubic(samples: Samples, guessed: Stretch, tolerance: number): Segment | number {
+export function fitCubic(
+  samples: Samples,
+  guessed: Stretch,
+  tolerance: number,
+  refits = REFITS,
+): Segment | number {
   const { first, last } = guessed;
   const { x, y } = samples;
   if (last - first === 1) {
@@ -119,8 +135,8 @@ export function fitCubic(samples: Samples, guessed: Stretch, tolerance: number):
   let cubic = nearestCubic(samples, stretch, u);
   let { error, index } = largestError(samples, first, last, cubic, u);
   if (error < tolerance) return cubic;
-  if (error < tolerance * 4) {
-    for (let round = 0; round < 4; round++) {
+  if (error < tolerance * refits.within) {
+    for (let round = 0; round < refits.most; round++) {
       approachSamples(samples, first, cubic, u);
       cubic = nearestCubic(samples, stretch, u);
       ({ error, index } = largestError(samples, first, last, cubic, u));

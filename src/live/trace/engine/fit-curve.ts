@@ -73,7 +73,10 @@ export function fitCurve(points: readonly number[], closed: boolean, options: Fi
     start ??= run;
     if (last === 1 || stretch.isStraight || isStraight(run, lineTolerance))
       segments.push([run.xs[last], run.ys[last]]);
-    else fitCubicRange(run, 0, last, endTangent(run, 0, 1), endTangent(run, last, -1), squared, segments);
+    else
+      segments.push(
+        ...fitCubicRange(run, [0, last], endTangent(run, 0, 1), endTangent(run, last, -1), squared),
+      );
   }
   return finished(start!, segments, lineTolerance);
 }
@@ -98,12 +101,10 @@ function fitLoop(loop: Polyline, n: number, squared: number): number[][] {
     const [from, to] = [(at - reach + n) % n, (at + reach) % n];
     return unit(xs[to] - xs[from], ys[to] - ys[from]);
   });
-  const segments: number[][] = [];
-  for (let part = 0; part < 4; part++) {
+  return [0, 1, 2, 3].flatMap(part => {
     const [x, y] = tangents[part + 1];
-    fitCubicRange(loop, places[part], places[part + 1], tangents[part], [-x, -y], squared, segments);
-  }
-  return segments;
+    return fitCubicRange(loop, [places[part], places[part + 1]], tangents[part], [-x, -y], squared);
+  });
 }
 
 /** The direction in which a line leaves one of its ends. */
