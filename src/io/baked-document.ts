@@ -1,5 +1,6 @@
 import { paintsInPlace } from '../core/bounds/paints-in-place';
 import { hasAppearance, isPathOrCompound } from '../core/document/appearance';
+import { clippingPathId } from '../core/document/clipping-path';
 import { DerivedDocument } from '../core/document/derived-document';
 import type { DocumentView } from '../core/document/document-view';
 import { asDrawn } from '../core/document/edited-in-place';
@@ -93,8 +94,10 @@ class BakedDocument extends DerivedDocument {
       return this.standIn(node, isLayer ? appearanceExpansion(home, node) : generateLiveStrictly(home, node));
     }
     if (isPathOrCompound(node) && hasPathEffects(node)) return this.runBakers(this.reshape(node, home));
+    const clipping = clippingPathId(node);
     for (const id of node.children ?? []) {
-      if (node.type === 'compound') this.takeMember(id, home);
+      const isOutline = node.type === 'compound' || (id === clipping && isPathOrCompound(home.get(id)));
+      if (isOutline) this.takeMember(id, home);
       else this.settle(id, home);
     }
     return node;
@@ -118,7 +121,7 @@ class BakedDocument extends DerivedDocument {
     return { ...withoutOwnArtwork(node), type: 'group', clip: false, children } as Node;
   }
 
-  /** The members of a compound path only lend it their outlines, without any effects of their own. */
+  /** The members of a compound path, and a path that clips, only lend their outlines, without any effects of their own. */
   private takeMember(id: string, home: DocumentView): void {
     const member = this.extra.get(id) ?? home.get(id);
     if (member) this.baked.set(id, member);

@@ -4,7 +4,7 @@ import { defaultGraphicStyles } from '../../src/effects/styles/default-styles';
 import type { GraphicStyle } from '../../src/effects/styles/graphic-styles';
 import { LIBRARY_STYLES } from '../../src/effects/styles/style-libraries';
 import type { Gallery } from './gallery';
-import { BLUE, box, GREEN, group, HEIGHT, WIDTH, YELLOW } from './parts';
+import { BLUE, box, disc, GREEN, group, HEIGHT, WIDTH, YELLOW } from './parts';
 
 const samples = (styles: readonly GraphicStyle[]) =>
   styles.map(({ style }, i) => box(10 + (i % 4) * 45, 10 + Math.floor(i / 4) * 45, 28, 28, style));
@@ -21,6 +21,24 @@ export const documents: Gallery = {
     box(0, 0, WIDTH, HEIGHT, { fill: YELLOW }),
     ...samples([...LIBRARY_STYLES['shadows-glows'], ...LIBRARY_STYLES.buttons]),
   ],
+  'clipped-by-stacks': () => {
+    const stack: AppearanceItem[] = [
+      { type: 'fill', base: true, opacity: 0.5 },
+      { type: 'stroke', base: true },
+    ];
+    return [
+      group(
+        { clip: true },
+        box(5, 5, 80, 80, { fill: YELLOW }),
+        disc(45, 45, 30, { fill: null, appearance: stack }),
+      ),
+      group(
+        { clip: true },
+        box(95, 5, 80, 80, { fill: GREEN }),
+        disc(135, 45, 30, { fill: null, stroke: BLUE, strokeWidth: 4, appearance: stack }),
+      ),
+    ];
+  },
   'hand-drawn-styles': () => [
     ...samples([...LIBRARY_STYLES.sketchy, ...LIBRARY_STYLES.outlines]),
     group(

@@ -83,6 +83,15 @@ describe('bounds', () => {
     expect(visualBounds(doc, doc.get('g'))).toEqual({ x: 1, y: 1, w: 18, h: 18 });
   });
 
+  it('of what a clip group paints reach to its clipping path, also where a stack of that paints nothing', () => {
+    const clip = rectPath('path', 5, 5, 10, 10, {
+      ...{ fill: null, stroke: null },
+      appearance: [{ type: 'fill', base: true, opacity: 0.5 }],
+    });
+    const doc = drawing([createGroup([], { id: 'g', clip: true }), rectPath('big', -500, 0, 900, 900), clip]);
+    expect(sharedBounds(doc, doc.get('g'), 'painted')).toMatchObject({ x: 5, y: 5, w: 10, h: 10 });
+  });
+
   it('count hidden members of a compound path, but not of a group', () => {
     const members = [rectPath('m', 0, 0, 10, 10), rectPath('n', 90, 0, 10, 10, { hidden: true })];
     const group = drawing([createGroup([], { id: 'g' }), ...members]);

@@ -251,11 +251,14 @@ function measurePaint(doc: DocumentView, node: Node, kind: 'visual' | 'painted')
     case 'group':
       if (node.clip && node.children.length) {
         const clip = clippingPath(doc, node);
-        // The stroke of the clipping path and the group's shadow lie outside of what is clipped.
-        const shown =
-          painted || !clip || !isPathOrCompound(clip)
-            ? sharedBounds(doc, clip, painted ? 'painted' : 'geometric')
-            : strokedBounds(doc, clip);
+        if (!clip) return null;
+        // The stroke of the clipping path and the group's shadow lie outside of what is clipped, and a clipping path
+        // shows what lies inside it even where it paints nothing itself.
+        const shown = painted
+          ? unionRect(outlineBounds(doc, clip), sharedBounds(doc, clip, 'painted'))
+          : isPathOrCompound(clip)
+            ? strokedBounds(doc, clip)
+            : sharedBounds(doc, clip, 'geometric');
         return withEffects(doc, node, shown);
       }
       return withEffects(doc, node, childrenBounds(doc, node, kind));

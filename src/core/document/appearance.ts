@@ -1,4 +1,5 @@
 import type { AppearanceItem, CompoundNode, Node, NodePatch, PathNode } from './node';
+import { STYLE_KEYS } from './node-defaults';
 import type { Paint } from './paint-types';
 
 /** The stroke attributes that a stroke of a stack has for itself; features add some of them. */
@@ -39,6 +40,19 @@ export function isPathOrCompound(node: Node | null | undefined): node is PathNod
 
 export function canCarryAppearance(node: Node | null | undefined): boolean {
   return isPathOrCompound(node) || node?.type === 'text' || node?.type === 'group' || node?.type === 'layer';
+}
+
+const PAINTING_KEYS = [
+  ...STYLE_KEYS,
+  ...APPEARANCE_STROKE_KEYS,
+  'overprintFill',
+  'overprintStroke',
+  'appearance',
+] as const;
+
+/** All that a path is painted with, and `undefined` for what it has not: as a patch it replaces what another one has. */
+export function paintingOf(node: PathNode | CompoundNode): NodePatch {
+  return Object.fromEntries(PAINTING_KEYS.map(key => [key, node[key]]));
 }
 
 /** Whether the node is drawn from a stack of fills and strokes instead of its own two paints. */

@@ -1,5 +1,6 @@
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import { hasAppearance } from '../../core/document/appearance';
+import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import { lastingFieldsOf, renamedTo } from '../../core/document/in-place-of';
 import type { Node, NodePatch } from '../../core/document/node';
@@ -37,13 +38,22 @@ export async function readyToExpand(doc: Document, ids: readonly string[]): Prom
   } while (doc.tx);
 }
 
+const UNSEEN_OF_CLIPPING_PATHS: NodePatch = {
+  appearance: undefined,
+  brush: undefined,
+  brushPressure: undefined,
+  widthProfile: undefined,
+};
+
 /**
  * Expands a node and all below it, inside an open transaction that follows `readyToExpand`. Answers the id of what stands
  * in its place now, which is the same unless nothing could take it over.
  */
 export function expandAppearanceOf(doc: Document, id: string): string {
-  const node = doc.get(id);
+  let node = doc.get(id);
   if (!node) return id;
+  // Of a path that clips, only its outline and a plain line are seen: nothing could clip with what a stack paints.
+  if (isPathItem(node) && clipsItsGroup(doc, id)) node = doc.update(id, UNSEEN_OF_CLIPPING_PATHS)!;
   const expanded = expandLive(doc, id);
   // What a live object shows may have effects itself. One that shows nothing stays as it is.
   if (expanded && expanded !== node) return expandAppearanceOf(doc, expanded.id);

@@ -1,5 +1,6 @@
 import { geometricBounds } from '../../core/bounds/node-bounds';
-import { createCompound, styleOf } from '../../core/document/create-node';
+import { isPathOrCompound, paintingOf } from '../../core/document/appearance';
+import { createCompound } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { CompoundNode, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -19,12 +20,12 @@ export function makeCompoundPath(editor: Editor): void {
   const paths = top.flatMap(id => pathsIn(doc, id));
   if (!paths.length) return;
   const topmost = doc.get(top.at(-1)!)!;
-  const styled = topmost.type === 'path' || topmost.type === 'compound' ? topmost : paths[0];
+  const painting = paintingOf(isPathOrCompound(topmost) ? topmost : paths[0]);
   const holes = findHoles(doc, paths);
-  const style = { ...styleOf(paths[0]), ...styleOf(styled) };
   doc.transact('Make Compound Path', () => {
     const members = paths.map(path => path.id);
-    const id = gatherInto(editor, createCompound([], style), top, members);
+    const id = gatherInto(editor, createCompound(), top, members);
+    doc.update(id, painting);
     for (const path of paths)
       reshapePath(doc, path, holes.has(path) ? reverseAnchors(path.anchors) : path.anchors);
     editor.select([id]);
@@ -45,8 +46,7 @@ export function releaseCompoundPath(editor: Editor): void {
       compounds.map(({ id }) => id),
     );
     for (const compound of compounds)
-      for (const id of compound.children)
-        doc.update(id, { ...styleOf(compound), appearance: compound.appearance });
+      for (const id of compound.children) doc.update(id, paintingOf(compound));
     editor.select(released);
   });
 }

@@ -1,6 +1,6 @@
 import { idsBounds } from '../../core/bounds/node-bounds';
 import { unionRect } from '../../core/bounds/rects';
-import { styleOf } from '../../core/document/create-node';
+import { paintingOf } from '../../core/document/appearance';
 import { needsOf } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import type { Node, PathNode, Subtree } from '../../core/document/node';
@@ -92,5 +92,5 @@ function selectedSegments(editor: Editor): Map<string, readonly number[]> {
 function asObject(doc: Document, node: Node): Node {
   const parent = doc.parentOf(node.id);
   if (parent?.type !== 'compound') return node;
-  return { ...node, ...styleOf(parent), appearance: parent.appearance } as Node;
+  return { ...node, ...paintingOf(parent) } as Node;
 }

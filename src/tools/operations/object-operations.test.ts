@@ -160,6 +160,21 @@ test('a compound path cuts out what lies inside, and gives its look to the paths
   expect(path('o')).toMatchObject({ fill: red, opacity: 0.5 });
 });
 
+test('the brush of the topmost path draws the compound path, and all that comes out of it', () => {
+  const [thick, thin] = [{ id: 'thick' }, { id: 'thin' }];
+  open(rect('a', 0, { brush: thin, overprintFill: true }), rect('b', 50, { brush: thick }));
+  editor.select(['a', 'b']);
+  makeCompoundPath(editor);
+  const [id] = selected();
+  expect(doc.get(id)!.brush).toEqual(thick);
+  doc.transact('Take Off', () => doc.update(id, { brush: undefined }));
+  releaseCompoundPath(editor);
+  expect([path('a'), path('b')].map(({ brush, overprintFill }) => brush ?? overprintFill)).toEqual([
+    undefined,
+    undefined,
+  ]);
+});
+
 test('locking and hiding spares what holds the selection, and skips layers out of reach', () => {
   open([group('g'), rect('a'), rect('b')], rect('c', 5), rect('d', 500), rect('e', 5, { hidden: true }));
   editor.select(['a']);
