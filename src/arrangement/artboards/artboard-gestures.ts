@@ -150,7 +150,7 @@ class MovingArtboard {
     this.moveCompanions = withArtwork && !duplicate ? companionsOf(doc, index) : null;
     this.artwork = collectSubtree(doc, ids);
     const moved = ids.flatMap(id => doc.get(id) ?? []);
-    this.asPicture = movesAsPicture(doc, moved, this.artwork);
+    this.asPicture = movesAsPicture(editor, moved, this.artwork);
     this.snap = artboardSnapContext(editor, this.start.id, this.artwork);
   }
 

@@ -1,8 +1,10 @@
 import type { DocumentTree } from '../document/document-tree';
-import type { Node } from '../document/node';
+import { childRecords, type DocumentView } from '../document/document-view';
+import type { Effect, Node } from '../document/node';
+import { generateLive, type LiveResult } from '../live/generate-live';
 import { artworkKindOf } from '../live/live-kinds';
 import { blendOperation } from './blend-modes';
-import { activeRasterEffects } from './raster-effects';
+import { activeRasterEffects, liesBeneath } from './raster-effects';
 
 /**
  * Whether what is in a container only shows together: none of its objects can be drawn, or moved as a picture, apart
@@ -38,7 +40,7 @@ export function lastBlending(doc: DocumentTree, order: ReadonlyMap<string, numbe
   let last = place;
   doc.walk(node => {
     if (node.hidden) return false;
-    if (!blends(node)) return !hasOwnLayer(node);
+    if (!blends(node) && !artworkBlends(doc, node)) return !hasOwnLayer(node);
     let end = node;
     while (end.children?.length) {
       const child = doc.get(end.children[end.children.length - 1]);
@@ -56,7 +58,41 @@ export function carries(node: Node, field: string): boolean {
   return !!(node as unknown as Record<string, unknown>)[field];
 }
 
-/** Whether a node, or a fill or stroke of its stack, blends with what lies beneath the node. */
+/** Whether a node, or a fill or stroke of its stack, blends with what lies beneath the node, or their shadows do. */
 function blends(node: Node): boolean {
-  return [node, ...(node.appearance ?? [])].some(each => blendOperation(each.blendMode) !== 'source-over');
+  if (node.overprintFill || node.overprintStroke) return true;
+  return [node, ...(node.appearance ?? [])].some(
+    ({ blendMode, effects }) => blendOperation(blendMode) !== 'source-over' || !!effects?.some(blendsBeneath),
+  );
+}
+
+/** Whether something in the artwork that stands for a node blends with what lies beneath, such as a shadow in a symbol. */
+function artworkBlends(doc: DocumentView, node: Node): boolean {
+  const kind = node.children ? null : artworkKindOf(node);
+  // What tells its reach, as strokes of brushes do, is generated only where it is in sight.
+  if (!kind || kind.reach) return false;
+  const result = generateLive(doc, node);
+  let answer = blending.get(result);
+  if (answer === undefined) {
+    answer = result.items.some(item => showsBlending(result.vdoc ?? doc, item));
+    blending.set(result, answer);
+  }
+  return answer;
+}
+
+const blending = new WeakMap<LiveResult, boolean>();
+
+function showsBlending(doc: DocumentView, node: Node): boolean {
+  if (node.hidden) return false;
+  if (blends(node)) return true;
+  if (hasOwnLayer(node)) return false;
+  return artworkBlends(doc, node) || childRecords(doc, node).some(child => showsBlending(doc, child));
+}
+
+/** A black shadow darkens what lies beneath it, multiplied or not. */
+function blendsBeneath(effect: Effect): boolean {
+  const { mode, color, shadowFrom } = effect;
+  if (effect.hidden || !liesBeneath(effect) || typeof mode !== 'string') return false;
+  const isBlack = mode === 'multiply' && color === '#000000' && shadowFrom !== 'darkness';
+  return blendOperation(mode) !== 'source-over' && !isBlack;
 }

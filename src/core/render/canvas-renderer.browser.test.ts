@@ -74,6 +74,15 @@ registerLiveKind('copy-of-c', {
   },
 });
 
+/** A grey spot, which darkens what lies beneath. */
+registerLiveKind('spot', {
+  generate: (_doc, node) => {
+    const { x, y } = node.live as unknown as { x: number; y: number };
+    const fill = solid('#808080');
+    return { items: [rectPath(newVirtualId(node.id), x, y, 30, 30, { fill, blendMode: 'multiply' })] };
+  },
+});
+
 function pixels({ actx, art }: CanvasRenderer): Uint8ClampedArray {
   return actx.getImageData(0, 0, art.width, art.height).data;
 }
@@ -163,6 +172,19 @@ describe('frames of a slow scene look like full passes', () => {
   const cases: [name: string, doc: () => Document, cached: boolean, prepare?: (editor: Editor) => void][] = [
     ['plain artwork', () => drawing(...squares()), true],
     ['artwork that blends above', () => drawing(...squares({ e: multiply, d: { opacity: 0.5 } })), true],
+    [
+      'below a shadow that blends',
+      () => {
+        const glow = { type: 'outerGlow', mode: 'difference', color: '#ffffff', blur: 9, opacity: 1 };
+        return drawing(...squares({ e: { effects: [glow] } }));
+      },
+      true,
+    ],
+    [
+      'below generated artwork that blends',
+      () => drawing(...squares(), rectPath('s', 0, 0, 9, 9, { live: { kind: 'spot', x: 60, y: 40 } })),
+      true,
+    ],
     ['inside a plain group', () => drawing([createGroup([], { id: 'g' }), ...squares()]), true],
     [
       'inside a group that is drawn as one',
@@ -440,6 +462,18 @@ describe('frames of a slow scene look like full passes', () => {
       transaction.cancel();
     }
   });
+});
+
+test('a previewed drag of nothing but generated artwork shows it move', () => {
+  const group = createGroup([], { id: 'g', live: { kind: 'spot', x: 20, y: 20 } });
+  const { editor, renderer } = mount(
+    drawing(rectPath('a', 0, 0, 200, 150, { fill: solid('#ff0000') }), group),
+  );
+  const ids = new Map([['g', editor.doc.get('g')!]]);
+  editor.dragPreview = { session: ids, ids, matrix: translateMatrix(80, 0) };
+  renderer.renderNow();
+  const redAt = (x: number) => pixels(renderer)[4 * (200 * 35 + x)];
+  expect([redAt(35), redAt(115)]).toEqual([0xff, 0x80]);
 });
 
 test('isolation leaves the colors of the isolated object alone', () => {

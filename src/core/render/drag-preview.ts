@@ -167,13 +167,12 @@ function drawMoved(
   context.restore();
 }
 
-/** From the lowest to the highest moving leaf, or null without any. */
+/** From the lowest to the highest of all that moves, or null without any. */
 function movingStretch({ editor }: Scene, { ids }: DragPreview): Stretch | null {
   const order = editor.doc.paintOrder();
   let from = Number.POSITIVE_INFINITY;
   let to = -1;
-  for (const { id, type } of ids.values()) {
-    if (type !== 'path' && type !== 'compound' && type !== 'text' && type !== 'image') continue;
+  for (const id of ids.keys()) {
     const place = order.get(id) ?? 0;
     from = Math.min(from, place);
     to = Math.max(to, place);

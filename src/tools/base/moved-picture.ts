@@ -1,6 +1,5 @@
 import { isPathOrCompound } from '../../core/document/appearance';
 import { clippingPathId, clipsItsGroup } from '../../core/document/clipping-path';
-import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Matrix } from '../../core/geometry/types';
@@ -14,14 +13,14 @@ const GENERATED = 20;
 
 /**
  * Whether a drag of nodes is shown by a moved picture of them. `moving` holds them and all in them; what they stand in
- * must show them as they are.
+ * must show them as they are. The pixels of a preview change with every step.
  */
 export function movesAsPicture(
-  doc: DocumentView,
+  { doc, viewOptions }: Editor,
   nodes: Iterable<Node>,
   moving: ReadonlyMap<string, Node>,
 ): boolean {
-  if (!isMuch(moving.values())) return false;
+  if (viewOptions.pixelPreview || !isMuch(moving.values())) return false;
   // A mask that stays where it is shows other parts of what moves.
   for (const node of moving.values())
     if (node.opacityMask?.unlinked || liveGeneratorOf(node)?.dependsOnPlace) return false;

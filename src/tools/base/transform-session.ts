@@ -135,7 +135,7 @@ export class TransformSession {
     this.start = collectSubtree(doc, this.ids);
     // Patterns that move inside objects that stay can't be shown by a moved picture.
     const moved = this.ids.flatMap(id => doc.get(id) ?? []);
-    this.preview = !this.patternsOnly && !paths.length && movesAsPicture(doc, moved, this.start);
+    this.preview = !this.patternsOnly && !paths.length && movesAsPicture(editor, moved, this.start);
     return tx;
   }
 }

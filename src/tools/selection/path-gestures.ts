@@ -1,6 +1,5 @@
 import { isEqual } from '../../base/equal';
 import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transform-nodes';
-import type { Document } from '../../core/document/document';
 import { childRecords } from '../../core/document/document-view';
 import type { Transaction } from '../../core/document/history';
 import type { CompoundNode, Node, PathNode } from '../../core/document/node';
@@ -79,7 +78,7 @@ export function moveAnchors(
         others = collectSubtree(editor.doc, objectsWithoutAnchors(editor));
         targets = movingAnchors(editor, segments).filter(({ path }) => !others.has(path.id));
         tx = open('Move');
-        picture = wholeObjects(editor.doc, targets, others);
+        picture = wholeObjects(editor, targets, others);
         snap = collectSnapPoints(editor, new Set([...targets.map(({ path }) => path.id), ...others.keys()]));
       }
       if (!tx) return;
@@ -130,10 +129,11 @@ function objectsWithoutAnchors({ doc, selection, anchors }: Editor): string[] {
  * else null. Paints at fixed places stay behind while anchors move.
  */
 function wholeObjects(
-  doc: Document,
+  editor: Editor,
   targets: readonly Target[],
   others: ReadonlyMap<string, Node>,
 ): ReadonlyMap<string, Node> | null {
+  const { doc } = editor;
   const moving = new Map(others);
   const compounds = new Set<CompoundNode>();
   for (const { path, indexes } of targets) {
@@ -148,7 +148,7 @@ function wholeObjects(
     moving.set(compound.id, compound);
   }
   const outermost = [...moving.values()].filter(({ parent }) => !moving.has(parent ?? ''));
-  return movesAsPicture(doc, outermost, moving) ? moving : null;
+  return movesAsPicture(editor, outermost, moving) ? moving : null;
 }
 
 function hasFixedPaint({ fill, stroke }: Node): boolean {
