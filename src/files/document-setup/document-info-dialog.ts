@@ -26,7 +26,7 @@ export async function documentInfoDialog(app: App, editor: Editor | null = app.e
       title: 'Document',
       rows: [
         ['Name', name],
-        ['Location', locationOf(file)],
+        ['Location', locationOf(app, file)],
         ['Units', UNITS[unit].label],
         ['Color Mode', root.colorMode === 'CMYK' ? 'CMYK Color' : 'RGB Color'],
         ['Raster Effects', `${root.rasterResolution || 72} ppi`],
@@ -78,12 +78,12 @@ export async function documentInfoDialog(app: App, editor: Editor | null = app.e
   await closed;
 }
 
-function locationOf(file: FileBinding | null): string {
+function locationOf({ cirrane }: App, file: FileBinding | null): string {
   switch (file?.kind) {
     case undefined:
       return 'Not saved yet';
     case 'cirrane':
-      return file?.path ?? '';
+      return cirrane?.placeOf?.(file!.path!) ?? file!.path!;
     case 'local':
       return 'This computer';
     case 'download':

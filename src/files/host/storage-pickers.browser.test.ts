@@ -36,3 +36,13 @@ it('makes a folder and saves there', async () => {
   await pressInDialog('Save');
   expect(await saving).toMatchObject({ path: '/ann/Documents/Ideas/Sketch.tessary' });
 });
+
+it('a name without its extension means the same file as with it', async () => {
+  const place = storage();
+  const saving = saveStoredFile(place, new Blob(['new']), 'Sketch.tessary');
+  await vi.waitFor(() => expect(topDialog()!.textContent).toContain('Plan.tessary'));
+  topDialog()!.querySelector('input')!.value = 'Plan';
+  await pressInDialog('Save');
+  await pressInDialog('Replace');
+  expect(await saving).toMatchObject({ path: PLAN });
+});

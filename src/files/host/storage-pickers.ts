@@ -5,7 +5,7 @@ import type { DialogButton } from '../../shell/ui/dialog-types';
 import { showDialog } from '../../shell/ui/dialogs';
 import { icon } from '../../shell/ui/icons';
 import { emptyNote, iconButton } from '../../shell/ui/small-controls';
-import { fileExtension, joinPath, parentPath, safeFileName } from '../format/file-names';
+import { fileExtension, joinPath, parentPath, safeFileName, withExtension } from '../format/file-names';
 import { relativeTime } from '../relative-time';
 import { mayReplace } from '../replace-dialog';
 import { toMilliseconds } from '../store/storage-backend';
@@ -85,17 +85,21 @@ export async function saveStoredFile(
     spellcheck: false,
   });
   const { fs } = storage;
+  const extension = fileExtension(suggestedName);
   const browser = await browseFolders(storage, {
-    accept: [fileExtension(suggestedName)],
+    accept: [extension],
     writes: true,
     onChoose: file => {
       name.value = file.name;
     },
   });
-  const target = () => joinPath(browser.folder, name.value.trim().replace(/[/\\]/g, '-'));
+  // Without its extension no list would show the file again.
+  const fileName = () => (extension ? withExtension(name.value, extension) : safeFileName(name.value));
+  const target = () => joinPath(browser.folder, fileName());
   let overwrite = false;
   const mayWrite = async () => {
-    const answer = !!name.value.trim() && (await mayReplace(fs, target()));
+    // Where the storage can't tell, writing fails, too, and whoever writes says why.
+    const answer = !!name.value.trim() && (await mayReplace(fs, target()).catch(() => 'free'));
     overwrite = answer === 'replace';
     return !!answer;
   };
