@@ -54,6 +54,22 @@ export const documents: Gallery = {
     ];
   },
 
+  'clipped-by-live-artwork': () => [
+    group(
+      { clip: true },
+      box(0, 5, 88, 110, { fill: BLUE }),
+      group(
+        { live: { kind: 'repeat', mode: 'radial', count: 6, span: 360, cx: 44, cy: 60 } },
+        disc(44, 30, 12, { stroke: BLACK, strokeWidth: 2 }),
+      ),
+    ),
+    group(
+      { clip: true },
+      box(90, 5, 88, 110, { fill: RED }),
+      group(warp('arc'), words('Warp', 96, 70, {}, { fontSize: 30, fontWeight: 700 })),
+    ),
+  ],
+
   'patterns-in-envelopes': () => [
     group(
       warp('flag', { distortPatterns: true }),

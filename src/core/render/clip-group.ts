@@ -1,7 +1,8 @@
 import { now } from '../../base/artwork-modules';
 import { clippingPath, sharedBounds } from '../bounds/node-bounds';
-import { childRecords, type DocumentView } from '../document/document-view';
+import type { DocumentView } from '../document/document-view';
 import type { GroupNode, Node } from '../document/node';
+import { clippingParts, clipsAsShown } from '../live/clipping-parts';
 import { textEngine } from '../text-engine';
 import { contextMatrix, devicePixelRect } from './device-rect';
 import type { DrawOptions } from './draw-options';
@@ -100,13 +101,16 @@ function drawSilhouette(
       outlineColor: '#000',
       hairline: 0,
     });
-  else if (node.type === 'group')
-    for (const child of childRecords(doc, node)) drawSilhouette(context, doc, child, options);
-  else {
+  else if (hasParts(node)) {
+    const parts = clippingParts(doc, node);
+    for (const part of parts.nodes) drawSilhouette(context, parts.doc, part, options);
+  } else {
     context.fillStyle = '#000';
     context.fill(clipShape(doc, node), fillRuleOf(node));
   }
 }
+
+const hasParts = (node: Node): boolean => node.type === 'group' || clipsAsShown(node);
 
 /** Shows of what follows only what lies inside a clip group whose clipping object is a path. */
 export function clipTo(context: CanvasRenderingContext2D, doc: DocumentView, group: Node): void {
@@ -119,9 +123,10 @@ function clipShape(doc: DocumentView, node: Node): Path2D {
   const path = effectPath(doc, node);
   if (path) return path;
   const shape = new Path2D();
-  if (node.type === 'group')
-    for (const child of childRecords(doc, node)) shape.addPath(clipShape(doc, child));
-  else {
+  if (hasParts(node)) {
+    const parts = clippingParts(doc, node);
+    for (const part of parts.nodes) shape.addPath(clipShape(parts.doc, part));
+  } else {
     const bounds = sharedBounds(doc, node, 'geometric');
     if (bounds) shape.rect(bounds.x, bounds.y, bounds.w, bounds.h);
   }

@@ -18,8 +18,9 @@ export function makeClippingMask(editor: Editor): void {
     throw new UserError('The clipping path must be a path, compound path, group or text.');
   doc.transact('Make Clipping Mask', () => {
     const group = gatherInto(editor, createGroup([], { clip: true }), ids);
+    // Nor may a stack of paints come back with the mask's release.
     if (clipping.type === 'path' || clipping.type === 'compound')
-      doc.update(clipping.id, { fill: null, stroke: null });
+      doc.update(clipping.id, { fill: null, stroke: null, appearance: undefined });
     editor.select([group]);
   });
 }

@@ -123,14 +123,15 @@ describe('clip groups', () => {
   });
 
   test('making and releasing a mask', () => {
-    open(rect('a', 0, { fill: red }), rect('m', 5, { fill: red }));
+    const stack = [{ type: 'fill', fill: red }] as const;
+    open(rect('a', 0, { fill: red }), rect('m', 5, { fill: red, appearance: [...stack] }));
     editor.select(['a']);
     expect(() => makeClippingMask(editor)).toThrow('Select at least two objects');
     editor.select(['m', 'a']);
     makeClippingMask(editor);
     const [id] = selected();
     expect(doc.get(id)).toMatchObject({ clip: true, children: ['a', 'm'] });
-    expect([path('a').fill, path('m').fill]).toEqual([red, null]);
+    expect([path('a').fill, path('m').fill, path('m').appearance]).toEqual([red, null, undefined]);
     expect(clipGroupPart(editor)).toEqual({ part: 'contents', ids: ['a'] });
     editor.select(['a']);
     expect(clipGroupPart(editor)).toEqual({ part: 'mask', ids: ['m'] });

@@ -5,6 +5,7 @@ import { childRecords, type DocumentView } from '../../../core/document/document
 import type { GroupNode, LayerNode, Node } from '../../../core/document/node';
 import { reverseAnchors, signedArea } from '../../../core/geometry/curves';
 import type { Subpath } from '../../../core/geometry/types';
+import { clipsAsShown } from '../../../core/live/clipping-parts';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { placedContours } from '../../../type/outlines/glyph-shapes';
 import { unbaked } from '../../baked-document';
@@ -95,7 +96,8 @@ interface ClipShape {
 
 /** As on the canvas, a path clips with its outline as it was drawn, whatever its effects make of it. */
 function clipShape(painter: PdfFilePainter, baked: Node): ClipShape {
-  const node = unbaked(baked);
+  const source = unbaked(baked);
+  const node = clipsAsShown(source) ? baked : source;
   if (isPathOrCompound(node))
     return {
       subpaths: rawSubpaths(painter.doc, node),

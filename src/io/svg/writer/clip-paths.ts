@@ -1,6 +1,7 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { childRecords } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
+import { clipsAsShown } from '../../../core/live/clipping-parts';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { unbaked } from '../../baked-document';
 import type { Markup } from '../../export-hooks';
@@ -20,7 +21,8 @@ export function clipPathOf(writer: SvgFileWriter, node: Node): string | null {
 
 /** As on the canvas, a path clips with its outline as it was drawn, whatever its effects make of it. */
 function clipShapes(writer: SvgFileWriter, baked: Node): Markup[] {
-  const node = unbaked(baked);
+  const source = unbaked(baked);
+  const node = clipsAsShown(source) ? baked : source;
   switch (node.type) {
     case 'path':
     case 'compound': {
