@@ -114,7 +114,7 @@ it('reverting shows the saved version in all windows of a document', async () =>
   const reverting = service.revert(second);
   await pressInDialog('Revert');
   expect(await reverting).toBe(app.editor);
-  expect(app.editors.map(({ name, doc, view }) => [name, doc.dirty, view.zoom])).toEqual([
+  expect(app.editors.map(({ title, doc, view }) => [title, doc.dirty, view.zoom])).toEqual([
     ['Plan.tessary', false, 2],
     ['Plan.tessary:2', false, 5],
   ]);

@@ -125,6 +125,11 @@ export class Editor extends Emitter<EditorEvents> {
     return this.file?.name || this.doc.name;
   }
 
+  /** The same, told apart from other windows on the document. */
+  get title(): string {
+    return this.name;
+  }
+
   /** Has undo and redo save and restore this editor's selection, and not that of another window on the document. */
   bindDocumentSelection(): void {
     this.doc.selection = this.bridge ??= {

@@ -48,8 +48,9 @@ export function renderIsolationBar(app: App): void {
   isolationBar.hidden = !editor?.isolation;
   if (!editor?.isolation) return;
   const node = editor.doc.get(editor.isolation);
-  const layer = editor.doc.layerOf(editor.isolation)?.name || 'Layer';
-  isolationBar.lastElementChild!.textContent = `${layer} › ${node ? displayName(node) : '<Group>'}`;
+  const layer = editor.doc.layerOf(editor.isolation);
+  const path = [layer?.name || 'Layer', node ? displayName(node) : '<Group>'];
+  isolationBar.lastElementChild!.textContent = path.slice(layer === node ? 1 : 0).join(' › ');
 }
 
 function makeTab(app: App, editor: Editor): Tab {
@@ -73,10 +74,10 @@ function updateTab({ el, button, close }: Tab, editor: Editor, active: boolean):
   const mode = editor.doc.root.colorMode === 'CMYK' ? 'CMYK' : 'RGB';
   const view = editor.viewOptions.mode === 'outline' ? 'Outline' : 'Preview';
   const zoom = roundTo(editor.view.zoom * 100, 2);
-  const text = `${editor.name}${star(editor)} @ ${zoom}% (${mode}/${view})`;
+  const text = `${editor.title}${star(editor)} @ ${zoom}% (${mode}/${view})`;
   const changed = button.textContent !== text || el.classList.contains('active') !== active;
   if (button.textContent !== text) button.textContent = button.title = text;
-  close.setAttribute('aria-label', `Close ${editor.name}`);
+  close.setAttribute('aria-label', `Close ${editor.title}`);
   el.classList.toggle('active', active);
   if (active) button.setAttribute('aria-current', 'true');
   else button.removeAttribute('aria-current');

@@ -389,7 +389,7 @@ export const CANVAS_CONTEXT_MENU: MenuSpec[] = menu(
 function openDocuments(app: App): MenuItem[] {
   return app.editors.map(editor => ({
     type: 'cmd',
-    label: `${editor.name}${editor.doc.dirty ? '*' : ''}`,
+    label: `${editor.title}${editor.doc.dirty ? '*' : ''}`,
     shortcut: '',
     enabled: true,
     choice: true,

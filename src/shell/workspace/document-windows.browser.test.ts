@@ -23,12 +23,14 @@ test('a second window shows the same place of the same document under a number',
   first.view.centerOn(20, 30);
   const second = openNewWindow(app)!;
   const third = openNewWindow(app)!;
-  expect([first.name, second.name, third.name]).toEqual(['Map', 'Map:2', 'Map:3']);
+  expect([first.title, second.title, third.title]).toEqual(['Map', 'Map:2', 'Map:3']);
   expect(second.view.zoom).toBe(3);
   expect(second.view.toDoc(0, 0).x).toBeCloseTo(first.view.toDoc(0, 0).x, 6);
   expect(host(second).querySelector('canvas')!.width).toBe(host(first).querySelector('canvas')!.width);
   second.file = { kind: 'download', name: 'Atlas' };
-  expect([first.name, third.name]).toEqual(['Atlas', 'Atlas:3']);
+  expect([first.title, third.title]).toEqual(['Atlas', 'Atlas:3']);
+  // Exported files are called after the document, whichever window they come from.
+  expect(third.name).toBe('Atlas');
 });
 
 test('undo selects in the window in use', () => {

@@ -118,10 +118,10 @@ function placeFrame(app: App, editor: Editor, { host }: CanvasRenderer, floats: 
     Object.assign(host.style, { left: `${step}px`, top: `${step}px`, width: '50%', height: '55%' });
   }
   keepInside(host);
-  if (frame) frame.firstElementChild!.textContent = editor.name;
+  if (frame) frame.firstElementChild!.textContent = editor.title;
   else
     host.append(
-      ...windowFrame(host, editor.name, {
+      ...windowFrame(host, editor.title, {
         activate: () => app.activate(editor),
         dock: () => dockWindow(app, editor),
       }),

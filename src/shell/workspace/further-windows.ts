@@ -27,7 +27,7 @@ export function showSamePlace(window: Editor, { view }: Editor): void {
 function followFirstWindow(editor: Editor, first: Editor, number: number): void {
   editor.windowOf = first;
   Object.defineProperties(editor, {
-    name: { get: () => `${first.name}:${number}` },
+    title: { get: () => `${first.name}:${number}` },
     file: {
       get: () => first.file,
       set: (file: Editor['file']) => {
