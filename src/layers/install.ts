@@ -46,7 +46,7 @@ export function installLayerCommands(app: App): void {
       app.editor && werePickedLast(app.editor) ? app.commands.run('layers.delete') : run(app, argument),
   }));
   app.own(
-    plug(canvasRenderHooks.artOptions, (_editor, options) => ({ ...options, dimLayers: true })),
+    plug(canvasRenderHooks.artOptions, (_editor, options) => ({ ...options, layerModes: true })),
     plug(clipboardHooks, rememberLayers(app)),
   );
 }

@@ -4,7 +4,7 @@ import { copySubtrees, detachSubtrees, type NodeCopy } from './copy-subtrees';
 import { createLayer } from './create-node';
 import { deletionHooks } from './deletion-hooks';
 import { DocumentHistory } from './document-history';
-import { asDrawn } from './edited-in-place';
+import { withoutEdits } from './edited-in-place';
 import type { Transaction } from './history';
 import { newId } from './ids';
 import type { GridSettings, LayerNode, Node, NodePatch, RootRecord, Sides, Subtree } from './node';
@@ -225,7 +225,7 @@ export class Document extends DocumentHistory {
    * within them, such as the art of a symbol, isn't theirs.
    */
   exportSubtrees(nodeIds: Iterable<string>): Subtree[] {
-    const drawn = asDrawn(this);
+    const drawn = withoutEdits(this);
     const own = (node: Node): Node[] => {
       if (drawn === this) return [node, ...this.descendants(node.id)];
       const nodes: Node[] = [];

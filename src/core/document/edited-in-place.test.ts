@@ -1,7 +1,7 @@
 import { afterEach, expect, it } from 'vitest';
 import { plug } from '../../base/plug';
 import { Editor } from '../editor/editor';
-import { createGroup } from './create-node';
+import { createGroup, createLayer } from './create-node';
 import { Document } from './document';
 import type { DocumentView } from './document-view';
 import { asDrawn, editsHere, editsInPlace, leftOut } from './edited-in-place';
@@ -58,4 +58,15 @@ it('leaves out what a collaborator edits, whatever is done here meanwhile', () =
   doc.transact('Draw', () => doc.insert(createGroup(), layer));
   expect([[...leftOut(doc)], editsHere(doc)]).toEqual([['art'], []]);
   expect(asDrawn(doc).get(layer)!.children).not.toContain('art');
+});
+
+it('leaves templates within other layers out of files, but not out of copies', () => {
+  const doc = Document.create();
+  const [{ id: layer }] = doc.layers;
+  doc.transact('Trace', () => doc.insert({ ...createLayer('Photo'), id: 'photo', template: true }, layer));
+  const hidden = (view: DocumentView) => !!view.get('photo')!.hidden;
+  expect([hidden(asDrawn(doc)), hidden(asDrawn(asDrawn(doc))), hidden(doc)]).toEqual([true, true, false]);
+  expect(doc.exportSubtree(layer).nodes.map(node => !!node.hidden)).toEqual([false, false]);
+  doc.transact('No template', () => doc.update('photo', { template: false }));
+  expect(asDrawn(doc)).toBe(doc);
 });

@@ -268,7 +268,10 @@ function isPlaced({ type }: Node): boolean {
 
 /** Whether drawing the node is drawing its children, one after the other. */
 function isJustChildren(node: Node): boolean {
-  return !(node.type === 'group' && node.clip) && showsChildrenAsTheyAre(node);
+  if (node.type === 'group' && node.clip) return false;
+  // Layers can be left out, or shown in outlines and with faded images.
+  if (node.type === 'layer' && (node.template || node.outline || node.dimImages !== undefined)) return false;
+  return showsChildrenAsTheyAre(node);
 }
 
 /** The same of groups that clip their children, too. */

@@ -2,7 +2,14 @@ import scriptUrl from '@fontsource/dancing-script/files/dancing-script-latin-400
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { drawing, type NestedNodes, rectPath } from '../../../test/fixtures/drawing';
 import { resetTextCaches } from '../../type/engine/hooks';
-import { createCompound, createGroup, createImage, createPath, createText } from '../document/create-node';
+import {
+  createCompound,
+  createGroup,
+  createImage,
+  createLayer,
+  createPath,
+  createText,
+} from '../document/create-node';
 import type { Document } from '../document/document';
 import type { Effect, Node, PathNode } from '../document/node';
 import { CHAR_DEFAULTS } from '../document/node-defaults';
@@ -141,7 +148,16 @@ test('filters, skipped nodes and layers decide what is drawn', () => {
   expect(shown({ viewRect: { x: 30, y: 0, w: 5, h: 5 } })).toBe('b');
   expect(shown({ layerFilter: () => false })).toBe('');
   doc.transact('Hide', () => doc.update('layer', { outline: true } as object));
-  expect(shown({ outlineColor: '#00000000' })).toBe('');
+  expect(shown({ layerModes: true, outlineColor: '#00000000' })).toBe('');
+  // Files show all of them in full.
+  expect(shown({})).toBe('abc');
+  doc.transact('Sublayer', () => {
+    doc.update('layer', { outline: false });
+    doc.insert({ ...createLayer('Inner'), id: 'inner', outline: true, template: true }, 'layer');
+    doc.move('b', 'inner');
+  });
+  expect(shown({ layerModes: true, outlineColor: '#00000000' })).toBe('ac');
+  expect(shown({ layerFilter: layer => !layer.template })).toBe('ac');
 });
 
 test('a group that blurs its content takes in what lies just outside the view', () => {

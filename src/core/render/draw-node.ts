@@ -50,12 +50,7 @@ export function drawLayers(
 ): void {
   context.save();
   try {
-    for (const id of doc.root.children) {
-      const layer = doc.get(id);
-      if (layer?.type !== 'layer') paintNode(context, doc, layer, options);
-      else if (options.layerFilter?.(layer) !== false)
-        paintNode(context, doc, layer, layerOptions(layer, options));
-    }
+    for (const id of doc.root.children) paintNode(context, doc, doc.get(id), options);
   } finally {
     context.restore();
   }
@@ -76,10 +71,13 @@ export function drawNode(
   }
 }
 
+/** What a layer doesn't say itself is as in the layer around it. */
 function layerOptions(layer: LayerNode, options: DrawOptions): DrawOptions {
-  const dimImages = options.dimLayers ? (layer.dimImages ?? (layer.template ? 50 : 0)) : options.dimImages;
-  if (!layer.outline && dimImages === options.dimImages) return options;
-  return { ...options, dimImages, outline: layer.outline || options.outline };
+  if (!options.layerModes) return options;
+  const dimImages = layer.dimImages ?? (layer.template ? 50 : (options.dimImages ?? 0));
+  const outline = layer.outline || options.outline;
+  if (outline === options.outline && dimImages === options.dimImages) return options;
+  return { ...options, dimImages, outline };
 }
 
 /** As `drawNode`, but fill, stroke and line settings of the context stay as the node needed them. */
@@ -90,6 +88,7 @@ export function paintNode(
   options: DrawOptions,
 ): void {
   if (!node || node.hidden || options.skip?.has(node.id)) return;
+  if (node.type === 'layer' && options.layerFilter?.(node) === false) return;
   if (options.leafFilter && isLeaf(node) && !options.leafFilter(node.id)) return;
   // A layer's bounds change with every object in it, and its children are looked at one by one anyway.
   const { viewRect } = options;
@@ -98,7 +97,7 @@ export function paintNode(
     if (viewRect && !(bounds && rectsIntersect(bounds, viewRect))) return;
   }
   try {
-    composite(context, doc, node, options);
+    composite(context, doc, node, node.type === 'layer' ? layerOptions(node, options) : options);
   } catch (error) {
     if (options.strict) throw error;
     warnOfDamage(node, error);

@@ -38,8 +38,8 @@ export interface DrawOptions {
   /** Honour the `antialias` setting of text. */
   textHints?: boolean;
   layerFilter?: (layer: LayerNode) => boolean;
-  /** Fade the images of each layer as the layer says. */
-  dimLayers?: boolean;
+  /** Show each layer as it says: in outlines, with faded images. Only the canvas does. */
+  layerModes?: boolean;
   /**
    * Effects that take long may be shown roughly first: whoever says his name here draws again when they are done
    * (`pictureHook`).

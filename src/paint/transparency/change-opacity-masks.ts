@@ -3,7 +3,7 @@ import { transformNodes } from '../../core/bounds/transform-nodes';
 import { ENLARGED } from '../../core/bounds/transform-options';
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
-import { asDrawn } from '../../core/document/edited-in-place';
+import { withoutEdits } from '../../core/document/edited-in-place';
 import type { OpacityMask, Subtree } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { isIdentityTransform } from '../../core/editor/measures';
@@ -113,7 +113,7 @@ function insertArt(doc: Document, { art, transform }: OpacityMask, parent: strin
 
 /** What a mask-editing group holds: its only object, or all of them in a plain group. */
 function artOf(doc: Document, group: string): Subtree {
-  const children = asDrawn(doc).get(group)?.children ?? [];
+  const children = withoutEdits(doc).get(group)?.children ?? [];
   if (children.length === 1) return doc.exportSubtree(children[0]);
   const { root, nodes } = doc.exportSubtree(group);
   const plain = nodes.map(node =>
