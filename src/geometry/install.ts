@@ -1,8 +1,10 @@
+import { loadOnce } from '../base/load-once';
 import { plug } from '../base/plug';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { extraSections } from '../shell/panels/properties-section';
 import { addIcons } from '../shell/ui/icons';
+import { selectedLiveGroups } from './commands/expandable';
 import { PATH_COMMANDS } from './commands/path-commands';
 import { EXPAND_APPEARANCE, PATHFINDER_COMMANDS } from './commands/pathfinder-commands';
 import './effects/geometry-effects';
@@ -11,6 +13,8 @@ import './tools/cursors.css';
 import { CUTTING_TOOLS } from './tools/cutting-tools';
 import { RESHAPE_TOOLS } from './tools/reshape-tools';
 import { RESHAPE_ICONS } from './tools/tool-icons';
+
+const compounds = loadOnce(() => import('./commands/compound-of-live'));
 
 /** Installs all that works with the geometry engine: Pathfinder, live and at once, and the commands on paths. */
 export function installGeometryFeatures(app: App): void {
@@ -23,6 +27,14 @@ export function installGeometryFeatures(app: App): void {
   );
   app.own(plug(extraSections, pathfinderSection));
   app.commands.register([...PATHFINDER_COMMANDS, ...PATH_COMMANDS, EXPAND_APPEARANCE]);
+  app.commands.wrap('object.compoundMake', ({ run }) => ({
+    async run(_, argument) {
+      const { editor } = app;
+      const live = editor ? selectedLiveGroups(editor) : [];
+      if (!live.length) return run(app, argument);
+      await (await compounds()).makeCompoundOfLive(editor!, live);
+    },
+  }));
 }
 
 /** Installs the tools that bend paths and make clean shapes of rough ones. */

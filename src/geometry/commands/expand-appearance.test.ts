@@ -7,11 +7,15 @@ import { lastingFields } from '../../core/document/in-place-of';
 import type { Effect, PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
+import { transformAnchors } from '../../core/geometry/curves';
+import { registerLiveKind } from '../../core/live/live-kinds';
 import { registerPathEffect } from '../../core/live/path-effect-registry';
+import { VirtualDocument } from '../../core/live/virtual-document';
 import '../../effects/distort-effects';
 import { makeEffect } from '../../core/live/effect-types';
+import { makeCompoundOfLive } from './compound-of-live';
 import { expandAppearance } from './expand-appearance';
-import { hasExpandableAppearance } from './expandable';
+import { hasExpandableAppearance, selectedLiveGroups } from './expandable';
 
 const shadow = makeEffect('dropShadow')!;
 const rounded = makeEffect('roundCorners', { radius: 2 })!;
@@ -86,4 +90,28 @@ test('what an object is besides its looks stays with what it becomes', async () 
   undo();
   expect(doc.get('group')).toMatchObject({ type: 'group', svgEvents });
   expect(doc.get('group')!.effects ?? []).toEqual([]);
+});
+
+test('a live object joins a compound path with all that it shows', async () => {
+  registerLiveKind('pair', {
+    generate: (view, { children }) => {
+      const path = view.get(children![0]) as PathNode;
+      const copy = {
+        ...path,
+        id: `${path.id}~2`,
+        anchors: transformAnchors(path.anchors, [1, 0, 0, 1, 50, 0]),
+      };
+      return { items: [path, copy], vdoc: new VirtualDocument(view, new Map([[copy.id, copy]])) };
+    },
+  });
+  const live = createGroup([], { id: 'live', live: { kind: 'pair' } });
+  doc = drawing(rect('first'), [createGroup([], { id: 'around' }), [live, rect('source')]]);
+  editor = new Editor(doc, new Preferences(null));
+  editor.select(['first', 'around']);
+  expect(selectedLiveGroups(editor)).toEqual(['live']);
+  await makeCompoundOfLive(editor, ['live']);
+  const [compound, ...others] = doc.children('layer');
+  expect([compound.type, others]).toEqual(['compound', []]);
+  expect(doc.children(compound.id).map(path => (path as PathNode).anchors[0].x)).toEqual([0, 0, 50]);
+  expect(doc.undoStack.map(({ label }) => label)).toEqual(['Make Compound Path']);
 });

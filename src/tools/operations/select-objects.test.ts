@@ -73,6 +73,9 @@ describe('by place', () => {
     patch('b', { locked: true });
     selectSibling(editor, 1);
     expect(selected()).toEqual(['a']);
+    patch('b', { hidden: true });
+    selectSibling(editor, 1);
+    expect(selected()).toEqual(['group']);
   });
 });
 
@@ -104,6 +107,9 @@ describe('by likeness and kind', () => {
     expect(selected()).toEqual(['stray']);
     patch('stray', { locked: true });
     selectObjects(editor, 'stray');
+    expect(selected()).toEqual([]);
+    editor.isolation = idOf('group');
+    selectObjects(editor, 'text');
     expect(selected()).toEqual([]);
   });
 });

@@ -40,20 +40,29 @@ export function selectInverse(editor: Editor): void {
   editor.select(selectableTopLevel(editor).filter(id => !selected.has(id)));
 }
 
-/** Selects the neighbour above (+1) or below (-1) of the selection's end on that side, unless it is locked. */
+/**
+ * Selects the neighbour above (+1) or below (-1) of the selection's end on that side, unless it is locked. What is hidden
+ * is nobody's neighbour.
+ */
 export function selectSibling(editor: Editor, direction: 1 | -1): void {
+  const { doc } = editor;
   const id = editor.topSelection().at(direction > 0 ? -1 : 0);
-  const siblings = (id && editor.doc.parentOf(id)?.children) || [];
-  const neighbour = id && editor.doc.get(siblings[siblings.indexOf(id) + direction]!);
+  const siblings = id
+    ? doc.children(doc.get(id)!.parent!).filter(node => node.id === id || !node.hidden)
+    : [];
+  const neighbour = siblings[siblings.findIndex(node => node.id === id) + direction];
   if (neighbour && !neighbour.locked) editor.select([neighbour.id]);
 }
 
-/** Every node that is neither hidden nor locked, by itself or with what holds it, in paint order. */
+/**
+ * Every node within reach that is neither hidden nor locked, by itself or with what holds it, in paint order. While
+ * something is isolated, only that is within reach.
+ */
 function freeNodes(editor: Editor): Node[] {
   const nodes: Node[] = [];
   editor.doc.walk(node => {
     if (!isFree(node)) return false;
-    nodes.push(node);
+    if (editor.inIsolation(node.id)) nodes.push(node);
     return true;
   });
   return nodes;
