@@ -10,6 +10,7 @@ const fill = { type: 'solid', color: '#ff0000' } as const;
 
 test('only what is left over goes', () => {
   const doc = drawing(
+    createPath([], false, {}, { id: 'nothing' }),
     createPath([makeAnchor(5, 5)], false, {}, { id: 'stray' }),
     createPath([makeAnchor(5, 5), makeAnchor(5, 5)], false, {}, { id: 'spot' }),
     rectPath('unpainted', 0, 0, 9, 9, bare),
@@ -25,6 +26,6 @@ test('only what is left over goes', () => {
     createText('', 0, 0, { id: 'second', threadPrev: 'first' }),
     [createGroup([], { id: 'blend', live: { kind: 'blend' } }), rectPath('spine', 0, 0, 9, 9, bare)],
   );
-  expect(cleanUpTargets(doc)).toEqual(['stray', 'spot', 'unpainted', 'empty']);
-  expect(cleanUpTargets(doc, { unpainted: false, emptyText: false })).toEqual(['stray', 'spot']);
+  expect(cleanUpTargets(doc)).toEqual(['nothing', 'stray', 'spot', 'unpainted', 'empty']);
+  expect(cleanUpTargets(doc, { unpainted: false, emptyText: false })).toEqual(['nothing', 'stray', 'spot']);
 });

@@ -70,9 +70,10 @@ export function cleanUpTargets(
   return targets;
 }
 
-/** Whether a path has a single anchor, or several without any way between them, and doesn't show as a dot either. */
+/** Whether a path has a single anchor or none, or several without any way between them, and doesn't show as a dot either. */
 function liesOnOneSpot(path: PathNode): boolean {
   const [first, ...others] = path.anchors;
+  if (!first) return true;
   if (others.length && path.strokeCap !== 'butt' && isPainted(path)) return false;
   const isThere = (x: number, y: number) => Math.hypot(x - first.x, y - first.y) < 1e-6;
   return [first, ...others].every(

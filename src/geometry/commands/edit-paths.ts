@@ -27,12 +27,11 @@ export function liveGroupAround(
   doc: Document,
   path: PathItem,
   reach: (above: Node) => boolean,
-  isLive: (group: Node) => unknown = artworkKindOf,
 ): Node | undefined {
   const above = doc.ancestors(path.id);
   return above
     .slice(0, above.findLastIndex(reach) + 1)
-    .findLast(node => node.type === 'group' && isLive(node));
+    .findLast(node => node.type === 'group' && artworkKindOf(node));
 }
 
 export function hasStroke({ stroke, strokeWidth }: Node): boolean {

@@ -167,8 +167,8 @@ export async function expandLooks(
   const generated = () => {
     const top = editor.topSelection().flatMap(id => doc.get(id) ?? []);
     const paths = selectedPathItems(editor).filter(isWanted);
-    // Effects on a group change the outlines of all that is in it, or even make one of them.
-    const seen = paths.map(path => liveGroupAround(doc, path, isSelected, hasPathEffects) ?? path);
+    // What a live group shows isn't what it is made from: another outline there would give other artwork.
+    const seen = paths.map(path => liveGroupAround(doc, path, isSelected) ?? path);
     const nodes = [
       ...top.filter(node => hasAppearance(node) && isWanted(node)),
       ...seen.filter(node => hasExpandableAppearance(doc, node)),

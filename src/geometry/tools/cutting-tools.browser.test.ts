@@ -222,9 +222,10 @@ test('Scissors open a closed path and part an open one, also in a compound path'
   const [opened] = hand.editor.doc.children('compound') as PathNode[];
   expect([opened.closed, opened.anchors.length]).toEqual([false, 6]);
   expect(hand.editor.selectedAnchors(opened.id)).toEqual(new Set([0, 5]));
-  hand.click([50, 200]);
+  // A click beside an anchor means the anchor.
+  hand.click([51, 201]);
   expect(boxes(layer()).slice(0, 2)).toEqual(['0 200 50 0', '50 200 50 0']);
-  hand.click([0, 200]);
+  hand.click([1, 200]);
   await expect.poll(() => document.body.textContent).toContain('Cannot split an open path at its endpoint.');
   expect(hand.steps()).toEqual(['Split Path', 'Split Path']);
 });

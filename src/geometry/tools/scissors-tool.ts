@@ -109,6 +109,7 @@ export class ScissorsTool extends Tool {
 function pick(editor: Editor, event: ToolEvent): Pick | null {
   const { x, y } = event;
   let nearest = hitTolerance(editor, reachOf(event, 6));
+  const besideAnchor = nearest / 2;
   let found: Pick | null = null;
   for (const path of editablePathsNear(editor, event, nearest / editor.view.unit)) {
     if (path.anchors.length < 2) continue;
@@ -116,13 +117,11 @@ function pick(editor: Editor, event: ToolEvent): Pick | null {
     const place = nearestOnSubpath(anchors, path.closed, x, y);
     if (!place || place.d > nearest || (found && place.d === nearest)) continue;
     nearest = place.d;
-    found = {
-      ...cubicPoint(segmentAt(anchors, place.index), place.t),
-      path,
-      anchors,
-      index: place.index,
-      t: place.t,
-    };
+    const segment = segmentAt(anchors, place.index);
+    // Beside an anchor the cut goes through it: nobody hits one exactly, and a tiny piece would be left over.
+    const isBeside = (end: Point) => Math.hypot(end.x - x, end.y - y) <= besideAnchor;
+    const t = [0, 1].find(end => isBeside(cubicPoint(segment, end))) ?? place.t;
+    found = { ...cubicPoint(segment, t), path, anchors, index: place.index, t };
   }
   return found;
 }
