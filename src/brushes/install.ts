@@ -8,12 +8,14 @@ import { lazyPanel } from '../shell/panels/lazy-panel';
 import { extraSections, lateSection } from '../shell/panels/properties-section';
 import { lazyTool } from '../tools/base/lazy-tool';
 import { joinHooks } from '../tools/operations/join-paths';
+import { pieceHooks } from '../tools/operations/path-pieces';
 import { BRUSH_COMMANDS, clearWidthPoints } from './brush-commands';
 import { registerBrushIcons } from './brush-icons';
 import { brushLibraryMenu } from './brush-library-menu';
 import { BRUSH_PAINTS } from './brush-paints';
 import { currentBrushIdOf } from './brush-targets';
 import { BRUSH_KIND } from './document-brushes';
+import { cutWidths } from './generators/cut-stroke';
 import { joinedStroke } from './joined-stroke';
 import type { BrushesPanel } from './panel/brushes-panel';
 import { brushArtwork, registerStrokeKinds } from './stroke-kinds';
@@ -75,6 +77,7 @@ export function installBrushes(app: App): void {
     plug(definitionKinds, BRUSH_KIND),
     plug(keptPaints, BRUSH_PAINTS),
     plug(joinHooks, joinedStroke),
+    plug(pieceHooks, cutWidths),
     // Panels list what the user has saved.
     app.prefs.on(
       'change',

@@ -44,7 +44,8 @@ function endsOf(node: Node, { anchors, closed }: Subpath): PieceEnds {
   return { start: same(anchors[0]), end: same(anchors[anchors.length - 1]) };
 }
 
-function cutWidths(node: Node, piece: Subpath): NodePatch {
+/** The pressure, speed and widths that a piece had as a part of its path. */
+export function cutWidths(node: Node, piece: Subpath): NodePatch {
   const strokes: ChangingStroke[] = [node, ...(node.appearance ?? [])];
   const changes = strokes.some(
     ({ brush, brushPressure, widthProfile }) => brush?.velocity || brushPressure || widthProfile,

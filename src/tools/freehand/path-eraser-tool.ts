@@ -9,6 +9,7 @@ import { reachOf } from '../base/gesture';
 import { GestureTool } from '../base/gesture-tool';
 import { reshapePath } from '../base/reshape-path';
 import { isAtBox, selectedEditablePaths } from '../drawing/anchor-editing';
+import { keptAlong } from '../operations/path-pieces';
 import { removeObject } from '../operations/selected-objects';
 import { erasePathPieces } from './erase-path';
 
@@ -54,12 +55,16 @@ function leavePieces(editor: Editor, path: PathNode, pieces: readonly Anchor[][]
     removeObject(editor, path.id);
     return;
   }
-  const heads = (i: number) => arrowheadsInRow(path, i, pieces.length);
-  reshapePath(doc, path, first, { closed: false, ...heads(0) });
+  const lookOf = (anchors: Anchor[], i: number) => {
+    const heads = arrowheadsInRow(path, i, pieces.length);
+    return { ...heads, ...keptAlong({ ...path, ...heads } as PathNode, { anchors, closed: false }) };
+  };
+  reshapePath(doc, path, first, { closed: false, ...lookOf(first, 0) });
   const parent = doc.parentOf(path.id)!;
   const index = parent.children!.indexOf(path.id) + 1;
   const added = others.map((anchors, i) => {
-    const piece = { ...path, id: newId('p'), anchors, closed: false, ...heads(i + 1) } as PathNode;
+    const look = lookOf(anchors, i + 1);
+    const piece = { ...path, id: newId('p'), anchors, closed: false, ...look } as PathNode;
     delete piece.shape;
     return doc.insert(piece, parent.id, index + i).id;
   });

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { plug } from '../../base/plug';
+import { cutWidths } from '../../brushes/generators/cut-stroke';
 import { createCompound, createGroup, createImage, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Node, PathNode } from '../../core/document/node';
@@ -10,6 +12,7 @@ import { clipboardHooks, clipboardStore } from './clipboard-hooks';
 import { copySelection } from './copy-selection';
 import { deleteSelection } from './delete-selection';
 import { pasteClipboard } from './paste-clipboard';
+import { pieceHooks } from './path-pieces';
 
 /** A path through points on a level line, one every 10 points. */
 const line = (id: string, count: number, closed = false) =>
@@ -72,6 +75,18 @@ describe('parts of paths', () => {
     }
     expect((doc.get('c') as PathNode).anchors[0]).toMatchObject({ x: 20, ix: 20, ox: 23 });
     expect(runs(doc.nodes.values())).toEqual(['2301', '01', '23']);
+  });
+
+  test('what is copied and what is left are as wide as they were', () => {
+    const end = plug(pieceHooks, cutWidths);
+    const widthProfile = [0, 1].map(t => ({ t, l: 1 - t, r: 1 - t }));
+    const editor = edit(drawing({ ...line('p', 5), widthProfile }));
+    const widths = ({ widthProfile = [] }: Node) => widthProfile.map(({ l }) => Math.round(l * 100));
+    editor.selectAnchors('p', [4]);
+    copySelection(editor, { cut: true });
+    expect(clipboardStore.data!.items.map(({ nodes }) => widths(nodes[0]))).toEqual([[25, 0]]);
+    expect(editor.doc.leaves().map(widths)).toEqual([[100, 25]]);
+    end();
   });
 
   test('a path that was caught by none of its parts is neither copied nor deleted', () => {

@@ -6,7 +6,7 @@ import { arrowheadsInRow } from '../../paint/model/arrowheads';
 import { editablePath } from '../../type/engine/editable-path';
 import { reshapePath } from '../base/reshape-path';
 import { segmentHits, selectedSegment } from '../base/segment-selection';
-import { withoutAnchors, withoutSegments } from './path-pieces';
+import { keptAlong, withoutAnchors, withoutSegments } from './path-pieces';
 import { removeObject, removeObjects } from './selected-objects';
 
 /** Deletes the selected objects, and of partly selected paths only those parts. Answers whether there was anything. */
@@ -54,9 +54,10 @@ function deleteSegments(editor: Editor, id: string, indices: readonly number[]):
   const path = node as PathNode;
   const pieces = withoutSegments(path, indices);
   // A closed path that is opened in one place is still the same path.
-  if (path.closed && pieces.length === 1 && pieces[0].length === path.anchors.length)
-    reshapePath(doc, path, pieces[0], { closed: false });
-  else replacePath(editor, path, pieces);
+  if (path.closed && pieces.length === 1 && pieces[0].length === path.anchors.length) {
+    const piece = { anchors: pieces[0], closed: false };
+    reshapePath(doc, path, piece.anchors, { closed: false, ...keptAlong(path, piece) });
+  } else replacePath(editor, path, pieces);
 }
 
 /** The path of a text stays in one piece, and goes with its text when too little of it is left. */
@@ -78,13 +79,14 @@ function replacePath(editor: Editor, path: PathNode, pieces: readonly Anchor[][]
   }
   const index = parent.children!.indexOf(path.id);
   for (const [i, anchors] of pieces.entries()) {
-    const piece = { ...pieceOf(path, anchors, false), ...arrowheadsInRow(path, i, pieces.length) };
-    doc.insert(piece as PathNode, parent.id, index + i);
+    const headed = { ...path, ...arrowheadsInRow(path, i, pieces.length) } as PathNode;
+    doc.insert(pieceOf(headed, anchors, false), parent.id, index + i);
   }
   doc.remove(path.id);
 }
 
 /** A part of a path as a path of its own, which looks the same and is no live shape. */
-export function pieceOf({ shape: _, ...path }: PathNode, anchors: Anchor[], closed: boolean): PathNode {
-  return { ...path, id: newId('p'), anchors, closed };
+export function pieceOf(path: PathNode, anchors: Anchor[], closed: boolean): PathNode {
+  const { shape: _, ...look } = { ...path, ...keptAlong(path, { anchors, closed }) } as PathNode;
+  return { ...look, id: newId('p'), anchors, closed };
 }

@@ -1,5 +1,14 @@
+import type { NodePatch, PathNode } from '../../core/document/node';
 import { segmentCount } from '../../core/geometry/curves';
 import type { Anchor, Subpath } from '../../core/geometry/types';
+
+/** What features keep along the length of a path, for a piece of it. */
+export const pieceHooks = new Set<(path: PathNode, piece: Subpath) => NodePatch>();
+
+/** Has a piece look as it did as a part of its path. */
+export function keptAlong(path: PathNode, piece: Subpath): NodePatch {
+  return Object.assign({}, ...[...pieceHooks].map(hook => hook(path, piece)));
+}
 
 /** The connected pieces that some segments of a path make up. */
 export function segmentPieces({ anchors, closed }: Subpath, indices: Iterable<number>): Subpath[] {
