@@ -44,7 +44,7 @@ function applyToItem(
   const onItem: ItemPatch = Object.fromEntries(entries.filter(([key]) => keys.includes(key)));
   const onObjects: StylePatch = Object.fromEntries(entries.filter(([key]) => !keys.includes(key)));
   const isThin = (width: unknown) => !(Number(width) > 0);
-  if (patch.stroke && isThin(patch.strokeWidth) && isThin(target.item.strokeWidth)) onItem.strokeWidth = 1;
+  if (onItem.stroke && isThin(patch.strokeWidth) && isThin(target.item.strokeWidth)) onItem.strokeWidth = 1;
   changeInStep(editor.doc, label, coalesce ?? null, () => {
     changeAppearanceItem(editor, target.index, onItem, label);
     if (!Object.keys(onObjects).length) return;

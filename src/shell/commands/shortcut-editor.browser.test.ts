@@ -72,6 +72,14 @@ test('a new shortcut is taken from whoever has it, makes a set of its own, and w
   expect(readShortcutSets(prefs).active).toBe('Custom');
 });
 
+test('an Enter that is still held after it began a row is no new shortcut', () => {
+  const button = key('Pen Tool');
+  button.click();
+  const held = { key: 'Enter', code: 'Enter', repeat: true, bubbles: true, cancelable: true };
+  button.dispatchEvent(new KeyboardEvent('keydown', held));
+  expect([status(), chosenSet()]).toEqual(['', 'Default']);
+});
+
 test('Undo gives a conflicting shortcut back, and Cancel forgets everything', async () => {
   press('Menu Commands');
   await type('Undo', 'p');

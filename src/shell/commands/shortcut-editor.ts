@@ -300,6 +300,8 @@ class ShortcutEditor {
     if (this.capturing !== target) return;
     event.preventDefault();
     event.stopPropagation();
+    // The Enter that began this may still be held.
+    if (event.repeat) return;
     if (event.key === 'Escape') {
       this.endCapture();
       this.focusKey(target);

@@ -82,6 +82,14 @@ describe('one path', () => {
       1,
     ]);
   });
+
+  test('exchanges the paints that the controls show, also those that a feature keeps', () => {
+    const given: unknown[] = [];
+    paintStyleHooks.commonStyle = (_editor, key) => (key === 'fill' ? BLUE : undefined);
+    paintStyleHooks.applyStyle = (_editor, patch) => given.push(patch) > 0;
+    swapFillStroke(editor);
+    expect([given, node('a').fill]).toEqual([[{ fill: node('a').stroke ?? null, stroke: BLUE }], RED]);
+  });
 });
 
 test('without a selection the controls follow the style of new artwork', () => {

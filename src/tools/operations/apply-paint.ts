@@ -162,6 +162,7 @@ export function commonStyleValue(editor: Editor, key: string): unknown {
 
 /** Exchanges fill and stroke of the selection, in texts also where single characters differ. */
 export function swapFillStroke(editor: Editor): void {
+  if (swapElsewhere(editor)) return;
   const targets = paintTargets(editor);
   const first = targets[0] ?? editor.style;
   if (targets.length) {
@@ -170,6 +171,20 @@ export function swapFillStroke(editor: Editor): void {
     });
   }
   editor.setStyle({ fill: first.stroke ?? null, stroke: first.fill ?? null });
+}
+
+/**
+ * Exchanges the paints that the controls show where these aren't those of the selected objects themselves: a further fill,
+ * edited characters, a part of a symbol. Answers whether it has.
+ */
+function swapElsewhere(editor: Editor): boolean {
+  const isElsewhere = ['fill', 'stroke'].some(
+    key => paintStyleHooks.commonStyle?.(editor, key) !== undefined,
+  );
+  const [fill, stroke] = [commonStyleValue(editor, 'fill'), commonStyleValue(editor, 'stroke')];
+  if (!isElsewhere || fill === MIXED || stroke === MIXED) return false;
+  applyStyleToSelection(editor, { fill: stroke, stroke: fill }, 'Swap Fill and Stroke');
+  return true;
 }
 
 function swappedPaints(node: Node): NodePatch {
