@@ -181,6 +181,12 @@ describe('new artwork', () => {
     expect(doc.get('layer')!.children).toEqual([group.id, 'g', 'd']);
     doc.undo();
     expect([editor.isolation, editor.isolationLeaf, doc.parentOf('a')!.id]).toEqual(['a', null, 'layer']);
+    doc.redo();
+    expect([editor.isolation, editor.isolationLeaf, editor.inIsolation('new')]).toEqual([
+      group.id,
+      'a',
+      true,
+    ]);
   });
 
   it('stands beside a compound path of which a member is isolated, not in it', () => {

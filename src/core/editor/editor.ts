@@ -98,6 +98,8 @@ export class Editor extends Emitter<EditorEvents> {
   private listed: ListedSelection | null = null;
   private artboards: readonly Artboard[];
   private unit = '';
+  /** The group around what is isolated that an undo has taken away. */
+  private undoneGroup: string | null = null;
   private snapshot = { selection: this.selection, version: 0, ids: [] as readonly string[] };
 
   constructor(doc: Document, prefs: Preferences, file: FileBinding | null = null) {
@@ -481,18 +483,31 @@ export class Editor extends Emitter<EditorEvents> {
   private followDocument(change: DocumentChange): void {
     if (change.commit) followEdits(this.doc, !!change.remote);
     if ((change.structural || change.commit) && this.pruneSelection()) this.emit('selection');
-    if (change.commit && this.isolation && !this.doc.has(this.isolation)) {
-      this.isolation = this.isolationLeaf && this.doc.has(this.isolationLeaf) ? this.isolationLeaf : null;
-      this.isolationLeaf = null;
-      this.emit('isolation');
-    }
+    if (change.commit) this.followIsolation();
     if (!this.activeLayerId || !this.doc.has(this.activeLayerId)) this.activeLayerId = this.topLayer()?.id;
     if (this.artboards !== this.doc.artboards) this.followActiveArtboard();
     if (change.commit) this.followUnit();
     this.emit('doc-change', change);
   }
 
-  /** The active artboard stays active wherever it goes; in the place of a deleted one the next becomes active. */
+  /** An undo takes away the group that new artwork had made of an isolated object, and a redo brings it back. */
+  private followIsolation(): void {
+    const { doc, isolation, isolationLeaf, undoneGroup } = this;
+    if (isolation && !doc.has(isolation)) {
+      this.isolation = isolationLeaf && doc.has(isolationLeaf) ? isolationLeaf : null;
+      this.isolationLeaf = null;
+      this.undoneGroup = this.isolation && isolation;
+    } else if (isolation && undoneGroup && doc.get(isolation)?.parent === undoneGroup) {
+      this.isolation = undoneGroup;
+      this.isolationLeaf = isolation;
+      this.undoneGroup = null;
+    } else {
+      if (!isolation) this.undoneGroup = null;
+      return;
+    }
+    this.emit('isolation');
+  }
+
   /** Who measures in pixels draws on them. */
   private followUnit(): void {
     const { units } = this.doc.root;
@@ -501,6 +516,7 @@ export class Editor extends Emitter<EditorEvents> {
     this.unit = units;
   }
 
+  /** The active artboard stays active wherever it goes; in the place of a deleted one the next becomes active. */
   private followActiveArtboard(): void {
     const active = this.artboards[this.activeArtboard]?.id;
     this.artboards = this.doc.artboards;
