@@ -14,28 +14,42 @@ export const MISSING_PART =
   'save your work and reload the page.';
 
 const waiting = new Set<Late<unknown>>();
+let hasFailed = false;
+
+/**
+ * Fails without a connection. Firefox never asks again for a module that it once failed to fetch, so that a feature
+ * asked for in vain would be missing until the page is loaded anew. Offline, a host on this machine still answers.
+ */
+async function connected(): Promise<void> {
+  const isDoubtful = hasFailed || globalThis.navigator?.onLine === false;
+  if (isDoubtful && globalThis.document) await fetch(document.baseURI, { method: 'HEAD', cache: 'no-store' });
+}
 
 /**
  * For modules that the first drawing doesn't need: `const picker = loadOnce(() => import('./picker'))`, later
  * `(await picker()).open()`. Those that nobody has called are fetched in idle time, so that hardly anybody waits for
  * one. What is large and seldom needed is imported where it is used, without this.
  */
-export function loadOnce<T>(fetch: () => Promise<T>, arrived = () => {}): Late<T> {
+export function loadOnce<T>(load: () => Promise<T>, arrived = () => {}): Late<T> {
   let coming: Promise<T> | undefined;
   const late: { (): Promise<T>; value?: T } = () => {
-    coming ??= fetch().then(
-      value => {
-        waiting.delete(late);
-        late.value = value;
-        arrived();
-        return value;
-      },
-      error => {
-        coming = undefined;
-        console.warn(error);
-        throw new UserError(MISSING_PART);
-      },
-    );
+    coming ??= connected()
+      .then(load)
+      .then(
+        value => {
+          hasFailed = false;
+          waiting.delete(late);
+          late.value = value;
+          arrived();
+          return value;
+        },
+        error => {
+          coming = undefined;
+          hasFailed = true;
+          console.warn(error);
+          throw new UserError(MISSING_PART);
+        },
+      );
     return coming;
   };
   waiting.add(late);
@@ -46,7 +60,10 @@ export function loadOnce<T>(fetch: () => Promise<T>, arrived = () => {}): Late<T
 export async function loadAhead(idle: () => Promise<unknown> = () => untilIdle(500)): Promise<void> {
   for (const late of waiting) {
     await idle();
-    // Offline it is tried again when it is needed.
+    // What fails is tried again when it is needed.
+    await connected().catch(
+      () => new Promise(resolve => addEventListener('online', resolve, { once: true })),
+    );
     await late().catch(() => {});
   }
 }

@@ -46,7 +46,7 @@ it('a brochure that exists only as a PDF gets new prices, another picture and it
 
   await choose('File', 'Place...');
   await pick(page, 'box.jpg');
-  await page.getByRole('heading', { name: 'Image', exact: true }).first().waitFor();
+  await page.getByText('600 × 400 px').waitFor();
   await set({ W: '180', H: '120', X: '120', Y: '500' });
   await click(...seen([56, 32]));
   await page.keyboard.down('Shift');
