@@ -110,6 +110,9 @@ export async function saveAsDialog(
   const where = folder === APPDATA_DIR ? 'Tessary app folder' : withoutFirstPart(folder);
   const mayAsk = folder === APPDATA_DIR && cirrane?.perms?.request && app.prefs.get('filesUseDocuments');
   const target = () => joinPath(folder, withExtension(field.value.trim()));
+  const device = globalThis.FabrioHost
+    ? { storage: ' in local application storage', otherWay: 'Export through Android...' }
+    : { storage: ' in this browser', otherWay: 'Save to This Device...' };
 
   let isNew = false;
   const validate = async () => {
@@ -142,7 +145,7 @@ export async function saveAsDialog(
         { id: 'save-where' },
         cirrane?.placeOf
           ? `Saves to ${cirrane.placeOf(folder)}.`
-          : `Saves to Your files (${where})${cirrane?.offline ? ' in this browser' : ''}.`,
+          : `Saves to Your files (${where})${cirrane?.offline ? device.storage : ''}.`,
       ),
       mayAsk &&
         buildElement(
@@ -154,7 +157,7 @@ export async function saveAsDialog(
     initialFocus: () => field,
     buttons: [
       {
-        label: cirrane?.offline ? 'Save to This Device...' : 'Choose Folder...',
+        label: cirrane?.offline ? device.otherWay : 'Choose Folder...',
         left: true,
         value: () => ({ pickerName: withExtension(field.value) }),
       },
