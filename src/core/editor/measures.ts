@@ -6,9 +6,12 @@ import type { Editor } from './editor';
 
 export { seededRandom } from '../../base/random';
 
-/** How near counts as a hit, in document points; `pixels` is what the preference stands for by default. */
+/**
+ * How near counts as a hit, in document points; `pixels` is what the preference stands for by default. With a tolerance of
+ * 0, as imported settings may have it, no line could be hit.
+ */
 export function hitTolerance(editor: Editor, pixels = 4): number {
-  return (pixels * (editor.prefs.get('selectionTolerance') / 3)) / editor.view.zoom;
+  return (pixels * ((editor.prefs.get('selectionTolerance') || 3) / 3)) / editor.view.zoom;
 }
 
 /** The angle from which constrained directions are counted, in degrees counter-clockwise on screen. */

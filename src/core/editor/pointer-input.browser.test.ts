@@ -364,7 +364,6 @@ test('a temporary tool takes the place of the current one until the key is relea
   send('pointerdown', 10, 20);
   input.setTempTool(null);
   send('pointerup', 10, 20);
-  input.setTempTool(null);
   expect(log).toEqual([
     'hand activate',
     'cursor grab',

@@ -60,6 +60,8 @@ export class PointerInput {
   /** Space is held; the application's key handling tells. */
   spaceDown = false;
   tempTool: ToolInHand | null = null;
+  /** Its key was released in the midst of a press, at whose end the tool goes. */
+  private tempToolEnds = false;
 
   private lastClick: { time: number; x: number; y: number; tool?: unknown } = { time: 0, x: 0, y: 0 };
   private pendingTouch: PendingTouch | null = null;
@@ -129,6 +131,7 @@ export class PointerInput {
 
   /** Puts a tool in the place of the current one for as long as a key is held; null ends that. */
   setTempTool(tool: ToolInHand | null): void {
+    this.tempToolEnds = !!this.active && !tool;
     if (this.active || tool === this.tempTool) return;
     this.tempTool?.deactivate();
     this.tempTool = tool;
@@ -165,7 +168,7 @@ export class PointerInput {
     if (this.pointers.delete(event.pointerId)) this.endPan();
     if (this.active?.id === event.pointerId) this.cancelTool();
     if (this.pointers.size < 2) this.gesture = null;
-    this.layEraserDown();
+    this.layTempToolDown();
     this.goOn();
   }
 
@@ -275,8 +278,9 @@ export class PointerInput {
     this.erases = true;
   }
 
-  private layEraserDown(): void {
-    if (!this.erases) return;
+  /** After a press: neither the other end of a pen nor a tool whose key is up stays in hand. */
+  private layTempToolDown(): void {
+    if (this.active || !(this.erases || this.tempToolEnds)) return;
     this.erases = false;
     this.setTempTool(null);
   }
@@ -444,7 +448,7 @@ export class PointerInput {
     if (this.pointers.size < 2) this.gesture = null;
     if (this.active?.id === event.pointerId) this.finishPress(event, this.active);
     if (event.pointerType === 'pen') this.lastPen = event.timeStamp;
-    this.layEraserDown();
+    this.layTempToolDown();
     this.goOn();
   }
 

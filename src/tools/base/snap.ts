@@ -201,7 +201,6 @@ function bestMatch(
   return best;
 }
 
-/** The nearest line of the document's grid, its subdivisions included. */
 /** How far something goes that a command puts somewhere: from pixel to pixel, or onto the grid, where these attract. */
 export function snapPlacing(editor: Editor, box: Rect, dx: number, dy: number): Point {
   const { snapToGrid, snapToPixel } = editor.viewOptions;
@@ -213,6 +212,7 @@ export function snapPlacing(editor: Editor, box: Rect, dx: number, dy: number): 
   return snapToPixel ? { x: Math.round(dx), y: Math.round(dy) } : { x: dx, y: dy };
 }
 
+/** The nearest line of the document's grid, its subdivisions included. */
 function roundToGrid(editor: Editor, axis: 'x' | 'y', value: number): number {
   const { spacing = 72, subdivisions = 8 } = editor.doc.root.grid ?? {};
   const usable = spacing > 0 && subdivisions > 0 && Number.isFinite(spacing / subdivisions);
@@ -222,5 +222,5 @@ function roundToGrid(editor: Editor, axis: 'x' | 'y', value: number): number {
 }
 
 function toleranceOf(editor: Editor, { tolPx }: SnapOptions): number {
-  return (tolPx ?? editor.prefs.get('snapTolerance')) * editor.view.unit;
+  return (tolPx ?? (editor.prefs.get('snapTolerance') || 5)) * editor.view.unit;
 }

@@ -76,7 +76,10 @@ export class DirectSelectionTool extends GestureTool {
   }
 
   override onDoubleClick(event: ToolEvent): void {
-    directSelectionPlugins.some(plugin => plugin.doubleClick?.(this, event));
+    if (directSelectionPlugins.some(plugin => plugin.doubleClick?.(this, event)) || !event.alt) return;
+    // Quick clicks with Alt select group after group, as slow ones do.
+    this.onPointerDown(event);
+    this.onPointerUp(event);
   }
 
   override openOptions(): void {

@@ -234,6 +234,10 @@ describe('groups', () => {
     const expected = [['leaf'], ['leaf', 'inner'], ['leaf', 'inner', 'outer'], ['leaf', 'inner', 'outer']];
     expect(clicks({ alt: true })).toEqual(expected);
     hand.editor.clearSelection();
+    hand.click([425, 125], { alt: true });
+    hand.doubleClick([425, 125], { alt: true });
+    expect([...hand.editor.selection]).toEqual(expected[1]);
+    hand.editor.clearSelection();
     hand.app.setTool('group-selection');
     expect(clicks({})).toEqual(expected);
     hand.drag(
