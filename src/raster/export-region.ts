@@ -2,6 +2,7 @@ import { UserError } from '../base/user-error';
 import { idsBounds } from '../core/bounds/node-bounds';
 import type { DocumentView } from '../core/document/document-view';
 import { asDrawn } from '../core/document/edited-in-place';
+import { withoutInnerLayers } from '../core/document/inner-layers';
 import type { Editor } from '../core/editor/editor';
 import type { Rect } from '../core/geometry/types';
 
@@ -42,6 +43,9 @@ export function artworkBounds(doc: DocumentView): Rect | null {
   const drawing = asDrawn(doc);
   return idsBounds(drawing, shownLayers(drawing), true);
 }
+
+/** A document without the sublayers that are marked not to be printed. */
+export const withoutUnprinted = withoutInnerLayers(layer => layer.print === false);
 
 /** The visible layers, without those that are marked not to be printed. */
 export function printedLayers(doc: DocumentView): string[] {

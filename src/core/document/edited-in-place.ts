@@ -1,5 +1,6 @@
-import { DerivedDocument, MappedDocument } from './derived-document';
+import { DerivedDocument } from './derived-document';
 import type { DocumentView } from './document-view';
+import { withoutInnerLayers } from './inner-layers';
 import type { Node, RootRecord } from './node';
 
 /**
@@ -35,7 +36,6 @@ interface Followed {
 const NOTHING: ReadonlySet<string> = new Set();
 const documents = new WeakMap<DocumentView, Followed>();
 const drawings = new WeakMap<DocumentView, DocumentView>();
-const untraced = new WeakMap<DocumentView, { version?: number; view: DocumentView }>();
 
 /** To be called after each commit, and for a document that was opened, before anybody asks. */
 export function followEdits(doc: DocumentView, isRemote = false): void {
@@ -68,37 +68,15 @@ export function leftOut(doc: DocumentView): ReadonlySet<string> {
   return followed.leftOut;
 }
 
+const withoutInnerTemplates = withoutInnerLayers(layer => layer.template);
+
 /**
- * The drawing as files show it: without what is only being edited in it, and without templates that stand within other
- * layers. Those that are layers of their own are left out by whoever lists the layers. Mostly the document itself.
+ * The drawing as files show it: without what is only being edited in it, and without templates among the sublayers. Mostly
+ * the document itself.
  */
 export function asDrawn(doc: DocumentView): DocumentView {
-  const drawing = withoutEdits(doc);
-  const version = drawing.nodesVersion;
-  let known = untraced.get(drawing);
-  if (!known || version === undefined || known.version !== version) {
-    known = {
-      version,
-      view: hasInnerTemplates(drawing) ? new MappedDocument(drawing, hideTemplate) : drawing,
-    };
-    untraced.set(drawing, known);
-  }
-  return known.view;
+  return withoutInnerTemplates(withoutEdits(doc));
 }
-
-function hasInnerTemplates(doc: DocumentView): boolean {
-  let found = false;
-  doc.walk(node => {
-    found ||= isInnerTemplate(node);
-    return node.type === 'layer' && !found;
-  });
-  return found;
-}
-
-const isInnerTemplate = (node: Node) =>
-  node.type === 'layer' && !!node.template && !node.hidden && node.parent !== 'root';
-
-const hideTemplate = (node: Node): Node => (isInnerTemplate(node) ? { ...node, hidden: true } : node);
 
 /** The drawing without what is only being edited in it. */
 export function withoutEdits(doc: DocumentView): DocumentView {

@@ -5,7 +5,7 @@ import type { Rect } from '../../../core/geometry/types';
 import { artworkDrawable } from '../../../core/live/settled-artwork';
 import { normalizeBleed } from '../../../files/format/bleed';
 import type { ExportRegion } from '../../../raster/export-region';
-import { exportRegion } from '../../../raster/export-region';
+import { exportRegion, withoutUnprinted } from '../../../raster/export-region';
 import { preloadImages } from '../../../raster/preload-images';
 import type { App } from '../../../shell/app/app';
 import { shapesOfTexts } from '../../text-outlines';
@@ -20,7 +20,7 @@ export async function exportPdf(
   options: ExportRegion & PdfExportOptions = {},
 ): Promise<WrittenPdf> {
   const { pages, ids } = pagesOf(editor, options);
-  const doc = asDrawn(editor.doc);
+  const doc = withoutUnprinted(asDrawn(editor.doc));
   await preloadImages(doc);
   const bleed = Math.max(...Object.values(normalizeBleed(options.bleed)));
   const areas = pages.map(page => inflateRect(page, bleed));
