@@ -107,7 +107,7 @@ function partsOf(
 }
 
 /** Whether all that a node shows are outlines with paints. */
-function isAllOutlines(doc: DocumentView, node: Node): boolean {
+export function isAllOutlines(doc: DocumentView, node: Node): boolean {
   if (isMasked(node)) return false;
   if (isLiveNode(node)) {
     const { items, vdoc } = generateLive(doc, node);

@@ -8,7 +8,7 @@ import { editablePathItems, geomShapeOf, isOpenUnfilledPath, type PathItem } fro
 import { GeomOp } from '../engine/geometry-codec';
 import { runGeometry } from '../engine/run-geometry';
 import { editPaths, selectedPathItems } from './edit-paths';
-import { operandsAmong } from './operands';
+import { cuttableOperands } from './operands';
 import { piecesOf, replaceByPieces } from './pieces';
 
 /** Cuts all that lies below the selected path along it, and takes the path away. */
@@ -21,7 +21,7 @@ export async function divideObjectsBelow(app: App): Promise<boolean> {
     return false;
   }
   const { doc } = editor;
-  const operands = await operandsAmong(
+  const operands = await cuttableOperands(
     doc,
     () => objectsBelow(editor, cutter),
     ({ id }) => !doc.isAncestor(id, cutter.id),

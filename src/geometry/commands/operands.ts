@@ -1,8 +1,13 @@
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
+import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node, NodePatch } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { isAllOutlines } from '../../core/live/combined-outlines';
 import { standInGroup } from '../../core/live/expand-live';
+import { generateLive } from '../../core/live/generate-live';
+import { isLiveNode } from '../../core/live/live-kinds';
+import { hasPathEffectType } from '../../core/live/path-effect-registry';
 import { groupSubpathsByPaint } from '../../core/live/path-effects';
 import { collectStyledSubpaths } from '../../core/live/styled-subpaths';
 import { geomShapeOf, isPathItem, type PathItem } from '../engine/engine-shapes';
@@ -41,6 +46,34 @@ export async function operandsAmong(
   if (live.length) await readyToExpand(doc, live);
   return [...sources()].flatMap(source =>
     isPathItem(source) ? operandOf(doc, source) : shownShapes(doc, source),
+  );
+}
+
+/**
+ * The same for cutting and erasing, which take the place of their sources. Live groups that show more than shapes aren't
+ * among them: their pictures, shadows and masks would be gone.
+ */
+export async function cuttableOperands(...among: Parameters<typeof operandsAmong>): Promise<Operand[]> {
+  const [doc] = among;
+  const operands = await operandsAmong(...among);
+  const sources = [...new Set(operands.map(({ source }) => source))];
+  const whole = new Set(sources.filter(source => isPathItem(source) || showsOnlyShapes(doc, source)));
+  return operands.filter(({ source }) => whole.has(source));
+}
+
+function showsOnlyShapes(doc: DocumentView, group: Node): boolean {
+  return isAllOutlines(doc, group) && !hasShadowsInside(doc, group);
+}
+
+/** Whether anything that a node shows has effects beside those on its outlines. */
+function hasShadowsInside(doc: DocumentView, node: Node): boolean {
+  const { items, vdoc } = isLiveNode(node)
+    ? generateLive(doc, node)
+    : { items: node.type === 'group' ? childRecords(doc, node) : [], vdoc: doc };
+  return items.some(
+    item =>
+      item.effects?.some(({ type, hidden }) => !hidden && !hasPathEffectType(type)) ||
+      hasShadowsInside(vdoc ?? doc, item),
   );
 }
 

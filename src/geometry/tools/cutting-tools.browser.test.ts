@@ -1,9 +1,10 @@
 import { afterEach, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
-import { createCompound, createGroup, createPath } from '../../core/document/create-node';
+import { createCompound, createGroup, createImage, createPath } from '../../core/document/create-node';
 import type { Node, PathNode } from '../../core/document/node';
 import { makeAnchor } from '../../core/geometry/curves';
+import { makeEffect } from '../../core/live/effect-types';
 import { installGeometryFeatures } from '../install';
 
 let hand: Hand;
@@ -112,6 +113,28 @@ test('a live compound shape is cut as it is seen', async () => {
   ]);
   await stepsAre('Make Compound Shape', 'Knife');
   expect(boxes(layer())).toEqual(['0 0 75 100', '75 0 75 100']);
+});
+
+test('what a live group shows besides the shapes that are cut stays', async () => {
+  const mix = (id: string) => createGroup([], { id, effects: [makeEffect('hardMix')!] });
+  await begin(
+    'knife',
+    [
+      mix('drawn'),
+      rectPath('a', 0, 0, 100, 100),
+      rectPath('b', 50, 0, 90, 100),
+      line('l', [0, 90], [150, 90]),
+    ],
+    [mix('photos'), rectPath('c', 0, 0, 100, 100), createImage('', 50, 50, undefined, { id: 'photo' })],
+  );
+  hand.drag([
+    [75, -10],
+    [75, 110],
+  ]);
+  await stepsAre('Knife');
+  expect(boxes(layer())).toContain('0 90 150 0');
+  expect(hand.editor.doc.get('drawn')?.type).not.toBe('group');
+  expect(hand.editor.doc.get('photos')).toMatchObject({ children: ['c', 'photo'] });
 });
 
 describe('Eraser', () => {

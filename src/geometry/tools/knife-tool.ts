@@ -27,16 +27,19 @@ export class KnifeTool extends EngineStrokeTool {
   protected override async finish(editor: Editor, stroke: HandStroke): Promise<void> {
     const { points } = stroke;
     if (points.length < 2) return;
-    const operands = (await operandsInRect(editor, pointsBounds(points))).filter(
-      ({ node }) => !isOpenUnfilledPath(node),
-    );
+    const reached = await operandsInRect(editor, pointsBounds(points));
+    // Mere lines stay whole, also those of a live group whose shapes are cut.
+    const operands = reached.filter(({ node }) => !isOpenUnfilledPath(node));
     if (!operands.length) return;
     const cut = { subpaths: [{ anchors: strokeAnchors(editor, stroke, 1.5), closed: false }], string: true };
     await editPaths(this.app, editor, {
       label: 'Knife',
       sources: operands.map(({ source }) => source),
       compute: () => runGeometry(GeomOp.SLICE_EACH, [...operands.map(({ shape }) => shape), cut]),
-      apply: results => replaceByPieces(editor, piecesOf(editor.doc, operands, results)),
+      apply(results) {
+        const owned = results.map(result => ({ ...result, owner: reached.indexOf(operands[result.owner]) }));
+        return replaceByPieces(editor, piecesOf(editor.doc, reached, owned));
+      },
     });
   }
 }

@@ -5,7 +5,7 @@ import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
 import { pathsInRect } from '../../tools/base/paths-in-rect';
-import { type Operand, operandsAmong } from '../commands/operands';
+import { cuttableOperands, type Operand } from '../commands/operands';
 import { isPathItem, type PathItem, pathfinderLeaves } from '../engine/engine-shapes';
 
 /** The paths and compound paths in reach whose boxes meet a rectangle, bottom to top. */
@@ -37,5 +37,5 @@ export function operandsInRect(editor: Editor, rect: Rect): Promise<Operand[]> {
   const { doc, selection, isolation } = editor;
   const isReached = ({ id }: Node) =>
     selection.size ? selection.has(id) : editor.inIsolation(id) && id !== isolation;
-  return operandsAmong(doc, () => targetsInRect(editor, rect), isReached);
+  return cuttableOperands(doc, () => targetsInRect(editor, rect), isReached);
 }
