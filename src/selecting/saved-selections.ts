@@ -2,6 +2,7 @@ import type { Document } from '../core/document/document';
 import type { Editor } from '../core/editor/editor';
 import type { App } from '../shell/app/app';
 import type { MenuSpec } from '../shell/commands/menu-types';
+import { selectAgain } from '../tools/operations/select-objects';
 
 /** A selection to come back to. Some of its objects may be gone by now. */
 export interface SavedSelection {
@@ -35,7 +36,7 @@ export function currentSavedSelection({ doc, activeSavedSelection }: Editor): Sa
 /** Selects what is left of a saved selection. */
 export function chooseSavedSelection(editor: Editor, { id, ids }: SavedSelection): void {
   editor.activeSavedSelection = id;
-  editor.select(ids);
+  selectAgain(editor, ids);
 }
 
 /** The document's saved selections as entries of the Select menu. */

@@ -46,12 +46,13 @@ test('undo during a drag gives the drag up and undoes the step before it', async
   expect(app.commands.label('edit.redo')).toBe('Redo Line');
 });
 
-test('reselect brings back what still exists', async () => {
-  const [a, b] = [draw(0, 0, 1, 1), draw(0, 0, 2, 2)];
+test('reselect brings back what can still be seen', async () => {
+  const [a, b, hidden] = [draw(0, 0, 1, 1), draw(0, 0, 2, 2), draw(0, 0, 3, 3)];
   expect(app.commands.isEnabled('select.reselect')).toBe(false);
-  editor.select([a, b]);
+  editor.select([a, b, hidden]);
   await run('select.none');
   editor.doc.transact('Clear', () => editor.doc.remove(a));
+  editor.doc.transact('Hide', () => editor.doc.update(hidden, { hidden: true }));
   await run('select.reselect');
   expect(editor.topSelection()).toEqual([b]);
 });

@@ -1,5 +1,6 @@
 import {
   type ObjectKind,
+  selectAgain,
   selectAll,
   selectAllOnArtboard,
   selectInverse,
@@ -56,7 +57,7 @@ export function selectCommands(): Command[] {
       label: 'Reselect',
       shortcut: 'Mod+6',
       enabled: app => hasEditor(app) && remembered.length > 0,
-      run: onEditor(editor => editor.select(remembered)),
+      run: onEditor(editor => selectAgain(editor, remembered)),
     },
     { id: 'select.inverse', label: 'Inverse', enabled: hasEditor, run: onEditor(selectInverse) },
     {

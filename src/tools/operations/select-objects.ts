@@ -40,6 +40,20 @@ export function selectInverse(editor: Editor): void {
   editor.select(selectableTopLevel(editor).filter(id => !selected.has(id)));
 }
 
+/** Selects what was selected once, as far as it is still within reach: nobody sees what they do to hidden objects. */
+export function selectAgain(editor: Editor, ids: readonly string[]): void {
+  const { doc, isolation } = editor;
+  const isWithinReach = (id: string): boolean => {
+    let isInside = !isolation;
+    for (let node = doc.get(id); node; node = doc.parentOf(node.id)) {
+      if (!isFree(node)) return false;
+      isInside ||= node.id === isolation;
+    }
+    return isInside;
+  };
+  editor.select(ids.filter(isWithinReach));
+}
+
 /**
  * Selects the neighbour above (+1) or below (-1) of the selection's end on that side, unless it is locked. What is hidden
  * is nobody's neighbour.
