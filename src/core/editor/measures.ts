@@ -25,7 +25,9 @@ export function constrainTo45(x0: number, y0: number, x: number, y: number, base
   const base = (-baseAngle * Math.PI) / 180;
   const direction = Math.round((Math.atan2(y - y0, x - x0) - base) / step) * step + base;
   const distance = Math.hypot(x - x0, y - y0);
-  return { x: x0 + Math.cos(direction) * distance, y: y0 + Math.sin(direction) * distance };
+  // Upright and level lines are exactly that: no width is left over that could be scaled.
+  const along = (part: number) => (Math.abs(part) < 1e-12 ? 0 : part * distance);
+  return { x: x0 + along(Math.cos(direction)), y: y0 + along(Math.sin(direction)) };
 }
 
 /** A length with the document's unit, as the feedback of a drag shows it. */

@@ -75,11 +75,12 @@ describe('a rectangle', () => {
   });
 });
 
-test('a line without width keeps it', async () => {
-  show(0, 50);
+test.each([0, 1e-14])('a line without width keeps it (%d)', async width => {
+  show(width, 50);
   transformSectionState.link = true;
   await enter('H', '100');
-  expect(bounds()).toMatchObject({ w: 0, h: 100 });
+  await enter('W', '70');
+  expect(bounds()).toMatchObject({ w: expect.closeTo(0, 9), h: 100 });
 });
 
 test('without a selection everything is empty and out of use', () => {

@@ -19,6 +19,9 @@ import './transform-section.css';
 /** Which point of the selection is measured and held, and whether its proportions are kept: the same everywhere. */
 export const transformSectionState = { ref: 4, link: false };
 
+/** Upright and level lines may be a trace wider or higher than nothing. */
+const NO_LENGTH = 1e-6;
+
 /** After so many rounds a typed size has been reached, or can't be. */
 const MOST_CORRECTIONS = 3;
 
@@ -188,10 +191,10 @@ function moveBy(dx: number, dy: number): ReturnType<TransformEdit> {
 /** Scales along the selection's own axes; a side without length keeps it. */
 function scaleTo(frame: Frame, side: 'w' | 'h', value: number): ReturnType<TransformEdit> {
   if (!(value > 0)) return null;
-  const factor = frame[side] ? value / frame[side] : 1;
+  const factor = frame[side] > NO_LENGTH ? value / frame[side] : 1;
   const { link } = transformSectionState;
-  const sx = frame.w && (side === 'w' || link) ? factor : 1;
-  const sy = frame.h && (side === 'h' || link) ? factor : 1;
+  const sx = frame.w > NO_LENGTH && (side === 'w' || link) ? factor : 1;
+  const sy = frame.h > NO_LENGTH && (side === 'h' || link) ? factor : 1;
   const held = heldPoint(frame);
   return { label: 'Scale', matrix: frameMatrix(frame, scaleMatrix(sx, sy, held.x, held.y)) };
 }

@@ -32,7 +32,8 @@ export function scaleFrameSnapped(
     ? snapped
     : snapAlong(at, { x: start.x - middle.x, y: start.y - middle.y }, snapped);
   const scaling = scaleFrameTo(frame, handle, to, options);
-  const isFlat = (frame.w && scaling.w < LEAST_SIZE) || (frame.h && scaling.h < LEAST_SIZE);
+  const flattens = (side: 'w' | 'h') => frame[side] >= LEAST_SIZE && scaling[side] < LEAST_SIZE;
+  const isFlat = flattens('w') || flattens('h');
   editor.alignmentGuides = isFlat ? null : { lines, labels };
   return isFlat ? free : scaling;
 }

@@ -45,7 +45,7 @@ export function selectAgain(editor: Editor, ids: readonly string[]): void {
   const { doc, isolation } = editor;
   const isWithinReach = (id: string): boolean => {
     let isInside = !isolation;
-    for (let node = doc.get(id); node; node = doc.parentOf(node.id)) {
+    for (let node = doc.get(id) ?? null; node; node = doc.parentOf(node.id)) {
       if (!isFree(node)) return false;
       isInside ||= node.id === isolation;
     }
