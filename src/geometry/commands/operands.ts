@@ -25,11 +25,11 @@ export interface Operand {
   shape: GeomShape;
 }
 
-/** The selected shapes as they are seen. */
-export function seenOperands(editor: Editor): Promise<Operand[]> {
+/** The selected shapes as they are seen; `among` can be `cuttableOperands`. */
+export function seenOperands(editor: Editor, among = operandsAmong): Promise<Operand[]> {
   // A path that was picked in a live group stands for itself.
   const isSelected = ({ id }: Node) => editor.selection.has(id);
-  return operandsAmong(editor.doc, () => selectedPathItems(editor), isSelected);
+  return among(editor.doc, () => selectedPathItems(editor), isSelected);
 }
 
 /**

@@ -111,6 +111,13 @@ describe('looks', () => {
     );
   });
 
+  test('a gradient runs on from piece to piece', async () => {
+    const fill = { type: 'linear', angle: 0, stops: [] } as unknown as PathNode['fill'];
+    const [, ...pieces] = await run('divide', [rect('a', 0, 0), rect('b', 20, 20, { fill })]);
+    const placed = expect.objectContaining({ x1: 20, x2: 60 });
+    expect(pieces.map(piece => piece.fill)).toEqual([red, placed, placed]);
+  });
+
   test('a shape without paint hides nothing', async () => {
     const bare = rect('b', 20, 20, { fill: null });
     const [united] = await run('unite', [rect('a', 0, 0), bare]);

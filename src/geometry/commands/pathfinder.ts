@@ -1,8 +1,15 @@
+import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { bringTogether } from '../engine/bring-together';
-import { PATHFINDER_OPS, type PathfinderKind, pathfinderShapes } from '../engine/pathfinder-operations';
+import type { PathItem } from '../engine/engine-shapes';
+import {
+  isCombining,
+  PATHFINDER_OPS,
+  type PathfinderKind,
+  pathfinderShapes,
+} from '../engine/pathfinder-operations';
 import { applyToUnchanged, replaceNodes, snapshotRecords } from '../engine/results';
 import { runGeometry } from '../engine/run-geometry';
 import { withGeometryBusy } from '../geometry-busy';
@@ -61,7 +68,11 @@ export async function combineSelection(editor: Editor, kind: PathfinderKind, opt
   const together = bringTogether(shapes, options.precision);
   // The engine takes out slivers of half its tolerance.
   const results = await runGeometry(PATHFINDER_OPS[kind], together, [], { tol: 2 * options.precision });
-  return { sources, snapshot, items: buildPathfinderResult(kind, operands, results, options) };
+  // On a piece a gradient would begin anew; one shape made of several has room for all of it.
+  const painted = isCombining(kind)
+    ? operands
+    : operands.map(({ node }) => ({ node: { ...node, ...paintsInPlace(doc, node) } as PathItem }));
+  return { sources, snapshot, items: buildPathfinderResult(kind, painted, results, options) };
 }
 
 /** Tells which selected object something stands in; of a group that is selected alone, which of its members. */

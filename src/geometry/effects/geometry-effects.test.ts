@@ -158,7 +158,8 @@ describe('on groups', () => {
     expect(overlap('hardMix', {}, { ...b, anchors: lens })).toEqual(['#ff0000', '#000000']);
     expect(new Set(overlap('softMix', { rate: 0 }))).toEqual(new Set(['#ff0000', '#0000ff']));
     const gradient = { type: 'linear', stops: [], angle: 0 } as unknown as PathNode['fill'];
-    expect(overlap('hardMix', {}, square('b', 5, gradient))).toEqual(['#ff0000', gradient, gradient]);
+    const inPlace = expect.objectContaining({ type: 'linear', x1: 5, x2: 15 });
+    expect(overlap('hardMix', {}, square('b', 5, gradient))).toEqual(['#ff0000', inPlace, inPlace]);
   });
 
   test('Trap lays a strip of the lighter colour over the darker one', () => {

@@ -5,6 +5,7 @@ import { GeomOp, type GeomResult, type GeomShape } from '../engine/geometry-code
 import { geometryForEffect } from './cached-geometry';
 import { hardMixColor, softMixColor, solidHex } from './mix-colors';
 import { ownerOf } from './path-effects';
+import { styleInPlace } from './style-in-place';
 import { trapItems } from './trap-items';
 import type { TrapOptions } from './trap-options';
 
@@ -36,7 +37,8 @@ function mixItems(items: StyledSubpaths[], mix: MixColors, group: Node): StyledS
   const faces = divideItems(items, group);
   if (!faces) return faces === null ? items : null;
   const areas = new Set(faces.owners);
-  return [...items.filter(item => !areas.has(item)), ...mixFaces(faces.results, faces.owners, mix)];
+  const owners = faces.owners.map(owner => ({ ...owner, style: styleInPlace(owner) }));
+  return [...items.filter(item => !areas.has(item)), ...mixFaces(faces.results, owners, mix)];
 }
 
 /** The faces that the filled shapes make with each other; null without two of them, nothing until they are known. */

@@ -12,6 +12,7 @@ import {
 } from '../engine/pathfinder-operations';
 import { geometryForEffect } from './cached-geometry';
 import { ownerOf, resultSubpaths } from './path-effects';
+import { styleInPlace } from './style-in-place';
 
 /** Combines the outlines of one path with each other. */
 export function pathfinderPathEffect(
@@ -59,7 +60,7 @@ export function pathfinderGroupEffect(
     const owner = lookOwner(operands, combined.owner, ({ style }) => style.fill || style.stroke);
     return [{ ...owner, fillRule: 'nonzero', subpaths: combined.subpaths, source: group.id }];
   }
-  const looks = operands.map(({ style }) => pieceStyle(kind, style));
+  const looks = operands.map(operand => pieceStyle(kind, styleInPlace(operand)));
   return results.flatMap(({ owner, subpaths }) => {
     const style = looks[owner];
     return style ? { style, fillRule: 'nonzero', subpaths, source: operands[owner].source } : [];

@@ -11,7 +11,7 @@ import type { Gesture } from '../../tools/base/gesture';
 import { GestureTool } from '../../tools/base/gesture-tool';
 import { scratchContext } from '../../tools/base/hit-path';
 import { pointInRect } from '../../tools/base/marquee';
-import { type Operand, seenOperands } from '../commands/operands';
+import { cuttableOperands, type Operand, seenOperands } from '../commands/operands';
 import { cachedSelectedPathItems, type PathItem } from '../engine/engine-shapes';
 import { GeomOp, type GeomResult } from '../engine/geometry-codec';
 import { pathfinderShapes } from '../engine/pathfinder-operations';
@@ -148,7 +148,7 @@ export class ShapeBuilderTool extends GestureTool {
       this.status(SELECT_FIRST);
       return;
     }
-    const operands = (await seenOperands(editor)).filter(
+    const operands = (await seenOperands(editor, cuttableOperands)).filter(
       ({ source }) => !clipsItsGroup(editor.doc, source.id),
     );
     const shapes = pathfinderShapes(

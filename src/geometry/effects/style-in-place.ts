@@ -1,0 +1,15 @@
+import type { StyledSubpaths } from '../../core/document/styled-outlines';
+import { subpathsBounds } from '../../core/geometry/curves';
+import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
+
+/** The style of some outlines with gradients where they lie on them now: each part of them would else begin anew. */
+export function styleInPlace({
+  style,
+  subpaths,
+}: Pick<StyledSubpaths, 'style' | 'subpaths'>): StyledSubpaths['style'] {
+  const { fill = null, stroke = null } = style;
+  const bounds = isGradientPaint(fill) || isGradientPaint(stroke) ? subpathsBounds(subpaths) : null;
+  if (!bounds) return style;
+  const fixed = (paint: typeof fill) => (isGradientPaint(paint) ? absoluteGradient(paint, bounds) : paint);
+  return { ...style, fill: fixed(fill), stroke: fixed(stroke) };
+}
