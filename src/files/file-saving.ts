@@ -410,7 +410,8 @@ export class FileSaving extends FileLocations {
       if (outcome === 'downloaded') return !copy;
       if (!outcome || outcome === 'changed') return false;
       const file = cloudBinding(outcome.item, 'path' in target ? target.path : name);
-      if (copy) {
+      // A copy may take the place of the document's own file, which then holds all of it.
+      if (copy && file.path !== editor.file?.path) {
         void this.remember(file, encoded.thumb);
         this.app.notify(`Saved a copy as "${file.name}"`);
       } else this.markSaved(editor, encoded, file);

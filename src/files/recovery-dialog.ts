@@ -55,7 +55,8 @@ export function withoutFirstPart(path: string): string {
 function rowOf({ id, name, file, saved }: RecoveryEntry) {
   const box = buildElement('input', { type: 'checkbox', checked: true, value: id });
   const picture = buildElement('span.recovery-picture', icon('file-image', 24));
-  const where = file?.path ? withoutFirstPart(file.path) : 'Not saved yet';
+  const elsewhere = file?.kind === 'local' ? 'This computer' : 'Not saved yet';
+  const where = file?.path ? withoutFirstPart(file.path) : elsewhere;
   const details = buildElement('span.muted', ` ${where} · ${relativeTime(saved)}`);
   const row = buildElement(
     'label.recovery-entry',

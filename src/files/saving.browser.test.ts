@@ -115,6 +115,18 @@ describe('saving', () => {
     expect([editor.doc.dirty, (await stored()).name]).toEqual([false, 'Plan']);
   });
 
+  it('counts as saved when a copy takes the place of its own file', async () => {
+    await save();
+    drawLine(editor);
+    const copied = app.commands.run('file.saveCopy');
+    await vi.waitFor(() => {
+      topDialog()!.querySelector('input')!.value = 'Plan';
+    });
+    await pressInDialog('Save');
+    await pressInDialog('Replace');
+    expect([await copied, editor.doc.dirty]).toEqual([true, false]);
+  });
+
   it('leaves file and unsaved changes alone when a copy is saved', async () => {
     const saved = app.commands.run('file.saveCopy');
     await vi.waitFor(() => expect(topDialog()?.querySelector('input')?.value).toBe('Plan copy'));
