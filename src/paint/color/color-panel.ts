@@ -1,7 +1,6 @@
 import type { Swatch } from '../../core/document/node';
 import type { Mixed, Paint } from '../../core/document/paint-types';
 import { declarePreferences } from '../../core/document/preferences';
-import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
@@ -9,7 +8,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { fillStrokeWidget } from '../../shell/ui/fill-stroke-widget';
 import { paintSwatch } from '../../shell/ui/paint-swatch';
 import { iconButton, selectField } from '../../shell/ui/small-controls';
-import { applyStyleToSelection, defaultFillStroke, swapFillStroke } from '../../tools/operations/apply-paint';
+import { applyStyleToSelection } from '../../tools/operations/apply-paint';
 import {
   applyColorToFocusedPaint,
   focusedPaint,
@@ -73,7 +72,7 @@ export class ColorPanel extends Panel {
     this.mode = storedMode(app);
     this.controls = this.buildControls();
     const { recent, squares, modes, sliders, hex, gamutWarning, webWarning, tint, note } = this.controls;
-    const withEditor = (run: (editor: Editor) => void) => () => this.editor && run(this.editor);
+    const run = (id: string) => () => this.app.commands.run(id);
     const small = { size: 12 };
     const chip = (label: string, paint: Paint | null, onclick: () => unknown): HTMLElement =>
       buildElement(
@@ -94,8 +93,8 @@ export class ColorPanel extends Panel {
         buildElement(
           'div.color-paints',
           squares.el,
-          iconButton('default-fill-stroke', 'Default Fill and Stroke', withEditor(defaultFillStroke), small),
-          iconButton('swap-fill-stroke', 'Swap Fill and Stroke', withEditor(swapFillStroke), small),
+          iconButton('default-fill-stroke', 'Default Fill and Stroke', run('paint.default'), small),
+          iconButton('swap-fill-stroke', 'Swap Fill and Stroke', run('paint.swap'), small),
         ),
         buildElement('div.color-mixer.panel-options', modes.el, sliders.el),
       ),

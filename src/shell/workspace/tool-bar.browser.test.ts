@@ -104,3 +104,13 @@ test('takes more columns where the window is low, unless the user wants one', ()
   app.toolbar.refit();
   expect([...state(), app.toolbar.el.matches('.overflowing')]).toEqual([undefined, true, true]);
 });
+
+test('the paint buttons run the commands of their keys, which they name', () => {
+  const run = vi.spyOn(app.commands, 'run');
+  app.commands.setOverrides({ 'paint.swap': 'F8' });
+  app.toolbar.refreshTips();
+  const swap = app.toolbar.el.querySelector<HTMLElement>('[aria-label="Swap Fill and Stroke"]')!;
+  expect(swap.dataset.tip).toBe('Swap Fill and Stroke (F8)');
+  swap.click();
+  expect(run).toHaveBeenCalledWith('paint.swap');
+});

@@ -245,6 +245,7 @@ export function createToolbar(app: App): Toolbar {
     refreshPaint: paint.refresh,
     refreshTips: () => {
       for (const { button, current } of groups) button.dataset.tip = toolTip(toolOf(current));
+      paint.refreshTips();
     },
     closeFlyout,
     rebuild: () => {
