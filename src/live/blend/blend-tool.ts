@@ -5,17 +5,19 @@ import { hitTestDocument } from '../../tools/base/hit-test';
 import { Tool } from '../../tools/base/tool';
 import { makeBlend } from './blend-actions';
 
+const NEXT_HINT = 'Click another object to blend with it';
+
 /** Blends two objects that are clicked one after the other. */
 export class BlendTool extends Tool {
   private first: string | null = null;
 
+  /** Also after a key had brought another tool, as every shortcut does for a moment: the first object stays chosen. */
   override activate(): void {
-    this.first = null;
     this.setCursor('crosshair');
-    this.status();
+    this.status(this.first ? NEXT_HINT : undefined);
   }
 
-  override deactivate(): void {
+  override commit(): void {
     this.first = null;
   }
 
@@ -51,7 +53,7 @@ export class BlendTool extends Tool {
     if (!id || !first || first === id || !editor.doc.has(first) || areNested(this.doc!, first, id)) {
       this.first = id;
       if (id) editor.select([id]);
-      this.status(id ? 'Click another object to blend with it' : undefined);
+      this.status(id ? NEXT_HINT : undefined);
       return;
     }
     this.first = null;

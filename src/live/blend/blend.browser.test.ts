@@ -29,6 +29,7 @@ test('two clicks with the Blend tool join two objects, and a click on a step sel
   hand.click([20, 20]);
   hand.click([500, 300]);
   hand.click([20, 20]);
+  hand.tapMod();
   hand.click([220, 20]);
   await expect.poll(() => hand.steps()).toEqual(['Make Blend']);
   expect(blend().children).toEqual(['a', 'b']);

@@ -35,14 +35,14 @@ export abstract class ReferencePointTransformTool extends GestureTool {
   /** What a drag makes of the selection, and what is shown beside the pointer. */
   protected abstract transformAt(drag: ReferenceDrag): { matrix: Matrix; text?: string };
 
+  /** Also after a key had brought another tool, as every shortcut does for a moment: the point that was set stays. */
   override activate(): void {
-    this.reference = null;
     this.setCursor('crosshair');
     this.status();
   }
 
-  override deactivate(): void {
-    super.deactivate();
+  override commit(): void {
+    super.commit();
     this.reference = null;
   }
 

@@ -98,9 +98,10 @@ describe('a transform by hand', () => {
 describe('the tools with a reference point', () => {
   beforeEach(() => hand.editor.select(['a']));
 
-  test('rotate about the point that a click has set', () => {
+  test('rotate about the point that a click has set, whatever shortcuts are pressed meanwhile', () => {
     hand.app.setTool('rotate');
     hand.click([100, 100]);
+    hand.tapMod();
     hand.drag([
       [200, 100],
       [100, 200],
