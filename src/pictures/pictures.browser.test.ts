@@ -51,6 +51,7 @@ test('what is cropped stays in its place, with the pixels that were there', asyn
     [100, 140],
     [180, 140],
   ]);
+  hand.tapMod();
   expect(hand.app.cropSession?.rect).toEqual({ x: 40, y: 0, w: 40, h: 40 });
   hand.key('Escape');
   expect([hand.app.toolId, hand.steps()]).toEqual(['selection', []]);

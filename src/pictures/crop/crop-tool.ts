@@ -36,8 +36,14 @@ export class CropImageTool extends Tool {
 
   override activate(): void {
     const { app, editor } = this;
-    this.end();
     const image = croppableImage(editor);
+    if (image && image === this.image()) {
+      // A key had only brought another tool, as every shortcut does for a moment: the box stays as it was drawn.
+      this.setCursor('default');
+      this.status();
+      return;
+    }
+    this.end();
     if (!editor || !image) {
       // Whoever has chosen this tool isn't done choosing yet.
       queueMicrotask(() => app.tool === this && this.cancelCrop());
