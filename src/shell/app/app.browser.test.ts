@@ -4,6 +4,7 @@ import { createPath } from '../../core/document/create-node';
 import { Preferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { Tool } from '../../tools/base/tool';
+import { openPopover } from '../ui/popover';
 import type { App } from './app';
 import { startApp } from './start-app';
 
@@ -118,6 +119,13 @@ describe('documents', () => {
     await app.closeDocument();
     expect([app.editor, app.root.classList.contains('no-doc'), app.views.size]).toEqual([null, true, 0]);
     expect(app.newDocument().name).toBe('Untitled-4');
+  });
+
+  test('a popover goes with the document that it changes', () => {
+    app.newDocument();
+    openPopover(app.canvasHost, document.createElement('p'));
+    app.newDocument();
+    expect(document.querySelector('.popover')).toBeNull();
   });
 
   test('a closed window follows its document no longer, and the other one does', async () => {

@@ -345,6 +345,8 @@ export class App extends Emitter<AppEvents> {
   /** Makes a document the one that is shown and edited; null shows the start screen. */
   activate(editor: Editor | null): void {
     if (editor && editor === this.editor) return;
+    // What it changes would be out of sight.
+    closePopover();
     this.tool?.commit();
     if (this.editor) this.viewHost(this.editor)?.setAttribute('hidden', '');
     this.lastEditor = this.editor ?? this.lastEditor;
