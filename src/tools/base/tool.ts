@@ -59,7 +59,10 @@ export class Tool {
     return this.editor?.doc ?? null;
   }
 
-  /** The tool became current, or temporary. */
+  /**
+   * The tool became current, or temporary. Also called when the key that had brought another tool is released, as after
+   * every shortcut: what was begun goes on. `commit` and `deactivate` end it.
+   */
   activate(): void {}
   deactivate(): void {}
   onPointerDown(_event: ToolEvent): void {}
