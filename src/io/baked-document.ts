@@ -96,9 +96,8 @@ class BakedDocument extends DerivedDocument {
     if (isPathOrCompound(node) && hasPathEffects(node)) return this.runBakers(this.reshape(node, home));
     const clipping = clippingPathId(node);
     for (const id of node.children ?? []) {
-      const isOutline = node.type === 'compound' || (id === clipping && isPathOrCompound(home.get(id)));
-      if (isOutline) this.takeMember(id, home);
-      else this.settle(id, home);
+      if (node.type === 'compound') this.takeMember(id, home);
+      else if (id !== clipping || !this.takeClippingPath(id, home)) this.settle(id, home);
     }
     return node;
   }
@@ -121,10 +120,19 @@ class BakedDocument extends DerivedDocument {
     return { ...withoutOwnArtwork(node), type: 'group', clip: false, children } as Node;
   }
 
-  /** The members of a compound path, and a path that clips, only lend their outlines, without any effects of their own. */
+  /** The members of a compound path only lend it their outlines, without any effects of their own. */
   private takeMember(id: string, home: DocumentView): void {
     const member = this.extra.get(id) ?? home.get(id);
     if (member) this.baked.set(id, member);
+  }
+
+  /** A path that clips lends its outline, too, and not what its stack paints; answers whether it has one. */
+  private takeClippingPath(id: string, home: DocumentView): boolean {
+    const path = this.extra.get(id) ?? home.get(id);
+    if (!isPathOrCompound(path) || !hasAppearance(path)) return false;
+    for (const member of path.children ?? []) this.takeMember(member, home);
+    this.baked.set(id, hasPathEffects(path) ? this.reshape(path, home) : path);
+    return true;
   }
 
   private settle(id: string, home: DocumentView): void {
