@@ -8,13 +8,24 @@ export interface Late<T> {
   readonly value?: T;
 }
 
-/** Also said after an update of the program, which has taken the old modules away. */
-export const MISSING_PART =
-  'A part of the program could not be loaded. Check the connection and try again. If Tessary was updated meanwhile, ' +
-  'save your work and reload the page.';
+/** Also right after an update of the program, which has taken the old modules away. */
+export const MISSING_PART_ADVICE =
+  "Check the connection and try again. If that doesn't help, save your work and reload the page.";
+
+export const MISSING_PART = `A part of the program could not be loaded. ${MISSING_PART_ADVICE}`;
 
 const waiting = new Set<Late<unknown>>();
 let hasFailed = false;
+
+/** Style sheets that could not be fetched. The modules that need them come without them when they are asked for again. */
+const missingStyles = new Set<HTMLLinkElement>();
+globalThis.document?.addEventListener?.(
+  'error',
+  ({ target }) => {
+    if (target instanceof HTMLLinkElement && target.rel === 'stylesheet') missingStyles.add(target);
+  },
+  true,
+);
 
 /**
  * Fails without a connection. Firefox never asks again for a module that it once failed to fetch, so that a feature
@@ -22,7 +33,19 @@ let hasFailed = false;
  */
 async function connected(): Promise<void> {
   const isDoubtful = hasFailed || globalThis.navigator?.onLine === false;
-  if (isDoubtful && globalThis.document) await fetch(document.baseURI, { method: 'HEAD', cache: 'no-store' });
+  if (!isDoubtful || !globalThis.document) return;
+  await fetch(document.baseURI, { cache: 'no-store' });
+  for (const link of missingStyles) link.replaceWith(link.cloneNode());
+  missingStyles.clear();
+}
+
+/** Settles when the page has nothing else to do. Without a connection it looks for one every few seconds. */
+async function idleAndConnected(): Promise<void> {
+  await untilIdle(500);
+  await connected().catch(async () => {
+    await new Promise(resolve => setTimeout(resolve, 5000));
+    await idleAndConnected();
+  });
 }
 
 /**
@@ -56,14 +79,11 @@ export function loadOnce<T>(load: () => Promise<T>, arrived = () => {}): Late<T>
   return late;
 }
 
-/** Fetches one after the other what nobody has asked for yet, each when `idle` says so. */
-export async function loadAhead(idle: () => Promise<unknown> = () => untilIdle(500)): Promise<void> {
+/** Fetches one after the other what nobody has asked for yet, each when `ready` says so. */
+export async function loadAhead(ready: () => Promise<unknown> = idleAndConnected): Promise<void> {
   for (const late of waiting) {
-    await idle();
+    await ready();
     // What fails is tried again when it is needed.
-    await connected().catch(
-      () => new Promise(resolve => addEventListener('online', resolve, { once: true })),
-    );
     await late().catch(() => {});
   }
 }

@@ -1,4 +1,4 @@
-import { loadOnce } from '../../base/load-once';
+import { loadOnce, MISSING_PART_ADVICE } from '../../base/load-once';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../app/app';
 import type { MenuSpec } from '../commands/menu-types';
@@ -37,7 +37,9 @@ export function lazyPanel(
     override build(): void {
       const giveUp = (): void => {
         this.built = false;
-        this.app.notify(`The ${names.title} panel could not be loaded.`, { error: true });
+        this.app.notify(`The ${names.title} panel could not be loaded. ${MISSING_PART_ADVICE}`, {
+          error: true,
+        });
       };
       late().then(() => this.loaded(), giveUp);
     }

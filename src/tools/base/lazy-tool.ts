@@ -1,4 +1,4 @@
-import { loadOnce } from '../../base/load-once';
+import { loadOnce, MISSING_PART_ADVICE } from '../../base/load-once';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { transactionsEnded } from '../../geometry/engine/results';
@@ -147,7 +147,7 @@ class AwaitedTool extends Tool {
     const { app } = this;
     // The next one that is made fetches the module again.
     if (app.tools.get(this.id) === this) app.tools.delete(this.id);
-    app.notify(`The ${this.label} could not be loaded.`, { error: true });
+    app.notify(`The ${this.label} could not be loaded. ${MISSING_PART_ADVICE}`, { error: true });
   }
 
   /** Has a key do whatever it does now. */
