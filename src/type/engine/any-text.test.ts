@@ -2,6 +2,7 @@ import fc from 'fast-check';
 import { expect, it } from 'vitest';
 import { createText } from '../../core/document/create-node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
+import type { ParaAttrs } from '../../core/document/text-types';
 import { caretGeometry, charIndexAtPoint } from './caret';
 import { layoutText } from './layout';
 
@@ -67,5 +68,27 @@ it('lines hold the whole text in order, and neither they nor carets part what is
       }
     }),
     { numRuns: 500 },
+  );
+});
+
+it('lines end within their frame, tabs or not', () => {
+  const pieces = fc.array(fc.constantFrom('word ', 'hyphenation ', 'I', '\t', '  ', '日本', '\u3000', '-'), {
+    maxLength: 25,
+  });
+  const attrs = fc.record({
+    align: fc.constantFrom('left', 'right', 'justify', 'justify-all'),
+    composer: fc.constantFrom('single', 'every'),
+    hyphenate: fc.boolean(),
+    tabs: fc.constantFrom(null, [{ pos: 100, align: 'right' }], [{ pos: 90, align: 'center' }]),
+    indentFirst: fc.constantFrom(0, 12),
+  });
+  fc.assert(
+    fc.property(pieces, attrs, fc.constantFrom(40, 120), (parts, own, width) => {
+      const para = { ...PARA_DEFAULTS, ...own } as ParaAttrs;
+      const frame = { kind: 'area' as const, width, height: 5000, para };
+      for (const { xs, start, contentEnd } of layoutText(createText(parts.join(''), 0, 0, frame)).lines)
+        if (contentEnd > start + 1) expect(xs[contentEnd - start]).toBeLessThan(width + 0.6);
+    }),
+    { numRuns: 1000 },
   );
 });

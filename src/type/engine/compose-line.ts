@@ -99,6 +99,7 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
   const hyphenWide = hyphen ? hyphenWidth(chars, end - 1) : 0;
   const room = x1 - x0 - indent - attrs.indentRight;
   const contentEnd = endOfContent(text, plan, xs, room);
+  if (!point) keepWithin(xs, start, reached.at(-1), room - hyphenWide - xs[contentEnd - start]);
   const natural = xs[contentEnd - start] + hyphenWide;
   const [left, right] = protrusions(chars, attrs, plan, contentEnd, hyphenWide, natural - room);
   const width = natural - left - right;
@@ -193,6 +194,17 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
     text: text.slice(start, end),
     ...(extras.length ? { extras } : null),
   };
+}
+
+/**
+ * Takes back of a tab what moves its text beyond the line: a line is broken before it is known how much of a paragraph will
+ * be centred at a stop.
+ */
+function keepWithin(xs: Float64Array, start: number, tab: ReachedTab | undefined, free: number): void {
+  if (free >= 0 || (tab?.stop?.align ?? 'left') === 'left') return;
+  const after = tab!.i + 1 - start;
+  const back = Math.min(-free, xs[after] - xs[after - 1]);
+  for (let i = after; i < xs.length; i++) xs[i] -= back;
 }
 
 /** A tab of a line with the set stop that it reached, if any. */

@@ -1,6 +1,6 @@
 import type { HyphenationSettings, ParaAttrs } from '../../core/document/text-types';
 import { breakAllowed, breaksAfter, FIT_TOLERANCE, hyphenatableWord, type LineBreak } from './break-rules';
-import { isLetter, isSpaceChar, LINE_BREAK, SOFT_HYPHEN } from './characters';
+import { isLetter, isSpaceChar, isWordSpace, LINE_BREAK, SOFT_HYPHEN } from './characters';
 import { isBurasagariChar } from './east-asian';
 import { hyphenationPoints } from './hyphenate';
 import { type CharMetrics, COVERED } from './layout-types';
@@ -51,7 +51,7 @@ export function nextLineBreak(
     if (isSpaceChar(c)) {
       const upTo = i === start || !isSpaceChar(text[i - 1]) ? before : widthAtBreak;
       x += advance;
-      shrinkable += advance * options.shrink;
+      if (isWordSpace(c)) shrinkable += advance * options.shrink;
       mark(i + 1, upTo);
       wordStart = i + 1;
       continue;

@@ -96,6 +96,9 @@ describe('shaping', () => {
     const set = await glyphsOf('a/2 1/2', char);
     expect(set.slice(0, 4)).toEqual(plain.slice(0, 4));
     expect(set.slice(4).map(g => g.g)).not.toEqual(plain.slice(4).map(g => g.g));
+    // Browsers make fractions of these by themselves.
+    const digits = async (text: string) => (await glyphsOf(text, { fontFamily: 'Inter' })).map(({ g }) => g);
+    expect((await digits('1\u20442'))[0]).not.toBe((await digits('1/2'))[0]);
   });
 
   it('a ligature is one placed glyph with both characters', () => {

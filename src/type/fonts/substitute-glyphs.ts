@@ -52,8 +52,9 @@ function lookupsWithPlaces(
   const add = (lookups: readonly number[], places: Places) => {
     for (const lookup of lookups) found.set(lookup, [...(found.get(lookup) ?? []), places]);
   };
-  const fractions = style.fractions ? fractionParts(characters) : [];
-  for (const tag of featureTags(style)) {
+  const fractions = fractionParts(characters, style.fractions);
+  const tags = new Set(fractions.length ? [...featureTags(style), 'frac'] : featureTags(style));
+  for (const tag of tags) {
     const lookups = featureLookups(font, tag);
     if (tag === 'frac') add(lookups, i => fractions[i] !== undefined);
     else if (tag === 'ordn' && !lookups.every(lookup => isContextual(gsub, lookup))) {
@@ -61,7 +62,8 @@ function lookupsWithPlaces(
       add(lookups, i => ordinal[i]);
     } else add(lookups, everywhere);
   }
-  if (fractions.length && !featureLookups(font, 'frac').length) {
+  // With a fraction slash, browsers ask the font for these beside its fractions.
+  if (fractions.length && (characters.includes('\u2044') || !featureLookups(font, 'frac').length)) {
     const missing = (tag: string) => featureLookups(font, tag).filter(lookup => !found.has(lookup));
     const [numerators, denominators] = [missing('numr'), missing('dnom')];
     add(numerators, i => fractions[i] === 'before');
@@ -77,10 +79,13 @@ function isContextual(gsub: GsubTable, lookup: number): boolean {
 }
 
 const isDigit = (c: string | undefined) => c !== undefined && c >= '0' && c <= '9' && c.length === 1;
-const isSlash = (c: string | undefined) => c === '/' || c === '\u2044';
 
-/** For each character of a fraction, the side of the slash on which it stands; empty without fractions. */
-function fractionParts(characters: readonly string[]): ('before' | 'slash' | 'after')[] {
+/**
+ * For each character of a fraction, the side of the slash on which it stands; empty without fractions. The fraction slash
+ * makes one by itself, as it does where browsers draw text; any other only where it `isWished`.
+ */
+function fractionParts(characters: readonly string[], isWished: boolean): ('before' | 'slash' | 'after')[] {
+  const isSlash = (c: string) => c === '\u2044' || (isWished && c === '/');
   const parts: ('before' | 'slash' | 'after')[] = [];
   characters.forEach((c, slash) => {
     if (!isSlash(c) || !isDigit(characters[slash - 1]) || !isDigit(characters[slash + 1])) return;
