@@ -22,8 +22,11 @@ export function packItems<T extends object>(doc: Document, items: readonly T[]):
     kind,
     (definitions as readonly Definition[]).filter(({ id }) => !own.has(id)),
   ]);
-  const needs: Needs = { ...Object.fromEntries(others.filter(([, list]) => list.length)), assets };
-  return items.map((item, i) => (i ? item : { ...item, needs }));
+  const needs: Needs = {
+    ...Object.fromEntries(others.filter(([, list]) => list.length)),
+    ...(assets && Object.keys(assets).length && { assets }),
+  };
+  return items.map((item, i) => (i || !Object.keys(needs).length ? item : { ...item, needs }));
 }
 
 /** What the items of a stored library bring along, checked like a document from outside. */

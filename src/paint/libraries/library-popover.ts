@@ -8,11 +8,17 @@ import { chosenColor } from '../model/chosen-color';
 import { laidLike } from '../model/stroke-gradient';
 import { addColorGroup, paintFromSwatch, swatchesOf } from '../model/swatches';
 import { rememberPatterns } from '../patterns/pattern-paint';
-import { type LibrarySwatch, type SwatchLibrary, takeLibrarySwatch } from './library-swatch';
+import {
+  addLibrarySwatch,
+  type LibrarySwatch,
+  type SwatchLibrary,
+  takeLibrarySwatch,
+} from './library-swatch';
 import './library-popover.css';
 
 /** Shows a library beside an element. What is clicked goes into the document and onto the selected objects. */
-export function openSwatchLibrary(app: App, { name, swatches }: SwatchLibrary, anchor: HTMLElement): void {
+export function openSwatchLibrary(app: App, library: SwatchLibrary, anchor: HTMLElement): void {
+  const { name, swatches } = library;
   rememberPatterns(swatches.flatMap(({ needs }) => needs?.patterns ?? []));
   const choices = swatches.map(swatch => ({
     name: swatch.name,
@@ -21,9 +27,11 @@ export function openSwatchLibrary(app: App, { name, swatches }: SwatchLibrary, a
   }));
   const takeAll = (): void => {
     if (!app.editor) return;
-    takeLibrary(app.editor.doc, name, swatches);
+    const count = takeLibrary(app.editor.doc, library);
     closePopover();
-    app.notify(`Added ${name} to Swatches.`, { polite: true });
+    app.notify(count ? `Added ${name} to Swatches.` : `The document has all of ${name} already.`, {
+      polite: true,
+    });
   };
   const content = buildElement(
     'div.paint-popover.swatch-library',
@@ -46,16 +54,20 @@ function takeSwatch({ editor }: App, given: LibrarySwatch): void {
   });
 }
 
-/** Adds the swatches that the document lacks in colour groups, those without one in a group called after the library. */
-function takeLibrary(doc: Document, name: string, swatches: readonly LibrarySwatch[]): void {
+/**
+ * Adds all swatches in colour groups, those without one in a group called after the library. Answers how many have come:
+ * global colours that the document has stay where they are.
+ */
+export function takeLibrary(doc: Document, { name, swatches }: Omit<SwatchLibrary, 'id'>): number {
+  const known = new Set(swatchesOf(doc).map(({ id }) => id));
+  const groups = new Map<string, string[]>();
   doc.transact('Add Swatches', () => {
-    const present = new Set(swatchesOf(doc).map(({ id }) => id));
-    const groups = new Map<string, string[]>();
     for (const swatch of swatches) {
-      const { id } = takeLibrarySwatch(doc, swatch);
+      const id = addLibrarySwatch(doc, swatch);
       const { group = name } = swatch;
-      if (!present.has(id)) groups.set(group, [...(groups.get(group) ?? []), id]);
+      if (!known.has(id)) groups.set(group, [...(groups.get(group) ?? []), id]);
     }
     for (const [group, swatchIds] of groups) addColorGroup(doc, group, { swatchIds });
   });
+  return [...groups.values()].flat().length;
 }

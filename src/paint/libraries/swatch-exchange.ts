@@ -144,20 +144,24 @@ export class SwatchFileWriter {
   private length = 0;
 
   u8(value: number): void {
-    this.view.setUint8(this.next(1), value);
+    const at = this.next(1);
+    this.view.setUint8(at, value);
   }
 
   u16(value: number): void {
-    this.view.setUint16(this.next(2), value);
+    const at = this.next(2);
+    this.view.setUint16(at, value);
   }
 
   u32(value: number): void {
-    this.view.setUint32(this.next(4), value);
+    const at = this.next(4);
+    this.view.setUint32(at, value);
   }
 
   /** What is no number is written as 0. */
   f32(value: number): void {
-    this.view.setFloat32(this.next(4), Number.isFinite(value) ? value : 0);
+    const at = this.next(4);
+    this.view.setFloat32(at, Number.isFinite(value) ? value : 0);
   }
 
   /** A text of 65,535 bytes at most. */
@@ -166,7 +170,8 @@ export class SwatchFileWriter {
     // A letter that doesn't fit whole is left out.
     const { written } = new TextEncoder().encodeInto(text, encoded);
     this.u16(written);
-    this.bytes.set(encoded.subarray(0, written), this.next(written));
+    const at = this.next(written);
+    this.bytes.set(encoded.subarray(0, written), at);
   }
 
   rgb(color: string): void {
@@ -178,7 +183,7 @@ export class SwatchFileWriter {
     return this.bytes.slice(0, this.length);
   }
 
-  /** Makes room for some more bytes and answers where they begin. */
+  /** Makes room for some more bytes, maybe in a larger list in place of this one, and answers where they begin. */
   private next(count: number): number {
     const at = this.length;
     this.length += count;

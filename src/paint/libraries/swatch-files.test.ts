@@ -6,8 +6,10 @@ import { definitionKinds } from '../../core/document/definitions';
 import type { GradientPaint } from '../../core/document/paint-types';
 import type { PatternSwatch } from '../model/pattern-definitions';
 import { PATTERN_DEFAULTS, PATTERN_KIND } from '../model/pattern-definitions';
+import { swatchKind } from '../model/swatch-definitions';
 import { addColorGroup, addSwatch } from '../model/swatches';
 import { BUILTIN_SWATCH_LIBRARIES } from './built-in-libraries';
+import { takeLibrary } from './library-popover';
 import { type LibrarySwatch, toLibrarySwatches } from './library-swatch';
 import {
   cssCustomPropertyName,
@@ -53,6 +55,11 @@ describe('the exchange file', () => {
     // Groups stand together.
     const order = [0, 2, 4, 1, 3].map(i => swatches[i]);
     expect(parseSwatchFile(bytes, 'My.Colors.tqwx')).toEqual({ name: 'My.Colors', swatches: order });
+  });
+
+  it('has room for any number of swatches', () => {
+    const many = Array.from({ length: 300 }, (_, i) => color(`Colour ${i}`, '#336699'));
+    expect(readSwatchExchange(writeSwatchExchange([...many, ...swatches])).swatches).toHaveLength(305);
   });
 
   it('is written byte for byte as others read it', () => {
@@ -142,6 +149,30 @@ describe('text files', () => {
       '--swatch-2',
     ]);
   });
+});
+
+it('comes into a document as a whole, but with no global colour twice', () => {
+  const doc = drawing();
+  doc.transact('None', () => doc.updateRoot({ swatches: [] }));
+  const library = {
+    name: 'Sea',
+    swatches: [color('Red', '#ff0000'), color('Brand', '#123456', { global: true, group: 'House' })],
+  };
+  const end = plug(
+    definitionKinds,
+    swatchKind(() => {}),
+  );
+  expect([takeLibrary(doc, library), takeLibrary(doc, library)]).toEqual([2, 1]);
+  end();
+  const groups = doc.root.swatchGroups!.map(({ id, name }) => [
+    name,
+    ...doc.root.swatches.flatMap(swatch => (swatch.group === id ? swatch.name : [])),
+  ]);
+  expect(groups).toEqual([
+    ['Sea', 'Red'],
+    ['House', 'Brand'],
+    ['Sea', 'Red'],
+  ]);
 });
 
 describe('a library in JSON', () => {
