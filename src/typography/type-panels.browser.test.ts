@@ -74,6 +74,22 @@ test('a number kerns the pair at the caret', async () => {
   await expect.poll(() => shown('Kerning')).toBe('-80');
 });
 
+test('an arrow key steps the indents of paragraphs that differ from what each has', async () => {
+  await open('paragraph', 'a', 'b');
+  const { doc } = hand.editor;
+  const first = { ...at('a').para, indentLeft: 10 };
+  doc.transact('Indent', () =>
+    doc.update('a', { text: 'Two\nlines', para: first, paras: [null, { indentLeft: 20 }] }),
+  );
+  await expect.poll(() => field('Left indent').placeholder).toBe('Mixed');
+  field('Left indent').dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowUp', bubbles: true }));
+  expect([at('a').para.indentLeft, at('a').paras, at('b').para.indentLeft]).toEqual([
+    10,
+    [{ indentLeft: 11 }, { indentLeft: 21 }],
+    1,
+  ]);
+});
+
 const rows = () => [...document.querySelectorAll<HTMLElement>('.text-style-row')];
 const chosen = () => rows().flatMap(row => (row.ariaSelected === 'true' ? row.ariaLabel! : []));
 

@@ -13,7 +13,7 @@ const TAP_DELAY = 90;
 const TOUCH_SLOP = 4;
 const LONG_PRESS = 550;
 const LONG_PRESS_SLOP = 8;
-const DOUBLE_CLICK_TIME = 400;
+export const DOUBLE_CLICK_TIME = 400;
 const DOUBLE_CLICK_DISTANCE = 6;
 /** The platform's own menu event that follows a long press within this time is ignored. */
 const MENU_SUPPRESSION = 1500;

@@ -6,6 +6,7 @@ import { changeInStep } from '../../tools/operations/held-step';
 import { panelEdits } from '../../tools/operations/panel-edits';
 import type { TypeSession } from '../editing/type-session';
 import {
+  changeParaRange,
   type MixedParaAttrs,
   paraAttrsAt,
   paragraphIndexAt,
@@ -140,26 +141,48 @@ export function setParaAttrs(
   patch: Partial<ParaAttrs>,
   options: ChangeOptions & { first?: Partial<ParaAttrs> } = {},
 ): void {
-  const { label = 'Paragraph', coalesce = null, first } = options;
+  const { first } = options;
+  if (app.editor && !activeTypeSession(app) && !first)
+    panelEdits.made?.(app.editor, 'paragraphs', patch, options.label ?? 'Paragraph');
   /** The first paragraph may get values of its own. */
-  const change = (node: TextNode, from: number, to: number): TextPatch => {
+  const restyle: ParagraphRestyle = (node, from, to) => {
     const changed = { ...node, ...styleParaRange(node, from, to, patch) };
     const { para, paras } = first ? { ...changed, ...styleParaRange(changed, from, from, first) } : changed;
     return { para, paras };
   };
+  restyleParagraphs(app, restyle, () => ({ ...patch, ...first }), options);
+}
+
+/** Changes paragraphs that differ by what each of them has: an indent more is one more for every one. */
+export function changeParaAttrs(
+  app: App,
+  change: (attrs: ParaAttrs) => Partial<ParaAttrs>,
+  options: ChangeOptions = {},
+): void {
+  restyleParagraphs(app, (node, from, to) => changeParaRange(node, from, to, change), change, options);
+}
+
+/** The patch that changes the paragraphs `from` to `to` of a text. */
+type ParagraphRestyle = (node: TextNode, from: number, to: number) => TextPatch;
+
+function restyleParagraphs(
+  app: App,
+  restyle: ParagraphRestyle,
+  changeDefaults: (attrs: ParaAttrs) => Partial<ParaAttrs>,
+  { label = 'Paragraph', coalesce = null }: ChangeOptions,
+): void {
   const session = activeTypeSession(app);
   if (session) {
     const { node } = session;
     if (!node) return;
-    session.edit(label, change(node, ...touchedParagraphs(node, session.range)), coalesce);
+    session.edit(label, restyle(node, ...touchedParagraphs(node, session.range)), coalesce);
     session.changed();
     return;
   }
-  if (app.editor && !first) panelEdits.made?.(app.editor, 'paragraphs', patch, label);
-  const restyle = (head: TextNode) => change(head, 0, paragraphRanges(head.text).length - 1);
-  if (restyleStories(app.editor, restyle, label, coalesce)) return;
+  const restyleAll = (head: TextNode) => restyle(head, 0, paragraphRanges(head.text).length - 1);
+  if (restyleStories(app.editor, restyleAll, label, coalesce)) return;
   const defaults = ensureTypeDefaults(app);
-  defaults.para = { ...defaults.para, ...patch, ...first };
+  defaults.para = { ...defaults.para, ...changeDefaults(defaults.para) };
   app.dock?.update();
 }
 

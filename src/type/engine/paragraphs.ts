@@ -94,6 +94,21 @@ export function styleParaRange(
   return { paras: normalizeParas(list, node, count) };
 }
 
+/** The patch that changes each of the paragraphs `first` to `last` by what it has. */
+export function changeParaRange(
+  node: TextNode,
+  first: number,
+  last: number,
+  change: (attrs: ParaAttrs) => Partial<ParaAttrs>,
+): { para?: ParaAttrs; paras?: ParagraphOverrides } {
+  if (first === last) return styleParaRange(node, first, last, change(paraAttrsAt(node, first)));
+  const list = paragraphRanges(node.text).map((_, index) => {
+    const own = node.paras?.[index] ?? null;
+    return index >= first && index <= last ? { ...own, ...change(paraAttrsAt(node, index)) } : own;
+  });
+  return { paras: normalizeParas(list, node, list.length) };
+}
+
 /** Overrides as they are stored: one entry a paragraph, only values that differ from the node's own. */
 export function normalizeParas(
   list: ParagraphOverrides | undefined,

@@ -88,7 +88,7 @@ function pressPort(app: App, tool: ToolInHand, press: ToolEvent, { node, side }:
       tool.onPointerMove(event);
     },
     end() {
-      app.loadedText = { id: node.id, side, prevTool: app.toolId };
+      app.loadedText = { id: node.id, side, prevTool: app.toolId, time: press.native.timeStamp };
       app.setTool('thread-link');
     },
     cancel() {},

@@ -1,6 +1,7 @@
 import { createText } from '../../core/document/create-node';
 import type { Node, PathNode, TextNode } from '../../core/document/node';
 import { hitTolerance } from '../../core/editor/measures';
+import { DOUBLE_CLICK_TIME } from '../../core/editor/pointer-input';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Rect } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
@@ -25,6 +26,8 @@ export interface LoadedText {
   side: 'in' | 'out';
   /** The tool to go back to. */
   prevTool: string;
+  /** When the port was pressed, since a second click soon after that means the port as well. */
+  time?: number;
 }
 
 declare module '../../shell/app/app' {
@@ -79,31 +82,19 @@ export class ThreadTextTool extends GestureTool {
 
   override onPointerDown(event: ToolEvent): void {
     const { editor, source } = this;
-    if (!editor || !source) this.finish();
-    else if (sideAt(editor, source, event)) this.finish(source.id);
-    else this.drag = this.placeFrame(event);
+    const side = editor && source && sideAt(editor, source, event);
+    if (!source) this.finish();
+    else if (!side) this.drag = this.placeFrame(event);
+    else {
+      const { time = Number.NEGATIVE_INFINITY } = this.app.loadedText!;
+      if (event.native.timeStamp - time < DOUBLE_CLICK_TIME) this.breakThread(source, side);
+      this.finish(source.id);
+    }
   }
 
   override onPointerMove(event: ToolEvent): void {
     this.pointer = event;
     super.onPointerMove(event);
-  }
-
-  /** On a port of the frame, breaks the thread there. */
-  override onDoubleClick(event: ToolEvent): void {
-    const { editor, source } = this;
-    const side = editor && source && sideAt(editor, source, event);
-    if (!side) {
-      this.onPointerDown(event);
-      this.onPointerUp(event);
-      return;
-    }
-    const { doc } = editor;
-    const frames = storyFrames(doc, source);
-    const index = frames.indexOf(source) + (side === 'out' ? 1 : 0);
-    if (index > 0 && index < frames.length)
-      void this.app.commands.attempt(() => splitThread(doc, source.id, index));
-    this.finish(source.id);
   }
 
   override onKeyDown(event: KeyboardEvent): boolean {
@@ -128,6 +119,15 @@ export class ThreadTextTool extends GestureTool {
     context.lineTo(pointer.sx, pointer.sy);
     context.stroke();
     context.restore();
+  }
+
+  /** Ends the thread at a port, where another one begins. */
+  private breakThread(source: TextNode, side: LoadedText['side']): void {
+    const { doc } = this.editor!;
+    const frames = storyFrames(doc, source);
+    const index = frames.indexOf(source) + (side === 'out' ? 1 : 0);
+    if (index > 0 && index < frames.length)
+      void this.app.commands.attempt(() => splitThread(doc, source.id, index));
   }
 
   /** The topmost frame or closed path at the pointer that the story doesn't flow through yet. */

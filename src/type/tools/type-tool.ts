@@ -13,7 +13,12 @@ import { placeAbove } from '../../tools/base/placement';
 import { snapPoint } from '../../tools/base/snap';
 import { collectSnapPoints } from '../../tools/base/snap-points';
 import { ensureTypeDefaults, selectedTextNodes } from '../attributes/type-targets';
-import { placeholderToFit, refitPlaceholder } from '../commands/placeholder-text';
+import {
+  fitsItsFrame,
+  placeholderToFit,
+  placeholderWords,
+  refitPlaceholder,
+} from '../commands/placeholder-text';
 import { beginEditing } from '../editing/begin-editing';
 import { type EndEditingOptions, endEditing } from '../editing/end-editing';
 import { keyActions } from '../editing/key-actions';
@@ -144,12 +149,13 @@ export class TypeTool extends GestureTool {
     this.createAndEdit(this.newTextNode(frame.x, frame.y, frame), path);
   }
 
-  /** Type along a path, from the place nearest to a point on. */
+  /** Type along a path, from the place nearest to a point on; from its beginning where no word fits behind that. */
   pathTypeFrom(path: PathNode, from: Point): void {
     const [{ x, y }] = path.anchors;
     const node = this.newTextNode(x, y, typeAlongPath(path));
     const start = pathMeasure(node).project(from.x, from.y).u;
-    this.createAndEdit({ ...node, pathOptions: { ...node.pathOptions, start } }, path);
+    const there = { ...node, pathOptions: { ...node.pathOptions, start } };
+    this.createAndEdit(fitsItsFrame({ ...there, text: placeholderWords(1) }) ? there : node, path);
   }
 
   override onPointerDown(event: ToolEvent): void {

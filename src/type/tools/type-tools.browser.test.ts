@@ -109,6 +109,16 @@ describe('making type', () => {
     expect([indexOf(id), indexOf(edited().id)]).toEqual([-1, place]);
   });
 
+  test('type on a path begins where one clicks, and at its beginning where no word would fit behind', () => {
+    const startAt = (x: number) => {
+      hand.click([x, 100]);
+      const { start } = edited().pathOptions!;
+      hand.editor.doc.undo();
+      return start;
+    };
+    expect([startAt(400), startAt(550)]).toEqual([50, 0]);
+  });
+
   test('a click that leaves a text leaves no placeholder behind, and a locked text gets none on top', () => {
     const notify = vi.spyOn(hand.app, 'notify');
     hand.click([300, 300]);

@@ -1,8 +1,9 @@
+import { clamp } from '../../base/numbers';
 import type { ParaAttrs, TextAlign } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { type SegmentedOption, segmentedControl } from '../../shell/ui/segmented-control';
-import { getParaAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
+import { changeParaAttrs, getParaAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
 import { MIXED } from '../../type/engine/styled-ranges';
 import { BURASAGARI_OPTIONS, type Choice, KINSOKU_OPTIONS, MOJIKUMI_OPTIONS } from '../attribute-choices';
 import { typeNumberField } from '../controls/type-number-field';
@@ -84,9 +85,11 @@ function lengthFields(
   min: number,
 ): ParagraphControl {
   const built = fields.map(([key, iconName, label, undoText]) => {
-    const onCommit = (value: unknown) =>
-      setParaAttrs(app, { [key]: value }, { label: undoText, coalesce: `para-${key}` });
-    return { key, field: typeNumberField(app, { label, iconName, min, max: 5000, onCommit }) };
+    const options = { label: undoText, coalesce: `para-${key}` };
+    const onCommit = (value: unknown) => setParaAttrs(app, { [key]: value }, options);
+    const onStep = (amount: number) =>
+      changeParaAttrs(app, attrs => ({ [key]: clamp(attrs[key] + amount, min, 5000) }), options);
+    return { key, field: typeNumberField(app, { label, iconName, min, max: 5000, onCommit, onStep }) };
   });
   return {
     el: buildElement(
