@@ -227,6 +227,7 @@ describe('the Gradient panel', () => {
     );
     expect(stops()[1].offset).toBeCloseTo(0.8);
     pointer(handles()[0], 'pointerdown', at(0.5), top);
+    pointer(handles()[0], 'pointermove', at(0.4), top);
     pointer(handles()[0], 'pointermove', at(0.5), top + 40);
     pointer(handles()[0], 'pointerup', at(0.5), top + 40);
     expect([stops().length, steps()]).toEqual([2, ['Edit Gradient', 'Edit Gradient', 'Edit Gradient']]);

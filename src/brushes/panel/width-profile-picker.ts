@@ -110,6 +110,7 @@ function openProfileList(app: App, button: HTMLButtonElement): void {
         {
           role: 'listbox',
           'aria-label': 'Width profiles',
+          'data-keeps-keys': '',
           onkeydown: event => stepFocus(event, options, STEPS),
         },
         options,

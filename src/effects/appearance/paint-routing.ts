@@ -1,10 +1,23 @@
 import { wrap } from '../../base/plug';
+import { effectiveAppearance, normalizeAppearance } from '../../core/document/appearance';
+import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { applyStyleToSelection } from '../../tools/operations/apply-paint';
 import { changeInStep } from '../../tools/operations/held-step';
-import { paintStyleHooks, type StylePatch } from '../../tools/operations/paint-style-hooks';
-import { commonItemValue, type TargetedItem, targetedAppearanceItem } from './appearance-target';
+import {
+  type EditedPaints,
+  furtherPaints,
+  paintStyleHooks,
+  type StylePatch,
+} from '../../tools/operations/paint-style-hooks';
+import {
+  appearanceOwners,
+  commonItemValue,
+  itemValue,
+  type TargetedItem,
+  targetedAppearanceItem,
+} from './appearance-target';
 import { appearanceItemKeys, changeAppearanceItem, type ItemPatch } from './edit-appearance';
 
 /** While a further fill or stroke of the selected objects is chosen, the paint controls show and change that one. */
@@ -24,7 +37,27 @@ export function installAppearanceStyleRouting(app: App): void {
     const target = targetedAppearanceItem(editor);
     return target && itemKeys(target).includes(key) ? commonItemValue(editor, target.index, key) : undefined;
   });
-  app.own(applyStyle, commonStyle);
+  app.own(
+    applyStyle,
+    commonStyle,
+    wrap(furtherPaints, 'edited', () => chosenPaints),
+  );
+}
+
+/** The paints of the chosen item, when it is a fill or a stroke as the focused paint is. */
+function chosenPaints(editor: Editor): EditedPaints | null {
+  const target = targetedAppearanceItem(editor);
+  const { focusPaint } = editor;
+  if (target?.item.type !== focusPaint) return null;
+  const { index } = target;
+  return {
+    nodes: appearanceOwners(editor),
+    paintOf: node => itemValue(node, index, focusPaint) as Paint | null,
+    repainted(node, paint) {
+      const items = effectiveAppearance(node);
+      return normalizeAppearance(node, items.with(index, { ...items[index], [focusPaint]: paint }));
+    },
+  };
 }
 
 function itemKeys({ item }: TargetedItem): readonly string[] {

@@ -5,10 +5,10 @@ import type { Node } from '../../core/document/node';
 import type { GradientPaint, GradientStop } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import type { Point } from '../../core/geometry/types';
-import { paintTargets } from '../../tools/operations/apply-paint';
 import { absoluteGradient, isGradientPaint, radialFocalOffset, sortStops } from '../model/gradient';
 import { projectOnVector } from '../model/gradient-edits';
 import { strokeGradientMode } from '../model/stroke-gradient';
+import { editedPaintOf, editedPaints } from './edited-paints';
 
 /** The ends of a gradient in document points: origin, or centre, and end. */
 export interface GradientVector {
@@ -34,9 +34,10 @@ export const STOP_MARKER_OFFSET = 13;
 
 /** Selected objects whose focused paint is a gradient that can be edited by hand; on strokes only an ordinary one. */
 export function gradientTargets(editor: Editor): Node[] {
-  return paintTargets(editor).filter(node => {
-    const paint = node[editor.focusPaint];
-    return isGradientPaint(paint) && strokeGradientMode(paint) === 'within';
+  const { nodes, paintOf } = editedPaints(editor);
+  return nodes.filter(node => {
+    const paint = paintOf(node);
+    return isGradientPaint(paint) && (editor.focusPaint === 'fill' || strokeGradientMode(paint) === 'within');
   });
 }
 
@@ -44,7 +45,7 @@ export function gradientTargets(editor: Editor): Node[] {
 export function shownAnnotator(editor: Editor): Annotator | null {
   if (!editor.viewOptions.gradientAnnotator) return null;
   const [node, ...others] = gradientTargets(editor);
-  const paint = node?.[editor.focusPaint];
+  const paint = node && editedPaintOf(editor, node);
   if (!isGradientPaint(paint) || others.length) return null;
   const vector = gradientVector(editor.doc, node, paint);
   const start = editor.view.toScreen(vector.x1, vector.y1);

@@ -15,7 +15,6 @@ import { IDENTITY_MATRIX } from '../../core/geometry/matrix';
 import type { Matrix, Point } from '../../core/geometry/types';
 import { DRAG_THRESHOLD, reachOf } from '../../tools/base/gesture';
 import { hitTestDocument } from '../../tools/base/hit-test';
-import { paintTargets } from '../../tools/operations/apply-paint';
 import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
 import { rgbToHex } from '../model/color';
 import {
@@ -30,6 +29,7 @@ import { freeformColorAtPaint } from '../model/freeform-color';
 import { withoutSwatch } from '../model/swatch-link';
 import { nearStretch } from './annotator';
 import { disc, HIGHLIGHT, ring, strokeLine } from './draw-annotator';
+import { changeEditedPaints, editedPaints } from './edited-paints';
 import { type BeginChange, type GradientGesture, rememberGradientOf } from './gradient-gestures';
 import { LINE_HIT_DISTANCE } from './gradient-parts';
 
@@ -50,8 +50,11 @@ const UNIT_SQUARE = { matrix: IDENTITY_MATRIX as Matrix };
 
 export function freeformTarget(editor: Editor): FreeformTarget | null {
   if (!editor.viewOptions.gradientAnnotator) return null;
-  const [node, ...others] = paintTargets(editor);
-  const paint = node?.[editor.focusPaint];
+  const {
+    nodes: [node, ...others],
+    paintOf,
+  } = editedPaints(editor);
+  const paint = node && paintOf(node);
   if (!isFreeformPaint(paint) || others.length) return null;
   return { node, paint, place: freeformPlace(editor.doc, node, paint) };
 }
@@ -193,9 +196,7 @@ function isOnTarget(editor: Editor, node: Node, { x, y }: ToolEvent): boolean {
 }
 
 function setFreeform(editor: Editor, { id }: Node, change: (paint: FreeformPaint) => FreeformPaint): void {
-  const { doc, focusPaint } = editor;
-  const paint = doc.get(id)?.[focusPaint];
-  if (isFreeformPaint(paint)) doc.update(id, { [focusPaint]: withoutSwatch(change(paint)) });
+  changeEditedPaints(editor, [id], paint => (isFreeformPaint(paint) ? withoutSwatch(change(paint)) : null));
 }
 
 function pointPlaces(editor: Editor, { paint, place }: FreeformTarget): Point[] {

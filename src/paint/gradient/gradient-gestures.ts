@@ -20,6 +20,7 @@ import {
 import { withoutSwatch } from '../model/swatch-link';
 import { type Annotator, aspectOf, gradientSpans, nearStretch, STOP_MARKER_OFFSET } from './annotator';
 import { strokeLine } from './draw-annotator';
+import { changeEditedPaints, editedPaintOf } from './edited-paints';
 import type { GradientPart } from './gradient-parts';
 
 /** A drag that can also be finished without a last event, when another tool takes over. */
@@ -59,26 +60,22 @@ export function updateGradients(
   ids: Iterable<string>,
   change: (paint: GradientPaint) => GradientPaint,
 ): void {
-  const { doc, focusPaint } = editor;
-  for (const id of ids) {
-    const paint = doc.get(id)?.[focusPaint];
-    if (isGradientPaint(paint)) doc.update(id, { [focusPaint]: withoutSwatch(change(paint)) });
-  }
+  changeEditedPaints(editor, ids, paint => (isGradientPaint(paint) ? withoutSwatch(change(paint)) : null));
 }
 
 /** Takes a stop off a node's gradient, which keeps two, and selects the one before it. */
-export function deleteGradientStop(editor: Editor, { id }: Node, index: number): void {
-  const paint = editor.doc.get(id)?.[editor.focusPaint];
+export function deleteGradientStop(editor: Editor, node: Node, index: number): void {
+  const paint = editedPaintOf(editor, node);
   if (!isGradientPaint(paint) || paint.stops.length <= 2) return;
   editor.doc.transact('Delete Gradient Stop', () =>
-    updateGradients(editor, [id], current => removeStop(current, index)),
+    updateGradients(editor, [node.id], current => removeStop(current, index)),
   );
   gradientStopState.setStop(Math.max(0, index - 1));
 }
 
 /** Keeps what a node's gradient has become for the next object that gets one. */
 export function rememberGradientOf(editor: Editor, node: Node | undefined): void {
-  const paint = node && editor.doc.get(node.id)?.[editor.focusPaint];
+  const paint = node && editedPaintOf(editor, node);
   if (isGradientPaint(paint) || isFreeformPaint(paint)) rememberGradient(editor, paint);
 }
 

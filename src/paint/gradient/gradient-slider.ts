@@ -4,6 +4,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { followPointer } from '../../shell/ui/follow-pointer';
 import { paintToCss } from '../../shell/ui/paint-swatch';
 import { setTabStop } from '../../shell/ui/tab-stop';
+import { onStepEnd } from '../../tools/operations/held-step';
 import { expandedGradientStops, sortStops } from '../model/gradient';
 import {
   addStop,
@@ -113,12 +114,13 @@ export function gradientSlider(options: GradientSliderOptions): GradientSlider {
         edit = moveStop(start, stop, fractionAt(event));
         show(edit, true);
       },
-      () => {
-        const gone = removing;
-        removing = false;
-        finish(gone ? { paint: removeStop(edit.paint, edit.index), index: edit.index } : edit);
-      },
     );
+    // Still in the step of the drag, so that a stop that was moved and taken off comes back at once.
+    onStepEnd(() => {
+      const gone = removing;
+      removing = false;
+      finish(gone ? { paint: removeStop(edit.paint, edit.index), index: edit.index } : edit);
+    });
   };
 
   const pressMidpoint = (press: PointerEvent): void => {

@@ -9,6 +9,8 @@ import type {
   GradientStop,
   RadialPaint,
 } from '../../core/document/paint-types';
+import { addAppearanceItem } from '../../effects/appearance/edit-appearance';
+import { installAppearanceStyleRouting } from '../../effects/appearance/paint-routing';
 import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
 import { installPaintPanels } from '../install';
 
@@ -192,6 +194,27 @@ test('parts of a group that were picked are painted by themselves', () => {
     [110, 190],
   ]);
   expect([[...editor.selection], fillOf('b')]).toEqual([['a'], before]);
+});
+
+test('a further fill that was chosen is edited instead of the one beneath it', () => {
+  installAppearanceStyleRouting(hand.app);
+  hand.editor.select(['b']);
+  const index = addAppearanceItem(hand.editor, 'fill')!;
+  hand.drag([
+    [410, 110],
+    [490, 190],
+  ]);
+  const { fill, appearance } = hand.editor.doc.get('b') as PathNode;
+  expect([fill!.type, appearance![index].fill]).toEqual([
+    'solid',
+    expect.objectContaining({ x1: 410, x2: 490 }),
+  ]);
+});
+
+test('a gradient that came from a stroke is edited on a fill as any other', () => {
+  give({ ...linear(WHITE, BLACK), strokeApply: 'along' });
+  hand.click([150, 150]);
+  expect(offsets()).toEqual([0, 0.25, 1]);
 });
 
 test('an edited colour comes off its swatch', () => {

@@ -4,12 +4,12 @@ import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { GestureTool } from '../../tools/base/gesture-tool';
 import { hitTestDocument } from '../../tools/base/hit-test';
-import { paintTargets } from '../../tools/operations/apply-paint';
 import { gradientStopState, lastPlainGradient, selectedStop } from '../focus/gradient-stop-state';
 import { isGradientPaint } from '../model/gradient';
 import { addStop, stripGradientGeometry } from '../model/gradient-edits';
 import { type Annotator, gradientTargets, shownAnnotator } from './annotator';
 import { drawAnnotator } from './draw-annotator';
+import { changeEditedPaints, editedPaints } from './edited-paints';
 import {
   deleteFreeformPoint,
   drawFreeform,
@@ -161,15 +161,18 @@ export class GradientTool extends GestureTool {
     // Who has picked parts of a group goes on with its parts.
     const isPart = !isSelected && [...editor.selection].some(id => doc.isAncestor(target.id, id));
     if (!isSelected) editor.select([isPart ? hit.id : target.id]);
-    const targets = paintTargets(editor);
-    if (!targets.length) return null;
+    const { nodes, paintOf } = editedPaints(editor);
+    if (!nodes.length) return null;
     if (!isSelected || !gradientTargets(editor).length) {
-      const key = editor.focusPaint;
-      const plain = targets.filter(node => !isGradientPaint(node[key]));
+      const plain = nodes.filter(node => !isGradientPaint(paintOf(node)));
       const tx = plain.length ? this.begin('Apply Gradient') : null;
       if (plain.length && !tx) return null;
       const gradient = stripGradientGeometry(lastPlainGradient(editor));
-      for (const { id } of plain) doc.update(id, { [key]: gradient });
+      changeEditedPaints(
+        editor,
+        plain.map(({ id }) => id),
+        () => gradient,
+      );
       tx?.commit();
     }
     return dragNewVector(editor, gradientTargets(editor), event, this.begin);

@@ -11,12 +11,13 @@ import { gradientStopState } from '../focus/gradient-stop-state';
 import { isGradientPaint } from '../model/gradient';
 import { moveStop, updateStop } from '../model/gradient-edits';
 import { withStopColor } from '../model/swatch-link';
+import { editedPaintOf } from './edited-paints';
 import { deleteGradientStop, updateGradients } from './gradient-gestures';
 import '../../shell/panels/paint-popover.css';
 
 /** Edits one stop of an object's gradient beside the pointer. */
 export function openStopPopover(editor: Editor, node: Node, stop: number, event: ToolEvent): void {
-  const paint = node[editor.focusPaint];
+  const paint = editedPaintOf(editor, node);
   if (!isGradientPaint(paint)) return;
   let index = stop;
   const coalesce = `${node.id}-stop-${Date.now()}`;

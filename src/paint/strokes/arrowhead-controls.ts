@@ -94,6 +94,7 @@ export function arrowheadControls(app: App, apply: ApplyStroke): StrokeControls 
       {
         role: 'listbox',
         'aria-label': label,
+        'data-keeps-keys': '',
         onkeydown: event => stepFocus(event, options, { ArrowUp: -1, ArrowDown: 1 }),
       },
       options,

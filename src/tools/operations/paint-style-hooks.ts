@@ -1,5 +1,6 @@
 import { wrap } from '../../base/plug';
-import type { NodePatch } from '../../core/document/node';
+import type { Node, NodePatch } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
 import type { CharAttrs } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
 
@@ -15,6 +16,17 @@ export interface PaintStyleHooks {
 }
 
 export const paintStyleHooks: PaintStyleHooks = {};
+
+/** The paints that are edited where they are seen: one of each object. */
+export interface EditedPaints {
+  nodes: readonly Node[];
+  paintOf(node: Node): Paint | null | undefined;
+  /** The change that gives a node another one. */
+  repainted(node: Node, paint: Paint): NodePatch;
+}
+
+/** A feature answers paints that objects have beside their own two, while the controls show one of these. */
+export const furtherPaints: { edited?(editor: Editor): EditedPaints | null } = {};
 
 /**
  * Has a feature show and change the paint that it keeps elsewhere. The `first` are asked before all that took over
