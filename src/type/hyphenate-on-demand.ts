@@ -28,13 +28,15 @@ export function hyphenateOnDemand(app: App): void {
 
 /** Loads the patterns of every language in which one of the texts is hyphenated. */
 export async function loadTextPatterns(texts: Iterable<TextNode>): Promise<void> {
-  const languages = new Set<string>();
-  for (const node of texts) {
-    if (!node.para.hyphenate && !node.paras?.some(own => own?.hyphenate)) continue;
-    for (const { style } of styledRanges(node)) languages.add(style.language);
-  }
-  const missing = [...languages].filter(tag => hyphenationAvailable(tag) && !patternsLoaded(tag));
-  if (missing.length && (await Promise.all(missing.map(load))).some(Boolean)) resetTextCaches();
+  const missing = new Set([...texts].flatMap(missingPatterns));
+  if (missing.size && (await Promise.all([...missing].map(load))).some(Boolean)) resetTextCaches();
+}
+
+/** The languages in which a text is hyphenated, but not by their patterns yet. */
+export function missingPatterns(node: TextNode): string[] {
+  if (!node.para.hyphenate && !node.paras?.some(own => own?.hyphenate)) return [];
+  const languages = new Set(styledRanges(node).map(({ style }) => style.language));
+  return [...languages].filter(tag => hyphenationAvailable(tag) && !patternsLoaded(tag));
 }
 
 /** Text whose patterns can't be had stays as it is. */

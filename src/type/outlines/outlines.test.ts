@@ -102,6 +102,13 @@ describe('text outlines', () => {
     expect(await outline('\u2192 \u2605')).toEqual([1, 1]);
   });
 
+  test('of a typed fraction are those of small digits beside their slash', async () => {
+    const items = await textOutlineItems(text('1\u20442'));
+    const [one, , two] = items.map(({ contours }) => subpathsBounds(contours)!);
+    expect(one.h).toBeLessThan(60);
+    expect(two.x).toBeGreaterThan(one.x + one.w);
+  });
+
   test('become paths and compound paths under one gradient', async () => {
     const stops = [
       { offset: 0, color: '#000000' },

@@ -1,12 +1,15 @@
-import { expect, test } from 'vitest';
+import { readFile } from 'node:fs/promises';
+import { expect, test, vi } from 'vitest';
 import { drawing } from '../../../test/fixtures/drawing';
 import { createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { TextNode } from '../../core/document/node';
+import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../../core/document/node-defaults';
 import type { AreaOptions } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import { layoutText } from '../../type/engine/layout';
 import { fontSource } from '../../type/fonts/load-fonts';
+import { patternSource } from '../../type/hyphenation/pattern-files';
 import { fitAreaHeight, installAreaAutoSize } from './area-height';
 
 // Without a font, texts are measured all the same.
@@ -49,4 +52,16 @@ test('a frame follows its text within the same undo step', () => {
   doc.undo();
   doc.undo();
   expect([heightOf(doc), doc.undoStack.length]).toEqual([two, 1]);
+});
+
+test('it follows once more when the hyphenation of its language has come', async () => {
+  patternSource.read = file => readFile(`public/hyphenation/${file}`, 'utf8');
+  const para = { ...TEXT_PARA_DEFAULTS, hyphenate: true };
+  const char = { ...CHAR_DEFAULTS, language: 'de-DE' };
+  const doc = edited(drawing(frame('', { autoSize: true }, { width: 60, para, char })));
+  doc.transact('Typing', () => doc.update('a', { text: 'Silbentrennungen der Sprachwissenschaft' }));
+  const before = heightOf(doc);
+  await vi.waitFor(() => expect(heightOf(doc)).not.toBe(before));
+  expect(heightOf(doc)).toBeCloseTo(fitAreaHeight(doc.get('a') as TextNode), 2);
+  expect(doc.undoStack.length).toBe(1);
 });

@@ -11,6 +11,7 @@ import { layoutText } from '../../type/engine/layout';
 import { styledRanges } from '../../type/engine/styled-ranges';
 import { isFaceAwaited } from '../../type/fonts/load-fonts';
 import { loadTextFonts } from '../../type/fonts/load-text-fonts';
+import { loadTextPatterns, missingPatterns } from '../../type/hyphenate-on-demand';
 import { isThreaded, storyFrames, storyHead } from '../../type/stories/story-frames';
 
 /** Frames whose height follows their text. */
@@ -77,7 +78,7 @@ export function installAreaAutoSize(app: App): void {
       try {
         for (const frame of growingFrames(doc, ids)) {
           fitFrame(doc, frame);
-          if (isFontAwaited(doc, frame)) void fitWithFont(doc, frame.id, doc.tx);
+          if (isUnsettled(doc, frame)) void fitWhenSettled(doc, frame.id, doc.tx);
         }
       } finally {
         fitting = false;
@@ -103,14 +104,18 @@ const FITTED_KEYS = ['text', 'runs', 'paras', 'char', 'para', 'width', 'height']
 /** Frames by their options, which an edit of the text leaves alone. A frame that is only moved isn't set again. */
 const fitted = new WeakMap<object, TextNode>();
 
-const isFontAwaited = (doc: Document, frame: TextNode): boolean =>
-  styledRanges(storyHead(doc, frame)).some(({ style }) => isFaceAwaited(style));
+/** Whether the text is still set without its font or the hyphenation of its language. */
+function isUnsettled(doc: Document, frame: TextNode): boolean {
+  const story = storyHead(doc, frame);
+  return styledRanges(story).some(({ style }) => isFaceAwaited(style)) || missingPatterns(story).length > 0;
+}
 
-/** A frame that was measured without its font is fitted again once that has come, as part of the same step. */
-async function fitWithFont(doc: Document, id: string, tx: Transaction): Promise<void> {
+/** Such a frame is fitted again once they have come, as part of the same step. */
+async function fitWhenSettled(doc: Document, id: string, tx: Transaction): Promise<void> {
   tx.coalesce ??= `fit ${randomToken()}`;
   const { label, coalesce } = tx;
-  await loadTextFonts([storyHead(doc, doc.get(id) as TextNode)]);
+  const story = [storyHead(doc, doc.get(id) as TextNode)];
+  await Promise.all([loadTextFonts(story), loadTextPatterns(story)]);
   await transactionsEnded(doc);
   const frame = doc.get(id);
   // What was undone meanwhile can still be done again.
