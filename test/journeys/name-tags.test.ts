@@ -43,7 +43,7 @@ it('name tags are filled from a table, front and back, and a colleague goes on w
   ] as const) {
     await press('Control+Shift+a', 't');
     await click(...seen([110, y]));
-    await page.keyboard.insertText(line);
+    await page.keyboard.type(line);
     await press('Escape');
   }
 
