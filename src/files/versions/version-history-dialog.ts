@@ -31,7 +31,7 @@ export async function openVersionHistory(app: App, versions: VersionStore): Prom
     className: 'wide',
     body: dialog.el,
     buttons: [{ label: 'Close' }],
-    initialFocus: () => dialog.list,
+    initialFocus: () => (dialog.list.tabIndex ? null : dialog.list),
     onOpen: ({ close }) => {
       dialog.close = close;
     },
@@ -107,6 +107,7 @@ class VersionHistory {
     const rows = this.entries.map((each, i) => this.row(each, i));
     const none = NONE + (lastingBackends(this.app).length ? '' : NOT_LASTING);
     setListContent(this.list, rows, buildElement('p.panel-empty', none));
+    this.list.tabIndex = rows.length ? 0 : -1;
     rows[this.entries.indexOf(entry!)]?.scrollIntoView({ block: 'nearest' });
     for (const button of [this.drop, this.copy, this.restore]) button.disabled = !entry;
     this.preview.replaceChildren(previewOf(entry));
