@@ -360,6 +360,17 @@ describe('the Color Picker', () => {
     await pressInDialog('Cancel');
   });
 
+  test('keeps a tint of a swatch when it is left with the same colour', async () => {
+    const tinted = { ...solid('#ccd5dd'), swatchId: 'sw', tint: 0.25 };
+    editor.doc.transact('Tint', () => editor.doc.update('a', { fill: tinted }));
+    editor.select(['a']);
+    app.openColorPicker!('fill');
+    await vi.waitFor(() => expect(topDialog()).toBeDefined());
+    await pressInDialog('OK');
+    await vi.waitFor(() => expect(topDialog()).toBeUndefined());
+    expect(node('a').fill).toEqual(tinted);
+  });
+
   test('leaves another document alone that was opened meanwhile', async () => {
     editor.select(['a']);
     app.openColorPicker!('fill');

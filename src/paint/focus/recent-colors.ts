@@ -35,7 +35,10 @@ const mixedAs = new Map<string, ChosenColor>();
 /** The colours applied last, most recent first. */
 export function recentColorsOf(app: App): readonly string[] {
   if (unstored?.app === app) return unstored.colors;
-  return app.prefs.get('recentColors').filter(color => typeof color === 'string' && isHexColor(color));
+  const stored = app.prefs
+    .get('recentColors')
+    .filter(color => typeof color === 'string' && isHexColor(color));
+  return stored.slice(0, MOST_COLORS);
 }
 
 /** Puts a colour first in the list. Within one continuous edit it takes the place of the colour before it. */

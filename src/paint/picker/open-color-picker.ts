@@ -1,5 +1,7 @@
+import { isEqual } from '../../base/equal';
 import type { App } from '../../shell/app/app';
 import { applyColorToFocusedPaint, focusedPaint, shownPaintColor } from '../focus/focused-paint';
+import { MIXED } from '../model/paint';
 import { swatchesOf } from '../model/swatches';
 
 /** Picks the fill or stroke colour of the selection in a dialog; in a gradient that of the selected stop. */
@@ -9,9 +11,12 @@ export async function openColorPicker(app: App, which: 'fill' | 'stroke' = 'fill
   editor.focusPaint = which;
   editor.emit('style');
   const { paint } = focusedPaint(editor);
+  const isOneColor = !!paint && paint !== MIXED && paint.type !== 'pattern';
   const value = shownPaintColor(editor, which, paint);
   const { openColorPickerDialog } = await import('./color-picker-dialog');
   const color = await openColorPickerDialog(app, { value, swatches: swatchesOf(editor.doc) });
   // Whoever has changed to another document meanwhile doesn't mean that one.
-  if (color && app.editor === editor) applyColorToFocusedPaint(editor, color);
+  if (!color || app.editor !== editor) return;
+  // What has the colour already keeps its swatch, tint and opacity.
+  if (!isOneColor || !isEqual(color, value)) applyColorToFocusedPaint(editor, color);
 }
