@@ -24,8 +24,9 @@ export interface FxNumberOptions {
   unit?: string;
   min?: number;
   max?: number;
+  /** What the arrow keys add, in points for lengths; absent means one of the unit that is shown. */
   step?: number;
-  /** Decimals shown. */
+  /** Decimals shown; absent means as many as elsewhere. */
   digits?: number;
   integer?: boolean;
   onInput?(value: number): void;
@@ -43,10 +44,10 @@ export interface FxSliderOptions extends FxNumberOptions {
 
 /** A slider beside a text field that may reach further. */
 export function fxSlider(options: FxSliderOptions): FxControl<number> {
-  const { min, max, step = 1, kind, unit = 'pt', fieldMin = min, fieldMax = max, ends } = options;
-  const factor = kind === 'length' ? (UNITS[unit]?.factor ?? 1) : 1;
+  const { min, max, step = 1, fieldMin = min, fieldMax = max, ends } = options;
+  const factor = unitFactor(options);
   const control = numberControl(
-    { ...options, min: fieldMin, max: fieldMax },
+    { ...options, step, min: fieldMin, max: fieldMax },
     { slider: [min / factor, max / factor], sliderStep: step / factor },
   );
   if (ends) {
@@ -60,10 +61,17 @@ export function fxNumberField(options: FxNumberOptions): FxControl<number> {
   return numberControl(options);
 }
 
+const DIGITS: Partial<Record<NonNullable<FxNumberOptions['kind']>, number>> = { percent: 1, angle: 2 };
+
+/** Points in the unit that a control shows. */
+function unitFactor({ kind, unit = 'pt' }: FxNumberOptions): number {
+  return kind === 'length' ? (UNITS[unit]?.factor ?? 1) : 1;
+}
+
 /** Text that says no number changes nothing; the field shows the last value again when it is left. */
 function numberControl(options: FxNumberOptions, slider: Partial<FormField> = {}): FxControl<number> {
   const { label, kind = 'number', unit = 'pt', min = -Infinity, max = Infinity, step, integer } = options;
-  const { digits = kind === 'percent' ? 1 : 2 } = options;
+  const { digits = DIGITS[kind] } = options;
   const sound = (value: number) => clamp(integer ? Math.round(value) : value, min, max);
   let current = sound(options.value);
   const control = fieldControl(
@@ -73,7 +81,7 @@ function numberControl(options: FxNumberOptions, slider: Partial<FormField> = {}
       value: current,
       min,
       max,
-      step,
+      step: step && step / unitFactor(options),
       digits,
       ...slider,
     },
