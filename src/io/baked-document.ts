@@ -11,6 +11,7 @@ import { appearanceExpansion } from '../core/live/appearance-kind';
 import '../core/live/core-live-kinds';
 import { effectsAroundArtwork } from '../core/live/expand-live';
 import { generateLiveStrictly, type LiveResult } from '../core/live/generate-live';
+import { pathAlong } from '../core/live/line-after-effects';
 import { liveGeneratorOf } from '../core/live/live-kinds';
 import { effectSubpaths, groupSubpathsByPaint, hasPathEffects } from '../core/live/path-effects';
 import { VirtualDocument } from '../core/live/virtual-document';
@@ -42,6 +43,12 @@ export function bakeDocument(source: DocumentView, { keep, native = [] }: BakeOp
 /** The record that a node of a baked document was made from; the node itself where nothing had to be done. */
 export function unbaked(node: Node): Node {
   return origins.get(node) ?? node;
+}
+
+/** The same for all that goes by the ends, the corners or the length of a path: it runs where its effects have led it. */
+export function unbakedLine(node: Node): Node {
+  const source = unbaked(node);
+  return source === node ? node : pathAlong(source, node.type === 'path' ? [node] : []);
 }
 
 /** A copy of such a node that still counts as made from the same record. */
@@ -184,8 +191,6 @@ const PART_OF_A_NODE: Partial<PathNode> = {
   blendMode: 'normal',
   effects: [],
   opacityMask: undefined,
-  arrowStart: null,
-  arrowEnd: null,
 };
 
 function isGenerated(node: Node): boolean {

@@ -1,4 +1,4 @@
-import type { Node, OpacityMask } from '../../src/core/document/node';
+import type { Effect, Node, OpacityMask } from '../../src/core/document/node';
 import type { FreeformPaint } from '../../src/core/document/paint-types';
 import { ellipseAnchors, lineAnchors, polygonAnchors, starAnchors } from '../../src/core/geometry/shapes';
 import type { Matrix } from '../../src/core/geometry/types';
@@ -98,6 +98,29 @@ export const documents: Gallery = {
       ),
       box(15, 60, 50, 45, { stroke: RED, strokeWidth: 3, dash: [9, 6], dashAlign: 'corners', fill: null }),
       disc(110, 82, 22, { stroke: GREEN, strokeWidth: 4, dash: [10, 4], dashAlign: 'corners', fill: null }),
+    ];
+  },
+
+  'arrowheads-after-effects': () => {
+    const arrow = (y: number, effect: Effect, align?: 'end') =>
+      shape(
+        [...lineAnchors(15, y, 60, y - 12), ...lineAnchors(90, y, 130, y)],
+        {
+          ...{ fill: null, stroke: BLUE, strokeWidth: 2, effects: [effect] },
+          ...{ arrowStart: { shape: 'circle' }, arrowEnd: { shape: 'triangle', align } },
+        },
+        false,
+      );
+    return [
+      arrow(20, { type: 'warp', style: 'flag', bend: 0.8 }, 'end'),
+      arrow(40, { type: 'transform', moveH: 30, moveV: 6, angle: 10, copies: 1 }),
+      arrow(65, { type: 'roundCorners', radius: 12 }, 'end'),
+      arrow(85, { type: 'outlineStroke' }),
+      arrow(110, { type: 'offsetPath', offset: 3 }, 'end'),
+      box(150, 60, 20, 45, {
+        ...{ fill: null, stroke: RED, strokeWidth: 2, dash: [6, 3], dashAlign: 'corners' },
+        effects: [{ type: 'puckerBloat', amount: 0.3 }],
+      }),
     ];
   },
 

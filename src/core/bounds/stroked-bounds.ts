@@ -5,6 +5,7 @@ import type { PaintedSubpath } from '../document/styled-outlines';
 import { subpathsBounds, transformAnchors } from '../geometry/curves';
 import { strokeReach } from '../geometry/stroke-reach';
 import type { Matrix, Rect, Subpath } from '../geometry/types';
+import { pathAlong } from '../live/line-after-effects';
 import { effectSubpaths } from '../live/path-effects';
 import { unionRect } from './rects';
 
@@ -22,8 +23,11 @@ export function strokedBounds(
     const line = lineStyle(node, subpath);
     if (line) bounds = unionRect(bounds, strokeReach(subpath, line));
   }
-  const hasArrowheads = node.arrowStart || node.arrowEnd;
-  return hasArrowheads ? unionRect(bounds, subpathsBounds(placed(nodeArrowheadPaths(node)))) : bounds;
+  if (!node.arrowStart && !node.arrowEnd) return bounds;
+  const arrowheads = subpaths.flatMap(subpath =>
+    nodeArrowheadPaths({ ...pathAlong(node, [subpath]), ...subpath.paint } as Node),
+  );
+  return unionRect(bounds, subpathsBounds(arrowheads));
 }
 
 /** How a part of a path is stroked; null where no stroke shows beyond its outline. */

@@ -3,6 +3,7 @@ import { clippingPath, sharedBounds } from '../bounds/node-bounds';
 import type { DocumentView } from '../document/document-view';
 import type { GroupNode, Node } from '../document/node';
 import { clippingParts, clipsAsShown } from '../live/clipping-parts';
+import { lineAfterEffects } from '../live/line-after-effects';
 import { textEngine } from '../text-engine';
 import { contextMatrix, devicePixelRect } from './device-rect';
 import type { DrawOptions } from './draw-options';
@@ -50,7 +51,7 @@ export function drawClipped(
   const style = path && resolvePaint(context, doc, clip, clip.stroke);
   if (!path || !style) return;
   context.strokeStyle = style;
-  strokeAligned(context, doc, clip, path, 'nonzero');
+  strokeAligned(context, doc, clip, path, 'nonzero', { line: lineAfterEffects(doc, clip) });
 }
 
 /**

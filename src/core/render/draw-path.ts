@@ -1,5 +1,6 @@
 import type { DocumentView } from '../document/document-view';
 import type { CompoundNode, Node, PathNode } from '../document/node';
+import { pathAlong, lineAfterEffects } from '../live/line-after-effects';
 import { effectSubpaths, groupSubpathsByPaint, hasPathEffects } from '../live/path-effects';
 import { drawHooks } from './draw-hooks';
 import type { DrawOptions } from './draw-options';
@@ -22,8 +23,8 @@ export function drawPath(
     return;
   }
   const parts = hasPathEffects(node) ? paintedParts(doc, node) : null;
-  if (!parts) fillAndStroke(context, doc, node, path, true);
-  else for (const part of parts) fillAndStroke(context, doc, part.node, part.path, false);
+  if (!parts) fillAndStroke(context, doc, node, path, lineAfterEffects(doc, node));
+  else for (const part of parts) fillAndStroke(context, doc, part.node, part.path, part.line);
 }
 
 /** Strokes a path as outline drawing does. */
@@ -42,15 +43,15 @@ export function strokeHairline(
 }
 
 /**
- * Paints a shape with a node's fill and stroke. `whole` tells that it is the node's entire outline, which its
- * arrowheads belong to.
+ * Paints a shape with a node's fill and stroke. `line` is the node along that shape, by which its arrowheads and dashes
+ * go.
  */
 export function fillAndStroke(
   context: CanvasRenderingContext2D,
   doc: DocumentView,
   node: Node,
   path: Path2D,
-  whole: boolean,
+  line: Node,
 ): void {
   const { fill } = node;
   const fillRule = fillRuleOf(node);
@@ -62,20 +63,16 @@ export function fillAndStroke(
   if (!stroke || !isOutsideStroke(node)) paintFill(context);
   else if (isOpaquePaint(fill)) {
     // The fill covers the inner half, exactly to the edge.
-    strokeBothSides(context, node, path);
+    strokeBothSides(context, line, path);
     paintFill(context);
     return;
   }
   if (!stroke) return;
-  strokeAligned(
-    context,
-    doc,
-    node,
-    (whole && drawHooks.strokePath?.(node, path)) || path,
-    fillRule,
-    paintFill,
-  );
-  const arrowheads = whole && drawHooks.arrowheads?.(node);
+  strokeAligned(context, doc, node, drawHooks.strokePath?.(line, path) ?? path, fillRule, {
+    fillInside: paintFill,
+    line,
+  });
+  const arrowheads = drawHooks.arrowheads?.(line);
   if (!arrowheads) return;
   context.fillStyle = stroke;
   for (const arrowhead of arrowheads) context.fill(arrowhead);
@@ -83,6 +80,7 @@ export function fillAndStroke(
 
 interface PaintedPart {
   node: Node;
+  line: Node;
   path: Path2D;
 }
 
@@ -95,10 +93,10 @@ function paintedParts(doc: DocumentView, node: PathNode | CompoundNode): Painted
   if (parts === undefined) {
     const groups = groupSubpathsByPaint(node, subpaths);
     parts =
-      groups?.map(group => ({
-        node: { ...node, ...group.style } as Node,
-        path: tracedPath(group.subpaths),
-      })) ?? null;
+      groups?.map(({ style, subpaths: own }) => {
+        const part = { ...node, ...style } as Node;
+        return { node: part, line: pathAlong(part, own), path: tracedPath(own) };
+      }) ?? null;
     painted.set(subpaths, parts);
   }
   return parts;

@@ -24,7 +24,8 @@ export function isOutsideStroke(node: Node): boolean {
 
 /**
  * Strokes a path in the current stroke style, centred or on one side of its outline. For an outer stroke, `fillInside`
- * may paint the area within: on a bitmap that both share, no line shows where they meet.
+ * may paint the area within: on a bitmap that both share, no line shows where they meet. Dashes are fitted to `line`, the
+ * node along that path, where effects have changed it.
  */
 export function strokeAligned(
   context: CanvasRenderingContext2D,
@@ -32,13 +33,16 @@ export function strokeAligned(
   node: Node,
   path: Path2D,
   fillRule: CanvasFillRule,
-  fillInside?: ((layer: CanvasRenderingContext2D) => void) | null,
+  {
+    fillInside,
+    line = node,
+  }: { fillInside?: ((layer: CanvasRenderingContext2D) => void) | null; line?: Node } = {},
 ): void {
   if (isOutsideStroke(node)) {
     const { strokeStyle } = context;
     drawApart(context, sharedBounds(doc, node, 'painted'), layer => {
       layer.strokeStyle = strokeStyle;
-      strokeBothSides(layer, node, path);
+      strokeBothSides(layer, line, path);
       layer.globalCompositeOperation = 'destination-out';
       layer.fill(path, fillRule);
       layer.globalCompositeOperation = 'lighter';
@@ -48,12 +52,12 @@ export function strokeAligned(
     context.save();
     try {
       context.clip(path, fillRule);
-      strokeBothSides(context, node, path);
+      strokeBothSides(context, line, path);
     } finally {
       context.restore();
     }
   } else {
-    applyStrokeStyle(context, node);
+    applyStrokeStyle(context, line);
     context.stroke(path);
   }
 }

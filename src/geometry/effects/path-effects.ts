@@ -1,6 +1,7 @@
 import { isUniformProfile } from '../../brushes/model/width-profile';
 import type { Node, StyleFields } from '../../core/document/node';
 import type { PaintedSubpath } from '../../core/document/styled-outlines';
+import { pathAlong } from '../../core/live/line-after-effects';
 import type { PathEffectContext } from '../../core/live/path-effect-registry';
 import { groupSubpathsByPaint } from '../../core/live/path-effects';
 import { fillRuleOf } from '../../core/render/node-path';
@@ -51,28 +52,28 @@ export function outlineStrokeEffect(
 ): PaintedSubpath[] {
   if (!node.stroke || !((node.strokeWidth ?? 0) > 0)) return subpaths;
   if (node.brush?.id || !isUniformProfile(node.widthProfile)) return subpaths;
-  const params = strokeEngineParams(node, dashPatternOf(node));
   const shape = { filled: !!node.fill, evenodd: fillRuleOf(node) === 'evenodd' };
   return perPaintGroup(node, subpaths, (plain, paint) => {
     if (paint) return plain;
-    // Only the path as it was drawn has arrowheads.
-    const isDrawn = node.type === 'path' && plain[0]?.anchors === node.anchors;
-    const arrowheads = isDrawn ? nodeArrowheadPaths(node) : [];
-    const stroked = arrowheads.length ? [{ anchors: strokeAnchorsOf(node)!, closed: false }] : plain;
+    const line = pathAlong(node, plain);
+    const arrowheads = nodeArrowheadPaths(line);
+    const stroked = arrowheads.length ? [{ anchors: strokeAnchorsOf(line)!, closed: false }] : plain;
+    const params = strokeEngineParams(node, dashPatternOf(line));
+    const options = { pending, owner: ownerOf(node) };
     const band = resultSubpaths(
-      geometryForEffect(GeomOp.STROKE, [{ ...shape, subpaths: stroked }], params, {
-        pending,
-        owner: ownerOf(node),
-      }),
+      geometryForEffect(GeomOp.STROKE, [{ ...shape, subpaths: stroked }], params, options),
     );
     if (!band) return plain;
     const filled = node.fill ? plain.map(each => ({ ...each, paint: WITHOUT_STROKE })) : [];
-    return [...filled, ...[...band, ...arrowheads].map(each => ({ ...each, paint: AS_FILL }))];
+    const areas = band.map(each => ({ ...each, paint: AS_FILL }));
+    return [...filled, ...areas, ...arrowheads.map(each => ({ ...each, paint: BESIDE_FILL }))];
   });
 }
 
 const WITHOUT_STROKE = Object.freeze({ stroke: null });
 const AS_FILL = Object.freeze({ fill: 'stroke', stroke: null });
+/** The same for another shape: in one with the line, arrowheads could cut holes where they overlap it. */
+const BESIDE_FILL = Object.freeze({ ...AS_FILL, strokeWidth: 0 });
 
 /**
  * Runs a function over outlines of one paint at a time. What it makes of those with a paint of their own gets that paint

@@ -5,6 +5,7 @@ import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node, PathNode, TextNode } from '../../core/document/node';
 import type { Subpath } from '../../core/geometry/types';
+import { lineAfterEffects } from '../../core/live/line-after-effects';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { effectSubpaths, hasPathEffects } from '../../core/live/path-effects';
 import { fillRuleOf } from '../../core/render/node-path';
@@ -48,26 +49,27 @@ export async function strokeAreas(
 ): Promise<Map<string, Subpath[][]>> {
   // The engine takes all lines at once that are drawn alike.
   const alike = new Map<string, PathItem[]>();
+  const penOf = (node: Node) => strokeEngineParams(node, dashPatternOf(lineAfterEffects(doc, node)));
   for (const node of paths) {
-    const pen = strokeEngineParams(node, dashPatternOf(node)).join();
+    const pen = penOf(node).join();
     const others = alike.get(pen);
     if (others) others.push(node);
     else alike.set(pen, [node]);
   }
   const areas = new Map<string, Subpath[][]>();
   for (const nodes of alike.values()) {
-    const params = strokeEngineParams(nodes[0], dashPatternOf(nodes[0]));
     const lines = nodes.map(node => lineOf(doc, node));
-    for (const { owner, subpaths } of await run(GeomOp.STROKE, lines, params))
-      areas.set(nodes[owner].id, [subpaths, nodeArrowheadPaths(nodes[owner])]);
+    for (const { owner, subpaths } of await run(GeomOp.STROKE, lines, penOf(nodes[0])))
+      areas.set(nodes[owner].id, [subpaths, nodeArrowheadPaths(lineAfterEffects(doc, nodes[owner]))]);
   }
   return areas;
 }
 
 function lineOf(doc: DocumentView, node: PathItem): GeomShape {
-  const { start, end } = arrowheadInsets(node);
+  const line = lineAfterEffects(doc, node);
+  const { start, end } = arrowheadInsets(line);
   return {
-    subpaths: start || end ? [{ anchors: strokeAnchorsOf(node)!, closed: false }] : effectSubpaths(doc, node),
+    subpaths: start || end ? [{ anchors: strokeAnchorsOf(line)!, closed: false }] : effectSubpaths(doc, node),
     filled: !!node.fill,
     evenodd: fillRuleOf(node) === 'evenodd',
   };

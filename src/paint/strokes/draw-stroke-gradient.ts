@@ -3,6 +3,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import { matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Subpath } from '../../core/geometry/types';
+import { lineAfterEffects } from '../../core/live/line-after-effects';
 import { effectSubpaths } from '../../core/live/path-effects';
 import { translucent } from '../../core/render/canvas-colors';
 import { contextMatrix } from '../../core/render/device-rect';
@@ -46,13 +47,14 @@ export function drawStrokeGradient(
   if (!path) return;
   const { plain, bands, arrowheads } = piecesOf(doc, node, matrixScaleFactor(contextMatrix(context)));
   const bounds = sharedBounds(doc, plain, 'painted');
+  const line = lineAfterEffects(doc, node);
   drawApart(context, bounds, colors => {
     for (const band of bands) replace(colors, band);
     colors.globalCompositeOperation = 'destination-in';
     drawApart(colors, bounds, shape => {
       shape.strokeStyle = '#000';
-      if (underFill) strokeBothSides(shape, plain, path);
-      else strokeAligned(shape, doc, plain, trimmedStrokeDrawPath(node) ?? path, fillRuleOf(node));
+      if (underFill) strokeBothSides(shape, line, path);
+      else strokeAligned(shape, doc, plain, trimmedStrokeDrawPath(line) ?? path, fillRuleOf(node), { line });
     });
     for (const arrowhead of arrowheads) replace(colors, arrowhead);
   });
@@ -85,7 +87,7 @@ function piecesOf(doc: DocumentView, node: Node, scale: number): Pieces {
     bleed,
     subpaths,
     bands: gradientBands(doc, node, { bleed, overlap: true }).map(ready),
-    arrowheads: gradientArrowheads(node).map(ready),
+    arrowheads: gradientArrowheads(doc, node).map(ready),
     plain: { ...node, fill: null, stroke: { type: 'solid', color: '#000000' } } as Node,
   };
   drawn.set(node, pieces);

@@ -57,7 +57,7 @@ export function generateStrokeGradient(doc: DocumentView, node: Node): Generated
   const opacities = new Set(bands.map(band => band.opacity));
   const look = opacities.size > 1 ? { opacityMask: fadingMask(node, bands) } : { opacity: [...opacities][0] };
   items.push(add({ type: 'group', children, clip: !!outline, fill: undefined, ...look }));
-  for (const { subpath, color, opacity } of gradientArrowheads(node))
+  for (const { subpath, color, opacity } of gradientArrowheads(doc, node))
     items.push(add({ ...filled(subpath, color), opacity }));
   return { items, extra };
 }

@@ -2,7 +2,8 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Node, PathNode } from '../../core/document/node';
 import { makeAnchor, subpathLength } from '../../core/geometry/curves';
 import type { Point, Subpath } from '../../core/geometry/types';
-import { activePathEffects, effectSubpaths } from '../../core/live/path-effects';
+import { lineAfterEffects } from '../../core/live/line-after-effects';
+import { effectSubpaths } from '../../core/live/path-effects';
 import { arrowheadInsets, nodeArrowheadPaths, trimPathEnds } from '../model/arrowheads';
 import { gradientColorAt, isGradientPaint } from '../model/gradient';
 import { type BandLayout, strokeGradientBands } from '../model/stroke-bands';
@@ -18,8 +19,8 @@ export interface ColoredPiece {
 /** The outlines along which a node's stroke runs, shorter where an arrowhead sits on the end. */
 export function strokedSubpaths(doc: DocumentView, node: Node): readonly Subpath[] {
   const subpaths = effectSubpaths(doc, node);
-  const { start, end } = arrowheadInsets(node);
-  if ((!start && !end) || subpaths.length !== 1 || activePathEffects(node)) return subpaths;
+  const { start, end } = arrowheadInsets(lineAfterEffects(doc, node));
+  if (!start && !end) return subpaths;
   return [{ ...subpaths[0], anchors: trimPathEnds(subpaths[0].anchors, start, end) }];
 }
 
@@ -37,12 +38,13 @@ export function gradientBands(doc: DocumentView, node: Node, layout: BandLayout)
 }
 
 /** The arrowheads of a node, each in one colour of the gradient. */
-export function gradientArrowheads(node: Node): ColoredPiece[] {
+export function gradientArrowheads(doc: DocumentView, node: Node): ColoredPiece[] {
   const { stroke } = node;
   if (!isGradientPaint(stroke)) return [];
-  return nodeArrowheadPaths(node).map(subpath => ({
+  const line = lineAfterEffects(doc, node);
+  return nodeArrowheadPaths(line).map(subpath => ({
     subpath,
-    ...gradientColorAt(stroke.stops, arrowPlace(node as PathNode, subpath.anchors[0])),
+    ...gradientColorAt(stroke.stops, arrowPlace(line as PathNode, subpath.anchors[0])),
   }));
 }
 

@@ -7,7 +7,7 @@ import { GeomOp, type GeomShape } from '../../../geometry/engine/geometry-codec'
 import { runGeometry } from '../../../geometry/engine/run-geometry';
 import { nodeArrowheadPaths } from '../../../paint/model/arrowheads';
 import { shownLayers } from '../../../raster/export-region';
-import { bakeDocument, unbaked } from '../../baked-document';
+import { bakeDocument, unbakedLine } from '../../baked-document';
 import { fittedDashes } from './dashes';
 import { DXF_TOLERANCE, polylineOf } from './flat-lines';
 
@@ -100,7 +100,7 @@ async function narrowed(
 /** Whether a mask cuts nothing off: such outlines stay closed, and round where they are. */
 function liesWithin(view: DocumentView, node: Node, { polygons }: ClipRegion): boolean {
   // What a mask of several outlines leaves of a fill can't be told from its edge.
-  if ((node.fill && polygons.length !== 1) || nodeArrowheadPaths(unbaked(node)).length) return false;
+  if ((node.fill && polygons.length !== 1) || nodeArrowheadPaths(unbakedLine(node)).length) return false;
   return rawSubpaths(view, node).every(({ anchors, closed }) => {
     const line = polylineOf(anchors, closed || !!node.fill);
     const runs = clipPolylineInside(line, polygons);
@@ -114,7 +114,7 @@ async function clipPath(view: DocumentView, node: Node, region: ClipRegion): Pro
   if (!node.stroke || !(node.strokeWidth! > 0)) return { fill, lines: [] };
   const dashes = fittedDashes(node);
   const whole = dashes ?? rawSubpaths(view, node).map(({ anchors, closed }) => polylineOf(anchors, closed));
-  const heads = nodeArrowheadPaths(unbaked(node));
+  const heads = nodeArrowheadPaths(unbakedLine(node));
   return {
     fill,
     lines: whole.flatMap(line => clipPolylineInside(line, region.polygons)),

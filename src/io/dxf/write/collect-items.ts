@@ -7,7 +7,7 @@ import type { Point, Rect, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { nodeArrowheadPaths } from '../../../paint/model/arrowheads';
 import { shownLayers } from '../../../raster/export-region';
-import { unbaked } from '../../baked-document';
+import { unbakedLine } from '../../baked-document';
 import type { TextOutlines } from '../../text-outlines';
 import type { ClippedNodes } from './clipped-view';
 import { fittedDashes } from './dashes';
@@ -171,7 +171,7 @@ class LayerCollector {
         this.add(fill ?? [], { ...look, fill: fill?.length ? look.fill : null, lines, dash });
     } else if (dashes) this.add(subpaths, { ...look, filled: cut?.united, lines: dashes, dash: undefined });
     else this.add(subpaths, { ...look, filled: cut?.united });
-    const arrowheads = look.stroke ? (cut?.arrowheads ?? nodeArrowheadPaths(unbaked(node))) : [];
+    const arrowheads = look.stroke ? (cut?.arrowheads ?? nodeArrowheadPaths(unbakedLine(node))) : [];
     if (arrowheads.length) this.add(arrowheads, { fill: look.stroke, stroke: null, strokeWidth: 0 });
   }
 

@@ -1,7 +1,7 @@
 import type { Node } from '../../../core/document/node';
 import type { Anchor, Matrix, Rect, Subpath } from '../../../core/geometry/types';
 import { dashPatternOf } from '../../../paint/model/dash-alignment';
-import { unbaked } from '../../baked-document';
+import { unbakedLine } from '../../baked-document';
 import { AsciiText } from '../../svg/primitives/ascii-text';
 import { formatPdfNumber as f } from '../objects/pdf-syntax';
 
@@ -88,8 +88,7 @@ export function strokeState(node: Node, widthFactor = 1): string {
   const { strokeWidth = 1, strokeCap = 'butt', strokeJoin = 'miter', miterLimit = 10 } = node;
   const shape = `${f(strokeWidth * widthFactor)} w ${CAPS[strokeCap] ?? 0} J ${JOINS[strokeJoin] ?? 0} j ${f(Math.max(1, miterLimit))} M\n`;
   if (!node.dash?.length) return `${shape}[] 0 d\n`;
-  // Fitted to the path as it was drawn, which is where the canvas measures.
-  const pattern = dashPatternOf(unbaked(node));
+  const pattern = dashPatternOf(unbakedLine(node));
   const lengths = pattern?.dash.some(length => length > 0) ? pattern.dash : [];
   const start = lengths.length ? dashStart(lengths, pattern!.offset) : 0;
   return `${shape}[${lengths.map(length => f(length)).join(' ')}] ${f(start)} d\n`;

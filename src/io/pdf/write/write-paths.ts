@@ -8,7 +8,7 @@ import { rawSubpaths } from '../../../core/live/path-effects';
 import { isOpaquePaint } from '../../../core/render/paint-style';
 import { nodeArrowheadPaths, strokeAnchorsOf } from '../../../paint/model/arrowheads';
 import { isGradientPaint } from '../../../paint/model/gradient';
-import { unbaked } from '../../baked-document';
+import { unbakedLine } from '../../baked-document';
 import { type PdfPaintWriter, pdfPaintWriters } from '../../export-hooks';
 import type { Look, PaintContext } from './paint-context';
 import { matrixOps, matrixText, pathOps, rectOps, strokeState } from './path-operators';
@@ -39,7 +39,7 @@ export function writePath(
 ): void | Promise<void> {
   const subpaths = rawSubpaths(painter.doc, node);
   const hasSides = node.type === 'compound' || node.closed;
-  const drawn = node.arrowStart || node.arrowEnd ? unbaked(node) : null;
+  const drawn = node.arrowStart || node.arrowEnd ? unbakedLine(node) : null;
   const line = drawn && strokeAnchorsOf(drawn);
   return paintShape(painter, context, node, look, {
     subpaths,

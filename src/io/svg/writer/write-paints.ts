@@ -14,7 +14,7 @@ import {
   radialFocalOffset,
   transformGradientGeometry,
 } from '../../../paint/model/gradient';
-import { unbaked } from '../../baked-document';
+import { unbakedLine } from '../../baked-document';
 import { type Markup, type SvgPaintWriter, svgPaintWriters } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
 
@@ -56,8 +56,7 @@ export function strokeAttributes(
   if (strokeCap && strokeCap !== 'butt') attributes += ` stroke-linecap="${strokeCap}"`;
   if (strokeJoin !== 'miter') attributes += ` stroke-linejoin="${strokeJoin}"`;
   else if (miterLimit !== 4) attributes += ` stroke-miterlimit="${writer.n(miterLimit)}"`;
-  // Fitted to the path as it was drawn, which is where the canvas measures.
-  const pattern = node.dash?.length ? dashPatternOf(unbaked(node)) : null;
+  const pattern = node.dash?.length ? dashPatternOf(unbakedLine(node)) : null;
   if (pattern?.dash.some(length => length > 0)) {
     attributes += ` stroke-dasharray="${pattern.dash.map(length => writer.n(length)).join(writer.minify ? ',' : ' ')}"`;
     if (pattern.offset) attributes += ` stroke-dashoffset="${writer.n(pattern.offset)}"`;

@@ -4,7 +4,7 @@ import type { Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { isOpaquePaint } from '../../../core/render/paint-style';
 import { arrowheadInsets, nodeArrowheadPaths, strokeAnchorsOf } from '../../../paint/model/arrowheads';
-import { unbaked } from '../../baked-document';
+import { unbaked, unbakedLine } from '../../baked-document';
 import type { Markup } from '../../export-hooks';
 import { objectAttributes, paintAttributes } from './appearance-attributes';
 import { basicShape, insideBorder } from './basic-shapes';
@@ -27,7 +27,7 @@ interface Piece {
 export function writePath(writer: SvgFileWriter, node: PathNode | CompoundNode, depth: number): Markup {
   const subpaths = rawSubpaths(writer.doc, node);
   if (!subpaths.some(({ anchors }) => anchors.length > 1)) return '';
-  const arrowheads = hasArrowheads(node) ? nodeArrowheadPaths(unbaked(node)) : [];
+  const arrowheads = hasArrowheads(node) ? nodeArrowheadPaths(unbakedLine(node)) : [];
   const pieces = piecesOf(writer, node, subpaths, arrowheads);
   const write = (id: Markup, attributes: Markup, at: number): Markup => {
     const [{ shape, paints: own, around }] = pieces;
@@ -85,7 +85,7 @@ function piecesOf(
     const onOneSide = alignedStroke(writer, node, shape, subpaths);
     return node.fill ? [fill, onOneSide] : [onOneSide];
   }
-  const { start, end } = arrowheads.length ? arrowheadInsets(unbaked(node)) : NO_INSETS;
+  const { start, end } = arrowheads.length ? arrowheadInsets(unbakedLine(node)) : NO_INSETS;
   const pieces: Piece[] = [];
   if (!start && !end)
     pieces.push({ shape, paints: fill.paints + stroke, ...(!node.fill && { part: 'stroke' }) });
@@ -112,7 +112,6 @@ function isOnOneSide(node: PathNode | CompoundNode): boolean {
   return !isOpen && (node.strokeAlign === 'inside' || node.strokeAlign === 'outside');
 }
 
-/** Arrowheads stand at the ends of the path as it was drawn, whatever its effects make of it. */
 function hasArrowheads({ arrowStart, arrowEnd }: PathNode | CompoundNode): boolean {
   return !!arrowStart || !!arrowEnd;
 }
@@ -125,7 +124,7 @@ function pathShape(writer: SvgFileWriter, subpaths: readonly Subpath[]): Markup 
 
 /** The line that is left between arrowheads whose tips sit on the ends of the path. */
 function shortened(node: PathNode | CompoundNode): Subpath {
-  return { anchors: strokeAnchorsOf(unbaked(node)) ?? [], closed: false };
+  return { anchors: strokeAnchorsOf(unbakedLine(node)) ?? [], closed: false };
 }
 
 /** A stroke on one side of the outline: one of double width, of which the other side is cut off. */
