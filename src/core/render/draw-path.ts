@@ -1,6 +1,6 @@
 import type { DocumentView } from '../document/document-view';
 import type { CompoundNode, Node, PathNode } from '../document/node';
-import { pathAlong, lineAfterEffects } from '../live/line-after-effects';
+import { lineAfterEffects, pathAlong } from '../live/line-after-effects';
 import { effectSubpaths, groupSubpathsByPaint, hasPathEffects } from '../live/path-effects';
 import { drawHooks } from './draw-hooks';
 import type { DrawOptions } from './draw-options';
