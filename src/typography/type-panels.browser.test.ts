@@ -61,6 +61,17 @@ test('the Character panel shows what texts have in common and changes all of the
   await expect.poll(() => shown('Font size')).toBe('6.35 mm');
 });
 
+test('a size stated as the height of capitals stays what was entered', async () => {
+  await open('character', 'a');
+  hand.app.prefs.set('showFontHeightOptions', true);
+  hand.app.prefs.set('fontSizeReference', 'cap');
+  hand.app.dock.update();
+  await expect.poll(() => parseFloat(shown('Font size'))).toBeLessThan(10);
+  enter('Font size', '10');
+  expect(at('a').char.fontSize).toBeGreaterThan(12);
+  await expect.poll(() => shown('Font size')).toBe('10 pt');
+});
+
 test('a number kerns the pair at the caret', async () => {
   await open('character');
   hand.app.setTool('type');

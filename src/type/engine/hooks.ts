@@ -6,7 +6,7 @@ export const TextEngineHooks: TextEngineCallbacks = {
   shape: null,
   glyphPath: null,
   verticalGlyph: null,
-  capHeight: null,
+  letterHeights: null,
   story: null,
   wraps: null,
   opticalKern: null,

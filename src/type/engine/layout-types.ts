@@ -255,8 +255,8 @@ export interface TextEngineCallbacks {
   glyphPath: ((style: ResolvedStyle, glyph: number, size: number) => Path2D | null) | null;
   /** The glyph that the font has for a character, or for another glyph of it, in a column; null where it has none. */
   verticalGlyph: ((style: ResolvedStyle, character: string, glyph: number) => number | null) | null;
-  /** The height of capitals that a font states, for an em of 100; null as long as it can't be read. */
-  capHeight: ((style: ResolvedStyle) => number | null) | null;
+  /** The heights that a font states, for an em of 100; 0 where it says nothing or isn't read yet. */
+  letterHeights: ((style: ResolvedStyle) => { capHeight: number; xHeight: number }) | null;
   /** The frames of the node's thread in order; the given record stands in for its stored version. */
   story: ((node: TextNode) => TextNode[] | null) | null;
   /**

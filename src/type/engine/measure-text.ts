@@ -15,27 +15,26 @@ export function baselineShiftOf(style: ResolvedStyle, tm: TypeMetrics = DEFAULT_
 }
 
 export function scaledFontMetrics(style: ResolvedStyle) {
-  const { ascent, descent, xHeight } = meterOf(style).metrics();
+  const { ascent, descent } = meterOf(style).metrics();
   const scale = style.fontSize / 100;
   return {
     ascent: ascent * scale,
     descent: descent * scale,
-    capHeight: capHeightOf(style) * scale,
-    xHeight: xHeight * scale,
+    capHeight: heightOf('capHeight', style) * scale,
+    xHeight: heightOf('xHeight', style) * scale,
   };
 }
 
-/** The height of capitals for an em of 100: what the font says, and until it is read, what its H measures. */
-function capHeightOf(style: ResolvedStyle): number {
-  return TextEngineHooks.capHeight?.(style) ?? meterOf(style).metrics().capHeight;
+/** The height of letters for an em of 100: what the font says, and until it is read, what its H or x measures. */
+function heightOf(letters: 'capHeight' | 'xHeight', style: ResolvedStyle): number {
+  return TextEngineHooks.letterHeights?.(style)[letters] || meterOf(style).metrics()[letters];
 }
 
 /** The part of the em that a way of stating font sizes measures. */
 export function fontHeightScale(style: ResolvedStyle, reference: string): number {
-  const meter = meterOf(style);
-  if (reference === 'cap') return capHeightOf(style) / 100;
-  if (reference === 'x') return meter.metrics().xHeight / 100;
-  return reference === 'icf' ? meter.ideographicFace() : 1;
+  if (reference === 'cap') return heightOf('capHeight', style) / 100;
+  if (reference === 'x') return heightOf('xHeight', style) / 100;
+  return reference === 'icf' ? meterOf(style).ideographicFace() : 1;
 }
 
 /** The width of a string in one style: of list markers, tab leaders and hyphens. */

@@ -4,7 +4,7 @@ export interface ParsedFont {
   ascender: number;
   /** Below the baseline, so it is negative. */
   descender: number;
-  tables: { os2?: { sCapHeight?: number }; gsub?: GsubTable };
+  tables: { os2?: { sCapHeight?: number; sxHeight?: number }; gsub?: GsubTable };
   glyphs: { length: number; get(index: number): ParsedGlyph | undefined };
   charToGlyphIndex(character: string): number;
   charToGlyph(character: string): ParsedGlyph;

@@ -16,7 +16,7 @@ export function installShapingHooks(): (() => void)[] {
     wrap(TextEngineHooks, 'glyphPath', () => glyphDrawPath),
     wrap(TextEngineHooks, 'opticalKern', () => opticalKernPair),
     wrap(TextEngineHooks, 'verticalGlyph', () => verticalGlyph),
-    wrap(TextEngineHooks, 'capHeight', () => capHeight),
+    wrap(TextEngineHooks, 'letterHeights', () => letterHeights),
   ];
 }
 
@@ -82,10 +82,11 @@ function verticalGlyph(style: ResolvedStyle, character: string, glyph: number): 
   return font && g ? substituteByFeature(font, g, 'vert') : null;
 }
 
-function capHeight(style: ResolvedStyle): number | null {
+function letterHeights(style: ResolvedStyle): { capHeight: number; xHeight: number } {
   const font = parsedFontFor(style);
-  const height = font?.tables.os2?.sCapHeight;
-  return font && height ? (height * 100) / font.unitsPerEm : null;
+  const { sCapHeight = 0, sxHeight = 0 } = font?.tables.os2 ?? {};
+  const scale = 100 / (font?.unitsPerEm || 1000);
+  return { capHeight: sCapHeight * scale, xHeight: sxHeight * scale };
 }
 
 const paths = new Map<string, Path2D>();

@@ -3,6 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { createCompound, createGroup, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { NodePatch, TextNode } from '../../core/document/node';
+import { applyMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import { newSymbolFromSelection } from '../../symbols/symbol-operations';
 import { TextEngineHooks } from '../engine/hooks';
 import { layoutText } from '../engine/layout';
@@ -84,6 +85,19 @@ test('a group counts by all that it shows, and never for its own text', () => {
   expect(kept('own')).toBeNull();
   change('d', { anchors: member('', 200).anchors });
   expect(kept()).toContain('200-210');
+});
+
+test('a turned text keeps others off its own box', () => {
+  const turned = createText('turned', 100, 100, {
+    id: 'turned',
+    textWrap: WRAP,
+    transform: rotateMatrix(30),
+  });
+  doc = drawing(frame('text'), turned);
+  const [{ polys }] = textWrapsFor(doc, text())!.list;
+  const { x, y, w } = layoutText(turned).bounds;
+  const [from, to] = [applyMatrix(turned.transform, x, y), applyMatrix(turned.transform, x + w, y)];
+  expect(polys[0].slice(0, 2)).toEqual([from, to]);
 });
 
 test('the artwork of a symbol flows around its own objects, and copies as their originals', () => {

@@ -10,6 +10,7 @@ import type { Matrix, Point, Rect } from '../../core/geometry/types';
 import { generateLive } from '../../core/live/generate-live';
 import { artworkKindOf } from '../../core/live/live-kinds';
 import { pointInPolygon, segmentIntersectsRect } from '../../tools/base/marquee';
+import { layoutText } from '../engine/layout';
 import { areaFrameBounds } from '../engine/layout-bounds';
 import type { TextWraps, WrapShape } from '../engine/layout-types';
 import { sameItems } from '../engine/thread-text';
@@ -101,7 +102,11 @@ export function wrapOutlines(doc: DocumentView, node: Node | undefined): Outline
   if (node.type === 'image')
     return [kept(node, () => corners({ x: 0, y: 0, w: node.width, h: node.height }, node.transform))];
   const bounds = sharedBounds(doc, node, 'geometric');
-  return bounds ? [kept(bounds, () => corners(bounds))] : [];
+  if (!bounds) return [];
+  // A turned text takes up its own box, not the upright one around it.
+  const box = () =>
+    node.type === 'text' ? corners(layoutText(node).bounds, node.transform) : corners(bounds);
+  return [kept(bounds, box)];
 }
 
 function wrapsOf(doc: Document, text: TextNode): TextWraps | null {

@@ -157,7 +157,6 @@ function attributeField(
 
 /** The size in the measure that the user has chosen: the em, or the height of some letters. */
 function sizeControl(app: App): TypeControl {
-  let factor = 1;
   const [min, max] = FONT_SIZE_RANGE;
   const field = typeNumberField(app, {
     label: 'Font size',
@@ -165,7 +164,9 @@ function sizeControl(app: App): TypeControl {
     units: () => app.prefs.get('typeUnits'),
     presets: FONT_SIZE_PRESETS,
     onCommit(value) {
-      const fontSize = Math.min(max, Math.max(min, Number(value) / factor));
+      const attrs = getCharAttrs(app);
+      const factor = attrs ? fontHeightFactor(app, attrs) : 1;
+      const fontSize = clamp(Number(value) / factor, min, max);
       setCharAttrs(app, { fontSize }, { label: 'Font Size', coalesce: 'char-size' });
     },
     onStep: amount => stepFontSize(app, amount),
@@ -173,8 +174,7 @@ function sizeControl(app: App): TypeControl {
   return {
     el: field.el,
     refresh(attrs) {
-      factor = fontHeightFactor(app, attrs);
-      field.set(attrs.fontSize === MIXED ? MIXED : attrs.fontSize * factor);
+      field.set(attrs.fontSize === MIXED ? MIXED : attrs.fontSize * fontHeightFactor(app, attrs));
     },
   };
 }
