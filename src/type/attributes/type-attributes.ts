@@ -77,19 +77,15 @@ export function getCharAttrs(app: App): MixedStyle | null {
   return { ...char, fill, stroke, strokeWidth };
 }
 
-export function setCharAttrs(
-  app: App,
-  patch: RunOverrides,
-  options: ChangeOptions & { sizes?: 'seen' | 'own' } = {},
-): void {
-  const { label = 'Character', coalesce = null, sizes = 'seen' } = options;
-  const own = (text: TextNode) => (sizes === 'own' ? patch : ownSizes(text, patch));
+export function setCharAttrs(app: App, patch: RunOverrides, options: ChangeOptions = {}): void {
+  const { label = 'Character', coalesce = null } = options;
+  const own = (text: TextNode) => ownSizes(text, patch);
   const session = activeTypeSession(app);
   if (session) {
     if (session.node) changeSession(session, () => own(session.node!), label, coalesce);
     return;
   }
-  if (app.editor && sizes === 'seen') panelEdits.made?.(app.editor, 'characters', patch, label);
+  if (app.editor) panelEdits.made?.(app.editor, 'characters', patch, label);
   if (!restyleStories(app.editor, head => applyStyleToText(head, own(head)), label, coalesce))
     changeDefaults(app, patch);
 }

@@ -6,6 +6,7 @@ import {
   isNewestCopy,
   plainLines,
 } from '../../tools/operations/clipboard-hooks';
+import { sizesFor } from '../attributes/seen-sizes';
 import {
   paraAttrsAt,
   paragraphIndexAt,
@@ -70,7 +71,7 @@ export function pasteText(session: TypeSession, text: string, { plain = false } 
 
 function richPastePatch(node: TextNode, start: number, end: number, copied: TextNode): TextPatch {
   const { text } = copied;
-  const looks = styledRanges(copied);
+  const looks = styledRanges(copied).map(look => ({ ...look, style: sizesFor(node, copied, look.style) }));
   const paras = paragraphRanges(text).map((_, k) => paraAttrsAt(copied, k));
   let pasted = { ...node, ...replaceText(node, start, end, text, looks[0].style) } as TextNode;
   for (const look of looks)

@@ -33,8 +33,7 @@ export function applyTextStyle(app: App, kind: StyleKind, id: string, { clear = 
   const targets = styleTargets(app);
   const label = `Apply ${style.name}`;
   if (targets.mode === 'defaults') applyToNewType(app, lists, kind, style);
-  else if (isCaretTarget(targets, kind))
-    setCharAttrs(app, caretAttrs(lists, targets, style), { label, sizes: 'own' });
+  else if (isCaretTarget(targets, kind)) setCharAttrs(app, caretAttrs(lists, targets, style), { label });
   else {
     editor.doc.transact(label, () => giveStyle(app, targets, kind, style, clear));
     tellSession(app);
@@ -46,7 +45,7 @@ export function assignNewStyle(app: App, kind: StyleKind, style: TextStyle): voi
   const targets = styleTargets(app);
   if (targets.mode === 'defaults') return;
   const lists = documentStyles(app.editor!.doc);
-  if (isCaretTarget(targets, kind)) setCharAttrs(app, caretAttrs(lists, targets, style), { sizes: 'own' });
+  if (isCaretTarget(targets, kind)) setCharAttrs(app, caretAttrs(lists, targets, style));
   else giveStyle(app, targets, kind, style, false);
 }
 

@@ -1,5 +1,6 @@
 import type { TextNode } from '../../core/document/node';
 import type { CharAttrs, ParaAttrs, ResolvedStyle, StyleAttrs } from '../../core/document/text-types';
+import { statedSizes } from '../../type/attributes/seen-sizes';
 import { normalizeParas, paraAttrsAt, paragraphRanges } from '../../type/engine/paragraphs';
 import { normalizeRuns, type TextPatch } from '../../type/engine/restyle-text';
 import { CHAR_KEYS, PARA_KEYS, RUN_KEYS, styledRanges, valuesEqual } from '../../type/engine/styled-ranges';
@@ -54,7 +55,7 @@ export function applyStylesToText(node: TextNode, restyling: Restyling): TextPat
   const paragraphs = paragraphRanges(node.text).map((_, index) => restyleParagraph(node, index, restyling));
   const pieces = styledPieces(node, restyling.cuts).map(piece => ({
     ...piece,
-    style: restyleCharacters(piece, paragraphs[piece.paragraph], restyling),
+    style: restyleCharacters(node, piece, paragraphs[piece.paragraph], restyling),
     before: piece.style,
   }));
   const parasChange = paragraphs.some(({ attrs }, index) => attrs !== paraAttrsAt(node, index));
@@ -104,6 +105,7 @@ function restyleParagraph(node: TextNode, index: number, restyling: Restyling): 
 }
 
 function restyleCharacters(
+  node: TextNode,
   { start, end, style, paragraph: index }: StyledPiece,
   paragraph: Paragraph,
   { oldLists, newLists = oldLists, charTarget }: Restyling,
@@ -115,8 +117,8 @@ function restyleCharacters(
   if (target?.keep) return tagged;
   const clear = target ? !!target.clear : paragraph.clear;
   const styles = [
-    effectiveCharAttrs(oldLists, paragraph.from, from),
-    effectiveCharAttrs(newLists, paragraph.to, to),
+    statedSizes(node, style, effectiveCharAttrs(oldLists, paragraph.from, from)),
+    statedSizes(node, style, effectiveCharAttrs(newLists, paragraph.to, to)),
   ] as const;
   return followed(tagged, styles, CHAR_STYLE_KEYS, clear);
 }

@@ -7,6 +7,7 @@ import type { OpacityMask, TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
+import { scaleMatrix } from '../../core/geometry/matrix';
 import { keptPaints } from '../../paint/model/node-paints';
 import { addSwatch, paintFromSwatch, updateSwatch } from '../../paint/model/swatches';
 import type { App } from '../../shell/app/app';
@@ -64,6 +65,23 @@ describe('a style', () => {
     expect(undoTexts().slice(-3)).toEqual(['Character', 'Redefine Paragraph Style 1', 'Clear Overrides']);
     editor.doc.goToHistory(0);
     expect([names('para'), node('b').char.fontSize]).toEqual([['Normal Paragraph Style'], 12]);
+  });
+
+  test('states sizes as they are seen in texts that were enlarged', () => {
+    editor.doc.transact('Scale', () => editor.doc.update('a', { transform: scaleMatrix(1.99999987) }));
+    on('a');
+    expect(styleState(app, 'para').override).toBe(true);
+    const id = newTextStyle(app, 'para')!;
+    expect(attrsOf('para', id)).toEqual({ fontSize: 24 });
+    expect(styleState(app, 'para')).toMatchObject({ id, override: false });
+    on('b');
+    applyTextStyle(app, 'para', id);
+    setCharAttrs(app, { fontSize: 30 });
+    redefineStyle(app, 'para');
+    expect([node('a').char.fontSize, node('b').char.fontSize]).toEqual([expect.closeTo(15, 4), 30]);
+    on('a');
+    applyTextStyle(app, 'para', NORMAL, { clear: true });
+    expect(node('a').char.fontSize).toBeCloseTo(6, 4);
   });
 
   test('of characters names its font, and follows neither Normal style', () => {

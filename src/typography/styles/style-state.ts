@@ -2,8 +2,9 @@ import type { DocumentView } from '../../core/document/document-view';
 import { textNodes } from '../../core/document/document-view';
 import type { TextNode } from '../../core/document/node';
 import type { Mixed } from '../../core/document/paint-types';
-import type { ParaAttrs, ResolvedStyle, StyleAttrs } from '../../core/document/text-types';
+import type { ParaAttrs, StyleAttrs } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
+import { statedSizes } from '../../type/attributes/seen-sizes';
 import { paraAttrsAt, paragraphRanges, touchedParagraphs } from '../../type/engine/paragraphs';
 import { continuedCharacter, MIXED, styledRanges, valuesEqual } from '../../type/engine/styled-ranges';
 import { type StyledPiece, styledPieces } from './apply-styles-to-text';
@@ -83,18 +84,11 @@ function stateOfParagraph(lists: StyleLists, attrs: ParaAttrs): Found {
   return { id, override: differs(attrs, resolveParaStyle(lists.para, id), PARA_STYLE_KEYS) };
 }
 
+/** The character style of a stretch of text, and whether the text differs from it and from that of its paragraph. */
 function stateOfCharacters(lists: StyleLists, node: TextNode, { style, paragraph }: StyledPiece): Found {
-  return runStyleState(lists, style, paraAttrsAt(node, paragraph).paraStyle);
-}
-
-/** The character style of a stretch of text in a paragraph of some style, and whether the text differs from both. */
-function runStyleState(
-  lists: StyleLists,
-  style: ResolvedStyle,
-  paraStyle: string | null,
-): { id: string; override: boolean } {
   const id = knownId(lists, 'char', style.charStyle);
-  return { id, override: differs(style, effectiveCharAttrs(lists, paraStyle, id), CHAR_STYLE_KEYS) };
+  const stated = effectiveCharAttrs(lists, paraAttrsAt(node, paragraph).paraStyle, id);
+  return { id, override: differs(style, statedSizes(node, style, stated), CHAR_STYLE_KEYS) };
 }
 
 function differs(values: StyleAttrs, style: StyleAttrs, keys: readonly (keyof StyleAttrs)[]): boolean {

@@ -1,6 +1,7 @@
 import type { Document } from '../../core/document/document';
 import type { TextNode } from '../../core/document/node';
 import type { App } from '../../shell/app/app';
+import { seenSizes } from '../../type/attributes/seen-sizes';
 import {
   activeTypeSession,
   ensureTypeDefaults,
@@ -51,7 +52,7 @@ export function currentTextAttrs(app: App): CurrentAttrs {
     const [node] = targets.nodes;
     const last = paragraphRanges(node.text).length - 1;
     return {
-      char: styleOverRange(node, 0, node.text.length),
+      char: seenSizes(node, styleOverRange(node, 0, node.text.length)),
       para: paraStyleOverRange(node, 0, last),
       paraId: paraAttrsAt(node, 0).paraStyle,
     };
@@ -59,7 +60,11 @@ export function currentTextAttrs(app: App): CurrentAttrs {
   const { session, node, start, end } = targets;
   const [first, last] = touchedParagraphs(node, targets);
   const char = { ...styleOverRange(node, start, end), ...(start === end && session.pending) };
-  return { char, para: paraStyleOverRange(node, first, last), paraId: paraAttrsAt(node, first).paraStyle };
+  return {
+    char: seenSizes(node, char),
+    para: paraStyleOverRange(node, first, last),
+    paraId: paraAttrsAt(node, first).paraStyle,
+  };
 }
 
 /** Gives the targets that are text other styles, within the open transaction. */
