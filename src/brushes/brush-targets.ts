@@ -2,6 +2,7 @@ import { effectiveAppearance } from '../core/document/appearance';
 import type { Document } from '../core/document/document';
 import type { CompoundNode, Node, PathNode } from '../core/document/node';
 import type { Mixed } from '../core/document/paint-types';
+import { paintedMembers } from '../core/document/painted-members';
 import type { Editor } from '../core/editor/editor';
 import {
   appearanceOwners,
@@ -72,13 +73,10 @@ export function currentBrushIdOf(editor: Editor | null): string | Mixed | null |
 
 function targetsAmong(doc: Document, nodes: readonly Node[]): (PathNode | CompoundNode)[] {
   const targets = new Set<PathNode | CompoundNode>();
-  const visit = (node: Node | undefined): void => {
-    if (!node || node.locked) return;
-    if (node.type === 'group' || node.type === 'layer') {
-      // The last child of a clip group shows nothing.
-      const clips = node.type === 'group' && node.clip;
-      for (const id of clips ? node.children.slice(0, -1) : node.children) visit(doc.get(id));
-    } else if (node.type === 'path') {
+  const visit = (node: Node): void => {
+    if (node.locked) return;
+    if (node.type === 'group' || node.type === 'layer') paintedMembers(doc, node).forEach(visit);
+    else if (node.type === 'path') {
       const parent = doc.parentOf(node.id);
       if (parent?.type !== 'compound') targets.add(node);
       else if (!parent.locked) targets.add(parent);

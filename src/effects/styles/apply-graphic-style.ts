@@ -5,10 +5,10 @@ import {
   effectiveAppearance,
   normalizeAppearance,
 } from '../../core/document/appearance';
-import { clippingPathId } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
-import { changeEverywhere, childRecords } from '../../core/document/document-view';
+import { changeEverywhere } from '../../core/document/document-view';
 import type { AppearanceItem, Node, NodePatch, StyleFields } from '../../core/document/node';
+import { paintedMembers } from '../../core/document/painted-members';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { modeEffects } from '../../geometry/commands/compound-shape';
@@ -136,12 +136,10 @@ export function redefineGraphicStyle(app: App, styleId: string): void {
   app.notify(`Redefined "${redefined.name}"${others}.`, { polite: true });
 }
 
-/** Restyles all that a group shows: the path that clips it has no paint to change. */
 function restyleContents(doc: Document, group: Node, restyle: (node: Node) => void): void {
-  const clipping = clippingPathId(group);
-  for (const child of childRecords(doc, group)) {
+  for (const child of paintedMembers(doc, group)) {
     if (child.type === 'group') restyleContents(doc, child, restyle);
-    else if (child.id !== clipping) restyle(child);
+    else restyle(child);
   }
 }
 

@@ -3,6 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import type { GroupNode, Node } from '../../core/document/node';
+import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
 import { installBlends } from './install';
 
 let hand: Hand;
@@ -43,6 +44,22 @@ test('two clicks with the Blend tool join two objects, and a click on a step sel
   expect(hand.editor.hover).toBeNull();
   hand.hover([20, 20]);
   expect(hand.editor.hover).toBe('a');
+});
+
+test('the whole blend is painted without the path that its steps follow', async () => {
+  await begin();
+  const { app, editor } = hand;
+  editor.select(['a', 'b']);
+  await app.commands.run('blend.make');
+  editor.select([blend().id, 'c']);
+  await app.commands.run('blend.replaceSpine');
+  const red = solid('#ff0000');
+  applyStyleToSelection(editor, { fill: red, stroke: red });
+  expect(editor.doc.get('c')).toMatchObject({ fill: null, stroke: null });
+  expect(commonStyleValue(editor, 'fill')).toEqual(red);
+  editor.select(['c']);
+  applyStyleToSelection(editor, { stroke: red });
+  expect(editor.doc.get('c')).toMatchObject({ stroke: red });
 });
 
 test('options show on the blend while they are chosen; the panel changes it in one step a drag', async () => {

@@ -4,6 +4,7 @@ import { plug } from '../../base/plug';
 import { transformHooks } from '../../core/bounds/transform-hooks';
 import type { TransformOptions } from '../../core/bounds/transform-options';
 import type { Node, NodePatch } from '../../core/document/node';
+import { leadingPaths } from '../../core/document/painted-members';
 import type { Editor } from '../../core/editor/editor';
 import type { Matrix } from '../../core/geometry/types';
 import { registerLiveKind } from '../../core/live/live-kinds';
@@ -34,7 +35,11 @@ export function installBlends(app: App): void {
     release: (doc, node) => now(artwork)?.repaintSpines(doc, node),
     expand: (doc, node) => now(artwork)?.expandBlendGroup(doc, node.id) ?? null,
   });
-  app.own(plug(transformHooks, moveSpineStyle), plug(objectKinds, BLENDS));
+  app.own(
+    plug(transformHooks, moveSpineStyle),
+    plug(objectKinds, BLENDS),
+    plug(leadingPaths, node => node.type === 'path' && !!node.blendSpine),
+  );
   app.registerTool(
     lazyTool(
       {

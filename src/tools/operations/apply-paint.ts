@@ -2,6 +2,7 @@ import { isEqual } from '../../base/equal';
 import type { Document } from '../../core/document/document';
 import type { Node, NodePatch, StyleFields, TextNode } from '../../core/document/node';
 import type { GradientPaint, Mixed, Paint } from '../../core/document/paint-types';
+import { paintedMembers } from '../../core/document/painted-members';
 import type { ResolvedStyle, TextRun } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
 import { type ChosenColor, chosenColor } from '../../paint/model/chosen-color';
@@ -44,13 +45,9 @@ function targetLists(editor: Editor): readonly PaintTargetList[] {
 
 function targetsAmong(doc: Document, nodes: readonly Node[]): Node[] {
   const targets = new Set<Node>();
-  const collect = (node: Node | undefined): void => {
-    if (!node) return;
-    if (node.type === 'group' || node.type === 'layer') {
-      // The last child of a clip group is its clipping path.
-      const clipped = 'clip' in node && node.clip;
-      for (const id of clipped ? node.children.slice(0, -1) : node.children) collect(doc.get(id));
-    } else if (node.type === 'path' || node.type === 'compound' || node.type === 'text') targets.add(node);
+  const collect = (node: Node): void => {
+    if (node.type === 'group' || node.type === 'layer') paintedMembers(doc, node).forEach(collect);
+    else if (node.type === 'path' || node.type === 'compound' || node.type === 'text') targets.add(node);
   };
   for (const node of nodes) {
     const parent = node.type === 'path' && node.parent ? doc.get(node.parent) : undefined;
