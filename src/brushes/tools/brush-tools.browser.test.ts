@@ -93,6 +93,9 @@ describe('the Width tool', () => {
     const profile = () => node('ring').widthProfile!.map(({ l }) => l);
     const [{ x, y }] = ring.anchors;
     const outwards = (far: number) => [450 + (x - 450) * far, 150 + (y - 150) * far] as const;
+    hand.drag([outwards(1), outwards(1.2)]);
+    expect(profile()).toEqual([5, 5]);
+    hand.editor.doc.undo();
     hand.drag([
       [450 - (x - 450), 150 - (y - 150)],
       [450 - (x - 450) * 1.2, 150 - (y - 150) * 1.2],

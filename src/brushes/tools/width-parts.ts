@@ -34,7 +34,16 @@ export function widthPartAt(editor: Editor, event: ToolEvent, shown: Iterable<st
   });
   if (!hasEditableWidths(node)) return null;
   const place = placeOnStroke(doc, node, event, reach(STROKE_MARGIN));
-  return place && { kind: 'stroke', node, ...place };
+  if (!place) return null;
+  const { length } = widthLines(doc, node)[place.line].spine;
+  const near = Math.min(reach(HANDLE_REACH) / length, 0.1);
+  return { kind: 'stroke', node, line: place.line, t: endNear(place.t, near) };
+}
+
+/** A place, or the end beside it: a profile always has points there, even where they aren't shown. */
+function endNear(t: number, near: number): number {
+  if (t <= near) return 0;
+  return t >= 1 - near ? 1 : t;
 }
 
 function pointPartAt(editor: Editor, event: ToolEvent, node: PathNode | CompoundNode): WidthPart | null {

@@ -157,7 +157,9 @@ const NONE: ReadonlySet<number> = new Set();
 /** The points of a profile, with a new one where the stroke was taken between them; and which one is meant. */
 function pointsWith(part: WidthPart): { points: WidthPoint[]; index: number } {
   const { widthProfile } = part.node;
-  if (part.kind !== 'stroke') return { points: normalizeWidthProfile(widthProfile), index: part.index };
+  const points = normalizeWidthProfile(widthProfile);
+  const known = part.kind === 'stroke' ? points.findIndex(({ t }) => t === part.t) : part.index;
+  if (known >= 0 || part.kind !== 'stroke') return { points, index: known };
   const { profile, index } = insertWidthPoint(widthProfile, part.t);
   return { points: profile, index };
 }
