@@ -18,8 +18,6 @@ export const BRUSH_TYPE_ORDER: readonly BrushType[] = [
 export type BrushView = 'thumbnail' | 'list';
 
 const PICTURES = { thumbnail: { w: 76, h: 30 }, list: { w: 110, h: 24 } } as const;
-/** From one thumbnail to the next. */
-const PITCH = 84;
 /** How long the page can spare at a time for drawing pictures, in milliseconds. */
 const SLICE = 16;
 
@@ -185,8 +183,7 @@ export class BrushList {
     const brushes = [...this.items.keys()];
     const at = brushes.findIndex(brush => this.items.get(brush) === event.target);
     if (at < 0) return;
-    const perLine = this.shown!.view === 'list' ? 1 : Math.max(1, Math.round(this.el.clientWidth / PITCH));
-    const goal = itemByKey(event.key, at, brushes.length, perLine);
+    const goal = goalOnLine(event.key, [...this.items.values()], at) ?? itemByKey(event.key, at, brushes.length);
     if (goal !== null) this.focus(brushes[goal].id);
     else if (event.key === 'Enter' || event.key === ' ') this.actions.press(brushes[at], false);
     else if ((event.key === 'Delete' || event.key === 'Backspace') && this.shown!.movable)
@@ -195,6 +192,21 @@ export class BrushList {
     event.preventDefault();
     event.stopPropagation();
   }
+}
+
+/** What lies above or below an item: types begin lines of their own, so that no line has to be full. */
+function goalOnLine(key: string, items: readonly HTMLElement[], at: number): number | null {
+  const way = { ArrowUp: -1, ArrowDown: 1 }[key];
+  if (!way) return null;
+  const { offsetTop, offsetLeft } = items[at];
+  let [goal, least] = [at, Infinity];
+  items.forEach((item, i) => {
+    const lines = (item.offsetTop - offsetTop) * way;
+    // The next line comes first, and only then what is nearest on it.
+    const away = lines * 1e4 + Math.abs(item.offsetLeft - offsetLeft);
+    if (lines > 0 && away < least) [goal, least] = [i, away];
+  });
+  return goal;
 }
 
 function reasonForNothing(brushes: readonly Brush[]): string {

@@ -263,9 +263,12 @@ export class BrushesPanel extends Panel {
   }
 
   private addSelectedLibraryBrushes(): void {
-    const { app } = this;
+    const { app, editor } = this;
     const added = this.picked;
-    for (const brush of added) applyOrAddBrush(app, brush, { apply: false, needs: this.library()?.needs });
+    const needs = this.library()?.needs;
+    editor?.doc.transact('Add Brush', () => {
+      for (const brush of added) applyOrAddBrush(app, brush, { apply: false, needs });
+    });
     const what = added.length === 1 ? 'the brush' : `${added.length} brushes`;
     app.notify(`Added ${what} to the document.`, { polite: true });
   }
