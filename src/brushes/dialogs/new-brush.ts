@@ -36,7 +36,10 @@ export async function newBrushFlow(app: App, given?: BrushType): Promise<Brush |
     return null;
   }
   if (needsArt(type) && leftOut.length) {
-    const what = new Intl.ListFormat('en').format(leftOut);
+    const usual = ['type', 'images'];
+    const what = new Intl.ListFormat('en').format(
+      leftOut.every(each => usual.includes(each)) ? usual : leftOut,
+    );
     app.notify(`${what[0].toUpperCase()}${what.slice(1)} cannot be part of a brush; they were left out.`, {
       polite: true,
     });
