@@ -183,7 +183,8 @@ export class BrushList {
     const brushes = [...this.items.keys()];
     const at = brushes.findIndex(brush => this.items.get(brush) === event.target);
     if (at < 0) return;
-    const goal = goalOnLine(event.key, [...this.items.values()], at) ?? itemByKey(event.key, at, brushes.length);
+    const goal =
+      goalOnLine(event.key, [...this.items.values()], at) ?? itemByKey(event.key, at, brushes.length);
     if (goal !== null) this.focus(brushes[goal].id);
     else if (event.key === 'Enter' || event.key === ' ') this.actions.press(brushes[at], false);
     else if ((event.key === 'Delete' || event.key === 'Backspace') && this.shown!.movable)

@@ -5,7 +5,7 @@ import { makeAnchor } from '../../core/geometry/curves';
 import { lineAnchors } from '../../core/geometry/shapes';
 import type { Anchor } from '../../core/geometry/types';
 import { drawNode } from '../../core/render/draw-node';
-import { parseCssColor } from '../../paint/model/color';
+import { hexToHsv, hsvToHex, parseCssColor } from '../../paint/model/color';
 import { orientedBrushArt } from '../generators/brush-art';
 import { evalRange, evalVariation } from '../generators/brush-values';
 import type { Brush, BrushOverrides } from '../model/brush';
@@ -53,9 +53,13 @@ export function drawBrushPreview(
   }
 }
 
-/** The colour in which an element shows text: previews are drawn in it, so that they fit every theme. */
+/**
+ * The grey in which an element shows text: previews are drawn in it, so that they fit every theme. The tinge that text
+ * may have would turn the hues of some artwork, which is to look as it does under a black stroke.
+ */
 export function elementTextColor(element: Element): string {
-  return parseCssColor(getComputedStyle(element).color)?.hex ?? '#000000';
+  const { v } = hexToHsv(parseCssColor(getComputedStyle(element).color)?.hex ?? '#000000');
+  return hsvToHex(0, 0, v);
 }
 
 /** What a brush has drawn is kept with the records that it was drawn from. */

@@ -67,6 +67,9 @@ describe('the Width tool', () => {
       [150, 100],
     ]);
     expect(widths()![1][0]).toBe(0.25);
+    // By finger, points are taken that weren't shown before.
+    hand.app.setTool('selection');
+    hand.app.setTool('width');
     hand.drag(
       [
         [150, 100],

@@ -33,6 +33,9 @@ export function widthPartAt(editor: Editor, event: ToolEvent, shown: Iterable<st
     filter: each => hasEditableWidths(each) && editor.inIsolation(each.id),
   });
   if (!hasEditableWidths(node)) return null;
+  // A finger hasn't hovered over it before.
+  const held = pointPartAt(editor, event, node);
+  if (held) return held;
   const place = placeOnStroke(doc, node, event, reach(STROKE_MARGIN));
   if (!place) return null;
   const { length } = widthLines(doc, node)[place.line].spine;
