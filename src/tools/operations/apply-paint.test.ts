@@ -106,6 +106,7 @@ describe('text whose words look different', () => {
     const text = {
       ...path('t'),
       type: 'text',
+      transform: [1, 0, 0, 1, 0, 0],
       text: 'one two',
       char: { fontSize: 12 },
       runs: [{ len: 3, fill: BLUE, fontSize: 20 }, { len: 4 }],

@@ -9,6 +9,7 @@ import { type ChosenColor, chosenColor } from '../../paint/model/chosen-color';
 import { DEFAULT_GRADIENT } from '../../paint/model/gradient-edits';
 import { MIXED } from '../../paint/model/paint';
 import { dropRunKeys, normalizeRuns } from '../../type/engine/restyle-text';
+import { ownSizes } from '../../type/engine/seen-sizes';
 import { heldPaint, showHeldPaint } from './held-paint';
 import { changeInStep } from './held-step';
 import { paintStyleHooks, type StylePatch } from './paint-style-hooks';
@@ -119,11 +120,11 @@ export function applyStyleToNode(doc: Document, node: Node, patch: StylePatch): 
   }
 }
 
-/** A change of the whole text wins over what its runs said about the same values. */
+/** A change of the whole text wins over what its runs said about the same values. Its sizes are those to be seen. */
 function textPatch(node: TextNode, patch: StylePatch): NodePatch {
   const { char, ...style } = patch;
   const result: NodePatch = { ...style };
-  if (char) result.char = { ...node.char, ...char };
+  if (char) result.char = { ...node.char, ...ownSizes(node, char) };
   if (node.runs) {
     const keys = [...Object.keys(patch), ...Object.keys(char ?? {})] as (keyof ResolvedStyle)[];
     result.runs = dropRunKeys({ ...node, ...result } as TextNode, keys);

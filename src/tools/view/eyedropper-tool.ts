@@ -8,6 +8,7 @@ import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
 import { fittingStyle } from '../../paint/model/fitting-paint';
 import { caretGeometry, charIndexAtPoint } from '../../type/engine/caret';
 import { layoutText } from '../../type/engine/layout';
+import { seenSizes } from '../../type/engine/seen-sizes';
 import { CHAR_KEYS, styleAt } from '../../type/engine/styled-ranges';
 import { hitTestDocument } from '../base/hit-test';
 import { Tool } from '../base/tool';
@@ -124,7 +125,7 @@ function pickKeys(from: Node | NodePatch, groups: ReadonlySet<Group>): StylePatc
 
 /** The look of the character under the pointer. */
 function characterStyle(node: TextNode, event: ToolEvent, groups: ReadonlySet<Group>): StylePatch {
-  const style = styleUnder(node, event);
+  const style = seenSizes(node, styleUnder(node, event)) as ResolvedStyle;
   const patch: StylePatch = {};
   if (groups.has('fill')) patch.fill = style.fill ?? null;
   if (groups.has('stroke')) {

@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { createText } from '../../core/document/create-node';
+import type { TextNode } from '../../core/document/node';
+import { scaleMatrix } from '../../core/geometry/matrix';
 
 let hand: Hand;
 
@@ -102,6 +104,12 @@ test('with Alt the current look goes to what was clicked; from text it takes the
   const { x, w } = hand.editor.nodeBounds('text')!;
   hand.click([x + w * 0.75, 280]);
   expect(hand.editor.style).toMatchObject({ fill: color('#00ff00'), char: { fontSize: 60 } });
+  const { doc } = hand.editor;
+  const halved = createText('C', 900, 900, { id: 'halved', transform: scaleMatrix(0.5) });
+  doc.transact('Type', () => doc.insert(halved, 'layer'));
+  hand.editor.select(['halved']);
   hand.click([x + w * 0.25, 280]);
   expect(hand.editor.style.fill).toEqual(color('#000000'));
+  // It looks as large as the text that it was taken from.
+  expect((node('halved') as TextNode).char.fontSize).toBe(120);
 });

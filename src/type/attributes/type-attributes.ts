@@ -23,6 +23,7 @@ import {
   restyleText,
   type TextPatch,
 } from '../engine/restyle-text';
+import { ownSizes, seenSizes } from '../engine/seen-sizes';
 import {
   continuedCharacter,
   MIXED,
@@ -36,7 +37,6 @@ import {
 } from '../engine/styled-ranges';
 import { faceInFamily } from '../fonts/catalog';
 import { loadStyleFace } from '../fonts/load-fonts';
-import { ownSizes, seenSizes } from './seen-sizes';
 import { activeTypeSession, ensureTypeDefaults, selectedStoryHeads } from './type-targets';
 
 /**

@@ -6,7 +6,6 @@ import {
   isNewestCopy,
   plainLines,
 } from '../../tools/operations/clipboard-hooks';
-import { sizesFor } from '../attributes/seen-sizes';
 import {
   paraAttrsAt,
   paragraphIndexAt,
@@ -15,6 +14,7 @@ import {
   styleParaRange,
 } from '../engine/paragraphs';
 import { replaceText, styleCharRange, type TextPatch } from '../engine/restyle-text';
+import { sizesFor } from '../engine/seen-sizes';
 import { styledRanges } from '../engine/styled-ranges';
 import { sliceStory, storyFields } from '../stories/story-fields';
 import type { TypeSession } from './type-session';

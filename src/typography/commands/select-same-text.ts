@@ -6,6 +6,7 @@ import type { App } from '../../shell/app/app';
 import { paintKey, selectSameCandidates } from '../../tools/operations/select-same';
 import { selectedTextNodes } from '../../type/attributes/type-targets';
 import { endEditing } from '../../type/editing/end-editing';
+import { seenSizes } from '../../type/engine/seen-sizes';
 import { baseStyle, styledRanges } from '../../type/engine/styled-ranges';
 import { storyHead } from '../../type/stories/story-frames';
 import type { TextCriterion } from './select-text-commands';
@@ -37,7 +38,7 @@ export function selectSameText(app: App, editor: Editor, criterion: TextCriterio
   const keysOf = (text: TextNode): string[] => {
     const head = storyHead(editor.doc, text);
     const styles = head.text ? styledRanges(head).map(({ style }) => style) : [baseStyle(head)];
-    return styles.map(style => JSON.stringify(SAME_KEYS[criterion](style)));
+    return styles.map(style => JSON.stringify(SAME_KEYS[criterion](seenSizes(head, style) as ResolvedStyle)));
   };
   const wanted = new Set(keysOf(reference));
   selectTexts(editor, text => keysOf(text).some(key => wanted.has(key)));

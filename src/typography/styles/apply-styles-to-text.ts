@@ -1,8 +1,8 @@
 import type { TextNode } from '../../core/document/node';
 import type { CharAttrs, ParaAttrs, ResolvedStyle, StyleAttrs } from '../../core/document/text-types';
-import { statedSizes } from '../../type/attributes/seen-sizes';
 import { normalizeParas, paraAttrsAt, paragraphRanges } from '../../type/engine/paragraphs';
 import { normalizeRuns, type TextPatch } from '../../type/engine/restyle-text';
+import { statedSizes } from '../../type/engine/seen-sizes';
 import { CHAR_KEYS, PARA_KEYS, RUN_KEYS, styledRanges, valuesEqual } from '../../type/engine/styled-ranges';
 import {
   CHAR_STYLE_KEYS,

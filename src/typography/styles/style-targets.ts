@@ -1,7 +1,6 @@
 import type { Document } from '../../core/document/document';
 import type { TextNode } from '../../core/document/node';
 import type { App } from '../../shell/app/app';
-import { seenSizes } from '../../type/attributes/seen-sizes';
 import {
   activeTypeSession,
   ensureTypeDefaults,
@@ -16,6 +15,7 @@ import {
   paraStyleOverRange,
   touchedParagraphs,
 } from '../../type/engine/paragraphs';
+import { seenSizes } from '../../type/engine/seen-sizes';
 import { type MixedStyle, styleOverRange } from '../../type/engine/styled-ranges';
 import { rewriteTexts } from '../proofing/texts/document-texts';
 import { applyStylesToText, type Restyling } from './apply-styles-to-text';

@@ -1,6 +1,6 @@
 import type { TextNode } from '../../core/document/node';
 import type { CharAttrs } from '../../core/document/text-types';
-import type { MixedStyle } from '../engine/styled-ranges';
+import type { MixedStyle } from './styled-ranges';
 
 /** The attributes that grow with a text that was enlarged. */
 const SIZES = ['fontSize', 'leading', 'baselineShift'] as const satisfies (keyof CharAttrs)[];
