@@ -164,7 +164,7 @@ function inkRow(swatch: SpotSwatch, press: string, isUsed: boolean): InkRow {
   const fill = (values: Partial<Cmyk>): void => {
     for (const { ink, input } of fields) input.value = String(roundTo(values[ink] ?? 0, 1));
   };
-  fill(spotCmyk ?? build);
+  fill(spotCmyk ?? paint.cmyk ?? build);
   const reset = buildElement(
     'button.btn.small',
     { type: 'button', 'data-tip': 'Use the press model build', onclick: () => fill(build) },

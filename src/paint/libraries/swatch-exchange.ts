@@ -1,5 +1,6 @@
 import { roundTo } from '../../base/numbers';
 import type { GradientPaint, SolidPaint } from '../../core/document/paint-types';
+import { colorOfInks } from '../model/chosen-color';
 import { hexToRgb, rgbToCmyk, rgbToHex } from '../model/color';
 import { isGradientPaint } from '../model/gradient';
 import type { LibrarySwatch } from './library-swatch';
@@ -114,9 +115,12 @@ function readColor(file: SwatchFileReader): object {
   const model = MODELS[file.u8()];
   const values = Array.from({ length: model === 'cmyk' ? 4 : model === 'gray' ? 1 : 3 }, () => file.f32());
   const [c, m, y, k] = values.map(value => roundTo(value * 100, 4));
+  const color = file.rgb();
+  // Inks that look different on this document's press would be printed as another colour.
+  const mixed = kind !== 'spot' && model === 'cmyk' && colorOfInks({ c: c!, m: m!, y: y!, k: k! });
   return {
     name,
-    paint: { type: 'solid', color: file.rgb() },
+    paint: { type: 'solid', ...(mixed && mixed.color === color ? mixed : { color }) },
     global: kind === 'global' || kind === 'spot',
     spot: kind === 'spot',
     ...((model === 'cmyk' || model === 'gray') && { mode: model }),

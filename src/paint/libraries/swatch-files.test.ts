@@ -62,6 +62,15 @@ describe('the exchange file', () => {
     expect(readSwatchExchange(writeSwatchExchange([...many, ...swatches])).swatches).toHaveLength(305);
   });
 
+  it('keeps inks where they give the colour that is in the file', () => {
+    const cmyk = { c: 0, m: 100, y: 0, k: 20 };
+    const pink = color('Pink', '#cc00cc', { mode: 'cmyk' });
+    const mixed = { ...pink, paint: { type: 'solid', color: '#cc00cc', mode: 'cmyk', cmyk } as const };
+    const elsewhere = { ...mixed, paint: { ...mixed.paint, color: '#c4167f' } };
+    const { swatches } = readSwatchExchange(writeSwatchExchange([mixed, elsewhere]));
+    expect(swatches).toEqual([mixed, { ...pink, paint: { type: 'solid', color: '#c4167f' } }]);
+  });
+
   it('is written byte for byte as others read it', () => {
     const bytes = writeSwatchExchange([color('Red', '#ff0000')]);
     expect(Buffer.from(bytes.subarray(12)).toString('hex')).toBe(

@@ -4,6 +4,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Swatch } from '../../core/document/node';
 import type { SolidPaint } from '../../core/document/paint-types';
 import { recolored } from '../model/gradient-edits';
+import { withoutSwatch } from '../model/swatch-link';
 import { addColorGroup, rgbSwatchName, swatchesOf, swatchGroupsOf, updateSwatch } from '../model/swatches';
 
 type SolidSwatch = Swatch & { paint: SolidPaint };
@@ -37,7 +38,7 @@ export function recolorColorGroup(
   if (asNew) {
     const paints = swatches.map(({ swatch, color, stays }) => ({
       name: stays ? swatch.name : rgbSwatchName(color),
-      paint: { type: 'solid', color } as const,
+      paint: stays ? withoutSwatch(swatch.paint) : ({ type: 'solid', color } as const),
     }));
     return addColorGroup(doc, name || `${group.name} copy`, { paints });
   }

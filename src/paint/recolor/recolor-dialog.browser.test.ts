@@ -110,11 +110,12 @@ test('a large selection is seen in new colours before the document has them', as
 
 test('a colour group takes what follows it along, and the rest of the artwork if that is wanted', async () => {
   const doc = drawing();
+  const green = solid('#00ff00', { mode: 'cmyk', cmyk: { c: 80, m: 0, y: 100, k: 0 } });
   const group = doc.transact('Group', () => {
     doc.updateRoot({ swatches: [] });
     const id = addColorGroup(doc, 'Sea');
     addSwatch(doc, { id: 'deep', name: 'Deep', paint: solid('#0000ff'), global: true, group: id });
-    addSwatch(doc, { id: 'sky', name: 'Sky', paint: solid('#00ff00'), group: id });
+    addSwatch(doc, { id: 'sky', name: 'Sky', paint: green, group: id });
     return id;
   });
   doc.clearHistory();
@@ -136,6 +137,7 @@ test('a colour group takes what follows it along, and the rest of the artwork if
   await edit('Save as a New Color Group');
   expect(swatchGroupsOf(doc).map(({ name }) => name)).toEqual(['Sea', 'Sea copy']);
   expect(swatchesOf(doc).map(({ name }) => name)).toEqual(['Deep', 'Sky', 'R=255 G=0 B=0', 'Sky']);
+  expect(swatchesOf(doc).at(-1)!.paint).toEqual(green);
   expect(fill('linked')).toBe('#8080ff');
   await edit('Recolor Art');
   expect(doc.get('linked')!.fill).toEqual(solid('#ff8080', { swatchId: 'deep', tint: 0.5 }));
