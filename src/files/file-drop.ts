@@ -72,5 +72,5 @@ function canOpen(app: App, name: string): boolean {
 function refusal(app: App, name: string): string {
   return canOpen(app, name)
     ? `"${name}" was not opened. Use File > Open for a document of its own.`
-    : `"${name}" can't be opened yet.`;
+    : `${name} is not a file Tessary can open.`;
 }

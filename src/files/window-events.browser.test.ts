@@ -41,7 +41,7 @@ describe('files dropped on the window', () => {
 
   it('never take the place of the program, and neither do links', async () => {
     expect(drop('photo.png')).toBe(true);
-    expect(app.toastHost.textContent).toBe(`"photo.png" can't be opened yet.`);
+    expect(app.toastHost.textContent).toBe('photo.png is not a file Tessary can open.');
     const dataTransfer = new DataTransfer();
     dataTransfer.setData('text/uri-list', 'https://example.org/');
     const field = document.body.appendChild(document.createElement('input'));

@@ -1,29 +1,19 @@
 import type { Point } from '../core/geometry/types';
 import type { App } from '../shell/app/app';
 import './canvas-drop.css';
-import { type FileKind, fileKindOf } from './file-kinds';
+import { fileKindOf } from './file-kinds';
 import { placeHandlers } from './importers';
-import { placeFiles } from './place-file';
+import { isPlaceable, placeFiles } from './place-file';
 
 /** How far the files of one drop lie apart, in points. */
 const STEP = 10;
 
-/** Places files where they are dropped on the canvas of an open document. */
+/** Places files where they are dropped on the canvas of an open document; the start screen leads them to the window. */
 export function installCanvasDrop(app: App): void {
-  const { canvasHost } = app;
-  const isOver = (over: boolean) => canvasHost.classList.toggle('io-drop-target', over);
-  canvasHost.addEventListener('dragover', event => {
-    const canPlace = app.editor && Object.keys(placeHandlers).length > 0;
-    if (!canPlace || !event.dataTransfer?.types.includes('Files')) return;
-    event.preventDefault();
-    event.dataTransfer.dropEffect = 'copy';
-    isOver(true);
-  });
-  canvasHost.addEventListener('dragleave', event => {
-    if (!canvasHost.contains(event.relatedTarget as Element | null)) isOver(false);
-  });
+  const { canvasHost, home } = app;
+  highlightDrops(home, () => !app.editor);
+  highlightDrops(canvasHost, () => !!app.editor && Object.keys(placeHandlers).length > 0);
   canvasHost.addEventListener('drop', event => {
-    isOver(false);
     const files = [...(event.dataTransfer?.files ?? [])];
     // What can only be opened is left to the window.
     if (!app.editor || !files.some(isPlaceable)) return;
@@ -32,15 +22,25 @@ export function installCanvasDrop(app: App): void {
   });
 }
 
+/** Shows that an element takes files while they hover over it. */
+function highlightDrops(element: HTMLElement, takesFiles: () => boolean): void {
+  const isOver = (over: boolean) => element.classList.toggle('io-drop-target', over);
+  element.addEventListener('dragover', event => {
+    if (!takesFiles() || !event.dataTransfer?.types.includes('Files')) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'copy';
+    isOver(true);
+  });
+  element.addEventListener('dragleave', event => {
+    if (!element.contains(event.relatedTarget as Element | null)) isOver(false);
+  });
+  element.addEventListener('drop', () => isOver(false));
+}
+
 /** Documents open beside the one that the other files were dropped on. */
 async function takeAll(app: App, files: readonly File[], point: Point): Promise<void> {
   const isDocument = (file: File) => fileKindOf(file) === 'document';
   const artwork = files.filter(file => !isDocument(file));
   await placeFiles(app, app.editor!, artwork, point, STEP);
   for (const file of files.filter(isDocument)) await app.openFileBlob?.(file);
-}
-
-function isPlaceable(file: File): boolean {
-  const kind: FileKind | null = fileKindOf(file);
-  return !!kind && !!placeHandlers[kind];
 }

@@ -4,6 +4,7 @@ import type { Point } from '../core/geometry/types';
 import { stemOf } from '../files/format/file-names';
 import type { App } from '../shell/app/app';
 import { fileKindOf } from './file-kinds';
+import { placeTargetLayer } from './foreign/place-target';
 import { type PlaceOptions, placeHandlers } from './importers';
 import { placeableNames } from './placeable-formats';
 
@@ -33,6 +34,12 @@ export async function placeFile(
   }
 }
 
+/** Whether the program can place a file, by its name and type. */
+export function isPlaceable(file: File): boolean {
+  const kind = fileKindOf(file);
+  return !!kind && !!placeHandlers[kind];
+}
+
 /**
  * Places files one after the other as one undo step, each `distance` points further right and down, and answers their
  * ids. They may take a while, in which people go on working: what the hand does is only ended at the beginning, and they
@@ -46,6 +53,8 @@ export async function placeFiles(
   distance: number,
   options: PlaceOptions = {},
 ): Promise<string[]> {
+  // Where all layers are locked, people hear it once and not for each file.
+  if (files.some(isPlaceable) && !placeTargetLayer(app, editor)) return [];
   if (app.editor === editor) app.tool?.commit();
   const { selectionChanges } = editor;
   const step = newId('placing');
@@ -56,6 +65,9 @@ export async function placeFiles(
     const id = await placeFile(app, editor, file, { ...options, point, step, select: false });
     if (id) placed.push(id);
   }
-  if (placed.length && editor.selectionChanges === selectionChanges) editor.select(placed);
+  if (placed.length && editor.selectionChanges === selectionChanges) {
+    editor.select(placed);
+    editor.doc.continueStep(step);
+  }
   return placed;
 }

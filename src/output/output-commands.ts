@@ -1,10 +1,8 @@
 import { loadOnce } from '../base/load-once';
-import { exportFormats } from '../io/exporters';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
 import { hasEditor, hasSelectedObjects } from '../shell/commands/conditions';
 import { lazyPanel } from '../shell/panels/lazy-panel';
-import { epsFormat } from './eps/eps-format';
 
 const exportAs = loadOnce(() => import('./export/export-as-dialog'));
 const exportScreens = loadOnce(() => import('./export/export-screens-dialog'));
@@ -22,7 +20,6 @@ export function installOutputCommands(app: App): void {
       async () => (await import('./document-info/document-info-panel')).DocumentInfoPanel,
     ),
   );
-  exportFormats.set('eps', epsFormat);
   app.inkPixels = async (...given) => (await separating()).inkPixels(app, ...given);
 }
 

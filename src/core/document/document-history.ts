@@ -120,12 +120,16 @@ export class DocumentHistory extends DocumentTree {
     return result;
   }
 
-  /** Lets the last step, when it has this key, take in one more change, however long ago it was made, and a new name. */
+  /**
+   * Lets the last step, when it has this key, take in one more change, however long ago it was made, and a new name. Redo
+   * will select what is selected now.
+   */
   continueStep(coalesce: string, label?: string): void {
     const last = this.undoStack.at(-1);
     if (last?.coalesce !== coalesce) return;
     last.time = Date.now();
     last.label = label ?? last.label;
+    last.selectionAfter = this.selection?.get() ?? null;
   }
 
   get canUndo(): boolean {

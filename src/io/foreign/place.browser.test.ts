@@ -13,7 +13,7 @@ import { installHome } from '../../shell/app/install';
 import { exportFormats } from '../exporters';
 import { placeHandlers } from '../importers';
 import { installIO } from '../install';
-import { placeFile } from '../place-file';
+import { placeFile, placeFiles } from '../place-file';
 import { installForeignFormats } from './install';
 import { readTiff } from './raster/read-tiff';
 import { writeTiff } from './raster/write-tiff';
@@ -147,6 +147,19 @@ test('stored files are placed together, each with a link to where it lies', asyn
   const [first, last] = images();
   expect([last.transform[4] - first.transform[4], editor.selection.size]).toEqual([24, 2]);
   expect(first.link).toMatchObject({ source: 'cirrane', path, name: 'Plan.TIF', size: expect.any(Number) });
+});
+
+test('files placed together are selected again by redo, and refused in one sentence', async () => {
+  const files = [await tiffFile('A.tif'), await tiffFile('B.tif')];
+  await placeFiles(app, editor, files, { x: 0, y: 0 }, 10);
+  await app.commands.run('edit.undo');
+  expect(editor.selection.size).toBe(0);
+  await app.commands.run('edit.redo');
+  expect([...editor.selection]).toEqual(images().map(({ id }) => id));
+
+  editor.doc.transact('Lock', () => editor.doc.update(editor.doc.layers[0].id, { locked: true }));
+  await placeFiles(app, editor, files, { x: 0, y: 0 }, 10);
+  expect(app.toastHost.textContent.split('Unlock or show a layer').length).toBe(2);
 });
 
 test('a picture opens as a document of its size', async () => {

@@ -3,6 +3,7 @@ import { type ExportedFile, type ExportFormat, exportFormats, type FormatOptions
 import { rasterFormat } from '../../io/raster-format';
 import type { ExportRegion } from '../../raster/export-region';
 import type { App } from '../../shell/app/app';
+import { epsFormat } from '../eps/eps-format';
 import { pdfFormat } from './pdf-format';
 import { svgFormat } from './svg-format';
 
@@ -22,6 +23,7 @@ const FORMATS = new Map<string, ExportFormat>([
       isTransparent: true,
     }),
   ],
+  ['eps', epsFormat],
 ]);
 
 /** Every format by its key, in the order of the format list. A feature can bring a better writer of an image format. */
