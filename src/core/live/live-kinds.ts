@@ -107,8 +107,11 @@ export interface LiveKind {
   textCommand?: string;
   /** Artwork without a `source` is the node's own: a click there means the node, and not the first of its children. */
   ownArtwork?: true;
-  /** `bounds`: the selection shows the node's box instead of outlines. */
-  highlight?: 'bounds';
+  /**
+   * What the selection outlines instead of the node's children: its box, or the artwork, where that stands somewhere
+   * else than the children do.
+   */
+  highlight?: 'bounds' | 'artwork';
   /**
    * Draws the node instead of its generated items, which still serve clicks and bounds. Answers false, having drawn
    * nothing, to have them drawn after all.

@@ -9,6 +9,7 @@ import type { View } from '../editor/view';
 import { hasInHandle, hasOutHandle } from '../geometry/curves';
 import { applyMatrix, multiplyMatrix } from '../geometry/matrix';
 import type { Point } from '../geometry/types';
+import { generateLive } from '../live/generate-live';
 import { liveGeneratorOf } from '../live/live-kinds';
 import { textEngine } from '../text-engine';
 import { nodePath } from './node-path';
@@ -29,11 +30,18 @@ export function layerColorOf(editor: Pick<Editor, 'doc'>, id: string): string {
  * group's own space has no outlines on the canvas.
  */
 export function outlineLeaves(doc: DocumentView, node: Node): Node[] {
+  return leavesOf(doc, node, () => null);
+}
+
+/** The leaves of a node, of which `instead` may have others for a group. */
+function leavesOf(doc: DocumentView, node: Node, instead: (group: Node) => Node[] | null): Node[] {
   for (let up: Node | undefined = node; up; up = up.parent ? doc.get(up.parent) : undefined)
     if (hasOwnSpace(up)) return [];
   const leaves: Node[] = [];
   const collect = (each: Node) => {
-    if (each.type !== 'group' && each.type !== 'layer') leaves.push(each);
+    const others = each.type === 'group' && instead(each);
+    if (others) leaves.push(...others);
+    else if (each.type !== 'group' && each.type !== 'layer') leaves.push(each);
     else if (!hasOwnSpace(each))
       for (const child of childRecords(doc, each)) if (!child.hidden) collect(child);
   };
@@ -43,8 +51,21 @@ export function outlineLeaves(doc: DocumentView, node: Node): Node[] {
 
 /** What is outlined when a node is selected or pointed at. */
 export function highlightLeaves(doc: DocumentView, node: Node): HighlightLeaf[] {
-  if (node.type !== 'group' || liveGeneratorOf(node)?.highlight !== 'bounds') return outlineLeaves(doc, node);
-  return boxOutline(doc, node);
+  if (node.type === 'group' && liveGeneratorOf(node)?.highlight === 'bounds') return boxOutline(doc, node);
+  return leavesOf(doc, node, group =>
+    liveGeneratorOf(group)?.highlight === 'artwork' ? artworkOutlines(doc, group) : null,
+  );
+}
+
+/** The outlines of what is made of a group. */
+function artworkOutlines(doc: DocumentView, group: Node): Node[] {
+  const { items, vdoc } = generateLive(doc, group);
+  if (!vdoc) return [];
+  const leaves = items.flatMap(item => highlightLeaves(vdoc, item));
+  // The parts of a generated compound path are no nodes of the document, in which its outline is looked for.
+  return leaves.flatMap(leaf =>
+    leaf.type === 'compound' && !doc.has(leaf.id) ? childRecords(vdoc, leaf) : leaf,
+  );
 }
 
 /** The box around a node, which stands for all that is in it. */

@@ -27,6 +27,7 @@ export function installObjectsOnPath(app: App): void {
   registerLiveKind('onPath', {
     label: '<Objects on Path>',
     icon: 'objects-on-path',
+    highlight: 'artwork',
     deps: () => [pathEffectState()],
     generate: (doc, node) => now(artwork)?.generateOnPath(doc, node) ?? { items: node.children ?? [] },
     release: (doc, node) => now(artwork)?.keepPlaces(doc, node),

@@ -1,8 +1,10 @@
+import { geometricBounds } from '../../core/bounds/node-bounds';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { applyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import { gatherInto } from '../../tools/operations/selected-objects';
 import { onPathPlacements } from './on-path-artwork';
 import { isOnPath, type OnPathOptions, type OnPathRecord, onPathOptionsOf } from './on-path-options';
@@ -21,7 +23,21 @@ export function attachToPath(
   if (objects.length < 2 || !objects.includes(path)) return null;
   const live: OnPathRecord = { kind: 'onPath', path, ...onPathOptionsOf(options) };
   const inOrder = [path, ...objects.filter(id => id !== path)];
-  return gatherInto(editor, createGroup([], { live }), objects, inOrder);
+  const id = gatherInto(editor, createGroup([], { live }), objects, inOrder);
+  bringToPlaces(doc, doc.get(id)!);
+  return id;
+}
+
+/** Moves the objects themselves to where they show, so that whoever edits them finds their frames there. */
+function bringToPlaces(doc: Document, group: Node): void {
+  if (!isOnPath(group)) return;
+  for (const { node, matrix } of onPathPlacements(doc, group)) {
+    const bounds = matrix && geometricBounds(doc, node);
+    if (!bounds) continue;
+    const [x, y] = [bounds.x + bounds.w / 2, bounds.y + bounds.h / 2];
+    const place = applyMatrix(matrix, x, y);
+    transformNodes(doc, [node.id], translateMatrix(place.x - x, place.y - y));
+  }
 }
 
 /** Has the objects of a group stay where they are shown when it is no more. */

@@ -2,8 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { sharedBounds } from '../../core/bounds/node-bounds';
 import { createPath } from '../../core/document/create-node';
 import { makeAnchor } from '../../core/geometry/curves';
+import { highlightLeaves } from '../../core/render/selection-outlines';
 import { installObjectsOnPath } from '../along-path/install';
 import { isOnPath } from '../along-path/on-path-options';
 import { installRepeat } from './install';
@@ -131,6 +133,9 @@ test('objects are attached to a path, shown before they are, and a copy follows 
   await done;
   const [group] = doc.children('layer').filter(isOnPath);
   expect(editor.topSelection()).toEqual([group.id]);
+  // Outlined is what stands on the path, not the objects where they were before.
+  const outlined = highlightLeaves(doc, group).map(leaf => sharedBounds(doc, leaf, 'geometric')!.y);
+  expect(outlined.map(Math.round)).toEqual([350, 340, 340]);
   hand.drag([
     [100, 350],
     [300, 340],
