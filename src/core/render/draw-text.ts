@@ -157,7 +157,7 @@ export function setFont(
   place: Matrix,
 ): Matrix {
   const face = servingFace(style)?.face;
-  const fontWeight = face?.url ? face.weight : style.fontWeight;
+  const fontWeight = face ? face.weight : style.fontWeight;
   const fontStyle = face ? face.style : style.fontStyle;
   context.font = cssFont({ fontFamily: style.fontFamily, fontWeight, fontStyle, fontSize: size });
   return isSyntheticItalic(style) ? multiplyMatrix(place, SYNTHETIC_ITALIC_SHEAR) : place;

@@ -79,9 +79,9 @@ function endOfContent(
   room: number,
 ): number {
   const trimmed = trimEnd(text, start, end);
+  if (!last && text[end - 1] !== LINE_BREAK) return trimmed;
   const tab = text.lastIndexOf('\t', end - 1);
-  const isFinal = last || text[end - 1] === LINE_BREAK;
-  return isFinal && tab >= trimmed && (point || xs[tab + 1 - start] < room + 0.01) ? tab + 1 : trimmed;
+  return tab >= trimmed && (point || xs[tab + 1 - start] < room + 0.01) ? tab + 1 : trimmed;
 }
 
 function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): TextLine {

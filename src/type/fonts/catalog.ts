@@ -135,7 +135,7 @@ export function faceStyleName(weight: number, style: string): string {
 
 const WEIGHT_PATTERNS: [RegExp, number][] = [
   [/(extra|ultra)\s*light/, 200],
-  [/(semi|demi)\s*bold/, 600],
+  [/semi\s*bold|demi/, 600],
   [/(extra|ultra)\s*bold/, 800],
   [/thin|hairline/, 100],
   [/light/, 300],
@@ -147,9 +147,21 @@ const WEIGHT_PATTERNS: [RegExp, number][] = [
 /** Reads weight and style out of the style name of an installed font. */
 export function faceFromStyleName(name: string): { weight: number; style: FontStyle } {
   const lower = name.toLowerCase();
-  const weight = WEIGHT_PATTERNS.find(([pattern]) => pattern.test(lower))?.[1] ?? 400;
+  // Japanese fonts count their weights from W0 to W9.
+  const counted = /^w(\d)$/.exec(lower);
+  const weight = counted
+    ? Math.max(100, 100 * Number(counted[1]))
+    : (WEIGHT_PATTERNS.find(([pattern]) => pattern.test(lower))?.[1] ?? 400);
   return { weight, style: /italic|oblique/.test(lower) ? 'italic' : 'normal' };
 }
+
+/** The lower, the rather a face serves its weight: not by condensed letters, or those meant for small type. */
+function oddity({ name = '' }: FontFace): number {
+  const rest = name.toLowerCase().replace(PLAIN_WORDS, '');
+  return /[a-z]/.test(rest.replace('book', '')) ? 2 : Number(rest.includes('book'));
+}
+const PLAIN_WORDS =
+  /extra|ultra|semi(?!con|ex)|demi|light|bold|thin|hairline|medium|black|heavy|italic|oblique|regular|roman|normal/g;
 
 type WithLocalFonts = typeof globalThis & { queryLocalFonts?: () => Promise<LocalFontData[]> };
 
@@ -178,6 +190,8 @@ export async function queryLocalFontFamilies(): Promise<number> {
     }
     family.faces.push({ ...faceFromStyleName(data.style), data, name: data.style });
   }
+  // Of several faces of one weight the first one serves it.
+  for (const { faces } of localFamilies.values()) faces.sort((a, b) => oddity(a) - oddity(b));
   return localFamilies.size;
 }
 

@@ -7,7 +7,14 @@ import { resetTextCaches, TextEngineHooks } from '../engine/hooks';
 import { layoutText } from '../engine/layout';
 import { placedGlyphs } from '../engine/placed-glyphs';
 import { baseStyle } from '../engine/styled-ranges';
-import { BUNDLED_FONTS, faceFromStyleName, faceStyleName, findFontFamily, matchFace } from './catalog';
+import {
+  BUNDLED_FONTS,
+  faceFromStyleName,
+  faceStyleName,
+  findFontFamily,
+  matchFace,
+  queryLocalFontFamilies,
+} from './catalog';
 import { featureTags, fontFeatureSettings } from './features';
 import { fontEvents, fontSource, loadFaceFile, loadParsedFont, parsedFontFor } from './load-fonts';
 import { opticalKernPair } from './optical-kern';
@@ -47,11 +54,21 @@ describe('the catalog', () => {
       faceStyleName(700, 'italic'),
       faceStyleName(450, 'normal'),
     ]).toEqual(['Italic', 'Bold Italic', '450']);
-    expect(['Extra Light Italic', 'ExtraBold', 'Book'].map(faceFromStyleName)).toEqual([
+    expect(['Extra Light Italic', 'ExtraBold', 'Book', 'W6'].map(faceFromStyleName)).toEqual([
       { weight: 200, style: 'italic' },
       { weight: 800, style: 'normal' },
       { weight: 400, style: 'normal' },
+      { weight: 600, style: 'normal' },
     ]);
+  });
+
+  it('of the installed faces of one weight, the plain one serves it', async () => {
+    const names = ['Condensed Bold', 'Caption', 'Semibold', 'Condensed', 'Bold', 'Demi', 'Book', 'Roman'];
+    vi.stubGlobal('queryLocalFonts', async () => names.map(name => ({ family: 'Mine', style: name })));
+    expect(await queryLocalFontFamilies()).toBe(1);
+    const served = [400, 600, 700].map(weight => matchFace(findFontFamily('Mine')!, weight)!.name);
+    expect(served).toEqual(['Roman', 'Semibold', 'Bold']);
+    vi.unstubAllGlobals();
   });
 
   it('asks for a file once, also when it fails', async () => {

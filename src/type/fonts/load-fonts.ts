@@ -73,16 +73,21 @@ export function loadFaceFile(
 
 async function readFace(
   { family }: FontFamily,
-  { weight, style, url: mainUrl }: FontFace,
+  { weight, style, url: mainUrl, data }: FontFace,
   letters: LetterSet | null,
   load: FaceLoad,
 ): Promise<void> {
   const url = letters ? await letterSetUrl(family, weight, style, letters) : await mainUrl?.();
-  load.status = url ? 'loading' : 'error';
-  if (!url) return;
-  load.bytes = await fontSource.read(url);
+  if (url) load.bytes = await fontSource.read(url);
+  // An installed face goes by its own name: asked for by family, the platform may take a narrower or another one.
+  const name = letters ? undefined : data?.postscriptName;
+  const source = load.bytes?.slice(0) ?? (name && `local(${JSON.stringify(name)})`);
+  if (!source) {
+    load.status = 'error';
+    return;
+  }
   if (typeof document !== 'undefined' && typeof FontFace !== 'undefined') {
-    const registered = new FontFace(family, load.bytes.slice(0), {
+    const registered = new FontFace(family, source, {
       weight: String(weight),
       style,
       display: 'block',
@@ -100,20 +105,20 @@ async function letterSetUrl(family: string, weight: number, style: string, lette
 }
 
 /**
- * Loads the face that serves a style, or what it needs for a character beyond its main file; null for installed and
- * unknown families.
+ * Loads the face that serves a style, or what it needs for a character beyond its main file; null for unknown families,
+ * and where an installed one has all its letters in one file.
  */
 export function loadStyleFace(style: FaceWish, character = ''): Promise<FaceLoad> | null {
   const letters = character ? letterSetOf(character) : null;
   const serving = servingFile(style, letters);
-  if (!serving?.face.url && letters !== 'symbols') return null;
-  return serving && loadFaceFile(serving.family, serving.face, letters);
+  const isThere = letters === 'symbols' || serving?.face.url || (serving?.face.data && !letters);
+  return serving && isThere ? loadFaceFile(serving.family, serving.face, letters) : null;
 }
 
 /** Whether text in a style is measured without its face, since that is still to come. */
 export function isFaceAwaited(style: FaceWish): boolean {
   const serving = servingFace(style);
-  if (!serving?.face.url) return false;
+  if (!serving) return false;
   const load = loads.get(serving.key);
   return !load || load.status === 'loading';
 }
