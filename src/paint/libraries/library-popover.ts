@@ -6,14 +6,9 @@ import { swatchGrid } from '../../shell/ui/swatch-grid';
 import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
 import { chosenColor } from '../model/chosen-color';
 import { laidLike } from '../model/stroke-gradient';
-import { addColorGroup, paintFromSwatch, swatchesOf } from '../model/swatches';
+import { addColorGroup, addSwatch, paintFromSwatch, swatchesOf } from '../model/swatches';
 import { rememberPatterns } from '../patterns/pattern-paint';
-import {
-  addLibrarySwatch,
-  type LibrarySwatch,
-  type SwatchLibrary,
-  takeLibrarySwatch,
-} from './library-swatch';
+import { type LibrarySwatch, type SwatchLibrary, takeLibrarySwatch } from './library-swatch';
 import './library-popover.css';
 
 /** Shows a library beside an element. What is clicked goes into the document and onto the selected objects. */
@@ -63,9 +58,12 @@ export function takeLibrary(doc: Document, { name, swatches }: Omit<SwatchLibrar
   const groups = new Map<string, string[]>();
   doc.transact('Add Swatches', () => {
     for (const swatch of swatches) {
-      const id = addLibrarySwatch(doc, swatch);
+      const { id, group: _, ...own } = takeLibrarySwatch(doc, swatch);
+      if (known.has(id) && own.global) continue;
+      const added = known.has(id) ? addSwatch(doc, own) : id;
+      known.add(added);
       const { group = name } = swatch;
-      if (!known.has(id)) groups.set(group, [...(groups.get(group) ?? []), id]);
+      groups.set(group, [...(groups.get(group) ?? []), added]);
     }
     for (const [group, swatchIds] of groups) addColorGroup(doc, group, { swatchIds });
   });

@@ -51,22 +51,14 @@ export function toLibrarySwatches(
 }
 
 /** The document's own swatch that a library's is there, added unless the document has it. Inside a transaction. */
-export function takeLibrarySwatch(doc: Document, swatch: LibrarySwatch): Swatch {
-  if (swatch.global) return swatchById(doc, addLibrarySwatch(doc, swatch))!;
-  const own = ownSwatch(doc, swatch);
-  const same = swatchesOf(doc).find(({ name, paint }) => name === own.name && isEqual(paint, own.paint));
-  return same ?? swatchById(doc, addSwatch(doc, own))!;
-}
-
-/** Adds a library's swatch and answers its id. Only a global colour that the document has isn't added again. */
-export function addLibrarySwatch(doc: Document, swatch: LibrarySwatch): string {
-  if (!swatch.global) return addSwatch(doc, ownSwatch(doc, swatch));
-  const { needs, group: _, ...given } = swatch;
-  const id = newSwatchId();
-  return takeOver(doc, { ...needs, swatches: [{ ...given, id }] }, id);
-}
-
-/** A swatch as it is in this document, which then has all that it is painted with. */
-function ownSwatch(doc: Document, { needs = {}, group: _, ...given }: LibrarySwatch) {
-  return takeOver(doc, needs, given);
+export function takeLibrarySwatch(doc: Document, { needs = {}, group: _, ...given }: LibrarySwatch): Swatch {
+  if (given.global) {
+    const id = newSwatchId();
+    return swatchById(doc, takeOver(doc, { ...needs, swatches: [{ ...given, id }] }, id))!;
+  }
+  const swatch = takeOver(doc, needs, given);
+  const same = swatchesOf(doc).find(
+    ({ name, paint }) => name === swatch.name && isEqual(paint, swatch.paint),
+  );
+  return same ?? swatchById(doc, addSwatch(doc, swatch))!;
 }

@@ -160,28 +160,37 @@ describe('text files', () => {
   });
 });
 
-it('comes into a document as a whole, but with no global colour twice', () => {
+it('comes into a document as a whole, but with no pattern or global colour twice', () => {
   const doc = drawing();
   doc.transact('None', () => doc.updateRoot({ swatches: [] }));
+  const tile: PatternSwatch = {
+    ...PATTERN_DEFAULTS,
+    id: 'dots',
+    name: 'Dots',
+    art: { roots: [], nodes: [] },
+  };
   const library = {
     name: 'Sea',
-    swatches: [color('Red', '#ff0000'), color('Brand', '#123456', { global: true, group: 'House' })],
+    swatches: [
+      { name: 'Dots', paint: { type: 'pattern', id: 'dots' }, needs: { patterns: [tile] } } as const,
+      color('Red', '#ff0000'),
+      color('Brand', '#123456', { global: true, group: 'House' }),
+    ],
   };
-  const end = plug(
-    definitionKinds,
-    swatchKind(() => {}),
-  );
-  expect([takeLibrary(doc, library), takeLibrary(doc, library)]).toEqual([2, 1]);
-  end();
-  const groups = doc.root.swatchGroups!.map(({ id, name }) => [
-    name,
-    ...doc.root.swatches.flatMap(swatch => (swatch.group === id ? swatch.name : [])),
-  ]);
-  expect(groups).toEqual([
-    ['Sea', 'Red'],
+  const told = swatchKind(() => {});
+  const ends = [plug(definitionKinds, told), plug(definitionKinds, PATTERN_KIND)];
+  const groups = () =>
+    doc.root.swatchGroups!.map(({ id, name }) => [
+      name,
+      ...doc.root.swatches.flatMap(swatch => (swatch.group === id ? swatch.name : [])),
+    ]);
+  expect([takeLibrary(doc, library), doc.root.swatches.length]).toEqual([3, 3]);
+  expect(groups()).toEqual([
+    ['Sea', 'Dots', 'Red'],
     ['House', 'Brand'],
-    ['Sea', 'Red'],
   ]);
+  expect([takeLibrary(doc, library), groups()[2]]).toEqual([2, ['Sea', 'Dots', 'Red']]);
+  for (const end of ends) end();
 });
 
 describe('a library in JSON', () => {
