@@ -3,6 +3,7 @@ import { loadOnce } from '../../base/load-once';
 import { plug } from '../../base/plug';
 import { copyHooks } from '../../core/document/copy-subtrees';
 import type { Node } from '../../core/document/node';
+import { stepEndings } from '../../core/document/step-endings';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
 import { overlayPainters } from '../../core/render/canvas-hooks';
@@ -41,6 +42,7 @@ export function installObjectsOnPath(app: App): void {
   app.own(
     plug(objectKinds, liveObjects(isOnPath, 'objectsOnPath.release')),
     plug(copyHooks, { links: [], detach: () => [], relink: relinkGuide }),
+    plug(stepEndings, (...step) => now(artwork)?.bringToPlaces(...step)),
     plug(overlayPainters, (...painting) => handle.value?.drawOffsetHandle(app, ...painting)),
     plug(canvasWidgets, { hit: (editor, event) => handle.value?.offsetHandleAt(app, editor, event) }),
     plug(extraSections, {

@@ -90,8 +90,6 @@ test('objects stand on either side of the path, in its direction or upright', ()
     [40, 90, 20, 10],
     [90, 90, 20, 10],
   ]);
-  // There their own frames are, too.
-  expect(geometricBounds(doc, doc.get('c')!)).toMatchObject({ x: 90, y: 90 });
   change(() => doc.update('line', { anchors: [makeAnchor(0, 100), makeAnchor(0, 200)] }));
   expect(boxes()[0]).toEqual([0, 90, 10, 20]);
   change(() => doc.update(id, { live: { ...group().live, rotate: false, reverse: true } }));

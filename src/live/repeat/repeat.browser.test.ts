@@ -3,6 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { sharedBounds } from '../../core/bounds/node-bounds';
+import { transformNodes } from '../../core/bounds/transform-nodes';
 import { createPath } from '../../core/document/create-node';
 import { makeAnchor } from '../../core/geometry/curves';
 import { highlightLeaves } from '../../core/render/selection-outlines';
@@ -141,6 +142,9 @@ test('objects are attached to a path, shown before they are, and a copy follows 
     [300, 340],
   ]);
   expect(doc.get(group.id)!.live).toMatchObject({ offset: 0.5 });
+  // The objects themselves stay where they show, whatever moves them or their path.
+  doc.transact('Move', () => transformNodes(doc, ['line', 'b'], [1, 0, 0, 1, 0, 50]));
+  expect(editor.nodeBounds('b')).toMatchObject({ x: 490, y: 390 });
   const { node, descendants } = doc.cloneSubtree(group.id);
   expect(isOnPath(node) && descendants.find(({ id }) => id === node.live.path)).toMatchObject({
     type: 'path',
