@@ -1,3 +1,3 @@
 /** What documents with blends are drawn and expanded with. */
-export { expandBlendGroup, repaintSpines } from './blend-operations';
+export { expandBlendGroup, repaintLoneSpines, repaintSpines } from './blend-operations';
 export { generateBlend } from './blend-steps';

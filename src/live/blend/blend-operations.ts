@@ -2,7 +2,8 @@ import { geometricBounds } from '../../core/bounds/node-bounds';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
-import type { GroupNode, Node } from '../../core/document/node';
+import type { NodeStates } from '../../core/document/history';
+import type { GroupNode, Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { drawnPathSampler } from '../../core/geometry/arc-length';
 import { reverseAnchors } from '../../core/geometry/curves';
@@ -11,7 +12,7 @@ import type { Point } from '../../core/geometry/types';
 import { standInGroup } from '../../core/live/expand-live';
 import { generateLiveStrictly } from '../../core/live/generate-live';
 import { gatherInto, stopClipping } from '../../tools/operations/selected-objects';
-import { BLEND_DEFAULTS, type BlendOptions } from './blend-options';
+import { BLEND_DEFAULTS, type BlendOptions, isBlend } from './blend-options';
 import { blendKeyObjects, blendSpinePath, centerOf, isSpine, stationOf } from './blend-steps';
 
 const PLAIN_SPINE = { fill: null, stroke: { type: 'solid', color: '#000000' }, strokeWidth: 1 } as const;
@@ -30,11 +31,20 @@ export function makeBlendGroup(
 
 /** Paints the spine of a blend that is no more as it was before. */
 export function repaintSpines(doc: Document, blend: Node): void {
-  for (const node of doc.children(blend.id)) {
-    if (node.type !== 'path' || !node.blendSpine) continue;
-    const { fill = null, stroke = null, strokeWidth = 0 } = node.spineStyle ?? PLAIN_SPINE;
-    doc.update(node.id, { fill, stroke, strokeWidth, blendSpine: undefined, spineStyle: undefined });
+  for (const node of doc.children(blend.id)) if (isSpine(node)) repaintSpine(doc, node);
+}
+
+/** At the end of a step, does the same for spines that were taken out of their blend, or copied alone. */
+export function repaintLoneSpines(doc: Document, before: NodeStates): void {
+  for (const id of before.keys()) {
+    const node = doc.get(id);
+    if (node && isSpine(node) && !isBlend(doc.parentOf(id))) repaintSpine(doc, node);
   }
+}
+
+function repaintSpine(doc: Document, { id, spineStyle }: PathNode): void {
+  const { fill = null, stroke = null, strokeWidth = 0 } = spineStyle ?? PLAIN_SPINE;
+  doc.update(id, { fill, stroke, strokeWidth, blendSpine: undefined, spineStyle: undefined });
 }
 
 /** Has the steps follow a path, onto which the objects move. It shows no longer, and an earlier spine goes. */

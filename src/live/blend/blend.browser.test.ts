@@ -15,7 +15,7 @@ const begin = async () => {
     drawing(
       rectPath('a', 0, 0, 40, 40, { fill: solid('#000000') }),
       rectPath('b', 200, 0, 40, 40, { fill: solid('#ffffff') }),
-      rectPath('c', 0, 200, 40, 40),
+      rectPath('c', 0, 200, 40, 40, { fill: solid('#00ff00') }),
     ),
     installBlends,
   );
@@ -60,6 +60,9 @@ test('the whole blend is painted without the path that its steps follow', async 
   editor.select(['c']);
   applyStyleToSelection(editor, { stroke: red });
   expect(editor.doc.get('c')).toMatchObject({ stroke: red });
+  // Outside of the blend it is a path like others again.
+  editor.doc.transact('Move', () => editor.doc.move('c', 'layer'));
+  expect(editor.doc.get('c')).toMatchObject({ fill: solid('#00ff00'), blendSpine: undefined });
 });
 
 test('options show on the blend while they are chosen; the panel changes it in one step a drag', async () => {

@@ -5,6 +5,7 @@ import { transformHooks } from '../../core/bounds/transform-hooks';
 import type { TransformOptions } from '../../core/bounds/transform-options';
 import type { Node, NodePatch } from '../../core/document/node';
 import { leadingPaths } from '../../core/document/painted-members';
+import { stepEndings } from '../../core/document/step-endings';
 import type { Editor } from '../../core/editor/editor';
 import type { Matrix } from '../../core/geometry/types';
 import { registerLiveKind } from '../../core/live/live-kinds';
@@ -38,6 +39,7 @@ export function installBlends(app: App): void {
   app.own(
     plug(transformHooks, moveSpineStyle),
     plug(objectKinds, BLENDS),
+    plug(stepEndings, (...step) => now(artwork)?.repaintLoneSpines(...step)),
     plug(leadingPaths, node => node.type === 'path' && !!node.blendSpine),
   );
   app.registerTool(
