@@ -85,7 +85,7 @@ export function applyOrAddBrush(
 const hasBrushTargets = (editor: Editor) => !!targetedStrokeItem(editor) || brushTargets(editor).length > 0;
 
 /** Puts a brush at the end of the list, inside a transaction, unless the document has it. */
-function addToDocument(doc: Document, brush: Brush): void {
+export function addToDocument(doc: Document, brush: Brush): void {
   const brushes = documentBrushes(doc);
   if (!brushes.some(({ id }) => id === brush.id)) setDocumentBrushes(doc, [...brushes, brush]);
 }

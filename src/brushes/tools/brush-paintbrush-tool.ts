@@ -10,6 +10,7 @@ import type { PathEnd } from '../../tools/drawing/path-ends';
 import { fidelityField } from '../../tools/freehand/fidelity';
 import { PaintbrushTool } from '../../tools/freehand/paintbrush-tool';
 import type { ToolSettings } from '../../tools/options/tool-settings';
+import { addToDocument } from '../apply-brush';
 import { brushState, setCurrentBrush } from '../brush-state';
 import { documentBrushes, findBrush } from '../document-brushes';
 import { evalVariation } from '../generators/brush-values';
@@ -77,15 +78,19 @@ export class BrushPaintbrushTool extends PaintbrushTool {
 
   override settings(): ToolSettings {
     const { fidelity, fill, keepSelected, editSelected } = this.options;
-    const brushes = this.editor ? documentBrushes(this.editor.doc) : [];
+    const { doc } = this;
     const { currentId } = brushState(this.app);
+    const current = doc && findBrush(doc, currentId);
+    const own = doc ? documentBrushes(doc) : [];
+    // One from a library may have been chosen in another document.
+    const brushes = current && !own.includes(current) ? [...own, current] : own;
     return {
       fields: [
         {
           key: 'brush',
           label: 'Brush',
           type: 'select',
-          value: brushes.some(({ id }) => id === currentId) ? currentId : '',
+          value: current?.id ?? '',
           options: [{ value: '', label: NO_BRUSH_LABEL }, ...brushChoices(brushes)],
         },
         fidelityField(fidelity),
@@ -123,7 +128,9 @@ export class BrushPaintbrushTool extends PaintbrushTool {
   /** Artwork that follows a line has nothing to follow then. */
   protected override tap(...at: Parameters<PaintbrushTool['tap']>): boolean {
     const type = this.brush?.type;
-    return type !== 'art' && type !== 'pattern' && super.tap(...at);
+    if (type === 'art' || type === 'pattern' || !super.tap(...at)) return false;
+    this.keepBrush();
+    return true;
   }
 
   protected override finish(
@@ -136,6 +143,7 @@ export class BrushPaintbrushTool extends PaintbrushTool {
     const redrawing = editSelected && redrawnPath(editor, points, within * editor.view.unit);
     if (!redrawing) {
       super.finish(editor, points, event, continued);
+      if (!continued) this.keepBrush();
       return;
     }
     const { path, from, to } = redrawing;
@@ -165,6 +173,11 @@ export class BrushPaintbrushTool extends PaintbrushTool {
       brush: { id: brush.id, seed: this.seed, ...(velocity && { velocity }) },
       ...(brushPressure && { brushPressure }),
     };
+  }
+
+  /** The document lists what it was painted with, wherever that was chosen. */
+  private keepBrush(): void {
+    if (this.doc && this.brush) addToDocument(this.doc, this.brush);
   }
 
   /** As the brush paints it. Bristles take too long for that. */

@@ -162,6 +162,7 @@ describe('the Paintbrush', () => {
     ]);
     expect(drawn()).toMatchObject({ brush: { id: 'lib.cal.pressure-pen' }, fill: null });
     expect(drawn().brushPressure).toBeUndefined();
+    expect(hand.editor.doc.root.brushes!.filter(({ id }) => id === 'lib.cal.pressure-pen')).toHaveLength(1);
   });
 
   test('redraws a part of a selected path, unless it is told not to', () => {
