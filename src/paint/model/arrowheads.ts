@@ -56,11 +56,18 @@ function placeArrowhead(
 
 /** The outlines of both arrowheads of a node: filled with the stroke's paint, they complete the stroke. */
 export function nodeArrowheadPaths(node: Node): Subpath[] {
+  return [...arrowheadPaths(node, 'start'), ...arrowheadPaths(node, 'end')];
+}
+
+/** Those of one of them, which may have a hole. */
+export function arrowheadPaths(node: Node, end: PathEnd): Subpath[] {
   if (!isOpenPath(node) || !(node.strokeWidth > 0) || !node.stroke) return [];
-  return [
-    ...placeArrowhead(node.anchors, 'start', node.arrowStart, node.strokeWidth),
-    ...placeArrowhead(node.anchors, 'end', node.arrowEnd, node.strokeWidth),
-  ];
+  return placeArrowhead(
+    node.anchors,
+    end,
+    end === 'start' ? node.arrowStart : node.arrowEnd,
+    node.strokeWidth,
+  );
 }
 
 /** For each end of a piece of a path the end of the path that it is, or null where it was cut. */

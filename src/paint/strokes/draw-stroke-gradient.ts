@@ -78,8 +78,8 @@ function piecesOf(doc: DocumentView, node: Node, scale: number): Pieces {
   const bleed = 2 ** Math.ceil(1 - Math.log2(Math.max(scale, 1e-6)));
   const known = drawn.get(node);
   if (known?.bleed === bleed && known.subpaths === subpaths) return known;
-  const ready = ({ subpath, color, opacity }: ColoredPiece): DrawnPiece => ({
-    path: tracedPath([subpath]),
+  const ready = ({ subpaths, color, opacity }: ColoredPiece): DrawnPiece => ({
+    path: tracedPath(subpaths),
     color: translucent(color, opacity),
     opaque: opacity >= 1,
   });

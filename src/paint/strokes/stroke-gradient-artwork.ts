@@ -52,13 +52,13 @@ export function generateStrokeGradient(doc: DocumentView, node: Node): Generated
   const outline = strokeOutline(node, strokedSubpaths(doc, node));
   // Each piece lies under the next one as well, which only shows where they are translucent: that is left to the group.
   const bands = gradientBands(doc, node, { bleed: outline ? 0.5 : 0, overlap: true });
-  const children = bands.map(({ subpath, color }) => add(filled(subpath, color)));
-  if (outline) children.push(addOutline(add, outline));
+  const children = bands.map(piece => addPiece(add, piece));
+  if (outline) children.push(addCompound(add, outline, { fill: null }));
   const opacities = new Set(bands.map(band => band.opacity));
   const look = opacities.size > 1 ? { opacityMask: fadingMask(node, bands) } : { opacity: [...opacities][0] };
   items.push(add({ type: 'group', children, clip: !!outline, fill: undefined, ...look }));
-  for (const { subpath, color, opacity } of gradientArrowheads(doc, node))
-    items.push(add({ ...filled(subpath, color), opacity }));
+  for (const arrowhead of gradientArrowheads(doc, node))
+    items.push(addPiece(add, arrowhead, { opacity: arrowhead.opacity }));
   return { items, extra };
 }
 
@@ -69,20 +69,24 @@ function generated(source: Node, record: object): Node {
   return { ...base, source: source.id, ...record, id: newVirtualId(source.id) } as Node;
 }
 
-function filled(subpath: Subpath, color: string): object {
-  return { type: 'path', ...subpath, fill: { type: 'solid', color } };
+function addPiece(add: AddRecord, { subpaths, color }: ColoredPiece, more: object = {}): string {
+  const style = { fill: { type: 'solid', color }, ...more };
+  return subpaths.length === 1
+    ? add({ type: 'path', ...subpaths[0], ...style })
+    : addCompound(add, subpaths, style);
 }
 
-function addOutline(add: AddRecord, outline: readonly Subpath[]): string {
-  const members = outline.map(subpath => add({ type: 'path', ...subpath }));
-  return add({ type: 'compound', children: members, fillRule: 'nonzero', fill: null });
+function addCompound(add: AddRecord, subpaths: readonly Subpath[], style: object): string {
+  const members = subpaths.map(subpath => add({ type: 'path', ...subpath }));
+  return add({ type: 'compound', children: members, fillRule: 'nonzero', ...style });
 }
 
 /** Makes the pieces as transparent as each of them is, without anything showing where they overlap. */
 function fadingMask(node: Node, bands: readonly ColoredPiece[]): OpacityMask {
-  const pieces = bands.map(({ subpath, opacity }) => {
+  const pieces = bands.map(({ subpaths: [band], opacity }) => {
     const light = 255 * opacity;
-    return generated(node, filled(subpath, rgbToHex({ r: light, g: light, b: light })));
+    const color = rgbToHex({ r: light, g: light, b: light });
+    return generated(node, { type: 'path', ...band, fill: { type: 'solid', color } });
   });
   const children = pieces.map(({ id }) => id);
   const group = generated(node, { type: 'group', children, clip: false, fill: undefined });

@@ -1,17 +1,17 @@
 import type { DocumentView } from '../../core/document/document-view';
-import type { Node, PathNode } from '../../core/document/node';
-import { makeAnchor, subpathLength } from '../../core/geometry/curves';
-import type { Point, Subpath } from '../../core/geometry/types';
+import type { Node } from '../../core/document/node';
+import { makeAnchor } from '../../core/geometry/curves';
+import type { Subpath } from '../../core/geometry/types';
 import { lineAfterEffects } from '../../core/live/line-after-effects';
 import { effectSubpaths } from '../../core/live/path-effects';
-import { arrowheadInsets, nodeArrowheadPaths, trimPathEnds } from '../model/arrowheads';
+import { arrowheadInsets, arrowheadPaths, trimPathEnds } from '../model/arrowheads';
 import { gradientColorAt, isGradientPaint } from '../model/gradient';
 import { type BandLayout, strokeGradientBands } from '../model/stroke-bands';
 import { strokeGradientMode } from '../model/stroke-gradient';
 
-/** A closed outline in one colour. */
+/** Closed outlines in one colour. */
 export interface ColoredPiece {
-  subpath: Subpath;
+  subpaths: Subpath[];
   color: string;
   opacity: number;
 }
@@ -30,28 +30,22 @@ export function gradientBands(doc: DocumentView, node: Node, layout: BandLayout)
   const style = { ...node, strokeWidth: node.strokeWidth ?? 0 };
   return strokeGradientBands(strokedSubpaths(doc, node), stroke, style, layout).map(
     ({ points, color, opacity }) => ({
-      subpath: { anchors: points.map(({ x, y }) => makeAnchor(x, y)), closed: true },
+      subpaths: [{ anchors: points.map(({ x, y }) => makeAnchor(x, y)), closed: true }],
       color,
       opacity,
     }),
   );
 }
 
-/** The arrowheads of a node, each in one colour of the gradient. */
+/** The arrowheads of a node, each in the colour of its end, or the middle one when the gradient runs across. */
 export function gradientArrowheads(doc: DocumentView, node: Node): ColoredPiece[] {
   const { stroke } = node;
   if (!isGradientPaint(stroke)) return [];
   const line = lineAfterEffects(doc, node);
-  return nodeArrowheadPaths(line).map(subpath => ({
-    subpath,
-    ...gradientColorAt(stroke.stops, arrowPlace(line as PathNode, subpath.anchors[0])),
-  }));
-}
-
-/** Which colour of the gradient an arrowhead has: that of its end, or the middle one when the gradient runs across. */
-function arrowPlace({ anchors, stroke }: PathNode, at: Point): number {
-  if (strokeGradientMode(stroke) === 'across') return 0.5;
-  const [first, last] = [anchors[0], anchors[anchors.length - 1]];
-  const away = ({ x, y }: Point) => Math.hypot(at.x - x, at.y - y);
-  return away(first) < away(last) && subpathLength(anchors, false) > 0 ? 0 : 1;
+  const middle = strokeGradientMode(stroke) === 'across' ? 0.5 : null;
+  return (['start', 'end'] as const).flatMap(end => {
+    const subpaths = arrowheadPaths(line, end);
+    const place = middle ?? (end === 'start' ? 0 : 1);
+    return subpaths.length ? { subpaths, ...gradientColorAt(stroke.stops, place) } : [];
+  });
 }

@@ -50,6 +50,7 @@ const shapes: [name: string, anchors: Anchor[], closed: boolean, look: Partial<P
   ],
   ['a box, outside', roundedRectAnchors(50, 50, 90, 70), true, { strokeWidth: 20, strokeAlign: 'outside' }],
   ['an arrow', wave, false, { strokeWidth: 6, arrowEnd: { shape: 'triangle', align: 'end' } }],
+  ['a ring at the end', wave, false, { strokeWidth: 6, arrowEnd: { shape: 'circle-open', align: 'end' } }],
 ];
 
 function alphas(doc: Document, scale = 1): Uint8ClampedArray {
