@@ -7,13 +7,19 @@ import { newVirtualId } from '../core/document/ids';
 import type { Effect, Node, PathNode } from '../core/document/node';
 import type { Subpath } from '../core/geometry/types';
 import { expandLiveToNodes, replaceNode } from '../core/live/expand-live';
+import { generateLive } from '../core/live/generate-live';
 import { GenerationLimitError, generationHooks } from '../core/live/generation-count';
 import type { GeneratedArtwork } from '../core/live/live-kinds';
 import { hasPathEffectType } from '../core/live/path-effect-registry';
 import { claimFor, effectSubpaths } from '../core/live/path-effects';
+import { drawNode } from '../core/render/draw-node';
+import type { DrawOptions } from '../core/render/draw-options';
 import { arrowheadInsets, nodeArrowheadPaths, trimPathEnds } from '../paint/model/arrowheads';
 import { dashPatternOf } from '../paint/model/dash-alignment';
 import { absoluteGradient, isGradientPaint } from '../paint/model/gradient';
+import { strokeGradientMode } from '../paint/model/stroke-gradient';
+import { drawStrokeGradient, type VaryingStroke } from '../paint/strokes/draw-stroke-gradient';
+import { addVaryingBands } from '../paint/strokes/stroke-gradient-artwork';
 import { setBrushCatalog } from './brush-catalog';
 import { BRUSH_LIBRARIES, DEFAULT_BRUSHES } from './built-in/brush-libraries';
 import { findBrush, resolveBrush } from './document-brushes';
@@ -25,7 +31,7 @@ import { type StrokeAttributes, strokeAttributes } from './generators/stroke-att
 import { brushReach } from './generators/stroke-reach';
 import { variableWidthOutline } from './generators/variable-width';
 import type { Brush, ResolvedBrush, StyledItem } from './model/brush';
-import { widthProfileMaxFactor } from './model/width-profile';
+import { widthProfileAt, widthProfileMaxFactor } from './model/width-profile';
 
 setBrushCatalog(() => ({ defaults: DEFAULT_BRUSHES, libraries: BRUSH_LIBRARIES }));
 
@@ -84,14 +90,53 @@ export function variableWidthReach(node: Node): number {
 export function generateVariableWidth(doc: DocumentView, node: Node): GeneratedArtwork {
   const extra = new Map<string, Node>();
   const fill = keepFill(doc, node, extra);
-  return { items: [...fill, ...styledItemsToNodes(variableWidthItems(doc, node), node, extra)], extra };
+  return { items: [...fill, ...paintVariableWidth(doc, node, variableWidthItems(doc, node), extra)], extra };
 }
 
 /** The same with outlines that can be edited. */
 export function expandedVariableWidth(doc: DocumentView, node: Node): GeneratedArtwork {
   const extra = new Map<string, Node>();
   const items = editableOutlines(variableWidthItems(doc, node));
-  return { items: [...keepFill(doc, node, extra), ...styledItemsToNodes(items, node, extra)], extra };
+  return { items: [...keepFill(doc, node, extra), ...paintVariableWidth(doc, node, items, extra)], extra };
+}
+
+/** Fills the outlines of a stroke; a gradient that runs along or across it comes in pieces that they clip. */
+function paintVariableWidth(
+  doc: DocumentView,
+  node: Node,
+  items: readonly StyledItem[],
+  extra: Map<string, Node>,
+): string[] {
+  if (strokeGradientMode(node.stroke) === 'within') return styledItemsToNodes(items, node, extra);
+  return addVaryingBands(doc, node, varyingStroke(doc, node, items), extra);
+}
+
+function varyingStroke(doc: DocumentView, node: Node, items: readonly StyledItem[]): VaryingStroke {
+  const { subpaths, arrows } = strokeSubpathsOf(doc, node);
+  const strokes = arrows.length ? items.slice(0, -1) : items;
+  return {
+    line: subpaths,
+    outline: strokes.flatMap(item => item.subpaths),
+    widthsAt: widthProfileAt(node.widthProfile),
+  };
+}
+
+/** Draws a stroke whose gradient runs along or across it; any other is drawn as it was generated. */
+export function drawVariableWidth(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  node: Node,
+  options: DrawOptions,
+): boolean {
+  if (strokeGradientMode(node.stroke) === 'within') return false;
+  const { items, vdoc } = generateLive(doc, node);
+  // The first group holds the pieces of the stroke; the fill comes before it.
+  const [first] = items;
+  if (first && first.type !== 'group') drawNode(context, vdoc ?? doc, first, options);
+  drawStrokeGradient(context, doc, node, false, () =>
+    varyingStroke(doc, node, variableWidthItems(doc, node)),
+  );
+  return true;
 }
 
 const TOO_MUCH_PAINT =

@@ -15,7 +15,10 @@ export interface StrokeBand {
 
 /** What the bands of a stroke depend on beside its line. */
 export type BandStyle = Pick<StyleFields, 'strokeWidth'> &
-  Partial<Pick<StyleFields, 'strokeCap' | 'strokeJoin' | 'miterLimit' | 'strokeAlign'>>;
+  Partial<Pick<StyleFields, 'strokeCap' | 'strokeJoin' | 'miterLimit' | 'strokeAlign'>> & {
+    /** How many times as wide a stroke is left and right of its line, at a share of its length. */
+    widthsAt?: (share: number) => { l: number; r: number };
+  };
 
 export interface BandLayout {
   /** How far the bands reach beyond the stroke, for whoever cuts them to its shape. Finer ones than that aren't made. */
@@ -33,6 +36,8 @@ export interface StrokeSpine {
   dist: readonly number[];
   length: number;
   closed: boolean;
+  /** How far from the line something really is that would lie at an offset, were the stroke as wide everywhere. */
+  offsetAt?: (offset: number, along: number) => number;
 }
 
 interface Polyline {
@@ -52,7 +57,7 @@ export function strokeGradientBands(
   style: BandStyle,
   layout: BandLayout = {},
 ): StrokeBand[] {
-  const { strokeWidth: width, strokeAlign = 'center', strokeCap = 'butt' } = style;
+  const { strokeWidth: width, strokeAlign = 'center', strokeCap = 'butt', widthsAt } = style;
   const mode = strokeGradientMode(gradient);
   const stops = sortStops(gradient.stops);
   if (!(width > 0) || mode === 'within' || !stops.length) return [];
@@ -63,15 +68,48 @@ export function strokeGradientBands(
   });
   const polylines = strokeGradientPolylines(subpaths, clamp(width / 16, 0.05, 0.5));
   return polylines.flatMap(polyline => {
-    const spine = buildStrokeSpine(polyline, style);
+    const spine = buildStrokeSpine(widthsAt ? inShortPieces(polyline) : polyline, style);
     if (!(spine.length > NEAR)) return [];
     const aligned = polyline.closed && strokeAlign !== 'center';
     const positive = aligned && isInside(polylines, polyline) === (strokeAlign === 'inside');
     const sides: Sides = aligned ? (positive ? [0, width] : [-width, 0]) : [-width / 2, width / 2];
-    const cap = bleed + (strokeCap === 'butt' ? 0 : width / 2);
+    if (widthsAt) spine.offsetAt = varyingOffset(spine.length, sides, aligned, widthsAt);
+    const widest = widthsAt ? Math.max(...[0, 1].flatMap(end => Object.values(widthsAt(end)))) : 1;
+    const cap = bleed + (strokeCap === 'butt' ? 0 : (width / 2) * widest);
     const bandsOf = mode === 'along' ? bandsAlong : bandsAcross;
     return bandsOf(spine, sides, { cap: polyline.closed ? 0 : cap, bleed, overlap }, colored);
   });
+}
+
+/** What lies beside the stroke, because pieces bleed, stays as far from its edge as it was. */
+function varyingOffset(
+  length: number,
+  [side0, side1]: Sides,
+  aligned: boolean,
+  widthsAt: NonNullable<BandStyle['widthsAt']>,
+): StrokeSpine['offsetAt'] {
+  return (offset, along) => {
+    const { l, r } = widthsAt((along < 0 ? along + length : along) / length);
+    const inside = clamp(offset, side0, side1);
+    return inside * (aligned ? (l + r) / 2 : offset < 0 ? l : r) + offset - inside;
+  };
+}
+
+const PIECES = 96;
+
+/** The line with points so close together that a stroke can change its width at each. */
+function inShortPieces({ points, closed }: Polyline): Polyline {
+  const ends = points.map((point, i) => [point, points[(i + 1) % points.length]] as const);
+  if (!closed) ends.pop();
+  const longest = ends.reduce((sum, [a, b]) => sum + distance(a, b), 0) / PIECES;
+  const pieces = ends.flatMap(([a, b]) => {
+    const count = Math.max(1, Math.ceil(distance(a, b) / longest));
+    return Array.from({ length: count }, (_, k) => ({
+      x: a.x + ((b.x - a.x) * k) / count,
+      y: a.y + ((b.y - a.y) * k) / count,
+    }));
+  });
+  return { points: closed ? pieces : [...pieces, points.at(-1)!], closed };
 }
 
 type Colored = (points: Point[], t: number) => StrokeBand;
@@ -109,7 +147,9 @@ function bandsAcross(
   const step = (side1 - side0) / count;
   return Array.from({ length: count }, (_, k) => {
     const from = side0 + k * step - (k === 0 ? bleed : 0);
-    const to = k === count - 1 ? side1 + bleed : side0 + (k + (overlap ? 2 : 1)) * step;
+    // Where a stroke is thin, so are its pieces: only together do they cover all of a pixel.
+    const toEdge = k === count - 1 || (overlap && spine.offsetAt);
+    const to = toEdge ? side1 + bleed : side0 + (k + (overlap ? 2 : 1)) * step;
     return colored(spineBandPolygon(spine, 0, spine.length, [from, to], [cap, cap]), (k + 0.5) / count);
   });
 }
@@ -170,6 +210,8 @@ function cornerNormals(before: Point, after: Point, style: Partial<BandStyle>): 
 interface Sample {
   point: Point;
   normal: Point;
+  /** How far along the line it lies. */
+  along: number;
 }
 
 /** The line and its normal at a distance from the start, which lies between a point and the next one. */
@@ -180,7 +222,7 @@ function spinePointAt({ pts, normals, dist }: StrokeSpine, index: number, along:
     x: from.x + (to.x - from.x) * t,
     y: from.y + (to.y - from.y) * t,
   });
-  return { point: mix(pts[i], pts[i + 1]), normal: mix(normals[i], normals[i + 1]) };
+  return { point: mix(pts[i], pts[i + 1]), normal: mix(normals[i], normals[i + 1]), along };
 }
 
 /** The line from one distance to another with all its corners. */
@@ -190,7 +232,8 @@ function spineSamples(spine: StrokeSpine, from: number, to: number): Sample[] {
   const first = countUpTo(dist, from + NEAR);
   const samples = [spinePointAt(spine, first - 1, from)];
   let i = first;
-  for (; i < pts.length && dist[i] < to - NEAR; i++) samples.push({ point: pts[i], normal: normals[i] });
+  for (; i < pts.length && dist[i] < to - NEAR; i++)
+    samples.push({ point: pts[i], normal: normals[i], along: dist[i] });
   samples.push(spinePointAt(spine, i - 1, to));
   return samples;
 }
@@ -204,9 +247,10 @@ function spineBandPolygon(
   ends: readonly [start: number, end: number],
 ): Point[] {
   const samples = spineSamples(spine, from, to);
+  const { offsetAt = (offset: number) => offset } = spine;
   const [first, last] = [samples[0], samples.at(-1)!];
   const [one, other] = sides.map(offset => {
-    const line = samples.map(({ point, normal }) => beside(point, normal, offset));
+    const line = samples.map(({ point, normal, along }) => beside(point, normal, offsetAt(offset, along)));
     if (ends[0]) line.unshift(ahead(line[0], first.normal, -ends[0]));
     if (ends[1]) line.push(ahead(line.at(-1)!, last.normal, ends[1]));
     return line;

@@ -11,8 +11,9 @@ import { drawApart } from '../../core/render/draw-apart';
 import { effectPath, fillRuleOf } from '../../core/render/node-path';
 import { strokeAligned, strokeBothSides } from '../../core/render/stroke-path';
 import { tracedPath } from '../../core/render/trace-path';
+import type { BandStyle } from '../model/stroke-bands';
 import { trimmedStrokeDrawPath } from './install-stroke-shapes';
-import { type ColoredPiece, gradientArrowheads, gradientBands } from './stroke-gradient-pieces';
+import { type ColoredPiece, gradientArrowheads, gradientBands, varyingBands } from './stroke-gradient-pieces';
 
 /** What a node's gradient is drawn with at about one scale. */
 interface Pieces {
@@ -22,6 +23,15 @@ interface Pieces {
   arrowheads: DrawnPiece[];
   /** The node with a plain stroke. */
   plain: Node;
+  /** What a stroke of varying width covers. */
+  outline: Path2D | null;
+}
+
+/** A stroke that is wider at some places than at others: its line, and what it covers. */
+export interface VaryingStroke {
+  line: readonly Subpath[];
+  outline: readonly Subpath[];
+  widthsAt: BandStyle['widthsAt'];
 }
 
 interface DrawnPiece {
@@ -42,18 +52,21 @@ export function drawStrokeGradient(
   doc: DocumentView,
   node: Node,
   underFill: boolean,
+  varying?: () => VaryingStroke,
 ): void {
   const path = effectPath(doc, node);
   if (!path) return;
-  const { plain, bands, arrowheads } = piecesOf(doc, node, matrixScaleFactor(contextMatrix(context)));
+  const scale = matrixScaleFactor(contextMatrix(context));
+  const { plain, bands, arrowheads, outline } = piecesOf(doc, node, scale, varying);
   const bounds = sharedBounds(doc, plain, 'painted');
   const line = lineAfterEffects(doc, node);
   drawApart(context, bounds, colors => {
     for (const band of bands) replace(colors, band);
     colors.globalCompositeOperation = 'destination-in';
     drawApart(colors, bounds, shape => {
-      shape.strokeStyle = '#000';
-      if (underFill) strokeBothSides(shape, line, path);
+      shape.fillStyle = shape.strokeStyle = '#000';
+      if (outline) shape.fill(outline);
+      else if (underFill) strokeBothSides(shape, line, path);
       else strokeAligned(shape, doc, plain, trimmedStrokeDrawPath(line) ?? path, fillRuleOf(node), { line });
     });
     for (const arrowhead of arrowheads) replace(colors, arrowhead);
@@ -72,7 +85,7 @@ function replace(context: CanvasRenderingContext2D, { path, color, opaque }: Dra
   context.fill(path);
 }
 
-function piecesOf(doc: DocumentView, node: Node, scale: number): Pieces {
+function piecesOf(doc: DocumentView, node: Node, scale: number, varying?: () => VaryingStroke): Pieces {
   const subpaths = effectSubpaths(doc, node);
   // Some pixels more than the stroke, at a scale that stays the same while the view is zoomed a little.
   const bleed = 2 ** Math.ceil(1 - Math.log2(Math.max(scale, 1e-6)));
@@ -83,12 +96,16 @@ function piecesOf(doc: DocumentView, node: Node, scale: number): Pieces {
     color: translucent(color, opacity),
     opaque: opacity >= 1,
   });
+  const stroke = varying?.();
+  const layout = { bleed, overlap: true };
+  const bands = stroke ? varyingBands(node, stroke, layout) : gradientBands(doc, node, layout);
   const pieces: Pieces = {
     bleed,
     subpaths,
-    bands: gradientBands(doc, node, { bleed, overlap: true }).map(ready),
+    bands: bands.map(ready),
     arrowheads: gradientArrowheads(doc, node).map(ready),
     plain: { ...node, fill: null, stroke: { type: 'solid', color: '#000000' } } as Node,
+    outline: stroke ? tracedPath(stroke.outline) : null,
   };
   drawn.set(node, pieces);
   return pieces;

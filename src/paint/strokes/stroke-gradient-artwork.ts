@@ -14,12 +14,13 @@ import { isOpaquePaint } from '../../core/render/paint-style';
 import { isOutsideStroke } from '../../core/render/stroke-path';
 import { rgbToHex } from '../model/color';
 import { isGradientPaint } from '../model/gradient';
-import { drawStrokeGradient } from './draw-stroke-gradient';
+import { drawStrokeGradient, type VaryingStroke } from './draw-stroke-gradient';
 import {
   type ColoredPiece,
   gradientArrowheads,
   gradientBands,
   strokedSubpaths,
+  varyingBands,
 } from './stroke-gradient-pieces';
 import { strokeOutline } from './stroke-outline';
 
@@ -40,26 +41,58 @@ export function drawStrokeGradientNode(
 
 /** The same as vector artwork, for clicks, files and Expand: the pieces in a group that the stroke's outline clips. */
 export function generateStrokeGradient(doc: DocumentView, node: Node): GeneratedArtwork {
-  const { stroke } = node;
-  if (!isPathOrCompound(node) || !isGradientPaint(stroke)) return { items: [] };
+  if (!isPathOrCompound(node) || !isGradientPaint(node.stroke)) return { items: [] };
   const extra = new Map<string, Node>();
+  const fill = node.fill ? generated(node, fillOnly(node)) : null;
+  if (fill) extra.set(fill.id, fill);
+  const outline = strokeOutline(node, strokedSubpaths(doc, node));
+  const bands = gradientBands(doc, node, { bleed: outline ? BLEED : 0, overlap: true });
+  return { items: [...(fill ? [fill.id] : []), ...addBands(doc, node, bands, outline, extra)], extra };
+}
+
+/** How far pieces reach beyond the outline that clips them. */
+const BLEED = 0.5;
+
+/** The same for a stroke that is wider at some places than at others. */
+export function addVaryingBands(
+  doc: DocumentView,
+  node: Node,
+  stroke: VaryingStroke,
+  extra: Map<string, Node>,
+): string[] {
+  return addBands(
+    doc,
+    node,
+    varyingBands(node, stroke, { bleed: BLEED, overlap: true }),
+    stroke.outline,
+    extra,
+  );
+}
+
+/**
+ * Each piece has to lie under the next one as well, which only shows where they are translucent: that is left to the
+ * group.
+ */
+function addBands(
+  doc: DocumentView,
+  node: Node,
+  bands: readonly ColoredPiece[],
+  outline: readonly Subpath[] | null,
+  extra: Map<string, Node>,
+): string[] {
   const add: AddRecord = record => {
     const made = generated(node, record);
     extra.set(made.id, made);
     return made.id;
   };
-  const items = node.fill ? [add(fillOnly(node))] : [];
-  const outline = strokeOutline(node, strokedSubpaths(doc, node));
-  // Each piece lies under the next one as well, which only shows where they are translucent: that is left to the group.
-  const bands = gradientBands(doc, node, { bleed: outline ? 0.5 : 0, overlap: true });
   const children = bands.map(piece => addPiece(add, piece));
   if (outline) children.push(addCompound(add, outline, { fill: null }));
   const opacities = new Set(bands.map(band => band.opacity));
   const look = opacities.size > 1 ? { opacityMask: fadingMask(node, bands) } : { opacity: [...opacities][0] };
-  items.push(add({ type: 'group', children, clip: !!outline, fill: undefined, ...look }));
-  for (const arrowhead of gradientArrowheads(doc, node))
-    items.push(addPiece(add, arrowhead, { opacity: arrowhead.opacity }));
-  return { items, extra };
+  return [
+    add({ type: 'group', children, clip: !!outline, fill: undefined, ...look }),
+    ...gradientArrowheads(doc, node).map(head => addPiece(add, head, { opacity: head.opacity })),
+  ];
 }
 
 type AddRecord = (record: object) => string;

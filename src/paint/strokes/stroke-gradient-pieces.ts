@@ -6,7 +6,7 @@ import { lineAfterEffects } from '../../core/live/line-after-effects';
 import { effectSubpaths } from '../../core/live/path-effects';
 import { arrowheadInsets, arrowheadPaths, trimPathEnds } from '../model/arrowheads';
 import { gradientColorAt, isGradientPaint } from '../model/gradient';
-import { type BandLayout, strokeGradientBands } from '../model/stroke-bands';
+import { type BandLayout, type BandStyle, type StrokeBand, strokeGradientBands } from '../model/stroke-bands';
 import { strokeGradientMode } from '../model/stroke-gradient';
 
 /** Closed outlines in one colour. */
@@ -28,13 +28,26 @@ export function gradientBands(doc: DocumentView, node: Node, layout: BandLayout)
   const { stroke } = node;
   if (!isGradientPaint(stroke)) return [];
   const style = { ...node, strokeWidth: node.strokeWidth ?? 0 };
-  return strokeGradientBands(strokedSubpaths(doc, node), stroke, style, layout).map(
-    ({ points, color, opacity }) => ({
-      subpaths: [{ anchors: points.map(({ x, y }) => makeAnchor(x, y)), closed: true }],
-      color,
-      opacity,
-    }),
-  );
+  return strokeGradientBands(strokedSubpaths(doc, node), stroke, style, layout).map(pieceOfBand);
+}
+
+/** The same for a stroke that is wider at some places than at others. */
+export function varyingBands(
+  node: Node,
+  { line, widthsAt }: { line: readonly Subpath[]; widthsAt: BandStyle['widthsAt'] },
+  layout: BandLayout,
+): ColoredPiece[] {
+  const { stroke, strokeWidth = 0 } = node;
+  if (!isGradientPaint(stroke)) return [];
+  return strokeGradientBands(line, stroke, { ...node, strokeWidth, widthsAt }, layout).map(pieceOfBand);
+}
+
+function pieceOfBand({ points, color, opacity }: StrokeBand): ColoredPiece {
+  return {
+    subpaths: [{ anchors: points.map(({ x, y }) => makeAnchor(x, y)), closed: true }],
+    color,
+    opacity,
+  };
 }
 
 /** The arrowheads of a node, each in the colour of its end, or the middle one when the gradient runs across. */

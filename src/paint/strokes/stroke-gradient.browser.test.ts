@@ -1,5 +1,6 @@
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { drawing } from '../../../test/fixtures/drawing';
+import { registerStrokeKinds } from '../../brushes/stroke-kinds';
 import { createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Node, PathNode } from '../../core/document/node';
@@ -50,6 +51,18 @@ const shapes: [name: string, anchors: Anchor[], closed: boolean, look: Partial<P
   ],
   ['a box, outside', roundedRectAnchors(50, 50, 90, 70), true, { strokeWidth: 20, strokeAlign: 'outside' }],
   ['an arrow', wave, false, { strokeWidth: 6, arrowEnd: { shape: 'triangle', align: 'end' } }],
+  [
+    'a line that swells and thins out',
+    wave,
+    false,
+    {
+      strokeWidth: 18,
+      widthProfile: [
+        { t: 0, l: 0.2, r: 1.2 },
+        { t: 1, l: 1.2, r: 0.2 },
+      ],
+    },
+  ],
   ['a ring at the end', wave, false, { strokeWidth: 6, arrowEnd: { shape: 'circle-open', align: 'end' } }],
 ];
 
@@ -71,6 +84,7 @@ function difference(a: Uint8ClampedArray, b: Uint8ClampedArray): { most: number;
 beforeAll(() => {
   installStrokeShapes({ own: () => {} } as unknown as App);
   installStrokeGradient();
+  registerStrokeKinds();
 });
 
 describe('a gradient along or across a stroke covers what a plain colour covers, also when expanded', () => {
