@@ -6,7 +6,7 @@ import type { ThemeColors } from '../../core/render/canvas-hooks';
 import type { App } from '../../shell/app/app';
 import { reachOf } from '../../tools/base/gesture';
 import type { WidgetHandle } from '../../tools/selection/canvas-widgets';
-import { dragWidget, showsWidgets } from '../../tools/widgets/widget-drag';
+import { dragWidget, selectBeneath, showsWidgets } from '../../tools/widgets/widget-drag';
 import { onPathSampler } from './on-path-artwork';
 import { isOnPath, type OnPathNode } from './on-path-options';
 
@@ -65,6 +65,7 @@ function dragOffset(editor: Editor, group: OnPathNode) {
   const { length, closed, nearest } = onPathSampler(editor.doc, group)!;
   return dragWidget(editor, {
     label: 'Objects on Path Offset',
+    click: selectBeneath(editor),
     follow({ x, y }) {
       const offset = Math.min(nearest(x, y).s / length, closed ? 1 : 0.999);
       return {

@@ -5,7 +5,7 @@ import { formatDocLength } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { applyLinear, applyMatrix, invertMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { WidgetDrag } from '../../tools/selection/canvas-widgets';
-import { dragWidget, type WidgetStep } from '../../tools/widgets/widget-drag';
+import { dragWidget, selectBeneath, type WidgetStep } from '../../tools/widgets/widget-drag';
 import { cellCount, type GridLayout, gridLayout, instanceCount, radialGeometry } from './repeat-geometry';
 import type { RepeatHandle, RepeatHandleId } from './repeat-handles';
 import { axisAngleOf, axisThrough } from './repeat-operations';
@@ -40,10 +40,12 @@ export function dragRepeatHandle(
 ): WidgetDrag {
   const { id } = handle;
   const label = UNDO_TEXTS[id];
-  if (id === 'radius') return dragWidget(editor, { label, follow: followRadius(editor, group) });
+  const click = selectBeneath(editor);
+  if (id === 'radius') return dragWidget(editor, { label, click, follow: followRadius(editor, group) });
   const follow = followerOf(editor, group, handle, press);
   return dragWidget(editor, {
     label,
+    click,
     follow(event) {
       const [text, change] = follow(event);
       return { text, change: () => editor.doc.update(group.id, { live: { ...group.live, ...change } }) };

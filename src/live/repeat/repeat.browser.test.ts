@@ -71,6 +71,11 @@ test('handles change how a radial repeat runs', async () => {
   );
   expect(repeat().live.span).toBe(90);
   expect(hand.steps()).toEqual(['Radial Repeat', 'Repeat Instances', 'Repeat Radius', 'Repeat Span']);
+  // The handle covers the source, which is to be edited now.
+  await run('repeat.edit');
+  hand.editor.clearSelection();
+  hand.click([cx, cy - 60]);
+  expect(hand.editor.topSelection()).toEqual(['a']);
 });
 
 test('grids grow by their edges and spread by their gaps; a mirror turns about its middle', async () => {

@@ -1,9 +1,11 @@
 import type { Transaction } from '../../core/document/history';
 import type { Editor } from '../../core/editor/editor';
+import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { App } from '../../shell/app/app';
 import { clearFeedback, reachOf } from '../base/gesture';
 import { GestureTool } from '../base/gesture-tool';
+import { hitTestDocument } from '../base/hit-test';
 import type { WidgetDrag } from '../selection/canvas-widgets';
 
 /** How near to the middle of a widget the pointer has to be, in screen pixels. */
@@ -56,6 +58,21 @@ export function dragWidget(editor: Editor, { label, follow, click }: WidgetDragO
   };
   held = drag;
   return drag;
+}
+
+/**
+ * The `click` of widgets that lie on the very objects that somebody has isolated to edit them: it selects what is
+ * beneath, which might be too small to be clicked anywhere else.
+ */
+export function selectBeneath(editor: Editor): (event: ToolEvent) => void {
+  return event => {
+    if (!editor.isolation) return;
+    const hit = hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reachOf(event, 3)), {
+      filter: ({ id }) => editor.inIsolation(id),
+    });
+    const target = hit && editor.selectionTarget(hit.id);
+    if (target) editor.select([target.id], { toggle: event.shift });
+  };
 }
 
 /** Whether widgets can be used on an editor: not by viewers, and not while the tool drags something else. */
