@@ -192,6 +192,8 @@ export interface ServingFace {
 let servingFaces = new WeakMap<FaceWish, ServingFace | null>();
 fontEvents.on('local', () => {
   servingFaces = new WeakMap();
+  // Text that names one of them was measured with what the platform took for it.
+  announceFaces();
 });
 
 /** Looked up once a style record, since drawing asks for every glyph. */
