@@ -68,7 +68,9 @@ class FontPicker {
         for (const { isIntersecting, target } of entries) {
           if (!isIntersecting) continue;
           this.inSight.unobserve(target);
-          void loadFontFace(this.families[this.options.indexOf(target as HTMLElement)]?.family ?? '');
+          // The platform shows installed ones by their names; each that is loaded has all text set again.
+          const shown = this.families[this.options.indexOf(target as HTMLElement)];
+          if (shown?.source === 'bundled') void loadFontFace(shown.family);
         }
       },
       { root: this.list },
