@@ -133,6 +133,12 @@ export class BrushPaintbrushTool extends PaintbrushTool {
     return true;
   }
 
+  /** Bristles leave nothing on shorter lines than they are thick. */
+  protected override dotLength(editor: Editor): number {
+    const { brush } = this;
+    return brush?.type === 'bristle' ? brush.size * (editor.style.strokeWidth || 1) : super.dotLength(editor);
+  }
+
   protected override finish(
     editor: Editor,
     points: readonly PointerSample[],

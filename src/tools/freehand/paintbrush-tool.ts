@@ -6,7 +6,6 @@ import { newArtStyle } from '../base/new-art-style';
 import { PencilTool } from './pencil-tool';
 
 const LEAST_WIDTH = 0.25;
-const DOT_LENGTH = 0.01;
 
 /** A pencil whose lines are strokes with round ends, never filled. */
 export class PaintbrushTool extends PencilTool {
@@ -26,9 +25,15 @@ export class PaintbrushTool extends PencilTool {
     return true;
   }
 
-  /** As a brush does on paper. Other programs draw no dot for a line without any length. */
+  /** How long the line is that a press leaves. Other programs draw no dot for one without any length. */
+  protected dotLength(_editor: Editor): number {
+    return 0.01;
+  }
+
+  /** As a brush does on paper. */
   protected override tap(editor: Editor, at: PointerSample): boolean {
-    const points = [at, { ...at, x: at.x + DOT_LENGTH }];
+    const half = this.dotLength(editor) / 2;
+    const points = [at.x - half, at.x + half].map(x => ({ ...at, x }));
     const anchors = points.map(({ x, y }) => ({ x, y, ix: x, iy: y, ox: x, oy: y }));
     const id = editor.insertDrawn(createPath(anchors, false, this.pathStyle(editor, points)));
     if (this.keepSelected) editor.select([id]);
