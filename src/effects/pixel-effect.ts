@@ -1,4 +1,5 @@
 import { artworkModule, now } from '../base/artwork-modules';
+import { isEqual } from '../base/equal';
 import { boundsInSpace } from '../core/bounds/bounds-in-space';
 import { filteredBounds } from '../core/bounds/node-bounds';
 import { effectMarginProviders } from '../core/bounds/outsets';
@@ -78,7 +79,7 @@ export function registerFilterEffect<P extends object>(
     const box = filteredBounds(doc, node);
     const known = tasks.get(record);
     if (!box) return null;
-    if (known?.box === box) return known.task;
+    if (known && isEqual(known.box, box)) return known.task;
     const params = soundParameters<P>(record);
     const axes = axesOf?.(params) ?? null;
     const bounds = (axes && boundsInSpace(doc, node, invertMatrix(axes))) ?? box;

@@ -133,12 +133,13 @@ class BakedDocument extends DerivedDocument {
     if (member) this.baked.set(id, member);
   }
 
-  /** A path that clips lends its outline, too, and not what its stack paints; answers whether it has one. */
+  /** A path that clips lends its outline, too, and not what its stack or its effects paint; answers whether they do. */
   private takeClippingPath(id: string, home: DocumentView): boolean {
     const path = this.extra.get(id) ?? home.get(id);
-    if (!isPathOrCompound(path) || !hasAppearance(path)) return false;
+    if (!isPathOrCompound(path) || !(hasAppearance(path) || hasPathEffects(path))) return false;
     for (const member of path.children ?? []) this.takeMember(member, home);
-    this.baked.set(id, hasPathEffects(path) ? this.reshape(path, home) : path);
+    const outline = hasPathEffects(path) && effectSubpaths(home, path);
+    this.baked.set(id, outline ? this.withOutline({ ...path, effects: [] }, outline) : path);
     return true;
   }
 

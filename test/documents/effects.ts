@@ -1,3 +1,4 @@
+import type { TextNode } from '../../src/core/document/node';
 import { ellipseAnchors } from '../../src/core/geometry/shapes';
 import { makeEffect } from '../../src/core/live/effect-types';
 import type { Gallery } from './gallery';
@@ -21,6 +22,39 @@ const effect = (type: string, params: object = {}) => ({ effects: [makeEffect(ty
 
 /** Effects that make other outlines of the drawn ones. */
 export const documents: Gallery = {
+  'clipped-by-bent-outlines': () => {
+    const stripes = (x: number, y: number) =>
+      Array.from({ length: 10 }, (_, i) => box(x, y + i * 6, 80, 3, { fill: i % 2 ? RED : BLUE }));
+    const bent = { type: 'warp', style: 'flag', bend: 0.6 };
+    const copied = { type: 'transform', moveH: 25, moveV: 4, copies: 1 };
+    const line = { stroke: BLACK, strokeWidth: 2, fill: null };
+    return [
+      group({ clip: true, effects: [bent] }, ...stripes(5, 0), words('Aa', 10, 45, {}, { fontSize: 44 })),
+      group({ clip: true }, ...stripes(95, 0), words('Bb', 100, 45, { effects: [bent] }, { fontSize: 44 })),
+      group({ clip: true }, ...stripes(5, 60), disc(35, 85, 18, { ...line, effects: [copied] })),
+      box(100, 80, 70, 12, { fill: YELLOW }),
+      group(
+        { clip: true },
+        box(95, 62, 80, 50, { fill: GREEN, blendMode: 'multiply' }),
+        disc(120, 85, 18, { ...line, effects: [copied] }),
+      ),
+    ];
+  },
+
+  'bent-stories': () => {
+    const story = 'A story goes on in another frame and bends there, too. '.repeat(3);
+    const effects = [{ type: 'warp', style: 'flag', bend: 0.3 }];
+    const frame = (x: number, id: string, text: string, links: Partial<TextNode>) =>
+      words(text, 0, 0, {
+        ...{ id, kind: 'area', width: 70, height: 60, transform: [1, 0, 0, 1, x, 30], effects },
+        ...links,
+      });
+    return [
+      frame(10, 'first', story, { threadNext: 'second' }),
+      frame(100, 'second', '', { threadPrev: 'first' }),
+    ];
+  },
+
   'outline-effects': () => [
     box(10, 10, 35, 35, { fill: YELLOW, stroke: RED, ...effect('puckerBloat') }),
     disc(85, 28, 18, { fill: GREEN, ...effect('zigzag') }),

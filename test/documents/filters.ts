@@ -24,6 +24,16 @@ export const documents: Gallery = {
     ),
     words('Chrome', 20, 100, { fill: BLACK, effects: [filtered('chrome')] }, { fontSize: 30 }),
   ],
+  'filters-on-bent-outlines': () => {
+    const bent = makeEffect('warp', { style: 'flag', bend: 0.8 })!;
+    const ring = svgFilter('Outline Ring');
+    return [
+      disc(35, 35, 20, { fill: GREEN, effects: [bent, svgFilter('Ink Duotone')] }),
+      group({ effects: [ring, bent] }, disc(85, 30, 15, { fill: BLUE }), disc(100, 35, 15, { fill: RED })),
+      group({ effects: [ring] }, disc(150, 35, 18, { fill: YELLOW, effects: [bent] })),
+      words('Flag', 20, 100, { fill: BLUE, effects: [bent, ring] }, { fontSize: 30 }),
+    ];
+  },
   'svg-filters': () => [
     disc(35, 30, 20, { fill: GREEN, effects: [svgFilter('Ink Duotone')] }),
     box(75, 12, 35, 35, { fill: RED, opacity: 0.7, effects: [svgFilter('Streak Blur')] }),

@@ -24,11 +24,11 @@ import { stretchBounds } from './stretch-bounds';
 import { strokedBounds } from './stroked-bounds';
 
 /**
- * What bounds hold: `geometric` the bare outline, `visual` what people measure and align by, strokes and effects
- * included, and `painted` all that may get colour, rather too much than too little: drawing is only ever cut off by
- * these.
+ * What bounds hold: `geometric` the bare outline, `reshaped` the one that effects have made of it, `visual` what people
+ * measure and align by, strokes and effects included, and `painted` all that may get colour, rather too much than too
+ * little: drawing is only ever cut off by these.
  */
-export type BoundsKind = 'geometric' | 'visual' | 'painted';
+export type BoundsKind = 'geometric' | 'reshaped' | 'visual' | 'painted';
 
 /** Bounds by kind; null is a known lack of any, undefined not yet measured. */
 type Measured = Partial<Record<BoundsKind, Rect | null>>;
@@ -119,7 +119,7 @@ export function sharedBounds(
   if (known !== undefined) return known;
   let bounds: Rect | null = null;
   try {
-    bounds = finite(kind === 'geometric' ? measureGeometric(doc, node) : measurePaint(doc, node, kind));
+    bounds = finite(measure(doc, node, kind));
   } catch (error) {
     warnOfDamage(node, error);
   }
@@ -169,6 +169,22 @@ function remembered<K>(
   let measured = map.get(key);
   if (!measured) map.set(key, (measured = {}));
   return measured;
+}
+
+function measure(doc: DocumentView, node: Node, kind: BoundsKind): Rect | null {
+  if (kind === 'geometric') return measureGeometric(doc, node);
+  return kind === 'reshaped' ? measureReshaped(doc, node) : measurePaint(doc, node, kind);
+}
+
+function measureReshaped(doc: DocumentView, node: Node): Rect | null {
+  const isReshaped = activePathEffects(node) !== null;
+  if (artworkKindOf(node))
+    return isReshaped ? liveBounds(doc, node, 'reshaped') : measureGeometric(doc, node);
+  if (isReshaped && isPathOrCompound(node)) return subpathsBounds(effectSubpaths(doc, node));
+  if (node.type !== 'group') return measureGeometric(doc, node);
+  return node.clip && node.children.length
+    ? sharedBounds(doc, clippingPath(doc, node), 'reshaped')
+    : childrenBounds(doc, node, 'reshaped');
 }
 
 function measureGeometric(doc: DocumentView, node: Node): Rect | null {
@@ -299,10 +315,10 @@ function liveBounds(doc: DocumentView, node: Node, kind: BoundsKind): Rect | nul
   return measured[kind];
 }
 
-/** The outline that filters go by: that of a solid where an effect has made one of the node. */
+/** The outline that filters go by: that of what effects have made of the node, be it a solid. */
 export function filteredBounds(doc: DocumentView, node: Node): Rect | null {
   const solid = artworkKindOf(node)?.drawsEffect ? liveBounds(doc, node, 'geometric') : null;
-  return solid ?? sharedBounds(doc, node, 'geometric');
+  return solid ?? sharedBounds(doc, node, 'reshaped');
 }
 
 /** Longer lists of children are measured in stretches. */

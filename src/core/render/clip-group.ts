@@ -95,7 +95,7 @@ function drawSilhouette(
   node: Node,
   options: DrawOptions,
 ): void {
-  if (node.type === 'text')
+  if (node.type === 'text' && !clipsAsShown(node))
     now(textEngine)?.drawTextNode(context, doc, node, {
       scale: options.scale,
       outline: true,

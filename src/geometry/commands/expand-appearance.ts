@@ -5,6 +5,7 @@ import type { Document } from '../../core/document/document';
 import { lastingFieldsOf, renamedTo } from '../../core/document/in-place-of';
 import type { Node, NodePatch } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import type { Subpath } from '../../core/geometry/types';
 import { expandLiveNode } from '../../core/live/expand-live';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';
@@ -109,7 +110,8 @@ function bakePathEffects(doc: Document, node: PathItem): Node {
   if (lacksEffect(node)) return node;
   const effects = node.effects.filter(effect => !hasPathEffectType(effect.type));
   const paints = paintsInPlace(doc, node);
-  const painted = groupSubpathsByPaint(paints, subpaths);
+  // What clips has no paints of its own, and must stay one outline.
+  const painted = clipsItsGroup(doc, node.id) ? null : groupSubpathsByPaint(paints, subpaths);
   if (!painted && node.type === 'path' && subpaths.length === 1) {
     const [{ anchors, closed }] = subpaths;
     return doc.update(node.id, {
@@ -121,7 +123,9 @@ function bakePathEffects(doc: Document, node: PathItem): Node {
     })!;
   }
   const look = { ...lookOf(node), ...fillRuleField(node), ...paints, effects };
-  const built = painted ? groupOfPaints(node, paints, painted) : nodesFromSubpaths(subpaths, {}, look);
+  const built = painted
+    ? groupOfPaints(node, paints, painted)
+    : nodesFromSubpaths(subpaths.map(plainOutline), {}, look);
   // Effects may leave nothing to see; the object itself is better than nothing at all.
   if (!built) return node;
   return doc.get(replaceInPlace(doc, node, [built])[0])!;
@@ -135,11 +139,35 @@ function groupOfPaints(
 ): BuiltItem | null {
   const { whole, part } = dividedLook(node);
   const parts = painted.flatMap(({ style, subpaths }) => {
-    const plain = subpaths.map(({ anchors, closed }) => ({ anchors, closed }));
-    return nodesFromSubpaths(plain, {}, { ...part, ...paints, ...style }) ?? [];
+    return nodesFromSubpaths(subpaths.map(plainOutline), {}, { ...part, ...paints, ...style }) ?? [];
   });
   return parts.length ? groupItems(parts, whole) : null;
 }
+
+const plainOutline = ({ anchors, closed }: Subpath): Subpath => ({ anchors, closed });
+
+/**
+ * The frames among and below nodes whose text comes from another one, the last of each thread first: once a frame has
+ * become outlines, the next one would show what it has shown.
+ */
+function framesFromTheEnd(doc: Document, ids: readonly string[]): string[] {
+  const frames: { id: string; place: number }[] = [];
+  for (const id of ids)
+    doc.walk(node => {
+      let place = 0;
+      for (
+        let at: Node | undefined = node;
+        at?.type === 'text' && at.threadPrev && place < MOST_FRAMES;
+        place++
+      )
+        at = doc.get(at.threadPrev);
+      if (place) frames.push({ id: node.id, place });
+    }, id);
+  return frames.sort((a, b) => b.place - a.place).map(({ id }) => id);
+}
+
+/** Threads of damaged documents may run in circles. */
+const MOST_FRAMES = 10_000;
 
 /** Expands all selected objects that have something to expand, and selects what they have become. */
 export async function expandAppearance(editor: Editor, label = 'Expand Appearance'): Promise<boolean> {
@@ -148,7 +176,10 @@ export async function expandAppearance(editor: Editor, label = 'Expand Appearanc
   await readyToExpand(doc, selected);
   const ids = selected.filter(id => hasExpandableAppearance(doc, doc.get(id)));
   if (!ids.length) return false;
-  doc.transact(label, () => editor.select(ids.map(id => expandAppearanceOf(doc, id))));
+  doc.transact(label, () => {
+    for (const id of framesFromTheEnd(doc, ids)) expandAppearanceOf(doc, id);
+    editor.select(ids.map(id => expandAppearanceOf(doc, id)));
+  });
   return true;
 }
 

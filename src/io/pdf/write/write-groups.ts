@@ -6,7 +6,7 @@ import type { GroupNode, LayerNode, Node } from '../../../core/document/node';
 import { reverseAnchors, signedArea } from '../../../core/geometry/curves';
 import type { Subpath } from '../../../core/geometry/types';
 import { clipsAsShown } from '../../../core/live/clipping-parts';
-import { rawSubpaths } from '../../../core/live/path-effects';
+import { hasPathEffects, rawSubpaths } from '../../../core/live/path-effects';
 import { placedContours } from '../../../type/outlines/glyph-shapes';
 import { unbaked } from '../../baked-document';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';
@@ -94,10 +94,10 @@ interface ClipShape {
   evenOdd: boolean;
 }
 
-/** As on the canvas, a path clips with its outline as it was drawn, whatever its effects make of it. */
+/** As on the canvas, a path clips with the outline that its effects give it, and not with what it is painted with. */
 function clipShape(painter: PdfFilePainter, baked: Node): ClipShape {
   const source = unbaked(baked);
-  const node = clipsAsShown(source) ? baked : source;
+  const node = clipsAsShown(source) || hasPathEffects(source) ? baked : source;
   if (isPathOrCompound(node))
     return {
       subpaths: rawSubpaths(painter.doc, node),

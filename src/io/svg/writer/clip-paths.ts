@@ -2,7 +2,7 @@ import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { childRecords } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import { clipsAsShown } from '../../../core/live/clipping-parts';
-import { rawSubpaths } from '../../../core/live/path-effects';
+import { hasPathEffects, rawSubpaths } from '../../../core/live/path-effects';
 import { unbaked } from '../../baked-document';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
@@ -19,10 +19,10 @@ export function clipPathOf(writer: SvgFileWriter, node: Node): string | null {
   );
 }
 
-/** As on the canvas, a path clips with its outline as it was drawn, whatever its effects make of it. */
+/** As on the canvas, a path clips with the outline that its effects give it, and not with what it is painted with. */
 function clipShapes(writer: SvgFileWriter, baked: Node): Markup[] {
   const source = unbaked(baked);
-  const node = clipsAsShown(source) ? baked : source;
+  const node = clipsAsShown(source) || hasPathEffects(source) ? baked : source;
   switch (node.type) {
     case 'path':
     case 'compound': {
