@@ -1,3 +1,5 @@
+import { sharedBounds } from '../../core/bounds/node-bounds';
+import { inflateRect } from '../../core/bounds/rects';
 import type { Transaction } from '../../core/document/history';
 import type { Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
@@ -6,6 +8,7 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { reachOf } from '../../tools/base/gesture';
 import { GestureTool } from '../../tools/base/gesture-tool';
 import { hitTestDocument } from '../../tools/base/hit-test';
+import { pointInRect } from '../../tools/base/marquee';
 import { addMeshPointToNode, deleteMeshLines } from '../mesh/change-mesh';
 import { convertPathToMesh, isEditablePath } from '../mesh/convert-path';
 import { hitMeshLine } from '../mesh/mesh-hits';
@@ -141,10 +144,14 @@ export class MeshTool extends GestureTool {
 
   /** The mesh or the filled path under the pointer that the tool can work on. */
   private nodeAt(editor: Editor, event: ToolEvent, reach: number): MeshNode | PathNode | null {
-    const node = hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reachOf(event, reach)), {
+    const tolerance = hitTolerance(editor, reachOf(event, reach));
+    const node = hitTestDocument(editor.doc, event.x, event.y, tolerance, {
       filter: ({ id }) => editor.inIsolation(id),
     });
-    return isMesh(node) || isFilledPath(node) ? node : null;
+    if (!isMesh(node) && !isFilledPath(node)) return null;
+    // Copies in repeats and steps of blends stand for an object that is somewhere else.
+    const box = sharedBounds(editor.doc, node, 'geometric');
+    return box && pointInRect(event, inflateRect(box, tolerance)) ? node : null;
   }
 }
 

@@ -3,13 +3,16 @@ import { emptyPicture } from '../../../test/documents/gallery';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { artworkReady } from '../../base/artwork-modules';
 import { transformNodes } from '../../core/bounds/transform-nodes';
+import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import { drawLayers } from '../../core/render/draw-node';
 import { expandGradients } from '../../geometry/commands/expand-gradients';
 import { installGeometryFeatures } from '../../geometry/install';
 import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
 import { moveSelectionBy } from '../../tools/operations/move-selection';
+import { installBlends } from '../blend/install';
 import { isMesh, type MeshNode } from '../mesh/mesh-node';
 import { installMesh } from './install';
 import { meshes } from './mesh-grids';
@@ -22,6 +25,7 @@ const red = { type: 'solid' as const, color: '#ff0000' };
 async function start(tool: string, doc = drawing(rectPath('a', 100, 100, 90, 90, { fill: red }))) {
   hand = await startHand(doc, app => {
     installGeometryFeatures(app);
+    installBlends(app);
     installMesh(app);
   });
   hand.app.setTool(tool);
@@ -69,6 +73,20 @@ test('a click makes a mesh of a filled path, and further ones add lines', async 
 
   for (let k = 0; k < 4; k++) editor.doc.undo();
   expect(editor.doc.get('a')).toMatchObject({ type: 'path' });
+});
+
+test('a click on the copy of a path leaves the path alone', async () => {
+  const doc = drawing([
+    createGroup([], { id: 'blend', blend: { spacing: 'steps', steps: 1 } }),
+    rectPath('a', 0, 0, 40, 40, { fill: red }),
+    rectPath('b', 200, 0, 40, 40, { fill: red }),
+  ]);
+  const { click, steps } = await start('mesh', doc);
+  await artworkReady();
+  click([120, 20]);
+  expect(steps()).toEqual([]);
+  click([220, 20]);
+  expect(steps()).toEqual(['Create Gradient Mesh']);
 });
 
 test('points are selected, moved, coloured and removed with the tools for anchors', async () => {
