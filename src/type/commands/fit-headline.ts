@@ -2,6 +2,7 @@ import type { TextNode } from '../../core/document/node';
 import type { TextRun } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import { activeTypeSession, selectedStoryHeads } from '../attributes/type-targets';
+import { clusterStartBefore } from '../engine/clusters';
 import { layoutText } from '../engine/layout';
 import { paragraphIndexAt, paragraphRanges } from '../engine/paragraphs';
 import { styleCharRange } from '../engine/restyle-text';
@@ -39,7 +40,10 @@ export async function fitHeadline(app: App): Promise<void> {
 function fittedRuns(node: TextNode, paragraph: number): { value: TextRun[] | undefined } | null {
   const { start, end } = paragraphRanges(node.text)[paragraph] ?? { start: 0, end: 0 };
   if (end <= start) return null;
-  const tracked = (tracking: number) => styleCharRange(node, start, end, { tracking });
+  // The space behind the last letter would keep it from the edge, and a centred headline from the middle.
+  const last = clusterStartBefore(node.text, end);
+  const even = { ...node, runs: styleCharRange(node, last, end, { tracking: 0 }) };
+  const tracked = (tracking: number) => styleCharRange(even, start, last, { tracking });
   const isOneLine = (tracking: number) => {
     const { lines } = layoutText({ ...node, runs: tracked(tracking) });
     return lines.filter(line => line.para === paragraph).length === 1;

@@ -128,7 +128,12 @@ describe('selected texts', () => {
     const { lines } = layoutText(at('a'));
     expect(lines[0].width).toBeGreaterThan(195);
     expect(lines.map(({ text }) => text)).toEqual(['Headline', 'more']);
+    // No space behind the last letter keeps it from the edge.
+    expect(at('a').runs![0]).toEqual({ len: 7, tracking: expect.any(Number) });
     expect(Number.isInteger(at('a').runs![0].tracking)).toBe(true);
+    await select(area('H', 200, 60));
+    await run('type.fitHeadline');
+    expect(at('a')).toMatchObject({ text: 'H', char: { tracking: 0 } });
   });
 
   test('wait for a slow font instead of being measured in another one', async () => {
