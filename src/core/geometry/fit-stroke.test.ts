@@ -57,6 +57,18 @@ describe('a line drawn by hand', () => {
     expect(smooth.length).toBeLessThan(close.length / 2);
   });
 
+  it.each([14, 16, 20])('has corners in a quick zigzag and none in a quick wave of %i samples', samples => {
+    const drawn = (height: (at: number) => number) =>
+      Array.from({ length: samples }, (_, i) => i / (samples - 1)).map(at => ({
+        x: Math.round(260 * at),
+        y: Math.round(60 * height(at)),
+      }));
+    const wave = drawn(at => Math.sin(2 * Math.PI * at));
+    const zigzag = drawn(at => Math.abs(((4 * at) % 2) - 1));
+    expect(sharp(fitStroke(wave, ACCURATE).slice(1, -1))).toEqual([]);
+    expect(sharp(fitStroke(zigzag, ACCURATE).slice(1, -1))).toHaveLength(3);
+  });
+
   it('has two anchors when it is straight', () => {
     const drawn = drawnByHand(along([10, 10], [210, 90]));
     expect(fitStroke(drawn, MIDDLE)).toHaveLength(2);

@@ -6,7 +6,7 @@ import type { Anchor, Point, Segment } from './types';
 /** From this angle on, in radians, a sudden turn of the hand is a corner. */
 const CORNER = (40 * Math.PI) / 180;
 /** This part of it has to happen at once: in a bend it is a third. */
-const SUDDEN = 0.55;
+const SUDDEN = 0.62;
 /** No segment bends further than this: those beyond are hard to edit, and a circle would have only two anchors. */
 const MOST_BEND = (110 * Math.PI) / 180;
 
@@ -52,6 +52,8 @@ class DrawnLine {
   private readonly before: Int32Array;
   private readonly after: Int32Array;
   private readonly bends: Float64Array;
+  /** The same for clockwise turns alone. */
+  private readonly clockwise: Float64Array;
   private readonly blunt: number;
 
   /** `reach` is how far from a place its direction is told, `blunt` how much may be missing at the tip of a corner. */
@@ -73,6 +75,9 @@ class DrawnLine {
       this.after[i] = k;
     }
     this.bends = this.bendsBetween(0, count - 1);
+    this.clockwise = new Float64Array(count);
+    for (let i = 1; i < count; i++)
+      this.clockwise[i] = this.clockwise[i - 1] + Math.max(0, this.bends[i] - this.bends[i - 1]);
   }
 
   /** The curves from one sample to another, corner by corner. */
@@ -127,11 +132,11 @@ class DrawnLine {
   /** Whether the line turns at a sample at once, and not as part of a bend. */
   private isCorner(i: number): boolean {
     const { before, after, bends } = this;
-    const turn = Math.abs(bends[after[i]] - bends[before[i]]);
-    if (turn < CORNER) return false;
-    // In a bend, the line turns three times as much on a stretch of three times the length.
-    const around = bends[after[after[after[i]]]] - bends[before[before[before[i]]]];
-    if (turn < SUDDEN * Math.abs(around)) return false;
+    const turn = bends[after[i]] - bends[before[i]];
+    if (Math.abs(turn) < CORNER) return false;
+    // In a bend, the line turns three times as much on a stretch of three times the length; an S turns back beside it.
+    const around = this.turnedAs(turn, before[before[before[i]]], after[after[after[i]]]);
+    if (Math.abs(turn) < SUDDEN * around) return false;
     // Where the hand was so fast that the next samples are far away, the tip is as sharp as anybody can tell.
     const isKnown = after[i] - before[i] > 2;
     if (isKnown && this.shortfall(i) > this.blunt) return false;
@@ -141,6 +146,12 @@ class DrawnLine {
       if (other > tip || (other === tip && k < i)) return false;
     }
     return true;
+  }
+
+  /** By how much the line turns between two samples to the same side as `turn`. */
+  private turnedAs(turn: number, from: number, to: number): number {
+    const clockwise = this.clockwise[to] - this.clockwise[from];
+    return turn > 0 ? clockwise : clockwise - (this.bends[to] - this.bends[from]);
   }
 
   /** How far a tip stays behind the place where the lines on both sides of it would meet: a round one does. */
