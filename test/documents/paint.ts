@@ -1,4 +1,4 @@
-import type { Effect, Node, OpacityMask } from '../../src/core/document/node';
+import type { Effect, Node, OpacityMask, PathNode } from '../../src/core/document/node';
 import type { FreeformPaint } from '../../src/core/document/paint-types';
 import { ellipseAnchors, lineAnchors, polygonAnchors, starAnchors } from '../../src/core/geometry/shapes';
 import type { Matrix } from '../../src/core/geometry/types';
@@ -141,6 +141,29 @@ export const documents: Gallery = {
       shape(
         [20, 60, 70, 120, 160].flatMap((x, i) => lineAnchors(x, i % 2 ? 103 : 112, x, 0).slice(0, 1)),
         { ...stroke('along'), stroke: gradient('linear', { strokeApply: 'along' }), strokeWidth: 8 },
+        false,
+      ),
+    ];
+  },
+
+  'gradients-on-varying-strokes': () => {
+    const swelling = (strokeApply: 'along' | 'across', more: Partial<PathNode> = {}) => ({
+      fill: null,
+      stroke: gradient('linear', { strokeApply }),
+      strokeWidth: 14,
+      widthProfile: [
+        { t: 0, l: 0.2, r: 1.2 },
+        { t: 1, l: 1.2, r: 0.4 },
+      ],
+      ...more,
+    });
+    return [
+      disc(45, 45, 26, swelling('along', { fill: GREEN })),
+      shape(polygonAnchors(130, 45, 26, 5), swelling('across')),
+      shape(lineAnchors(20, 95, 90, 100), swelling('across', { strokeCap: 'round' }), false),
+      shape(
+        lineAnchors(105, 95, 160, 95),
+        swelling('along', { strokeWidth: 5, arrowEnd: { shape: 'circle-open', align: 'end' } }),
         false,
       ),
     ];

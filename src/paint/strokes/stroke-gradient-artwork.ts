@@ -60,6 +60,7 @@ export function addVaryingBands(
   stroke: VaryingStroke,
   extra: Map<string, Node>,
 ): string[] {
+  if (!stroke.outline.length) return [];
   return addBands(
     doc,
     node,
