@@ -1,4 +1,5 @@
 import { Emitter } from '../../base/emitter';
+import { isEqual } from '../../base/equal';
 import { clamp } from '../../base/numbers';
 import { fittingStyle } from '../../paint/model/fitting-paint';
 import { editablePath } from '../../type/engine/editable-path';
@@ -563,7 +564,9 @@ export class Editor extends Emitter<EditorEvents> {
   }
 
   private restoreSelection({ ids, anchors }: SelectionSnapshot): void {
-    this.selection = new VersionedSet(ids.filter(id => this.isDrawn(id)));
+    const drawn = ids.filter(id => this.isDrawn(id));
+    // Where it stays the same, so does what features select of the parts of these objects.
+    if (!isEqual(drawn, [...this.selection])) this.selection = new VersionedSet(drawn);
     this.anchors = new Map(
       anchors.flatMap(([id, indexes]) => (this.isDrawn(id) ? [[id, new Set(indexes)]] : [])),
     );

@@ -37,6 +37,8 @@ interface PointSelection {
   selection: VersionedSet<string>;
   version: number;
   points: ReadonlyMap<string, ReadonlySet<number>>;
+  /** How many points the grids had: with more or fewer, as after Undo, the numbers stand for other ones. */
+  counts: ReadonlyMap<string, number | undefined>;
 }
 
 /** How near a press has to be to a point or handle, in screen pixels. */
@@ -61,8 +63,7 @@ export class GridObjects<N extends Node> {
     if (stored?.selection !== selection || stored.version !== selection.version) return selected;
     for (const [id, indexes] of stored.points) {
       const grid = selection.has(id) ? this.gridOf(doc, id) : null;
-      const sound = grid && new Set([...indexes].filter(index => index < grid.points.length));
-      if (sound?.size) selected.set(id, sound);
+      if (grid && grid.points.length === stored.counts.get(id)) selected.set(id, indexes);
     }
     return selected;
   }
@@ -157,8 +158,9 @@ export class GridObjects<N extends Node> {
   }
 
   private store(editor: Editor, points: ReadonlyMap<string, ReadonlySet<number>>): void {
-    const { selection } = editor;
-    this.selections.set(editor, { selection, version: selection.version, points });
+    const { selection, doc } = editor;
+    const counts = new Map([...points.keys()].map(id => [id, this.gridOf(doc, id)?.points.length]));
+    this.selections.set(editor, { selection, version: selection.version, points, counts });
     editor.emit('selection');
   }
 }

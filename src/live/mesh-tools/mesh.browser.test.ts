@@ -118,6 +118,10 @@ test('points are selected, moved, coloured and removed with the tools for anchor
     0.5,
   ]);
   expect(steps().slice(-2)).toEqual(['Mesh Color', 'Opacity']);
+  // Whoever takes a colour back wants to give the same point another one, and not the whole mesh.
+  editor.doc.undo();
+  editor.doc.undo();
+  expect([...meshes.selectedOf(editor, mesh().id)]).toEqual([4]);
 
   // A marquee with Shift adds to the points that are selected.
   drag(
