@@ -17,6 +17,7 @@ import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { rotateMatrix, scaleMatrix } from '../../core/geometry/matrix';
 import { ellipseAnchors, lineAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
+import { expandLiveToNodes } from '../../core/live/expand-live';
 import { generateLive } from '../../core/live/generate-live';
 import { checkNode } from '../../files/format/check-nodes';
 import { registerNodeCheck } from '../../files/format/node-checks';
@@ -162,6 +163,14 @@ test('images get a grid as fine as the fidelity says, also in an envelope within
   const outer = change(doc, () => makeEnvelope(editorOf(doc), [id], { warp: { style: 'flag' } }))!;
   const [group] = artworkOf(doc, outer).items;
   expect(artworkOf(doc, outer).extra.get(group.children![0])).toMatchObject({ type: 'warpedImage', nu: 19 });
+});
+
+test('a translucent image that is expanded by itself is as translucent as before', () => {
+  const image = createImage('photo', 200, 100, [1, 0, 0, 1, 0, 0], { id: 'image', opacity: 0.5 });
+  const { doc, id } = made([image], { warp: { style: 'arc' } });
+  const { items, vdoc } = generateLive(doc, doc.get(id)!);
+  const opacities = expandLiveToNodes(vdoc!, items[0]).nodes.map(node => node.opacity ?? 1);
+  expect(opacities.reduce((product, opacity) => product * opacity)).toBe(0.5);
 });
 
 test('an image whose pixels are missing stays in the document when its envelope is expanded', () => {

@@ -21,11 +21,19 @@ export function warpedImageOutline(doc: DocumentView, node: Node): GeneratedArtw
   return { items: [createPath(node.outline, true, { ...NO_PAINT, fill }, { id: newVirtualId(node.id) })] };
 }
 
+/** What takes the place of one that is expanded by itself: the group around it has the look of the whole. */
 export function warpedImageArtwork(doc: DocumentView, node: Node): GeneratedArtwork {
   if (!isWarpedImage(node)) return { items: [] };
-  const { root, nodes } = expandWarpedImage(doc, node);
+  const { root, nodes } = expandWarpedImage(doc, { ...node, ...PLAIN });
   return { items: [root], extra: new Map(nodes.map(each => [each.id, each])) };
 }
+
+const PLAIN: Partial<WarpedImageNode> = {
+  opacity: 1,
+  blendMode: 'normal',
+  effects: [],
+  opacityMask: undefined,
+};
 
 /**
  * A bent image as a plain one, clipped by its border. Its pixels become an asset of the document. An image that can't be
