@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import { createPath } from '../core/document/create-node';
@@ -202,6 +202,13 @@ describe('the Color panel', () => {
     expect(node('a').fill).toMatchObject({ color: '#808080' });
     expect(editor.style.fill).toEqual(node('a').fill);
   });
+});
+
+test('the keys lead through a list of arrowheads that a click has opened', async () => {
+  work(['line'], 'stroke');
+  await page.getByRole('button', { name: 'Start arrowhead' }).click();
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}');
+  expect(node('line').arrowStart?.shape).toBe('triangle');
 });
 
 describe('the Gradient panel', () => {
