@@ -9,10 +9,12 @@ import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { makeAnchor } from '../../core/geometry/curves';
 import { rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
+import type { Matrix } from '../../core/geometry/types';
 import { expandLiveNode } from '../../core/live/expand-live';
 import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { edgeAt, faceAt } from '../../geometry/engine/planar-map/planar-lookup';
+import { regionGapSize } from '../../geometry/engine/planar-map/region-gaps';
 import { regionMap } from '../../geometry/engine/planar-map/region-map';
 import { generatePaintRegions, transformRegionPaint } from './region-artwork';
 import {
@@ -172,6 +174,26 @@ test('gaps are bridged, and stay so once there are paths', () => {
   expect(face(25, 25)).toBeTruthy();
   expect(lines()).toHaveLength(1);
   expect(change(() => makePaintRegions(editor, []))).toBeNull();
+});
+
+test('gaps that were closed stay closed, however the group is stretched', () => {
+  const line = [makeAnchor(0, 0), makeAnchor(50, 0), makeAnchor(50, 50), makeAnchor(0, 50), makeAnchor(0, 3)];
+  doc = drawing(createPath(line, false, { fill: RED }, { id: 'open' }));
+  editor = new Editor(doc, new Preferences(null));
+  id = change(() => makePaintRegions(editor, ['open']))!;
+  const after = (matrix: Matrix) => {
+    change(() => transformNodes(doc, [id], matrix));
+    expect(resolveRegionPaint(doc, group()).fills).toEqual([RED]);
+    return regionGapSize(group().live);
+  };
+  expect([after(translateMatrix(9, 9)), after(rotateMatrix(30))]).toEqual([3, expect.closeTo(3, 1)]);
+  after(rotateMatrix(-30));
+  expect([after(scaleMatrix(1, 4)), after(scaleMatrix(4, 1))]).toEqual([
+    expect.closeTo(12, 1),
+    expect.closeTo(24, 1),
+  ]);
+  // Lines that lie apart aren't joined for being drawn smaller.
+  expect(after(scaleMatrix(0.1))).toBeLessThan(3);
 });
 
 test('borders between painted faces have a line beneath them, unless one is drawn above', () => {

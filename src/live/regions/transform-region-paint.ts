@@ -3,13 +3,23 @@ import type { TransformOptions } from '../../core/bounds/transform-options';
 import type { DocumentView } from '../../core/document/document-view';
 import type { NodePatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
-import { applyMatrix, matrixScaleFactor } from '../../core/geometry/matrix';
+import { applyLinear, applyMatrix, matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
-import type { Pair } from '../../geometry/engine/planar-map/planar-types';
-import { regionMap } from '../../geometry/engine/planar-map/region-map';
+import { type Pair, PLANAR_EPS } from '../../geometry/engine/planar-map/planar-types';
+import {
+  type RegionGapOptions,
+  regionGapSize,
+  withGapSize,
+} from '../../geometry/engine/planar-map/region-gaps';
+import { closedGaps, regionMap } from '../../geometry/engine/planar-map/region-map';
 import { onlyMoves, placedOn, transformPaint } from '../../paint/model/transform-paint';
 import { entryFaces } from './region-paint';
-import type { FaceEntry, PaintRegionsNode, PaintRegionsRecord } from './region-records';
+import {
+  type FaceEntry,
+  type PaintRegionsNode,
+  type PaintRegionsRecord,
+  regionGapsOf,
+} from './region-records';
 
 /** Has the stored paint follow the sources through a matrix; what lies on a face turns and stretches with it. */
 export function transformRegionPaint(
@@ -40,8 +50,31 @@ export function transformRegionPaint(
       ...(entry.dashOffset && { dashOffset: entry.dashOffset * scale }),
       pts: entry.pts.map(move),
     })),
+    ...(!onlyMoves(matrix) && { gaps: scaledGaps(doc, group, matrix) }),
   };
   return { live: moved };
+}
+
+/** Asked for with each step of a drag, too. */
+const closed = new WeakMap<PaintRegionsNode, ReturnType<typeof closedGaps>>();
+
+/** Gaps grow and shrink with the artwork. What was closed stays so, or its paint would be gone. */
+function scaledGaps(
+  doc: DocumentView,
+  group: PaintRegionsNode,
+  matrix: Matrix,
+): Partial<RegionGapOptions> | undefined {
+  const size = regionGapSize(group.live);
+  if (!size) return group.live.gaps;
+  let gaps = closed.get(group);
+  if (!gaps) closed.set(group, (gaps = closedGaps(doc, group)));
+  const lengths = gaps.map(({ c }) => {
+    const { x, y } = applyLinear(matrix, c[6] - c[0], c[7] - c[1]);
+    return Math.hypot(x, y) + PLANAR_EPS;
+  });
+  const needed = lengths.reduce((most, length) => Math.max(most, length), size * matrixScaleFactor(matrix));
+  if (Math.abs(needed - size) < 1e-6) return group.live.gaps;
+  return withGapSize(regionGapsOf(group), Math.ceil(needed * 100 - 1e-4) / 100);
 }
 
 /** Asked for with each step of a drag, which goes on from the same group. */

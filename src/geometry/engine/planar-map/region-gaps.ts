@@ -31,3 +31,9 @@ export function regionGapSize(live: LiveObject | undefined): number {
   const preset = Object.entries(REGION_GAP_SIZES).find(([name]) => name === options.size);
   return preset?.[1] ?? REGION_GAP_SIZES.small;
 }
+
+/** The options that have a group close gaps up to another size: by its name, if it has one. */
+export function withGapSize(options: RegionGapOptions, points: number): RegionGapOptions {
+  const preset = Object.entries(REGION_GAP_SIZES).find(([, size]) => size === points);
+  return preset ? { ...options, size: preset[0] } : { ...options, size: 'custom', custom: points };
+}

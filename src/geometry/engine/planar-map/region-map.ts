@@ -19,6 +19,18 @@ const knownMaps = new WeakMap<readonly string[], KnownMap>();
 
 /** The planar map of a Paint Regions group, built anew only when a source has changed. */
 export function regionMap(doc: DocumentView, group: GroupNode): PlanarMap {
+  const result = mapOrError(doc, group);
+  if ('error' in result) throw result.error;
+  return result.map;
+}
+
+/** The gaps that a group closes; none when its outlines can't be told apart. */
+export function closedGaps(doc: DocumentView, group: GroupNode): readonly PlanarSegment[] {
+  const result = mapOrError(doc, group);
+  return 'map' in result ? result.map.gaps : [];
+}
+
+function mapOrError(doc: DocumentView, group: GroupNode): KnownMap['result'] {
   const gap = regionGapSize(group.live);
   const sources = regionSources(doc, group);
   const records = sources.flatMap(source => [source, ...childRecords(doc, source)]);
@@ -32,8 +44,7 @@ export function regionMap(doc: DocumentView, group: GroupNode): PlanarMap {
     known = { gap, records, result: buildOrFail(segments, gap, known?.result) };
     knownMaps.set(group.children, known);
   }
-  if ('error' in known.result) throw known.result.error;
-  return known.result.map;
+  return known.result;
 }
 
 function buildOrFail(
