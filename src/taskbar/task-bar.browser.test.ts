@@ -61,6 +61,17 @@ it('offers what is done most with the kind of object that is selected', async ()
   editor.select(['path', 'rect', 'g']);
   await expect.poll(labels).toContain('Unite');
 
+  // A button that says what its command says goes on doing so.
+  let name = 'Edit Contents';
+  app.commands.register({ id: 'own.name', label: () => name, run: () => {} });
+  app.taskbarExtras = [(_, make) => make.cmdButton('own.name')];
+  editor.select(['g']);
+  await expect.poll(labels).toContain('Edit Contents');
+  name = 'Edit Envelope';
+  app.emit('chrome');
+  await expect.poll(labels).toContain('Edit Envelope');
+  app.taskbarExtras = [];
+
   editor.select(['text']);
   const size = await vi.waitUntil(() => bar.querySelector('input'));
   size.focus();

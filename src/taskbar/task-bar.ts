@@ -86,8 +86,11 @@ export class TaskBar {
     }
     this.build(editor);
     this.content!.refresh(editor);
-    for (const button of el.querySelectorAll<HTMLButtonElement>('[data-command]'))
-      button.disabled = !app.commands.isEnabled(button.dataset.command!);
+    for (const button of el.querySelectorAll<HTMLButtonElement>('[data-command]')) {
+      const { command, followsLabel } = button.dataset;
+      button.disabled = !app.commands.isEnabled(command!);
+      if (followsLabel !== undefined) button.lastChild!.textContent = app.commands.label(command!);
+    }
     el.hidden = false;
     this.place(editor);
     this.markEnds();

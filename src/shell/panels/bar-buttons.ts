@@ -19,7 +19,10 @@ export interface BarButtonMakers {
     action: (button: HTMLElement) => unknown,
     options?: BarButtonOptions,
   ): HTMLButtonElement;
-  /** Runs a command, which has to be enabled; nothing for one that no feature has registered. */
+  /**
+   * Runs a command, which has to be enabled; nothing for one that no feature has registered. Without a label it goes by
+   * that of the command, which may change.
+   */
   cmdButton(
     command: string,
     label?: string,
@@ -80,6 +83,7 @@ export function barButtonMakers(app: App): BarButtonMakers {
         options,
       );
       el.dataset.command = command;
+      if (!label) el.dataset.followsLabel = '';
       return el;
     },
     menuButton: (label, iconName, entries, options) =>
