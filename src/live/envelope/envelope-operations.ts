@@ -19,6 +19,7 @@ import {
   isEnvelope,
   normalizeEnvelopeOptions,
 } from './envelope-records';
+import { isUsableTopObject } from './selected-envelopes';
 import { meshFromTopObject, topObjectAnchors } from './top-object';
 
 /** Whatever changes the document here runs inside a transaction that the caller has opened. */
@@ -142,7 +143,7 @@ function updateEnvelope(doc: Document, id: string, live: EnvelopeRecord): void {
 }
 
 function topObjectMesh(doc: Document, id: string): EnvelopeMesh | null {
-  const anchors = topObjectAnchors(doc, doc.get(id));
+  const anchors = isUsableTopObject(doc, doc.get(id)) ? topObjectAnchors(doc, doc.get(id)) : null;
   return anchors && meshFromTopObject(anchors);
 }
 

@@ -231,6 +231,12 @@ test('what shows nothing, or has nothing usable on top, stays where it is', () =
   expect(change(hidden, () => makeEnvelope(editorOf(hidden), ['a'], { mode: 'mesh' }))).toBeNull();
   const image = drawing(rectPath('a', 0, 0, 10, 10), createImage('photo', 5, 5, undefined, { id: 'top' }));
   expect(change(image, () => makeEnvelope(editorOf(image), ['a', 'top'], { mode: 'top' }))).toBeNull();
+  // On a straight line nothing would be left of the artwork.
+  const line = drawing(
+    rectPath('a', 0, 0, 10, 10),
+    createPath(lineAnchors(0, 0, 30, 20), false, {}, { id: 'top' }),
+  );
+  expect(change(line, () => makeEnvelope(editorOf(line), ['a', 'top'], { mode: 'top' }))).toBeNull();
   for (const doc of [hidden, image]) {
     expect(doc.undoStack).toHaveLength(0);
     expect(doc.get('a')!.parent).toBe('layer');

@@ -2,6 +2,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
+import type { Anchor } from '../../core/geometry/types';
 import type { WarpOptions } from '../../effects/distort/effect-options';
 import { selectedObjects } from '../../tools/operations/selected-objects';
 import { selectedLiveGroups } from '../selected-live-groups';
@@ -91,7 +92,19 @@ export function canMakeWithTopObject(editor: Editor | null): boolean {
 /** Whether the outline of an object can give an envelope its shape. */
 export function isUsableTopObject(doc: DocumentView, node: Node | null | undefined): boolean {
   const members = node?.type === 'compound' ? node.children.map(id => doc.get(id)) : [node];
-  return members.some(member => member?.type === 'path' && member.anchors.length >= 2);
+  return members.some(member => member?.type === 'path' && hasWidth(member.anchors));
+}
+
+/** Whether an outline is more than a straight line, on which whatever is bent into its shape would vanish. */
+function hasWidth(anchors: readonly Anchor[]): boolean {
+  const places = anchors.flatMap(({ x, y, ix, iy, ox, oy }): [number, number][] => [
+    [x - anchors[0].x, y - anchors[0].y],
+    [ix - anchors[0].x, iy - anchors[0].y],
+    [ox - anchors[0].x, oy - anchors[0].y],
+  ]);
+  const farthest = Math.max(...places.map(([x, y]) => Math.hypot(x, y)));
+  const [farX, farY] = places.find(([x, y]) => Math.hypot(x, y) === farthest) ?? [0, 0];
+  return places.some(([x, y]) => Math.abs(x * farY - y * farX) > 1e-3 * farthest * farthest);
 }
 
 export function newEnvelopeOptions(prefs: Preferences): EnvelopeOptions {
