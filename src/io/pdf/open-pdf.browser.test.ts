@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { textNodes } from '../../core/document/document-view';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { installIO } from '../install';
 import { openPdf, placePdf } from './open-pdf';
+import { importPdfPages } from './read/import-pages';
 import { pdfFile, pdfStream } from './read/test-file';
 import { writePdfDocument } from './write/write-pdf-document';
 
@@ -78,4 +80,15 @@ test('a single page asks only if its fonts are missing; other files are refused'
   await pressInDialog('Cancel');
   expect(await letter).toBeNull();
   await expect(openPdf(app, new Uint8Array(99), 'Old.ai')).rejects.toThrow('"Old.ai" is not a PDF file.');
+});
+
+test('words keep their widths though a mask or a tile is drawn after them', async () => {
+  const file = pdfFile('BT /H 20 Tf 10 50 Td [(w) -200 (i) -200 (d) -200 (e)] TJ ET /M gs 0 0 9 9 re f', {
+    resources:
+      '/Font << /H << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >> ' +
+      '/ExtGState << /M << /SMask << /S /Luminosity /G 10 0 R >> >> >>',
+    objects: { 10: pdfStream('/Subtype /Form /BBox [0 0 9 9]', '1 g 0 0 5 5 re f') },
+  });
+  const [text] = textNodes(await importPdfPages(file, { families: ['Roboto'], textMode: 'text' }));
+  expect(text.type === 'text' && text.runs?.[0].horizontalScale).toBeGreaterThan(110);
 });

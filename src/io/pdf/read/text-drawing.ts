@@ -188,7 +188,9 @@ export class TextDrawing {
 
   /** Gives the new texts of a builder the widths that they have in the file, once their fonts are there. */
   *settle({ nodes }: ImportTreeBuilder): Work {
-    const fresh = this.fresh.splice(0);
+    // Those around a mask or a tile wait for the end of their page.
+    const fresh = this.fresh.filter(({ node }) => nodes.has(node.id));
+    this.fresh = this.fresh.filter(({ node }) => !nodes.has(node.id));
     if (!fresh.length || typeof document === 'undefined') return;
     yield loadTextFonts(fresh.map(({ node }) => node)).catch(() => {});
     for (const [i, text] of fresh.entries()) {
