@@ -59,7 +59,7 @@ function placeOf(control: HTMLElement, root: HTMLElement): Place {
   return { control, name: nameOf(control), around };
 }
 
-/** The control of the same name that is nearest to the old place, else whatever stands there now. */
+/** The control of the same name that is nearest to the old place, else whatever stands there now in the same part of the window. */
 function successor({ name, around }: Place): HTMLElement | undefined {
   const left = around.filter(({ el }) => isUsable(el));
   for (const { el, before } of left) {
@@ -67,7 +67,8 @@ function successor({ name, around }: Place): HTMLElement | undefined {
     const distance = ({ i }: { i: number }) => Math.abs(i - before);
     if (same.length) return same.sort((a, b) => distance(a) - distance(b))[0]!.control;
   }
-  for (const { el, before } of left) {
+  // In the whole window any control might come next, such as a field that would take the keys for text.
+  for (const { el, before } of left.slice(0, -1)) {
     const controls = controlsIn(el);
     if (controls.length) return controls[Math.min(before, controls.length - 1)];
   }

@@ -138,6 +138,10 @@ test('a bar above the canvas that goes with a click leaves the keys to the canva
   hand.app.canvasWrap.after(done);
   await userEvent.click(done);
   await keysAreBack();
+  hand.app.toastHost.before(document.createElement('input'));
+  hand.app.notify('Opened.', { action: { label: 'Undo That', run() {} } });
+  await userEvent.click(page.getByRole('button', { name: 'Undo That' }));
+  await keysAreBack();
 });
 
 test('a list that was left as it was doesn’t change with the next key', async () => {
