@@ -159,11 +159,23 @@ test('single characters are chosen and moved', async () => {
     [155, 160],
   ]);
   expect(at().runs).toEqual([{ len: 1, baselineShift: 10 }, { len: 2 }]);
-  hand.key('Tab');
+  const { canvasHost } = hand.app;
+  canvasHost.dataset.byPointer = '';
+  canvasHost.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', bubbles: true }));
   hand.key('ArrowRight');
   hand.key('ArrowRight');
   expect(at().runs).toEqual([{ len: 1, baselineShift: 10 }, { len: 1 }, { len: 1, kerning: 20 }]);
   expect(hand.steps()).toEqual(['Character Edit', 'Character Edit']);
+});
+
+test('each letter of a word is chosen by itself, also where the font joins two of them', async () => {
+  const char = { ...CHAR_DEFAULTS, fontSize: 100, fontFamily: 'Source Serif 4' };
+  await open(createText('first', 100, 200, { id: 'a', char }));
+  hand.app.setTool('character-edit');
+  await vi.waitFor(() => expect(hand.app.tool?.constructor.name).toBe('CharacterEditTool'));
+  hand.click([110, 170]);
+  for (const key of ['Tab', 'Tab', 'ArrowUp']) hand.key(key);
+  expect(at().runs).toEqual([{ len: 2 }, { len: 1, baselineShift: 1 }, { len: 2 }]);
 });
 
 test('a glyph without a character comes as the letter that it is an alternate of', async () => {

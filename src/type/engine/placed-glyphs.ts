@@ -19,10 +19,27 @@ export function placedGlyphs(layout: TextLayout): PlacedGlyph[] {
   return all;
 }
 
+/** Every character of a layout by itself, also where letters are joined; without the extras. */
+export function placedCharacters(layout: TextLayout): PlacedGlyph[] {
+  let all = apart.get(layout);
+  if (!all) {
+    all = layout.lines.flatMap(line => makeGlyphs(layout, line, false));
+    apart.set(layout, all);
+  }
+  return all;
+}
+
 /** The glyphs of one line. Letters that a string would join are one piece, `ch` holding all of them. */
 function lineGlyphs(layout: TextLayout, line: TextLine): PlacedGlyph[] {
-  const known = placedInLine.get(line);
-  if (known) return known;
+  let glyphs = placedInLine.get(line);
+  if (!glyphs) {
+    glyphs = makeGlyphs(layout, line, true);
+    placedInLine.set(line, glyphs);
+  }
+  return glyphs;
+}
+
+function makeGlyphs(layout: TextLayout, line: TextLine, joinsLetters: boolean): PlacedGlyph[] {
   const glyphs: PlacedGlyph[] = [];
   const { chars } = layout;
   const end = Math.min(line.contentEnd, line.visibleEnd ?? line.contentEnd);
@@ -30,7 +47,7 @@ function lineGlyphs(layout: TextLayout, line: TextLine): PlacedGlyph[] {
   for (let i = line.start; i < end; i++) {
     if (!isDrawn(chars.text[i]) || chars.joined?.[i] || chars.glyph?.[i] === COVERED) continue;
     const last = glyphs.at(-1);
-    const joins = !line.spread || i < line.stretched;
+    const joins = joinsLetters && (!line.spread || i < line.stretched);
     if (last && joins && chars.ligature?.[i] && pieceEnd === i) {
       last.ch += chars.disp[i];
       last.adv += chars.kern[i] + chars.adv[i];
@@ -50,7 +67,6 @@ function lineGlyphs(layout: TextLayout, line: TextLine): PlacedGlyph[] {
     const glyph = chars.glyph && chars.glyph[i] >= 0 ? chars.glyph[i] : null;
     glyphs.push({ i, ch: shownText(layout, i), style, size, adv: chars.adv[i], w: advance / h, m, glyph });
   }
-  placedInLine.set(line, glyphs);
   return glyphs;
 }
 
@@ -107,6 +123,7 @@ export function withExtras<T extends { i: number }>(
 }
 
 const placed = new WeakMap<TextLayout, PlacedGlyph[]>();
+const apart = new WeakMap<TextLayout, PlacedGlyph[]>();
 const placedInLine = new WeakMap<TextLine, PlacedGlyph[]>();
 const extras = new WeakMap<TextLayout, PlacedGlyph[]>();
 

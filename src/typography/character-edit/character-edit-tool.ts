@@ -92,6 +92,11 @@ export class CharacterEditTool extends GestureTool {
     this.overlay();
   }
 
+  /** While no character is chosen, Tab hides the panels. */
+  override claimsKey({ key }: KeyboardEvent): boolean {
+    return key === 'Tab' && !!this.current();
+  }
+
   /** Tab leads from character to character, and the arrow keys move the chosen one. */
   override onKeyDown(event: KeyboardEvent): boolean {
     const { target, editor } = this;

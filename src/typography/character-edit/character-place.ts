@@ -5,7 +5,7 @@ import type { Matrix, Point } from '../../core/geometry/types';
 import { layoutText } from '../../type/engine/layout';
 import type { PlacedGlyph, TextLayout } from '../../type/engine/layout-types';
 import { scaledFontMetrics } from '../../type/engine/measure-text';
-import { placedGlyphs } from '../../type/engine/placed-glyphs';
+import { placedCharacters } from '../../type/engine/placed-glyphs';
 import { storyFrames } from '../../type/stories/story-frames';
 
 /** One character of a story where it stands now. */
@@ -34,7 +34,7 @@ export function placedCharacter(doc: DocumentView, storyId: string, index: numbe
   if (head?.type !== 'text') return null;
   for (const frame of storyFrames(doc, head)) {
     const layout = layoutText(frame);
-    const glyph = charactersOf(layout).find(({ i, ch }) => index >= i && index < i + Math.max(1, ch.length));
+    const glyph = placedCharacters(layout).find(({ i, ch }) => index >= i && index < i + Math.max(1, ch.length));
     if (glyph) return { frame, layout, glyph };
   }
   return null;
@@ -49,7 +49,7 @@ export function neighbourCharacter(
 ): number | null {
   const head = doc.get(storyId);
   const places = storyFrames(doc, head?.type === 'text' ? head : null)
-    .flatMap(frame => charactersOf(layoutText(frame)))
+    .flatMap(frame => placedCharacters(layoutText(frame)))
     .map(({ i }) => i)
     .filter(i => (i - index) * direction > 0);
   return places.length ? places.reduce((a, b) => ((a - b) * direction < 0 ? a : b)) : null;
@@ -80,7 +80,7 @@ export function nearestGlyph(
   y: number,
 ): { glyph: PlacedGlyph; distance: number } | null {
   let nearest: { glyph: PlacedGlyph; distance: number } | null = null;
-  for (const glyph of charactersOf(layout)) {
+  for (const glyph of placedCharacters(layout)) {
     const { width, top, bottom } = glyphBox(layout, glyph);
     const at = applyMatrix(invertMatrix(glyph.m), x, y);
     const distance = Math.hypot(Math.max(0, -at.x, at.x - width), Math.max(0, top - at.y, at.y - bottom));
@@ -88,8 +88,6 @@ export function nearestGlyph(
   }
   return nearest;
 }
-
-const charactersOf = (layout: TextLayout) => placedGlyphs(layout).filter(({ extra }) => !extra);
 
 /** In the glyph's own space, whose origin is the start of its baseline. */
 function glyphBox({ chars }: TextLayout, { i, style, size, w }: PlacedGlyph): GlyphBox {
