@@ -34,7 +34,9 @@ export function placedCharacter(doc: DocumentView, storyId: string, index: numbe
   if (head?.type !== 'text') return null;
   for (const frame of storyFrames(doc, head)) {
     const layout = layoutText(frame);
-    const glyph = placedCharacters(layout).find(({ i, ch }) => index >= i && index < i + Math.max(1, ch.length));
+    const glyph = placedCharacters(layout).find(
+      ({ i, ch }) => index >= i && index < i + Math.max(1, ch.length),
+    );
     if (glyph) return { frame, layout, glyph };
   }
   return null;
