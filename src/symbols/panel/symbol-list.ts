@@ -17,6 +17,8 @@ export function symbolListBox(label: string, className: string, actions: SymbolL
     role: 'listbox',
     'aria-label': label,
     'aria-multiselectable': 'true',
+    // Whoever has clicked a symbol goes on with it: Delete must not take the selected artwork.
+    'data-keeps-keys': '',
     onkeydown: event => pressKey(list, event, actions),
   });
   return list;
@@ -39,8 +41,6 @@ function pressKey(list: HTMLElement, event: KeyboardEvent, actions: SymbolListAc
   const id = items[at]?.dataset.id;
   if (!id) return;
   const isMod = event.ctrlKey || event.metaKey;
-  // Shortcuts of the program go on working here, and Escape leads back to the canvas.
-  if (!isMod && event.key !== 'Escape') event.stopPropagation();
   const goal = itemByKey(event.key, at, items.length, itemsPerLine(items));
   if (goal !== null) {
     const next = items[goal]!.dataset.id!;
@@ -50,6 +50,7 @@ function pressKey(list: HTMLElement, event: KeyboardEvent, actions: SymbolListAc
   else if (event.key === 'Enter') actions.open(id, event);
   else if (event.key === 'F2' && actions.rename) actions.rename(id);
   else if ((event.key === 'Delete' || event.key === 'Backspace') && actions.remove) actions.remove();
+  // The program's own keys go on working here, as those of the tools that take the clicked symbol.
   else return;
   event.stopPropagation();
   event.preventDefault();

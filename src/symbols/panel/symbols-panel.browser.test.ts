@@ -77,6 +77,22 @@ it('is worked by keyboard', async () => {
   await vi.waitFor(() => expect(picked()).toEqual(['Zwei']));
 });
 
+it('deletes the symbol that was clicked, and not the selected artwork', async () => {
+  editor.select(['art']);
+  const press = (type: string) =>
+    panel.el.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerType: 'mouse' }));
+  press('pointerdown');
+  press('pointerup');
+  click('Two');
+  await new Promise(done => setTimeout(done));
+  key('Delete');
+  await pressInDialog('Delete');
+  await vi.waitFor(() =>
+    expect(symbolDefinitions(editor.doc).map(({ name }) => name)).toEqual(['One', 'Three']),
+  );
+  expect(editor.doc.has('art')).toBe(true);
+});
+
 it('searches, and tells what the selection shows', () => {
   const search = panel.el.querySelector('input')!;
   search.value = 'nothing like it';

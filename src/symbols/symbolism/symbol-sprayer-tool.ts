@@ -78,7 +78,11 @@ export class SymbolSprayerTool extends SymbolismTool {
   private takeAway({ editor: { doc }, field, last }: SymbolismStroke, amount: number): void {
     for (this.carry += amount; this.carry >= 1; this.carry--) {
       const items = field.under(last, this.options.diameter / 2);
-      if (!items.length) return;
+      if (!items.length) {
+        // What there was no instance for isn't made up for at the next one.
+        this.carry %= 1;
+        return;
+      }
       const { node } = items.reduce((top, each) => (each.w > top.w ? each : top));
       doc.remove(node.id);
       field.update([node.id]);
