@@ -5,6 +5,7 @@ import type { SolidPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { installPaintPanels } from '../install';
+import { patternPaint } from '../model/pattern-definitions';
 import { addColorGroup, swatchesOf, swatchGroupsOf } from '../model/swatches';
 import type { SwatchesPanel } from './swatches-panel';
 
@@ -87,6 +88,16 @@ test('a library gives single swatches to the artwork, and all of them to the doc
   ]);
   expect(editor.doc.undoStack.map(({ label }) => label)).toEqual(['Group', 'Add Swatch', 'Add Swatches']);
   expect(group).toBe(groups[0]!.id);
+});
+
+test('a pattern that the artwork has already stays where it lies', () => {
+  const fill = patternPaint('dots', [1, 0, 0, 1, 7, 3]);
+  editor.doc.transact('Move', () => editor.doc.update('a', { fill }));
+  editor.select(['a']);
+  panel.applySwatch({ id: 's', name: 'Dots', paint: patternPaint('dots') });
+  expect(editor.doc.get('a')!.fill).toEqual(fill);
+  panel.applySwatch({ id: 't', name: 'Lines', paint: patternPaint('lines') });
+  expect(editor.doc.get('a')!.fill).toEqual(patternPaint('lines'));
 });
 
 test('the Color Guide proposes colours, applies them and keeps them as a group', async () => {

@@ -164,6 +164,14 @@ export class SwatchesPanel extends Panel {
     // What follows the swatch already keeps its tint.
     if (swatch?.global && current !== MIXED && current?.type === 'solid' && current.swatchId === swatch.id)
       return;
+    // The pattern that is there already keeps its place: a double click on it only wants to edit it.
+    if (
+      paint?.type === 'pattern' &&
+      current !== MIXED &&
+      current?.type === 'pattern' &&
+      current.id === paint.id
+    )
+      return;
     if (paint?.type === 'solid') editor.lastSolid = { ...editor.lastSolid, [key]: chosenColor(paint) };
     applyStyleToSelection(editor, { [key]: laidLike(paint, current) }, 'Apply Swatch');
   }
