@@ -6,6 +6,7 @@ import type { PathNode, RootRecord } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { decodeBesidePage } from '../../io/foreign/decode-beside-page';
 import { writeTiff } from '../../io/foreign/raster/write-tiff';
+import { colorSliders } from '../../paint/color/color-sliders';
 import { colorConverter } from '../../paint/model/color';
 import type { App } from '../../shell/app/app';
 import { installViewAndWindow } from '../../shell/workspace/install';
@@ -80,6 +81,22 @@ test('plates are shown one by one, a proof is dull, and without them all is as b
   expect(app.views.get(editor)!.art.style.filter).toBe('');
   await app.commands.run('view.proofColors');
   await vi.waitFor(() => expect(shown(editor)).toEqual(plain));
+});
+
+test('panels follow when the working spaces change', async () => {
+  app.addDocument(artwork());
+  app.openPanel('separations');
+  const press = () => document.querySelector('.plates-profile')?.textContent;
+  await vi.waitFor(() => expect(press()).toContain('Coated Web Press'));
+  const sliders = colorSliders({ mode: 'cmyk' });
+  const inksOf = (color: string) => {
+    sliders.setColor({ color });
+    return sliders.values.map(Math.round);
+  };
+  const coated = inksOf('#2040ff');
+  ask({ cmyk: 'newsprint' });
+  await vi.waitFor(() => expect(press()).toBe('Profile: Newsprint (240% ink). Ink limit 240%.'));
+  expect(inksOf('#2040ff')).not.toEqual(coated);
 });
 
 test('black ink shows on the black plate alone', async () => {

@@ -5,4 +5,6 @@ import { applyProofView } from '../../shell/commands/proof-view';
 export function refreshProofs(app: App): void {
   applyProofView(app, { refresh: true });
   for (const view of app.views.values()) view.invalidate();
+  // Panels tell the inks of colours and the press that they are for. Profiles may come before the window does.
+  app.dock?.update();
 }

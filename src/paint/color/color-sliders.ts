@@ -173,7 +173,9 @@ export function colorSliders(options: ColorSlidersOptions = {}): ColorSliders {
     },
     setColor(next) {
       const stays = next.color.toLowerCase() === color.color.toLowerCase() && isEqual(next.cmyk, color.cmyk);
-      if (!stays) values = channelValues(mode, next);
+      // Another document or profile prints the same colour with other inks.
+      const isConverted = mode === 'cmyk' && !next.cmyk;
+      if (!stays || isConverted) values = channelValues(mode, next);
       color = next;
       refresh();
     },
