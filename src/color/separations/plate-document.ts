@@ -125,8 +125,17 @@ function nodesOf(doc: DocumentView, plate: string, inPicture: boolean): MappedNo
   byPlate.set(key, known);
   const inksOf = inPicture ? () => null : ownInksIn(doc);
   if (plate === 'process') return { known, map: processPlate(doc, inksOf) };
-  if (plate !== 'own:cmy' && plate !== 'own:k') return { known, map: inkPlate(spotInkCoverage(doc, plate)) };
-  return { known, map: inPicture ? pictureWithoutInk : inkPlate(ownCoverage(doc, plate, inksOf)) };
+  const onPlate = inkPlate(isOwn(plate) ? ownCoverage(doc, plate, inksOf) : spotInkCoverage(doc, plate));
+  if (isOwn(plate) && inPicture) return { known, map: pictureWithoutInk };
+  return { known, map: plate === 'own:cmy' ? onPlate : node => replacing(onPlate(node)) };
+}
+
+const isOwn = (plate: string): plate is OwnInkPlate => plate === 'own:cmy' || plate === 'own:k';
+
+/** More or less of an ink takes the place of the same ink beneath; only the plates of others are left as they are. */
+function replacing(node: Node): Node {
+  if (!node.overprintFill && !node.overprintStroke) return node;
+  return { ...node, overprintFill: undefined, overprintStroke: undefined } as Node;
 }
 
 const NO_SWATCHES: readonly Swatch[] = [];

@@ -45,6 +45,8 @@ test('each plate holds what its ink prints, and leaves room for the others', () 
   );
   expect(['a', 'b', 'c'].map(id => fillOn(doc, 'ink', id))).toEqual(['#b3b3b3', '#ffffff', '#000000']);
   expect(['a', 'b', 'c'].map(id => fillOn(doc, 'process', id))).toEqual(['#ffffff', '#0000ff', null]);
+  // A tint over the same ink replaces it.
+  expect(plateDocument(doc, 'ink').get('c')!.overprintFill).toBeUndefined();
   const stops = (plate: string) =>
     (fillOn(doc, plate, 'd') as { stops: { color: string }[] }).stops.map(({ color }) => color);
   expect([stops('ink'), stops('process')]).toEqual([

@@ -276,6 +276,18 @@ test('overprinting inks are simulated on request', () => {
   expect(pixel(5, 5)).toEqual([0, 0, 255, 255]);
   draw(doc, { overprint: true });
   expect(pixel(5, 5)).toEqual([0, 0, 0, 255]);
+  // A black outline on its fill leaves the fill as it is.
+  const black = {
+    stroke: { type: 'solid', color: '#000000' },
+    strokeWidth: 4,
+    overprintStroke: true,
+  } as const;
+  doc.transact('Stroke', () => doc.update('b', { ...black, overprintFill: undefined }));
+  draw(doc, { overprint: true });
+  expect([pixel(10, 10), pixel(1, 10)]).toEqual([
+    [0, 0, 255, 255],
+    [0, 0, 0, 255],
+  ]);
 });
 
 test('text without smooth edges is made of whole pixels', () => {

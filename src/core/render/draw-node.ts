@@ -24,6 +24,7 @@ import { drawPath } from './draw-path';
 import { drawKnockout } from './knockout-group';
 import { drawNodePicture, pictureWithEffects } from './node-pictures';
 import { offscreenLayerPool } from './offscreen-layers';
+import { isOverprinted, partsByOverprint } from './overprint';
 import { activeRasterEffects, applyRasterEffects, rasterEffectMargin } from './raster-effects';
 import { blendsSeveralPaints } from './several-paints';
 
@@ -113,6 +114,11 @@ function composite(
 ): void {
   if (options.outline) {
     drawContent(context, doc, node, options);
+    return;
+  }
+  const parts = options.overprint ? partsByOverprint(node) : null;
+  if (parts) {
+    for (const part of parts) composite(context, doc, part, options);
     return;
   }
   const alpha = node.opacity ?? 1;
@@ -331,8 +337,7 @@ function paintedBounds(doc: DocumentView, node: Node, { strict }: DrawOptions): 
 
 function operationOf(node: Node, options: DrawOptions): GlobalCompositeOperation {
   const operation = blendOperation(node.blendMode as BlendMode);
-  const inks = options.overprint && (node.overprintFill || node.overprintStroke);
-  return inks && operation === 'source-over' ? 'multiply' : operation;
+  return options.overprint && operation === 'source-over' && isOverprinted(node) ? 'multiply' : operation;
 }
 
 /** Whether a node consists of several drawn objects, which opacity and blend mode take as one. */
