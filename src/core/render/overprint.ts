@@ -1,0 +1,39 @@
+import type { CompoundNode, Node, PathNode } from '../document/node';
+import { liveGeneratorOf } from '../live/live-kinds';
+import { isMasked } from '../live/mask-art';
+import { blendOperation } from './blend-modes';
+import { activeRasterEffects } from './raster-effects';
+
+/** Whether the ink of a node is printed over what lies beneath. What a path isn't painted with doesn't count. */
+export function isOverprinted(node: Node): boolean {
+  if (!isPlain(node)) return !!(node.overprintFill || node.overprintStroke);
+  return !!(node.fill && node.overprintFill) || !!(isStroked(node) && node.overprintStroke);
+}
+
+/**
+ * The fill and the stroke of a path of which only one is printed over what lies beneath, such as a yellow shape with a
+ * black outline; null for all that is drawn in one go.
+ */
+export function partsByOverprint(node: Node): readonly [fill: Node, stroke: Node] | null {
+  if (!node.overprintFill === !node.overprintStroke || !isPlain(node) || !node.fill || !isStroked(node))
+    return null;
+  if ((node.opacity ?? 1) < 1 || blendOperation(node.blendMode) !== 'source-over') return null;
+  if (isMasked(node) || activeRasterEffects(node)) return null;
+  let known = parts.get(node);
+  if (!known)
+    parts.set(
+      node,
+      (known = [
+        { ...node, stroke: null },
+        { ...node, fill: null },
+      ] as const),
+    );
+  return known;
+}
+
+const parts = new WeakMap<Node, readonly [Node, Node]>();
+
+const isPlain = (node: Node): node is PathNode | CompoundNode =>
+  (node.type === 'path' || node.type === 'compound') && !liveGeneratorOf(node);
+
+const isStroked = ({ stroke, strokeWidth }: PathNode | CompoundNode): boolean => !!stroke && strokeWidth > 0;
