@@ -20,14 +20,10 @@ export function partsByOverprint(node: Node): readonly [fill: Node, stroke: Node
   if ((node.opacity ?? 1) < 1 || blendOperation(node.blendMode) !== 'source-over') return null;
   if (isMasked(node) || activeRasterEffects(node)) return null;
   let known = parts.get(node);
-  if (!known)
-    parts.set(
-      node,
-      (known = [
-        { ...node, stroke: null },
-        { ...node, fill: null },
-      ] as const),
-    );
+  if (!known) {
+    const fill = { ...node, stroke: null, overprintStroke: undefined };
+    parts.set(node, (known = [fill, { ...node, fill: null, overprintFill: undefined }]));
+  }
   return known;
 }
 

@@ -6,6 +6,7 @@ import type { DocumentView } from '../../../core/document/document-view';
 import type { BlendMode, Node } from '../../../core/document/node';
 import { IDENTITY_MATRIX } from '../../../core/geometry/matrix';
 import type { Matrix, Rect, Subpath } from '../../../core/geometry/types';
+import { partsByOverprint } from '../../../core/render/overprint';
 import { bakeDocument } from '../../baked-document';
 import { nodeTypeWriters, pdfPaintWriters } from '../../export-hooks';
 import type { PdfFile } from '../objects/pdf-file';
@@ -149,6 +150,12 @@ export class PdfFilePainter implements PdfPainter {
 
   /** Writes a node with all its transparency. */
   artworkOf(context: PaintContext, node: Node): void | Promise<void> {
+    const parts = this.options.overprint === 'simulate' ? partsByOverprint(node) : null;
+    if (parts) {
+      const [fill, stroke] = parts;
+      const slow = this.artworkOf(context, fill);
+      return slow ? slow.then(() => this.artworkOf(context, stroke)) : this.artworkOf(context, stroke);
+    }
     if (isLaidApart(node)) return writeApart(this, context, node);
     const { opacity = 1, blendMode = 'normal' } = node;
     return this.content(context, node, { opacity, blendMode });

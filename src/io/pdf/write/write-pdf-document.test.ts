@@ -58,6 +58,13 @@ test.each([
   expect(/\/ExtGState (\/ca.*) >>/.exec(text)?.[1]).toBe(state);
 });
 
+test('only the outline is mixed with what lies beneath where it alone overprints', async () => {
+  const outlined = square({ stroke: BLACK, strokeWidth: 2, overprintStroke: true });
+  const { text } = await written([outlined], { overprint: 'simulate' });
+  expect(text).toMatch(/1 0 0 rg\n[^g]*h\nf\n.* gs\n.*h\nS\n/s);
+  expect(text).not.toMatch(/ gs\n.*h\nf\n/s);
+});
+
 test('gradients between inks keep their numbers', async () => {
   const stop = (offset: number, color: string, k: number) => ({
     ...{ offset, color, midpoint: offset ? undefined : 0.25 },
