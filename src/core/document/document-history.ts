@@ -34,6 +34,8 @@ export interface SaveState {
   readonly assets: ReadonlyMap<string, Asset>;
   readonly comments: DocumentComments | null;
   readonly mark: SavedMark;
+  /** The undo step that ended with it. */
+  readonly step: HistoryEntry | null;
 }
 
 /** The revisions that a file holds; -1 once no revision of the document can equal them any more. */
@@ -227,7 +229,8 @@ export class DocumentHistory extends DocumentTree {
    */
   beginSave(): SaveState {
     const last = this.undoStack.at(-1);
-    if (last) last.sealed = true;
+    const step = last && !last.sealed ? last : null;
+    if (step) step.sealed = true;
     let nodes = [...this.nodes.values()];
     const before = this.tx?.before;
     if (before?.size) {
@@ -237,12 +240,13 @@ export class DocumentHistory extends DocumentTree {
     }
     const mark: SavedMark = { revision: this.revision, comments: this.commentsRevision };
     this.writing.add(mark);
-    return { nodes, assets: new Map(this.assets), comments: this.comments, mark };
+    return { nodes, assets: new Map(this.assets), comments: this.comments, mark, step };
   }
 
-  /** Forgets a state that was written elsewhere, or not at all. */
-  endSave(state: SaveState): void {
-    this.writing.delete(state.mark);
+  /** Forgets a state that was written elsewhere, or not at all: the hand can go on with the step that it was in. */
+  endSave({ mark, step }: SaveState): void {
+    this.writing.delete(mark);
+    if (step && !this.writing.size) step.sealed = false;
   }
 
   /** The file now holds `state`, or the document as it is. */

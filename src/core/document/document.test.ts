@@ -367,6 +367,25 @@ describe('history', () => {
     expect([doc.dirty, doc.get('a')!.name]).toEqual([true, '']);
   });
 
+  it('goes on with a step after a copy was written elsewhere, but not while or after the file is', () => {
+    const { doc } = threePaths();
+    const steps = doc.undoStack.length;
+    const stepsAfter = (name: string) => {
+      rename(doc, name, 'typing');
+      return doc.undoStack.length - steps;
+    };
+    expect(stepsAfter('one')).toBe(1);
+    doc.endSave(doc.beginSave());
+    expect(stepsAfter('two')).toBe(1);
+    const save = doc.beginSave();
+    doc.endSave(doc.beginSave());
+    expect(stepsAfter('three')).toBe(2);
+    doc.markSaved(save);
+    doc.markSaved();
+    doc.endSave(doc.beginSave());
+    expect(stepsAfter('four')).toBe(3);
+  });
+
   it('writes the artwork without the gesture that is under way', () => {
     const { doc, layer } = threePaths();
     const tx = doc.begin('Drag');

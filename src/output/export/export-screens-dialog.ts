@@ -155,7 +155,7 @@ function askScreens(
     title: isArtboards ? 'Export for Screens' : 'Export Selection',
     okLabel: isArtboards ? 'Export Artboard' : 'Export Asset',
     className: 'export-screens',
-    initialFocus: list.firstField,
+    initialFocus: whole.input.checked ? whole.input : list.firstField,
     body: [
       buildElement(
         'div.screen-columns',
