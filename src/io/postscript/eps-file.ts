@@ -48,9 +48,14 @@ export interface DscInfo {
   pages: number;
 }
 
-/** What the comments of a program say of it. */
+/** What the comments of a program say of it. Files that are placed in it have comments of their own. */
 export function epsDscInfo(ps: Uint8Array): DscInfo {
-  const parts = [byteText(ps, 0, Math.min(ps.length, HEAD)), byteText(ps, Math.max(0, ps.length - TAIL))];
+  const parts = [
+    byteText(ps, 0, Math.min(ps.length, HEAD)).split('%%BeginDocument')[0],
+    byteText(ps, Math.max(0, ps.length - TAIL))
+      .split('%%EndDocument')
+      .at(-1)!,
+  ];
   const valuesOf = (key: string) =>
     parts.flatMap(part =>
       Array.from(part.matchAll(new RegExp(`^%%${key}:([^\\r\\n]*)`, 'gm')), ([, text]) => text),

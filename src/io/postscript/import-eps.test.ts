@@ -188,6 +188,9 @@ describe('files', () => {
       expect(epsDscInfo(late).bbox).toEqual({ x: 0, y: 0, w: 100, h: 50 });
     }
     expect(epsDscInfo(textBytes('%!\n%%BoundingBox: 10 10 10 20\n')).bbox).toBeNull();
+    const placed = '%%BeginDocument: a\n%%HiResBoundingBox: 0 0 5 5\n%%Pages: 3\n%%EndDocument\n';
+    const around = textBytes(`%!\n%%BoundingBox: 0 0 100 50\n${placed}%%Trailer\n`);
+    expect(epsDscInfo(around)).toEqual({ bbox: { x: 0, y: 0, w: 100, h: 50 }, pages: 0 });
   });
 
   test('that fail show their preview, else what there is, else why', async () => {

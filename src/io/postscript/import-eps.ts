@@ -60,7 +60,7 @@ export async function importEps(bytes: Uint8Array, options: EpsReadOptions = {})
   // What follows the first page doesn't matter.
   const error = program.pages ? null : program.error;
   const detail = error instanceof PsError ? ` (${error.message})` : '';
-  const preview = !nodes.size || error ? readPreview(sections) : null;
+  const preview = !nodes.size || error ? await readPreview(sections) : null;
   if (preview) {
     const sentence =
       'Only the preview image of this file could be imported: its PostScript could not be converted to ' +

@@ -1,6 +1,8 @@
 import type { RasterImage } from '../../base/raster-image';
+import { loadCodecEngine } from '../codecs/codec-engine';
 import { decodeDib } from '../foreign/raster/read-bmp';
 import { readTiff } from '../foreign/raster/read-tiff';
+import { isFaxCoded } from '../foreign/raster/signatures';
 import { byteText } from '../pdf/objects/lexer';
 import { asciiHexDecode } from '../pdf/objects/stream-filters';
 import type { EpsSections } from './eps-file';
@@ -10,8 +12,14 @@ const SEARCHED = 2 ** 22;
 const MOST_PIXELS = 50_000_000;
 
 /** The picture that comes with a file; null without one that can be read. */
-export function readPreview({ ps, wmf, tiff }: EpsSections): RasterImage | null {
-  return orNull(() => tiff && readTiff(tiff)) ?? wmfPreviewDib(wmf) ?? readEpsiPreview(ps);
+export async function readPreview({ ps, wmf, tiff }: EpsSections): Promise<RasterImage | null> {
+  const picture = tiff && (await tiffPreview(tiff).catch(() => null));
+  return picture ?? wmfPreviewDib(wmf) ?? readEpsiPreview(ps);
+}
+
+async function tiffPreview(tiff: Uint8Array): Promise<RasterImage> {
+  if (isFaxCoded(tiff)) await loadCodecEngine();
+  return readTiff(tiff);
 }
 
 function orNull<T>(read: () => T | null): T | null {
