@@ -68,8 +68,9 @@ export function pickOverlapPiece(
   x: number,
   y: number,
 ): { subpaths: Subpath[] } | null {
+  // Two round objects may share a lens, which has two anchors.
   const pieces = subpaths
-    .filter(({ anchors }) => anchors.length > 2)
+    .filter(({ anchors }) => anchors.length > 1)
     .map(subpath => {
       const polygon = polygonOf(subpath);
       return { subpath, polygon, area: polygonArea(polygon) };

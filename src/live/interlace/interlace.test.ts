@@ -4,6 +4,7 @@ import { transformNodes } from '../../core/bounds/transform-nodes';
 import type { Document } from '../../core/document/document';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
+import { makeAnchor } from '../../core/geometry/curves';
 import { translateMatrix } from '../../core/geometry/matrix';
 import { roundedRectAnchors } from '../../core/geometry/shapes';
 import { generateLive } from '../../core/live/generate-live';
@@ -86,4 +87,10 @@ test('of several overlaps the one around a point is taken, with its holes', () =
   expect(pickOverlapPiece(subpaths, 5, 5)?.subpaths).toHaveLength(2);
   expect(pickOverlapPiece(subpaths, 110, 5)?.subpaths).toHaveLength(1);
   expect([pickOverlapPiece(subpaths, 15, 15), pickOverlapPiece([], 5, 5)]).toEqual([null, null]);
+  // What two discs share may have two anchors only.
+  const lens = {
+    anchors: [makeAnchor(0, 0, 30, -20, 30, 20), makeAnchor(90, 0, 60, 20, 60, -20)],
+    closed: true,
+  };
+  expect(pickOverlapPiece([lens], 45, 0)?.subpaths).toEqual([lens]);
 });
