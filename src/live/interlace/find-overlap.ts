@@ -1,10 +1,16 @@
-import { geometricBounds } from '../../core/bounds/node-bounds';
+import { clippingPath, sharedBounds } from '../../core/bounds/node-bounds';
 import { transformedRectCorners } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
+import { childRecords, type DocumentView } from '../../core/document/document-view';
+import type { Node } from '../../core/document/node';
 import { makeAnchor } from '../../core/geometry/curves';
 import { IDENTITY_MATRIX } from '../../core/geometry/matrix';
 import type { Subpath } from '../../core/geometry/types';
-import { geomShapeOf, type PathItem, pathfinderLeaves } from '../../geometry/engine/engine-shapes';
+import { generateLive } from '../../core/live/generate-live';
+import { liveGeneratorOf } from '../../core/live/live-kinds';
+import { effectSubpaths } from '../../core/live/path-effects';
+import { artworkSettled } from '../../core/live/settled-artwork';
+import { isPathItem, type PathItem } from '../../geometry/engine/engine-shapes';
 import { GeomOp, type GeomShape } from '../../geometry/engine/geometry-codec';
 import { isInside, windingAt } from '../../geometry/engine/planar-map/inside';
 import type { Pair } from '../../geometry/engine/planar-map/planar-types';
@@ -24,6 +30,7 @@ export async function findOverlap(
 ): Promise<{ subpaths: Subpath[] } | null> {
   const hit = childrenHitAt(doc, group, x, y);
   if (hit.length < 2) return null;
+  await artworkSettled(doc, hit);
   const solids = await Promise.all(hit.map(id => overlapSolid(doc, id)));
   const shapes = solids.filter(solid => solid !== null);
   if (shapes.length < solids.length) return null;
@@ -33,30 +40,48 @@ export async function findOverlap(
 
 /** All that an object covers, as one shape. */
 async function overlapSolid(doc: Document, id: string): Promise<GeomShape | null> {
-  const leaves = pathfinderLeaves(doc, [id]);
-  const shapes = leaves.length
-    ? (await Promise.all(leaves.map(leaf => paintedShapes(doc, leaf)))).flat()
-    : boxOf(doc, id);
+  const shapes = await drawnShapes(doc, doc.get(id));
   if (shapes.length < 2) return shapes[0] ?? null;
   const [united] = await runGeometry(GeomOp.UNITE, shapes, [], EXACT);
   return united?.subpaths.length ? { subpaths: united.subpaths, filled: true } : null;
 }
 
-async function paintedShapes(doc: Document, leaf: PathItem): Promise<GeomShape[]> {
-  const { subpaths, evenodd } = geomShapeOf(doc, leaf);
-  if (!subpaths.length) return [];
-  const fill = leaf.fill ? [{ subpaths, evenodd, filled: true }] : [];
-  if (!leaf.stroke || !(leaf.strokeWidth > 0)) return fill;
-  const stroke = await runGeometry(GeomOp.STROKE, [{ subpaths }], strokeEngineParams(leaf), EXACT);
+/** What is seen of an object: of a brushed path its brush strokes, and of a clip group what the clipping path lets through. */
+async function drawnShapes(doc: DocumentView, node: Node | undefined): Promise<GeomShape[]> {
+  if (!node || node.hidden) return [];
+  const all = async (view: DocumentView, nodes: readonly Node[]) =>
+    (await Promise.all(nodes.map(each => drawnShapes(view, each)))).flat();
+  if (liveGeneratorOf(node)) {
+    const { items, vdoc } = generateLive(doc, node);
+    return all(vdoc ?? doc, items);
+  }
+  if (node.type === 'group') {
+    const clipping = node.clip ? clippingPath(doc, node) : null;
+    return isPathItem(clipping) ? filled(doc, clipping) : all(doc, childRecords(doc, node));
+  }
+  return isPathItem(node) ? paintedShapes(doc, node) : boxOf(doc, node);
+}
+
+async function paintedShapes(doc: DocumentView, path: PathItem): Promise<GeomShape[]> {
+  const fill = path.fill ? filled(doc, path) : [];
+  if (!path.stroke || !(path.strokeWidth > 0)) return fill;
+  const line = { subpaths: effectSubpaths(doc, path) };
+  const stroke = await runGeometry(GeomOp.STROKE, [line], strokeEngineParams(path), EXACT);
   const lines = stroke
     .filter(each => each.subpaths.length)
     .map(each => ({ subpaths: each.subpaths, filled: true }));
   return [...fill, ...lines];
 }
 
+function filled(doc: DocumentView, path: PathItem): GeomShape[] {
+  const subpaths = effectSubpaths(doc, path);
+  const evenodd = path.type === 'compound' && path.fillRule === 'evenodd';
+  return subpaths.length ? [{ subpaths, evenodd, filled: true }] : [];
+}
+
 /** Texts and pictures stand for the rectangle around them. */
-function boxOf(doc: Document, id: string): GeomShape[] {
-  const bounds = geometricBounds(doc, doc.get(id));
+function boxOf(doc: DocumentView, node: Node): GeomShape[] {
+  const bounds = sharedBounds(doc, node, 'geometric');
   if (!bounds) return [];
   const anchors = transformedRectCorners(bounds, IDENTITY_MATRIX).map(({ x, y }) => makeAnchor(x, y));
   return [{ subpaths: [{ anchors, closed: true }], filled: true }];

@@ -3,7 +3,10 @@ import { emptyPicture } from '../../../test/documents/gallery';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { createPath } from '../../core/document/create-node';
+import { newVirtualId } from '../../core/document/ids';
+import type { Node } from '../../core/document/node';
 import { ellipseAnchors } from '../../core/geometry/shapes';
+import { registerLiveKind } from '../../core/live/live-kinds';
 import { drawLayers } from '../../core/render/draw-node';
 import { installInterlace } from './install';
 import { type InterlaceNode, isInterlace } from './interlace-records';
@@ -82,4 +85,22 @@ test('rings pass over and under each other by clicks, and back', async () => {
   expect(app.toolId).toBe('selection');
   await app.commands.run('interlace.release');
   expect([app.toolId, editor.topSelection()]).toEqual(['selection', ['red', 'blue']]);
+});
+
+test('objects overlap where they are drawn, not where the path is that they are made of', async () => {
+  registerLiveKind('drawnAsDisc', {
+    test: ({ name }) => name === 'disc',
+    generate: (_, node) => ({
+      items: [{ ...node, id: newVirtualId(node.id), name: '', fill: node.stroke } as Node],
+    }),
+  });
+  const { app, editor, click } = hand;
+  editor.doc.transact('Discs', () =>
+    editor.doc.updateAll(new Map(group().children.map(id => [id, { name: 'disc' }]))),
+  );
+  editor.select([group().id]);
+  app.setTool('interlace');
+  click([180, 150]);
+  await vi.waitFor(() => expect(zones()).toBe(1));
+  expect(colorAt(180, 150)).toEqual(RED);
 });
