@@ -55,8 +55,11 @@ test('a file asks for its password, then for its pages', async () => {
 });
 
 test('a page is placed as it is cut, which the preview shows on turned pages, too', async () => {
-  const file = pdfFile('0 0 200 100 re f', { page: '/Rotate 90 /TrimBox [0 0 100 100]' });
-  const placing = placePdf(app, editor, new File([file], 'Scan.pdf'));
+  const file = pdfFile('0 0 200 100 re f', {
+    page: '/Rotate 90 /TrimBox [0 0 100 100]',
+    objects: { 2: '<< /Kids [3 0 R 10 0 R] >>', 10: '<< /Type /Page >>' },
+  });
+  const placing = placePdf(app, editor, new File([file], 'Scan.pdf'), { name: 'Scan' });
   await vi.waitFor(() => expect(topDialog()?.querySelector('.pdf-sheet canvas')).toBeTruthy());
   enter('select', 'trim');
   expect(dialogText()).toContain('Placed area 100 pt x 100 pt.');
@@ -65,7 +68,7 @@ test('a page is placed as it is cut, which the preview shows on turned pages, to
   expect([left, top, width, height]).toEqual(['0%', '0%', '100%', '50%']);
   await pressInDialog('Place');
   const id = (await placing)!;
-  expect(editor.doc.get(id)).toMatchObject({ type: 'group', clip: true, name: 'Scan' });
+  expect(editor.doc.get(id)).toMatchObject({ type: 'group', clip: true, name: 'Scan (page 1)' });
   expect(app.prefs.get('interop.pdfPlace').crop).toBe('trim');
   await app.commands.run('edit.undo');
   expect(editor.doc.get(id)).toBeUndefined();

@@ -69,6 +69,9 @@ export async function placePdf(
   );
   if (!placed) return null;
   const stem = stemOf(file.name) || 'Untitled';
-  const name = options.name || (info.pages.length > 1 ? `${stem} (page ${choices.page + 1})` : stem);
+  const given = options.name || stem;
+  // Two pages of a file that are placed side by side are told apart by their names.
+  const isPageNamed = given === stem && info.pages.length > 1;
+  const name = isPageNamed ? `${stem} (page ${choices.page + 1})` : given;
   return placeImported(app, editor, placed, { ...options, name });
 }

@@ -56,6 +56,13 @@ export function dissolve(doc: Document, wanted: readonly string[]): string[] {
   const groups = new Set(ids);
   const contents = (id: string): string[] =>
     doc.get(id)!.children!.flatMap(child => (groups.has(child) ? contents(child) : child));
+  // What nobody could see or touch in its group doesn't come to light without it.
+  for (const id of ids) {
+    const { hidden, locked } = doc.get(id)!;
+    if (!hidden && !locked) continue;
+    const flags = { ...(hidden && { hidden }), ...(locked && { locked }) };
+    for (const child of contents(id)) doc.update(child, flags);
+  }
   const outermost = ids.filter(id => !groups.has(doc.get(id)!.parent!));
   const freed = outermost.map(contents);
   for (const [i, id] of outermost.entries()) {

@@ -61,6 +61,19 @@ describe('groups', () => {
     expect(selected()).toEqual(['a', 'b', 'l']);
   });
 
+  test('what was hidden or locked with its group stays so without it', () => {
+    open([
+      group('g1'),
+      [group('g2', { hidden: true }), rect('a'), [group('g3', { locked: true }), rect('b')]],
+    ]);
+    editor.select(['g1']);
+    ungroupAll(editor);
+    expect(doc.children('layer')).toMatchObject([
+      { id: 'a', hidden: true, locked: false },
+      { id: 'b', hidden: true, locked: true },
+    ]);
+  });
+
   test('members of a compound path are grouped with it', () => {
     open([createCompound([], {}, { id: 'c' }), rect('a'), rect('b')], rect('d'));
     editor.select(['a', 'b']);
