@@ -5,7 +5,7 @@ import { type Hand, startHand } from '../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import { createText } from '../core/document/create-node';
 import type { TextNode } from '../core/document/node';
-import { CHAR_DEFAULTS } from '../core/document/node-defaults';
+import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../core/document/node-defaults';
 import { installType } from '../type/install';
 import type { TypeTool } from '../type/tools/type-tool';
 import { installTypography } from './install';
@@ -122,6 +122,18 @@ test('the ruler stands above the frame that the caret is in, and is as wide as a
   await expectAt(50, 100, 100);
   session.setSelection(28, 28);
   await expectAt(255, 300, 81);
+});
+
+test('the numbers of a thread become text from whichever of its frames is selected', async () => {
+  const para = { ...TEXT_PARA_DEFAULTS, list: { kind: 'number' as const } };
+  await open(
+    createText('One\nTwo', 50, 100, { id: 'a', kind: 'area', width: 100, height: 20, para, threadNext: 'b' }),
+    createText('', 250, 100, { id: 'b', kind: 'area', width: 100, height: 50, threadPrev: 'a' }),
+  );
+  hand.editor.select(['b']);
+  expect(hand.app.commands.isEnabled('type.listToText')).toBe(true);
+  await hand.app.commands.run('type.listToText');
+  expect(at().text).toBe('1.\tOne\n2.\tTwo');
 });
 
 test('area type options are seen at once and leave nothing when they are cancelled', async () => {

@@ -16,6 +16,7 @@ import {
   queryLocalFontFamilies,
 } from './catalog';
 import { featureTags, fontFeatureSettings } from './features';
+import { alternateFeatures, glyphAlternates } from './glyph-alternates';
 import { fontEvents, fontSource, loadFaceFile, loadParsedFont, parsedFontFor } from './load-fonts';
 import { opticalKernPair } from './optical-kern';
 import { shapeRun } from './shape-run';
@@ -99,6 +100,16 @@ describe('shaping', () => {
     expect([featureTags(plain), fontFeatureSettings(plain)]).toEqual([['rlig', 'liga', 'clig', 'calt'], '']);
     const rich = style({ ligatures: false, figures: 'tabular-oldstyle', stylisticSets: [3] });
     expect(fontFeatureSettings(rich)).toBe('"liga" 0, "ss03" 1, "tnum" 1, "onum" 1');
+  });
+
+  it('names the feature that gives an alternate which was chosen by hand', () => {
+    const font = parsedFontFor(style({ fontFamily: 'Inter' }))!;
+    const three = font.charToGlyphIndex('3');
+    const numerator = glyphAlternates(font)
+      .alts.get(three)!
+      .find(({ tag }) => tag === 'numr')!;
+    expect(alternateFeatures(font, numerator.glyph)).toBe('"numr" 1');
+    expect(alternateFeatures(font, three)).toBe('');
   });
 
   it('joins ligatures unless they are switched off', async () => {

@@ -3,8 +3,8 @@ import type { Coverage, GsubSubtable, ParsedFont } from './parsed-font';
 
 /** Which glyphs a font offers in the place of others. */
 export interface AlternatesIndex {
-  /** From a glyph to its alternates, each with the feature that gives it. */
-  alts: Map<number, { glyph: number; tag: string }[]>;
+  /** From a glyph to its alternates, each with the feature that gives it and its number among those of the feature. */
+  alts: Map<number, { glyph: number; tag: string; choice: number }[]>;
   /** From an alternate to the glyph it stands for. */
   base: Map<number, number>;
 }
@@ -40,12 +40,30 @@ export function glyphCharacter(font: ParsedFont, glyph: number): string | null {
   const { base } = glyphAlternates(font);
   let at: number | undefined = glyph;
   for (let step = 0; at !== undefined && step <= 8; step++) {
-    const found = font.glyphs.get(at);
-    const unicode = found?.unicode ?? found?.unicodes?.[0];
+    const unicode = unicodeOf(font, at);
     if (unicode !== undefined) return String.fromCodePoint(unicode);
     at = base.get(at);
   }
   return null;
+}
+
+/** What a browser is asked for to draw an alternate, as a `font-feature-settings` value; empty for other glyphs. */
+export function alternateFeatures(font: ParsedFont, glyph: number): string {
+  const { alts, base } = glyphAlternates(font);
+  const settings: string[] = [];
+  for (let at = glyph; unicodeOf(font, at) === undefined && settings.length < 8; ) {
+    const from = base.get(at);
+    const found = alts.get(from ?? -1)?.find(alternate => alternate.glyph === at);
+    if (from === undefined || !found) break;
+    settings.unshift(`"${found.tag}" ${found.choice}`);
+    at = from;
+  }
+  return settings.join(', ');
+}
+
+function unicodeOf(font: ParsedFont, glyph: number): number | undefined {
+  const found = font.glyphs.get(glyph);
+  return found?.unicode ?? found?.unicodes?.[0];
 }
 
 function addAlternates(index: AlternatesIndex, tag: string, type: number, table: GsubSubtable): void {
@@ -59,11 +77,11 @@ function addAlternates(index: AlternatesIndex, tag: string, type: number, table:
               ? (glyph + (table.deltaGlyphId ?? 0) + 65536) % 65536
               : table.substitute?.[k],
           ];
-    for (const alternate of alternates) {
+    for (const [i, alternate] of alternates.entries()) {
       if (!alternate || alternate === glyph) continue;
       const known = index.alts.get(glyph) ?? [];
       if (known.some(entry => entry.glyph === alternate)) continue;
-      index.alts.set(glyph, [...known, { glyph: alternate, tag }]);
+      index.alts.set(glyph, [...known, { glyph: alternate, tag, choice: i + 1 }]);
       if (!index.base.has(alternate)) index.base.set(alternate, glyph);
     }
   });

@@ -6,6 +6,7 @@ import { hasEditor } from '../../shell/commands/conditions';
 import { getParaAttrs } from '../../type/attributes/type-attributes';
 import { hasTypeTarget, typeTargets } from '../../type/attributes/type-targets';
 import { MIXED } from '../../type/engine/styled-ranges';
+import { storyHead } from '../../type/stories/story-frames';
 import { PATH_TYPE_EFFECTS } from './path-type-effects';
 
 declare module '../../core/editor/view-options' {
@@ -63,7 +64,7 @@ const COMMANDS: readonly Command[] = [
   {
     id: 'type.listToText',
     label: 'Convert to Text',
-    enabled: app => typeTargets(app).some(hasList),
+    enabled: app => typeTargets(app).some(node => hasList(storyHead(app.editor!.doc, node))),
     run: async app => (await lists()).convertLists(app),
   },
   {

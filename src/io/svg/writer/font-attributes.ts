@@ -1,6 +1,8 @@
 import { escapeMarkup } from '../../../base/escape-markup';
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import { fontFeatureSettings } from '../../../type/fonts/features';
+import { alternateFeatures } from '../../../type/fonts/glyph-alternates';
+import { parsedFontFor } from '../../../type/fonts/load-fonts';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
 
@@ -19,7 +21,9 @@ export function fontAttributes(
   const { fontFamily, fontWeight = 400, fontStyle } = style;
   const weight = fontWeight === 400 ? '' : ` font-weight="${fontWeight}"`;
   const slant = fontStyle === 'italic' ? ' font-style="italic"' : '';
-  const settings = fontFeatureSettings(style);
+  const font = style.altGlyph == null ? null : parsedFontFor(style);
+  const alternate = font && alternateFeatures(font, style.altGlyph!);
+  const settings = [fontFeatureSettings(style), alternate].filter(Boolean).join(', ');
   const rules = [
     ...(settings ? [`font-feature-settings:${settings}`] : []),
     ...(NEIGHBOURS.test(whole) ? ['text-spacing-trim:space-all'] : []),
