@@ -3,7 +3,7 @@ import { inflateRect } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import { newId } from '../../core/document/ids';
 import type { PathNode } from '../../core/document/node';
-import type { Paint } from '../../core/document/paint-types';
+import type { Paint, SolidPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { subpathsBounds } from '../../core/geometry/curves';
 import { roundedRectAnchors } from '../../core/geometry/shapes';
@@ -167,8 +167,7 @@ async function piecesOf(
   const fills = new Map<string, Paint>();
   for (const face of simple) {
     const cover = seen.get(face)!;
-    const fill = ownPaint(face) ??
-      regionInks(shapes, cover) ?? { type: 'solid', color: hexOf(regionColor(shapes, cover)) };
+    const fill = ownPaint(face) ?? mixedPaint(shapes, cover);
     const key = fill.type === 'solid' && !fill.swatchId ? colorKey(fill) : JSON.stringify(fill);
     fills.set(key, fill);
     addTo(key, face.subpaths);
@@ -184,6 +183,12 @@ async function piecesOf(
     picture: clipComplex === false ? complex.map(({ subpaths }) => boxAround(subpaths)) : outline,
     ppi: (needsGradientsOnly && gradientResolution) || resolution,
   };
+}
+
+/** What is seen where shapes overlap. Its inks may look a little different on a press, which is no reason to change it. */
+function mixedPaint(shapes: readonly FlatShape[], cover: readonly number[]): SolidPaint {
+  const inks = regionInks(shapes, cover);
+  return inks?.swatchId ? inks : { type: 'solid', ...inks, color: hexOf(regionColor(shapes, cover)) };
 }
 
 /** The group of pieces that only a picture can show; the others are named by their colours. */

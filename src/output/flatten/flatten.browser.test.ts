@@ -52,6 +52,13 @@ describe('Flatten Transparency', () => {
     expect(doc.leaves()[0].fill).toEqual(ink);
   });
 
+  it('mixes named inks, and shows them as before', async () => {
+    const black = { ...solid('#000000'), cmyk: { c: 0, m: 0, y: 0, k: 100 } };
+    const doc = drawing(square('a', 0, { fill: black, opacity: 0.6 }));
+    await flatten(doc);
+    expect(doc.leaves()[0].fill).toMatchObject({ color: '#666666', cmyk: { c: 0, m: 0, y: 0, k: 60 } });
+  });
+
   it('says why it does nothing', async () => {
     expect(await flatten(drawing())).toBe('Select the artwork to flatten.');
     const opaque = drawing(square('a', 0, { fill: solid('#ff0000') }));
