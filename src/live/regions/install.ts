@@ -1,6 +1,6 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
-import { plug } from '../../base/plug';
+import { plug, wrap } from '../../base/plug';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { overlayPainters } from '../../core/render/canvas-hooks';
 import { type KeptPaints, keptPaints } from '../../paint/model/node-paints';
@@ -11,7 +11,8 @@ import { objectKinds } from '../../shell/panels/object-kinds';
 import { extraSections, lateSection } from '../../shell/panels/properties-section';
 import { addIcons } from '../../shell/ui/icons';
 import { lazyTool } from '../../tools/base/lazy-tool';
-import { takeOverPaintStyle } from '../../tools/operations/paint-style-hooks';
+import { furtherPaints, takeOverPaintStyle } from '../../tools/operations/paint-style-hooks';
+import { eyedropperHooks } from '../../tools/view/eyedropper-hooks';
 import { LIVE_ICONS } from '../live-icons';
 import { liveObjects } from '../live-objects';
 import { selectedLiveGroups, singleLiveGroup } from '../selected-live-groups';
@@ -57,6 +58,15 @@ export function installPaintRegions(app: App): void {
       title: 'Paint Regions',
       when: editor => singleLiveGroup(editor, isPaintRegions),
       build: lateSection(async () => (await withEngine(import('./regions-section'))).paintRegionsSection),
+    }),
+    wrap(
+      furtherPaints,
+      'edited',
+      others => editor => editing.value?.editedRegionPaints(editor) ?? others?.(editor) ?? null,
+    ),
+    plug(eyedropperHooks, {
+      sample: (...picked) => editing.value?.sampleRegion(...picked),
+      apply: (...given) => editing.value?.applyToRegions(...given),
     }),
     takeOverPaintStyle(
       {

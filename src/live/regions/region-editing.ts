@@ -2,4 +2,10 @@
 export { drawRegionOverlay } from './draw-regions';
 export { clearRegionPaint } from './region-actions';
 export { resolveRegionSelection } from './region-selection';
-export { applyRegionStyle, regionCommonStyle } from './region-style';
+export {
+  applyRegionStyle,
+  applyToRegions,
+  editedRegionPaints,
+  regionCommonStyle,
+  sampleRegion,
+} from './region-style';

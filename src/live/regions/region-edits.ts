@@ -34,13 +34,22 @@ export function setFacePaint(
   fill: Paint | null,
 ): void {
   const group = doc.get(id);
-  if (!isPaintRegions(group) || !faces.length) return;
+  if (isPaintRegions(group) && faces.length)
+    updateRecord(doc, group, { faces: withFacePaint(doc, group, faces, fill) });
+}
+
+/** The fills of a group once some of its faces have another one. */
+export function withFacePaint(
+  doc: DocumentView,
+  group: PaintRegionsNode,
+  faces: readonly PlanarFace[],
+  fill: Paint | null,
+): FaceEntry[] {
   const map = regionMap(doc, group);
   const kept = withoutPoints(group.live.faces, new Set(faces.map(face => face.id)), entry =>
     entryFaces(map, entry),
   );
-  const added = fill ? [{ fill, pts: faces.flatMap(face => faceSamplePoints(face)) }] : [];
-  updateRecord(doc, group, { faces: [...kept, ...added] });
+  return fill ? [...kept, { fill, pts: faces.flatMap(face => faceSamplePoints(face)) }] : kept;
 }
 
 /** Strokes edges of a group's current map. No stroke hides the one that an edge has from its source. */

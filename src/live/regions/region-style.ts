@@ -1,13 +1,18 @@
-import type { StyleFields } from '../../core/document/node';
+import type { Node, StyleFields } from '../../core/document/node';
 import { DEFAULT_STYLE } from '../../core/document/node-defaults';
 import type { Editor } from '../../core/editor/editor';
+import { hitTolerance } from '../../core/editor/measures';
+import type { Point } from '../../core/geometry/types';
+import { edgeAt, faceAt } from '../../geometry/engine/planar-map/planar-lookup';
 import { regionMap, regionSources } from '../../geometry/engine/planar-map/region-map';
+import { isGradientPaint } from '../../paint/model/gradient';
+import { placedOn } from '../../paint/model/transform-paint';
 import { applyStyleToNode, commonValue } from '../../tools/operations/apply-paint';
 import { changeInStep } from '../../tools/operations/held-step';
-import type { StylePatch } from '../../tools/operations/paint-style-hooks';
-import { setEdgePaint, setFacePaint } from './region-edits';
+import type { EditedPaints, StylePatch } from '../../tools/operations/paint-style-hooks';
+import { setEdgePaint, setFacePaint, withFacePaint } from './region-edits';
 import { resolveRegionPaint } from './region-paint';
-import { type EdgeStyle, isPaintRegions, STROKE_STYLE_KEYS } from './region-records';
+import { type EdgeStyle, isPaintRegions, type PaintRegionsRecord, STROKE_STYLE_KEYS } from './region-records';
 import { type RegionParts, resolveRegionSelection } from './region-selection';
 
 interface StyleTarget extends RegionParts {
@@ -99,4 +104,49 @@ export function regionCommonStyle(editor: Editor, key: string): unknown {
     });
     return values?.length ? commonValue(values) : undefined;
   });
+}
+
+/**
+ * What the Gradient tool works on: the selected faces together. Without any it leaves a group alone, whose sources have
+ * fills that nobody sees.
+ */
+export function editedRegionPaints(editor: Editor): EditedPaints | null {
+  const targets = regionStyleTargets(editor);
+  if (!targets) return null;
+  const { doc, focusPaint } = editor;
+  const selected = resolveRegionSelection(editor);
+  return {
+    nodes: selected?.faces.length && focusPaint === 'fill' ? [selected.group] : [],
+    paintOf() {
+      const parts = resolveRegionSelection(editor);
+      const [face] = parts?.faces ?? [];
+      const fill = face && resolveRegionPaint(doc, parts!.group).fills[face.id];
+      return isGradientPaint(fill) ? placedOn(fill, face.bounds) : fill;
+    },
+    repainted(_, paint) {
+      const { group, faces } = resolveRegionSelection(editor)!;
+      const live: PaintRegionsRecord = { ...group.live, faces: withFacePaint(doc, group, faces, paint) };
+      return { live };
+    },
+  };
+}
+
+/** The eyedropper picks up what is seen of a group, not the fills of its sources. */
+export function sampleRegion(editor: Editor, node: Node, { x, y }: Point): StylePatch | null {
+  const { doc } = editor;
+  const group = [node, ...doc.ancestors(node.id)].find(isPaintRegions);
+  if (!group) return null;
+  const { map, fills, strokes } = resolveRegionPaint(doc, group);
+  const face = faceAt(map, x, y);
+  const edge = node === group ? null : edgeAt(map, x, y, hitTolerance(editor, 3));
+  return { ...(edge && strokes[edge.id]), fill: face && fills[face.id] };
+}
+
+/** It gives that to the selected faces and edges, and leaves a group alone that it was picked up from. */
+export function applyToRegions(editor: Editor, style: StylePatch, node: Node): boolean {
+  const { doc, selection } = editor;
+  const isOwn = [node, ...doc.ancestors(node.id)].some(
+    each => isPaintRegions(each) && selection.has(each.id),
+  );
+  return (isOwn && !resolveRegionSelection(editor)) || applyRegionStyle(editor, style, 'Eyedropper');
 }

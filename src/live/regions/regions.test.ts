@@ -28,7 +28,13 @@ import {
 import { connectedEdges, connectedFaces, resolveRegionPaint } from './region-paint';
 import type { PaintRegionsNode } from './region-records';
 import { selectionOfParts } from './region-selection';
-import { applyRegionStyle, regionCommonStyle } from './region-style';
+import {
+  applyRegionStyle,
+  applyToRegions,
+  editedRegionPaints,
+  regionCommonStyle,
+  sampleRegion,
+} from './region-style';
 
 registerLiveKind('paintRegions', {
   generate: generatePaintRegions,
@@ -135,6 +141,23 @@ test('a gradient turns with the face that it lies on', () => {
     { x1: expect.closeTo(-50), y1: expect.closeTo(0), y2: expect.closeTo(100) },
     { x1: expect.closeTo(-100), y1: expect.closeTo(50), y2: expect.closeTo(150) },
   ]);
+});
+
+test('the Gradient tool and the eyedropper are about what is seen, not about the sources', () => {
+  editor.select([id]);
+  expect(editedRegionPaints(editor)!.nodes).toEqual([]);
+  expect(sampleRegion(editor, doc.get('b')!, { x: 20, y: 20 })).toEqual({ fill: RED });
+  expect(applyToRegions(editor, { fill: GREEN }, group())).toBe(true);
+  expect(fillAt(20, 20)).toEqual(RED);
+
+  editor.regionSelection = selectionOfParts({ group: group(), faces: [face(20, 20)], edges: [] });
+  const { nodes, repainted, paintOf } = editedRegionPaints(editor)!;
+  const fade = { type: 'linear' as const, angle: 0, stops: [] };
+  change(() => doc.update(id, repainted(nodes[0], fade)));
+  expect([fillAt(20, 20), fillAt(75, 75)]).toEqual([fade, BLUE]);
+  expect(paintOf(nodes[0])).toMatchObject({ x1: 0, x2: 100 });
+  expect(applyToRegions(editor, { fill: GREEN }, doc.get('c')!)).toBe(true);
+  expect([fillAt(20, 20), doc.get('a')!.fill]).toEqual([GREEN, RED]);
 });
 
 test('a flood stops at stroked edges; a stroke runs on along edges like it', () => {
