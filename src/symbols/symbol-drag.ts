@@ -43,7 +43,9 @@ export function startSymbolDrag(
       if (type !== 'pointerup') return;
       swallowClick();
       const point = canvasPointAt(app, clientX, clientY);
-      if (point) onDrop(point);
+      if (!point) return;
+      onDrop(point);
+      app.canvasHost.focus({ preventScroll: true });
     },
   );
 }

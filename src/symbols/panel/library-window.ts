@@ -195,7 +195,10 @@ class LibraryWindow {
         'data-id': id,
         'data-tip': name,
         onclick: event => this.press(id, event.ctrlKey || event.metaKey || event.shiftKey),
-        ondblclick: () => this.place([id]),
+        ondblclick: () => {
+          this.place([id]);
+          this.app.canvasHost.focus({ preventScroll: true });
+        },
         onpointerdown: event =>
           startSymbolDrag(this.app, item, event, {
             preview: () => librarySymbolThumbnail(symbol, 40),

@@ -72,7 +72,8 @@ export class SymbolsPanel extends Panel {
     },
     open: (id, event) => {
       this.select([id], id);
-      this.run(event.altKey ? 'symbol.edit' : 'symbol.place', { id });
+      if (event.altKey) this.edit(id);
+      else this.run('symbol.place', { id });
     },
     rename: id => this.run('symbol.options', { id }),
     remove: () => this.run('symbol.delete'),
@@ -181,6 +182,12 @@ export class SymbolsPanel extends Panel {
 
   private run(command: string, argument?: object): unknown {
     return this.app.commands.run(command, argument);
+  }
+
+  /** The work goes on in the drawing, and so do the keys. */
+  private edit(id: string): void {
+    this.run('symbol.edit', { id });
+    this.app.canvasHost.focus({ preventScroll: true });
   }
 
   private setView(id: SymbolView['id']): void {
@@ -297,7 +304,7 @@ export class SymbolsPanel extends Panel {
     if (known && sameValues(known.from, from)) return known.el;
     const el = symbolRow(doc, definition, view, marks, {
       onclick: event => this.press(id, event),
-      ondblclick: () => this.run('symbol.edit', { id }),
+      ondblclick: () => this.edit(id),
       onpointerdown: event =>
         startSymbolDrag(app, el, event, {
           preview: () => symbolThumbnail(doc, definition, 40),
