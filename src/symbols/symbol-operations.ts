@@ -19,6 +19,7 @@ import { partThreads } from '../type/stories/edit-threads';
 import { defaultSlice9 } from './model/nine-slice';
 import { type RegistrationCode, registrationPoint } from './model/symbol-bounds';
 import {
+  changeInstances,
   createSymbol,
   getSymbol,
   instancesElsewhere,
@@ -92,8 +93,7 @@ export function redefineSymbol(
   const placed = idsBounds(doc, inserted);
   if (slice9) updateSymbolDefinition(doc, symbolId, { slice9: placed && defaultSlice9(placed) });
   // They named parts that are gone.
-  for (const { id, overrides } of symbolInstances(doc, symbolId))
-    if (overrides) doc.update(id, { overrides: undefined });
+  changeInstances(doc, symbolId, ({ overrides }) => (overrides ? { overrides: undefined } : null));
   return getSymbol(doc, symbolId);
 }
 

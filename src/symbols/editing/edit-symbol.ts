@@ -17,10 +17,10 @@ import { isolate, maskEditGroup } from '../../paint/transparency/opacity-masks';
 import type { App } from '../../shell/app/app';
 import { symbolBounds } from '../model/symbol-bounds';
 import {
+  changeInstances,
   ensureSymbolsNode,
   getSymbol,
   symbolEditingStack,
-  symbolInstances,
   symbolsNode,
   updateSymbolDefinition,
 } from '../model/symbol-store';
@@ -110,14 +110,7 @@ function moveSymbolArt(doc: Document, symbolId: string, dx: number, dy: number):
     slice9: slice9 && { ...slice9, x: slice9.x + dx, y: slice9.y + dy },
   });
   const back = translateMatrix(-dx, -dy);
-  doc.updateAll(
-    new Map(
-      symbolInstances(doc, symbolId).map(({ id, transform }) => [
-        id,
-        { transform: multiplyMatrix(transform, back) },
-      ]),
-    ),
-  );
+  changeInstances(doc, symbolId, ({ transform }) => ({ transform: multiplyMatrix(transform, back) }));
 }
 
 /** Where a symbol is edited that nobody reached through an instance. */

@@ -1,7 +1,7 @@
 import type { Document } from '../../core/document/document';
-import { childRecords, type DocumentView } from '../../core/document/document-view';
+import { changeEverywhere, childRecords, type DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
-import type { Node } from '../../core/document/node';
+import type { Node, NodePatch, OpacityMask } from '../../core/document/node';
 import {
   isInstance,
   isSymbolDefinition,
@@ -86,6 +86,30 @@ export function instancesElsewhere(doc: Document): SymbolInstance[] {
   for (const { opacityMask } of doc.nodes.values())
     if (opacityMask) found.push(...opacityMask.art.nodes.filter(isInstance));
   return found;
+}
+
+/** Changes the instances of a symbol wherever they stand, in patterns and opacity masks as well; inside a transaction. */
+export function changeInstances(
+  doc: Document,
+  symbolId: string,
+  change: (instance: SymbolInstance) => NodePatch | null,
+): void {
+  const patchesOf = (nodes: Iterable<Node>): Map<string, NodePatch> => {
+    const patches = new Map<string, NodePatch>();
+    for (const node of nodes) {
+      const patch = isInstance(node) && node.symbol === symbolId ? change(node) : null;
+      const masked = node.opacityMask && patchedMask(node.opacityMask);
+      if (patch || masked) patches.set(node.id, { ...patch, ...(masked && { opacityMask: masked }) });
+    }
+    return patches;
+  };
+  const patchedMask = (mask: OpacityMask): OpacityMask | null => {
+    const patches = patchesOf(mask.art.nodes);
+    if (!patches.size) return null;
+    const nodes = mask.art.nodes.map(node => ({ ...node, ...patches.get(node.id) }) as Node);
+    return { ...mask, art: { ...mask.art, nodes } };
+  };
+  changeEverywhere(doc, piece => piece.updateAll(patchesOf(piece.nodes.values())));
 }
 
 /** The definitions that no instance shows, not even one in another symbol or in a pattern. */

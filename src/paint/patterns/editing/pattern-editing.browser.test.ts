@@ -8,11 +8,12 @@ import type { Document } from '../../../core/document/document';
 import { asDrawn } from '../../../core/document/edited-in-place';
 import type { LayerNode, Node } from '../../../core/document/node';
 import type { PatternPaint } from '../../../core/document/paint-types';
-import { makeInstance } from '../../../core/document/symbol-records';
+import { makeInstance, type SymbolInstance } from '../../../core/document/symbol-records';
 import { installSymbols } from '../../../symbols/install';
 import { createSymbol } from '../../../symbols/model/symbol-store';
+import { instanceRegistrationPoint } from '../../../symbols/place-instance';
 import { collectSnapPoints } from '../../../tools/base/snap-points';
-import { patternPaint, patternsOf } from '../../model/pattern-definitions';
+import { patternPaint, patternsOf, putPattern } from '../../model/pattern-definitions';
 import { swatchesOf } from '../../model/swatches';
 import { installPatterns } from '../install';
 import { withoutInstances } from '../without-instances';
@@ -199,6 +200,33 @@ test('symbols in a pattern stay symbols, and can be edited in the middle of it',
   const plain = withoutInstances(doc, pattern.art);
   expect(plain.nodes.map(({ type }) => type)).toEqual(['group', 'path']);
   expect(plain.nodes[1]).toMatchObject({ fill: blue, parent: plain.roots[0] });
+});
+
+test('a symbol that is edited where an instance was moved to stays in its place in patterns and masks', async () => {
+  const doc = drawing(rectPath('a', 0, 0, 50, 50));
+  doc.transact('Prepare', () => {
+    const { id } = createSymbol(doc, { name: 'Square' });
+    doc.insert(rectPath('part', 0, 0, 20, 20), id);
+    doc.insert(makeInstance(id, [1, 0, 0, 1, 300, 100], { id: 'one' }), 'layer');
+    const nodes = [{ ...makeInstance(id, [2, 0, 0, 2, 5, 7]), id: 'kept', parent: null }];
+    putPattern(doc, { art: { roots: ['kept'], nodes } });
+    doc.update('a', { opacityMask: { art: { root: 'kept', nodes }, transform: [1, 0, 0, 1, 0, 0] } });
+  });
+  hand = await startHand(doc, app => {
+    installPatterns(app);
+    installSymbols(app);
+  });
+  const places = () =>
+    [patternsOf(doc)[0]!.art, doc.get('a')!.opacityMask!.art].map(({ nodes }) =>
+      instanceRegistrationPoint(doc, nodes[0] as SymbolInstance),
+    );
+  await run('symbol.edit', { id: 'one' });
+  await run('object.exitIsolation');
+  expect(idsBounds(doc, ['part'])).toMatchObject({ x: 300, y: 100 });
+  expect(places()).toEqual([
+    { x: 5, y: 7 },
+    { x: 5, y: 7 },
+  ]);
 });
 
 test('while the key above Tab is held, drags move the pattern in an object', async () => {
