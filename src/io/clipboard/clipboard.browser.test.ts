@@ -5,7 +5,7 @@ import type { Editor } from '../../core/editor/editor';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import type { App } from '../../shell/app/app';
 import { clipboardStore } from '../../tools/operations/clipboard-hooks';
-import { textClipboardText } from '../../type/editing/text-clipboard';
+import { clipboardWords, textClipboardText } from '../../type/editing/text-clipboard';
 import { placeHandlers } from '../importers';
 import { installIO } from '../install';
 
@@ -65,6 +65,12 @@ test('other programs get a copy as SVG, and the program its own objects', async 
   await app.commands.run('edit.paste');
   expect(objects()).toEqual(['path', 'Hi', 'path', 'Hi']);
   expect(textClipboardText(svg)).toBe('Hi');
+
+  // The copy reaches the system while its words are asked for.
+  clipboardStore.isAhead = true;
+  const words = clipboardWords();
+  clipboardStore.isAhead = false;
+  expect(await words).toBe('Hi');
 });
 
 test('what is cut reaches other programs with all that it generates', async () => {

@@ -107,16 +107,20 @@ export async function copyRange(session: TypeSession, cut: boolean): Promise<voi
 }
 
 export async function pasteFromSystem(session: TypeSession, options?: { plain?: boolean }): Promise<void> {
-  let text: string;
+  let words: string;
   try {
-    text = await navigator.clipboard.readText();
+    words = await clipboardWords();
   } catch {
     const message = 'The browser blocked clipboard access. Use the keyboard shortcut to paste.';
     session.app.notify(message, { error: true });
     return;
   }
-  const words = textClipboardText(text);
   if (words && !session.ended) pasteText(session, words, options);
+}
+
+/** The words that were copied last. While a copy is on its way to the system's clipboard, that still holds older ones. */
+export async function clipboardWords(): Promise<string> {
+  return textClipboardText(clipboardStore.isAhead ? '' : await navigator.clipboard.readText());
 }
 
 /** What of the system's clipboard can go into a text: copied objects leave the words of their texts, one a line. */

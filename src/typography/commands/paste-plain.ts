@@ -1,7 +1,7 @@
 import { createText } from '../../core/document/create-node';
 import type { App } from '../../shell/app/app';
 import { activeTypeSession, ensureTypeDefaults } from '../../type/attributes/type-targets';
-import { textClipboardText } from '../../type/editing/text-clipboard';
+import { clipboardWords } from '../../type/editing/text-clipboard';
 import { cleanText } from '../../type/engine/characters';
 
 /** Pastes the words of the system's clipboard: into the text being edited as its own, else as a new text. */
@@ -13,12 +13,12 @@ export async function pastePlain(app: App): Promise<void> {
   }
   let copied: string;
   try {
-    copied = await navigator.clipboard.readText();
+    copied = await clipboardWords();
   } catch {
     app.notify('The browser blocked clipboard access.', { error: true });
     return;
   }
-  const text = cleanText(textClipboardText(copied));
+  const text = cleanText(copied);
   if (text) pasteAsText(app, text);
   else app.notify('The clipboard has no text.');
 }
