@@ -22,6 +22,8 @@ export interface BakeOptions {
   keep?(node: Node): boolean;
   /** Keys of the bakers whose work the caller does itself. */
   native?: readonly string[];
+  /** The result is drawn as the canvas is, which knows all paints. */
+  drawn?: boolean;
 }
 
 /**
@@ -29,7 +31,8 @@ export interface BakeOptions {
  * groups. The document isn't changed, and one that is plain already is answered as it is. What can't be generated
  * throws while it is read.
  */
-export function bakeDocument(source: DocumentView, { keep, native = [] }: BakeOptions = {}): DocumentView {
+export function bakeDocument(source: DocumentView, options: BakeOptions = {}): DocumentView {
+  const { native = [] } = options;
   const doc = asDrawn(source);
   const bakers = exportBakers.filter(({ key }) => !native.includes(key));
   let isPlain = true;
@@ -37,7 +40,7 @@ export function bakeDocument(source: DocumentView, { keep, native = [] }: BakeOp
     isPlain &&= !isGenerated(node) && !hasPathEffects(node) && !bakers.some(baker => baker.test(node));
     return isPlain;
   });
-  return isPlain ? doc : new BakedDocument(doc, bakers, keep);
+  return isPlain ? doc : new BakedDocument(doc, bakers, options);
 }
 
 /** The record that a node of a baked document was made from; the node itself where nothing had to be done. */
@@ -63,7 +66,7 @@ const origins = new WeakMap<Node, Node>();
 /** Bakes each node when it is first asked for, and keeps it for as long as the view lives. */
 class BakedDocument extends DerivedDocument {
   private readonly bakers: readonly ExportBaker[];
-  private readonly keep: BakeOptions['keep'];
+  private readonly options: BakeOptions;
   private readonly baked = new Map<string, Node>();
   /** Nodes made for this view. */
   private readonly extra = new Map<string, Node>();
@@ -71,10 +74,10 @@ class BakedDocument extends DerivedDocument {
   /** The documents of generated nodes: asking the same ones as the canvas brings the same artwork, already made. */
   private readonly homes = new Map<string, DocumentView>();
 
-  constructor(base: DocumentView, bakers: readonly ExportBaker[], keep: BakeOptions['keep']) {
+  constructor(base: DocumentView, bakers: readonly ExportBaker[], options: BakeOptions) {
     super(base);
     this.bakers = bakers;
-    this.keep = keep;
+    this.options = options;
     this.withExtra = new VirtualDocument(base, this.extra);
   }
 
@@ -96,7 +99,7 @@ class BakedDocument extends DerivedDocument {
 
   private bake(source: Node, home: DocumentView): Node {
     const node = this.runBakers(source);
-    if (isGenerated(node) && !liveGeneratorOf(node)?.exportSelf && !this.keep?.(node)) {
+    if (isGenerated(node) && !liveGeneratorOf(node)?.exportSelf && !this.options.keep?.(node)) {
       const isLayer = node.type === 'layer';
       return this.standIn(node, isLayer ? appearanceExpansion(home, node) : generateLiveStrictly(home, node));
     }
@@ -110,8 +113,9 @@ class BakedDocument extends DerivedDocument {
   }
 
   private runBakers(source: Node): Node {
+    const { drawn } = this.options;
     let node = source;
-    for (const baker of this.bakers) if (baker.test(node)) node = baker.bake(node, this, this.extra);
+    for (const baker of this.bakers) if (baker.test(node)) node = baker.bake(node, this, this.extra, drawn);
     return node;
   }
 

@@ -20,8 +20,11 @@ export interface ExportBaker {
   /** Exporters that can hold it skip the baker by this key; those of paints are named after the paint's type. */
   key: string;
   test(node: Node): boolean;
-  /** The record to write instead; further nodes that it needs go into `extra`. */
-  bake(node: Node, view: DocumentView, extra: Map<string, Node>): Node;
+  /**
+   * The record to write instead; further nodes that it needs go into `extra`. What is only `drawn` may keep paints that
+   * no shapes can stand for.
+   */
+  bake(node: Node, view: DocumentView, extra: Map<string, Node>, drawn?: boolean): Node;
 }
 
 /** In the order in which they are applied. */

@@ -8,7 +8,7 @@ import { bakeDocument } from '../../io/baked-document';
 import { rgbToHex } from '../../paint/model/color';
 import { isGradientPaint } from '../../paint/model/gradient';
 import { spotCoverage } from '../../paint/model/spot-coverage';
-import { mapNodePaints } from '../plain-paints';
+import { mapNodePaints, paintsOf } from '../plain-paints';
 import {
   becomesPicture,
   colorsOf,
@@ -77,7 +77,7 @@ function platesOf(doc: DocumentView): Plates {
   const { nodesVersion: version, root } = doc;
   let plates = views.get(doc);
   if (version === undefined || plates?.version !== version || plates.root !== root) {
-    const baked = bakeDocument(doc);
+    const baked = bakeDocument(doc, { drawn: true });
     const own = findOwnInks(baked);
     plates = { version, root, baked, own, byPlate: new Map() };
     views.set(doc, plates);
@@ -192,8 +192,9 @@ function pictureWithoutInk(node: Node): Node {
 }
 
 function inkPlate(coverage: Coverage): (node: Node) => Node {
+  const prints = (paint: Paint) => colorsOf(paint).some(color => coverage(color) !== null);
   const map = (paint: Paint, isOver: boolean): Paint | null => {
-    if (isOver && colorsOf(paint).every(color => coverage(color) === null)) return null;
+    if (isOver && !prints(paint)) return null;
     if (isGradientPaint(paint))
       return { ...paint, stops: paint.stops.map(stop => plain(stop, coverage(stop) ?? WHITE)) };
     return paint.type === 'solid'
@@ -205,10 +206,15 @@ function inkPlate(coverage: Coverage): (node: Node) => Node {
     if (invertsInks(node)) return { ...node, hidden: true } as Node;
     if (node.type === 'layer' || node.type === 'group') return withoutRasterEffects(node);
     if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text') return knockout(node);
+    if (hasGaps(node) && !paintsOf(node).some(prints)) return knockout(node);
     const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
     return withoutRasterEffects({ ...node, ...patch } as Node);
   };
 }
+
+/** What lies beneath shows between the shapes of a pattern. */
+const hasGaps = (node: Node): boolean =>
+  !node.overprintFill && !node.overprintStroke && paintsOf(node).some(({ type }) => type === 'pattern');
 
 /** Shadows and glows are printed with the process inks; what fades does so on every plate. */
 function withoutRasterEffects(node: Node): Node {

@@ -46,7 +46,7 @@ function findPlates(doc: DocumentView, cmykProfile: string, rgbProfile: string):
     else if (inks) own |= bitsOf(inks);
     else colors.add(color.color);
   };
-  walkPrinted(bakeDocument(doc), (node, inPicture) => {
+  walkPrinted(bakeDocument(doc, { drawn: true }), (node, inPicture) => {
     usesAll ||= node.type === 'image' || (node.type as string) === 'mesh' || hasPoints(node);
     for (const paint of paintsOf(node)) {
       const named = colorsOf(paint);

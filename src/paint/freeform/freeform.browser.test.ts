@@ -82,6 +82,7 @@ test('an SVG file gets a picture on the frame, other files the average colour', 
   expect(pattern).toMatch(/<image [^>]*href="data:image\/png;base64,/);
   const baker = exportBakers.find(({ key }) => key === 'freeform')!;
   expect(baker.bake(node, doc, new Map()).fill).toEqual({ type: 'solid', color: '#800080' });
+  expect(baker.bake(node, doc, new Map(), true)).toBe(node);
 });
 
 test('one paint keeps a picture for each shape that it is on', () => {

@@ -38,7 +38,7 @@ export function installFreeformGradients(app: Pick<App, 'own'>): void {
     plug(exportBakers, {
       key: 'freeform',
       test: usesFreeformPaint,
-      bake: node => now(artwork)?.bakeFreeform(node) ?? node,
+      bake: (node, _, __, drawn) => (drawn ? node : (now(artwork)?.bakeFreeform(node) ?? node)),
     }),
   );
 }

@@ -115,6 +115,19 @@ test.each([
   expect(bakeDocument(doc).get('a')).toMatchObject(written);
 });
 
+test('what is only drawn keeps patterns on lines and letters', () => {
+  const stroke = patternPaint('p');
+  const doc = drawing(rectPath('a', 0, 0, 9, 9, { stroke }), {
+    ...createText('Abc', 0, 0),
+    id: 'b',
+    fill: stroke,
+  });
+  const swatch = pattern({ width: 4, height: 4 }, rectPath('t', 0, 0, 2, 2, { fill: blue }));
+  doc.nodes.set('root', { ...doc.root, patterns: [swatch] });
+  const view = bakeDocument(doc, { drawn: true });
+  expect([view.get('a')!.stroke, view.get('b')!.fill]).toEqual([stroke, stroke]);
+});
+
 test('a picture in a tile is shown as soon as it has come', async () => {
   const canvas = Object.assign(document.createElement('canvas'), { width: 4, height: 4 });
   const context = canvas.getContext('2d')!;
