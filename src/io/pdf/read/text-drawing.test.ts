@@ -36,6 +36,7 @@ describe('strings on a line', () => {
       '/H 10 Tf [(AB) -500 (CD) -4000 (E) 50 (F)] TJ',
       ['AB CD', 'EF'],
     ],
+    ['stay one word however wide their letters are spaced', '/H 10 Tf 5 Tc (AB) Tj (CD) Tj', ['ABCD']],
     ['of another size are apart', '/H 10 Tf (AB) Tj /H 12 Tf (CD) Tj', ['AB', 'CD']],
     ['below each other are apart', "/H 10 Tf 12 TL (AB) Tj (CD) ' T* (EF ) Tj", ['AB', 'CD', 'EF']],
     ['that only mark a place are none', '/H 10 Tf 3 Tr (AB) Tj 0 Tr ( ) Tj', []],

@@ -291,6 +291,8 @@ export class TextDrawing {
     const key = JSON.stringify(look);
     // Backwards where the size is negative.
     const em = size * (font.vertical ? 1 : th) || 1;
+    // Letters that are all spaced alike aren't words.
+    const tracking = tc * (font.vertical ? -1 : th);
     const first = placed[0].from;
     const matrix = multiplyMatrix(
       gs.ctm,
@@ -301,8 +303,8 @@ export class TextDrawing {
     for (const { glyph, from, to } of placed) {
       const text = plainLetters(glyph.unicode);
       const last = this.pending?.letters.at(-1);
-      const gap = base === null || !last ? null : (base + from - first - last.to) / em;
-      if (gap === null || gap > MOST_GAP || gap < OVERLAP) {
+      const gap = base === null || !last ? null : (base + from - first - last.to - tracking) / em;
+      if (gap === null || gap >= MOST_GAP || gap < OVERLAP) {
         this.flush();
         const place = from - first;
         const moved = multiplyMatrix(
