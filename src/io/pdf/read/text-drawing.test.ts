@@ -37,6 +37,7 @@ describe('strings on a line', () => {
       ['AB CD', 'EF'],
     ],
     ['stay one word however wide their letters are spaced', '/H 10 Tf 5 Tc (AB) Tj (CD) Tj', ['ABCD']],
+    ['be it by steps between them', '/H 10 Tf [(A) -400 (B) -400 (C) -400 ( ) -400 (D)] TJ', ['ABC D']],
     ['of another size are apart', '/H 10 Tf (AB) Tj /H 12 Tf (CD) Tj', ['AB', 'CD']],
     ['below each other are apart', "/H 10 Tf 12 TL (AB) Tj (CD) ' T* (EF ) Tj", ['AB', 'CD', 'EF']],
     ['that only mark a place are none', '/H 10 Tf 3 Tr (AB) Tj 0 Tr ( ) Tj', []],

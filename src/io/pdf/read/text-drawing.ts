@@ -275,6 +275,11 @@ export class TextDrawing {
     const stroke = strokes ? paintOf(it, gs.stroke, gs.CA, gs) : null;
     if (!fill && !stroke) return;
     const { size, th, rise, tc, bm } = gs;
+    // Backwards where the size is negative.
+    const em = size * (font.vertical ? 1 : th) || 1;
+    const onward = (font.vertical ? -1 : th) || 1;
+    const steps = stepsBetween(placed, em, (tc * onward) / em);
+    const spacing = steps ?? (tc * onward) / em;
     const look = [
       fill,
       stroke,
@@ -282,28 +287,25 @@ export class TextDrawing {
       size,
       th,
       rise,
-      tc,
+      steps === null ? tc : 'steps',
       bm,
       family,
       font.info.weight,
       font.info.style,
     ];
     const key = JSON.stringify(look);
-    // Backwards where the size is negative.
-    const em = size * (font.vertical ? 1 : th) || 1;
-    // Letters that are all spaced alike aren't words.
-    const tracking = tc * (font.vertical ? -1 : th);
     const first = placed[0].from;
     const matrix = multiplyMatrix(
       gs.ctm,
       multiplyMatrix(start, font.vertical ? [1, 0, 0, 1, 0, -first] : [1, 0, 0, 1, first, 0]),
     );
-    const chunk = { font, family, matrix, letters: [], gs: gs.clone(), fill, stroke };
+    const state = Object.assign(gs.clone(), { tc: steps === null ? tc : (steps * em) / onward });
+    const chunk = { font, family, matrix, letters: [], gs: state, fill, stroke };
     let base = this.placeInPending(matrix, key, gs, font);
     for (const { glyph, from, to } of placed) {
       const text = plainLetters(glyph.unicode);
       const last = this.pending?.letters.at(-1);
-      const gap = base === null || !last ? null : (base + from - first - last.to - tracking) / em;
+      const gap = base === null || !last ? null : (base + from - first - last.to) / em - spacing;
       if (gap === null || gap >= MOST_GAP || gap < OVERLAP) {
         this.flush();
         const place = from - first;
@@ -368,6 +370,17 @@ export class TextDrawing {
 
 const widthsOf = ({ node, letters, scale, isOwnFont }: FreshText) =>
   fittedText(node, letters, scale, isOwnFont);
+
+/**
+ * By how much all letters of a string are apart, in parts of the type size, where that is more than their tracking; else
+ * null. Some programs space headlines so, whose letters aren't words of their own.
+ */
+function stepsBetween(placed: readonly PlacedGlyph[], em: number, tracking: number): number | null {
+  if (placed.length < 4 || placed.some(({ glyph }) => /\d/.test(glyph.unicode))) return null;
+  let least = 1;
+  for (let i = 1; i < placed.length; i++) least = Math.min(least, (placed[i].from - placed[i - 1].to) / em);
+  return least < 1 && least > tracking + SPACE_GAP ? least : null;
+}
 
 const nameOf = ({ info, baseFont }: PdfFont) => info.family || baseFont;
 
