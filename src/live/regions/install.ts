@@ -67,6 +67,7 @@ export function installPaintRegions(app: App): void {
     plug(eyedropperHooks, {
       sample: (...picked) => editing.value?.sampleRegion(...picked),
       apply: (...given) => editing.value?.applyToRegions(...given),
+      give: (...given) => editing.value?.giveToRegion(...given),
     }),
     takeOverPaintStyle(
       {

@@ -6,6 +6,7 @@ export {
   applyRegionStyle,
   applyToRegions,
   editedRegionPaints,
+  giveToRegion,
   regionCommonStyle,
   sampleRegion,
 } from './region-style';

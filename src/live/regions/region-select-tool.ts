@@ -100,7 +100,7 @@ function toggle(editor: Editor, { group, face, edge }: RegionTarget, keep: boole
 /** Selects the faces of the topmost group that has any in a rectangle. */
 function selectFacesIn(editor: Editor, rect: Rect, keep: boolean): void {
   const { doc } = editor;
-  for (const group of paintRegionGroups(doc)) {
+  for (const group of paintRegionGroups(editor)) {
     const inside = regionMap(doc, group).faces.filter(face => {
       const [point] = faceSamplePoints(face, 1);
       return point && pointInRect({ x: point[0], y: point[1] }, rect);

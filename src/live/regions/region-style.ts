@@ -150,3 +150,13 @@ export function applyToRegions(editor: Editor, style: StylePatch, node: Node): b
   );
   return (isOwn && !resolveRegionSelection(editor)) || applyRegionStyle(editor, style, 'Eyedropper');
 }
+
+/** With Alt it fills the face under the pointer. */
+export function giveToRegion(editor: Editor, { fill }: StylePatch, node: Node, { x, y }: Point): boolean {
+  const { doc } = editor;
+  const group = [node, ...doc.ancestors(node.id)].find(isPaintRegions);
+  const face = group && faceAt(regionMap(doc, group), x, y);
+  if (!face || fill === undefined || doc.readOnly || doc.isLocked(group.id)) return !!group;
+  changeInStep(doc, 'Eyedropper', null, () => setFacePaint(doc, group.id, [face], fill));
+  return true;
+}

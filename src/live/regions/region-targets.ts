@@ -27,8 +27,13 @@ interface ListedGroups {
 
 const listed = new WeakMap<Document, ListedGroups>();
 
-/** The Paint Regions groups that can be painted, topmost first. One inside another one only divides that. */
-export function paintRegionGroups(doc: Document): readonly PaintRegionsNode[] {
+/** The Paint Regions groups that can be painted now, topmost first. */
+export function paintRegionGroups(editor: Editor): PaintRegionsNode[] {
+  return listedGroups(editor.doc).filter(({ id }) => editor.inIsolation(id));
+}
+
+/** All that are neither hidden nor locked. One inside another one only divides that. */
+function listedGroups(doc: Document): readonly PaintRegionsNode[] {
   const version = doc.nodesVersion;
   const known = listed.get(doc);
   if (known?.version === version) return known.groups;
@@ -49,13 +54,14 @@ export function paintRegionGroups(doc: Document): readonly PaintRegionsNode[] {
 
 /** The topmost face at a place, or with `edges` the nearest edge. */
 export function regionTargetAt(
-  { doc }: Editor,
+  editor: Editor,
   x: number,
   y: number,
   tolerance: number,
   { edges = false } = {},
 ): RegionTarget | null {
-  for (const group of paintRegionGroups(doc)) {
+  const { doc } = editor;
+  for (const group of paintRegionGroups(editor)) {
     const bounds = visibleChildrenBounds(doc, group);
     if (!bounds || !pointInRect({ x, y }, inflateRect(bounds, tolerance))) continue;
     const map = regionMap(doc, group);

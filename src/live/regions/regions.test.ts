@@ -32,9 +32,11 @@ import {
   applyRegionStyle,
   applyToRegions,
   editedRegionPaints,
+  giveToRegion,
   regionCommonStyle,
   sampleRegion,
 } from './region-style';
+import { regionTargetAt } from './region-targets';
 
 registerLiveKind('paintRegions', {
   generate: generatePaintRegions,
@@ -157,7 +159,13 @@ test('the Gradient tool and the eyedropper are about what is seen, not about the
   expect([fillAt(20, 20), fillAt(75, 75)]).toEqual([fade, BLUE]);
   expect(paintOf(nodes[0])).toMatchObject({ x1: 0, x2: 100 });
   expect(applyToRegions(editor, { fill: GREEN }, doc.get('c')!)).toBe(true);
-  expect([fillAt(20, 20), doc.get('a')!.fill]).toEqual([GREEN, RED]);
+  expect(giveToRegion(editor, { fill: BLACK }, group(), { x: 75, y: 75 })).toBe(true);
+  expect([fillAt(20, 20), fillAt(75, 75), doc.get('a')!.fill]).toEqual([GREEN, BLACK, RED]);
+
+  // What is dimmed around an isolated object takes no paint.
+  expect(regionTargetAt(editor, 20, 20, 1)?.face).toBe(face(20, 20));
+  editor.isolation = 'c';
+  expect(regionTargetAt(editor, 20, 20, 1)).toBeNull();
 });
 
 test('a flood stops at stroked edges; a stroke runs on along edges like it', () => {

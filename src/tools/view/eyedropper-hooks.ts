@@ -9,6 +9,8 @@ export interface EyedropperHook {
   sample?(editor: Editor, node: Node, event: ToolEvent): StylePatch | null | undefined;
   /** Answers true when it gave the sampled style to the selection itself. */
   apply?(editor: Editor, style: StylePatch, node: Node): boolean | undefined;
+  /** Answers true when it gave the current style to what lies under the pointer itself. */
+  give?(editor: Editor, style: StylePatch, node: Node, event: ToolEvent): boolean | undefined;
 }
 
 export const eyedropperHooks: EyedropperHook[] = [];

@@ -58,7 +58,8 @@ export class EyedropperTool extends Tool {
     if (!hit) return;
     const groups = eyedropperGroups(editor.prefs);
     if (event.alt) {
-      this.restyle([hit], pickKeys(editor.style as NodePatch, groups));
+      const style = pickKeys(editor.style as NodePatch, groups);
+      if (!eyedropperHooks.some(hook => hook.give?.(editor, style, hit, event))) this.restyle([hit], style);
       return;
     }
     const style = fittingStyle(pickKeys(hit, groups));
