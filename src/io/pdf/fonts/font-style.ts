@@ -59,10 +59,14 @@ const baseOf = (name: string): string => name.split(/[-,]/, 1)[0].replace(/(PSMT
 const JOINED_STYLE =
   /^(.+?)((?:Bold|Italic|Oblique|Light|Medium|Black|Semibold|SemiBold|Regular|(?<!New)Roman|Book)+)$/;
 
+/** Headings of scientific papers are bold by a letter alone. */
+const TEX_BOLD = /^(CM|SF)(SS)?BX?(TI|SL)?\d/;
+
 function splitName(name: string): { base: string; words: string } {
   const base = baseOf(name);
   const words = name.split(/[-,]/, 2)[1] ?? '';
   const joined = words ? null : JOINED_STYLE.exec(base);
+  if (TEX_BOLD.test(base)) return { base, words: 'bold' };
   return joined ? { base: joined[1], words: joined[2].toLowerCase() } : { base, words: words.toLowerCase() };
 }
 
