@@ -3,7 +3,7 @@ import type { App } from '../../../shell/app/app';
 import { styledRanges } from '../../../type/engine/styled-ranges';
 import { spellLanguageFor } from '../dictionary/dictionaries';
 import { type DocumentText, documentTexts, findText } from '../texts/document-texts';
-import type { SpellingIssue } from './check-text';
+import { type SpellingIssue, wordsOf } from './check-text';
 import { mendEverywhere, mendWord } from './mend-words';
 import { getUserWords, ignoreAllWords, setUserWords, spellingRules } from './spelling-preferences';
 import { collectSpellingIssues } from './text-issues';
@@ -97,7 +97,14 @@ export class SpellingWalk {
     const { current, editor, app } = this;
     if (!current) return;
     const { word, start } = current.issue;
+    // The same word may stand further up, where it was ignored.
+    const changed = [...wordsOf(current.text.node.text)].filter(
+      found => found.word === word && found.start <= start,
+    );
     this.changes += mendEverywhere(app, editor.doc, new Set(this.targets), word, text);
-    this.offset = start + text.length;
+    this.offset = changed.reduce(
+      (end, found) => end + text.length - (found.end - found.start),
+      current.issue.end,
+    );
   }
 }

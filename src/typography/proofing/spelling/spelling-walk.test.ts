@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { drawing } from '../../../../test/fixtures/drawing';
+import { createText } from '../../../core/document/create-node';
+import { Preferences } from '../../../core/document/preferences';
+import type { Editor } from '../../../core/editor/editor';
+import type { App } from '../../../shell/app/app';
+import { dictionarySource, loadSpellDictionary } from '../dictionary/dictionaries';
+import { documentTexts } from '../texts/document-texts';
+import { SpellingWalk } from './spelling-walk';
+
+test('no word is passed over when earlier ones become shorter', async () => {
+  dictionarySource.read = async file => (file.endsWith('.dic') ? 'a\nfox' : '');
+  await loadSpellDictionary();
+  const doc = drawing(createText('foxxxxxxx a foxxxxxxx qq a', 0, 0, { id: 'a' }));
+  const editor = { doc, emit() {} } as unknown as Editor;
+  const walk = new SpellingWalk({ prefs: new Preferences(null), editor } as unknown as App, editor);
+  walk.start(documentTexts(doc));
+  walk.next();
+  walk.ignore();
+  expect(walk.next()?.issue.start).toBe(12);
+  walk.changeAll('fox');
+  expect(walk.next()?.issue).toMatchObject({ word: 'qq', start: 10 });
+  expect(walk.changes).toBe(2);
+});
