@@ -288,6 +288,10 @@ test('overprinting inks are simulated on request', () => {
     [0, 0, 255, 255],
     [0, 0, 0, 255],
   ]);
+  // Nor is it mixed with its own shadow.
+  doc.transact('Shadow', () => doc.update('b', { effects: [{ type: 'dropShadow', x: 2, y: 2, blur: 0 }] }));
+  draw(doc, { overprint: true });
+  expect(pixel(10, 10)).toEqual([0, 0, 255, 255]);
 });
 
 test('text without smooth edges is made of whole pixels', () => {

@@ -4,8 +4,12 @@ import { isMasked } from '../live/mask-art';
 import { blendOperation } from './blend-modes';
 import { activeRasterEffects } from './raster-effects';
 
-/** Whether the ink of a node is printed over what lies beneath. What a path isn't painted with doesn't count. */
+/**
+ * Whether the ink of a node is printed over what lies beneath. What a path isn't painted with doesn't count, and an object
+ * with effects would be mixed with its own shadow.
+ */
 export function isOverprinted(node: Node): boolean {
+  if (activeRasterEffects(node)) return false;
   if (!isPlain(node)) return !!(node.overprintFill || node.overprintStroke);
   return !!(node.fill && node.overprintFill) || !!(isStroked(node) && node.overprintStroke);
 }
