@@ -37,3 +37,11 @@ test('what blends as light does finds the paper, and is mixed before it becomes 
   expect(printed).not.toContain('/Difference');
   expect(printed).toContain('/Subtype /Image');
 });
+
+test('where overprinting is simulated, an object isn’t mixed with its own shadow', async () => {
+  const effects = [{ type: 'dropShadow', x: 3, y: 3, blur: 2, color: '#000000', mode: 'normal' }];
+  const yellow = box(10, 10, 50, 50, { fill: solid('#ffee00'), overprintFill: true });
+  const options = { compress: false, overprint: 'simulate' } as const;
+  expect(await written(options, yellow)).toContain('/Multiply');
+  expect(await written(options, { ...yellow, effects })).not.toContain('/Multiply');
+});

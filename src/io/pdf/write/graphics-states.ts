@@ -1,5 +1,6 @@
 import { clamp } from '../../../base/numbers';
 import type { BlendMode, Node } from '../../../core/document/node';
+import { activeRasterEffects } from '../../../core/render/raster-effects';
 import type { PdfFile } from '../objects/pdf-file';
 import { formatPdfNumber } from '../objects/pdf-syntax';
 import type { PdfWriterOptions } from './pdf-writer-options';
@@ -25,7 +26,7 @@ export const BLEND_MODES_TO_PDF: Readonly<Partial<Record<BlendMode, string>>> = 
 export const PRINTS_OPAQUE = 'Some transparency could not be flattened and prints opaque.';
 
 /** What is printed over that which lies beneath. */
-export type Overprints = Pick<Node, 'overprintFill' | 'overprintStroke'>;
+export type Overprints = Pick<Node, 'overprintFill' | 'overprintStroke'> & Partial<Pick<Node, 'effects'>>;
 
 /** Makes the graphics states of a file: opacity, blending, overprinting and masks, each once. */
 export class GraphicsStates {
@@ -63,7 +64,9 @@ export class GraphicsStates {
     }
     let inks = { fill: !!node?.overprintFill, stroke: !!node?.overprintStroke };
     if (overprint !== 'preserve') {
-      if (overprint === 'simulate' && pdfx !== 'x1a' && (inks.fill || inks.stroke)) mode ??= 'Multiply';
+      // An object would be mixed with its own shadow.
+      const isMixed = (inks.fill || inks.stroke) && !activeRasterEffects({ effects: node?.effects });
+      if (overprint === 'simulate' && pdfx !== 'x1a' && isMixed) mode ??= 'Multiply';
       inks = { fill: false, stroke: false };
     }
     const overprints = inks.fill || inks.stroke;
