@@ -59,6 +59,8 @@ test('what a drawing hides stays hidden, and dimensions come once', () => {
   });
   expect(ofType<PathNode>(result, 'path').map(({ hidden }) => hidden)).toEqual([true, false]);
   expect(ofType<TextNode>(result, 'text').map(({ text }) => text)).toEqual(['name']);
+  const undrawn = converted({ ENTITIES: '0 DIMENSION\n2 *D1\n14 50' });
+  expect(undrawn.warnings).toEqual(['Unsupported entities were skipped: DIMENSION.']);
 });
 
 test('arrays of blocks, and blocks that insert themselves without end', () => {

@@ -148,8 +148,10 @@ export class DxfEntityConverter {
   /** The copies of a block, in a group. */
   private *insert(entity: DxfRecord, outer: Matrix, context: DxfContext, depth: number): Generator<void> {
     const block = this.d.blocks.get(dxfName(entity, 2));
-    if (!block?.entities.length || depth > DEEPEST_BLOCK) return;
     const isInsert = entity.type === 'INSERT';
+    // Some programs write only what a dimension measures, and not how it is drawn.
+    if (!block?.entities.length && !isInsert) this.skipped.add(entity.type);
+    if (!block?.entities.length || depth > DEEPEST_BLOCK) return;
     // Dimensions use the codes for other things: their block is drawn as it is.
     const number = (code: number, missing: number) => (isInsert ? dxfNumber(entity, code, missing) : missing);
     const matrix = isInsert ? this.onPlane(entity, outer) : outer;
