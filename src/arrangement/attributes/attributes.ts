@@ -62,7 +62,7 @@ export type PathDirection = 'cw' | 'ccw';
 
 /** Which way a path runs on screen; null for one that encloses nothing. */
 export function pathDirection(node: Node): PathDirection | null {
-  if (node.type !== 'path' || node.anchors.length < 3) return null;
+  if (node.type !== 'path') return null;
   const area = signedArea(node.anchors);
   if (Math.abs(area) < 1e-9) return null;
   return area > 0 ? 'cw' : 'ccw';

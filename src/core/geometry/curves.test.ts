@@ -3,6 +3,7 @@ import { expect, it } from 'vitest';
 import {
   cubicPoint,
   effectiveSegmentLength,
+  enclosesArea,
   flattenSegment,
   flattenSubpath,
   insertAnchorAt,
@@ -160,6 +161,8 @@ it('a path run backwards turns the other way, however far away it lies', () => {
   expect(signedArea(square)).toBe(100);
   expect(signedArea(reverseAnchors(square))).toBe(-100);
   expect(signedArea(ellipseAnchors(0, 0, 20, 20))).toBeGreaterThan(300);
+  const leaf = [makeAnchor(0, 0, 10, -10, 10, 10), makeAnchor(40, 0, 30, 10, 30, -10)];
+  expect([leaf, [makeAnchor(0, 0), makeAnchor(40, 0)]].map(enclosesArea)).toEqual([true, false]);
 });
 
 it('short lists have no segments and small bounds', () => {

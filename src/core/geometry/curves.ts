@@ -223,6 +223,11 @@ export function signedArea(anchors: readonly Anchor[], closed = true): number {
   return doubled / 2;
 }
 
+/** Whether a closed path has room inside: two anchors are enough when lines between them are bent, as in a leaf. */
+export function enclosesArea(anchors: readonly Anchor[]): boolean {
+  return anchors.length > 2 || Math.abs(signedArea(anchors)) > 1e-9;
+}
+
 /** Whether a segment draws a straight line, be it with handles that lie on its chord. */
 export function isEffectivelyStraight(s: Segment): boolean {
   if (isStraightSegment(s)) return true;

@@ -1,9 +1,10 @@
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { enclosesArea } from '../../core/geometry/curves';
 
 /** A closed path or a compound path, which can hold art. */
 export function isClosedShape(node: Node | null | undefined): boolean {
-  return node?.type === 'compound' || (node?.type === 'path' && node.closed && node.anchors.length > 2);
+  return node?.type === 'compound' || (node?.type === 'path' && node.closed && enclosesArea(node.anchors));
 }
 
 /** The only selected object when it is a closed shape. A path inside a compound path stands for all of it. */

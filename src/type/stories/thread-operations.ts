@@ -1,6 +1,7 @@
 import { createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Node, PathNode, TextNode } from '../../core/document/node';
+import { enclosesArea } from '../../core/geometry/curves';
 import type { App } from '../../shell/app/app';
 import { placeAbove } from '../../tools/base/placement';
 import { editMeasured } from '../commands/edit-measured';
@@ -14,7 +15,7 @@ import { isAreaText } from './thread-commands';
 
 /** Whether a path can become a frame. */
 export const isClosedShape = (node: Node | null | undefined): node is PathNode =>
-  node?.type === 'path' && node.closed && node.anchors.length > 2;
+  node?.type === 'path' && node.closed && enclosesArea(node.anchors);
 
 /** Lets one story flow through all selected frames and closed paths, in the order of the selection. */
 export function threadText(app: App): void {
