@@ -144,6 +144,18 @@ describe('Export for Screens', () => {
     expect([await widthOf('Spine-small.png'), await widthOf('Spine@3x.png')]).toEqual([50, 300]);
   });
 
+  test('files of a drawing that can only be looked at have other names, too', async () => {
+    const { doc } = app.addDocument(threeBoards());
+    doc.readOnly = true;
+    const run = app.commands.run('file.exportScreens');
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Include Bleed'));
+    await userEvent.fill(field('Artboard range'), '1');
+    await userEvent.fill(field('File name for Front'), 'Cover');
+    await pressInDialog('Export Artboard');
+    await run;
+    expect([...files.keys(), doc.artboards[0].name]).toEqual(['Cover.png', 'Front']);
+  });
+
   test('writes the selection under its name, or everything with its bleed', async () => {
     const editor = app.addDocument(threeBoards());
     expect(app.commands.isEnabled('file.exportSelection')).toBe(false);

@@ -74,8 +74,9 @@ export async function exportScreensDialog(
   await deliverExport(app, editor, render, { dest, zip, zipName: `${baseExportName(editor)}.zip` });
 }
 
-/** Artboards are called as their files are, so that the next export needs no typing. */
+/** Artboards are called as their files are, so that the next export needs no typing. Who may only look exports, too. */
 function renameArtboards({ doc }: Editor, offered: readonly ScreenItem[], names: readonly string[]): void {
+  if (doc.readOnly) return;
   const artboards = doc.artboards.map((board, i) =>
     names[i] === offered[i].name ? board : { ...board, name: names[i] },
   );
