@@ -7,8 +7,9 @@ import { GeomOp, type GeomShape } from '../../../geometry/engine/geometry-codec'
 import { runGeometry } from '../../../geometry/engine/run-geometry';
 import { nodeArrowheadPaths } from '../../../paint/model/arrowheads';
 import { shownLayers } from '../../../raster/export-region';
-import { bakeDocument, unbakedLine } from '../../baked-document';
+import { unbakedLine } from '../../baked-document';
 import { fittedDashes } from './dashes';
+import { dxfView } from './dxf-view';
 import { DXF_TOLERANCE, polylineOf } from './flat-lines';
 
 const DEEPEST = 64;
@@ -41,7 +42,7 @@ interface ClipRegion {
 export async function dxfClippedView(
   doc: DocumentView,
 ): Promise<{ view: DocumentView; clipped: ClippedNodes }> {
-  const view = bakeDocument(doc);
+  const view = dxfView(doc);
   const clipped = new Map<string, ClippedArtwork>();
   for (const id of shownLayers(doc)) await clipInside(view, view.get(id), null, clipped, 0);
   return { view, clipped };

@@ -5,6 +5,7 @@ import type { Node, PathNode, TextNode } from '../../../core/document/node';
 import { makeAnchor } from '../../../core/geometry/curves';
 import { liveShapeOutline } from '../../../core/geometry/shapes';
 import type { Point } from '../../../core/geometry/types';
+import { makeMeshNode, makeMeshPoint } from '../../../live/mesh/mesh-node';
 import { convertDxf } from '../convert/convert-dxf';
 import { decodeDxfText } from '../read/decode-text';
 import { parseDxf } from '../read/parse-dxf';
@@ -169,4 +170,17 @@ test('numbers and widths', () => {
     ...['0', '0', '1.5', '100', '0.333333'],
   ]);
   expect([1, 0, 100].map(lineweightCode)).toEqual([35, 0, 211]);
+});
+
+test('a gradient mesh is what it covers, in one color', () => {
+  const [a, b, c, d] = [
+    [10, 20],
+    [40, 20],
+    [10, 50],
+    [40, 50],
+  ].map(([x, y]) => makeMeshPoint(x * MM, y * MM, '#ff0000'));
+  const { drawing, warnings } = written([makeMeshNode(1, 1, [a, b, c, d])]);
+  const [hatch] = drawing.entities;
+  expect([hatch.type, dxfNumber(hatch, 62), dxfNumber(hatch, 93)]).toEqual(['HATCH', 1, 4]);
+  expect(warnings).toEqual(['Gradient and pattern fills were exported as solid colors.']);
 });

@@ -1,12 +1,12 @@
 import type { DocumentView } from '../../../core/document/document-view';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import type { Point, Rect } from '../../../core/geometry/types';
-import { bakeDocument } from '../../baked-document';
 import type { TextOutlines } from '../../text-outlines';
 import { colorToInt24, nearestAci } from '../colors';
 import { dxfUnit } from '../units';
 import type { ClippedNodes } from './clipped-view';
 import { collectItems, type DxfExportItem, type DxfExportLayer } from './collect-items';
+import { dxfView } from './dxf-view';
 import { DxfImages, type ImageName } from './images';
 import { DxfEntityWriter } from './write-entities';
 
@@ -43,7 +43,7 @@ export interface WrittenDxf {
 export function writeDxf(doc: DocumentView, options: DxfWriting): WrittenDxf {
   const { version, unit, rect, curves = 'splines', fills = true, clipped, outlines, ids } = options;
   const { imageName = (_, number, extension) => `image-${number}.${extension}` } = options;
-  const view = options.view ?? bakeDocument(doc);
+  const view = options.view ?? dxfView(doc);
   const r12 = version === 'R12';
   const warnings = new Set<string>();
   const warn = (sentence: string) => void warnings.add(sentence);

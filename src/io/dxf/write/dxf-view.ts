@@ -1,0 +1,19 @@
+import { createPath } from '../../../core/document/create-node';
+import { MappedDocument } from '../../../core/document/derived-document';
+import type { DocumentView } from '../../../core/document/document-view';
+import type { Node } from '../../../core/document/node';
+import { isMesh, meshOutline } from '../../../live/mesh/mesh-node';
+import { bakeDocument } from '../../baked-document';
+
+/** A document as drawings can hold it: everything is a path, a picture or a text. */
+export function dxfView(doc: DocumentView): DocumentView {
+  return new MappedDocument(bakeDocument(doc), node => (isMesh(node) ? meshArea(node) : node));
+}
+
+/** What a gradient mesh covers, with its colors as a gradient. */
+function meshArea(mesh: Extract<Node, { type: 'mesh' }>): Node {
+  const { id, parent, hidden, points } = mesh;
+  const stops = points.map(({ c }, i) => ({ offset: i / (points.length - 1), color: c }));
+  const look = { fill: { type: 'linear' as const, angle: 0, stops }, stroke: null };
+  return createPath(meshOutline(mesh), true, look, { id, parent, hidden });
+}
