@@ -1,6 +1,7 @@
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import type { Point } from '../../../core/geometry/types';
 import type { TextLayout, TextLine } from '../../../type/engine/layout-types';
+import { placedCharacters } from '../../../type/engine/placed-glyphs';
 
 /** A stretch of one line that looks alike. */
 export interface TextPiece {
@@ -11,8 +12,12 @@ export interface TextPiece {
   style: ResolvedStyle;
 }
 
-/** Cuts a text into what can be written as one line of one look; tabs leave gaps. */
+/** Cuts a text into what can be written as one line of one look; tabs leave gaps, and on a path each letter is apart. */
 export function textPieces(layout: TextLayout): TextPiece[] {
+  if (layout.kind === 'path')
+    return placedCharacters(layout).map(({ ch: text, style, m: [a, b, , , x, y] }) => {
+      return { text, style, place: { x, y }, direction: { x: a, y: b } };
+    });
   return layout.lines.flatMap(line => {
     const toLocal = line.toLocal ?? layout.toLocal;
     const pieceAt = (u: number, text: string, style: ResolvedStyle): TextPiece => {

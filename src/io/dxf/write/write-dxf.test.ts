@@ -184,3 +184,14 @@ test('a gradient mesh is what it covers, in one color', () => {
   expect([hatch.type, dxfNumber(hatch, 62), dxfNumber(hatch, 93)]).toEqual(['HATCH', 1, 4]);
   expect(warnings).toEqual(['Gradient and pattern fills were exported as solid colors.']);
 });
+
+test('letters on a path stand where they are on it', () => {
+  const [up, right] = [corners([10, 50], [10, 10]), corners([40, 10])];
+  const text = createText('ab', 0, 0, { kind: 'path', pathAnchors: [...up, ...right] });
+  const letters = written([text]).drawing.entities;
+  expect(letters.map(letter => [dxfValue(letter, 1), dxfNumber(letter, 10), dxfNumber(letter, 50)])).toEqual([
+    ['a', 10, 90],
+    ['b', 10, 90],
+  ]);
+  expect(dxfNumber(letters[1], 20)).toBeGreaterThan(dxfNumber(letters[0], 20));
+});
