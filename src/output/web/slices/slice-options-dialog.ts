@@ -25,7 +25,8 @@ export async function sliceOptionsDialog(app: App, editor: Editor, id: string): 
   const type = formKit.select(isText ? SLICE_TYPES : SLICE_TYPES.slice(0, 2), slice.type);
   const text = (value = '', attributes = {}) =>
     buildElement('input', { type: 'text', value, autocomplete: 'off', spellcheck: 'false', ...attributes });
-  const name = text(slice.name || sliceDefaultName(doc, number));
+  const defaultName = sliceDefaultName(doc, number);
+  const name = text(slice.name || defaultName);
   const url = text(slice.url, { type: 'url', placeholder: 'https://' });
   const targets = buildElement(
     'datalist#slice-targets',
@@ -74,7 +75,8 @@ export async function sliceOptionsDialog(app: App, editor: Editor, id: string): 
 
   const read = () => ({
     type: type.value,
-    name: name.value.trim(),
+    // Kept as a name of its own, the number would soon be that of another slice.
+    name: name.value.trim() === defaultName ? '' : name.value.trim(),
     url: url.value.trim(),
     target: target.value.trim(),
     message: message.value,

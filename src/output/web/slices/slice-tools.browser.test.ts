@@ -103,4 +103,9 @@ test('the space between slices becomes one when it is set up; object slices stay
   await pressInDialog('OK');
   await vi.waitFor(() => expect(hand.steps()).toHaveLength(3));
   expect(docSlices(editor.doc)[1]).toMatchObject({ name: 'Header', kind: 'user', w: 600, h: 100, bg: null });
+  hand.doubleClick([120, 120]);
+  await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Object slice'));
+  await pressInDialog('OK');
+  await vi.waitFor(() => expect(hand.steps()).toHaveLength(4));
+  expect(docSlices(editor.doc)[0]).toMatchObject({ name: '', url: '' });
 });
