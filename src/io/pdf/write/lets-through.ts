@@ -7,6 +7,7 @@ import { activeRasterEffects } from '../../../core/render/raster-effects';
 import { isGradientPaint } from '../../../paint/model/gradient';
 import { nodeTypeWriters } from '../../export-hooks';
 import type { PdfFilePainter } from './pdf-file-painter';
+import { isSolidPicture } from './solid-pictures';
 
 /** Whether something beneath a node, or beneath anything in it, may be seen through it. */
 export function letsThrough(painter: PdfFilePainter, node: Node): boolean {
@@ -25,11 +26,8 @@ export function isTransparent({ options, doc }: PdfFilePainter, node: Node): boo
   if (node.type === 'mesh') return options.pdfx === 'x1a' || node.points.some(({ a = 1 }) => a < 1);
   // Nobody knows what features write of their own kinds of nodes.
   if (nodeTypeWriters.pdf[node.type]) return true;
-  // The oldest standard has no pictures that let anything through, and few formats can't.
-  if (node.type === 'image' && options.pdfx === 'x1a') {
-    const { data, mime } = doc.assets.get(node.asset) ?? {};
-    return !/^image\/jpe?g/i.test(mime ?? '') && !/^data:image\/jpe?g/i.test(data ?? '');
-  }
+  // The oldest standard has no pictures that let anything through.
+  if (node.type === 'image' && options.pdfx === 'x1a') return !isSolidPicture(doc, node.asset);
   return isSeeThrough(node.fill) || isSeeThrough(node.stroke);
 }
 

@@ -1,0 +1,34 @@
+import type { DocumentView } from '../../../core/document/document-view';
+import type { Asset } from '../../../core/document/node';
+import { decodedImage } from '../../../core/render/decoded-images';
+
+/** How many rows are looked at together: a whole photo would take its memory once more. */
+const ROWS = 512;
+
+const known = new WeakMap<Asset, boolean>();
+
+/** Whether nothing can be seen through any pixel of a picture; false for one that isn't decoded yet. */
+export function isSolidPicture(doc: DocumentView, assetId: string): boolean {
+  const asset = doc.assets.get(assetId);
+  if (!asset) return false;
+  // These have no transparency.
+  if (/^image\/jpe?g/i.test(asset.mime ?? '') || /^data:image\/jpe?g/i.test(asset.data)) return true;
+  const image = known.has(asset) ? null : decodedImage(doc, assetId);
+  if (image) known.set(asset, isSolid(image));
+  return known.get(asset) ?? false;
+}
+
+function isSolid(image: HTMLImageElement | ImageBitmap): boolean {
+  const { width, height } = image;
+  if (!width || !height) return false;
+  const canvas = Object.assign(document.createElement('canvas'), { width, height: Math.min(ROWS, height) });
+  const context = canvas.getContext('2d', { willReadFrequently: true })!;
+  for (let top = 0; top < height; top += ROWS) {
+    const rows = Math.min(ROWS, height - top);
+    context.clearRect(0, 0, width, ROWS);
+    context.drawImage(image, 0, -top);
+    const { data } = context.getImageData(0, 0, width, rows);
+    for (let i = 3; i < data.length; i += 4) if (data[i] < 255) return false;
+  }
+  return true;
+}
