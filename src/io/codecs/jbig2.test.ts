@@ -86,6 +86,12 @@ describe('JBIG2', () => {
     ]);
   });
 
+  test('pages of unknown height take as many strips as there are', () => {
+    const strips = Array.from({ length: 800 }, (_, i) => segment(i + 1, 50, number(16 * i + 15)));
+    const { height, data } = decodeJBIG2(Uint8Array.from([page(20_000, -1), ...strips].flat()));
+    expect([height, data.length]).toEqual([12_800, 12_800 * 2500]);
+  });
+
   test('what is damaged is left out, and cut data give the rows before the cut', () => {
     const broken = segment(1, 6, region(24, 10));
     const cut = [...region(24, 10), ...GENERIC.slice(0, 20)];

@@ -1,13 +1,14 @@
 import { UserError } from '../../base/user-error';
 import { type CodecEngine, putBytes, withCodecEngine } from './codec-engine';
 import { Arithmetic, movableCount } from './jbig2/arithmetic';
-import { type Bitmap, Bitmaps, type Stream } from './jbig2/bitmaps';
+import { type Bitmap, Bitmaps, REPLACE, type Stream } from './jbig2/bitmaps';
 import { decodeHalftone, decodePatterns } from './jbig2/halftones';
 import { type HuffmanTable, readTable } from './jbig2/huffman';
 import { Jbig2Error, Jbig2Reader } from './jbig2/reader';
 import { END_OF_FILE, readSegments, type Segment } from './jbig2/segments';
 import { decodeSymbols, readOffsets, type SymbolDictionary } from './jbig2/symbols';
 import { decodeText } from './jbig2/text';
+import { MOST_SIDE } from './limits';
 
 export interface Jbig2Picture {
   width: number;
@@ -51,8 +52,9 @@ class Jbig2Decoder {
   private readonly bitmaps: Bitmaps;
   private page: Bitmap | null = null;
   private isPageBlack = false;
-  /** Pages may grow with what is put on them. */
+  /** Pages may grow with what is put on them, and then have room for more rows than they show. */
   private isGrowing = false;
+  private height = 0;
   private readonly dictionaries = new Map<number, SymbolDictionary>();
   private readonly patterns = new Map<number, Bitmap[]>();
   private readonly tables = new Map<number, HuffmanTable>();
@@ -73,7 +75,8 @@ class Jbig2Decoder {
 
   picture(): Jbig2Picture {
     if (!this.page) throw new UserError('No page information');
-    const { width, height } = this.page;
+    const { height } = this;
+    const { width } = this.page;
     const { bytes, stride } = this.bitmaps.rows(this.page);
     const rowBytes = Math.ceil(width / 8);
     const data = new Uint8Array(rowBytes * height);
@@ -127,14 +130,20 @@ class Jbig2Decoder {
     reader.skip(8);
     this.isPageBlack = (reader.bits(8) & 4) > 0;
     this.isGrowing = height === UNKNOWN;
-    this.page = this.bitmaps.create(width, this.isGrowing ? 0 : height, this.isPageBlack);
+    this.height = this.isGrowing ? 0 : height;
+    this.page = this.bitmaps.create(width, this.height, this.isPageBlack);
   }
 
   private grow(height: number): void {
     const { page } = this;
-    if (!page || height <= page.height) return;
-    this.page = this.bitmaps.create(page.width, height, this.isPageBlack);
-    this.bitmaps.put(this.page, page, 0, 0, 4);
+    if (!page || height <= this.height) return;
+    if (height > page.height) {
+      // Strip after strip, a page would otherwise be copied hundreds of times.
+      const room = Math.max(height, Math.min(2 * page.height, MOST_SIDE));
+      this.page = this.bitmaps.create(page.width, room, this.isPageBlack);
+      this.bitmaps.put(this.page, page, 0, 0, REPLACE);
+    }
+    this.height = height;
   }
 
   private put(bitmap: Bitmap, { x, y, operator }: Region): void {

@@ -2,6 +2,8 @@ import { createRequire } from 'node:module';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { loadCodecEngine } from './codec-engine';
 import { decodeJPX } from './jpeg2000';
+import type { Codestream } from './jpeg2000/codestream';
+import { packedHeaders } from './jpeg2000/packed-headers';
 
 /** Another program's encoder. */
 interface Encoder {
@@ -77,6 +79,34 @@ describe('JPEG 2000', () => {
     const changed = Uint8Array.of(...bytes.subarray(0, after), ...changes, ...bytes.subarray(after));
     changed[order] = 4;
     expect(Buffer.compare(decodeJPX(changed).data, pixels)).toBe(0);
+  });
+
+  test('a file that claims colors but has only light is gray', () => {
+    const box = (type: string, data: ArrayLike<number>) => {
+      const head = Buffer.from(`\0\0\0\0${type}`, 'latin1');
+      head.writeUInt32BE(8 + data.length);
+      return [...head, ...Array.from(data)];
+    };
+    const pixels = picture(1);
+    const header = box('jp2h', box('colr', [1, 0, 0, 0, 0, 0, 16]));
+    const read = decodeJPX(Uint8Array.from([...header, ...box('jp2c', encode(pixels, true))]));
+    expect([read.colorSpace, read.comps, Buffer.compare(read.data, pixels)]).toEqual(['gray', 1, 0]);
+  });
+
+  test('headers of packets that stand apart belong to the parts of tiles in the order of the file', () => {
+    const header = (data: number[]) => ({
+      ...{ coc: new Map(), qcc: new Map(), rgn: new Map(), progressions: [] },
+      packed: data.length ? [{ index: 0, data: Uint8Array.from(data) }] : [],
+    });
+    const tile = (index: number, ...starts: number[]) =>
+      [index, { ...header([]), index, parts: starts.map(start => ({ start, end: start + 9 })) }] as const;
+    const common = [0, 0, 0, 1, 10, 0, 0, 0, 2, 20, 21, 0, 0, 0, 1, 11, 0, 0, 0, 1, 22];
+    const tiles = new Map([tile(0, 100, 300), tile(1, 200, 400)]);
+    const found = packedHeaders({ header: header(common), tiles } as unknown as Codestream);
+    expect([0, 1].map(index => [...found.get(index)!])).toEqual([
+      [10, 11],
+      [20, 21, 22],
+    ]);
   });
 
   test('lossy ones come close, and cut ones less close', () => {

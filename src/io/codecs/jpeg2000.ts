@@ -101,8 +101,9 @@ function colorsOf(
     space = 'rgb';
   }
   const colors = comps - (alpha ? 1 : 0);
+  // Some files claim a space that they have too few components for.
   const colorSpace =
-    space === 'rgb' || space === 'gray' || space === 'cmyk'
+    (space === 'rgb' && colors >= 3) || space === 'gray' || (space === 'cmyk' && colors >= 4)
       ? space
       : colors >= 4
         ? 'cmyk'

@@ -2,23 +2,28 @@ import type { Codestream, Header } from './codestream';
 
 /**
  * The packets' headers of tiles that have them apart: in their own headers, or in the picture's, where each part of a
- * tile has a length and so many bytes, tile after tile.
+ * tile has a length and so many bytes, in the order in which the parts stand in the file.
  */
 export function packedHeaders({ header, tiles }: Codestream): Map<number, Uint8Array> {
-  const found = new Map<number, Uint8Array>();
   const common = join(header);
   const view = new DataView(common.buffer);
+  const chunks = new Map<number, Uint8Array[]>();
+  const parts = [...tiles.values()].flatMap(({ index, parts }) =>
+    parts.map(({ start }) => ({ index, start })),
+  );
   let at = 0;
-  for (const tile of [...tiles.values()].sort((a, b) => a.index - b.index)) {
+  for (const { index } of parts.sort((a, b) => a.start - b.start)) {
+    if (at + 4 > common.length) break;
+    const start = at + 4;
+    at = Math.min(start + view.getUint32(at), common.length);
+    const own = chunks.get(index) ?? [];
+    own.push(common.subarray(start, at));
+    chunks.set(index, own);
+  }
+  const found = new Map([...chunks].map(([index, each]) => [index, joinBytes(each)]));
+  for (const tile of tiles.values()) {
     const own = join(tile);
-    const chunks: Uint8Array[] = [];
-    for (let part = 0; part < tile.parts.length && at + 4 <= common.length; part++) {
-      const start = at + 4;
-      at = Math.min(start + view.getUint32(at), common.length);
-      chunks.push(common.subarray(start, at));
-    }
     if (own.length) found.set(tile.index, own);
-    else if (chunks.length) found.set(tile.index, joinBytes(chunks));
   }
   return found;
 }

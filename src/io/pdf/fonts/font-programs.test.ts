@@ -136,6 +136,8 @@ describe('Type 1 fonts', () => {
     expect(draw(font.glyphPath('Aacute'))).toBe('M 3 0 L 6 4 Z M 11 25 L 17 25 Z');
     expect(draw(font.glyphPath('flex'))).toBe('M 0 0 C 1 1 3 2 5 2 C 7 2 9 1 10 0 L 11 1 Z');
     expect(font.glyphPath('nothing')).toEqual([]);
+    const misled = readType1(Uint8Array.of(...textBytes(clear), ...data), { length1: clear.length - 30 });
+    expect([misled.encoding.get(7), draw(misled.glyphPath('A'))]).toEqual(['A', 'M 3 0 L 6 4 Z']);
   });
 });
 

@@ -27,10 +27,14 @@ const MOST_ACCENTS = 4;
 /** Reads what can be found of a font; nothing makes it fail. `length1` is how long its readable part is. */
 export function readType1(data: Uint8Array, { length1 = 0 } = {}): Type1Font {
   const { bytes, firstLength } = joinSegments(data);
-  const clearLength = lengthOfClearText(bytes, firstLength || length1);
-  const clear = byteText(bytes, 0, clearLength);
-  const secret = decryptFont(bytes.subarray(clearLength));
-  const text = byteText(secret);
+  const parted = (clearLength: number) => {
+    const secret = decryptFont(bytes.subarray(clearLength));
+    return { clear: byteText(bytes, 0, clearLength), secret, text: byteText(secret) };
+  };
+  let parts = parted(lengthOfClearText(bytes, firstLength || length1));
+  // Some files state a wrong length, from which nothing can be decrypted.
+  if (!parts.text.includes('/CharStrings')) parts = parted(lengthOfClearText(bytes, 0));
+  const { clear, secret, text } = parts;
   const lenIV = Number(/\/lenIV\s+(-?\d+)/.exec(text)?.[1] ?? 4);
   const reveal = (from: number, to: number) => revealCharString(secret.subarray(from, to), lenIV);
 
