@@ -61,6 +61,8 @@ async function open(path: string, ready: () => boolean): Promise<{ ms: number; s
   await page.addInitScript(() => Object.assign(window, { requestIdleCallback: () => 0 }));
   await page.goto(origin + path);
   const ms = await page.waitForFunction(ready).then(() => page.evaluate(() => performance.now()));
+  // Nobody waits for those that come from now on, and the page may be gone before they are read.
+  page.removeAllListeners('response');
   const bodies = await Promise.all(scripts);
   await page.close();
   return { ms, scripts: bodies };
