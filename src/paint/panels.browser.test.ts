@@ -259,6 +259,17 @@ describe('the Gradient panel', () => {
     location.blur();
     expect([stops()[1].color, gradientStopState.stop]).toEqual(['#ffffff', 1]);
   });
+
+  test('the open colour of a stop follows undo and redo', () => {
+    work(['b'], 'gradient');
+    labelled('Stop color').click();
+    enter('Stop 1 Color hex value', '00ff00');
+    const shown = () => labelled('Stop 1 Color hex value').value;
+    editor.doc.undo();
+    expect([stops()[0].color, shown()]).toEqual(['#ffffff', 'FFFFFF']);
+    editor.doc.redo();
+    expect([stops()[0].color, shown()]).toEqual(['#00ff00', '00FF00']);
+  });
 });
 
 test('a global colour is seen on its artwork while it is mixed, and stored by OK alone', async () => {

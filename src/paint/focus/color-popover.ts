@@ -1,4 +1,5 @@
 import type { App } from '../../shell/app/app';
+import { followDocument } from '../../shell/panels/follow-document';
 import { buildElement } from '../../shell/ui/build-element';
 import { colorPickerField } from '../../shell/ui/color-picker-field';
 import { openPopover, type PopoverAnchor } from '../../shell/ui/popover';
@@ -8,7 +9,8 @@ import { swatchesOf } from '../model/swatches';
 import '../../shell/panels/paint-popover.css';
 
 export interface ColorPopoverOptions {
-  color: string;
+  /** The colour by now; nothing once that part is gone. */
+  color(): string | undefined;
   title?: string;
   /** Each chosen colour with the global swatch that it follows. */
   onInput(color: ChosenColor, info: { swatchId: string | null }): unknown;
@@ -21,7 +23,7 @@ export function paintPopover(
   { color, title = 'Color', onInput }: ColorPopoverOptions,
 ): void {
   const picker = colorPickerField({
-    value: color,
+    value: color(),
     label: title,
     onInput: hex => onInput({ color: hex }, { swatchId: null }),
   });
@@ -33,6 +35,7 @@ export function paintPopover(
     };
     return { name, paint, choose };
   });
+  const stop = app.editor && followDocument(app.editor.doc, () => picker.set(color() ?? picker.value()));
   openPopover(
     anchor,
     buildElement(
@@ -41,6 +44,6 @@ export function paintPopover(
       swatchGrid(`${title} swatches`, swatches),
       picker.el,
     ),
-    { label: title },
+    { label: title, onClose: () => stop?.() },
   );
 }

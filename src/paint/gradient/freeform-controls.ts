@@ -62,7 +62,10 @@ export function freeformControls(panel: GradientPanel): {
     const coalesce = newCoalesceKey('point-color');
     paintPopover(panel.app, button, {
       title: `Point ${index + 1} Color`,
-      color: gradient()?.points[index]?.color ?? '#000000',
+      color() {
+        panel.update();
+        return gradient()?.points[index]?.color;
+      },
       onInput: chosen => {
         const paint = gradient();
         if (paint)

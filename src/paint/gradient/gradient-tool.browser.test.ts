@@ -224,6 +224,9 @@ test('an edited colour comes off its swatch', () => {
   hex.value = '123456';
   hex.dispatchEvent(new Event('change'));
   expect(fillOf().stops[0]).toEqual({ offset: 0, color: '#123456' });
+  // What stays open shows what an undo has brought back.
+  hand.editor.doc.undo();
+  expect(hex.value).toBe('FFFFFF');
 });
 
 describe('a freeform gradient', () => {

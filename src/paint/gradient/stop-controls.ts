@@ -69,7 +69,10 @@ export function stopControls(panel: GradientPanel): { el: HTMLElement; refresh(p
     const coalesce = newCoalesceKey('stop-color');
     paintPopover(panel.app, anchor, {
       title: `Stop ${index + 1} Color`,
-      color: gradient()?.stops[index]?.color ?? '#000000',
+      color() {
+        panel.update();
+        return gradient()?.stops[index]?.color;
+      },
       onInput: (color, { swatchId }) => {
         const paint = gradient();
         if (paint) panel.commit(withStopColor(paint, index, color, swatchId), 'Stop Color', coalesce);

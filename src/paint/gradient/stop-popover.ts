@@ -2,6 +2,7 @@ import type { Node } from '../../core/document/node';
 import type { GradientPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
+import { followDocument } from '../../shell/panels/follow-document';
 import { buildElement } from '../../shell/ui/build-element';
 import { colorPickerField } from '../../shell/ui/color-picker-field';
 import { numberField } from '../../shell/ui/number-field';
@@ -27,36 +28,35 @@ export function openStopPopover(editor: Editor, node: Node, stop: number, event:
 
   const { color, opacity = 1, offset } = paint.stops[index];
   const percent = { kind: 'percent', min: 0, max: 100, width: 'calc(3.6em + 18px)' } as const;
+  const picker = colorPickerField({
+    value: color,
+    label: `Stop ${index + 1} color`,
+    onInput: hex => change('Gradient Stop Color', current => withStopColor(current, index, { color: hex })),
+  });
+  const opacityField = numberField({
+    ...percent,
+    label: 'Opacity',
+    value: opacity * 100,
+    onCommit: value =>
+      change('Gradient Stop Opacity', current => updateStop(current, index, { opacity: value / 100 })),
+  });
+  const locationField = numberField({
+    ...percent,
+    label: 'Location',
+    value: offset * 100,
+    onCommit: value =>
+      change('Gradient Stop Location', current => {
+        const moved = moveStop(current, index, value / 100);
+        index = moved.index;
+        gradientStopState.setStop(index);
+        return moved.paint;
+      }),
+  });
   const content = buildElement(
     'div.paint-popover',
     buildElement('h3', `Stop ${index + 1}`),
-    colorPickerField({
-      value: color,
-      label: `Stop ${index + 1} color`,
-      onInput: hex => change('Gradient Stop Color', current => withStopColor(current, index, { color: hex })),
-    }).el,
-    buildElement(
-      'div.paint-popover-row',
-      numberField({
-        ...percent,
-        label: 'Opacity',
-        value: opacity * 100,
-        onCommit: value =>
-          change('Gradient Stop Opacity', current => updateStop(current, index, { opacity: value / 100 })),
-      }).el,
-      numberField({
-        ...percent,
-        label: 'Location',
-        value: offset * 100,
-        onCommit: value =>
-          change('Gradient Stop Location', current => {
-            const moved = moveStop(current, index, value / 100);
-            index = moved.index;
-            gradientStopState.setStop(index);
-            return moved.paint;
-          }),
-      }).el,
-    ),
+    picker.el,
+    buildElement('div.paint-popover-row', opacityField.el, locationField.el),
     buildElement(
       'div.paint-popover-actions',
       buildElement(
@@ -73,6 +73,14 @@ export function openStopPopover(editor: Editor, node: Node, stop: number, event:
       ),
     ),
   );
+  const stopFollowing = followDocument(editor.doc, () => {
+    const current = editedPaintOf(editor, node);
+    const shown = isGradientPaint(current) && current.stops[index];
+    if (!shown) return;
+    picker.set(shown.color);
+    opacityField.set((shown.opacity ?? 1) * 100);
+    locationField.set(shown.offset * 100);
+  });
   const { clientX, clientY, target } = event.native;
   openPopover(
     {
@@ -80,6 +88,6 @@ export function openStopPopover(editor: Editor, node: Node, stop: number, event:
       focus: () => target instanceof HTMLElement && target.focus(),
     },
     content,
-    { label: 'Gradient stop', placement: 'below' },
+    { label: 'Gradient stop', placement: 'below', onClose: stopFollowing },
   );
 }

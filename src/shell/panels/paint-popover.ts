@@ -7,14 +7,18 @@ import { buildElement } from '../ui/build-element';
 import { colorPickerField } from '../ui/color-picker-field';
 import { openPopover, type PopoverAnchor } from '../ui/popover';
 import { swatchGrid } from '../ui/swatch-grid';
+import { followDocument } from './follow-document';
 import './paint-popover.css';
 
 /** Restyles the selection's fill or stroke from the document's swatches or a picked colour, in one undo step. */
 export function openPaintPopover(app: App, anchor: PopoverAnchor, which: 'fill' | 'stroke'): void {
   const { editor } = app;
   if (!editor) return;
-  const common = commonStyleValue(editor, which);
-  const current = common === MIXED ? null : common;
+  const currentPaint = (): Paint | null => {
+    const common = commonStyleValue(editor, which);
+    return common === MIXED ? null : common;
+  };
+  const current = currentPaint();
   const title = which === 'fill' ? 'Fill' : 'Stroke';
   const coalesce = `paint-${which}-${Date.now()}`;
   const apply = (paint: Paint | null): void =>
@@ -48,5 +52,9 @@ export function openPaintPopover(app: App, anchor: PopoverAnchor, which: 'fill' 
       buildElement('button.btn.small', { type: 'button', onclick: () => apply(gradient) }, 'Gradient'),
     ),
   );
-  openPopover(anchor, content, { label: `${title} color` });
+  const stop = followDocument(editor.doc, () => {
+    const paint = currentPaint();
+    if (paint?.type === 'solid') picker.set(paint.color);
+  });
+  openPopover(anchor, content, { label: `${title} color`, onClose: stop });
 }

@@ -134,6 +134,21 @@ test('changes the look of the selection, mixed values included', async () => {
   expect(hand.steps().slice(1)).toEqual(['Stroke Weight', 'Opacity']);
 });
 
+test('an open fill goes with the document after an undo', async () => {
+  await show(rect('a'));
+  const { doc } = hand.editor;
+  const fill = (color: string) =>
+    doc.transact('Fill', () => doc.update('a', { fill: { type: 'solid', color } }));
+  fill('#112233');
+  select('a');
+  control('Fill color').click();
+  const hex = document.querySelector<HTMLInputElement>('.popover [aria-label="Fill hex value"]')!;
+  fill('#445566');
+  expect(hex.value).toBe('445566');
+  doc.undo();
+  expect(hex.value).toBe('112233');
+});
+
 test('in a view-only document a field says why nothing changes', async () => {
   await show(rect('a'));
   select('a');
