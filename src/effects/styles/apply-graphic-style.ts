@@ -14,7 +14,7 @@ import type { Editor } from '../../core/editor/editor';
 import { modeEffects } from '../../geometry/commands/compound-shape';
 import type { App } from '../../shell/app/app';
 import { applyStyleToNode } from '../../tools/operations/apply-paint';
-import type { StylePatch } from '../../tools/operations/paint-style-hooks';
+import { groupPaints, type StylePatch } from '../../tools/operations/paint-style-hooks';
 import { effectTargets } from '../appearance/effect-places';
 import { type GraphicStyleFields, graphicStylesOf, setGraphicStyles } from './graphic-styles';
 import { keepPaintPlaces } from './keep-paint-places';
@@ -70,8 +70,8 @@ function applyGraphicStyleFields(
   for (const node of nodes) {
     if (node.type === 'group') {
       const effects = [...modeEffects(node), ...(whole.effects ?? [])];
+      restyleContents(doc, node, leaf, restyle);
       doc.update(node.id, { ...whole, effects, appearance: groupAppearance } as NodePatch);
-      restyleContents(doc, node, child => restyle(child, leaf));
     } else if (node.type === 'image') doc.update(node.id, whole as NodePatch);
     else if (node.type === 'text' && keepCharColor)
       doc.update(node.id, { ...whole, ...beneathCharacters(node, paints) } as NodePatch);
@@ -136,10 +136,16 @@ export function redefineGraphicStyle(app: App, styleId: string): void {
   app.notify(`Redefined "${redefined.name}"${others}.`, { polite: true });
 }
 
-function restyleContents(doc: Document, group: Node, restyle: (node: Node) => void): void {
+function restyleContents(
+  doc: Document,
+  group: Node,
+  patch: StylePatch,
+  restyle: (node: Node, patch: StylePatch) => void,
+): void {
+  if (groupPaints.restyle?.(doc, group, patch)) return;
   for (const child of paintedMembers(doc, group)) {
-    if (child.type === 'group') restyleContents(doc, child, restyle);
-    else restyle(child);
+    if (child.type === 'group') restyleContents(doc, child, patch, restyle);
+    else restyle(child, patch);
   }
 }
 

@@ -4,6 +4,7 @@ import { childRecords, type DocumentView } from '../../core/document/document-vi
 import type { Node } from '../../core/document/node';
 import { modeEffects } from '../../geometry/commands/compound-shape';
 import { fittingStyle } from '../../paint/model/fitting-paint';
+import { groupPaints } from '../../tools/operations/paint-style-hooks';
 import type { GraphicStyleFields } from './graphic-styles';
 
 /** The look of an object as a style. For a group that is the look of its first object, and what the group has itself. */
@@ -48,6 +49,8 @@ function styleOfLeaf(node: Node): GraphicStyleFields {
 }
 
 function firstLeaf(doc: DocumentView, group: Node): Node | undefined {
+  const look = groupPaints.look?.(doc, group);
+  if (look) return look;
   for (const child of childRecords(doc, group)) {
     const leaf = child.type === 'group' ? firstLeaf(doc, child) : child;
     if (leaf?.type === 'text' || isPathOrCompound(leaf)) return leaf;

@@ -11,7 +11,7 @@ import { objectKinds } from '../../shell/panels/object-kinds';
 import { extraSections, lateSection } from '../../shell/panels/properties-section';
 import { addIcons } from '../../shell/ui/icons';
 import { lazyTool } from '../../tools/base/lazy-tool';
-import { furtherPaints, takeOverPaintStyle } from '../../tools/operations/paint-style-hooks';
+import { furtherPaints, groupPaints, takeOverPaintStyle } from '../../tools/operations/paint-style-hooks';
 import { eyedropperHooks } from '../../tools/view/eyedropper-hooks';
 import { LIVE_ICONS } from '../live-icons';
 import { liveObjects } from '../live-objects';
@@ -63,6 +63,20 @@ export function installPaintRegions(app: App): void {
       furtherPaints,
       'edited',
       others => editor => editing.value?.editedRegionPaints(editor) ?? others?.(editor) ?? null,
+    ),
+    wrap(
+      groupPaints,
+      'restyle',
+      others =>
+        (...given) =>
+          !!editing.value?.restyleRegions(...given) || !!others?.(...given),
+    ),
+    wrap(
+      groupPaints,
+      'look',
+      others =>
+        (...asked) =>
+          editing.value?.lookOfRegions(...asked) ?? others?.(...asked) ?? null,
     ),
     plug(eyedropperHooks, {
       sample: (...picked) => editing.value?.sampleRegion(...picked),

@@ -7,6 +7,8 @@ export {
   applyToRegions,
   editedRegionPaints,
   giveToRegion,
+  lookOfRegions,
   regionCommonStyle,
+  restyleRegions,
   sampleRegion,
 } from './region-style';

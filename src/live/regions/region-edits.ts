@@ -90,7 +90,8 @@ export function updateRecord(
   { id, live }: PaintRegionsNode,
   patch: Partial<PaintRegionsRecord>,
 ): void {
-  doc.update(id, { live: { ...live, ...patch } as PaintRegionsRecord });
+  // What was painted by hand no longer follows a graphic style.
+  doc.update(id, { live: { ...live, ...patch } as PaintRegionsRecord, graphicStyle: undefined });
 }
 
 /** The fills that faces have from the topmost source around each of them. */

@@ -1,3 +1,5 @@
+import type { Document } from '../../core/document/document';
+import type { DocumentView } from '../../core/document/document-view';
 import type { Node, StyleFields } from '../../core/document/node';
 import { DEFAULT_STYLE } from '../../core/document/node-defaults';
 import type { Editor } from '../../core/editor/editor';
@@ -10,8 +12,8 @@ import { placedOn } from '../../paint/model/transform-paint';
 import { applyStyleToNode, commonValue } from '../../tools/operations/apply-paint';
 import { changeInStep } from '../../tools/operations/held-step';
 import type { EditedPaints, StylePatch } from '../../tools/operations/paint-style-hooks';
-import { setEdgePaint, setFacePaint, withFacePaint } from './region-edits';
-import { resolveRegionPaint } from './region-paint';
+import { setEdgePaint, setFacePaint, updateRecord, withFacePaint } from './region-edits';
+import { type RegionPaint, resolveRegionPaint } from './region-paint';
 import { type EdgeStyle, isPaintRegions, type PaintRegionsRecord, STROKE_STYLE_KEYS } from './region-records';
 import { type RegionParts, resolveRegionSelection } from './region-selection';
 
@@ -90,6 +92,39 @@ function repaint(editor: Editor, target: StyleTarget, patch: StylePatch): void {
   for (const { edges, stroke } of alike.values()) setEdgePaint(doc, group.id, edges, stroke);
 }
 
+/**
+ * Gives a whole group a look, inside a transaction: all faces its fill, and the sources its strokes, which no painted
+ * edge hides any longer.
+ */
+export function restyleRegions(doc: Document, group: Node, { fill, ...strokes }: StylePatch): boolean {
+  if (!isPaintRegions(group)) return false;
+  if (fill !== undefined) setFacePaint(doc, group.id, regionMap(doc, group).faces, fill);
+  for (const source of regionSources(doc, group)) applyStyleToNode(doc, source, strokes);
+  const filled = doc.get(group.id);
+  if (strokes.stroke !== undefined && isPaintRegions(filled)) updateRecord(doc, filled, { edges: [] });
+  return true;
+}
+
+/** A group looks like its first source, with the fill of the first face and the stroke that is seen. */
+export function lookOfRegions(doc: DocumentView, group: Node): Node | null {
+  if (!isPaintRegions(group)) return null;
+  const [source] = regionSources(doc, group);
+  if (!source) return null;
+  let paint: RegionPaint;
+  try {
+    paint = resolveRegionPaint(doc, group);
+  } catch {
+    // Without regions, as outlines have none that can't be told apart, there is no other paint.
+    return source;
+  }
+  const { map, fills, strokes, repainted } = paint;
+  const look = { ...source, fill: fills[0] ?? null };
+  if (!repainted.has(source.id)) return look;
+  const edge = map.edges.find(({ owner }) => owner === source.id);
+  const stroke = (edge && strokes[edge.id]) ?? { stroke: null };
+  return { ...look, appearance: undefined, brush: undefined, widthProfile: undefined, ...stroke };
+}
+
 /** The fill or stroke that faces and edges have in common; undefined when the controls are about something else. */
 export function regionCommonStyle(editor: Editor, key: string): unknown {
   if (!regionKeys(editor).includes(key as PaintKey)) return undefined;
@@ -126,7 +161,7 @@ export function editedRegionPaints(editor: Editor): EditedPaints | null {
     repainted(_, paint) {
       const { group, faces } = resolveRegionSelection(editor)!;
       const live: PaintRegionsRecord = { ...group.live, faces: withFacePaint(doc, group, faces, paint) };
-      return { live };
+      return { live, graphicStyle: undefined };
     },
   };
 }

@@ -5,6 +5,9 @@ import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { isEqual } from '../../base/equal';
 import { createPath } from '../../core/document/create-node';
 import { makeAnchor } from '../../core/geometry/curves';
+import { applyGraphicStyle } from '../../effects/styles/apply-graphic-style';
+import { graphicStylesOf } from '../../effects/styles/graphic-styles';
+import { linkedGraphicStyle } from '../../effects/styles/match-graphic-style';
 import { faceAt } from '../../geometry/engine/planar-map/planar-lookup';
 import { regionMap } from '../../geometry/engine/planar-map/region-map';
 import { changeNodePaints } from '../../paint/model/node-paints';
@@ -105,6 +108,27 @@ test('selected regions are painted by the controls and cleared by Delete', async
   );
   await run('edit.clear');
   expect(group()).toBeUndefined();
+});
+
+test('a graphic style paints what is seen, and is followed until a region gets another paint', () => {
+  const { editor, click } = hand;
+  const { doc } = editor;
+  click([175, 150]);
+  click([120, 100], { shift: true });
+  const [{ id, style }] = graphicStylesOf(doc).filter(({ style }) => style.fill && style.stroke);
+  const sources = () => group().children.map(child => doc.get(child)!);
+  const hidden = sources().map(({ fill }) => fill);
+  applyGraphicStyle(editor, style, id);
+  for (const x of [120, 175, 220]) expect(fillAt(x, 150)).toEqual(style.fill);
+  for (const stroke of paint().strokes) expect(stroke).toMatchObject({ stroke: style.stroke });
+  expect(sources().map(({ fill }) => fill)).toEqual(hidden);
+  expect(linkedGraphicStyle(doc, group())?.id).toBe(id);
+  doc.undo();
+  expect([fillAt(120, 150), fillAt(175, 150)]).toEqual([RED, BLUE]);
+  doc.redo();
+  editor.setStyle({ fill: GREEN });
+  click([220, 150]);
+  expect([fillAt(220, 150), linkedGraphicStyle(doc, group())]).toEqual([GREEN, null]);
 });
 
 test('gaps are chosen in a dialog that shows them, as one step', async () => {

@@ -1,4 +1,6 @@
 import { wrap } from '../../base/plug';
+import type { Document } from '../../core/document/document';
+import type { DocumentView } from '../../core/document/document-view';
 import type { Node, NodePatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { CharAttrs } from '../../core/document/text-types';
@@ -27,6 +29,14 @@ export interface EditedPaints {
 
 /** A feature answers paints that objects have beside their own two, while the controls show one of these. */
 export const furtherPaints: { edited?(editor: Editor): EditedPaints | null } = {};
+
+/** Groups that show other paints than the objects in them have. Others answer false, or nothing. */
+export const groupPaints: {
+  /** Gives all that is seen of the group another look, inside a transaction. */
+  restyle?(doc: Document, group: Node, patch: StylePatch): boolean;
+  /** An object that looks as the group does. */
+  look?(doc: DocumentView, group: Node): Node | null;
+} = {};
 
 /**
  * Has a feature show and change the paint that it keeps elsewhere. The `first` are asked before all that took over
