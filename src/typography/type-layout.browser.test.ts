@@ -71,6 +71,22 @@ test('stops are set, moved and taken off the ruler above the text, each by one d
   expect(at().para.tabs?.map(({ pos }) => pos)).toEqual([100, 120]);
 });
 
+test('on enlarged text the ruler, its stops and its indents measure what is seen', async () => {
+  const text = createText('a\tb', 50, 100, { id: 'a', kind: 'area', width: 100, height: 50 });
+  await open({ ...text, transform: [2, 0, 0, 3, -50, -200] });
+  hand.editor.select(['a']);
+  hand.app.openPanel('tabs');
+  const ruler = await named('Tab ruler above the text');
+  expect(ruler.style.width).toBe('200px');
+  const { left, top } = ruler.getBoundingClientRect();
+  drag(ruler, [left + 60, top + 10], [left + 80, top + 10]);
+  expect(at().para.tabs).toEqual([{ pos: 40, align: 'left' }]);
+  const marker = ruler.querySelector<HTMLElement>('[aria-label="Left tab at 80 pt"]')!;
+  expect(marker.style.left).toBe('80px');
+  drag(ruler.querySelector<HTMLElement>('.left')!, [left, top + 10], [left + 20, top + 10]);
+  expect(at().para).toMatchObject({ indentLeft: 10, indentFirst: -10 });
+});
+
 test('delete keys are for the clicked stop, and never for the text', async () => {
   await open(createText('a\tb', 50, 100, { id: 'a' }));
   hand.editor.select(['a']);

@@ -123,11 +123,12 @@ function changeDefaults(app: App, patch: RunOverrides): void {
   app.dock?.update();
 }
 
+/** As `getCharAttrs`, for paragraphs. */
 export function getParaAttrs(app: App): MixedParaAttrs | null {
   const session = activeTypeSession(app);
   if (session) {
     const { node } = session;
-    return node && paraStyleOverRange(node, ...touchedParagraphs(node, session.range));
+    return node && seenSizes(node, paraStyleOverRange(node, ...touchedParagraphs(node, session.range)));
   }
   return (app.editor && selectedParaAttrs(app.editor)) ?? { ...ensureTypeDefaults(app).para };
 }
@@ -142,8 +143,10 @@ export function setParaAttrs(
     panelEdits.made?.(app.editor, 'paragraphs', patch, options.label ?? 'Paragraph');
   /** The first paragraph may get values of its own. */
   const restyle: ParagraphRestyle = (node, from, to) => {
-    const changed = { ...node, ...styleParaRange(node, from, to, patch) };
-    const { para, paras } = first ? { ...changed, ...styleParaRange(changed, from, from, first) } : changed;
+    const changed = { ...node, ...styleParaRange(node, from, to, ownSizes(node, patch)) };
+    const { para, paras } = first
+      ? { ...changed, ...styleParaRange(changed, from, from, ownSizes(node, first)) }
+      : changed;
     return { para, paras };
   };
   restyleParagraphs(app, restyle, () => ({ ...patch, ...first }), options);
@@ -155,7 +158,9 @@ export function changeParaAttrs(
   change: (attrs: ParaAttrs) => Partial<ParaAttrs>,
   options: ChangeOptions = {},
 ): void {
-  restyleParagraphs(app, (node, from, to) => changeParaRange(node, from, to, change), change, options);
+  const restyle: ParagraphRestyle = (node, from, to) =>
+    changeParaRange(node, from, to, attrs => ownSizes(node, change(seenSizes(node, attrs))));
+  restyleParagraphs(app, restyle, change, options);
 }
 
 /** The patch that changes the paragraphs `from` to `to` of a text. */
@@ -194,7 +199,9 @@ function selectedCharAttrs(editor: Editor): MixedStyle | null {
 function selectedParaAttrs(editor: Editor): MixedParaAttrs | null {
   return editor.memo('para-attrs', () => {
     const heads = selectedStoryHeads(editor);
-    const attrs = heads.map(head => paraStyleOverRange(head, 0, paragraphRanges(head.text).length - 1));
+    const attrs = heads.map(head =>
+      seenSizes(head, paraStyleOverRange(head, 0, paragraphRanges(head.text).length - 1)),
+    );
     return attrs.length ? mergeMixed(attrs, PARA_KEYS) : null;
   });
 }

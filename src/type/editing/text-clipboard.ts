@@ -72,7 +72,7 @@ export function pasteText(session: TypeSession, text: string, { plain = false } 
 function richPastePatch(node: TextNode, start: number, end: number, copied: TextNode): TextPatch {
   const { text } = copied;
   const looks = styledRanges(copied).map(look => ({ ...look, style: sizesFor(node, copied, look.style) }));
-  const paras = paragraphRanges(text).map((_, k) => paraAttrsAt(copied, k));
+  const paras = paragraphRanges(text).map((_, k) => sizesFor(node, copied, paraAttrsAt(copied, k)));
   let pasted = { ...node, ...replaceText(node, start, end, text, looks[0].style) } as TextNode;
   for (const look of looks)
     pasted = { ...pasted, runs: styleCharRange(pasted, start + look.start, start + look.end, look.style) };

@@ -99,7 +99,10 @@ function restyleParagraph(node: TextNode, index: number, restyling: Restyling): 
   if (target?.keep) return { from, to: from, clear: false, attrs: { ...old, paraStyle: target.id } };
   const to = target ? target.id : from;
   const clear = !!target?.clear;
-  const styles = [resolveParaStyle(oldLists.para, from), resolveParaStyle(newLists.para, to)] as const;
+  const styles = [
+    statedSizes(node, old, resolveParaStyle(oldLists.para, from)),
+    statedSizes(node, old, resolveParaStyle(newLists.para, to)),
+  ] as const;
   const attrs = followed(old, styles, PARA_STYLE_KEYS, clear);
   return { from, to, clear, attrs: attrs.paraStyle === to ? attrs : { ...attrs, paraStyle: to } };
 }

@@ -11,7 +11,12 @@ import { scaleMatrix } from '../../core/geometry/matrix';
 import { keptPaints } from '../../paint/model/node-paints';
 import { addSwatch, paintFromSwatch, updateSwatch } from '../../paint/model/swatches';
 import type { App } from '../../shell/app/app';
-import { setCharAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
+import {
+  changeParaAttrs,
+  getParaAttrs,
+  setCharAttrs,
+  setParaAttrs,
+} from '../../type/attributes/type-attributes';
 import { styledRanges } from '../../type/engine/styled-ranges';
 import { applyTextStyle, clearStyleOverrides } from './apply-style';
 import { deleteStyles, duplicateStyle, newTextStyle, redefineStyle, sortTextStyles } from './edit-styles';
@@ -71,14 +76,22 @@ describe('a style', () => {
     editor.doc.transact('Scale', () => editor.doc.update('a', { transform: scaleMatrix(1.99999987) }));
     on('a');
     expect(styleState(app, 'para').override).toBe(true);
+    const lengths = { indentLeft: 10, spaceAfter: 7, tabs: [{ pos: 50 }] };
+    setParaAttrs(app, lengths);
+    expect(node('a').para.indentLeft).toBeCloseTo(5, 4);
     const id = newTextStyle(app, 'para')!;
-    expect(attrsOf('para', id)).toEqual({ fontSize: 24 });
+    expect(attrsOf('para', id)).toEqual({ fontSize: 24, ...lengths });
     expect(styleState(app, 'para')).toMatchObject({ id, override: false });
     on('b');
     applyTextStyle(app, 'para', id);
+    expect(node('b').para).toMatchObject(lengths);
     setCharAttrs(app, { fontSize: 30 });
+    changeParaAttrs(app, ({ spaceAfter }) => ({ spaceAfter: spaceAfter + 1, tabs: [{ pos: 60 }] }));
     redefineStyle(app, 'para');
     expect([node('a').char.fontSize, node('b').char.fontSize]).toEqual([expect.closeTo(15, 4), 30]);
+    on('a', 'b');
+    expect(getParaAttrs(app)).toMatchObject({ indentLeft: 10, spaceAfter: 8, tabs: [{ pos: 60 }] });
+    expect(styleState(app, 'para')).toMatchObject({ id, override: false });
     on('a');
     applyTextStyle(app, 'para', NORMAL, { clear: true });
     expect(node('a').char.fontSize).toBeCloseTo(6, 4);

@@ -74,14 +74,15 @@ function stateOfParagraphs(
   if (kind === 'char') return combined(characters);
   const paragraphs: Found[] = [];
   for (let index = first; index <= last; index++)
-    paragraphs.push(stateOfParagraph(lists, paraAttrsAt(node, index)));
+    paragraphs.push(stateOfParagraph(lists, node, paraAttrsAt(node, index)));
   const { id, override } = combined(paragraphs);
   return { id, override: override || characters.some(each => each.override) };
 }
 
-function stateOfParagraph(lists: StyleLists, attrs: ParaAttrs): Found {
+function stateOfParagraph(lists: StyleLists, node: TextNode, attrs: ParaAttrs): Found {
   const id = knownId(lists, 'para', attrs.paraStyle);
-  return { id, override: differs(attrs, resolveParaStyle(lists.para, id), PARA_STYLE_KEYS) };
+  const stated = statedSizes(node, attrs, resolveParaStyle(lists.para, id));
+  return { id, override: differs(attrs, stated, PARA_STYLE_KEYS) };
 }
 
 /** The character style of a stretch of text, and whether the text differs from it and from that of its paragraph. */

@@ -53,7 +53,7 @@ export function currentTextAttrs(app: App): CurrentAttrs {
     const last = paragraphRanges(node.text).length - 1;
     return {
       char: seenSizes(node, styleOverRange(node, 0, node.text.length)),
-      para: paraStyleOverRange(node, 0, last),
+      para: seenSizes(node, paraStyleOverRange(node, 0, last)),
       paraId: paraAttrsAt(node, 0).paraStyle,
     };
   }
@@ -62,7 +62,7 @@ export function currentTextAttrs(app: App): CurrentAttrs {
   const char = { ...styleOverRange(node, start, end), ...(start === end && session.pending) };
   return {
     char: seenSizes(node, char),
-    para: paraStyleOverRange(node, first, last),
+    para: seenSizes(node, paraStyleOverRange(node, first, last)),
     paraId: paraAttrsAt(node, first).paraStyle,
   };
 }

@@ -4,9 +4,11 @@ import { activeTypeSession, typeTargets } from '../../type/attributes/type-targe
 import { areaCells } from '../../type/engine/area-cells';
 import { lineIndexOfChar } from '../../type/engine/caret';
 import { layoutText } from '../../type/engine/layout';
+import { lineScale } from '../../type/engine/seen-sizes';
+import { storyHead } from '../../type/stories/story-frames';
 
 /** What a tab ruler measures, in the text's own space. */
-export interface TabRulerTarget {
+interface MeasuredText {
   node: TextNode;
   /** Where positions count from. */
   origin: number;
@@ -14,6 +16,12 @@ export interface TabRulerTarget {
   /** The upper edge of horizontal text that a ruler can stand above. */
   top: number | null;
   vertical: boolean;
+}
+
+/** The width is told as it is seen, like the stops and indents that stand on the ruler. */
+export interface TabRulerTarget extends MeasuredText {
+  /** How many points of the ruler one of the text's own measures. */
+  scale: number;
 }
 
 /** Text without a frame has no width of its own. */
@@ -25,6 +33,12 @@ export function tabRulerTarget(app: App): TabRulerTarget | null {
   const targets = typeTargets(app);
   const node = editedFrame(app) ?? targets.find(({ kind }) => kind === 'area') ?? targets[0];
   if (!node) return null;
+  const measured = measuredText(node);
+  const scale = lineScale(storyHead(app.editor!.doc, node));
+  return { ...measured, width: measured.width * scale, scale };
+}
+
+function measuredText(node: TextNode): MeasuredText {
   const vertical = !!node.vertical;
   if (node.kind === 'area') {
     // Tabs count from the edge of the column that they stand in; all columns are as wide.

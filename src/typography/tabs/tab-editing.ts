@@ -99,7 +99,10 @@ export class TabEditing {
 
   /** For whoever can't press the ruler: a stop where the next default one would be. */
   addNextTab(): void {
-    this.addTab(defaultStopAfter(this.stops.at(-1)?.pos ?? Math.max(0, this.indents.left)));
+    const last = this.stops.at(-1)?.pos ?? Math.max(0, this.indents.left);
+    const scale = this.target?.scale ?? 1;
+    // What was scaled can lie a hair before the default stop that it stands for.
+    this.addTab(defaultStopAfter(last / scale + 0.01) * scale);
   }
 
   moveTab(index: number, pos: number, step?: TabStep): number {

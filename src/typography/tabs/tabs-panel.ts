@@ -150,7 +150,7 @@ export class TabsPanel extends Panel {
     const [, , , , e, f] = target.node.transform;
     const at = editor.view.toScreen(a * target.origin + e, d * target.top + f);
     canvasRuler.el.style.translate = `${Math.round(at.x)}px ${Math.round(at.y - ABOVE_TEXT)}px`;
-    canvasRuler.render(editor.view.zoom * a);
+    canvasRuler.render((editor.view.zoom * a) / target.scale);
     if (canvasRuler.el.parentElement !== app.canvasHost) app.canvasHost.append(canvasRuler.el);
   }
 }
