@@ -59,7 +59,9 @@ export function effectsWithLevel(doc: DocumentView, node: Node): Effect[] | unde
 /** The nearest visible picture below an object, among its neighbours. */
 function photoBelow(doc: DocumentView, node: Node): ImageNode | null {
   const siblings = doc.get(node.parent ?? '')?.children ?? [];
-  for (let i = siblings.indexOf(node.id) - 1; i >= 0; i--) {
+  // A copy that took on the effects of its group stands where the object does.
+  const place = siblings.findIndex(id => id === node.id || node.id.startsWith(`${id}~`));
+  for (let i = place - 1; i >= 0; i--) {
     const below = doc.get(siblings[i]);
     if (below?.type === 'image' && !below.hidden) return below;
   }

@@ -73,6 +73,17 @@ test('art that exporters make a plain group of keeps its light', async () => {
   expect(await toneIn(bakeDocument(doc))).toBe(shown);
 });
 
+test('art keeps its light when outlines of the whole mockup are bent', async () => {
+  const { doc, mockup } = await start();
+  const tones = async (view: DocumentView = doc) => {
+    const canvas = await renderRegion(view as typeof doc, { x: 100, y: 120, w: 200, h: 20 });
+    return [60, 140].map(x => canvas.getContext('2d')!.getImageData(x, 10, 1, 1).data[0]);
+  };
+  const lit = await tones();
+  doc.transact('Round', () => doc.update(mockup().id, { effects: [{ type: 'roundCorners', radius: 2 }] }));
+  expect([await tones(), await tones(bakeDocument(doc))]).toEqual([lit, lit]);
+});
+
 test('a corner is dragged on the canvas, with Shift along a side, and never so that the surface folds', async () => {
   const { drag, steps, doc, mockup } = await start();
   const corner = (k = 2) => {
