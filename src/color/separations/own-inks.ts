@@ -3,10 +3,14 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { activeRasterEffects, innerEffects, liesBeneath } from '../../core/render/raster-effects';
+import { bakeDocument } from '../../io/baked-document';
 import { isGradientPaint } from '../../paint/model/gradient';
 import { namedInks, printsPlainBlack } from '../../paint/model/named-inks';
+import { type PatternSwatch, patternOfPaint, patternsOf } from '../../paint/model/pattern-definitions';
 import { spotCoverage } from '../../paint/model/spot-coverage';
+import { patternArtDocument } from '../../paint/patterns/pattern-art';
 import { PROCESS_INKS } from '../icc/press-models';
+import { paintsOf } from '../plain-paints';
 import { spotCmykDefinitions, spotInks } from './spot-inks';
 
 /**
@@ -58,21 +62,41 @@ export function invertsInks({ blendMode }: Node): boolean {
   return blendMode === 'difference' || blendMode === 'exclusion';
 }
 
-/** Visits all nodes that are shown, and tells of each whether it becomes a part of a picture. */
+/** The artwork of a pattern's tile without anything generated; patterns in it stay paints. */
+export function plainTile(host: DocumentView, pattern: PatternSwatch): DocumentView {
+  return bakeDocument(patternArtDocument(host, pattern), { drawn: true, native: ['pattern'] });
+}
+
+/**
+ * Visits all nodes that are shown, in the tiles of patterns, too, and tells of each whether it becomes a part of a
+ * picture, and whether it lies in a tile, where ids mean something else.
+ */
 export function walkPrinted(
-  doc: Pick<DocumentView, 'get' | 'root'>,
-  visit: (node: Node, inPicture: boolean) => void,
+  doc: DocumentView,
+  visit: (node: Node, inPicture: boolean, inTile: boolean) => void,
+  get = (home: DocumentView, id: string) => home.get(id),
 ): void {
-  const enter = (ids: readonly string[] | undefined, inPicture: boolean): void => {
+  const hasPatterns = patternsOf(doc).length > 0;
+  const seen = new Set<string>();
+  const enter = (home: DocumentView, ids: readonly string[] | undefined, inPicture: boolean): void => {
     for (const id of ids ?? []) {
-      const node = doc.get(id);
+      const node = get(home, id);
       if (!node || node.hidden) continue;
       const isPart = inPicture || becomesPicture(node);
-      visit(node, isPart);
-      enter(node.children, isPart);
+      visit(node, isPart, home !== doc);
+      if (hasPatterns) for (const paint of paintsOf(node)) enterTile(paint, isPart);
+      enter(home, node.children, isPart);
     }
   };
-  enter(doc.root.children, false);
+  const enterTile = (paint: Paint, inPicture: boolean): void => {
+    const pattern = patternOfPaint(doc, paint);
+    const key = `${pattern?.id}|${inPicture}`;
+    if (!pattern || seen.has(key)) return;
+    seen.add(key);
+    const tile = plainTile(doc, pattern);
+    enter(tile, tile.root.children, inPicture);
+  };
+  enter(doc, doc.root.children, false);
 }
 
 /** Where a document has ink values of its own. */
@@ -89,9 +113,9 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
   const apart = new Set(spotInks(doc).map(({ id }) => id));
   const plates = new Set<OwnInkPlate>();
   const inPictures = new Set<string>();
-  const get = (id: string): Node | undefined => {
+  const get = (home: DocumentView, id: string): Node | undefined => {
     try {
-      return doc.get(id);
+      return home.get(id);
     } catch {
       return undefined;
     }
@@ -103,16 +127,11 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
     if (c || m || y) plates.add('own:cmy');
     if (k) plates.add('own:k');
   };
-  const look = ({ fill, stroke }: { fill?: Paint | null; stroke?: Paint | null }): void => {
-    if (fill) colorsOf(fill).forEach(take);
-    if (stroke) colorsOf(stroke).forEach(take);
+  const visit = (node: Node, inPicture: boolean, inTile: boolean): void => {
+    if (inPicture) {
+      if (!inTile) inPictures.add(node.id);
+    } else if (plates.size < OWN_INK_PLATES.length) paintsOf(node).flatMap(colorsOf).forEach(take);
   };
-  walkPrinted({ get, root: doc.root }, (node, inPicture) => {
-    if (inPicture) inPictures.add(node.id);
-    else if (plates.size < OWN_INK_PLATES.length) {
-      look(node);
-      if (node.type === 'text') node.runs?.forEach(look);
-    }
-  });
+  walkPrinted(doc, visit, get);
   return { plates, inPictures };
 }

@@ -7,8 +7,9 @@ import { liesBeneath, RASTER_EFFECT_TYPES, registerRasterEffect } from '../../co
 import { bakeDocument } from '../../io/baked-document';
 import { rgbToHex } from '../../paint/model/color';
 import { isGradientPaint } from '../../paint/model/gradient';
+import type { PatternSwatch } from '../../paint/model/pattern-definitions';
 import { spotCoverage } from '../../paint/model/spot-coverage';
-import { mapNodePaints, paintsOf } from '../plain-paints';
+import { mapNodePaints } from '../plain-paints';
 import {
   becomesPicture,
   colorsOf,
@@ -18,6 +19,7 @@ import {
   type OwnInksOf,
   type OwnInkUse,
   ownInksIn,
+  plainTile,
 } from './own-inks';
 import { spotInks } from './spot-inks';
 
@@ -92,12 +94,22 @@ class PlateDocument extends DerivedDocument {
   private readonly inPictures: ReadonlySet<string>;
   private readonly plain: MappedNodes;
   private readonly pictured: MappedNodes;
+  private readonly ownRoot: RootRecord;
 
   constructor({ baked, own }: Plates, plate: string) {
     super(baked);
     this.inPictures = own.inPictures;
     this.plain = nodesOf(baked, plate, false);
     this.pictured = nodesOf(baked, plate, true);
+    const { root } = baked;
+    const { patterns = [] } = root;
+    // What only gives its shape is painted with the patterns as they are.
+    const tiles = patterns.flatMap(pattern => [pattern, ...this.tilesOf(pattern)]);
+    this.ownRoot = tiles.length ? { ...root, patterns: tiles } : root;
+  }
+
+  override get root(): RootRecord {
+    return this.ownRoot;
   }
 
   get(id: string): Node | undefined {
@@ -108,7 +120,53 @@ class PlateDocument extends DerivedDocument {
     if (!node) known.set(source, (node = map(source)));
     return node;
   }
+
+  /** A pattern as the plate shows it in each use, made when something is first painted with it. */
+  private tilesOf(pattern: PatternSwatch): PatternSwatch[] {
+    return TILE_USES.map(use => {
+      let art: PatternSwatch['art'] | undefined;
+      const make = () => this.tileArt(pattern, use);
+      return {
+        ...pattern,
+        id: tileId(pattern.id, use),
+        get art() {
+          return (art ??= make());
+        },
+      };
+    });
+  }
+
+  /** Where its object overprints, all in the tile does, and what has none of the plate's ink covers nothing. */
+  private tileArt(pattern: PatternSwatch, use: TileUse): PatternSwatch['art'] {
+    const tile = plainTile(this.base, pattern);
+    const asUsed = (node: Node): Node =>
+      use.isOver ? ({ ...node, overprintFill: true, overprintStroke: true } as Node) : node;
+    const nodes: Node[] = [];
+    const take = (ids: readonly string[] | undefined, inPicture: boolean): void => {
+      for (const id of ids ?? []) {
+        const node = tile.get(id);
+        if (!node) continue;
+        const isPart = inPicture || becomesPicture(node);
+        nodes.push((isPart ? this.pictured : this.plain).map(asUsed(node)));
+        take(node.children, isPart);
+      }
+    };
+    take(tile.root.children, use.inPicture);
+    return { roots: tile.root.children, nodes };
+  }
 }
+
+/** What decides about the inks of a pattern beside its tile: the object that is painted with it. */
+interface TileUse {
+  inPicture: boolean;
+  isOver: boolean;
+}
+
+const TILE_USES: readonly TileUse[] = [false, true].flatMap(inPicture =>
+  [false, true].map(isOver => ({ inPicture, isOver })),
+);
+
+const tileId = (id: string, { inPicture, isOver }: TileUse): string => [id, inPicture, isOver].join('|');
 
 interface MappedNodes {
   known: WeakMap<Node, Node>;
@@ -124,8 +182,9 @@ function nodesOf(doc: DocumentView, plate: string, inPicture: boolean): MappedNo
   const known = byPlate.get(key) ?? new WeakMap<Node, Node>();
   byPlate.set(key, known);
   const inksOf = inPicture ? () => null : ownInksIn(doc);
-  if (plate === 'process') return { known, map: processPlate(doc, inksOf) };
-  const onPlate = inkPlate(isOwn(plate) ? ownCoverage(doc, plate, inksOf) : spotInkCoverage(doc, plate));
+  if (plate === 'process') return { known, map: processPlate(doc, inksOf, inPicture) };
+  const coverage = isOwn(plate) ? ownCoverage(doc, plate, inksOf) : spotInkCoverage(doc, plate);
+  const onPlate = inkPlate(coverage, inPicture);
   if (isOwn(plate) && inPicture) return { known, map: pictureWithoutInk };
   return { known, map: plate === 'own:cmy' ? onPlate : node => replacing(onPlate(node)) };
 }
@@ -149,10 +208,11 @@ function isSpotIn(doc: DocumentView): (color: ColorFields) => boolean {
   return ({ swatchId }) => !!swatchId && spots.has(swatchId);
 }
 
-function processPlate(doc: DocumentView, inksOf: OwnInksOf): (node: Node) => Node {
+function processPlate(doc: DocumentView, inksOf: OwnInksOf, inPicture: boolean): (node: Node) => Node {
   const isSpot = isSpotIn(doc);
   const isApart = (color: ColorFields) => isSpot(color) || !!inksOf(color);
   const map = (paint: Paint, isOver: boolean): Paint | null => {
+    if (paint.type === 'pattern') return { ...paint, id: tileId(paint.id, { inPicture, isOver }) };
     if (paint.type === 'solid') {
       if (!isApart(paint)) return paint;
       return isOver ? null : plain(paint, WHITE);
@@ -191,10 +251,10 @@ function pictureWithoutInk(node: Node): Node {
   return becomesPicture(node) ? knockout(node) : node;
 }
 
-function inkPlate(coverage: Coverage): (node: Node) => Node {
-  const prints = (paint: Paint) => colorsOf(paint).some(color => coverage(color) !== null);
+function inkPlate(coverage: Coverage, inPicture: boolean): (node: Node) => Node {
   const map = (paint: Paint, isOver: boolean): Paint | null => {
-    if (isOver && !prints(paint)) return null;
+    if (paint.type === 'pattern') return { ...paint, id: tileId(paint.id, { inPicture, isOver }) };
+    if (isOver && colorsOf(paint).every(color => coverage(color) === null)) return null;
     if (isGradientPaint(paint))
       return { ...paint, stops: paint.stops.map(stop => plain(stop, coverage(stop) ?? WHITE)) };
     return paint.type === 'solid'
@@ -206,15 +266,10 @@ function inkPlate(coverage: Coverage): (node: Node) => Node {
     if (invertsInks(node)) return { ...node, hidden: true } as Node;
     if (node.type === 'layer' || node.type === 'group') return withoutRasterEffects(node);
     if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text') return knockout(node);
-    if (hasGaps(node) && !paintsOf(node).some(prints)) return knockout(node);
     const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
     return withoutRasterEffects({ ...node, ...patch } as Node);
   };
 }
-
-/** What lies beneath shows between the shapes of a pattern. */
-const hasGaps = (node: Node): boolean =>
-  !node.overprintFill && !node.overprintStroke && paintsOf(node).some(({ type }) => type === 'pattern');
 
 /** Shadows and glows are printed with the process inks; what fades does so on every plate. */
 function withoutRasterEffects(node: Node): Node {

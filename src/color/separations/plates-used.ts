@@ -51,7 +51,7 @@ function findPlates(doc: DocumentView, cmykProfile: string, rgbProfile: string):
     for (const paint of paintsOf(node)) {
       const named = colorsOf(paint);
       for (const color of named) take(color, inPicture);
-      usesAll ||= !named.length;
+      usesAll ||= !named.length && paint.type !== 'pattern';
     }
   });
   const inks = usesAll ? ALL_INKS : own | inksOf(colors, cmykProfile, rgbProfile);

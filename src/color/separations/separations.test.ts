@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import type { Document } from '../../core/document/document';
 import type { Node, Swatch } from '../../core/document/node';
-import type { Paint } from '../../core/document/paint-types';
+import type { Paint, SolidPaint } from '../../core/document/paint-types';
+import { patternOfPaint, patternPaint, putPattern } from '../../paint/model/pattern-definitions';
 import { spotCoverage } from '../../paint/model/spot-coverage';
 import { swatchById } from '../../paint/model/swatches';
 import { ownInkPlates, plateDocument } from './plate-document';
@@ -61,6 +62,38 @@ test('each plate holds what its ink prints, and leaves room for the others', () 
   doc.transact('Fill', () => doc.update('b', { fill: solid('#ff0000', ofInk) }));
   expect(fillOn(doc, 'ink', 'b')).not.toBe('#ffffff');
   expect(plateDocument(doc, 'ink').get('a')).toBe(before);
+});
+
+test('patterns on lines leave each ink of their tiles on its own plate', () => {
+  const stroke = patternPaint('p');
+  const doc = printed(
+    ORANGE,
+    rectPath('a', 0, 0, 10, 10, { fill: null, stroke }),
+    rectPath('b', 0, 0, 10, 10, { fill: null, stroke, overprintStroke: true }),
+  );
+  const art = {
+    roots: ['a', 'b'],
+    nodes: [
+      rectPath('a', 0, 0, 4, 4, { fill: solid('#ff6600', ofInk), stroke: null }),
+      rectPath('b', 4, 0, 4, 4, { fill: solid('#00ffff'), stroke: null }),
+    ],
+  };
+  doc.transact('Pattern', () => putPattern(doc, { id: 'p', art }));
+  const tileOn = (plate: string, id: string) => {
+    const view = plateDocument(doc, plate);
+    const tile = patternOfPaint(view, view.get(id)!.stroke as Paint)!;
+    return tile.art.nodes.map(({ fill }) => fill && (fill as SolidPaint).color);
+  };
+  expect([tileOn('ink', 'a'), tileOn('process', 'a')]).toEqual([
+    ['#000000', '#ffffff'],
+    ['#ffffff', '#00ffff'],
+  ]);
+  expect([tileOn('ink', 'b'), tileOn('process', 'b')]).toEqual([
+    ['#000000', null],
+    [null, '#00ffff'],
+  ]);
+  const { process, spots } = platesUsed(doc, 'basic');
+  expect([...process, ...spots]).toEqual(['c', 'ink']);
 });
 
 test('pictures leave room for no other ink in their own shape, and need all process inks', () => {
