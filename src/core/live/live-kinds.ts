@@ -129,6 +129,11 @@ export interface LiveKind {
    * then asks these instead of the generated items. Nothing has the items asked.
    */
   placesAt?(doc: DocumentView, node: Node, point: Point, tolerance: number): Point[] | undefined;
+  /**
+   * What a compound path takes in of the node, where that isn't all that the artwork shows: this has the outlines of the
+   * children, only cut into pieces.
+   */
+  joinsWith?: 'children';
   /** Output writers take the node as it is instead of its generated artwork. */
   exportSelf?: boolean;
 }

@@ -109,6 +109,14 @@ test('a live object joins a compound path with all that it shows', async () => {
   editor = new Editor(doc, new Preferences(null));
   editor.select(['first', 'around']);
   expect(selectedLiveGroups(editor)).toEqual(['live']);
+  // What only cuts its children into pieces joins with these as they are.
+  registerLiveKind('pieces', {
+    joinsWith: 'children',
+    generate: (_, { children }) => ({ items: children! }),
+  });
+  doc.transact('Cut', () => doc.update('around', { live: { kind: 'pieces' } }));
+  expect(selectedLiveGroups(editor)).toEqual(['live']);
+  doc.undo();
   await makeCompoundOfLive(editor, ['live']);
   const [compound, ...others] = doc.children('layer');
   expect([compound.type, others]).toEqual(['compound', []]);

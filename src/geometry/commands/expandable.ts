@@ -1,7 +1,7 @@
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { isLiveNode, isPlainGroup } from '../../core/live/live-kinds';
+import { contentsKindOf, isLiveNode, isPlainGroup } from '../../core/live/live-kinds';
 import { hasPathEffects } from '../../core/live/path-effects';
 
 /** Whether there is anything to expand in a node or below it. */
@@ -38,14 +38,18 @@ export function holdsLiveOrText(editor: Editor): boolean {
   );
 }
 
-/** The outermost selected groups that show something else than their children, also those within plain ones. */
+/**
+ * The outermost selected groups that join a compound path with something else than their children, also those within other
+ * ones.
+ */
 export function selectedLiveGroups(editor: Editor): string[] {
   const { doc } = editor;
   const found: string[] = [];
   const visit = (id: string): void => {
     const node = doc.get(id);
-    if (isPlainGroup(node)) for (const child of node.children) visit(child);
-    else if (doc.get(id)?.type === 'group') found.push(id);
+    if (node?.type !== 'group') return;
+    if (isPlainGroup(node) || contentsKindOf(node)?.joinsWith === 'children') node.children.forEach(visit);
+    else found.push(id);
   };
   for (const id of editor.topSelection()) visit(id);
   return found;

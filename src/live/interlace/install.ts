@@ -24,6 +24,7 @@ export function installInterlace(app: App): void {
   registerLiveKind('interlace', {
     label: '<Interlace>',
     icon: 'interlace',
+    joinsWith: 'children',
     generate: (doc, node) => now(artwork)?.generateInterlace(doc, node) ?? { items: node.children ?? [] },
     transformParams: (node, matrix) =>
       isInterlace(node) ? (now(artwork)?.transformZones(node, matrix) ?? null) : null,

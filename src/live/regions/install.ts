@@ -36,6 +36,7 @@ export function installPaintRegions(app: App): void {
   registerLiveKind('paintRegions', {
     label: '<Paint Regions>',
     icon: 'tool-paint-bucket',
+    joinsWith: 'children',
     generate: (doc, node) => now(artwork)?.generatePaintRegions(doc, node) ?? { items: node.children ?? [] },
     transformParams: (node, ...how) =>
       isPaintRegions(node) ? (now(artwork)?.transformRegionPaint(node, ...how) ?? null) : null,
