@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { encodePng } from '../../src/base/encode-png';
 import { bytesToDataUrl } from '../../src/base/image-bytes';
 import { enterHost } from '../../test/fixtures/enter-host';
@@ -19,6 +19,8 @@ interface Asked {
   type: string;
 }
 
+/** Hears when the host no longer listens to an endless answer. */
+const left = vi.fn();
 const KEY = 'secret-key';
 const PIXEL = Buffer.from(encodePng([255, 0, 0, 255], 1, 1)).toString('base64');
 
@@ -28,8 +30,8 @@ let host: Server;
 let address: string;
 let access: Awaited<ReturnType<typeof enterHost>>;
 let asked: Asked[] = [];
-/** What the scripted service answers next: a status and a body, or nothing at all. */
-let answers: ([number, unknown] | null)[] = [];
+/** What the scripted service answers next: a status and a body, nothing at all, or so many bytes every 20 ms for ever. */
+let answers: ([number, unknown] | number | null)[] = [];
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'tessary-service-'));
@@ -38,7 +40,11 @@ beforeAll(async () => {
     const { authorization, 'content-type': type = '' } = headers;
     asked.push({ url, authorization, type, body: await buffer(request) });
     const answer = answers.shift();
-    if (answer) response.writeHead(answer[0], { Location: '/elsewhere' }).end(JSON.stringify(answer[1]));
+    if (typeof answer === 'number') {
+      const writing = setInterval(() => response.write(' '.repeat(answer)), 20);
+      response.on('close', () => clearInterval(writing)).on('close', left);
+    } else if (answer)
+      response.writeHead(answer[0], { Location: '/elsewhere' }).end(JSON.stringify(answer[1]));
   });
   await new Promise<void>(resolve => service.listen(0, '127.0.0.1', resolve));
   const { port } = service.address() as AddressInfo;
@@ -144,6 +150,13 @@ it('says what went wrong', async () => {
     expect([status > 400, failure]).toMatchObject([true, { code }]);
     expect(JSON.stringify(failure)).not.toContain(KEY);
   }
+});
+
+it('ends answers that have no end', async () => {
+  answers = [2 ** 20, 1];
+  expect(await ask('chat', { prompt: 'Hello' })).toMatchObject([502, { code: 'too_large' }]);
+  expect(await ask('chat', { prompt: 'Hello' })).toMatchObject([504, { code: 'too_slow' }]);
+  await vi.waitFor(() => expect(left).toHaveBeenCalledTimes(2));
 });
 
 it('refuses settings that can’t work', () => {

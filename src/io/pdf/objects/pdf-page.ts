@@ -53,8 +53,8 @@ export class PdfPage {
     return { w: across * this.userUnit, h: down * this.userUnit };
   }
 
-  /** All that draws the page; parts that can't be read are left out. */
-  contents(): Uint8Array {
+  /** All that draws the page; parts that can't be read are left out, and `cutOff` hears when there is too much. */
+  contents(cutOff?: () => void): Uint8Array {
     const contents = this.dict.get('Contents');
     const parts: Uint8Array[] = [];
     let left = MOST_CONTENT;
@@ -62,9 +62,13 @@ export class PdfPage {
       try {
         const stream = this.doc.fetch(each);
         if (!(stream instanceof PdfStream)) continue;
-        left -= stream.decoded.length;
-        if (left < 0) break;
-        parts.push(stream.decoded, Uint8Array.of(10));
+        const part = stream.decodedUpTo(MOST_CONTENT + 1);
+        left -= part.length;
+        if (left < 0) {
+          cutOff?.();
+          break;
+        }
+        parts.push(part, Uint8Array.of(10));
       } catch {
         // The other parts still show what they can.
       }

@@ -39,10 +39,12 @@ export interface DecodedStream {
   parms: PdfDict | null;
 }
 
-const UNPACK: Readonly<Record<string, (bytes: Uint8Array, parms: PdfDict | null) => Uint8Array>> = {
-  FlateDecode: (bytes, parms) => applyPredictor(inflateBytes(bytes, MOST_BYTES), parms),
-  LZWDecode: (bytes, parms) =>
-    applyPredictor(lzwDecode(bytes, parms?.num('EarlyChange', 1), MOST_BYTES), parms),
+type Unpack = (bytes: Uint8Array, parms: PdfDict | null, limit: number) => Uint8Array;
+
+const UNPACK: Readonly<Record<string, Unpack>> = {
+  FlateDecode: (bytes, parms, limit) => applyPredictor(inflateBytes(bytes, limit), parms),
+  LZWDecode: (bytes, parms, limit) =>
+    applyPredictor(lzwDecode(bytes, parms?.num('EarlyChange', 1), limit), parms),
   ASCIIHexDecode: asciiHexDecode,
   ASCII85Decode: ascii85Decode,
   RunLengthDecode: runLengthDecode,
@@ -50,7 +52,7 @@ const UNPACK: Readonly<Record<string, (bytes: Uint8Array, parms: PdfDict | null)
   Crypt: bytes => bytes,
 };
 
-PdfStream.decode = stream => decodeStream(stream).bytes;
+PdfStream.decode = (stream, limit) => decodeStream(stream, limit).bytes;
 
 export function streamFilters(dict: PdfDict): FilterStep[] {
   const list = (value: PdfValue | undefined) => (Array.isArray(value) ? value : [value ?? null]);
@@ -66,14 +68,14 @@ export function streamFilters(dict: PdfDict): FilterStep[] {
     }));
 }
 
-/** Unpacks a stream, up to the first codec for pictures. */
-export function decodeStream({ dict, raw }: PdfStream): DecodedStream {
+/** Unpacks a stream, up to the first codec for pictures. No step of it unpacks more than `limit` bytes. */
+export function decodeStream({ dict, raw }: PdfStream, limit = MOST_BYTES): DecodedStream {
   let bytes = raw;
   for (const { name, parms } of streamFilters(dict)) {
     const full = fullFilterName(name);
     if (IMAGE_CODEC_FILTERS.has(full)) return { bytes, image: full, parms };
     if (!Object.hasOwn(UNPACK, full)) throw new Error(`Unsupported stream filter ${name}`);
-    bytes = UNPACK[full](bytes, parms);
+    bytes = UNPACK[full](bytes, parms, limit);
   }
   return { bytes, image: null, parms: null };
 }

@@ -145,7 +145,7 @@ export type ObjectTable = [num: number, offset: number][];
 
 export class PdfStream {
   /** How data are unpacked; the filters put themselves here. */
-  static decode: (stream: PdfStream) => Uint8Array = stream => stream.raw;
+  static decode: (stream: PdfStream, limit?: number) => Uint8Array = stream => stream.raw;
 
   readonly dict: PdfDict;
   /** As stored in the file, but decrypted. */
@@ -162,6 +162,12 @@ export class PdfStream {
   /** The unpacked data. What can't be unpacked throws each time. */
   get decoded(): Uint8Array {
     this.cache ??= PdfStream.decode(this);
+    return this.cache;
+  }
+
+  /** The unpacked data, which end at `limit` bytes if nobody has asked for all of them before. */
+  decodedUpTo(limit: number): Uint8Array {
+    this.cache ??= PdfStream.decode(this, limit);
     return this.cache;
   }
 }

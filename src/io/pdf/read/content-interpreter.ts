@@ -49,6 +49,7 @@ const OPERATORS = new Map<PdfCommand, Operator>(
 /** Forms, glyphs, patterns and masks within each other go no deeper. */
 const DEEPEST = 25;
 const MOST_OPERANDS = 10_000;
+const TOO_MUCH = 'The page has too much content; part of it was not imported.';
 /** So often does long content let the page run, in operators. */
 const PAUSE_EVERY = 256;
 
@@ -100,7 +101,8 @@ export class PdfContentInterpreter {
     this.opCount = 0;
     this.nextPause = PAUSE_EVERY;
     this.out.setLayer(null);
-    yield* this.run(page.contents(), page.resources, new PdfGraphicsState(base), { base });
+    const content = page.contents(() => this.warn(TOO_MUCH));
+    yield* this.run(content, page.resources, new PdfGraphicsState(base), { base });
     yield* renderAnnotations(this, page, base);
     this.flushText();
     this.out.closeAll();
@@ -119,20 +121,23 @@ export class PdfContentInterpreter {
     for (;;) {
       const value = parser.getObj();
       if (value === EOF) break;
-      if (!(value instanceof PdfCommand)) {
+      const isOperator = value instanceof PdfCommand;
+      if (!isOperator) {
         args.push(value);
-        if (args.length > MOST_OPERANDS) args = args.slice(-100);
-        continue;
+        if (args.length <= MOST_OPERANDS) continue;
+        args = args.slice(-100);
       }
-      this.spend(1);
+      // Operands that no operator follows are work, too.
+      this.spend(isOperator ? 1 : MOST_OPERANDS);
       if (this.isSpent) {
-        this.warn('The page has too much content; part of it was not imported.');
+        this.warn(TOO_MUCH);
         break;
       }
       if (this.opCount >= this.nextPause) {
         this.nextPause = this.opCount + PAUSE_EVERY;
         yield undefined;
       }
+      if (!isOperator) continue;
       try {
         const work = OPERATORS.get(value)?.(run, args);
         if (work) yield* work;

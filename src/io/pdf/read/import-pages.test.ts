@@ -1,9 +1,14 @@
+import { deflateSync } from 'node:zlib';
 import { describe, expect, test } from 'vitest';
 import type { Document } from '../../../core/document/document';
 import type { Node } from '../../../core/document/node';
+import { PdfDocument } from '../objects/pdf-document';
+import { PdfRef, type PdfStream } from '../objects/values';
 import { importPdfPage, importPdfPages } from './import-pages';
 import { pageMatrix } from './page-matrix';
 import { pdfFile, pdfStream } from './test-file';
+
+const TOO_MUCH = 'The page has too much content; part of it was not imported.';
 
 /** All that stands on the layers, in lists of what groups hold. */
 function artwork(doc: Document): Node[] {
@@ -193,6 +198,20 @@ test('damaged content costs no more than itself', async () => {
   );
   expect(nodes.length).toBe(2);
   expect(warnings).toEqual([]);
+});
+
+test('content that unpacks without end, or never comes to an operator, is cut off and told of', async () => {
+  const hollow = (unit: string, size: number) => {
+    const packed = deflateSync(Buffer.alloc(size, unit));
+    const stream = pdfStream('/Filter /FlateDecode', packed.toString('latin1'));
+    return new PdfDocument(pdfFile('', { objects: { 4: stream } }));
+  };
+  const bomb = hollow(' ', 2 ** 27 + 2 ** 20);
+  expect((await importPdfPages(bomb)).importWarnings).toContain(TOO_MUCH);
+  // No more of it was unpacked than tells that it is too much.
+  expect((bomb.fetch(new PdfRef(4, 0)) as PdfStream).decoded.length).toBe(2 ** 27 + 1);
+  expect((await importPdfPages(hollow('1 ', 2 ** 24))).importWarnings).toContain(TOO_MUCH);
+  expect((await drawn(`${'1 '.repeat(30_000)} 0 0 9 9 re f`)).nodes.length).toBe(1);
 });
 
 test('reading ends in the middle of a page when nobody wants it any more', async () => {
