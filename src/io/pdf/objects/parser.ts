@@ -14,6 +14,8 @@ import {
 
 /** Lists and dictionaries that are nested deeper than any program writes them are read as if they were empty. */
 const DEEPEST = 400;
+/** No program writes a list or dictionary of more values. One that seems to have them was never closed. */
+const MOST_VALUES = 2_000_000;
 
 const [TRUE, FALSE, NULL, REFERENCE, STREAM, END_STREAM, END_OBJECT] = [
   ...['true', 'false', 'null', 'R', 'stream', 'endstream', 'endobj'],
@@ -35,6 +37,8 @@ export class PdfParser {
   private readonly allowRefs: boolean;
   private readonly ahead: PdfToken[] = [];
   private depth = 0;
+  /** Read for the outermost list or dictionary. */
+  private count = 0;
 
   constructor(
     lexer: PdfLexer,
@@ -63,6 +67,8 @@ export class PdfParser {
 
   /** The next value; commands are answered as they are. */
   getObj(): PdfValue | Eof {
+    if (!this.depth) this.count = 0;
+    else if (++this.count > MOST_VALUES) return this.skipAll();
     const token = this.token();
     if (typeof token === 'number') return this.allowRefs ? this.reference(token) : token;
     if (!(token instanceof PdfCommand)) return token;
@@ -76,6 +82,12 @@ export class PdfParser {
     if (token === TRUE) return true;
     if (token === FALSE) return false;
     return token === NULL ? null : token;
+  }
+
+  private skipAll(): Eof {
+    this.restart();
+    this.lexer.pos = this.lexer.end;
+    return EOF;
   }
 
   private reference(num: number): number | PdfRef {

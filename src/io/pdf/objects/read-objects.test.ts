@@ -167,3 +167,14 @@ test('files that hold themselves or nothing end with a sentence', () => {
     '<< /Type /XRef /W [1 1 1] /Size 3 /Root 1 0 R >> stream\n\0\0\0\x02\x02\0\x02\x02\0\nendstream';
   expect(opened(textBytes(`%PDF-1.5\n9 0 obj ${stream} endobj startxref 9`))).toThrow(PdfReadError);
 });
+
+test('a list that was never closed takes no memory without end, and the next one is read', () => {
+  const open = parserOf('[1 '.padEnd(5_000_000, '[')).getObj();
+  expect(JSON.stringify(open).split('[').length).toBeLessThan(2_000_010);
+  const items = parserOf(`[${'1 '.repeat(2_100_000)}`);
+  expect((items.getObj() as PdfValue[]).length).toBe(2_000_000);
+  expect(items.getObj()).toBe(EOF);
+  const closed = parserOf(`${`[${'1 '.repeat(1_100_000)}]`.repeat(2)} 7`);
+  expect([closed.getObj(), closed.getObj()].map(each => (each as PdfValue[]).length)).toEqual([1.1e6, 1.1e6]);
+  expect(closed.getObj()).toBe(7);
+});
