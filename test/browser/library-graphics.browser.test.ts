@@ -8,6 +8,7 @@ import { patternPaint } from '../../src/paint/model/pattern-definitions';
 import { addSwatch, swatchesOf } from '../../src/paint/model/swatches';
 import { renderRegion } from '../../src/raster/render-region';
 import type { App } from '../../src/shell/app/app';
+import { TextEngineHooks } from '../../src/type/engine/hooks';
 import { canvasPixels, galleryDocument, SCALE } from '../documents/gallery';
 import { HEIGHT, WIDTH } from '../documents/parts';
 import { gallery } from '../documents/whole-gallery';
@@ -16,9 +17,13 @@ import { openApp } from '../fixtures/open-app';
 import { unlikePixels } from '../fixtures/unlike-pixels';
 
 let app: App;
+/** How the program sets text that flows through frames and around objects; the gallery has ways of its own. */
+let flow: Pick<typeof TextEngineHooks, 'story' | 'wraps'>;
 
 beforeAll(async () => {
   app = await openApp(installFeatures);
+  const { story, wraps } = TextEngineHooks;
+  flow = { story, wraps };
 });
 afterAll(() => app.destroy());
 
@@ -32,6 +37,7 @@ test.each(gallery)('%s looks the same when it comes from a library', async (_, n
   const doc = await galleryDocument(nodes());
   await artworkSettled(doc);
   const expected = canvasPixels(doc);
+  Object.assign(TextEngineHooks, flow);
   const source = app.addDocument(doc);
   source.select(doc.get('layer')!.children!);
   const [graphic] = stored('graphic');
