@@ -14,10 +14,7 @@ export function columnRuns(layout: TextLayout, line: TextLine): { runs: PlacedRu
   const runs: PlacedRun[] = [];
   const others: PlacedGlyph[] = [];
   const glyphs = new Map(
-    pieceGlyphs(layout, line, { start: line.start, end: line.contentEnd, string: false }).map(glyph => [
-      glyph.i,
-      glyph,
-    ]),
+    pieceGlyphs(layout, line, { start: line.start, end: line.contentEnd }).map(glyph => [glyph.i, glyph]),
   );
   /** Where the next character has to stand to belong to the last string. */
   let next = Number.NaN;

@@ -6,7 +6,13 @@ import { layoutText } from '../../type/engine/layout';
 import type { PlacedGlyph, TextLayout, TextLine } from '../../type/engine/layout-types';
 import { baselineShiftOf } from '../../type/engine/measure-text';
 import { extraGlyphs, pieceGlyphs } from '../../type/engine/placed-glyphs';
-import { SPACES_TEXT, type TextPiece, textPieces } from '../../type/engine/text-strings';
+import {
+  leftEdge,
+  pieceString,
+  SPACES_TEXT,
+  type TextPiece,
+  textPieces,
+} from '../../type/engine/text-strings';
 import { servingFace } from '../../type/fonts/load-fonts';
 import { isSyntheticItalic, SYNTHETIC_ITALIC_SHEAR } from '../../type/fonts/synthetic-italic';
 import { sharedBounds } from '../bounds/node-bounds';
@@ -106,22 +112,24 @@ function drawLine(pen: Pen, line: TextLine): void {
 }
 
 /**
- * Draws characters of one style as a string, at the place that the layout gives its first one. It begins after spaces,
- * since browsers don't widen one that a string begins with.
+ * Draws characters of one style as a string, at the place that the layout gives it. It begins after spaces, since browsers
+ * don't widen one that a string begins with.
  */
-function drawString(pen: Pen, line: TextLine, { start: from, end }: TextPiece): void {
+function drawString(pen: Pen, line: TextLine, piece: TextPiece): void {
   const { context, layout, base } = pen;
-  let start = from;
+  let { start, end } = piece;
   while (start < end - 1 && layout.text[start] === ' ') start++;
-  const { disp, sty, size, tm } = layout.chars;
-  const text = layout.text[start] === '\t' ? '' : disp.slice(start, end).join('');
+  if (piece.rtl) while (end > start + 1 && layout.text[end - 1] === ' ') end--;
+  const { levels, sty, size, tm } = layout.chars;
+  const text = layout.text[start] === '\t' ? '' : pieceString(layout, { ...piece, start, end });
   if (!text.trim()) return;
   const style = sty[start];
   const h = (style.horizontalScale ?? 100) / 100;
   const v = (style.verticalScale ?? 100) / 100;
-  const at: Matrix = [h, 0, 0, v, line.xs[start - line.start], line.y - baselineShiftOf(style, tm)];
+  const at: Matrix = [h, 0, 0, v, leftEdge(line, start, end), line.y - baselineShiftOf(style, tm)];
   const place = setFont(context, style, size[start], at);
   context.setTransform(...multiplyMatrix(base, place));
+  if (levels) context.direction = piece.rtl ? 'rtl' : 'ltr';
   if (SPACES_TEXT) {
     context.letterSpacing = `${((style.tracking || 0) / 1000) * (style.fontSize / h)}px`;
     context.wordSpacing = `${start < line.stretched ? 0 : line.widening / h}px`;

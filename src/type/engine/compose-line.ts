@@ -1,4 +1,5 @@
 import type { ParaAttrs, TabStop, TextAlign } from '../../core/document/text-types';
+import { lineOrder } from './bidi-levels';
 import { isWordSpace, LINE_BREAK, SOFT_HYPHEN, trimEnd } from './characters';
 import { isBurasagariChar } from './east-asian';
 import { distributeJustification, endsIdeographGap, endsLetterGap } from './justify';
@@ -178,6 +179,7 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
     end,
     contentEnd,
     xs,
+    ...lineOrder(chars, { start, contentEnd, end, xs }),
     x: xs[0],
     width: xs[contentEnd - start] - xs[0],
     y: 0,

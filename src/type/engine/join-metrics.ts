@@ -33,6 +33,7 @@ export function joinMetrics(
   whole.perGlyph = joinOptional(paragraphs, 'perGlyph', () => new Uint8Array(length));
   whole.ligature = joinOptional(paragraphs, 'ligature', () => new Float64Array(length));
   whole.gs = joinOptional(paragraphs, 'gs', () => new Float64Array(length).fill(1));
+  whole.levels = joinOptional(paragraphs, 'levels', () => new Uint8Array(length));
   whole.joined = joinOptional(paragraphs, 'joined', () => new Uint8Array(length));
   whole.rot = joinOptional(paragraphs, 'rot', () => new Uint8Array(length));
   whole.kin = joinOptional(paragraphs, 'kin', () => new Uint8Array(length + 1));
@@ -59,7 +60,7 @@ function onFirstRead<K extends keyof CharMetrics>(
   });
 }
 
-type OptionalArray = 'glyph' | 'perGlyph' | 'ligature' | 'gs' | 'joined' | 'rot' | 'kin';
+type OptionalArray = 'glyph' | 'perGlyph' | 'ligature' | 'gs' | 'levels' | 'joined' | 'rot' | 'kin';
 
 /** Arrays that only some paragraphs have. */
 function joinOptional<K extends OptionalArray>(

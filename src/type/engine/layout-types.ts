@@ -62,6 +62,8 @@ export interface CharMetrics {
   glyph: Int32Array | null;
   /** Glyph scale of desired glyph scaling. */
   gs: Float64Array | null;
+  /** The level of each unit: odd for those that run from right to left; null where all run from left to right. */
+  levels: Uint8Array | null;
   /** 1 for a unit inside a cluster, in front of which neither a line nor a caret may stand. */
   joined: Uint8Array | null;
   /** 1 for a character set sideways in vertical text. */
@@ -115,6 +117,13 @@ export interface TextLine {
   contentEnd: number;
   /** The caret offset of every boundary from `start` to `end`. */
   xs: Float64Array;
+  /**
+   * The left edge of each unit, in lines where not all run from left to right: `xs` count as if they did. A unit is as wide
+   * as in `xs`, and what parts it from the next one lies on that one's side.
+   */
+  lefts?: Float64Array;
+  /** The paragraph runs from right to left. */
+  rtl?: boolean;
   x: number;
   width: number;
   y: number;

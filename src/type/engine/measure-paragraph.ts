@@ -1,6 +1,7 @@
 import type { ParaAttrs, ResolvedStyle } from '../../core/document/text-types';
 import { COMPOSITE, isFraction, spelledOut } from '../fonts/letter-sets';
 import { servingFace } from '../fonts/load-fonts';
+import { bidiLevels } from './bidi-levels';
 import {
   applyEastAsianSpacing,
   applyKerningModes,
@@ -56,6 +57,7 @@ export function measureParagraph(
 /** A record in which nothing is measured yet; its lengths share one block of memory. */
 function emptyMetrics(text: string, vertical: boolean, tm: TypeMetrics): CharMetrics {
   const n = text.length;
+  const joined = joinedUnits(text);
   const { buffer } = new Float64Array(8 * n);
   const lengths = (k: number) => new Float64Array(buffer, 8 * k * n, n);
   return {
@@ -74,7 +76,9 @@ function emptyMetrics(text: string, vertical: boolean, tm: TypeMetrics): CharMet
     lead: lengths(7),
     glyph: null,
     gs: null,
-    joined: joinedUnits(text),
+    // Columns hold their characters as they are stored.
+    levels: vertical ? null : bidiLevels(text, joined),
+    joined,
     rot: null,
     tcy: null,
     kin: null,

@@ -1,6 +1,7 @@
 import type { TextNode } from '../../core/document/node';
 import { flattenSubpath, reverseAnchors } from '../../core/geometry/curves';
 import type { Anchor, Matrix, Point } from '../../core/geometry/types';
+import { lineOrder } from './bidi-levels';
 import { lineOffsets } from './compose-line';
 import type { CharMetrics, PathMeasure, TextLayout, TextLine } from './layout-types';
 import { baselineShiftOf, defaultLineMetrics, lineMetrics } from './measure-text';
@@ -67,6 +68,7 @@ export function layoutPathText(
     end: n,
     contentEnd: n,
     xs,
+    ...lineOrder(chars, { start: 0, contentEnd: n, end: n, xs }),
     x: xs[0],
     width,
     y: chars.vertical ? 0 : baselineOffset(options.align, metrics.asc, metrics.desc),

@@ -71,7 +71,11 @@ function makeGlyphs(layout: TextLayout, line: TextLine, joinsLetters: boolean): 
 }
 
 /** The glyphs of a piece that isn't drawn as a string. */
-export function pieceGlyphs(layout: TextLayout, line: TextLine, { start, end }: TextPiece): PlacedGlyph[] {
+export function pieceGlyphs(
+  layout: TextLayout,
+  line: TextLine,
+  { start, end }: Pick<TextPiece, 'start' | 'end'>,
+): PlacedGlyph[] {
   return lineGlyphs(layout, line).filter(({ i }) => i >= start && i < end);
 }
 

@@ -1,14 +1,34 @@
 import type { TextLayout, TextLine } from './layout-types';
+import { JOINER, joinsAt } from './letter-joining';
 
 /** Whether drawing surfaces can space letters and words by themselves. */
 export const SPACES_TEXT =
   typeof CanvasRenderingContext2D !== 'undefined' && 'wordSpacing' in CanvasRenderingContext2D.prototype;
 
-/** A stretch of a line that is drawn at once, as a string, or glyph by glyph. */
+/** A stretch of a line that is drawn at once, as a string, or glyph by glyph. All of it runs in one direction. */
 export interface TextPiece {
   start: number;
   end: number;
   string: boolean;
+  /** It runs from right to left; its place is still its left edge, as `leftEdge` answers it. */
+  rtl: boolean;
+  /**
+   * The piece begins, or ends, within letters that are written in one stroke: its own keep the shapes that they have there.
+   * `pieceString` has a joiner at such an end.
+   */
+  joinsBefore: boolean;
+  joinsAfter: boolean;
+}
+
+/** What shows a piece when it is drawn as a string. */
+export function pieceString({ chars }: TextLayout, piece: Omit<TextPiece, 'string' | 'rtl'>): string {
+  const text = chars.disp.slice(piece.start, piece.end).join('');
+  return `${piece.joinsBefore ? JOINER : ''}${text}${piece.joinsAfter ? JOINER : ''}`;
+}
+
+/** Where a stretch of one direction begins on its line, seen from the left. */
+export function leftEdge({ start: first, xs, lefts }: TextLine, start: number, end: number): number {
+  return lefts ? Math.min(lefts[start - first], lefts[end - 1 - first]) : xs[start - first];
 }
 
 /**
@@ -17,24 +37,27 @@ export interface TextPiece {
  */
 export function textPieces(layout: TextLayout, line: TextLine, spacesText = SPACES_TEXT): TextPiece[] {
   const pieces: TextPiece[] = [];
-  const { perGlyph } = layout.chars;
+  const { perGlyph, levels } = layout.chars;
   const strings = layout.kind !== 'path' && !layout.vertical && !line.spread;
   for (let start = line.start, end = start; start < line.contentEnd; start = end) {
     const string = strings && !perGlyph?.[start] && (spacesText || !layout.chars.sty[start].tracking);
     end = string ? stringEnd(layout, line, start, spacesText) : start + 1;
     const last = pieces.at(-1);
-    if (!string && last?.string === false) last.end = end;
-    else pieces.push({ start, end, string });
+    const rtl = ((levels?.[start] ?? 0) & 1) === 1;
+    const joinsAfter = joinsAt(layout.text, end);
+    if (!string && last?.string === false && levels?.[start] === levels?.[start - 1])
+      Object.assign(last, { end, joinsAfter });
+    else pieces.push({ start, end, string, rtl, joinsBefore: joinsAt(layout.text, start), joinsAfter });
   }
   return pieces;
 }
 
 /**
- * Where a string ends: at another style, a tab, a character moved by hand, or a space that justification widens and
- * the drawing surface doesn't, or the other way about.
+ * Where a string ends: at another style or direction, a tab, a character moved by hand, or a space that justification
+ * widens and the drawing surface doesn't, or the other way about.
  */
 function stringEnd(layout: TextLayout, line: TextLine, start: number, spacesText: boolean): number {
-  const { sty, size, perGlyph } = layout.chars;
+  const { sty, size, perGlyph, levels } = layout.chars;
   const { text } = layout;
   const unlike = spacesText ? '\u00a0' : ' ';
   const splits = (i: number) => text[i] === '\t' || (line.justified && unlike.includes(text[i]));
@@ -45,6 +68,7 @@ function stringEnd(layout: TextLayout, line: TextLine, start: number, spacesText
     sty[end] === sty[start] &&
     size[end] === size[start] &&
     !perGlyph?.[end] &&
+    levels?.[end] === levels?.[start] &&
     !splits(end)
   )
     end++;

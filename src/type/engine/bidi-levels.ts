@@ -1,0 +1,77 @@
+import bidiFactory, { type Bidi } from 'bidi-js';
+import type { CharMetrics, TextLine } from './layout-types';
+
+/**
+ * The order in which letters stand where some are written from right to left. A level is odd for those, and the higher
+ * it is, the deeper is a stretch of one direction enclosed in the other.
+ */
+
+/** Letters that are written from right to left, and marks that ask for it. */
+const FROM_RIGHT =
+  /[\u0590-\u08ff\u200f\u202b\u202e\u2067\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
+
+let bidi: Bidi | undefined;
+
+/** The level of each unit of a paragraph; null where all run from left to right. */
+export function bidiLevels(text: string, joined: Uint8Array | null): Uint8Array | null {
+  if (!FROM_RIGHT.test(text)) return null;
+  bidi ??= bidiFactory();
+  const direction = runsFromRight(text) ? 'rtl' : 'ltr';
+  const { levels } = bidi.getEmbeddingLevels(text.replace(OF_TWO_UNITS, inOneUnit), direction);
+  if (joined) for (let i = 1; i < text.length; i++) if (joined[i]) levels[i] = levels[i - 1];
+  return levels;
+}
+
+/** Whether a paragraph begins at the right: it goes by its first letter. */
+function runsFromRight(text: string): boolean {
+  const first = FIRST_LETTER.exec(text)?.[0];
+  return first !== undefined && FROM_RIGHT.test(first);
+}
+
+const FIRST_LETTER = /[\p{L}\u200e\u200f]/u;
+
+const OF_TWO_UNITS = /[\u{10000}-\u{10ffff}]/gu;
+
+/** The algorithm looks at single units: one of the same direction stands in for each half. */
+function inOneUnit(c: string): string {
+  if (FROM_RIGHT.test(c)) return '\u05d0\u05d0';
+  return /\p{L}/u.test(c) ? 'aa' : '**';
+}
+
+/**
+ * The order of a line whose `xs` count its units as they are stored. What the line shows takes the same room in both; the
+ * white space at its end goes on in the direction of the paragraph.
+ */
+export function lineOrder(
+  { levels, text }: CharMetrics,
+  { start, contentEnd, end, xs }: Pick<TextLine, 'start' | 'contentEnd' | 'end' | 'xs'>,
+): Pick<TextLine, 'lefts' | 'rtl'> | null {
+  if (!levels) return null;
+  const rtl = runsFromRight(text);
+  const content = levels.subarray(start, contentEnd);
+  if (!rtl && !content.some(Boolean)) return null;
+  const width = (i: number) => xs[i + 1] - xs[i];
+  const lefts = xs.slice(0, end - start);
+  let pen = xs[0];
+  for (const i of seenOrder(content)) {
+    lefts[i] = pen;
+    pen += width(i);
+  }
+  if (rtl) {
+    pen = xs[0];
+    for (let i = contentEnd - start; i < end - start; i++) lefts[i] = pen -= width(i);
+  }
+  return { lefts, rtl };
+}
+
+/** The indexes of a line's levels from left to right: from the highest level down, each stretch is turned round. */
+function seenOrder(levels: Uint8Array): number[] {
+  const order = Array.from(levels, (_, i) => i);
+  for (let level = Math.max(0, ...levels); level > 0; level--) {
+    for (let i = 0, from = 0; i < levels.length; from = ++i) {
+      while (levels[i] >= level) i++;
+      for (let k = i - 1; from < k; from++, k--) [order[from], order[k]] = [order[k], order[from]];
+    }
+  }
+  return order;
+}
