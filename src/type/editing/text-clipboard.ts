@@ -73,7 +73,7 @@ function richPastePatch(node: TextNode, start: number, end: number, copied: Text
   const { text } = copied;
   const looks = styledRanges(copied).map(look => ({ ...look, style: sizesFor(node, copied, look.style) }));
   const paras = paragraphRanges(text).map((_, k) => sizesFor(node, copied, paraAttrsAt(copied, k)));
-  let pasted = { ...node, ...replaceText(node, start, end, text, looks[0].style) } as TextNode;
+  let pasted = { ...node, ...replaceText(node, start, end, text, looks.at(-1)!.style) } as TextNode;
   for (const look of looks)
     pasted = { ...pasted, runs: styleCharRange(pasted, start + look.start, start + look.end, look.style) };
   // Whole paragraphs stay what they were; one that begins or goes on with other text is that text's.

@@ -148,9 +148,11 @@ export function replaceText(
     const kept = overrides ?? typedOverrides(node, from, to);
     return { ...applyStyleToText({ ...node, runs: undefined }, kept), text, paras: undefined };
   }
-  const runs = styled
-    ? replaceRuns(node, from, to, insert.length, overrides ?? typedOverrides(node, from, to))
-    : undefined;
+  // The line that is begun at the end of a paragraph goes on in its look, also where another paragraph follows.
+  const beginsLine = insert.endsWith('\n') && old[to] === '\n' && old[from - 1] !== '\n';
+  const further = beginsLine ? 1 : 0;
+  const look = overrides ?? typedOverrides(node, from, to);
+  const runs = styled ? replaceRuns(node, from, to + further, insert.length + further, look) : undefined;
   return { text, runs, paras: replaceParas(node, from, to, insert, text) };
 }
 

@@ -88,9 +88,10 @@ export function continuedCharacter(text: string, start: number, end = start): nu
   return end > start || (begins && start < text.length) ? start : Math.max(0, start - 1);
 }
 
-/** A copy of the style over [start, end), with `MIXED` where it differs. */
+/** A copy of the style over [start, end), with `MIXED` where it differs. The line feed behind other text doesn't count. */
 export function styleOverRange(node: TextNode, start: number, end: number): MixedStyle {
-  const inside = end > start ? styledRanges(node).filter(r => r.end > start && r.start < end) : [];
+  const to = end > start + 1 && node.text[end - 1] === '\n' ? end - 1 : end;
+  const inside = end > start ? styledRanges(node).filter(r => r.end > start && r.start < to) : [];
   if (!inside.length) return { ...styleAt(node, continuedCharacter(node.text, start)) };
   const combined: MixedStyle = { ...inside[0].style };
   const open = new Set(RUN_KEYS);

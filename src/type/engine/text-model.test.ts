@@ -51,6 +51,9 @@ describe('runs', () => {
       700,
     ]);
     expect(styleAt(node, 99).fontWeight).toBe(400);
+    const heading = text('ab\nc', { runs: [{ len: 2, fontWeight: 700 }, { len: 2 }] });
+    const marked = [3, 4].map(end => styleOverRange(heading, 0, end).fontWeight);
+    expect(marked).toEqual([700, 'mixed']);
   });
 });
 
@@ -131,6 +134,15 @@ describe('words', () => {
     expect([wordStartBefore(content, 8), wordEndAfter(content, 2), wordStartBefore(content, 2)]).toEqual([
       3, 8, 0,
     ]);
+  });
+});
+
+it('a headline goes on on the next line, though only its letters were enlarged', () => {
+  const node = text('Head\nBody', { runs: [{ len: 4, fontSize: 42 }, { len: 5 }] });
+  const broken = { ...node, ...replaceText(node, 4, 4, '\n') };
+  expect(replaceText(broken, 5, 5, 'X')).toMatchObject({
+    text: 'Head\nX\nBody',
+    runs: [{ len: 7 }, { len: 4 }],
   });
 });
 
