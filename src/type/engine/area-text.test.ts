@@ -44,6 +44,7 @@ describe('breaking lines', () => {
     ['fills lines word by word', 'aaaa bbbb cccc', {}, 50, ['aaaa bbbb ', 'cccc']],
     ['keeps spaces on the line they end', 'aaaa    bbbb', {}, 24, ['aaaa    ', 'bbbb']],
     ['parts a word wider than the frame', 'aaaaaaa', {}, 24, ['aaaa', 'aaa']],
+    ['parts an address behind a slash first', 'a//bb/ccc', {}, 42, ['a//bb/', 'ccc']],
     ['ends a line at a forced break', 'a\u2028b', {}, 50, ['a\u2028', 'b']],
     ['breaks after hyphens', 'aaaa-bbbb', {}, 30, ['aaaa-', 'bbbb']],
     ['breaks at em spaces', 'aaaa\u2003bbbb', {}, 35, ['aaaa\u2003', 'bbbb']],
