@@ -3,7 +3,7 @@ import type { Document } from '../../core/document/document';
 import type { TextNode } from '../../core/document/node';
 import { SOFT_HYPHEN } from '../engine/characters';
 import type { TextLayout } from '../engine/layout-types';
-import { paraAttrsAt, styleParaRange } from '../engine/paragraphs';
+import { paraAttrsAt, paragraphRanges, styleParaRange } from '../engine/paragraphs';
 import { replaceText } from '../engine/restyle-text';
 import { layoutThread } from '../engine/thread-text';
 import { emptyStoryFields, joinStories, type StoryFields, sliceStory, storyFields } from './story-fields';
@@ -161,9 +161,11 @@ function shownStory(
   if (!isLast && start < end && text[end - 1] === '\n') end--;
   const story = sliceStory(head, start, end);
   const goesOn = start > 0 && start < end && text[start - 1] !== '\n';
-  const isCut = !isLast && !!layoutOf(frames, last)?.lines.at(-1)?.hyphen;
-  const whole = goesOn ? withoutBeginning({ ...head, ...story }) : story;
-  return isCut ? withHyphen({ ...head, ...whole }) : whole;
+  const isCut = start < end && end < text.length && text[end] !== '\n';
+  const begun = goesOn ? withoutBeginning({ ...head, ...story }) : story;
+  const whole = isCut ? withFullLastLine({ ...head, ...begun }) : begun;
+  const isHyphenated = !isLast && !!layoutOf(frames, last)?.lines.at(-1)?.hyphen;
+  return isHyphenated ? withHyphen({ ...head, ...whole }) : whole;
 }
 
 /** A story that begins within a paragraph: neither indent nor space nor list marker is shown there again. */
@@ -171,6 +173,14 @@ function withoutBeginning(node: TextNode): StoryFields {
   const { list } = paraAttrsAt(node, 0);
   const changes = { indentFirst: 0, spaceBefore: 0, ...(list && { list: null }) };
   return { ...storyFields(node), ...styleParaRange(node, 0, 0, changes) };
+}
+
+/** A story that ends within a paragraph: where that is justified, so is its last line. */
+function withFullLastLine(node: TextNode): StoryFields {
+  const last = paragraphRanges(node.text).length - 1;
+  const isJustified = paraAttrsAt(node, last).align.startsWith('justify');
+  const changes = isJustified && styleParaRange(node, last, last, { align: 'justify-all' });
+  return { ...storyFields(node), ...changes };
 }
 
 /** The hyphen of a word that the story ends in, as a character. */

@@ -155,8 +155,15 @@ describe('threads', () => {
   test('without its thread, each frame keeps what it showed, and the last one what nobody saw', () => {
     addFrames({ a: 'aaaaaa bbbbbb\ncccccc dddddd eeeeee', b: '', c: '' });
     thread('a', 'b', 'c');
+    doc.transact('Justify', () => doc.update('a', { para: { ...PARA_DEFAULTS, align: 'justify' } }));
     doc.transact('Remove', () => removeThreading(doc, ['b']));
     expect(stories()).toEqual(['a: aaaaaa ', 'b: bbbbbb', 'c: cccccc dddddd eeeeee']);
+    // Within a paragraph the last line of a frame is justified, too.
+    expect(['a', 'b', 'c'].map(id => paraAttrsAt(frame(id), 0).align)).toEqual([
+      'justify-all',
+      'justify',
+      'justify',
+    ]);
   });
 
   test('a part that begins within a paragraph has no beginning of one, and one that ends in a word its hyphen', () => {
