@@ -9,6 +9,7 @@ import type { Point } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
 import { plainLines } from '../../tools/operations/clipboard-hooks';
 import { changeInStep } from '../../tools/operations/held-step';
+import { typedKinsoku } from '../attributes/typed-kinsoku';
 import { caretAtPoint, caretGeometry, charIndexAtX, lineIndexOfChar } from '../engine/caret';
 import { cleanText } from '../engine/characters';
 import { clusterEndAfter, clusterStartBefore } from '../engine/clusters';
@@ -213,7 +214,10 @@ export class TypeSession {
     if (kind === 'typing') text = smartQuote(this.doc.root, node.text, range.start, text);
     this.continueBurst(kind);
     const overrides = this.insertOverrides(node, range.start, range.end);
-    const patch = replaceText(node, range.start, range.end, text, overrides);
+    const patch = {
+      ...replaceText(node, range.start, range.end, text, overrides),
+      ...typedKinsoku(node, text),
+    };
     const typing = kind === 'typing';
     if (!this.edit(typing ? 'Typing' : 'Paste', patch, typing ? this.burstKey : null)) return;
     this.collapseTo(range.start + text.length);
@@ -478,7 +482,10 @@ export class TypeSession {
     if (!node || !composing) return;
     if (change) {
       const { start, end, text } = change;
-      const patch = replaceText(node, start, end, text, this.insertOverrides(node, start, end));
+      const patch = {
+        ...replaceText(node, start, end, text, this.insertOverrides(node, start, end)),
+        ...typedKinsoku(node, text),
+      };
       if (!this.edit('Typing', patch, this.burstKey)) {
         this.composing = null;
         this.changed();

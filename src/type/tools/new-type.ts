@@ -5,8 +5,8 @@ import { subpathBounds } from '../../core/geometry/curves';
 import type { App } from '../../shell/app/app';
 import { newTextLanguage } from '../attributes/new-text-language';
 import { ensureTypeDefaults } from '../attributes/type-targets';
+import { typedKinsoku } from '../attributes/typed-kinsoku';
 import { isRectangle } from '../engine/area-shape';
-import { baseLanguage } from '../hyphenation/languages';
 
 /** A new text without characters that looks as new type does. */
 export function newTextNode(
@@ -18,14 +18,13 @@ export function newTextNode(
 ): TextNode {
   const { char, para, ...defaults } = ensureTypeDefaults(app);
   const language = newTextLanguage(app);
-  const isJapanese = baseLanguage(language) === 'ja';
-  return createText('', x, y, {
+  const text = createText('', x, y, {
     ...defaults,
     char: { ...char, language, ...(vertical && { verticalRoman: true }) },
-    para: { ...para, ...(isJapanese && para.kinsoku === 'none' && { kinsoku: 'hard' }) },
+    para,
     ...(vertical && { vertical }),
-    ...extra,
   });
+  return { ...text, ...typedKinsoku(text, extra.text ?? ''), ...extra };
 }
 
 /** The frame that a path becomes when type flows inside it; one that `isPlain` needs no outline of its own. */
