@@ -10,6 +10,13 @@ export async function announceMissingFonts(app: App): Promise<void> {
   await findInstalledFonts({ quietly: true });
   const families = [...new Set(missingFonts(editor.doc).map(({ family }) => family))];
   if (!families.length || app.editor !== editor) return;
+  /** The notice outlives a change to another document, and the closing of its own. */
+  const inDocument = (run: () => Promise<unknown>) => {
+    if (!app.editors.includes(editor)) return;
+    app.activate(editor);
+    void app.commands.attempt(run);
+  };
+  const resolve = () => app.commands.run('type.resolveFonts');
   const others = families.length > 3 ? ` and ${families.length - 3} more` : '';
   const names = families.slice(0, 3).join(', ') + others;
   if (canListLocalFonts() && !localFontFamilies().length) {
@@ -17,14 +24,14 @@ export async function announceMissingFonts(app: App): Promise<void> {
       await findInstalledFonts();
       // Without any, nothing is known about what is installed.
       if (localFontFamilies().length) await announceMissingFonts(app);
-      else await app.commands.run('type.resolveFonts');
+      else await resolve();
     };
     app.notify(`Fonts not loaded yet: ${names}. They may be installed on this computer.`, {
-      action: { label: 'Show Local Fonts', run: () => void app.commands.attempt(lookFor) },
+      action: { label: 'Show Local Fonts', run: () => inDocument(lookFor) },
     });
     return;
   }
   app.notify(`Missing fonts: ${names}. Their text is shown in another font.`, {
-    action: { label: 'Resolve Missing Fonts', run: () => app.commands.run('type.resolveFonts') },
+    action: { label: 'Resolve Missing Fonts', run: () => inDocument(resolve) },
   });
 }
