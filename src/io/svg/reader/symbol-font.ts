@@ -7,7 +7,7 @@ const FAMILY = /^\s*["']?symbol["']?\s*(?:,|$)/i;
 
 /** The fonts of a list without an old one that has Greek letters in the places of Latin ones. */
 export function withoutSymbolFont(families: string): string {
-  return FAMILY.test(families) ? families.replace(FAMILY, '') || 'Noto Sans' : families;
+  return FAMILY.test(families) ? families.replace(FAMILY, '') || 'Open Sans' : families;
 }
 
 /** What a text in that font shows; other texts stay as they are. Some programs put its signs into a range of their own. */
