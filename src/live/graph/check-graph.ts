@@ -15,6 +15,7 @@ import { GRAPH_TYPES } from './graph-record';
 /** Numbers out of range stay: `graphOptions` limits them where they are read. */
 const FIELDS: readonly Field[] = [
   ['type', value => (GRAPH_TYPES as unknown[]).includes(value), undefined],
+  ['decimal', value => value === '.' || value === ',', undefined],
   ['options', areOptions, undefined],
   ['frame', value => hasNumbers(value, ['w', 'h']), undefined],
   ['matrix', isMatrix, undefined],

@@ -2,6 +2,7 @@ import { clamp } from '../../base/numbers';
 import { buildElement } from '../../shell/ui/build-element';
 import { isTouchScreen } from '../../shell/ui/touch-screen';
 import type { GraphTable } from './graph-record';
+import type { DecimalSign } from './read-numbers';
 
 /** The style sheet has the same widths. */
 const CELL = { w: 76, h: isTouchScreen() ? 36 : 24 };
@@ -22,6 +23,7 @@ export interface DataGridEvents {
 interface Step {
   table: string[][];
   isSample: boolean;
+  decimal: DecimalSign;
   row: number;
   column: number;
 }
@@ -35,6 +37,8 @@ export class DataGrid {
   table: string[][] = [];
   /** Nobody has entered any of this: a table that is pasted at its beginning takes its place, and no row of it stays. */
   isSample = false;
+  /** What parts whole numbers from fractions where no cell tells. It goes back with the table. */
+  decimal: DecimalSign = '.';
   private readonly events: DataGridEvents;
   private readonly sheet = buildElement('div.data-grid-sheet');
   private readonly letters = buildElement('div.data-grid-letters');
@@ -225,8 +229,8 @@ export class DataGrid {
 
   /** Keeps the table as it is before a change. */
   private remember(row: number, column: number): void {
-    const { table, isSample } = this;
-    this.past = [...this.past.slice(1 - MOST_STEPS), { table, isSample, row, column }];
+    const { table, isSample, decimal } = this;
+    this.past = [...this.past.slice(1 - MOST_STEPS), { table, isSample, decimal, row, column }];
     this.future = [];
     this.table = [...table];
     this.isSample = false;
@@ -236,10 +240,11 @@ export class DataGrid {
     const [from, to] = way === 'undo' ? [this.past, this.future] : [this.future, this.past];
     const step = from.pop();
     if (!step) return;
-    const { table, isSample } = this;
-    to.push({ ...step, table, isSample });
+    const { table, isSample, decimal } = this;
+    to.push({ ...step, table, isSample, decimal });
     this.table = step.table;
     this.isSample = step.isSample;
+    this.decimal = step.decimal;
     this.redraw();
     this.focus(step.row, step.column);
     this.events.wentBack();

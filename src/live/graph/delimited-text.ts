@@ -1,5 +1,5 @@
 import { trimGraphTable } from './graph-data';
-import { parseGraphNumber } from './read-numbers';
+import { type DecimalSign, parseGraphNumber } from './read-numbers';
 
 export interface DelimitedField {
   text: string;
@@ -62,6 +62,15 @@ function delimiterOf(text: string): string {
   const [line] = text.split('\n', 1);
   if (line.includes('\t')) return '\t';
   return line.split(';').length > line.split(',').length ? ';' : ',';
+}
+
+/**
+ * The sign before decimals that goes with what parts the cells of a text: semicolons do where the comma is that sign. Null
+ * where neither parts them.
+ */
+export function decimalSignBeside(text: string, delimiter = delimiterOf(text)): DecimalSign | null {
+  if (delimiter === ';') return ',';
+  return delimiter === ',' && text.split('\n', 1)[0].includes(',') ? '.' : null;
 }
 
 /** The text of a file. Spreadsheets write UTF-16 with a mark in front, UTF-8, or the old code page of Windows. */

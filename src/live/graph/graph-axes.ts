@@ -22,6 +22,12 @@ export function valuePosition({ type, w, h }: Plot, { min, max }: GraphScale): (
   };
 }
 
+/** How a value is written beside the value axis. */
+export function valueLabel({ options, decimal }: Plot, { step }: GraphScale, value: number): string {
+  const { prefix, suffix } = options.value;
+  return `${prefix}${formatAxisValue(value, step, decimal)}${suffix}`;
+}
+
 /** Adds the value axis with its ticks, grid lines and numbers. */
 export function addValueAxis(plot: Plot, scale: GraphScale): void {
   const { out, w, h, options } = plot;
@@ -61,8 +67,7 @@ export function addValueAxis(plot: Plot, scale: GraphScale): void {
         left: { x: -7, y: p + 0.35 * size, align: 'right' },
         right: { x: w + 7, y: p + 0.35 * size, align: 'left' },
       } as const;
-      const text = formatAxisValue(value, scale.step, axis.prefix, axis.suffix);
-      out.texts.push({ role: 'value', text, ...place[side] });
+      out.texts.push({ role: 'value', text: valueLabel(plot, scale, value), ...place[side] });
     }
   });
 }

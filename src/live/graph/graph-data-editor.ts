@@ -8,7 +8,7 @@ import { moveByHeader } from '../../shell/ui/move-by-header';
 import { iconButton } from '../../shell/ui/small-controls';
 import { isTouchScreen } from '../../shell/ui/touch-screen';
 import { DataGrid } from './data-grid';
-import { decodeTableText, parseDelimitedText } from './delimited-text';
+import { decimalSignBeside, decodeTableText, parseDelimitedText } from './delimited-text';
 import {
   parseGraphData,
   sampleGraphData,
@@ -20,6 +20,7 @@ import './graph-data.css';
 import { graphLayout } from './graph-layout';
 import { GRAPH_TYPE_LABELS, type GraphNode, type GraphTable, type GraphType, isGraph } from './graph-record';
 import { updateGraph } from './legend-keys';
+import { decimalSignIn, decimalSignOf } from './read-numbers';
 import { selectedGraphs } from './selected-graphs';
 
 declare module '../../shell/app/app' {
@@ -44,6 +45,8 @@ interface Shown {
   data: GraphTable | undefined;
   type: GraphType | undefined;
 }
+
+const ownDecimalSign = () => decimalSignIn(navigator.language);
 
 /** Shows the table of a graph in the one window that there is for all. */
 export async function showGraphData(app: App, id: string): Promise<void> {
@@ -150,15 +153,24 @@ class GraphDataEditor {
   /** Writes rows over the table from one cell on. */
   pasteAt(text: string, row: number, column: number, delimiter?: string): void {
     const rows = parseDelimitedText(text, delimiter);
-    this.grid.write(rows, row, column);
+    const { data, grid } = this;
+    const covers = rows.length >= data.length && (rows[0]?.length ?? 0) >= (data[0]?.length ?? 0);
+    const takesOver = row + column === 0 && (covers || grid.isSample);
+    grid.write(rows, row, column);
+    if (takesOver) grid.decimal = decimalSignBeside(text, delimiter) ?? ownDecimalSign();
     this.edited(rows.length === 1 ? 'Pasted 1 row.' : `Pasted ${rows.length} rows.`);
   }
 
   /** Puts the content of a file in the place of the table. */
   importText(text: string, name = 'data'): void {
-    const rows = parseDelimitedText(text, /\.tsv$/i.test(name) ? '\t' : undefined);
-    if (!rows.length) this.app.notify(`${name} has no data.`, { error: true });
-    else this.replace(rows, `Imported ${rows.length} ${rows.length === 1 ? 'row' : 'rows'} from ${name}.`);
+    const delimiter = /\.tsv$/i.test(name) ? '\t' : undefined;
+    const rows = parseDelimitedText(text, delimiter);
+    if (!rows.length) {
+      this.app.notify(`${name} has no data.`, { error: true });
+      return;
+    }
+    this.replace(rows, `Imported ${rows.length} ${rows.length === 1 ? 'row' : 'rows'} from ${name}.`);
+    this.grid.decimal = decimalSignBeside(text, delimiter) ?? ownDecimalSign();
   }
 
   private async importFile(): Promise<void> {
@@ -186,6 +198,9 @@ class GraphDataEditor {
     const table = trimGraphTable(data ?? []);
     this.grid.show(table);
     this.grid.isSample = isEqual(table, trimGraphTable(sampleGraphData(type)));
+    // What is added to numbers means what these do, whoever adds it.
+    const isDecided = !this.grid.isSample && table.some(row => row.some(cell => /\d[.,]\d/.test(cell)));
+    this.grid.decimal = isDecided ? decimalSignOf(table, graph.live.decimal) : ownDecimalSign();
     this.say('');
   }
 
@@ -212,7 +227,8 @@ class GraphDataEditor {
     this.say(news);
     // A long table isn't read again with every key.
     this.counting = setTimeout(() => {
-      this.say(news, parseGraphData(this.grid.table, this.shown?.type).unread);
+      const { table, decimal } = this.grid;
+      this.say(news, parseGraphData(table, this.shown?.type, decimalSignOf(table, decimal)).unread);
     }, COUNT_AFTER);
   }
 
@@ -237,7 +253,8 @@ class GraphDataEditor {
     }
     // What follows the document then finds the table that it knows.
     shown.data = data;
-    shown.doc.transact('Graph Data', () => updateGraph(shown.doc, shown.id, { data }));
+    const decimal = decimalSignOf(data, this.grid.decimal);
+    shown.doc.transact('Graph Data', () => updateGraph(shown.doc, shown.id, { data, decimal }));
     this.grid.accept();
     this.dirty = false;
     this.say('Applied.', graphLayout(this.graph()!.live).data.unread);

@@ -75,10 +75,13 @@ function isGraphLabelCell(cell: string, decimal?: DecimalSign): boolean {
 }
 
 /** Reads headings, labels and numbers of a table. A scatter graph takes its columns in pairs of y and x. */
-export function parseGraphData(rows: GraphTable, type: GraphType = 'column'): GraphData {
+export function parseGraphData(
+  rows: GraphTable,
+  type: GraphType = 'column',
+  decimal: DecimalSign = decimalSignOf(rows),
+): GraphData {
   const table = trimGraphTable(rows);
   if (!table.length) return { categories: [], series: [], headerRow: false, headerCol: false, unread: 0 };
-  const decimal = decimalSignOf(table);
   const { headerRow, headerCol } = headersOf(table, type, decimal);
   const data = headerRow ? table.slice(1) : table;
   const first = headerCol ? 1 : 0;

@@ -2,6 +2,7 @@ import type { Anchor, Rect } from '../../core/geometry/types';
 import type { GraphData } from './graph-data';
 import type { GraphOptions, GraphType } from './graph-record';
 import type { GraphScale } from './graph-scale';
+import type { DecimalSign } from './read-numbers';
 
 /** A shape that stands for data. */
 export interface GraphMark {
@@ -72,5 +73,7 @@ export interface Plot {
   data: GraphData;
   options: GraphOptions;
   measure: MeasureLabel;
+  /** The sign before decimals on the axes. */
+  decimal: DecimalSign;
   out: GraphLayout;
 }

@@ -10,6 +10,7 @@ import type { GraphLayout, GraphMark, MeasureLabel, Plot } from './graph-layout-
 import { layoutAreas, layoutLines, layoutScatter } from './graph-lines';
 import { type GraphRecord, type GraphType, graphOptions, graphShape, isHorizontal } from './graph-record';
 import { layoutPies, layoutRadar } from './graph-round';
+import { decimalSignOf } from './read-numbers';
 import { thinned } from './thin-data';
 
 const LAYOUTS: Readonly<Record<GraphType, (plot: Plot) => void>> = {
@@ -46,7 +47,9 @@ export function graphLayout(live: GraphRecord): GraphLayout {
 /** Turns a record into geometry in the graph's own space. */
 export function layoutGraph(live: GraphRecord, measure: MeasureLabel = estimatedWidth): GraphLayout {
   const { type, w, h } = graphShape(live);
-  const data = drawnRows(parseGraphData(live.data ?? [], type), live);
+  const table = live.data ?? [];
+  const decimal = decimalSignOf(table, live.decimal);
+  const data = drawnRows(parseGraphData(table, type, decimal), live);
   const out: GraphLayout = {
     type,
     data,
@@ -58,7 +61,11 @@ export function layoutGraph(live: GraphRecord, measure: MeasureLabel = estimated
     bars: [],
     scale: null,
   };
-  const plot: Plot = { type, w, h, data, options: graphOptions(live.options), measure, out };
+  const plot: Plot = {
+    ...{ type, w, h, data, options: graphOptions(live.options), measure, out },
+    // Graphs from before keep the axes that they had.
+    decimal: live.decimal ? decimal : '.',
+  };
   LAYOUTS[type](plot);
   addLegend(plot);
   out.keys = keyRects(out);

@@ -87,7 +87,7 @@ export function layoutScatter(plot: Plot): void {
       if (k > 0 && k < across.divisions) out.lines.push({ role: 'grid', anchors: lineFrom(p, 0, p, h) });
     } else if (axis.tickLength !== 'none')
       out.lines.push({ role: 'tick', anchors: lineFrom(p, h, p, h + 4) });
-    const text = formatAxisValue(value, across.step);
+    const text = formatAxisValue(value, across.step, plot.decimal);
     out.texts.push({ role: 'category', text, x: p, y: h + 7 + 0.8 * fontSize, align: 'center' });
   }
   const alongY = valuePosition(plot, scale);

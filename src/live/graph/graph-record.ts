@@ -1,6 +1,7 @@
 import { clamp, isFiniteNumber } from '../../base/numbers';
 import type { GroupNode, LiveObject, Node } from '../../core/document/node';
 import type { Matrix } from '../../core/geometry/types';
+import type { DecimalSign } from './read-numbers';
 
 declare module '../../core/document/node' {
   interface NodeBase {
@@ -119,6 +120,8 @@ export interface GraphRecord extends LiveObject {
   kind: 'graph';
   type?: GraphType;
   data?: GraphTable;
+  /** What parts whole numbers from fractions where no cell of the table tells: it reads the same for everybody. */
+  decimal?: DecimalSign;
   options?: StoredGraphOptions;
   /** The size of the plot area in points, without labels and legend. */
   frame?: { w: number; h: number };

@@ -1,7 +1,8 @@
 import { clamp } from '../../base/numbers';
+import { valueLabel } from './graph-axes';
 import { allValues } from './graph-columns';
 import type { Plot } from './graph-layout-types';
-import { formatAxisValue, valueAxisScale } from './graph-scale';
+import { valueAxisScale } from './graph-scale';
 import { addMarker, anchorsAt, emissionOrder, lineFrom, wedgeAnchors } from './graph-shapes';
 
 /** Lays out a pie for each category, with a wedge for each series that has something of it. */
@@ -100,7 +101,7 @@ export function layoutRadar(plot: Plot): void {
       if (categories.length > 2) out.lines.push({ role: 'grid', anchors: ring, closed: true });
     } else if (axis.tickLength !== 'none')
       out.lines.push({ role: 'tick', anchors: lineFrom(x - 4, y, x + 4, y) });
-    const text = formatAxisValue(value, scale.step, axis.prefix, axis.suffix);
+    const text = valueLabel(plot, scale, value);
     out.texts.push({ role: 'value', text, x: x - 7, y: y + 0.35 * size, align: 'right' });
   }
 

@@ -1,4 +1,5 @@
 import type { ValueAxisOptions } from './graph-record';
+import type { DecimalSign } from './read-numbers';
 
 /** The numbers along an axis; `max` is always greater than `min`. */
 export interface GraphScale {
@@ -59,13 +60,13 @@ export function valueAxisScale(
 }
 
 /** A number on an axis, with as many decimals as its steps need to differ, and at least two where it has them. */
-export function formatAxisValue(value: number, step = 1, prefix = '', suffix = ''): string {
+export function formatAxisValue(value: number, step = 1, decimal: DecimalSign = '.'): string {
   const digits = Math.min(100, Math.max(2, decimalsOf(step)));
   const factor = 10 ** digits;
   const rounded = Math.round(value * factor) / factor;
   const text = (Number.isFinite(rounded) ? rounded : value).toFixed(digits);
   const short = text.includes('.') && !text.includes('e') ? text.replace(/\.?0+$/, '') : text;
-  return `${prefix}${short === '-0' ? '0' : short}${suffix}`;
+  return short === '-0' ? '0' : short.replace('.', decimal);
 }
 
 /** The decimals of a number, of endless ones those of its first three digits. */

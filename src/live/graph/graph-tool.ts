@@ -9,6 +9,7 @@ import { showGraphData } from './graph-data-editor';
 import { GRAPH_TYPE_LABELS, type GraphType } from './graph-record';
 import { createGraph } from './legend-keys';
 import { newGraphOptions } from './new-graphs';
+import { decimalSignIn } from './read-numbers';
 
 const OUTLINE = '#4f80ff';
 
@@ -83,8 +84,10 @@ class GraphTool extends ShapeTool {
     if (!editor || !target) return;
     const made = this.beginChange(() =>
       editor.doc.transact(this.title, () => {
-        const options = newGraphOptions(app);
-        const id = createGraph(editor.doc, target.parentId, area, { type, options, index: target.index });
+        const id = createGraph(editor.doc, target.parentId, area, {
+          ...{ type, index: target.index, options: newGraphOptions(app) },
+          decimal: decimalSignIn(navigator.language),
+        });
         editor.select([id]);
         return id;
       }),

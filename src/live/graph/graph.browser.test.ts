@@ -109,6 +109,26 @@ test('what is done in the data window is taken back there, step by step', async 
   expect([data.data, hand.steps()]).toEqual([pasted, steps]);
 });
 
+test('whole numbers with points are thousands where semicolons part them, and stay so', async () => {
+  const { app, editor } = hand;
+  const { doc } = editor;
+  editor.select([doc.transact('Graph', () => createGraph(doc, 'layer', { x: 0, y: 0, w: 100, h: 100 }))]);
+  await app.commands.run('graph.data');
+  await dataWindow();
+  const data = app.graphData!;
+  data.importText('Ort,Einwohner\nStadt,56.324\nDorf,987\n');
+  data.apply();
+  expect(graph().live.decimal).toBe('.');
+  data.importText('\uFEFFOrt;Einwohner;\r\nStadt;56.324;\r\nDorf;987;\r\n;;\r\n', 'Orte.csv');
+  data.apply();
+  data.pasteAt('1.374', 2, 1);
+  data.apply();
+  expect([graph().live.decimal, graph().live.data![2]]).toEqual([',', ['Dorf', '1.374']]);
+  doc.undo();
+  doc.undo();
+  expect(graph().live.decimal).toBe('.');
+});
+
 test('the data window follows its graph, and loses nothing that was typed', async () => {
   const { app, editor } = hand;
   const { doc } = editor;

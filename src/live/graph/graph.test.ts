@@ -5,7 +5,7 @@ import { parseGraphData, swapGraphXY } from './graph-data';
 import { layoutGraph } from './graph-layout';
 import { type GraphRecord, type GraphType, graphOptions } from './graph-record';
 import { formatAxisValue, niceScale } from './graph-scale';
-import { decimalSignOf, parseGraphNumber } from './read-numbers';
+import { decimalSignIn, decimalSignOf, parseGraphNumber } from './read-numbers';
 
 const table = (text: string) => text.split('\n').map(row => row.split('|'));
 const graph = (data: string[][], type: GraphType = 'column', options = {}): GraphRecord => ({
@@ -32,8 +32,21 @@ test('numbers are read as spreadsheets show them', () => {
     [['1.234.567']],
     [['0,125']],
     [['1.234']],
+    [['03.2024', '12,5']],
   ];
-  expect(signs.map(decimalSignOf)).toEqual(['.', ',', '.', ',', ',', '.']);
+  expect(signs.map(each => decimalSignOf(each))).toEqual(['.', ',', '.', ',', ',', '.', ',']);
+});
+
+test('cells that may be thousands or fractions mean what the graph keeps, and axes are written the same way', () => {
+  const inhabitants = graph(table('|People\nTown|56.324\nVillage|987'));
+  const shares = graph(table('|Share\nTown|0,5\nVillage|1,125'));
+  const topOf = (record: GraphRecord) => layoutGraph(record).scale?.max;
+  const labels = (record: GraphRecord) => layoutGraph(record).texts.map(({ text }) => text);
+  expect([topOf(inhabitants), topOf({ ...inhabitants, decimal: ',' })]).toEqual([1000, 60_000]);
+  expect(labels({ ...shares, decimal: '.' })).toContain('0,25');
+  // As they were drawn before anything was decided.
+  expect(labels(shares)).toContain('0.25');
+  expect([decimalSignIn('de-DE'), decimalSignIn('en-GB'), decimalSignIn('de-CH')]).toEqual([',', '.', '.']);
 });
 
 test('a small file can not ask for more cells than fit into memory', () => {

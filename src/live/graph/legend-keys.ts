@@ -14,7 +14,7 @@ import { rectAnchors } from './graph-shapes';
 
 /** What changes graphs, inside a transaction that the caller has opened. */
 
-export interface NewGraph extends Pick<GraphRecord, 'data' | 'options'> {
+export interface NewGraph extends Pick<GraphRecord, 'data' | 'decimal' | 'options'> {
   type?: GraphType;
   index?: number;
 }
@@ -24,10 +24,13 @@ export function createGraph(
   doc: Document,
   parentId: string,
   { x, y, w, h }: Rect,
-  { type = 'column', data = sampleGraphData(type), options = {}, index }: NewGraph = {},
+  { type = 'column', data = sampleGraphData(type), decimal, options = {}, index }: NewGraph = {},
 ): string {
   const frame = { w: Math.max(1, w), h: Math.max(1, h) };
-  const live: GraphRecord = { kind: 'graph', type, data, options, frame, matrix: [1, 0, 0, 1, x, y] };
+  const live: GraphRecord = {
+    ...{ kind: 'graph', type, data, options, frame, matrix: [1, 0, 0, 1, x, y] },
+    ...(decimal && { decimal }),
+  };
   const { id } = doc.insert(createGroup([], { live }), parentId, index);
   syncGraphKeys(doc, id);
   return id;

@@ -4,6 +4,8 @@ export type DecimalSign = '.' | ',';
 const PLAIN = /^[+-]?\d+(?:\.\d+)?$/;
 /** A point before one, two or more than three digits can't part thousands. */
 const CERTAIN = /^-?\d+\.(?:\d\d?|\d{4,})$/;
+/** Nor does the point in a month of a year, as tables have them beside their numbers. */
+const MONTH = /^\s*(?:0?[1-9]|1[0-2])\.(?:19|20)\d\d\s*$/;
 const QUOTED = /^\s*"[\s\S]*"\s*$/;
 /** Spaces of any width, and the apostrophes that Swiss tables have in their place, before groups of three digits. */
 const GROUPING = /(?<=\d)[\s'’](?=\d{3}(?!\d))/g;
@@ -30,18 +32,28 @@ export function parseGraphNumber(cell: string | undefined, decimal: DecimalSign 
   return Number.isFinite(number) ? number : null;
 }
 
+/** The sign that people of a language write before decimals. */
+export function decimalSignIn(language: string): DecimalSign {
+  const parts = new Intl.NumberFormat(language).formatToParts(0.5);
+  return parts.some(({ type, value }) => type === 'decimal' && value === ',') ? ',' : '.';
+}
+
 /**
  * The sign that a table has before its decimals. One cell can't tell: 1,234 is a thousand here and a little more than one
- * there. The cells that leave no doubt decide for all.
+ * there. The cells that leave no doubt decide for all; `inDoubt` holds where there are none.
  */
-export function decimalSignOf(table: readonly (readonly string[])[]): DecimalSign {
+export function decimalSignOf(
+  table: readonly (readonly string[])[],
+  inDoubt: DecimalSign = '.',
+): DecimalSign {
   let commas = 0;
   for (const row of table)
     for (const cell of row) {
-      if (!cell.includes(',') && !cell.includes('.')) continue;
+      if ((!cell.includes(',') && !cell.includes('.')) || MONTH.test(cell)) continue;
       const sign = CERTAIN.test(cell) ? '.' : certainSign(bareNumber(cell.trim()));
       if (sign) commas += sign === ',' ? 1 : -1;
     }
+  if (!commas) return inDoubt;
   return commas > 0 ? ',' : '.';
 }
 
