@@ -107,6 +107,8 @@ export interface LiveKind {
   textCommand?: string;
   /** Artwork without a `source` is the node's own: a click there means the node, and not the first of its children. */
   ownArtwork?: true;
+  /** Whether a child lies ready unused, as nothing that people would want to see or have hidden themselves. */
+  isSpare?(node: Node, child: Node): boolean;
   /**
    * What the selection outlines instead of the node's children: its box, or the artwork, where that stands somewhere
    * else than the children do.

@@ -17,7 +17,7 @@ import { rectAnchors } from './graph-shapes';
 import { legendKeys } from './legend-keys';
 import { placeColumnDesign, placeGraphDesign } from './place-design';
 
-export { keepLegendKeys, releaseGraph } from './legend-keys';
+export { isSpareKey, keepLegendKeys, releaseGraph } from './legend-keys';
 export { designView } from './place-design';
 
 const SHADOW_OFFSET = 3;

@@ -4,6 +4,7 @@ import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import type { SolidPaint } from '../../core/document/paint-types';
 import { generateLive } from '../../core/live/generate-live';
+import { showAll } from '../../tools/operations/lock-and-hide';
 import { type GraphNode, isGraph } from './graph-record';
 import { installGraphs } from './install';
 import { createGraph, legendKeys, updateGraph } from './legend-keys';
@@ -208,9 +209,17 @@ test('series keep their styles when numbers, order and single keys change', asyn
   expect([colors(), hand.steps()]).toEqual([['#2f5fb3', '#123456', '#3c9a5f'], steps]);
   doc.transact('Data', () => updateGraph(doc, graph().id, { data: data.map(row => row.slice(0, 2)) }));
   expect(colors()).toEqual(['#2f5fb3']);
+  const fewer = hand.steps();
+  showAll(editor);
+  expect([colors(), hand.steps()]).toEqual([['#2f5fb3'], fewer]);
+  doc.transact('Data', () => updateGraph(doc, graph().id, { data }));
+  expect([colors(), [...keys().values()].some(({ hidden }) => hidden)]).toEqual([
+    ['#2f5fb3', '#123456', '#3c9a5f'],
+    false,
+  ]);
 
   const { items } = generateLive(doc, graph());
-  expect(items.filter(({ source }) => source)).toHaveLength(2);
+  expect(items.filter(({ source }) => source)).toHaveLength(6);
   editor.select([graph().id]);
   await app.commands.run('object.ungroup');
   expect(doc.children('layer')).toHaveLength(items.length);

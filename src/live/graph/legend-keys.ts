@@ -44,11 +44,23 @@ export function updateGraph(doc: Document, id: string, patch: Partial<GraphRecor
   syncGraphKeys(doc, id);
 }
 
-/**
- * The legend keys by the number of their series, which they keep wherever they stand among their siblings. In old files
- * their place is that number.
- */
+/** The legend keys by the number of their series. */
 export function legendKeys(doc: DocumentView, graph: Node): Map<number, PathNode> {
+  return new Map([...allKeys(doc, graph)].filter(([series]) => series < seriesCount(graph)));
+}
+
+/** Whether a key has no series at present: it lies hidden in the graph and keeps its style for when one comes. */
+export const isSpareKey = (graph: Node, { graphKey }: Node): boolean =>
+  typeof graphKey === 'number' && graphKey >= seriesCount(graph);
+
+const seriesCount = (graph: Node): number =>
+  isGraph(graph) ? graphLayout(graph.live).data.series.length : 0;
+
+/**
+ * All keys of a graph. They keep the number of their series wherever they stand among their siblings; in old files their
+ * place is that number.
+ */
+function allKeys(doc: DocumentView, graph: Node): Map<number, PathNode> {
   const keys = new Map<number, PathNode>();
   childRecords(doc, graph).forEach((child, place) => {
     if (child.type !== 'path' || child.graphKey === undefined) return;
@@ -58,12 +70,15 @@ export function legendKeys(doc: DocumentView, graph: Node): Map<number, PathNode
   return keys;
 }
 
-/** Gives each series of a graph its legend key in the right place. The style of a key is never touched. */
+/**
+ * Gives each series of a graph its legend key in the right place, and hides the others: the next table may have more
+ * series again. The style of a key is never touched.
+ */
 function syncGraphKeys(doc: Document, id: string): void {
   const graph = doc.get(id);
   if (!isGraph(graph)) return;
   const { data, keys: rects } = graphLayout(graph.live);
-  const present = legendKeys(doc, graph);
+  const present = allKeys(doc, graph);
   data.series.forEach((series, i) => {
     const name = series.name || `Series ${i + 1}`;
     const anchors = transformAnchors(rectAnchors(rects[i]), graph.live.matrix ?? identityMatrix());
@@ -72,10 +87,11 @@ function syncGraphKeys(doc: Document, id: string): void {
       const fill = { type: 'solid', color: GRAPH_PALETTE[i % GRAPH_PALETTE.length] } as const;
       const style = { fill, stroke: null, strokeWidth: 0 };
       doc.insert(createPath(anchors, true, style, { name, graphKey: i }), id, i);
-    } else if (key.name !== name || key.graphKey !== i || !isSamePlace(key.anchors, anchors))
-      doc.update(key.id, { name, anchors, graphKey: i, shape: undefined });
+    } else if (key.hidden || key.name !== name || key.graphKey !== i || !isSamePlace(key.anchors, anchors))
+      doc.update(key.id, { name, anchors, graphKey: i, shape: undefined, hidden: false });
   });
-  doc.removeAll([...present].flatMap(([series, key]) => (series < data.series.length ? [] : key.id)));
+  for (const [series, { id: key, hidden }] of present)
+    if (series >= data.series.length && !hidden) doc.update(key, { graphKey: series, hidden: true });
 }
 
 function isSamePlace(a: readonly Anchor[], b: readonly Anchor[]): boolean {
@@ -98,8 +114,7 @@ export function keepLegendKeys(
     const key = doc.get(id);
     const graph = key?.graphKey === undefined ? undefined : doc.get(key.parent!);
     if (!isGraph(graph) || leaving.includes(graph.id)) continue;
-    const series = [...legendKeys(doc, graph)].find(([, each]) => each.id === id)?.[0];
-    if (series !== undefined && series < graphLayout(graph.live).data.series.length) keep(id);
+    if ([...legendKeys(doc, graph).values()].some(each => each.id === id)) keep(id);
   }
 }
 

@@ -2,6 +2,7 @@ import { geometricBounds, idsBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { liveGeneratorOf } from '../../core/live/live-kinds';
 
 /** What takes an object out of reach. */
 export type Flag = 'locked' | 'hidden';
@@ -76,7 +77,12 @@ function flagSelection(editor: Editor, flag: Flag): void {
 function clearFlag(editor: Editor, flag: Flag): void {
   const { doc } = editor;
   const found: string[] = [];
-  const isFound = (node: Node) => node[flag] && editor.inIsolation(node.id) && node.id !== editor.isolation;
+  const isSpare = (node: Node) => {
+    const parent = doc.parentOf(node.id);
+    return !!parent && !!liveGeneratorOf(parent)?.isSpare?.(parent, node);
+  };
+  const isFound = (node: Node) =>
+    node[flag] && editor.inIsolation(node.id) && node.id !== editor.isolation && !isSpare(node);
   doc.walk(node => {
     if (node.type === 'layer') return !node[flag];
     if (isFound(node)) found.push(node.id);
