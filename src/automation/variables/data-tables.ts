@@ -1,4 +1,4 @@
-import { delimitedFields } from '../../live/graph/delimited-text';
+import { delimitedFields, namedDelimiter } from '../../live/graph/delimited-text';
 import type { GraphTable } from '../../live/graph/graph-record';
 
 /** The table of a graph as the value of a variable. */
@@ -7,11 +7,16 @@ export const tableToTsv = (rows: GraphTable = []): string =>
 
 export const parseTsv = (text: string): string[][] => text.split(/\r?\n/).map(row => row.split('\t'));
 
+/** What people and spreadsheets write for no, in the languages in which these say TRUE and FALSE by other words. */
+const NO = /^(?:false|0|no|off|hidden|nein|falsch|non|faux|falso)?$/i;
+
 /** Whether a value of a table shows something: "no", "0" and nothing at all hide it. */
-export function parseVisibilityValue(value: unknown): boolean {
-  if (typeof value === 'boolean') return value;
-  return !/^(?:false|0|no|off|hidden)?$/i.test(String(value ?? '').trim());
-}
+export const parseVisibilityValue = (value: unknown): boolean =>
+  typeof value === 'boolean' ? value : !NO.test(bareText(value));
+
+/** A value without what can't be seen around it: tables bring along blanks and marks for the direction of writing. */
+export const bareText = (value: unknown): string =>
+  String(value ?? '').replace(/^[\s\p{Cf}]+|[\s\p{Cf}]+$/gu, '');
 
 /** A value as spreadsheets read it. */
 function csvCell(value: unknown): string {
@@ -29,11 +34,14 @@ export function csvText(rows: readonly (readonly unknown[])[]): string {
   return `\uFEFF${rows.map(row => `${lineOf(row)}\r\n`).join('')}`;
 }
 
-/** The rows of a table that a spreadsheet has saved, without blank lines. */
+/**
+ * The rows of a table that a spreadsheet has saved, without those that have nothing in any cell. Quotes around nothing are
+ * something: `csvText` writes them.
+ */
 export function parseCsv(given: string): string[][] {
-  const text = given.replace(/^\uFEFF/, '');
-  return delimitedFields(text, separatorOf(text))
-    .filter(([first, ...others]) => others.length || first.text || first.quoted)
+  const { text, delimiter = separatorOf(text) } = namedDelimiter(given);
+  return delimitedFields(text, delimiter)
+    .filter(row => row.some(field => field.text.trim() || field.quoted))
     .map(row => row.map(field => field.text));
 }
 

@@ -5,7 +5,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
 import { isVariableType } from './check-variables';
 import { docDataSets } from './data-sets';
-import { csvText, parseCsv, parseVisibilityValue } from './data-tables';
+import { bareText, csvText, parseCsv, parseVisibilityValue } from './data-tables';
 import { type DataSet, VARIABLE_TYPES, type Variable, type VariableValue } from './variable-types';
 import { docVariables, sanitizeVariableName, variablesNamed } from './variables';
 
@@ -29,7 +29,7 @@ const MOST_CELLS = 1_000_000;
 
 /** Makes a data set of each row of a table, inside a transaction, and answers how many there are. */
 export function importCsvDataSets(doc: Document, text: string): number {
-  const [headings, ...rows] = parseCsv(text);
+  const [headings, ...rows] = withoutBlankEnds(parseCsv(text));
   if (!rows.length)
     throw new UserError('The file needs a header row of variable names and at least one row of values.');
   if (headings.length > MOST_COLUMNS || rows.length * headings.length > MOST_CELLS)
@@ -51,12 +51,21 @@ export function importCsvDataSets(doc: Document, text: string): number {
   return added.length;
 }
 
+/** Spreadsheets save columns on the right in which nothing has ever stood, or does no longer. */
+function withoutBlankEnds(rows: string[][]): string[][] {
+  const width = Math.max(
+    1,
+    rows.reduce((most, row) => Math.max(most, row.findLastIndex(cell => cell.trim()) + 1), 0),
+  );
+  return rows.map(row => row.slice(0, width));
+}
+
 /** The variable of each column: those of the document by their names, and new ones. No two columns have the same. */
 function variablesOf(doc: Document, headings: readonly string[]): Variable[] {
   const taken = new Set<string>();
   const numbers = new Map<string, number>();
   const wanted = headings.map(heading => {
-    const text = heading.trim();
+    const text = bareText(heading);
     const type = VARIABLE_TYPES.find(
       each => markerOf({ type: each }) && text.startsWith(markerOf({ type: each })),
     );

@@ -14,14 +14,21 @@ const NEEDS_QUOTES = /[,;\t"\r\n]/;
  * The table that a text with delimiters holds. Where a file quotes only some fields, quotes around a number that needed
  * none say that it is a label, such as a year; the quotes then stay in the cell.
  */
-export function parseDelimitedText(text: string, delimiter?: string): string[][] {
-  const plain = text.replace(/^\uFEFF/, '');
-  const rows = delimitedFields(plain, delimiter ?? delimiterOf(plain));
+export function parseDelimitedText(given: string, delimiter?: string): string[][] {
+  const { text, delimiter: named } = namedDelimiter(given);
+  const rows = delimitedFields(text, delimiter ?? named ?? delimiterOf(text));
   const quotesAll = !rows.some(row => row.some(field => !field.quoted && field.text.trim()));
   const isNumber = (cell: string) => parseGraphNumber(cell) !== null || parseGraphNumber(cell, ',') !== null;
   const cellOf = ({ text: cell, quoted }: DelimitedField) =>
     quoted && !quotesAll && !NEEDS_QUOTES.test(cell) && isNumber(cell) ? `"${cell}"` : cell;
   return trimGraphTable(rows.map(row => row.map(cellOf)));
+}
+
+/** The text of a table without its byte-order mark, and what parts its cells if a first line like `sep=;` says so. */
+export function namedDelimiter(given: string): { text: string; delimiter?: string } {
+  const text = given.replace(/^\uFEFF/, '');
+  const [line, delimiter] = /^"?sep=([^\r\n])"?(?:\r\n?|\n)/i.exec(text) ?? [];
+  return line ? { text: text.slice(line.length), delimiter } : { text };
 }
 
 /** The cells of all lines, blank ones included. A quote within a cell is a letter like others, as of inches. */
@@ -68,9 +75,10 @@ function delimiterOf(text: string): string {
  * The sign before decimals that goes with what parts the cells of a text: semicolons do where the comma is that sign. Null
  * where neither parts them.
  */
-export function decimalSignBeside(text: string, delimiter = delimiterOf(text)): DecimalSign | null {
-  if (delimiter === ';') return ',';
-  return delimiter === ',' && text.split('\n', 1)[0].includes(',') ? '.' : null;
+export function decimalSignBeside(given: string, known?: string): DecimalSign | null {
+  const { text, delimiter = delimiterOf(text) } = namedDelimiter(given);
+  if ((known ?? delimiter) === ';') return ',';
+  return (known ?? delimiter) === ',' && text.split('\n', 1)[0].includes(',') ? '.' : null;
 }
 
 /** The text of a file. Spreadsheets write UTF-16 with a mark in front, UTF-8, or the old code page of Windows. */
