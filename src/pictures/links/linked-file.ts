@@ -44,18 +44,28 @@ export async function loadLinkedFile(source: LinkSource, path: string): Promise<
   });
 }
 
-/** Looks up a path in the storage. One that doesn't begin at the top is looked for beside the document first. */
-export function atLinkedPath<T>(
+/**
+ * Looks up a path in the storage. One that doesn't begin at the top is looked for beside the document first. Tables and
+ * disks may write the same ü as one sign or as two.
+ */
+export async function atLinkedPath<T>(
   { beside }: LinkSource,
   path: string,
   look: (place: string) => Promise<T>,
 ): Promise<T> {
   const place = path.replaceAll('\\', '/');
   const near = beside && !place.startsWith('/') ? joinPath(parentPath(beside), place) : place;
-  return look(near).catch(error => {
-    if (near === place || !isNotFoundError(error)) throw error;
-    return look(place);
-  });
+  const places = [near, place].flatMap(each => [each, each.normalize('NFC'), each.normalize('NFD')]);
+  let missing: unknown;
+  for (const each of new Set(places)) {
+    try {
+      return await look(each);
+    } catch (error) {
+      if (!isNotFoundError(error)) throw error;
+      missing = error;
+    }
+  }
+  throw missing;
 }
 
 /** The picture behind a path or an address. What no host can fetch stays on the web, where browsers find it. */
