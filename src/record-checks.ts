@@ -1,4 +1,9 @@
-import { soundDataSet, soundDataSets, soundVariables } from './automation/variables/check-variables';
+import {
+  soundDataSet,
+  soundDataSets,
+  soundUnfilled,
+  soundVariables,
+} from './automation/variables/check-variables';
 import { keptStyleFields, registerNodeCheck, registerRootCheck } from './files/format/node-checks';
 import { soundFileInfo } from './files/info/file-info';
 import { soundSvgFilters } from './filters/document-svg-filters';
@@ -47,6 +52,7 @@ export function registerRecordChecks(): void {
   registerRootCheck('variables', soundVariables);
   registerRootCheck('dataSets', soundDataSets);
   registerRootCheck('dataSet', soundDataSet);
+  registerRootCheck('unfilled', soundUnfilled);
   registerSymbolChecks();
   keptStyleFields.add('spineStyle');
 }

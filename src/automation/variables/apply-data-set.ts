@@ -11,9 +11,9 @@ import type { LinkPlacement } from '../../pictures/links/placement';
 import { chosenPlacement, replacePicture } from '../../pictures/links/replace-image';
 import type { App } from '../../shell/app/app';
 import { replaceText } from '../../type/engine/restyle-text';
-import { docDataSets } from './data-sets';
-import { parseTsv, parseVisibilityValue, tableToTsv } from './data-tables';
-import type { DataSet, VariableType, VariableValue } from './variable-types';
+import { docDataSets, shownPicture } from './data-sets';
+import { bareText, parseTsv, parseVisibilityValue, tableToTsv } from './data-tables';
+import type { DataSet, ShownPicture, VariableType, VariableValue } from './variable-types';
 import { allBindings, docVariables } from './variables';
 
 /** The pictures that a data set may need, by their paths, and how they take the place of others. */
@@ -34,10 +34,11 @@ const SHOW: Readonly<
     if (hidden !== !!node.hidden) doc.update(node.id, { hidden });
   },
   image(doc, node, value, { loaded, placement }) {
-    const path = String(value).trim();
+    const path = bareText(value);
     const picture = loaded.get(path);
-    if (node.type !== 'image' || !picture || linkedPath(node.link) === path) return;
-    replacePicture(doc, node, picture, { placement, link: linkToPath(path) });
+    if (node.type !== 'image' || !picture) return;
+    const isShown = linkedPath(node.link) === path && doc.assets.get(node.asset)?.data === picture.asset.data;
+    if (!isShown) replacePicture(doc, node, picture, { placement, link: linkToPath(path) });
   },
   graph(doc, node, value) {
     const data = parseTsv(String(value));
@@ -58,28 +59,39 @@ export function applyDataSet(doc: Document, id: string, pictures: DataSetPicture
   const set = dataSetOf(doc, id);
   if (!set) return false;
   const bindings = allBindings(doc);
+  const unfilled: Record<string, ShownPicture> = {};
   for (const { id: variable, type } of docVariables(doc)) {
     if (!Object.hasOwn(set.values, variable)) continue;
-    for (const { node, slot } of bindings.get(variable) ?? [])
-      if (slot === type) SHOW[type](doc, doc.get(node.id)!, set.values[variable], pictures);
+    const value = set.values[variable];
+    const bound = bindings.get(variable) ?? [];
+    for (const { node, slot } of bound)
+      if (slot === type) SHOW[type](doc, doc.get(node.id)!, value, pictures);
+    const first = bound.length ? doc.get(bound[0].node.id) : null;
+    if (type === 'image' && first?.type === 'image' && linkedPath(first.link) !== bareText(value))
+      unfilled[variable] = shownPicture(first);
   }
-  doc.updateRoot({ dataSet: id });
+  doc.updateRoot({ dataSet: id, unfilled: Object.keys(unfilled).length ? unfilled : undefined });
   return true;
 }
 
-/** The linked files of a data set that some of its images don't show yet. */
-export function changedLinkedFiles(doc: DocumentView, id: string): Set<string> {
+/** The linked files of a data set that images are to show, and whether all of these do so already. */
+export function linkedFilesOf(doc: DocumentView, id: string): Map<string, boolean> {
   const values = dataSetOf(doc, id)?.values ?? {};
   const bindings = allBindings(doc);
-  const paths = new Set<string>();
+  const files = new Map<string, boolean>();
   for (const { id: variable, type } of docVariables(doc)) {
-    const path = type === 'image' && Object.hasOwn(values, variable) ? String(values[variable]).trim() : '';
+    const path = type === 'image' && Object.hasOwn(values, variable) ? bareText(values[variable]) : '';
     if (!path) continue;
     const images = (bindings.get(variable) ?? []).flatMap(({ node }) => (node.type === 'image' ? node : []));
-    if (images.some(({ link }) => linkedPath(link) !== path)) paths.add(path);
+    const areShown = images.every(({ link }) => linkedPath(link) === path);
+    if (images.length) files.set(path, areShown && files.get(path) !== false);
   }
-  return paths;
+  return files;
 }
+
+/** Those that some image doesn't show yet. */
+export const changedLinkedFiles = (doc: DocumentView, id: string): Set<string> =>
+  new Set([...linkedFilesOf(doc, id)].flatMap(([path, isShown]) => (isShown ? [] : path)));
 
 const dataSetOf = (doc: DocumentView, id: string): DataSet | undefined =>
   docDataSets(doc).find(set => set.id === id);

@@ -29,4 +29,9 @@ export function soundDataSets(value: unknown): unknown {
   }));
 }
 
+export const soundUnfilled = (value: unknown) =>
+  isRecord(value) && Object.values(value).every(isShownPicture) ? value : undefined;
+
+const isShownPicture = (value: unknown) => isRecord(value) && isText(value.asset) && isText(value.path);
+
 export const soundDataSet = (value: unknown) => (isText(value) ? value : undefined);

@@ -1,10 +1,11 @@
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
+import type { ImageNode } from '../../core/document/node';
 import { isGraph } from '../../live/graph/graph-record';
 import { linkedPath } from '../../pictures/links/linked-file';
 import { tableToTsv } from './data-tables';
-import type { Binding, DataSet, Variable, VariableValue } from './variable-types';
+import type { Binding, DataSet, ShownPicture, Variable, VariableValue } from './variable-types';
 import { allBindings, docVariables, variableBindings } from './variables';
 
 export const docDataSets = ({ root }: DocumentView): readonly DataSet[] => root.dataSets ?? [];
@@ -38,24 +39,46 @@ function shownValue({ type }: Variable, binding: Binding | undefined): VariableV
 export const currentVariableValue = (doc: DocumentView, variable: Variable): VariableValue =>
   shownValue(variable, variableBindings(doc, variable.id)[0]);
 
-function currentValues(doc: DocumentView): DataSet['values'] {
-  const bindings = allBindings(doc);
-  return Object.fromEntries(
-    docVariables(doc).map(variable => [variable.id, shownValue(variable, bindings.get(variable.id)?.[0])]),
-  );
+export const shownPicture = ({ link, asset }: ImageNode): ShownPicture => ({ asset, path: linkedPath(link) });
+
+/** Whether an image shows the same as before. */
+function stillShows(image: ImageNode, before: ShownPicture | undefined): boolean {
+  const now = shownPicture(image);
+  return !!before && (now.path && before.path ? now.path === before.path : now.asset === before.asset);
 }
 
-/** Keeps what the variables show now as a data set, which becomes the current one. */
+/**
+ * The values of a data set with what the artwork shows now. A variable that fills nothing shows nothing, and a picture that
+ * couldn't be had isn't the one in its place: both keep their value.
+ */
+function valuesNow(doc: DocumentView, { id, values }: Pick<DataSet, 'id' | 'values'>): DataSet['values'] {
+  const bindings = allBindings(doc);
+  const unfilled = (id === doc.root.dataSet && doc.root.unfilled) || {};
+  const shown = docVariables(doc).flatMap((variable): [string, VariableValue][] => {
+    const binding = bindings.get(variable.id)?.[0];
+    if (!binding) return [];
+    const { node } = binding;
+    const isUnfilled =
+      variable.type === 'image' && node.type === 'image' && stillShows(node, unfilled[variable.id]);
+    return isUnfilled ? [] : [[variable.id, shownValue(variable, binding)]];
+  });
+  return { ...values, ...Object.fromEntries(shown) };
+}
+
+/** Keeps what the artwork shows now as a data set, which becomes the current one. */
 export function captureDataSet(doc: Document, name?: string): DataSet {
   const dataSets = docDataSets(doc);
-  const values = currentValues(doc);
+  const current = dataSets.find(({ id }) => id === doc.root.dataSet);
+  const values = valuesNow(doc, current ?? { id: '', values: {} });
   const set = { id: newId('ds'), name: name || `Data Set ${dataSets.length + 1}`, values };
   doc.updateRoot({ dataSets: [...dataSets, set], dataSet: set.id });
   return set;
 }
 
-/** Has a data set keep what the variables show now. */
+/** Has a data set keep what the artwork shows now. */
 export function updateDataSet(doc: Document, id: string): void {
-  const values = currentValues(doc);
-  doc.updateRoot({ dataSets: docDataSets(doc).map(set => (set.id === id ? { ...set, values } : set)) });
+  const dataSets = docDataSets(doc).map(set =>
+    set.id === id ? { ...set, values: valuesNow(doc, set) } : set,
+  );
+  doc.updateRoot({ dataSets });
 }

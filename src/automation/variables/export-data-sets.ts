@@ -1,4 +1,6 @@
+import { counted } from '../../base/counted';
 import type { WorkControls } from '../../base/long-work';
+import { UserError } from '../../base/user-error';
 import { ZipArchive } from '../../base/zip';
 import type { Document } from '../../core/document/document';
 import { atRest, renewed } from '../../core/document/documents-at-rest';
@@ -12,9 +14,10 @@ import { baseExportName, editorOf, MOST_DOWNLOADS } from '../../output/export/de
 import { type LinkSource, linkSourceOf, loadLinkedPicture } from '../../pictures/links/linked-file';
 import { chosenPlacement } from '../../pictures/links/replace-image';
 import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
 import { choices } from '../../shell/ui/small-controls';
-import { applyDataSet, changedLinkedFiles } from './apply-data-set';
+import { applyDataSet, linkedFilesOf } from './apply-data-set';
 import { docDataSets } from './data-sets';
 
 const FORMATS = { png: 'PNG', svg: 'SVG', pdf: 'PDF' };
@@ -35,22 +38,44 @@ export async function exportEachDataSet(app: App, editor: Editor): Promise<void>
     dataSetFiles(app, editor, answer.format, { onProgress, signal, packs }),
   );
   if (!made) return;
-  const { files, packed, failure, cutOff } = made;
+  const { files, packed, failures, cutOff } = made;
   const name = `${baseExportName(editor)}.zip`;
   const message = await deliverFiles(app, packed && files.length > 1 ? [{ name, blob: packed }] : files);
-  if (failure) app.notify(`Export failed: ${failure}`, { error: true });
   const [first] = cutOff;
   const others = cutOff.length > 1 ? ` and ${cutOff.length - 1} more` : '';
   if (first) app.notify(`${message} Text does not fit its frame in ${first}${others}.`, { timeout: 6000 });
   else if (message) app.notify(message, { polite: true });
+  if (failures.length) await tellFailures(app, failures, files.length > 0);
+}
+
+async function tellFailures(app: App, failures: readonly Failure[], hasOthers: boolean): Promise<void> {
+  const count = counted(failures.length, 'data set');
+  await app.dialogs.open({
+    title: 'Export Each Data Set',
+    body: buildElement(
+      'div.variables-failures',
+      buildElement('p', `${count} could not be exported${hasOthers ? '; all others were' : ''}.`),
+      buildElement(
+        'ul',
+        failures.map(({ name, reason }) => buildElement('li', `${name}: ${reason}`)),
+      ),
+    ),
+    buttons: [{ label: 'OK', primary: true }],
+  });
+}
+
+interface Failure {
+  /** Of the data set. */
+  name: string;
+  reason: string;
 }
 
 interface DataSetFiles {
   files: DeliveryFile[];
   /** The same files as one archive, if it was asked for. */
   packed?: Blob;
-  /** Why there are no more. */
-  failure?: string;
+  /** The data sets that are in none of them. */
+  failures: Failure[];
   /** The data sets that lack the end of some text. */
   cutOff: string[];
 }
@@ -73,9 +98,9 @@ export function dataSetFiles(
     const pictures = new PicturesInTurn(
       doc,
       linkSourceOf(app, editor),
-      sets.map(({ id }) => changedLinkedFiles(doc, id)),
+      sets.map(({ id }) => linkedFilesOf(doc, id)),
     );
-    const made: DataSetFiles = { files: [], cutOff: [] };
+    const made: DataSetFiles = { files: [], failures: [], cutOff: [] };
     // Browsers write pictures beside the page, which packs earlier ones meanwhile.
     const archive = packs ? new ZipArchive() : null;
     for (const [i, { id, name }] of sets.entries()) {
@@ -91,8 +116,7 @@ export function dataSetFiles(
         if (cutOffTexts(doc)) made.cutOff.push(name);
       } catch (error) {
         signal?.throwIfAborted();
-        made.failure = (error as Partial<Error>)?.message || 'Something went wrong.';
-        break;
+        made.failures.push({ name, reason: (error as Partial<Error>)?.message || 'Something went wrong.' });
       }
       doc.takeBack();
       forgetPictures(doc, editor.doc);
@@ -141,25 +165,35 @@ const AHEAD = 8;
 class PicturesInTurn {
   private readonly doc: Document;
   private readonly source: LinkSource;
-  private readonly needed: readonly ReadonlySet<string>[];
+  /** The paths for each data set, and whether the design shows their pictures already. */
+  private readonly needed: readonly ReadonlyMap<string, boolean>[];
   private readonly lastUse = new Map<string, number>();
   private readonly pictures = new Map<string, Promise<ImageNodeData>>();
 
-  constructor(doc: Document, source: LinkSource, needed: readonly ReadonlySet<string>[]) {
+  constructor(doc: Document, source: LinkSource, needed: readonly ReadonlyMap<string, boolean>[]) {
     this.doc = doc;
     this.source = source;
     this.needed = needed;
-    for (const [i, paths] of needed.entries()) for (const path of paths) this.lastUse.set(path, i);
+    for (const [i, paths] of needed.entries()) for (const path of paths.keys()) this.lastUse.set(path, i);
   }
 
+  /** Also those that the design shows, since their files may be others by now. Where these are gone, it keeps its own. */
   async at(index: number): Promise<Map<string, ImageNodeData>> {
     for (const [path, last] of this.lastUse) if (last < index) this.pictures.delete(path);
     const loaded = new Map<string, ImageNodeData>();
-    const coming = [...this.needed[index]].map(async path => loaded.set(path, await this.load(path)));
+    const missed: string[] = [];
+    const coming = [...this.needed[index]].map(async ([path, isShown]) => {
+      try {
+        loaded.set(path, await this.load(path));
+      } catch (error) {
+        if (!isShown) missed.push((error as Partial<Error>)?.message || `Could not load ${path}.`);
+      }
+    });
     await Promise.all(coming);
+    if (missed.length) throw new UserError(missed.join(' '));
     // Only now, or the first file would wait for the pictures of all the next ones.
     for (const paths of this.needed.slice(index + 1, index + 1 + AHEAD))
-      for (const path of paths) this.load(path).catch(() => {});
+      for (const path of paths.keys()) this.load(path).catch(() => {});
     return loaded;
   }
 

@@ -28,6 +28,13 @@ export interface DataSet {
   values: Readonly<Record<string, VariableValue>>;
 }
 
+/** What an image shows: files and packages keep the asset, while the path survives a retouched picture. */
+export interface ShownPicture {
+  asset: string;
+  /** Empty for an embedded picture. */
+  path: string;
+}
+
 export type Bindings = { readonly [slot in VariableType]?: string };
 
 declare module '../../core/document/node' {
@@ -36,6 +43,8 @@ declare module '../../core/document/node' {
     dataSets?: readonly DataSet[];
     /** The id of the data set that was applied last. */
     dataSet?: string;
+    /** What images show in place of the pictures that this data set lacks or that couldn't be had, by their variables. */
+    unfilled?: Readonly<Record<string, ShownPicture>>;
   }
   interface NodeBase {
     /** The ids of the variables that say what the object shows. */

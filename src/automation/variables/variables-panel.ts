@@ -7,7 +7,8 @@ import { isGraph } from '../../live/graph/graph-record';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
-import { choices, iconButton, optionElements, selectField } from '../../shell/ui/small-controls';
+import { icon } from '../../shell/ui/icons';
+import { choices, iconButton } from '../../shell/ui/small-controls';
 import { WordList } from '../../typography/proofing/word-list';
 import { showDataSet } from './apply-data-set';
 import { captureDataSet, deleteVariables, docDataSets, updateDataSet } from './data-sets';
@@ -25,6 +26,7 @@ import {
   allBindings,
   docVariables,
   nextVariableName,
+  retyped,
   sanitizeVariableName,
   setVariableBinding,
   variableBindings,
@@ -47,7 +49,14 @@ export class VariablesPanel extends Panel {
   private wanted: { doc: Document; id: string } | null = null;
   private shownKey: readonly unknown[] = [];
 
-  private readonly chooser = selectField('Data set', [], null, id => this.apply(id));
+  private readonly chosen = buildElement('span.variables-chosen');
+  /** A menu and no list, in which what is chosen already could not be chosen again. */
+  private readonly chooser = buildElement(
+    'button.variables-chooser',
+    { type: 'button', 'aria-haspopup': 'menu', onclick: () => this.openSets() },
+    this.chosen,
+    icon('chevron-down', 12),
+  );
   private readonly previous = iconButton('chevron-left', 'Previous Data Set', () => this.step(-1));
   private readonly next = iconButton('chevron-right', 'Next Data Set', () => this.step(1));
   private readonly capture = iconButton('camera', 'Capture Data Set', () => this.captureSet());
@@ -75,7 +84,7 @@ export class VariablesPanel extends Panel {
       buildElement(
         'div.variables-sets',
         buildElement('span', { 'aria-hidden': 'true' }, 'Data Set'),
-        ...[this.chooser.el, this.previous, this.next, this.capture],
+        ...[this.chooser, this.previous, this.next, this.capture],
       ),
       buildElement(
         'div.variables-head.variables-row',
@@ -125,12 +134,23 @@ export class VariablesPanel extends Panel {
   }
 
   private showSets(dataSets: readonly DataSet[]): void {
-    const none = [{ value: '', label: 'No data sets' }];
-    const sets = dataSets.map(({ id, name }) => ({ value: id, label: name }));
-    this.chooser.el.replaceChildren(...optionElements(sets.length ? sets : none));
-    this.chooser.set(this.current?.id);
-    this.chooser.el.disabled = !sets.length;
-    this.previous.disabled = this.next.disabled = sets.length < 2;
+    const { length } = dataSets;
+    const name = this.current?.name ?? (length ? 'None shown' : 'No data sets');
+    this.chosen.textContent = name;
+    this.chooser.ariaLabel = `Data set: ${name}`;
+    this.chooser.disabled = !length;
+    this.previous.disabled = this.next.disabled = length < 2;
+  }
+
+  /** The data set that is shown can be chosen again: it then fills what was bound since. */
+  private openSets(): void {
+    const { current } = this;
+    const entries = this.dataSets.map(({ id, name }) => ({
+      ...{ label: name, choice: true, checked: id === current?.id },
+      run: () => this.apply(id),
+    }));
+    const { el } = this.app.showMenuAt(this.chooser, entries, 'Data set');
+    el.querySelector<HTMLElement>('[aria-checked="true"]')?.focus();
   }
 
   private get variables(): readonly Variable[] {
@@ -198,10 +218,12 @@ export class VariablesPanel extends Panel {
     if (!editor || !target || !SLOTS[slot].suits(target)) return;
     const { doc } = editor;
     doc.transact(SLOTS[slot].label, () => {
-      const isFree = picked?.type === slot && !variableBindings(doc, picked.id).length;
+      // The column of a table is text until it is known what it fills.
+      const suits = picked && (picked.type === slot || picked.type === 'text');
+      const isFree = suits && !variableBindings(doc, picked.id).length;
       const name =
         slot === 'visibility' ? nextVariableName(doc, 'Visibility') : sanitizeVariableName(target.name);
-      const { id } = isFree ? picked : addVariable(doc, slot, name);
+      const { id } = isFree ? retyped(doc, picked, slot) : addVariable(doc, slot, name);
       setVariableBinding(doc, target.id, slot, id);
       this.selected = id;
     });
@@ -369,10 +391,15 @@ export class VariablesPanel extends Panel {
   }
 }
 
+/** The name of an object; data sets change pictures, and what the first one was called says nothing of the others. */
+function nameOf({ node, slot }: Binding): string {
+  const picture = slot === 'image' && node.type === 'image' ? node.link?.name : '';
+  return picture || displayName(node);
+}
+
 function rowOf({ name, type }: Variable, bindings: readonly Binding[]): HTMLElement {
   const nodes = new Set(bindings.map(({ node }) => node));
-  const [first] = nodes;
-  const bound = nodes.size > 1 ? `${nodes.size} objects` : first ? displayName(first) : '—';
+  const bound = nodes.size > 1 ? `${nodes.size} objects` : bindings.length ? nameOf(bindings[0]) : '—';
   return buildElement(
     'span.variables-row',
     [name, VARIABLE_TYPE_LABELS[type], bound].map(text => buildElement('span', text)),

@@ -138,6 +138,37 @@ test('each data set becomes a file with its own picture, and the design stays as
   expect({ root: doc.root, steps: hand.steps(), assets: [...doc.assets.keys()] }).toEqual(before);
 });
 
+test('a picture that was replaced under its name is exported as it is now', async () => {
+  await makeTags();
+  cloud.files.set('/ann/red.png', await picture('#00ff00', 50, 100));
+  const exported = async () =>
+    Promise.all((await dataSetFiles(hand.app, hand.editor, 'png')).files.map(({ blob }) => colorOf(blob)));
+  expect((await exported())[0]).toEqual([0, 255, 0]);
+  // Where it is gone, the drawing still has the one that it shows.
+  cloud.files.delete('/ann/red.png');
+  expect((await exported())[0]).toEqual([255, 0, 0]);
+});
+
+test('plain columns take the type of what they fill, once their data set is chosen again', async () => {
+  const { editor } = hand;
+  await importTable('Photo;Show\n/ann/blue.png;nein\n');
+  const rows = () => [...panel.el.querySelectorAll<HTMLElement>('[role=option]')];
+  const bind = (row: number, node: string, label: string) => {
+    rows()[row].click();
+    editor.select([node]);
+    panel.update();
+    button(label).click();
+  };
+  bind(0, 'photo', 'Make Linked File Dynamic');
+  bind(1, 'star', 'Make Visibility Dynamic');
+  expect(rows().map(row => row.textContent)).toEqual(['PhotoLinked FilePhoto', 'ShowVisibility<Path>']);
+  button('Data set: Data Set 1').click();
+  document.querySelector<HTMLElement>('[role=menuitemradio][aria-checked=true]')!.click();
+  await vi.waitFor(() => expect(editor.doc.get('star')!.hidden).toBe(true));
+  panel.update();
+  expect(rows()[0].textContent).toBe('PhotoLinked Fileblue.png');
+});
+
 test('what stands on the back is in the files, too', async () => {
   await makeTags();
   const { app, editor } = hand;
@@ -184,15 +215,15 @@ test('a traced picture is traced anew for each file', async () => {
   expect(trace()).toBe(shown);
 });
 
-test('what was exported before a failure is delivered, and after Cancel nothing', async () => {
+test('a missing picture costs one file, which is named, and after Cancel there is none', async () => {
   await makeTags();
   cloud.files.delete('/ann/blue.png');
   const made = await dataSetFiles(hand.app, hand.editor, 'svg');
-  expect([made.files.map(file => file.name), made.failure]).toEqual([
-    ['Data Set 1.svg'],
-    'Could not load /ann/blue.png.',
+  expect([made.files.map(file => file.name), made.failures]).toEqual([
+    ['Data Set 1.svg', 'Data Set 3.svg'],
+    [{ name: 'Data Set 2', reason: 'Could not load /ann/blue.png.' }],
   ]);
-  expect(await made.files[0].blob.text()).toContain('Anna');
+  expect(await made.files[1].blob.text()).toContain('Cleo');
   const signal = AbortSignal.abort();
   await expect(dataSetFiles(hand.app, hand.editor, 'svg', { signal })).rejects.toThrow(/abort/);
 });

@@ -61,6 +61,8 @@ describe('tables', () => {
     ['commas', 'Name,Ort\r\n"Müller, Anna",Bern\r\n'],
     ['semicolons', '\uFEFFName;Ort\r"Müller, Anna";Bern\r'],
     ['tabs', 'Name\tOrt\n\nMüller, Anna\tBern'],
+    ['blank rows and columns at the end', 'Name;Ort;;\r\n"Müller, Anna";Bern;;\r\n;;;\r\n ;;;\r\n'],
+    ['a line that names the semicolon', 'sep=;\r\nName;Ort\r\nMüller, Anna;Bern\r\n'],
   ])('with %s', (_, text) => {
     expect(rows(importing(text))).toEqual([{ Name: 'Müller, Anna', Ort: 'Bern' }]);
   });
@@ -96,9 +98,9 @@ describe('tables', () => {
   });
 
   test('can not keep the page busy with thousands of columns', () => {
-    const doc = importing(`${','.repeat(9999)}\n1\n`);
+    const doc = importing(`${',x'.repeat(9999)}\n1\n`);
     expect(new Set(names(doc)).size).toBe(10_000);
-    for (const table of [`${','.repeat(10_000)}\n1\n`, `${','.repeat(5000)}\n${'1\n'.repeat(500)}`])
+    for (const table of [`${',x'.repeat(10_000)}\n1\n`, `${',x'.repeat(5000)}\n${'1\n'.repeat(500)}`])
       expect(() => importing(table)).toThrow('This table is too large');
   });
 
@@ -109,7 +111,19 @@ describe('tables', () => {
   });
 
   test('hide by what people write for no', () => {
-    const hiding = ['No', '0', ' hidden ', '', 'FALSE', 'off', false];
+    const hiding = [
+      'No',
+      '0',
+      ' hidden ',
+      '',
+      'FALSE',
+      'off',
+      false,
+      'nein',
+      'FALSCH\u200b',
+      'faux',
+      'falso',
+    ];
     expect([...hiding, 'yes', 'x', true].map(parseVisibilityValue)).toEqual([
       ...hiding.map(() => false),
       ...[true, true, true],
@@ -194,7 +208,8 @@ describe('data sets', () => {
     show(doc, 0);
     edit(doc, () => doc.update('name', { text: 'Dora' } as Partial<TextNode>));
     edit(doc, () => updateDataSet(doc, doc.root.dataSet!));
-    expect(rows(doc)[0]).toEqual({ Name: 'Dora', Star: false, Photo: '' });
+    // The picture couldn't be had: what stands in its place isn't Dora's.
+    expect(rows(doc)[0]).toEqual({ Name: 'Dora', Star: false, Photo: 'a.png' });
     const [, star] = docVariables(doc);
     edit(doc, () => deleteVariables(doc, [star.id]));
     expect([Object.keys(rows(doc)[0]), variableBindings(doc, star.id)]).toEqual([['Name', 'Photo'], []]);
@@ -202,6 +217,32 @@ describe('data sets', () => {
       ['text'],
       undefined,
     ]);
+  });
+
+  test('keep the columns that nothing is bound to yet, and pictures until somebody changes these', () => {
+    registerRecordChecks();
+    const doc = tag();
+    const anna = { source: 'cirrane', path: 'anna.png', name: 'anna.png' } as const;
+    edit(doc, () => {
+      importCsvDataSets(doc, 'Name,Company,@Photo\nEve,Earth,gone.png\nFinn,Fire,\n');
+      doc.update('photo', { link: anna } as Partial<ImageNode>);
+    });
+    const update = () => edit(doc, () => updateDataSet(doc, doc.root.dataSet!));
+    const photos = () => rows(doc).map(({ Company, Photo }) => [Company, Photo]);
+    for (const index of [3, 2]) {
+      show(doc, index);
+      update();
+    }
+    expect(photos().slice(2)).toEqual([
+      ['Earth', 'gone.png'],
+      ['Fire', ''],
+    ]);
+    expect(checkRecord('root', doc.root)).toBe(doc.root);
+    edit(doc, () => captureDataSet(doc));
+    expect(photos()[4]).toEqual(['Earth', 'gone.png']);
+    edit(doc, () => doc.update('photo', { link: { ...anna, path: 'eve.png' } } as Partial<ImageNode>));
+    update();
+    expect(photos()[4]).toEqual(['Earth', 'eve.png']);
   });
 
   test('go to other documents as a library, and variables with the objects that they fill', () => {
