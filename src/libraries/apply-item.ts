@@ -4,11 +4,10 @@ import { hitTolerance } from '../core/editor/measures';
 import type { Point } from '../core/geometry/types';
 import { applyGraphicStyle } from '../effects/styles/apply-graphic-style';
 import { pasteWords } from '../io/clipboard/paste-foreign';
-import { chosenColor } from '../paint/model/chosen-color';
 import { laidLike } from '../paint/model/stroke-gradient';
 import type { App } from '../shell/app/app';
 import { hitTestDocument } from '../tools/base/hit-test';
-import { applyStyleToSelection, commonStyleValue } from '../tools/operations/apply-paint';
+import { applyStyleToSelection, commonStyleValue, rememberSolid } from '../tools/operations/apply-paint';
 import { pasteClipboard } from '../tools/operations/paste-clipboard';
 import { setCharAttrs, setParaAttrs } from '../type/attributes/type-attributes';
 import { activeTypeSession } from '../type/attributes/type-targets';
@@ -41,7 +40,7 @@ export async function applyLibraryItem(
       doc.transact('Apply Library Color', () => {
         const which = editor.focusPaint;
         const paint = laidLike(takeOver(doc, needs, content.paint), commonStyleValue(editor, which));
-        if (paint.type === 'solid') editor.lastSolid = { ...editor.lastSolid, [which]: chosenColor(paint) };
+        rememberSolid(editor, which, paint);
         applyStyleToSelection(editor, { [which]: paint }, 'Apply Library Color');
       });
       return true;

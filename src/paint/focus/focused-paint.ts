@@ -4,14 +4,21 @@ import type {
   GradientPaint,
   Mixed,
   Paint,
+  SolidPaint,
 } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import { applyStyleToSelection, commonStyleValue, FIRST_COLORS } from '../../tools/operations/apply-paint';
+import {
+  applyStyleToSelection,
+  commonStyleValue,
+  FIRST_COLORS,
+  rememberSolid,
+} from '../../tools/operations/apply-paint';
 import { type ChosenColor, chosenColor } from '../model/chosen-color';
 import { isFreeformPaint, updateFreeformPoint } from '../model/freeform';
 import { isGradientPaint } from '../model/gradient';
 import { namedInks, printsPlainBlack } from '../model/named-inks';
 import { MIXED } from '../model/paint';
+import type { PickedColor } from '../model/picker-color';
 import { withoutSwatch, withStopColor } from '../model/swatch-link';
 import { selectedStop } from './gradient-stop-state';
 
@@ -62,19 +69,16 @@ function selectedColor(paint: Paint | Mixed | null): ColorFields | undefined {
  */
 export function applyColorToFocusedPaint(
   editor: Editor,
-  color: ChosenColor,
+  color: PickedColor,
   coalesce: string | null = null,
   { forceSolid = false } = {},
 ): void {
   const { key, paint } = focusedPaint(editor);
   const recolored = forceSolid ? null : withSelectedColor(paint, color);
-  if (!recolored) editor.lastSolid = { ...editor.lastSolid, [key]: chosenColor(color) };
-  applyStyleToSelection(
-    editor,
-    { [key]: recolored ?? { type: 'solid', ...chosenColor(color) } },
-    paintLabel(key),
-    coalesce,
-  );
+  const { swatchId } = color;
+  const plain: SolidPaint = { type: 'solid', ...chosenColor(color), ...(swatchId && { swatchId }) };
+  if (!recolored) rememberSolid(editor, key, plain);
+  applyStyleToSelection(editor, { [key]: recolored ?? plain }, paintLabel(key), coalesce);
 }
 
 /** The undo text of a change of colour. */
@@ -85,9 +89,9 @@ function paintLabel(key: 'fill' | 'stroke'): string {
 /** A gradient whose selected stop or point has another colour of its own; null for any other paint. */
 function withSelectedColor(
   paint: Paint | Mixed | null,
-  color: ChosenColor,
+  color: PickedColor,
 ): GradientPaint | FreeformPaint | null {
-  if (isGradientPaint(paint)) return withStopColor(paint, selectedStop(paint.stops), color);
+  if (isGradientPaint(paint)) return withStopColor(paint, selectedStop(paint.stops), color, color.swatchId);
   if (!isFreeformPaint(paint) || !paint.points.length) return null;
   return withoutSwatch(updateFreeformPoint(paint, selectedStop(paint.points), chosenColor(color)));
 }

@@ -3,8 +3,7 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { closePopover, openPopover } from '../../shell/ui/popover';
 import { swatchGrid } from '../../shell/ui/swatch-grid';
-import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
-import { chosenColor } from '../model/chosen-color';
+import { applyStyleToSelection, commonStyleValue, rememberSolid } from '../../tools/operations/apply-paint';
 import { laidLike } from '../model/stroke-gradient';
 import { addColorGroup, addSwatch, paintFromSwatch, swatchesOf } from '../model/swatches';
 import { rememberPatterns } from '../patterns/pattern-paint';
@@ -44,7 +43,7 @@ function takeSwatch({ editor }: App, given: LibrarySwatch): void {
   doc.transact('Add Swatch', () => {
     const taken = paintFromSwatch(takeLibrarySwatch(doc, given));
     const paint = laidLike(taken, commonStyleValue(editor, focusPaint));
-    if (paint?.type === 'solid') editor.lastSolid = { ...editor.lastSolid, [focusPaint]: chosenColor(paint) };
+    rememberSolid(editor, focusPaint, paint);
     applyStyleToSelection(editor, { [focusPaint]: paint }, 'Apply Swatch');
   });
 }

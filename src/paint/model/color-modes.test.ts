@@ -57,3 +57,12 @@ it('a picked colour keeps the inks that it was mixed of until another model chan
   color.webOnly = true;
   expect(color.chosen).toEqual({ color: '#000000' });
 });
+
+it('a colour that is picked as a swatch follows it until another one is picked', () => {
+  const color = new PickerColor({ color: '#ffffff' });
+  const foil = { color: '#d4af37', swatchId: 'foil' };
+  color.take(foil);
+  expect(color.chosen).toEqual(foil);
+  color.setHsv({ v: 20 });
+  expect(color.chosen).toEqual({ color: color.hex });
+});

@@ -1,5 +1,5 @@
 import { clamp } from '../../base/numbers';
-import type { Cmyk } from '../../core/document/paint-types';
+import type { Cmyk, ColorFields } from '../../core/document/paint-types';
 import { type ChosenColor, chosenColor, colorOfInks } from './chosen-color';
 import {
   colorConverter,
@@ -13,6 +13,9 @@ import {
 } from './color';
 import { channelPosition, fieldColor, type PickerChannel, type PickerPosition } from './picker-field';
 
+/** A colour that may have been picked as a swatch, which it then follows. */
+export type PickedColor = ChosenColor & Pick<ColorFields, 'swatchId'>;
+
 /**
  * The colour that a picker works on, in both models at once: greys and black keep the hue and saturation that they were
  * chosen with, so that the way back to a colour stays open.
@@ -23,14 +26,17 @@ export class PickerColor {
   hsv: Hsv = { h: 0, s: 0, v: 0 };
   /** What the colour was mixed of, as long as no other model has changed it. */
   private inks: Cmyk | undefined;
+  /** The swatch that it was taken from, likewise. */
+  private swatchId: string | undefined;
   private onlyWeb = false;
 
-  constructor(color: ChosenColor) {
+  constructor(color: PickedColor) {
     this.take(color);
   }
 
-  get chosen(): ChosenColor {
-    return chosenColor({ color: this.hex, cmyk: this.inks });
+  get chosen(): PickedColor {
+    const { hex, inks, swatchId } = this;
+    return { ...chosenColor({ color: hex, cmyk: inks }), ...(swatchId && { swatchId }) };
   }
 
   get hex(): string {
@@ -51,14 +57,16 @@ export class PickerColor {
     if (only) this.setRgb(this.rgb);
   }
 
-  /** Takes a colour with its inks, if it has any. */
-  take({ color, cmyk }: ChosenColor): void {
+  /** Takes a colour with its inks and its swatch, if it has any. */
+  take({ color, cmyk, swatchId }: PickedColor): void {
     this.setRgb(hexToRgb(color));
-    if (!this.onlyWeb) this.inks = cmyk;
+    if (this.onlyWeb) return;
+    this.inks = cmyk;
+    this.swatchId = swatchId;
   }
 
   setRgb(rgb: Rgb): void {
-    this.inks = undefined;
+    this.inks = this.swatchId = undefined;
     const hex = rgbToHex(rgb);
     this.rgb = hexToRgb(this.onlyWeb ? webSafeColor(hex) : hex);
     const next = rgbToHsv(this.rgb);
@@ -74,7 +82,7 @@ export class PickerColor {
       this.setRgb(hsvToRgb(next));
       return;
     }
-    this.inks = undefined;
+    this.inks = this.swatchId = undefined;
     this.hsv = next;
     this.rgb = hexToRgb(rgbToHex(hsvToRgb(next)));
   }

@@ -7,7 +7,7 @@ import { arrowSteps, numericText } from '../../shell/ui/numeric-text';
 import { swatchGrid } from '../../shell/ui/swatch-grid';
 import { hexField } from '../color/hex-field';
 import type { ChosenColor } from '../model/chosen-color';
-import { PickerColor } from '../model/picker-color';
+import { type PickedColor, PickerColor } from '../model/picker-color';
 import type { PickerChannel } from '../model/picker-field';
 import { type ColorField, colorField } from './color-field';
 import '../color/color-sliders.css';
@@ -60,11 +60,11 @@ const CMYK_ROWS: readonly NumberRow[] = (['c', 'm', 'y', 'k'] as const).map(ink 
   set: (color, value) => color.setCmyk({ [ink]: value }),
 }));
 
-/** Lets a person choose one colour exactly; null when the dialog was dismissed. */
+/** Lets a person choose one colour exactly, or a spot ink by its swatch; null when the dialog was dismissed. */
 export async function openColorPickerDialog(
   app: App,
   { value = { color: '#000000' }, title = 'Color Picker', swatches = [] }: ColorPickerDialogOptions = {},
-): Promise<ChosenColor | null> {
+): Promise<PickedColor | null> {
   const color = new PickerColor(value);
   const start = color.chosen;
   const field = colorField(color, storedChannel(app.prefs.get('colorPickerChannel')), () => showNumbers());
@@ -103,11 +103,11 @@ export async function openColorPickerDialog(
     { hidden: true },
     swatchGrid(
       'Color swatches',
-      swatches.flatMap(({ name, paint }) =>
-        paint?.type === 'solid'
-          ? { name: name || paint.color, paint, choose: () => change(() => color.take(paint)) }
-          : [],
-      ),
+      swatches.flatMap(({ id, name, paint, spot }) => {
+        if (paint?.type !== 'solid') return [];
+        const picked = { ...paint, swatchId: spot && id };
+        return { name: name || paint.color, paint, choose: () => change(() => color.take(picked)) };
+      }),
     ),
   );
   const view: HTMLElement = buildElement(
@@ -154,7 +154,7 @@ export async function openColorPickerDialog(
       { label: 'OK', value: () => color.chosen, primary: true },
     ],
   });
-  return (result as ChosenColor | null | undefined) ?? null;
+  return (result as PickedColor | null | undefined) ?? null;
 }
 
 function numberRow(

@@ -9,13 +9,12 @@ import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
 import { fillStrokeWidget } from '../../shell/ui/fill-stroke-widget';
 import { iconButton } from '../../shell/ui/small-controls';
-import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
+import { applyStyleToSelection, commonStyleValue, rememberSolid } from '../../tools/operations/apply-paint';
 import { focusedPaint } from '../focus/focused-paint';
 import { recentColorsStrip } from '../focus/recent-colors';
 import type { SwatchExportFormat } from '../libraries/library-files';
 import { swatchLibraryMenu } from '../libraries/library-menu';
 import { type LibrarySwatch, type SwatchLibrary, toLibrarySwatches } from '../libraries/library-swatch';
-import { chosenColor } from '../model/chosen-color';
 import { MIXED, matchingSwatchId, swatchMatchKey } from '../model/paint';
 import { laidLike } from '../model/stroke-gradient';
 import {
@@ -172,7 +171,7 @@ export class SwatchesPanel extends Panel {
       current.id === paint.id
     )
       return;
-    if (paint?.type === 'solid') editor.lastSolid = { ...editor.lastSolid, [key]: chosenColor(paint) };
+    rememberSolid(editor, key, paint);
     applyStyleToSelection(editor, { [key]: laidLike(paint, current) }, 'Apply Swatch');
   }
 

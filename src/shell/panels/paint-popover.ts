@@ -1,6 +1,7 @@
 import type { Paint } from '../../core/document/paint-types';
 import { DEFAULT_GRADIENT } from '../../paint/model/gradient-edits';
 import { MIXED } from '../../paint/model/paint';
+import { paintFromSwatch } from '../../paint/model/swatches';
 import { applyStyleToSelection, commonStyleValue, FIRST_COLORS } from '../../tools/operations/apply-paint';
 import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
@@ -31,13 +32,14 @@ export function openPaintPopover(app: App, anchor: PopoverAnchor, which: 'fill' 
   });
   const swatches = swatchGrid(`${title} swatches`, [
     { name: 'None', paint: null, choose: () => apply(null) },
-    ...editor.doc.root.swatches.map(({ name, paint }) => ({
-      name,
-      paint,
+    ...editor.doc.root.swatches.map(swatch => ({
+      name: swatch.name,
+      paint: swatch.paint,
       choose: () => {
+        const { paint, spot } = swatch;
         if (paint?.type === 'solid') picker.set(paint.color);
-        // A copy, so that the paint doesn't follow later changes of the swatch.
-        apply(structuredClone(paint));
+        // A copy, so that the paint doesn't follow later changes of the swatch; but only by its swatch is an ink one.
+        apply(spot ? paintFromSwatch(swatch) : structuredClone(paint));
       },
     })),
   ]);

@@ -6,6 +6,7 @@ import { createGroup, createImage, createPath } from '../../core/document/create
 import type { PathNode } from '../../core/document/node';
 import { liveShapeOutline } from '../../core/geometry/shapes';
 import type { LiveShape } from '../../core/geometry/types';
+import { addSwatch } from '../../paint/model/swatches';
 import { installPanelPack } from './install';
 import type { PropertiesPanel } from './properties-panel';
 import { extraSections } from './properties-section';
@@ -147,6 +148,24 @@ test('an open fill goes with the document after an undo', async () => {
   expect(hex.value).toBe('445566');
   doc.undo();
   expect(hex.value).toBe('112233');
+});
+
+test('a swatch that is a spot ink is applied as such, others as copies', async () => {
+  await show(rect('a'));
+  const { doc } = hand.editor;
+  const color = { type: 'solid', color: '#d4af37' } as const;
+  const id = doc.transact('Inks', () => {
+    addSwatch(doc, { name: 'Brand', paint: color, global: true });
+    return addSwatch(doc, { name: 'Foil', paint: color, spot: true });
+  });
+  select('a');
+  control('Fill color').click();
+  const choose = (name: string) =>
+    document.querySelector<HTMLElement>(`.popover [role=option][aria-label="${name}"]`)!.click();
+  choose('Foil');
+  expect(doc.get('a')!.fill).toEqual({ ...color, swatchId: id });
+  choose('Brand');
+  expect(doc.get('a')!.fill).toEqual(color);
 });
 
 test('in a view-only document a field says why nothing changes', async () => {

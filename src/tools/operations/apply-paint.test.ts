@@ -5,6 +5,7 @@ import type { Paint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { MIXED } from '../../paint/model/paint';
+import { addSwatch, deleteSwatches, updateSwatch } from '../../paint/model/swatches';
 import {
   applyStyleToNode,
   applyStyleToSelection,
@@ -70,6 +71,20 @@ describe('one path', () => {
     expect(node('a').fill).toEqual(RED);
     setPaintKind(editor, 'none');
     expect(node('a').fill).toBeNull();
+  });
+
+  test('comes back in its ink while that is there, in the colour that this has by then', () => {
+    const { doc } = editor;
+    const id = doc.transact('Ink', () => addSwatch(doc, { name: 'Foil', paint: BLUE, spot: true }));
+    applyStyleToSelection(editor, { fill: { ...BLUE, swatchId: id } as Paint });
+    setPaintKind(editor, 'none');
+    doc.transact('Green', () => updateSwatch(doc, id, { paint: solid('#00ff00') }));
+    setPaintKind(editor, 'color');
+    expect(node('a').fill).toEqual({ ...solid('#00ff00'), swatchId: id });
+    setPaintKind(editor, 'none');
+    doc.transact('Delete', () => deleteSwatches(doc, [id]));
+    setPaintKind(editor, 'color');
+    expect(node('a').fill).toEqual(solid('#00ff00'));
   });
 
   test('may belong to a feature that answers for it', () => {

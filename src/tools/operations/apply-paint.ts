@@ -1,13 +1,15 @@
 import { isEqual } from '../../base/equal';
 import type { Document } from '../../core/document/document';
 import type { Node, NodePatch, StyleFields, TextNode } from '../../core/document/node';
-import type { GradientPaint, Mixed, Paint } from '../../core/document/paint-types';
+import type { ColorFields, GradientPaint, Mixed, Paint, SolidPaint } from '../../core/document/paint-types';
 import { paintedMembers } from '../../core/document/painted-members';
 import type { ResolvedStyle, TextRun } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
-import { type ChosenColor, chosenColor } from '../../paint/model/chosen-color';
+import { chosenColor } from '../../paint/model/chosen-color';
 import { DEFAULT_GRADIENT } from '../../paint/model/gradient-edits';
 import { MIXED } from '../../paint/model/paint';
+import { followColor } from '../../paint/model/swatch-link';
+import { swatchById } from '../../paint/model/swatches';
 import { dropRunKeys, normalizeRuns } from '../../type/engine/restyle-text';
 import { ownSizes } from '../../type/engine/seen-sizes';
 import { heldPaint, showHeldPaint } from './held-paint';
@@ -17,10 +19,33 @@ import { paintStyleHooks, type StylePatch } from './paint-style-hooks';
 declare module '../../core/editor/editor' {
   interface EditorExtras {
     /** The colours that fill and stroke had before they became a gradient or nothing. */
-    lastSolid?: { fill?: ChosenColor; stroke?: ChosenColor };
+    lastSolid?: { fill?: LinkedColor; stroke?: LinkedColor };
     /** The gradient applied or edited last. */
     lastGradient?: GradientPaint;
   }
+}
+
+/** A colour with the swatch that it follows, if any: an ink exists only by its swatch. */
+type LinkedColor = Omit<ColorFields, 'opacity'>;
+
+/** Keeps the colour of a fill or stroke for when it becomes a plain colour again. */
+export function rememberSolid(
+  editor: Editor,
+  which: 'fill' | 'stroke',
+  paint: ColorFields | Paint | null,
+): void {
+  if (!paint || !('color' in paint)) return;
+  const { swatchId, tint } = paint;
+  const link = swatchId && { swatchId, ...(tint !== undefined && { tint }) };
+  editor.lastSolid = { ...editor.lastSolid, [which]: { ...chosenColor(paint), ...link } };
+}
+
+/** The last plain colour of a fill or stroke, as its swatch has it now. */
+function lastSolidPaint({ doc, lastSolid }: Editor, which: 'fill' | 'stroke'): SolidPaint {
+  const paint: SolidPaint = { type: 'solid', ...(lastSolid?.[which] ?? { color: FIRST_COLORS[which] }) };
+  if (!paint.swatchId) return paint;
+  const swatch = swatchById(doc, paint.swatchId);
+  return followColor(paint, swatch?.global ? swatch.paint : null);
 }
 
 /** The objects that the paint controls edit; a path inside a compound path stands for all of it. */
@@ -224,7 +249,7 @@ export function setPaintKind(editor: Editor, kind: 'color' | 'gradient' | 'none'
   const current = commonStyleValue(editor, which);
   const paint = current === MIXED ? null : current;
   const chosen = paintOfKind(editor, kind, paint);
-  if (paint?.type === 'solid') editor.lastSolid = { ...editor.lastSolid, [which]: chosenColor(paint) };
+  rememberSolid(editor, which, paint);
   applyStyleToSelection(editor, { [which]: chosen });
 }
 
@@ -239,8 +264,7 @@ function paintOfKind(
     return editor.lastGradient ?? DEFAULT_GRADIENT;
   }
   if (current?.type === 'solid') return current;
-  const which = editor.focusPaint;
-  return { type: 'solid', ...(editor.lastSolid?.[which] ?? { color: FIRST_COLORS[which] }) };
+  return lastSolidPaint(editor, editor.focusPaint);
 }
 
 /** The weight of the strokes that the selection has; 0 where there are none. */
