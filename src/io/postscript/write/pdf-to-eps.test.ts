@@ -66,6 +66,27 @@ test('black stays black ink, and inks keep their plates', async () => {
   ]);
 });
 
+test('what overprints names only its own inks, since all others of a space are knocked out', async () => {
+  const black = { fill: solid('#000000'), overprintFill: true };
+  const red = { type: 'solid', color: '#ff0000', cmyk: { c: 0, m: 90, y: 80, k: 0 } } as const;
+  const nodes = [
+    box(0, 0, 20, 20, black),
+    box(30, 0, 20, 20, { fill: red, overprintFill: true }),
+    box(60, 0, 20, 20, { ...black, fill: INK, stroke: solid('#000000'), strokeWidth: 2 }),
+  ];
+  const { text, art, spots } = await exported(nodes, PRESS);
+  const [, space] = /\/(\w+) \[\/Separation \/Black \/DeviceCMYK \{0 0 0 4 -1 roll\}\] def/.exec(text)!;
+  expect(text).toContain(`true setoverprint 1 ${space} sc fill`);
+  expect(text).toContain('[/DeviceN [/Magenta /Yellow] /DeviceCMYK {0 3 -1 roll 3 -1 roll 0}]');
+  expect(text).toMatch(/true setoverprint 0\.5 \w+ sc fill\n[\s\S]*\nfalse setoverprint 0 0 0 1 cmyk stroke/);
+  expect(spots).toHaveLength(1);
+  expect(art).toMatchObject([
+    { fill: { cmyk: { c: 0, m: 0, y: 0, k: 100 } } },
+    { fill: { cmyk: red.cmyk } },
+    { stroke: { cmyk: { k: 100 } } },
+  ]);
+});
+
 test('old devices get mixed inks as what they look like', async () => {
   const stops = [
     { ...INK, tint: 1, offset: 0 },

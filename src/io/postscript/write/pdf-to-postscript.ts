@@ -31,6 +31,8 @@ export interface PostScriptTarget {
 interface Paint {
   text: string;
   shading: PdfDict | null;
+  /** The process inks of a plain colour, 0 to 1. */
+  inks?: readonly number[];
 }
 
 /** A colour or pattern is chosen anew for each object, since PostScript has one for fills and lines together. */
@@ -39,6 +41,9 @@ interface State {
   stroke: Paint;
   fillSpace: PdfValue | undefined;
   strokeSpace: PdfValue | undefined;
+  /** Whether their inks are printed over what lies beneath. */
+  fillOver: boolean;
+  strokeOver: boolean;
   font: PdfFont | null;
   size: number;
   tc: number;
@@ -163,7 +168,7 @@ export class PdfToPostScript {
         content.clip = operator === 'W' ? 'clip' : 'eoclip';
         break;
       case 'gs':
-        this.graphicsState(resource(resources, 'ExtGState', args[0]));
+        this.graphicsState(state, resource(resources, 'ExtGState', args[0]));
         break;
       case 'sh': {
         const shading = dictOf(resource(resources, 'Shading', args[0]));
@@ -181,15 +186,17 @@ export class PdfToPostScript {
     }
   }
 
-  private graphicsState(value: PdfValue | undefined): void {
+  private graphicsState(state: State, value: PdfValue | undefined): void {
     if (!(value instanceof PdfDict)) return;
     const mode = value.name('BM', 'Normal');
     const isMasked = value.has('SMask') && value.get('SMask') instanceof PdfDict;
     if (value.num('ca', 1) < 1 || value.num('CA', 1) < 1 || mode !== 'Normal' || isMasked)
       this.warnings.add(NO_TRANSPARENCY);
     if (value.has('LW')) this.emit(`${psNumber(value.num('LW'))} w`);
-    if (value.has('OP') || value.has('op'))
-      this.emit(`${value.get('OP') === true || value.get('op') === true} setoverprint`);
+    if (!value.has('OP') && !value.has('op')) return;
+    if (value.has('OP')) state.strokeOver = value.get('OP') === true;
+    state.fillOver = value.has('op') ? value.get('op') === true : state.strokeOver;
+    this.emit(`${state.fillOver || state.strokeOver} setoverprint`);
   }
 
   // Colours
@@ -208,6 +215,22 @@ export class PdfToPostScript {
     return isGray ? `${psNumber(r)} gr` : `${text([r, g, b])} rgb`;
   }
 
+  /** A plain colour with its inks, by which it can be printed over others. */
+  private plainPaint(channels: readonly number[]): Paint {
+    const isGray = this.cmyk && channels.length === 1;
+    const inks = isGray ? [0, 0, 0, 1 - channels[0]] : channels.length === 4 ? channels : undefined;
+    return { text: this.color(channels), shading: null, inks };
+  }
+
+  /** What fills or strokes now. An overprinting colour names only the inks that it has: others would be knocked out. */
+  private chosen({ fill, stroke, fillOver, strokeOver }: State, which: 'fill' | 'stroke'): Paint {
+    const [paint, isOver] = which === 'fill' ? [fill, fillOver] : [stroke, strokeOver];
+    const alone = isOver && paint.inks && inksAlone(paint.inks, this.level);
+    const text = alone ? `${alone.tints} ${this.define(alone.space)} sc` : paint.text;
+    // PostScript has one setting for both.
+    return { ...paint, text: fillOver === strokeOver ? text : `${isOver} setoverprint ${text}` };
+  }
+
   private chooseColor(content: Content, operator: string, args: readonly PdfValue[]): void {
     const { state, resources } = content;
     const strokes = operator === operator.toUpperCase();
@@ -224,12 +247,13 @@ export class PdfToPostScript {
         const space = colorSpaceToPs(state[strokes ? 'strokeSpace' : 'fillSpace'], this.pdf);
         const values = numbersOf(args);
         const isDevice = space.startsWith('/');
-        set({
-          text: isDevice ? this.color(values) : `${asNumbers(args)} ${this.define(space)} sc`,
-          shading: null,
-        });
+        set(
+          isDevice
+            ? this.plainPaint(values)
+            : { text: `${asNumbers(args)} ${this.define(space)} sc`, shading: null },
+        );
       }
-    } else set({ text: this.color(numbersOf(args)), shading: null });
+    } else set(this.plainPaint(numbersOf(args)));
   }
 
   private pattern(value: PdfValue | undefined, base: string): Paint {
@@ -283,8 +307,8 @@ export class PdfToPostScript {
   private paint(content: Content, { fills, strokes, evenOdd, closes }: Painting): void {
     const { state, clip } = content;
     const parts: string[] = [];
-    if (fills) parts.push(this.fillText(state.fill, !!evenOdd));
-    if (strokes) parts.push(`${this.plainText(state.stroke)} stroke`);
+    if (fills) parts.push(this.fillText(this.chosen(state, 'fill'), !!evenOdd));
+    if (strokes) parts.push(`${this.plainText(this.chosen(state, 'stroke'))} stroke`);
     const body = parts.length > 1 ? `gsave ${parts[0]} grestore ${parts[1]}` : (parts[0] ?? '');
     if (closes) this.emit('h');
     if (clip) this.emit(`${body ? `gsave ${body} grestore ` : ''}${clip} newpath`);
@@ -309,14 +333,14 @@ export class PdfToPostScript {
   private draw(content: Content, value: PdfValue | undefined): void {
     if (!(value instanceof PdfStream)) return;
     const { dict } = value;
-    if (dict.name('Subtype') === 'Image') writeImage(this, value, content.state.fill.text);
+    if (dict.name('Subtype') === 'Image') writeImage(this, value, this.chosen(content.state, 'fill').text);
     if (dict.name('Subtype') !== 'Form') return;
     const matrix = matrixLine(ownMatrix(dict));
     const text = value.decoded.length < LONGEST_PROCEDURE ? byteText(value.decoded) : '';
     if (FILLED_PATH.test(text) && !content.state.fill.shading) {
       // Letters come again and again.
       const outline = this.define(`{${text.trim().slice(0, -1).trim()}}`);
-      this.emit(`q ${matrix} ${outline} ${content.state.fill.text} fill Q`);
+      this.emit(`q ${matrix} ${outline} ${this.chosen(content.state, 'fill').text} fill Q`);
       return;
     }
     const box = dict.numbers('BBox', 4);
@@ -381,14 +405,16 @@ export class PdfToPostScript {
     const place = matrixLine(multiplyMatrix(tm, [th, 0, 0, 1, 0, rise]));
     const chosen = `${this.fontName(font)} ${psNumber(size)} selectfont`;
     const isLine = tr % 4 === 1;
-    const color = this.plainText(isLine ? state.stroke : state.fill);
+    const color = this.plainText(this.chosen(state, isLine ? 'stroke' : 'fill'));
     const end = isLine ? ` ${color} stroke` : '';
     this.emit(`q ${place} ${chosen} 0 0 m ${isLine ? '' : `${color} `}${steps.join(' ')}${end} Q`);
     if (tr % 4 === 2) {
       const outlines = items
         .filter(item => typeof item === 'string')
         .map(text => `${psStringLiteral(text)} false charpath`);
-      this.emit(`q ${place} ${chosen} 0 0 m ${outlines.join(' ')} ${state.stroke.text} stroke Q`);
+      this.emit(
+        `q ${place} ${chosen} 0 0 m ${outlines.join(' ')} ${this.chosen(state, 'stroke').text} stroke Q`,
+      );
     }
   }
 
@@ -407,8 +433,31 @@ export class PdfToPostScript {
 
 const newState = (): State => ({
   ...{ fill: BLACK, stroke: BLACK, fillSpace: undefined, strokeSpace: undefined },
+  ...{ fillOver: false, strokeOver: false },
   ...{ font: null, size: 12, tc: 0, tw: 0, th: 1, rise: 0, tr: 0 },
 });
+
+const PROCESS_INKS = ['Cyan', 'Magenta', 'Yellow', 'Black'];
+
+/**
+ * A colour space of nothing but the process inks that a colour has, and its tints there: overprinting in PostScript prints
+ * all inks of a space, also those that aren't there. Null where that makes no difference, or old devices know no such space.
+ */
+function inksAlone(inks: readonly number[], level: number): { tints: string; space: string } | null {
+  const used = PROCESS_INKS.filter((_, i) => inks[i] > 0);
+  if (!used.length || used.length === 4 || (used.length > 1 && level < 3)) return null;
+  const tints = inks.filter(ink => ink > 0).map(ink => psNumber(ink));
+  const names = used.map(name => psNameLiteral(name)).join(' ');
+  const family = used.length > 1 ? `/DeviceN [${names}]` : `/Separation ${names}`;
+  // Each tint comes up from below those that have found their place, and a zero for each other ink between them.
+  let depth = used.length;
+  const steps = inks.map(ink => {
+    if (ink > 0) return `${depth} -1 roll`;
+    depth++;
+    return '0';
+  });
+  return { tints: tints.join(' '), space: `[${family} /DeviceCMYK {${steps.join(' ')}}]` };
+}
 
 /** Where shadings of patterns lie, for devices that have no such patterns. */
 const places = new WeakMap<PdfDict, string>();
