@@ -233,10 +233,14 @@ function pathEffectsOf({ effects = [] }: Node): Effect[] {
 
 const PLAIN_MEMBER = { type: 'path', name: '', hidden: false, locked: false } as const;
 
-/** Keeps nodes that show painted outlines, and answers the ids of those on top. */
+/**
+ * Keeps nodes that show the painted outlines of a stroke, which they overprint as, and answers the ids of those on top.
+ */
 function styledItemsToNodes(items: readonly StyledItem[], node: Node, extra: Map<string, Node>): string[] {
   const source = node.source ?? node.id;
-  return items.map(({ subpaths, fillRule = 'nonzero', ...style }) => {
+  const inks = node.overprintStroke && { overprintFill: true, overprintStroke: true };
+  return items.map(({ subpaths, fillRule = 'nonzero', ...painted }) => {
+    const style = { ...painted, ...inks };
     const id = newVirtualId(source);
     if (subpaths.length === 1) {
       const [{ anchors, closed }] = subpaths;

@@ -48,6 +48,14 @@ describe('a brushed stroke', () => {
     expect(artwork({ ...node, stroke: null }).items).toHaveLength(1);
   });
 
+  it('overprints as the stroke does, and its fill as the fill', () => {
+    const node = rectPath('a', 0, 0, 50, 50, { stroke: RED, strokeWidth: 1, overprintStroke: true });
+    for (const kind of [{ brush: { id: 'def.dots' } }, { widthProfile: TAPER }]) {
+      const [fill, ...pieces] = artwork({ ...node, ...kind }).items;
+      expect([!!fill.overprintFill, pieces.every(piece => piece.overprintFill)]).toEqual([false, true]);
+    }
+  });
+
   it('is drawn anew when its brush changes or a path effect has more to say', () => {
     let shift = 0;
     registerPathEffect('late', {

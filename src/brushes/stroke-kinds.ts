@@ -16,6 +16,7 @@ export function registerStrokeKinds(): void {
   if (!transformHooks.includes(mirrorStroke)) transformHooks.push(mirrorStroke);
   registerLiveKind('brush', {
     bounds: 'source',
+    paintsStroke: true,
     test: node => isPathOrCompound(node) && !!node.brush?.id,
     deps: (doc, node) => [pathEffectState(), findBrush(doc, node.brush?.id)],
     reach: (doc, node) => now(brushArtwork)?.brushedReach(doc, node) ?? null,
@@ -25,6 +26,7 @@ export function registerStrokeKinds(): void {
   });
   registerLiveKind('variableWidth', {
     bounds: 'source',
+    paintsStroke: true,
     test: hasVariableWidth,
     deps: () => [pathEffectState()],
     reach: (_, node) => now(brushArtwork)?.variableWidthReach(node) ?? null,

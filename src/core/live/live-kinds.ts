@@ -105,6 +105,8 @@ export interface LiveKind {
   dependsOnPlace?: boolean;
   /** The command that has the texts of a selected node changed, where they can't be written in their place. */
   textCommand?: string;
+  /** The artwork is a path's own fill, and its stroke drawn in another way. */
+  paintsStroke?: true;
   /** Artwork without a `source` is the node's own: a click there means the node, and not the first of its children. */
   ownArtwork?: true;
   /** Whether a child lies ready unused, as nothing that people would want to see or have hidden themselves. */

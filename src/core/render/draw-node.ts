@@ -283,7 +283,9 @@ function drawLive(
   options: DrawOptions,
 ): void {
   if (options.leafFilter && !options.leafFilter(node.id)) return;
-  const inner = options.leafFilter ? { ...options, leafFilter: null, paintRange: null } : options;
+  let inner = options.leafFilter ? { ...options, leafFilter: null, paintRange: null } : options;
+  // As a stroke the pieces of one are mixed with what lies beneath, and not with each other.
+  if (inner.overprint && kind.paintsStroke) inner = { ...inner, overprint: false };
   if (kind.draw) {
     const draw = () => kind.draw!(context, doc, node, inner);
     if ((kind.keepsContext ? draw() : restoringStates(context, draw)) !== false) return;

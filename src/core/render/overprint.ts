@@ -33,7 +33,10 @@ export function partsByOverprint(node: Node): readonly [fill: Node, stroke: Node
 
 const parts = new WeakMap<Node, readonly [Node, Node]>();
 
-const isPlain = (node: Node): node is PathNode | CompoundNode =>
-  (node.type === 'path' || node.type === 'compound') && !liveGeneratorOf(node);
+function isPlain(node: Node): node is PathNode | CompoundNode {
+  if (node.type !== 'path' && node.type !== 'compound') return false;
+  const kind = liveGeneratorOf(node);
+  return !kind || !!kind.paintsStroke;
+}
 
 const isStroked = ({ stroke, strokeWidth }: PathNode | CompoundNode): boolean => !!stroke && strokeWidth > 0;

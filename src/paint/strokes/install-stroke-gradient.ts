@@ -11,6 +11,7 @@ const artwork = artworkModule(() => import('./stroke-gradient-artwork'));
 export function installStrokeGradient(): void {
   registerLiveKind('strokeGradient', {
     bounds: 'source',
+    paintsStroke: true,
     test: hasStrokeGradient,
     deps: () => [pathEffectState()],
     generate: (doc, node) => now(artwork)?.generateStrokeGradient(doc, node) ?? { items: [] },

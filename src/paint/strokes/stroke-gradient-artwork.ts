@@ -86,13 +86,14 @@ function addBands(
     extra.set(made.id, made);
     return made.id;
   };
-  const children = bands.map(piece => addPiece(add, piece));
+  const inks = { overprintFill: node.overprintStroke };
+  const children = bands.map(piece => addPiece(add, piece, inks));
   if (outline) children.push(addCompound(add, outline, { fill: null }));
   const opacities = new Set(bands.map(band => band.opacity));
   const look = opacities.size > 1 ? { opacityMask: fadingMask(node, bands) } : { opacity: [...opacities][0] };
   return [
     add({ type: 'group', children, clip: !!outline, fill: undefined, ...look }),
-    ...gradientArrowheads(doc, node).map(head => addPiece(add, head, { opacity: head.opacity })),
+    ...gradientArrowheads(doc, node).map(head => addPiece(add, head, { ...inks, opacity: head.opacity })),
   ];
 }
 
