@@ -18,7 +18,8 @@ export function epsOptions(app: App, values: FormatOptions, kit: FormKit): Optio
       { value: 'rgb', label: 'RGB' },
       { value: 'cmyk', label: 'CMYK' },
     ],
-    values.colorMode,
+    // Not as it was chosen last: in RGB spot inks would lose their plates, and in CMYK a screen design its colours.
+    app.editor?.doc.root.colorMode === 'CMYK' ? 'cmyk' : 'rgb',
   );
   const preview = kit.select(
     [

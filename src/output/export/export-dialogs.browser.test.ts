@@ -9,6 +9,8 @@ import { exportFormats } from '../../io/exporters';
 import { installIO } from '../../io/install';
 import type { App } from '../../shell/app/app';
 import { closeOpenDialogs } from '../../shell/ui/dialogs';
+import { formKit } from '../../shell/ui/form-kit';
+import { epsOptions } from '../eps/eps-options';
 import { installOutputCommands } from '../output-commands';
 
 let app: App;
@@ -90,6 +92,14 @@ describe('Export As', () => {
     await exportIt();
     expect(notify).toHaveBeenLastCalledWith('There is no artwork to export.', { error: true });
     expect(files.size).toBe(0);
+  });
+
+  test('an EPS file has the inks of a document for the press, whatever was chosen for another', () => {
+    const { doc } = app.addDocument(threeBoards());
+    const colorMode = (chosen: string) => epsOptions(app, { colorMode: chosen }, formKit).read().colorMode;
+    expect(colorMode('cmyk')).toBe('rgb');
+    doc.transact('Mode', () => doc.updateRoot({ colorMode: 'CMYK' }));
+    expect(colorMode('rgb')).toBe('cmyk');
   });
 
   test('a format that has pages gets all artboards, one without options asks nothing', async () => {
