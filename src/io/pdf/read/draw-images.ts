@@ -10,6 +10,7 @@ import {
   multiplyMatrix,
 } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
+import { parseColorSpace } from '../objects/color-spaces';
 import { type DecodedImage, decodeImage } from '../objects/decode-image';
 import { decodeAhead } from '../objects/image-codecs';
 import type { GrayImage } from '../objects/image-masks';
@@ -67,6 +68,7 @@ export function* drawImage(
       it.warn('An image could not be decoded.');
       return;
     }
+    if (!isStencil && !forceWhite) noteInks(run, stream);
     const isSmooth = stream.dict.get('Interpolate') === true;
     placed =
       image === 'damaged'
@@ -80,6 +82,13 @@ export function* drawImage(
   }
   const node = placeImage(run, placed, { hidden, isMask });
   if (node) it.emit(node, gs);
+}
+
+/** Remembers the inks of their own in which a picture would be printed. */
+function noteInks({ it, resources }: ContentRun, { dict }: PdfStream): void {
+  const given = dict.get('ColorSpace', 'CS');
+  const { base, spotNames = base?.spotNames } = given ? parseColorSpace(it.doc, given, resources) : {};
+  for (const name of spotNames ?? []) it.colors.pictured.add(name);
 }
 
 /** Decodes a picture; the work of codecs is done beside the page. */

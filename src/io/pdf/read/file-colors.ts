@@ -12,6 +12,8 @@ export class FileColors {
   readonly spots = new Map<string, Swatch>();
   /** Inks that were converted where colours mix them with others. */
   readonly converted = new Set<string>();
+  /** Inks of pictures, whose pixels can't keep them. */
+  readonly pictured = new Set<string>();
   /** Whether the file mixes colours of process inks. */
   usesInks = false;
   private readonly solids = new Map<PdfColorSpace, Map<string, SolidPaint>>();

@@ -207,6 +207,7 @@ function collectImportWarnings(it: PdfContentInterpreter, doc: PdfDocument): str
     ...(doc.repaired ? ['The PDF was damaged and has been repaired; check the artwork.'] : []),
     ...it.warnings,
     ...list('Colors that mix these inks with others were converted:', it.colors.converted),
+    ...list('Pictures in these inks were converted:', it.colors.pictured),
     ...list('Fonts that are not available were substituted:', substituted),
     ...list('Text in fonts that are not available was converted to outlines:', outlined),
     ...list('Text could not be read, since its fonts are missing or damaged:', missing),
