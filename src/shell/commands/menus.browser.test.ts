@@ -190,16 +190,29 @@ test('in a narrow window, where it covers its parent, a submenu opens by a click
 });
 
 test('a submenu waits for a pointer that crosses other rows on the way to it', () => {
-  popupMenu(app, [sub('More', cmd('One'), cmd('Two'), cmd('Three')), cmd('Next')], { x: 20, y: 20 });
-  const pointer = (type: string, target: Element, clientX: number, clientY: number) =>
-    target.dispatchEvent(
-      new PointerEvent(type, { clientX, clientY, pointerType: 'mouse', bubbles: type === 'pointermove' }),
-    );
-  pointer('pointerenter', row('More'), 40, 35);
-  pointer('pointermove', row('More'), 40, 35);
-  pointer('pointerenter', row('Next'), 80, 45);
+  const items = [sub('More', cmd('One'), cmd('Two'), cmd('Three')), cmd('Next'), cmd('Last')];
+  popupMenu(app, items, { x: 20, y: 20 });
+  const move = (label: string, clientX: number, clientY: number) =>
+    row(label).dispatchEvent(new PointerEvent('pointermove', { clientX, clientY, bubbles: true }));
+  move('More', 40, 35);
+  move('Next', 80, 45);
   expect(openMenus()).toEqual(['Menu', 'More']);
-  pointer('pointermove', row('Next'), 80, 45);
-  pointer('pointerenter', row('Next'), 78, 48);
+  move('Last', 78, 70);
   expect(openMenus()).toEqual(['Menu']);
+});
+
+test('a menu that opens by key below a resting pointer starts with its first row', async () => {
+  const place = Object.assign(document.createElement('button'), { textContent: 'Place' });
+  place.style.cssText = 'position: absolute; top: 80px; left: 60px; height: 60px';
+  document.body.append(place);
+  await userEvent.hover(place);
+  popupMenu(
+    app,
+    ['One', 'Two', 'Three', 'Four', 'Five'].map(each => cmd(each)),
+    { x: 20, y: 20 },
+  );
+  await vi.waitFor(() => expect(document.querySelector('.menu-item:hover')).toBeTruthy());
+  expect(focused()).toBe('One');
+  await userEvent.hover(row('Two'));
+  expect(focused()).toBe('Two');
 });

@@ -78,6 +78,8 @@ class PopupMenu implements MenuHandle {
   private readonly items = new Map<HTMLElement, MenuItem>();
   private open = true;
   private pointer = { x: 0, y: 0 };
+  /** The row to which the pointer has moved, if it is still there. */
+  private pointed: HTMLElement | null = null;
   private aimTimer = 0;
 
   constructor(app: App, items: readonly MenuItem[], options: PopupMenuOptions) {
@@ -91,8 +93,9 @@ class PopupMenu implements MenuHandle {
       tabindex: '-1',
       popover: 'manual',
       onkeydown: event => this.onKey(event),
-      onpointermove: event => {
-        this.pointer = { x: event.clientX, y: event.clientY };
+      onpointermove: event => this.onMove(event),
+      onpointerleave: () => {
+        this.pointed = null;
       },
       oncontextmenu: event => event.preventDefault(),
     });
@@ -189,7 +192,6 @@ class PopupMenu implements MenuHandle {
         'aria-haspopup': isSubmenu ? 'menu' : null,
         'aria-expanded': isSubmenu ? 'false' : null,
         onclick: () => this.choose(row),
-        onpointerenter: event => this.onEnter(row, event),
       },
       buildElement('span.menu-check', checked && icon('check', 14)),
       buildElement('span.menu-label', label),
@@ -244,6 +246,16 @@ class PopupMenu implements MenuHandle {
     this.child = child;
     row.setAttribute('aria-expanded', 'true');
     if (focus === 'menu') focused?.focus({ preventScroll: true });
+  }
+
+  /** Rows don't answer a pointer that rests where they appear: who opened the menu by key goes on by key. */
+  private onMove(event: PointerEvent): void {
+    const row = (event.target as Element).closest<HTMLElement>('.menu-item');
+    if (row !== this.pointed) {
+      this.pointed = row;
+      if (row) this.onEnter(row, event);
+    }
+    this.pointer = { x: event.clientX, y: event.clientY };
   }
 
   private onEnter(row: HTMLElement, event: PointerEvent): void {

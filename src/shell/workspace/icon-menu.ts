@@ -110,7 +110,8 @@ function makeRow(item: IconMenuItem, choose: () => void): HTMLElement {
         pressed = true;
       },
       onpointerup: () => pressed || choose(),
-      onpointerenter: event => event.pointerType !== 'touch' && row.focus({ preventScroll: true }),
+      // Not when the menu appears beneath a pointer that rests.
+      onpointermove: event => event.pointerType !== 'touch' && row.focus({ preventScroll: true }),
     },
     icon(item.icon, 18),
     buildElement('span.menu-label', item.label),
