@@ -351,17 +351,17 @@ export class LayersPanel extends Panel {
     const index = this.rows.indexOf(node.id);
     const row = this.rows.at(index);
     const isLayer = node.type === 'layer';
+    // The keys that rows keep are for this one, and not for a button in it.
+    this.focusIndex = Math.max(0, index);
+    this.list.tree.focus({ preventScroll: true });
     if (act === 'eye') {
       const outlines = isLayer && !node.hidden && (event.metaKey || event.ctrlKey);
       this.toggle(node, outlines ? 'outline' : 'hidden', event.altKey);
     } else if (act === 'lock') this.toggle(node, 'locked', event.altKey);
     else if (act === 'target') this.selectRow(node, event);
     else if (act === 'twisty' && row?.hasKids) this.setOpen(node.id, !row.open);
-    else {
-      this.focusIndex = Math.max(0, index);
-      if (isLayer) this.pickLayer(node, event);
-      else this.selectRow(node, event);
-    }
+    else if (isLayer) this.pickLayer(node, event);
+    else this.selectRow(node, event);
   }
 
   private onDoubleClick(event: MouseEvent): void {

@@ -5,25 +5,16 @@ import { moveSelectionBy } from '../../tools/operations/move-selection';
 import { keyFromEvent, learnKeyboard, normalizeShortcut } from '../commands/shortcuts';
 import { announce } from '../ui/announce';
 import { isCanvasOrNowhere } from '../ui/is-canvas-or-nowhere';
-import { isEditable } from '../ui/is-editable';
 import { closePopover } from '../ui/popover';
-import { isSliderKey } from '../ui/slider-keys';
 import { topDialog } from '../ui/top-dialog';
 import type { App } from './app';
 import { leaveKeysToInputMethods } from './composed-keys';
 import { type HeldKeys, heldKeys } from './held-keys';
 import { keepFocusPlace } from './keep-focus';
 import { keepShortcutsFromBrowser } from './keep-shortcuts';
+import { belongsToTarget, keepingPlace } from './key-places';
 import { returnKeysToCanvas } from './return-keys';
 import { SELECTION_TOOLS } from './selection-tools';
-
-/** Controls that do something themselves on Enter and Space. */
-const FOCUSABLE_SELECTOR = [
-  'button, a[href], summary, select, input',
-  ...'button menuitem menuitemcheckbox menuitemradio tab option treeitem checkbox radio switch slider'
-    .split(' ')
-    .map(role => `[role="${role}"]`),
-].join(', ');
 
 /** Keys that a tool is asked about before a command that they run, as it is about single letters and signs. */
 const TOOL_FIRST = new Set(['Enter', 'Escape', 'Delete', 'Backspace']);
@@ -125,18 +116,6 @@ function onKeyDown(app: App, event: KeyboardEvent, held: HeldKeys): boolean {
   if (offerToTools(app, event) || holdSpace(app, event) || holdMod(app, event)) return true;
   if (event.metaKey || event.ctrlKey) return false;
   return nudge(app, event) || leave(app, event) || chooseTool(app, event);
-}
-
-/** Fields keep all keys, sliders and radio buttons those that move them, and other controls those that press them. */
-function belongsToTarget(event: KeyboardEvent): boolean {
-  const { target } = event;
-  if (!(target instanceof HTMLElement)) return false;
-  // Escape empties a search field, and then leaves it.
-  if (isEditable(target))
-    return event.key !== 'Escape' || !target.matches('[type="search"]:placeholder-shown');
-  if (target.matches('input:is([type="range"], [type="radio"])') && isSliderKey(event)) return true;
-  const presses = event.key === 'Enter' || event.key === ' ';
-  return presses && !event.metaKey && !event.ctrlKey && !event.altKey && !!target.closest(FOCUSABLE_SELECTOR);
 }
 
 /** A disabled command still takes its key, so that it never means something else by surprise. */
@@ -245,7 +224,9 @@ function chooseTool(app: App, event: KeyboardEvent): boolean {
 function onKeyUp(app: App, event: KeyboardEvent): void {
   const { input, tool } = app;
   // Else the browser opens its own menu bar, which takes the next key.
-  if (event.key === 'Alt' && isCanvasOrNowhere(event.target)) event.preventDefault();
+  const { target } = event;
+  const isDrawing = isCanvasOrNowhere(target) || keepingPlace(target as HTMLElement);
+  if (event.key === 'Alt' && isDrawing) event.preventDefault();
   if (event.code === 'Space' && input.spaceDown) {
     input.spaceDown = false;
     input.setTempTool(null);

@@ -15,10 +15,9 @@ afterEach(() => hand.close());
 const keysAreBack = () => vi.waitFor(() => expect(document.activeElement).toBe(hand.app.canvasHost));
 const field = () => page.getByRole('textbox', { name: 'W', exact: true });
 
-test('after a click on a button, tab or row, Space and arrows work on the drawing', async () => {
+test('after a click on a button or tab, Space and arrows work on the drawing', async () => {
   for (const place of [
     page.getByRole('tab', { name: 'Layers' }),
-    page.getByRole('treeitem').nth(1),
     page.getByRole('tab', { name: 'Properties' }),
     page.getByRole('button', { name: 'Flip Horizontal' }),
   ]) {
@@ -28,6 +27,46 @@ test('after a click on a button, tab or row, Space and arrows work on the drawin
   await userEvent.keyboard('{ArrowRight}{ >}');
   expect([hand.editor.nodeBounds('a')!.x, hand.app.input.spaceDown]).toEqual([101, true]);
   await userEvent.keyboard('{/ }');
+});
+
+test('a clicked place keeps some keys, and all others are for the drawing', () => {
+  const place = Object.assign(document.createElement('div'), { tabIndex: 0 });
+  hand.app.root.append(place);
+  const heard: unknown[] = [];
+  const hear = (event: Event) => {
+    heard.push(event.target);
+    event.stopImmediatePropagation();
+  };
+  document.addEventListener('keydown', hear, { capture: true });
+  const goalAfterClick = (keys: string) => {
+    for (const type of ['pointerdown', 'pointerup'])
+      place.dispatchEvent(new PointerEvent(type, { pointerType: 'mouse', bubbles: true }));
+    place.focus();
+    const [key, alt] = keys.split('+').reverse();
+    place.dispatchEvent(
+      new KeyboardEvent('keydown', { key, altKey: !!alt, bubbles: true, cancelable: true }),
+    );
+    const isPlace = heard.at(-1) === place;
+    return (isPlace ? 'place' : 'canvas') + (isPlace === (document.activeElement === place) ? '' : ', lent');
+  };
+  const keys = ['ArrowUp', 'Alt+ArrowUp', 'F2', 'Delete', ' ', 'Alt'];
+  const goals = ['', 'always', 'arrows', 'rows'].map(keeps => {
+    place.dataset.keepsKeys = keeps;
+    return keys.map(goalAfterClick);
+  });
+  document.removeEventListener('keydown', hear, { capture: true });
+  expect(goals).toEqual([
+    ['place', 'place', 'place', 'place', 'canvas', 'place'],
+    ['place', 'place', 'place', 'place', 'place', 'place'],
+    ['place', 'place', 'canvas', 'canvas', 'canvas', 'place'],
+    ['canvas, lent', 'place', 'place', 'canvas', 'canvas', 'place'],
+  ]);
+});
+
+test('F10 leads to the menus right after a click', async () => {
+  await userEvent.click(hand.app.canvasHost);
+  await userEvent.keyboard('{F10}');
+  expect(document.activeElement).toBe(page.getByRole('menuitem', { name: 'File' }).element());
 });
 
 test('a field keeps the keys until Enter, and whoever came by keyboard keeps the focus', async () => {

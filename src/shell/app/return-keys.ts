@@ -2,10 +2,9 @@ import { isEditable } from '../ui/is-editable';
 import { lastInput } from '../ui/last-input';
 import { topDialog } from '../ui/top-dialog';
 import type { App } from './app';
+import { goalAfterClick, type KeyGoal, keepingPlace } from './key-places';
 
-/** Where a click chooses what the next keys are for: these keep them, but for Space. */
-const KEEPS_KEYS = '[data-keeps-keys]';
-/** Here fields do so, too, after Enter and Escape, as the cells of a table. */
+/** Here fields keep the keys after Enter and Escape, too, as the cells of a table. */
 const ALWAYS_KEEPS_KEYS = '[data-keeps-keys="always"]';
 /** What is open below such a button has the keys itself. */
 const HAS_OPEN_MENU = '[role="menu"], [aria-haspopup="menu"][aria-expanded="true"]';
@@ -13,13 +12,17 @@ const HAS_OPEN_MENU = '[role="menu"], [aria-haspopup="menu"][aria-expanded="true
 /**
  * Whoever works with the pointer draws on with the keys: after a click on a button, tab, swatch or list, and after
  * Enter in a field, they are for the canvas again, or for the text that is edited there. Whoever came by keyboard keeps
- * the focus.
+ * the focus. Places that keep some keys have it until another one is pressed.
  */
 export function returnKeysToCanvas(app: App): void {
   const options = { capture: true, signal: app.ended };
   /** Whether a pointer is down, and was what led away from the canvas. */
   let pressed = false;
   let leftByPointer = false;
+  /** Whether nothing was pressed on the keyboard since the last click. */
+  let isFirstKey = false;
+  /** What was clicked, where that keeps keys. */
+  let clicked: HTMLElement | null = null;
   /** There is hardly a keyboard then, but often a voice that reads out what has the focus. */
   let byFinger = false;
 
@@ -27,6 +30,7 @@ export function returnKeysToCanvas(app: App): void {
   let settling: (() => void) | null = null;
 
   const focusCanvas = (): void => {
+    clicked = null;
     app.canvasHost.focus({ preventScroll: true });
     app.canvasHost.dataset.byPointer = '';
   };
@@ -39,7 +43,9 @@ export function returnKeysToCanvas(app: App): void {
       const focus = document.activeElement;
       if (focus instanceof HTMLElement && focus !== done) {
         if (app.canvasHost.contains(focus) || isEditable(focus)) return;
-        if (focus.matches(HAS_OPEN_MENU) || focus.closest(`[role="menu"], ${KEEPS_KEYS}`)) return;
+        if (focus.matches(HAS_OPEN_MENU) || focus.closest('[role="menu"]')) return;
+        clicked = keepingPlace(focus);
+        if (clicked) return;
       }
       focusCanvas();
     };
@@ -51,18 +57,24 @@ export function returnKeysToCanvas(app: App): void {
     pressed = false;
     settle();
   };
+  const goalOf = (event: KeyboardEvent, target: HTMLElement, isFirst: boolean): KeyGoal => {
+    if (target.matches('select')) return isFirst && !isOpen(target) ? 'canvas' : 'place';
+    return clicked?.contains(target) ? goalAfterClick(event, clicked, isFirst) : 'place';
+  };
   const onKeyDown = (event: KeyboardEvent): void => {
     const { target, key } = event;
     const focus = document.activeElement;
+    const isFirst = isFirstKey;
+    isFirstKey = false;
     settling?.();
     if (document.activeElement !== focus && document.activeElement === app.canvasHost) {
       redirect(event, app.canvasHost);
       return;
     }
     if (!(target instanceof HTMLElement) || topDialog()) return;
-    const isLeft = target.matches('select') ? !isOpen(target) : key === ' ' && target.closest(KEEPS_KEYS);
-    if (lastInput.byPointer && isLeft) {
-      focusCanvas();
+    const goal = goalOf(event, target, isFirst);
+    if (goal !== 'place') {
+      if (goal === 'canvas') focusCanvas();
       redirect(event, app.canvasHost);
       return;
     }
@@ -74,7 +86,8 @@ export function returnKeysToCanvas(app: App): void {
   document.addEventListener(
     'pointerdown',
     ({ pointerType }) => {
-      pressed = true;
+      pressed = isFirstKey = true;
+      clicked = null;
       byFinger = pointerType === 'touch';
       leftByPointer = !byFinger;
     },
@@ -82,7 +95,6 @@ export function returnKeysToCanvas(app: App): void {
   );
   for (const type of ['pointerup', 'pointercancel', 'dragend'])
     document.addEventListener(type, onRelease, options);
-  // Before the page, which then knows of the key.
   window.addEventListener('keydown', onKeyDown, options);
   document.addEventListener(
     'focusin',

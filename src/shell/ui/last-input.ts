@@ -4,8 +4,9 @@
  */
 export const lastInput = { byPointer: false };
 
+// On the window, before anybody can keep a key to himself.
 const follow = ({ type }: Event): void => {
   lastInput.byPointer = type === 'pointerdown';
 };
 for (const type of ['pointerdown', 'keydown'])
-  globalThis.document?.addEventListener(type, follow, { capture: true });
+  globalThis.window?.addEventListener(type, follow, { capture: true });
