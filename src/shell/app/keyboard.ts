@@ -2,7 +2,7 @@ import { roundTo } from '../../base/numbers';
 import { IS_MAC } from '../../base/platform';
 import type { View } from '../../core/editor/view';
 import { moveSelectionBy } from '../../tools/operations/move-selection';
-import { keyFromEvent, learnKeyboard, normalizeShortcut } from '../commands/shortcuts';
+import { learnKeyboard, normalizeShortcut, shortcutFromEvent } from '../commands/shortcuts';
 import { announce } from '../ui/announce';
 import { isCanvasOrNowhere } from '../ui/is-canvas-or-nowhere';
 import { closePopover } from '../ui/popover';
@@ -41,7 +41,7 @@ let arrowPresses = 0;
 
 /** The one place where the keys of the page are handled, once all features have their shortcuts. */
 export function installKeyboard(app: App): void {
-  void learnKeyboard();
+  void learnKeyboard().then(() => app.toolbar?.refreshTips());
   indexToolShortcuts(app);
   const untilEnd = { signal: app.ended };
   leaveKeysToInputMethods(app.ended);
@@ -207,10 +207,7 @@ function isForCanvas({ key, target }: KeyboardEvent, { canvasHost }: App): boole
 }
 
 function chooseTool(app: App, event: KeyboardEvent): boolean {
-  const keys = [event.altKey && 'alt', event.shiftKey && 'shift', keyFromEvent(event)]
-    .filter(Boolean)
-    .join('+');
-  const id = app.toolKeys.get(keys);
+  const id = app.toolKeys.get(shortcutFromEvent(event));
   if (!id) return false;
   event.preventDefault();
   // The other hand is often quicker than the one that draws.

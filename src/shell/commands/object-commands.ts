@@ -26,9 +26,15 @@ function operation(
 
 const isOfType = (type: string) => selectionHas(node => node.type === type);
 
+/** Many European keyboards have a plus where others have the closing bracket, and a key for this next to it. */
+const BESIDE_BRACKET = ['Mod+\\'];
+
 export const OBJECT_COMMANDS: readonly Command[] = [
   operation('bringToFront', 'Bring to Front', 'Shift+Mod+]', editor => arrangeSelection(editor, 'front')),
-  operation('bringForward', 'Bring Forward', 'Mod+]', editor => arrangeSelection(editor, 'forward')),
+  {
+    ...operation('bringForward', 'Bring Forward', 'Mod+]', editor => arrangeSelection(editor, 'forward')),
+    altShortcuts: BESIDE_BRACKET,
+  },
   operation('sendBackward', 'Send Backward', 'Mod+[', editor => arrangeSelection(editor, 'backward')),
   operation('sendToBack', 'Send to Back', 'Shift+Mod+[', editor => arrangeSelection(editor, 'back')),
   operation('sendToLayer', 'Send to Current Layer', undefined, editor =>

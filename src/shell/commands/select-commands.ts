@@ -64,6 +64,7 @@ export function selectCommands(): Command[] {
       id: 'select.nextAbove',
       label: 'Next Object Above',
       shortcut: 'Alt+Mod+]',
+      altShortcuts: ['Alt+Mod+\\'],
       enabled: hasSelectedObjects,
       run: onEditor(editor => selectSibling(editor, 1)),
     },

@@ -4,7 +4,7 @@ import type { App } from '../app/app';
 import { indexToolShortcuts } from '../app/keyboard';
 import { MENUBAR } from './menu-bar-table';
 import type { MenuSpec } from './menu-types';
-import { type KeyPress, keyFromEvent, normalizeShortcut } from './shortcuts';
+import { type KeyPress, keyFromEvent, modifiersOf, normalizeShortcut } from './shortcuts';
 
 /** The user's shortcuts by id. An empty text means none; an id that is missing keeps the program's own. */
 export interface ShortcutSet {
@@ -128,13 +128,8 @@ export function keyEventShortcut(event: KeyPress, isMac: boolean): string | null
   if (!key || MODIFIER_KEYS.has(key)) return null;
   const pressed = keyFromEvent(event);
   const name = pressed === ' ' ? 'Space' : pressed.length === 1 ? pressed.toUpperCase() : key;
-  const parts = [
-    (isMac ? event.metaKey : event.ctrlKey) && 'Mod',
-    isMac && event.ctrlKey && 'Ctrl',
-    event.altKey && 'Alt',
-    event.shiftKey && 'Shift',
-    name,
-  ];
+  const { mod, ctrl, alt, shift } = modifiersOf(event, isMac);
+  const parts = [mod && 'Mod', ctrl && 'Ctrl', alt && 'Alt', shift && 'Shift', name];
   return parts.filter(Boolean).join('+');
 }
 
