@@ -240,6 +240,17 @@ describe('the Gradient panel', () => {
     expect([stops().length, steps()]).toEqual([2, ['Edit Gradient', 'Edit Gradient', 'Edit Gradient']]);
   });
 
+  test('Delete on a midpoint or on one of the last two stops never takes the object', () => {
+    work(['b'], 'gradient');
+    const deleteAt = (target: Element) =>
+      target.dispatchEvent(new KeyboardEvent('keydown', { key: 'Delete', bubbles: true, cancelable: true }));
+    deleteAt(document.querySelector('.panel-gradient .gradient-midpoint')!);
+    expect(stops()).toHaveLength(2);
+    deleteAt(document.querySelector('.panel-gradient .gradient-midpoint')!);
+    deleteAt(handles()[0]);
+    expect([stops().length, steps()]).toEqual([2, ['Edit Gradient']]);
+  });
+
   test('offers the last gradient to other objects, fitted to them', () => {
     gradientStopState.lastGradient = { ...gradient, x1: 900, y1: 900, x2: 999, y2: 900 };
     work(['a'], 'gradient');

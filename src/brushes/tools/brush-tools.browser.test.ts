@@ -132,6 +132,11 @@ describe('the Width tool', () => {
     await pressInDialog('OK');
     await vi.waitFor(() => expect(hand.steps()).toEqual(['Add Width Point']));
     expect(widths()![1]).toEqual([0.5, 2, 2]);
+    hand.doubleClick([200, 100]);
+    await pressInDialog('Cancel');
+    await vi.waitFor(() => expect(topDialog()).toBeFalsy());
+    expect(hand.key('Delete')).toBe(true);
+    expect(hand.steps().at(-1)).toBe('Delete Width Point');
   });
 });
 

@@ -147,7 +147,9 @@ export class WidthTool extends GestureTool {
       inserted: part.kind === 'stroke',
       line: part.line,
     });
-    if (answer !== 'ok') this.selected = null;
+    // After Cancel an earlier point is still there, and Delete means that.
+    const isGone = answer === 'delete' || (!answer && part.kind === 'stroke');
+    if (isGone) this.selected = null;
     this.overlay();
   }
 }

@@ -105,15 +105,15 @@ export function pressFreeform(
   return dragPoint(editor, target, added.index, null, tx);
 }
 
-/** Deletes the selected colour point; answers whether the gradient had one to spare. */
-export function deleteFreeformPoint(editor: Editor, { node, paint }: FreeformTarget): boolean {
-  if (paint.points.length <= 1) return false;
+/** Deletes the selected colour point of a gradient that has one to spare. */
+export function deleteFreeformPoint(editor: Editor, { node, paint }: FreeformTarget): void {
+  if (paint.points.length <= 1) return;
   const index = selectedStop(paint.points);
   editor.doc.transact('Delete Color Point', () =>
     setFreeform(editor, node, current => removeFreeformPoint(current, index)),
   );
   gradientStopState.setStop(Math.max(0, index - 1));
-  return true;
+  rememberGradientOf(editor, node);
 }
 
 /** Draws the points in their colours, the lines between them, and how far the selected one spreads. */

@@ -71,6 +71,7 @@ export function deleteGradientStop(editor: Editor, node: Node, index: number): v
     updateGradients(editor, [node.id], current => removeStop(current, index)),
   );
   gradientStopState.setStop(Math.max(0, index - 1));
+  rememberGradientOf(editor, node);
 }
 
 /** Keeps what a node's gradient has become for the next object that gets one. */

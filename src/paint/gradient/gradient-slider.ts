@@ -150,7 +150,7 @@ export function gradientSlider(options: GradientSliderOptions): GradientSlider {
     } else if (edit) {
       if (!event.repeat) onGestureStart?.();
       finish(edit);
-    } else return;
+    } else if (!isDelete(event)) return;
     event.preventDefault();
     event.stopPropagation();
   };
@@ -177,6 +177,7 @@ export function gradientSlider(options: GradientSliderOptions): GradientSlider {
       onpointerdown: pressMidpoint,
       onkeydown: event => {
         const step = stepOf(event);
+        if (isDelete(event)) pressKey(event, selected);
         if (!step) return;
         event.preventDefault();
         event.stopPropagation();
@@ -258,9 +259,11 @@ function keyEdit(event: KeyboardEvent, paint: GradientPaint, index: number): Sto
     const neighbour = paint.stops[index + 1] ?? paint.stops[index - 1];
     return addStop(paint, (offset + (neighbour?.offset ?? 0)) / 2);
   }
-  const deletes = event.key === 'Delete' || event.key === 'Backspace';
-  return deletes && paint.stops.length > 2 ? { paint: removeStop(paint, index), index } : null;
+  return isDelete(event) && paint.stops.length > 2 ? { paint: removeStop(paint, index), index } : null;
 }
+
+/** Means a stop, and where the last two have to stay it does nothing: never the object that has the gradient. */
+const isDelete = ({ key }: KeyboardEvent): boolean => key === 'Delete' || key === 'Backspace';
 
 function stepOf({ key, shiftKey }: KeyboardEvent): number {
   const direction = key === 'ArrowLeft' ? -1 : key === 'ArrowRight' ? 1 : 0;

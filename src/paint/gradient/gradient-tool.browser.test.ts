@@ -11,7 +11,7 @@ import type {
 } from '../../core/document/paint-types';
 import { addAppearanceItem } from '../../effects/appearance/edit-appearance';
 import { installAppearanceStyleRouting } from '../../effects/appearance/paint-routing';
-import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
+import { gradientStopState, lastPlainGradient, selectedStop } from '../focus/gradient-stop-state';
 import { installPaintPanels } from '../install';
 
 const stop = (offset: number, color: string, more: Partial<GradientStop> = {}) => ({
@@ -93,6 +93,13 @@ describe('the bar', () => {
     hand.click([200, 163]);
     expect([hand.key('Delete'), hand.key('Delete'), offsets()]).toEqual([true, true, [0, 1]]);
     expect(hand.steps()).toEqual(['Give', 'Delete Gradient Stop']);
+    // The next object gets the gradient as it has become.
+    expect(lastPlainGradient(hand.editor).stops).toHaveLength(2);
+    hand.drag([
+      [200, 150],
+      [250, 152],
+    ]);
+    expect(hand.key('Delete')).toBe(true);
     hand.click([250, 190]);
     expect(hand.key('Delete')).toBe(false);
   });
@@ -251,8 +258,11 @@ describe('a freeform gradient', () => {
       [2, 3],
     ]);
     expect(points()[2]).toMatchObject({ x: 0.5, color: '#800080' });
+    for (let left = 4; left > 0; left--) {
+      expect(hand.key('Delete')).toBe(true);
+      expect(points()).toHaveLength(left);
+    }
     expect(hand.key('Delete')).toBe(true);
-    expect(points()).toHaveLength(4);
   });
 
   test('moves points within the object; a mere click on one leaves no step', () => {

@@ -43,7 +43,7 @@ const CURSORS: Partial<Record<GradientPart['kind'] | FreeformPart['kind'], strin
 export class GradientTool extends GestureTool {
   override drag: GradientGesture | null = null;
   private hovered: GradientPart | FreeformPart | null = null;
-  /** The object whose stop was pressed last: Delete means that stop, and not the object. */
+  /** The object whose gradient was pressed last: Delete means its highlighted stop, and not the object. */
   private stopOwner: string | null = null;
 
   override activate(): void {
@@ -89,7 +89,10 @@ export class GradientTool extends GestureTool {
     const deletes = event.key === 'Delete' || event.key === 'Backspace';
     if (!deletes || this.drag || !editor) return super.onKeyDown(event);
     const freeform = freeformTarget(editor);
-    if (freeform) return deleteFreeformPoint(editor, freeform);
+    if (freeform) {
+      deleteFreeformPoint(editor, freeform);
+      return true;
+    }
     const annotator = shownAnnotator(editor);
     if (annotator?.node.id !== this.stopOwner) return false;
     deleteGradientStop(editor, annotator.node, selectedStop(annotator.paint.stops));
@@ -123,7 +126,7 @@ export class GradientTool extends GestureTool {
   private pressGradient(editor: Editor, event: ToolEvent): GradientGesture | null {
     const annotator = shownAnnotator(editor);
     const part = annotator && gradientPartAt(editor, annotator, event);
-    this.stopOwner = part?.kind === 'stop' || part?.kind === 'bar' ? annotator!.node.id : null;
+    this.stopOwner = part ? annotator!.node.id : null;
     if (!part) return this.pressArtwork(editor, event);
     if (part.kind === 'bar') {
       this.addStopAt(editor, annotator, part.offset);
