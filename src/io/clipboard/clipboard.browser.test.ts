@@ -40,7 +40,7 @@ afterEach(() => {
   app.destroy();
   vi.restoreAllMocks();
   for (const kind of Object.keys(placeHandlers)) delete placeHandlers[kind as keyof typeof placeHandlers];
-  Object.assign(clipboardStore, { data: null, isAhead: false });
+  Object.assign(clipboardStore, { data: null, words: '', isAhead: false });
 });
 
 const text = (words: string) => new Blob([words], { type: 'text/plain' });
@@ -125,6 +125,38 @@ test('the keys paste what the browser hands over', async () => {
   await copy();
   press();
   await expect.poll(objects).toEqual(['Keyed in', 'path', 'path']);
+});
+
+test('without the system’s clipboard, the command pastes what was copied in the program, and says so', async () => {
+  const notify = vi.spyOn(app, 'notify');
+  editor.select([drawLine(editor)]);
+  await copy();
+  isBlocked = true;
+  await app.commands.run('edit.paste');
+  expect(objects()).toEqual(['path', 'path']);
+  expect(notify.mock.lastCall![0]).toContain('Ctrl+V');
+  clipboardStore.words = 'Copied from a text';
+  await app.commands.run('edit.paste');
+  expect(objects().at(-1)).toBe('Copied from a text');
+});
+
+test('the marked text that the middle button pastes on Linux stays out of the drawing', async () => {
+  const pointer = (type: string, button: number) =>
+    app.canvasHost.dispatchEvent(new PointerEvent(type, { button, bubbles: true, cancelable: true }));
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', 'Marked');
+  const paste = () =>
+    app.canvasHost.dispatchEvent(
+      new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+    );
+  pointer('pointerdown', 1);
+  pointer('pointerup', 1);
+  paste();
+  pointer('pointerdown', 0);
+  pointer('pointerup', 0);
+  clipboardData.setData('text/plain', 'Pasted');
+  paste();
+  await expect.poll(objects).toEqual(['Pasted']);
 });
 
 test('a drawing from another program becomes artwork', async () => {

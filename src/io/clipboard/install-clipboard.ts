@@ -1,9 +1,9 @@
 import { loadOnce } from '../../base/load-once';
 import type { App } from '../../shell/app/app';
-import { shortcutDisplay } from '../../shell/commands/shortcuts';
 import { isEditable } from '../../shell/ui/is-editable';
 import { topDialog } from '../../shell/ui/top-dialog';
 import { clipboardStore } from '../../tools/operations/clipboard-hooks';
+import { tellHiddenClipboard } from './hidden-clipboard';
 import type { SystemClipboard } from './paste-foreign';
 import { shareCopy } from './share-copy';
 
@@ -20,9 +20,12 @@ export function installClipboard(app: App): void {
     run: async (_, argument) => {
       if ((argument as { isOwn?: boolean } | undefined)?.isOwn || isNewestHere()) return run(app, argument);
       const system = await readSystem().catch(() => null);
+      if (system) return (await paste(app, system)) || run(app, argument);
       // Something else may have been copied since, and only the keys tell what.
-      if (!system) app.notify(`The browser hides the clipboard from menus. Press ${pasteKey(app)} to paste.`);
-      else if (!(await paste(app, system))) return run(app, argument);
+      const { data, words } = clipboardStore;
+      if (words) await (await foreign()).pasteWords(app, words);
+      else if (data) await run(app, argument);
+      tellHiddenClipboard(app, !!(words || data));
     },
   }));
 
@@ -56,7 +59,8 @@ export function installClipboard(app: App): void {
 function ignoreMiddleButton(app: App): void {
   const options = { capture: true, signal: app.ended };
   let isReleased = false;
-  window.addEventListener('mouseup', ({ button }) => (isReleased = button === 1), options);
+  // No mouse events follow a press that the canvas has taken.
+  window.addEventListener('pointerup', ({ button }) => (isReleased = button === 1), options);
   window.addEventListener('keydown', () => (isReleased = false), options);
   window.addEventListener(
     'paste',
@@ -68,8 +72,6 @@ function ignoreMiddleButton(app: App): void {
     options,
   );
 }
-
-const pasteKey = ({ commands }: App) => commands.shortcutLabel('edit.paste') || shortcutDisplay('Mod+V');
 
 const foreign = loadOnce(() => import('./paste-foreign'));
 

@@ -38,9 +38,11 @@ export const clipboardHooks: ClipboardHook[] = [];
 /** The program's own clipboard, which outlives any document. */
 export const clipboardStore: {
   data: ClipboardData | null;
+  /** What was copied from a text since. */
+  words: string;
   /** The last copy hasn't reached the system's clipboard: whatever that holds is older. */
   isAhead: boolean;
-} = { data: null, isAhead: false };
+} = { data: null, words: '', isAhead: false };
 
 /** Stands in what is written to the system's clipboard, followed by the copy's stamp. */
 export const CLIPBOARD_MARKER = 'tessary-clip:';

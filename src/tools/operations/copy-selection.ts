@@ -42,6 +42,7 @@ export function copySelection(editor: Editor, { cut = false } = {}): boolean {
   }
   if (!items.length) return false;
   clipboardStore.data = copyOf(editor, items, whole, bounds);
+  clipboardStore.words = '';
   if (cut) deleteSelection(editor, 'Cut');
   return true;
 }

@@ -1,5 +1,6 @@
 import { type Needs, needsOf, takeOver } from '../../core/document/definitions';
 import type { TextNode } from '../../core/document/node';
+import { tellHiddenClipboard } from '../../io/clipboard/hidden-clipboard';
 import {
   CLIPBOARD_MARKER,
   clipboardStore,
@@ -31,7 +32,13 @@ let lastRichClip: RichClip | null = null;
 
 /** Keeps how the selected text looks, for when it is pasted. */
 export function rememberRichClip(session: TypeSession): void {
-  lastRichClip = richClipOf(session) ?? lastRichClip;
+  const clip = richClipOf(session);
+  if (clip) remember(clip);
+}
+
+function remember(clip: RichClip): void {
+  lastRichClip = clip;
+  clipboardStore.words = plainLines(clip.node.text);
   clipboardStore.isAhead = false;
 }
 
@@ -100,8 +107,7 @@ export async function copyRange(session: TypeSession, cut: boolean): Promise<voi
     session.app.notify('The browser blocked clipboard access.', { error: true });
     return;
   }
-  lastRichClip = clip;
-  clipboardStore.isAhead = false;
+  remember(clip);
   const stands = session.node?.text.slice(range.start, range.end) === clip.node.text;
   if (cut && stands && !session.ended) session.deleteRange(range.start, range.end);
 }
@@ -111,9 +117,10 @@ export async function pasteFromSystem(session: TypeSession, options?: { plain?: 
   try {
     words = await clipboardWords();
   } catch {
+    words = clipboardStore.words || copiedObjectWords();
     const message = 'The browser blocked clipboard access. Use the keyboard shortcut to paste.';
-    session.app.notify(message, { error: true });
-    return;
+    if (words) tellHiddenClipboard(session.app, true);
+    else session.app.notify(message, { error: true });
   }
   if (words && !session.ended) pasteText(session, words, options);
 }
@@ -125,15 +132,17 @@ export async function clipboardWords(): Promise<string> {
 
 /** What of the system's clipboard can go into a text: copied objects leave the words of their texts, one a line. */
 export function textClipboardText(text: string): string {
-  if (isNewestCopy(text)) {
-    const nodes = clipboardStore.data!.items.flatMap(item => item.nodes);
-    return joinLines(nodes.map(node => (node.type === 'text' ? node.text : '')));
-  }
+  if (isNewestCopy(text)) return copiedObjectWords();
   if (!text.includes(CLIPBOARD_MARKER)) return text;
   const markup = /<svg[\s>].*/is.exec(text)?.[0] ?? '';
   const parsed = new DOMParser().parseFromString(markup, 'image/svg+xml');
   if (parsed.querySelector('parsererror')) return '';
   return joinLines(Array.from(parsed.querySelectorAll('text'), element => element.textContent ?? ''));
+}
+
+function copiedObjectWords(): string {
+  const nodes = clipboardStore.data?.items.flatMap(item => item.nodes) ?? [];
+  return joinLines(nodes.map(node => (node.type === 'text' ? node.text : '')));
 }
 
 const joinLines = (texts: string[]) => texts.filter(Boolean).join('\n');
