@@ -74,8 +74,8 @@ it('moves and zooms the view', async () => {
   pointer('pointerup', 30, 40);
   expect(center()[0]).toBeLessThan(100);
 
-  // After a click the keys are for the canvas; the picture has them for who comes by keyboard.
-  await expect.poll(() => document.activeElement).toBe(app.canvasHost);
+  // After a click the arrows go on with the view.
+  await expect.poll(() => document.activeElement).toBe(find('.navigator-picture'));
   const before = editor.view.panX;
   const key = new KeyboardEvent('keydown', { key: 'ArrowRight', bubbles: true });
   find('.navigator-picture').dispatchEvent(key);

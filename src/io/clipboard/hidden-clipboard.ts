@@ -9,7 +9,7 @@ export function tellHiddenClipboard(app: App, isPasted: boolean): void {
   const keys = app.commands.shortcutLabel('edit.paste') || shortcutDisplay('Mod+V');
   app.notify(
     isPasted
-      ? `Pasted what was copied here. The browser hides the rest from menus: press ${keys} to paste what was copied elsewhere.`
+      ? `Pasted what was copied here. Press ${keys} to paste what was copied elsewhere.`
       : `The browser hides the clipboard from menus. Press ${keys} to paste.`,
   );
 }
