@@ -4,6 +4,7 @@ import { cssFont } from '../../type/engine/font-meter';
 import { TextEngineHooks } from '../../type/engine/hooks';
 import { layoutText } from '../../type/engine/layout';
 import type { PlacedGlyph, TextLayout, TextLine } from '../../type/engine/layout-types';
+import { isJoinedScript } from '../../type/engine/letter-joining';
 import { baselineShiftOf } from '../../type/engine/measure-text';
 import { extraGlyphs, pieceGlyphs } from '../../type/engine/placed-glyphs';
 import {
@@ -131,8 +132,12 @@ function drawString(pen: Pen, line: TextLine, piece: TextPiece): void {
   context.setTransform(...multiplyMatrix(base, place));
   if (levels) context.direction = piece.rtl ? 'rtl' : 'ltr';
   if (SPACES_TEXT) {
-    context.letterSpacing = `${((style.tracking || 0) / 1000) * (style.fontSize / h)}px`;
-    context.wordSpacing = `${start < line.stretched ? 0 : line.widening / h}px`;
+    const tracking = ((style.tracking || 0) / 1000) * (style.fontSize / h);
+    const widening = start < line.stretched ? 0 : line.widening / h;
+    // Tracking doesn't part letters that are written in one stroke, but their words.
+    const isJoined = tracking !== 0 && isJoinedScript(text);
+    context.letterSpacing = `${isJoined ? 0 : tracking}px`;
+    context.wordSpacing = `${widening + (isJoined ? tracking : 0)}px`;
   }
   drawPiece(pen, style, place, text);
   context.setTransform(...base);
@@ -142,7 +147,9 @@ function drawGlyphs(pen: Pen, glyphs: readonly PlacedGlyph[]): void {
   if (!glyphs.length) return;
   const { context, layout, options, base } = pen;
   if (SPACES_TEXT) context.letterSpacing = context.wordSpacing = '0px';
-  for (const { m, style, size, ch, glyph, w, extra } of glyphs) {
+  const { levels } = layout.chars;
+  for (const { i, m, style, size, ch, glyph, w, extra } of glyphs) {
+    if (levels) context.direction = !extra && levels[i] % 2 ? 'rtl' : 'ltr';
     const outline = glyph === null ? null : TextEngineHooks.glyphPath?.(style, glyph, size);
     const place = outline ? m : setFont(context, style, size, m);
     context.setTransform(...multiplyMatrix(base, place));

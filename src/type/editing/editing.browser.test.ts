@@ -224,6 +224,17 @@ describe('keys', () => {
     expect(caretLine()).toBe(1);
   });
 
+  test('in a paragraph that runs from right to left, the arrows do so, too', async () => {
+    await edit('שלום ab עולם');
+    session.move(0);
+    await userEvent.keyboard('{ArrowLeft}{ArrowLeft}{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}');
+    expect(shown()).toBe('של[ום| ab עולם');
+    await userEvent.keyboard('{ArrowRight}');
+    expect(shown()).toBe('של|ום ab עולם');
+    await userEvent.keyboard('{Control>}{ArrowLeft}{ArrowLeft}{/Control}x{Backspace}{End}!');
+    expect(shown()).toBe('שלום ab עולם!|');
+  });
+
   test('in vertical text, the arrows go where they point', async () => {
     await edit('ab\ncd', { vertical: true });
     await userEvent.keyboard('{ArrowUp}');

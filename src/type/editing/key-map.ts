@@ -84,6 +84,9 @@ const VERTICAL_ARROWS: Record<string, string> = {
   ArrowRight: 'ArrowUp',
 };
 
+/** In a paragraph that runs from right to left, the next character is at the left. */
+const TURNED_ARROWS: Record<string, string> = { ArrowLeft: 'ArrowRight', ArrowRight: 'ArrowLeft' };
+
 /** What a key does while text is edited; answers whether that settles it. */
 export function handleTypeKey(session: TypeSession, event: KeyboardEvent, actions: KeyActions): boolean {
   if (event.isComposing || event.keyCode === 229 || session.composing) return false;
@@ -111,7 +114,8 @@ function moveOrEdit(session: TypeSession, event: KeyboardEvent, actions: KeyActi
   const { text, vertical } = session.node!;
   const { shiftKey: extend, altKey: alt } = event;
   const mod = IS_MAC ? event.metaKey : event.ctrlKey;
-  const key = (vertical && VERTICAL_ARROWS[event.key]) || event.key;
+  const key =
+    (vertical ? VERTICAL_ARROWS : session.runsFromRight ? TURNED_ARROWS : {})[event.key] ?? event.key;
   switch (key) {
     case 'ArrowLeft':
       if (mod) session.move(wordStartBefore(text, caret), extend);

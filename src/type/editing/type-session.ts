@@ -131,9 +131,7 @@ export class TypeSession {
 
   /** The frame in which the caret shows. */
   get frameId(): string {
-    const { layout } = this;
-    const line = layout?.lines[lineIndexOfChar(layout, this.caret, this.endsLine)];
-    return layout?.frames?.[line?.frame ?? 0]?.id ?? this.id;
+    return this.layout?.frames?.[this.line?.frame ?? 0]?.id ?? this.id;
   }
 
   get range(): TextRange {
@@ -253,11 +251,19 @@ export class TypeSession {
     this.deleteRange(caret, kind === 'word' ? Math.max(after, wordEndAfter(node.text, caret)) : after);
   }
 
-  /** The start of the composed line that shows the caret. */
-  private get lineStart(): number {
+  /** The composed line that shows the caret. */
+  private get line(): TextLine | undefined {
     const { layout } = this;
-    const line = layout?.lines[lineIndexOfChar(layout, this.caret, this.endsLine)];
-    return line?.start ?? 0;
+    return layout?.lines[lineIndexOfChar(layout, this.caret, this.endsLine)];
+  }
+
+  private get lineStart(): number {
+    return this.line?.start ?? 0;
+  }
+
+  /** Whether the paragraph that shows the caret begins at the right. */
+  get runsFromRight(): boolean {
+    return !!this.line?.rtl;
   }
 
   /** The last caret of the line that shows the caret: where it is wrapped, in front of the space at its end. */

@@ -64,6 +64,35 @@ export function lineOrder(
   return { lefts, rtl };
 }
 
+/** Where the glyph of a unit begins, seen from the left: what parts it from the next one is on that one's side. */
+export function glyphStart({ levels, adv, gw }: CharMetrics, line: TextLine, i: number): number {
+  const { start, xs, lefts, gscale, stretched } = line;
+  const k = i - start;
+  if (!lefts) return xs[k];
+  const width = adv[i] + (i < stretched ? 0 : gw[i] * (gscale - 1));
+  return lefts[k] + (levels![i] % 2 ? xs[k + 1] - xs[k] - width : 0);
+}
+
+/** The stretches of a line that the units [start, end) cover, from left to right. */
+export function coveredStretches(
+  { start: first, xs, lefts }: TextLine,
+  start: number,
+  end: number,
+): [from: number, to: number][] {
+  if (!lefts) return [[xs[start - first], xs[end - first]]];
+  const units = Array.from({ length: end - start }, (_, k): [number, number] => {
+    const i = start + k - first;
+    return [lefts[i], lefts[i] + xs[i + 1] - xs[i]];
+  });
+  const stretches: [number, number][] = [];
+  for (const [from, to] of units.sort(([a], [b]) => a - b)) {
+    const last = stretches.at(-1);
+    if (last && from <= last[1] + 1e-6) last[1] = Math.max(last[1], to);
+    else stretches.push([from, to]);
+  }
+  return stretches;
+}
+
 /** The indexes of a line's levels from left to right: from the highest level down, each stretch is turned round. */
 function seenOrder(levels: Uint8Array): number[] {
   const order = Array.from(levels, (_, i) => i);

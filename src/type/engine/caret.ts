@@ -1,5 +1,6 @@
 import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
+import { coveredStretches } from './bidi-levels';
 import { COVERED, type TextLayout, type TextLine } from './layout-types';
 import { placedGlyphs } from './placed-glyphs';
 
@@ -34,7 +35,7 @@ export function caretGeometry(layout: TextLayout, offset: number, ends = false):
   const index = lineIndexOfChar(layout, offset, ends);
   if (index < 0) return caretWithoutLine(layout);
   const line = layout.lines[index];
-  const u = line.xs[Math.max(0, Math.min(line.end, offset) - line.start)];
+  const u = caretPlace(layout, line, Math.max(line.start, Math.min(line.end, offset)));
   const toLocal = line.toLocal ?? layout.toLocal;
   return {
     ...toLocal(u, line.y),
@@ -45,24 +46,76 @@ export function caretGeometry(layout: TextLayout, offset: number, ends = false):
   };
 }
 
+/**
+ * Where the caret at an offset stands along its line. Between letters that run in different directions there are two places:
+ * it takes the one at the letter that runs as the paragraph does, where the next letter is most often typed.
+ */
+function caretPlace({ chars }: TextLayout, line: TextLine, offset: number): number {
+  const { start, contentEnd, end, xs, lefts, rtl } = line;
+  if (!lefts) return xs[offset - start];
+  const base = rtl ? 1 : 0;
+  if (offset === start) return rtl ? xs[contentEnd - start] : xs[0];
+  if (offset === end) return rtl ? (end > contentEnd ? lefts[end - 1 - start] : xs[0]) : xs[end - start];
+  const levelAt = (i: number) => (i < contentEnd ? (chars.levels?.[i] ?? 0) : base);
+  const strangeness = (level: number) => level + (level % 2 === base ? 0 : 1000);
+  const [before, after] = [levelAt(offset - 1), levelAt(offset)];
+  const isBefore = strangeness(before) < strangeness(after);
+  const i = (isBefore ? offset - 1 : offset) - start;
+  const isRightEdge = isBefore === ((isBefore ? before : after) % 2 === 0);
+  return lefts[i] + (isRightEdge ? xs[i + 1] - xs[i] : 0);
+}
+
 /** The offset whose caret on a line is nearest to a place along it. */
 export function charIndexAtX(layout: TextLayout, lineIndex: number, u: number): number {
   const line = layout.lines[lineIndex];
   if (!line) return 0;
-  const { joined, glyph } = layout.chars;
   const last = lastCaretOffset(line, layout.lines[lineIndex + 1]);
+  const nearest = nearestCaret(layout, line, last, u);
+  const edge = line.lefts && nearestEdge(layout, line, u);
+  if (!edge) return nearest;
+  // Where letters of both directions meet, one is taken whose caret shows there.
+  const isShown = (offset: number) => Math.abs(caretPlace(layout, line, offset) - edge.place) < 0.01;
+  const other = isShown(edge.offset) ? edge.offset : nearestCaret(layout, line, last, edge.place);
+  return Math.min(last, isShown(other) ? other : edge.offset);
+}
+
+function nearestCaret(layout: TextLayout, line: TextLine, last: number, u: number): number {
   let nearest = line.start;
   let distance = Number.POSITIVE_INFINITY;
   for (let offset = line.start; offset <= last; offset++) {
-    // No caret stands inside an emoji or a ligature.
-    if (offset > line.start && (joined?.[offset] || glyph?.[offset] === COVERED)) continue;
-    const d = Math.abs(line.xs[offset - line.start] - u);
+    if (offset > line.start && isWithinLetter(layout, offset)) continue;
+    const d = Math.abs(caretPlace(layout, line, offset) - u);
     if (d < distance) {
       nearest = offset;
       distance = d;
     }
   }
   return nearest;
+}
+
+/** The nearer edge of the letter that lies at a place along its line, with the offset on that side of it. */
+function nearestEdge(
+  layout: TextLayout,
+  { start, end, xs, lefts }: TextLine,
+  u: number,
+): { place: number; offset: number } | null {
+  for (let i = start; i < end; i++) {
+    const from = lefts![i - start];
+    const to = from + xs[i + 1 - start] - xs[i - start];
+    if (u < from || u >= to) continue;
+    const isRight = u - from > to - u;
+    let offset = i;
+    if (isRight === (layout.chars.levels![i] % 2 === 0))
+      do offset++;
+      while (offset < end && isWithinLetter(layout, offset));
+    return { place: isRight ? to : from, offset };
+  }
+  return null;
+}
+
+/** No caret stands inside an emoji or a ligature. */
+function isWithinLetter({ chars: { joined, glyph } }: TextLayout, offset: number): boolean {
+  return !!joined?.[offset] || glyph?.[offset] === COVERED;
 }
 
 /** The offset whose caret is nearest to a point in the node's own space. */
@@ -101,9 +154,12 @@ export function selectionRects(layout: TextLayout, start: number, end: number): 
     const to = Math.min(end, line.end);
     const runsOn = end > line.end && line.end >= start && layout.text[line.end] === '\n';
     if (to < from || (to === from && !runsOn)) continue;
-    const u0 = line.xs[from - line.start];
-    const u1 = line.xs[to - line.start] + (runsOn ? 0.3 * (line.asc + line.desc) : 0);
-    polygons.push(stripe(layout, line, u0, u1));
+    const at = caretPlace(layout, line, to);
+    const stretches = to > from ? coveredStretches(line, from, to) : [[at, at]];
+    const beyond = runsOn ? 0.3 * (line.asc + line.desc) : 0;
+    if (line.rtl) stretches[0][0] -= beyond;
+    else stretches.at(-1)![1] += beyond;
+    for (const [u0, u1] of stretches) polygons.push(stripe(layout, line, u0, u1));
   }
   return polygons;
 }

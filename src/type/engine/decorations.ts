@@ -1,7 +1,8 @@
 import type { Paint } from '../../core/document/paint-types';
 import type { ResolvedStyle } from '../../core/document/text-types';
+import { coveredStretches } from './bidi-levels';
 import type { PlacedGlyph, TextLayout, TextLine } from './layout-types';
-import { baselineShiftOf } from './measure-text';
+import { baselineShiftOf, trackingBehind } from './measure-text';
 
 /** One bar of an underline or strikethrough; no paint means the text's own fill. */
 export interface DecorationRect {
@@ -80,11 +81,14 @@ export function lineDecorations(layout: TextLayout, line: TextLine): DecoratedSt
     while (end < line.contentEnd && sty[end] === style) end++;
     if (!style.underline && !style.strike) continue;
     // The tracking behind the last letter belongs to the margin.
-    const tracking = end === line.contentEnd ? ((style.tracking || 0) / 1000) * style.fontSize : 0;
-    const [x0, x1] = [line.xs[start - line.start], line.xs[end - line.start] - tracking];
-    const rects = vertical
-      ? decorationRects(style, size[start], x0, x1, 0).map(bar => barBeside(layout, line, style, bar))
-      : decorationRects(style, size[start], x0, x1, line.y - baselineShiftOf(style, tm));
+    const tracking = end === line.contentEnd && !line.lefts ? trackingBehind(chars, end - 1) : 0;
+    const rects = coveredStretches(line, start, end).flatMap(([x0, x1]) =>
+      vertical
+        ? decorationRects(style, size[start], x0, x1 - tracking, 0).map(bar =>
+            barBeside(layout, line, style, bar),
+          )
+        : decorationRects(style, size[start], x0, x1 - tracking, line.y - baselineShiftOf(style, tm)),
+    );
     stretches.push({ start, style, rects });
   }
   return stretches;

@@ -1,5 +1,6 @@
 import type { ResolvedStyle } from '../../core/document/text-types';
 import { onTextCachesReset, TextEngineHooks } from './hooks';
+import { isOneLetter, JOINER, joinsAt } from './letter-joining';
 
 /**
  * Widths and heights of one face, asked of the drawing surface once at 100 pixels and scaled from there
@@ -10,6 +11,7 @@ class FontMeter {
   /** By both characters in one number, which is found several times faster than a joined string. */
   private readonly kerns = new Map<number | string, number>();
   private readonly joinings = new Map<string, Float64Array | null>();
+  private readonly wordWidths = new Map<string, Float64Array>();
   private readonly bearings = new Map<string, [number, number]>();
   private heights: FontHeights | null = null;
   private reach: number | null = null;
@@ -65,6 +67,42 @@ class FontMeter {
       this.joinings.set(word, changes);
     }
     return changes;
+  }
+
+  /**
+   * How wide each character is within a word whose letters take their shape from their neighbours. `before` and `after` are
+   * joiners where the letters beyond its ends belong to the word, too.
+   */
+  joinedWidths(characters: readonly string[], before: string, after: string): Float64Array {
+    const word = before + characters.join('') + after;
+    let widths = this.wordWidths.get(word);
+    if (widths) return widths;
+    if (this.wordWidths.size > MOST_WORDS) this.wordWidths.clear();
+    widths = this.measureJoined(word, characters, before);
+    this.wordWidths.set(word, widths);
+    return widths;
+  }
+
+  private measureJoined(word: string, characters: readonly string[], before: string): Float64Array {
+    const widths = new Float64Array(characters.length);
+    const surface = measuringSurfaces()?.[0];
+    // A joiner at the end only counts where the string runs as its letters do.
+    if (surface) surface.direction = 'rtl';
+    let prefix = before;
+    let [width, last] = [0, 0];
+    for (const [i, character] of characters.entries()) {
+      if (!character) continue;
+      prefix += character;
+      const joins = joinsAt(word, prefix.length) ? JOINER : '';
+      const next = this.measure(prefix + joins)?.width ?? width + this.advance(character);
+      widths[i] = next - width;
+      if (i && isOneLetter(characters[last], character))
+        widths[last] = widths[i] = (widths[last] + widths[i]) / 2;
+      width = next;
+      last = i;
+    }
+    if (surface) surface.direction = 'ltr';
+    return widths;
   }
 
   private measureJoining(word: string, characters: readonly string[]): Float64Array | null {

@@ -2,6 +2,7 @@ import type { JustificationSettings } from '../../core/document/text-types';
 import { isGlueSpace, isSpaceChar, isWordSpace } from './characters';
 import { isEastAsian } from './east-asian';
 import type { CharMetrics } from './layout-types';
+import { joinsAt } from './letter-joining';
 import { spaceWidth } from './measure-text';
 
 /** How a line takes up its extra width. */
@@ -16,9 +17,9 @@ export interface JustificationShares {
   glyph: number;
 }
 
-/** Whether justification may part the unit from the next: it shows something and is no word space. */
-export function endsLetterGap(chars: CharMetrics, i: number): boolean {
-  return chars.adv[i] !== 0 && !isWordSpace(chars.text[i]);
+/** Whether justification may part the unit from the next: it shows something, is no word space and isn't joined. */
+export function endsLetterGap({ adv, text }: CharMetrics, i: number): boolean {
+  return adv[i] !== 0 && !isWordSpace(text[i]) && !joinsAt(text, i + 1);
 }
 
 /** Whether justification may part an ideograph, a kana or their like from the next unit. */

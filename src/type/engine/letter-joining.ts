@@ -3,9 +3,14 @@
 /** Makes the letter beside it look as if it went on there, and shows nothing itself. */
 export const JOINER = '\u200d';
 
-/** Whether a letter belongs to a script whose letters are joined. */
-export function isJoinedScript(c: string | undefined): boolean {
-  return c !== undefined && c >= '\u0600' && JOINED_SCRIPTS.test(c);
+/** Whether a string has characters of a script whose letters are joined. */
+export function isJoinedScript(text: string): boolean {
+  return JOINED_SCRIPTS.test(text);
+}
+
+/** Whether two characters are written as one letter wherever they meet: lam and alef. */
+export function isOneLetter(before: string, after: string): boolean {
+  return before.startsWith('\u0644') && /^[\u0622\u0623\u0625\u0627]/.test(after);
 }
 
 /** Whether the letters on both sides of an offset are joined there. */
@@ -21,7 +26,7 @@ const joinsNext = (c: string) => c === JOINER || (isJoining(c) && !JOINS_ONLY_BE
 const isJoining = (c: string) => isJoinedScript(c) && !NEVER_JOINS.test(c);
 
 const JOINED_SCRIPTS =
-  /[\u0640\p{Script=Arabic}\p{Script=Syriac}\p{Script=Nko}\p{Script=Mandaic}\p{Script=Mongolian}]/u;
+  /[\p{Script_Extensions=Arabic}\p{Script_Extensions=Syriac}\p{Script=Nko}\p{Script=Mandaic}]/u;
 const MARK = /\p{M}/u;
 
 /** Punctuation, digits, and the few letters that stand by themselves. */

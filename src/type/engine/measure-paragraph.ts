@@ -13,7 +13,9 @@ import { joinedUnits } from './clusters';
 import { isEastAsian } from './east-asian';
 import { meterOf } from './font-meter';
 import { TextEngineHooks } from './hooks';
+import { measureJoinedWords } from './joined-words';
 import type { CharMetrics, TypeMetrics } from './layout-types';
+import { isJoinedScript } from './letter-joining';
 import { horizontalScale, leadingOf } from './measure-text';
 import { applyVerticalForms } from './vertical-forms';
 
@@ -51,6 +53,10 @@ export function measureParagraph(
   if (vertical) applyTateChuYoko(chars);
   else applyKerningModes(chars, attrs);
   applyEastAsianSpacing(chars, attrs);
+  if (isJoinedScript(text)) measureJoinedWords(chars);
+  const { levels, kern } = chars;
+  // Letters that run in different directions don't meet.
+  if (levels) for (let i = 1; i < text.length; i++) if (levels[i] !== levels[i - 1]) kern[i] = 0;
   return chars;
 }
 
@@ -162,12 +168,14 @@ function standsAlone(style: ResolvedStyle): boolean {
 
 /** Puts letters where they stand in words that are drawn as one string each. */
 function joinLetters(chars: CharMetrics, start: number, end: number, style: ResolvedStyle): void {
-  const { text, disp, size, adv } = chars;
+  const { text, disp, size, adv, levels } = chars;
   const meter = meterOf(style);
   const verbatim = style.caps === 'normal' && !text.includes(SOFT_HYPHEN) && !COMPOSITE.test(text);
   for (let from = start, to = from; from < end; from = Math.max(to, from + 1)) {
     const longest = Math.min(end, from + LONGEST_WORD);
-    for (to = from; to < longest && size[to] === size[from] && !endsWord(text[to]); ) to++;
+    const goesOn = (i: number) =>
+      size[i] === size[from] && levels?.[i] === levels?.[from] && !endsWord(text[i]);
+    for (to = from; to < longest && goesOn(to); ) to++;
     if (to - from < 2) continue;
     const characters = disp.slice(from, to);
     const changes = meter.joining(verbatim ? text.slice(from, to) : characters.join(''), characters);

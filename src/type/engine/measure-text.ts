@@ -3,6 +3,7 @@ import type { ResolvedStyle } from '../../core/document/text-types';
 import { meterOf } from './font-meter';
 import { TextEngineHooks } from './hooks';
 import type { CharMetrics, LineMetrics, TypeMetrics } from './layout-types';
+import { isJoinedScript } from './letter-joining';
 import { DEFAULT_TYPE_METRICS } from './settings';
 import { baseStyle } from './styled-ranges';
 
@@ -35,6 +36,12 @@ export function fontHeightScale(style: ResolvedStyle, reference: string): number
   if (reference === 'cap') return heightOf('capHeight', style) / 100;
   if (reference === 'x') return heightOf('xHeight', style) / 100;
   return reference === 'icf' ? meterOf(style).ideographicFace() : 1;
+}
+
+/** What tracking adds behind a unit; letters that are written in one stroke stay together. */
+export function trackingBehind({ sty, text }: CharMetrics, i: number): number {
+  const { tracking, fontSize } = sty[i];
+  return tracking && !isJoinedScript(text[i]) ? (tracking / 1000) * fontSize : 0;
 }
 
 /** The width of a string in one style: of list markers, tab leaders and hyphens. */

@@ -1,10 +1,10 @@
 import type { TextNode } from '../../core/document/node';
 import { flattenSubpath, reverseAnchors } from '../../core/geometry/curves';
 import type { Anchor, Matrix, Point } from '../../core/geometry/types';
-import { lineOrder } from './bidi-levels';
+import { glyphStart, lineOrder } from './bidi-levels';
 import { lineOffsets } from './compose-line';
 import type { CharMetrics, PathMeasure, TextLayout, TextLine } from './layout-types';
-import { baselineShiftOf, defaultLineMetrics, lineMetrics } from './measure-text';
+import { baselineShiftOf, defaultLineMetrics, lineMetrics, trackingBehind } from './measure-text';
 import { paraAttrsAt } from './paragraphs';
 
 /** The path that text runs along, in the direction in which it runs. */
@@ -68,7 +68,7 @@ export function layoutPathText(
     end: n,
     contentEnd: n,
     xs,
-    ...lineOrder(chars, { start: 0, contentEnd: n, end: n, xs }),
+    ...lineOrder(chars, { start: 0, contentEnd: visibleEnd, end: n, xs }),
     x: xs[0],
     width,
     y: chars.vertical ? 0 : baselineOffset(options.align, metrics.asc, metrics.desc),
@@ -93,11 +93,11 @@ export function pathGlyphMatrix(layout: TextLayout, line: TextLine, i: number): 
   const { chars, node } = layout;
   const path = layout.path!;
   const style = chars.sty[i];
-  const advance = chars.adv[i] - (style.tracking / 1000) * style.fontSize;
+  const advance = chars.adv[i] - trackingBehind(chars, i);
   const h = (style.horizontalScale ?? 100) / 100;
   const s = (style.verticalScale ?? 100) / 100;
   const shift = baselineShiftOf(style, chars.tm);
-  const p = path.at(line.xs[i - line.start] + advance / 2);
+  const p = path.at(glyphStart(chars, line, i) + advance / 2);
   const { tx, ty } = p;
   if (layout.vertical) {
     const along = 0.82 * style.fontSize * s - advance / 2;

@@ -1,8 +1,10 @@
 import { multiplyMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
+import { glyphStart } from './bidi-levels';
 import { LINE_BREAK, SOFT_HYPHEN } from './characters';
 import { COVERED, type PlacedGlyph, type TextLayout, type TextLine, UNSHAPED } from './layout-types';
-import { baselineShiftOf, scaledFontMetrics } from './measure-text';
+import { isJoinedScript, isOneLetter, JOINER, joinsAt } from './letter-joining';
+import { baselineShiftOf, scaledFontMetrics, trackingBehind } from './measure-text';
 import { pathGlyphMatrix } from './path-text';
 import type { TextPiece } from './text-strings';
 import { movedInColumn } from './vertical-forms';
@@ -48,7 +50,8 @@ function makeGlyphs(layout: TextLayout, line: TextLine, joinsLetters: boolean): 
     if (!isDrawn(chars.text[i]) || chars.joined?.[i] || chars.glyph?.[i] === COVERED) continue;
     const last = glyphs.at(-1);
     const joins = joinsLetters && (!line.spread || i < line.stretched);
-    if (last && joins && chars.ligature?.[i] && pieceEnd === i) {
+    const isPart = last && (isOneLetter(last.ch, chars.disp[i]) || (joins && chars.ligature?.[i]));
+    if (isPart && pieceEnd === i) {
       last.ch += chars.disp[i];
       last.adv += chars.kern[i] + chars.adv[i];
       last.w += (chars.kern[i] + chars.adv[i]) / horizontal(last.style);
@@ -59,7 +62,7 @@ function makeGlyphs(layout: TextLayout, line: TextLine, joinsLetters: boolean): 
     const style = chars.sty[i];
     const size = chars.size[i];
     const h = horizontal(style);
-    const advance = chars.adv[i] - (style.tracking / 1000) * style.fontSize;
+    const advance = chars.adv[i] - trackingBehind(chars, i);
     let m = glyphMatrix(layout, line, i);
     if (style.rotation) {
       m = multiplyMatrix(m, rotateMatrix(-style.rotation, advance / h / 2, -0.35 * size));
@@ -67,7 +70,14 @@ function makeGlyphs(layout: TextLayout, line: TextLine, joinsLetters: boolean): 
     const glyph = chars.glyph && chars.glyph[i] >= 0 ? chars.glyph[i] : null;
     glyphs.push({ i, ch: shownText(layout, i), style, size, adv: chars.adv[i], w: advance / h, m, glyph });
   }
+  if (isJoinedScript(line.text)) for (const glyph of glyphs) glyph.ch = withJoiners(chars.text, glyph);
   return glyphs;
+}
+
+/** Letters that are written in one stroke keep their shapes when each stands by itself. */
+function withJoiners(text: string, { i, ch }: PlacedGlyph): string {
+  if (!isJoinedScript(ch)) return ch;
+  return (joinsAt(text, i) ? JOINER : '') + ch + (joinsAt(text, i + ch.length) ? JOINER : '');
 }
 
 /** The glyphs of a piece that isn't drawn as a string. */
@@ -154,7 +164,7 @@ export function glyphMatrix(layout: TextLayout, line: TextLine, i: number): Matr
   const h = horizontal(style);
   const s = vertical(style);
   const shift = baselineShiftOf(style, chars.tm);
-  const p = line.xs[i - line.start];
+  const p = glyphStart(chars, line, i);
   if (!layout.vertical) {
     const scale = i < line.stretched ? 1 : line.gscale;
     return [h * (chars.gs?.[i] ?? 1) * scale, 0, 0, s, p, line.y - shift];

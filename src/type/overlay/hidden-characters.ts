@@ -1,6 +1,7 @@
 import type { TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { multiplyMatrix } from '../../core/geometry/matrix';
+import { caretGeometry } from '../engine/caret';
 import { LINE_BREAK, SOFT_HYPHEN } from '../engine/characters';
 import { layoutText } from '../engine/layout';
 import type { TextLine } from '../engine/layout-types';
@@ -22,10 +23,12 @@ export function drawHiddenCharacters(
   for (const line of layout.lines) {
     const size = Math.max(4, 0.8 * line.asc);
     context.font = `${size}px Inter, system-ui, sans-serif`;
+    context.textAlign = 'left';
     for (let i = line.start; i < line.end; i++) markCharacter(context, layout.text[i], line, i, size);
-    const end = line.xs[line.end - line.start] + 1;
-    if (layout.text[line.end] === '\n') context.fillText('¶', end, line.y);
-    else if (line.end === layout.text.length) context.fillText('#', end, line.y);
+    const sign = layout.text[line.end] === '\n' ? '¶' : line.end === layout.text.length ? '#' : '';
+    const { u } = caretGeometry(layout, line.end, true);
+    context.textAlign = line.rtl ? 'right' : 'left';
+    context.fillText(sign, u + (line.rtl ? -1 : 1), line.y);
   }
   context.restore();
 }
@@ -33,12 +36,12 @@ export function drawHiddenCharacters(
 function markCharacter(
   context: CanvasRenderingContext2D,
   character: string,
-  { xs, start, y }: TextLine,
+  { xs, lefts = xs, start, y }: TextLine,
   i: number,
   size: number,
 ): void {
-  const x = xs[i - start];
-  const middle = (x + xs[i + 1 - start]) / 2;
+  const x = lefts[i - start];
+  const middle = x + (xs[i + 1 - start] - xs[i - start]) / 2;
   if (character === ' ') context.fillRect(middle - 0.06 * size, y - 0.3 * size, 0.12 * size, 0.12 * size);
   else if (character === '\t') context.fillText('»', x + 1, y);
   else if (character === LINE_BREAK) context.fillText('¬', x + 1, y);

@@ -1,0 +1,45 @@
+import { isGlueSpace, isSpaceChar, LINE_BREAK } from './characters';
+import { meterOf } from './font-meter';
+import { type CharMetrics, UNSHAPED } from './layout-types';
+import { isJoinedScript, JOINER, joinsAt } from './letter-joining';
+import { horizontalScale } from './measure-text';
+
+/**
+ * Measures once more the words whose letters are written in one stroke, as the strings that they are drawn as: nothing that
+ * spaces letters or chooses other glyphs may part them.
+ */
+export function measureJoinedWords(chars: CharMetrics): void {
+  const { text, sty, size, levels, rot } = chars;
+  for (let from = 0, to = 0; from < text.length; from = to) {
+    to = from + 1;
+    if (isBetweenWords(text[from]) || rot?.[from]) continue;
+    const goesOn = (i: number) =>
+      !isBetweenWords(text[i]) &&
+      sty[i] === sty[from] &&
+      size[i] === size[from] &&
+      levels?.[i] === levels?.[from];
+    while (to < text.length && goesOn(to)) to++;
+    if (isJoinedScript(text.slice(from, to))) measureJoinedWord(chars, from, to);
+  }
+}
+
+const isBetweenWords = (c: string) => isSpaceChar(c) || isGlueSpace(c) || c === '\n' || c === LINE_BREAK;
+
+/** A stretch of one style; letters that go on in another one keep their shapes. */
+function measureJoinedWord(chars: CharMetrics, start: number, end: number): void {
+  const { text, sty, size, disp, perGlyph, ligature, glyph, gs } = chars;
+  const style = sty[start];
+  const h = horizontalScale(style) / 100;
+  const before = joinsAt(text, start) ? JOINER : '';
+  const after = joinsAt(text, end) ? JOINER : '';
+  const widths = meterOf(style).joinedWidths(disp.slice(start, end), before, after);
+  widths.forEach((width, k) => {
+    const i = start + k;
+    chars.gw[i] = chars.adv[i] = ((width * size[i]) / 100) * h;
+    if (k || before) chars.kern[i] = 0;
+  });
+  perGlyph?.fill(style.rotation ? 1 : 0, start, end);
+  ligature?.fill(0, start, end);
+  glyph?.fill(UNSHAPED, start, end);
+  gs?.fill(1, start, end);
+}
