@@ -58,6 +58,15 @@ describe('artwork', () => {
     expect(nodes.size).toBe(4);
   });
 
+  test('overprints what the program says, be it type, a fill or its stroke', async () => {
+    const { art } = await drawn(`
+      0 0 0 1 setcmykcolor true setoverprint /Arial 9 selectfont 0 0 moveto (Over) show
+      currentoverprint not setoverprint 0 0 moveto 9 0 lineto 9 9 lineto closepath
+      gsave fill grestore true setoverprint stroke`);
+    expect(art).toMatchObject([{ text: 'Over', overprintFill: true }, { overprintStroke: true }]);
+    expect(art[1].overprintFill).toBeUndefined();
+  });
+
   test('keeps bilevel pictures on the plate of their ink', async () => {
     const { art, nodes, spots } = await drawn(`
       [/Separation (Gold) /DeviceCMYK {dup 0 exch 0.2 mul 3 -1 roll 0}] setcolorspace 20 20 scale

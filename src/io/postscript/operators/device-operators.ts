@@ -144,7 +144,7 @@ export const DEVICE_OPERATORS: PsOperators = {
 
   ...Object.fromEntries(
     [
-      ...['setflat', 'setsmoothness', 'setstrokeadjust', 'setoverprint', 'setcolorrendering'],
+      ...['setflat', 'setsmoothness', 'setstrokeadjust', 'setcolorrendering'],
       ...['setobjectprintmode', 'setvmthreshold', 'setcachelimit', 'setpacking', 'setuserparams'],
       ...['setsystemparams', 'setblackgeneration', 'setundercolorremoval', 'settransfer', 'sethalftone'],
       'setaccuratescreens',
@@ -178,7 +178,6 @@ export const DEVICE_OPERATORS: PsOperators = {
   },
   currentuserparams: emptyDict,
   currentsystemparams: emptyDict,
-  currentoverprint: value(false),
   currentpacking: value(false),
   currentstrokeadjust: value(false),
 

@@ -61,7 +61,8 @@ function joinFill(ps: PostScriptInterpreter, last: LastFill, subpaths: readonly 
   const node = it.out.nodes.get(last.id);
   if (!node || last.wraps !== gs.wraps || !areAlike(last.subpaths, subpaths)) return false;
   const stroke = paintOf(it, gs.stroke, 1, gs);
-  if (stroke) it.out.add({ ...node, stroke, ...strokeStyle(gs, subpaths) } as Node);
+  const inks = gs.overprintStroke && { overprintStroke: true };
+  if (stroke) it.out.add({ ...node, stroke, ...strokeStyle(gs, subpaths), ...inks } as Node);
   return true;
 }
 

@@ -105,6 +105,10 @@ export const STATE_OPERATORS: PsOperators = {
     ps.push(new PsArray([...ps.gs.dash]));
     ps.push(ps.gs.dashPhase);
   },
+  setoverprint(ps) {
+    ps.gs.overprintFill = ps.gs.overprintStroke = ps.pop() === true;
+  },
+  currentoverprint: ps => ps.push(ps.gs.overprintFill),
 
   matrix: ps => ps.push(new PsArray([...identityMatrix()])),
   identmatrix: plainMatrix,
