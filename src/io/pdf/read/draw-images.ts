@@ -194,10 +194,10 @@ function placeImage(
     return createPath(corners(ctm), true, style, { name: label, hidden });
   }
   if (isSolid !== undefined || isMask) {
-    const fill = isSolid === false ? null : paintOf(it, gs.fill, ca, gs);
+    const fill = isSolid === false ? null : paintOf(it, gs.fill, 1, gs);
     if (!fill) return null;
-    const opacity = fill.type === 'pattern' ? ca : 1;
-    const shape = createPath(corners(ctm), true, { fill, stroke: null, blendMode: bm, opacity }, { hidden });
+    const style = { fill, stroke: null, blendMode: bm, opacity: ca };
+    const shape = createPath(corners(ctm), true, style, { hidden });
     return isSolid ? shape : { ...shape, opacityMask: pictureMask(id, image, ctm) };
   }
   return createImage(id, width, height, pixelMatrix(ctm, image), {

@@ -27,13 +27,14 @@ export const SHADING_OPERATORS: OperatorTable = {
       return;
     }
     const warn = (text: string) => void (gs.forceWhite || it.warn(text));
-    const paint = shadingToGradient(it.doc, shading, gs.ctm, gs.ca, warn, { colors: it.colors });
+    const paint = shadingToGradient(it.doc, shading, gs.ctm, 1, warn, { colors: it.colors });
     const fill = gs.forceWhite ? whitened(paint) : paint;
     const area = fill && shownArea(it, gs, dict);
     if (!area) return;
     const { x, y, w, h } = area;
     const anchors = roundedRectAnchors(x, y, w, h);
-    const node: Node & ShadingFill = createPath(anchors, true, { fill, stroke: null, blendMode: gs.bm });
+    const style = { fill, stroke: null, blendMode: gs.bm, opacity: gs.ca };
+    const node: Node & ShadingFill = createPath(anchors, true, style);
     node.shadingFill = true;
     it.emit(node, gs);
   },

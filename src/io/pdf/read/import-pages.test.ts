@@ -71,12 +71,25 @@ describe('paths', () => {
     expect(doc.root).toMatchObject({ colorMode: 'CMYK', spotColors: { definition: 'cmyk' } });
     expect(nodes).toMatchObject([
       { type: 'compound', fillRule: 'evenodd' },
-      { fill: { cmyk: { k: 100 }, opacity: 0.5 }, overprintFill: true, blendMode: 'multiply' },
+      { fill: { cmyk: { k: 100 } }, opacity: 0.5, overprintFill: true, blendMode: 'multiply' },
       { fill: { swatchId: swatch.id, tint: 0.5 } },
       // Gray is black ink alone.
       { fill: { cmyk: { c: 0, m: 0, y: 0, k: 50 } } },
     ]);
   });
+});
+
+test('objects are as transparent as a whole, unless their fill and stroke differ', async () => {
+  const { nodes } = await drawn(
+    '/Half gs 0 0 9 9 re f 0 0 9 9 re S 0 0 9 9 re B BT /F 9 Tf (a) Tj ET /Less gs 0 0 9 9 re B',
+    {
+      resources: `/ExtGState << /Half << /ca .5 /CA .5 >> /Less << /CA .2 >> >>
+        /Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> >>`,
+    },
+  );
+  expect(nodes.map(({ opacity }) => opacity)).toEqual([0.5, 0.5, 0.5, 0.5, 1]);
+  expect(nodes[2].stroke).not.toHaveProperty('opacity');
+  expect(nodes[4]).toMatchObject({ fill: { opacity: 0.5 }, stroke: { opacity: 0.2 } });
 });
 
 describe('forms, patterns and masks', () => {
@@ -130,7 +143,7 @@ describe('forms, patterns and masks', () => {
     });
     const [alpha, empty, plain] = nodes;
     expect(alpha.opacityMask).toMatchObject({ clip: true, invert: false });
-    expect(alpha.opacityMask!.art.nodes).toMatchObject([{ fill: { color: '#ffffff', opacity: 0.5 } }]);
+    expect(alpha.opacityMask!.art.nodes).toMatchObject([{ fill: { color: '#ffffff' }, opacity: 0.5 }]);
     expect(empty).toMatchObject({ type: 'group', clip: true });
     expect(plain.opacityMask).toBeUndefined();
   });

@@ -27,6 +27,34 @@ export function paintOf(
   return space.none ? null : it.colors.solid(space, comps, alpha);
 }
 
+/** What an object is painted with, and how much of it shows. */
+export interface Paints {
+  fill: Paint | null;
+  stroke: Paint | null;
+  opacity: number;
+}
+
+/**
+ * The paints of an object; null where nothing shows. Its opacity is that of the whole, so that people see it and keep it
+ * with another colour; only a fill and a stroke that let through differently have their own.
+ */
+export function paintsOf(
+  it: PdfContentInterpreter,
+  gs: PdfGraphicsState,
+  { fills, strokes }: { fills: boolean; strokes: boolean },
+  isCutOut = false,
+): Paints | null {
+  const { ca, CA } = gs;
+  // Tiles have no opacity of their own, and only objects as a whole are cut out by others.
+  const isTile = ({ pattern }: StateColor) => !!pattern && 'raw' in pattern.pattern;
+  const isWhole = !(fills && strokes) || ca === CA || isCutOut || isTile(gs.fill) || isTile(gs.stroke);
+  const opacity = isWhole ? (fills ? ca : CA) : 1;
+  const share = opacity > 0 ? 1 / opacity : 1;
+  const fill = fills ? paintOf(it, gs.fill, Math.min(1, ca * share), gs) : null;
+  const stroke = strokes ? paintOf(it, gs.stroke, Math.min(1, CA * share), gs) : null;
+  return fill || stroke ? { fill, stroke, opacity } : null;
+}
+
 /** How a path or an outlined text is painted; null where nothing shows. */
 export function paintStyle(
   it: PdfContentInterpreter,
@@ -34,16 +62,10 @@ export function paintStyle(
   { knockout }: RunContext,
   { fills, strokes, subpaths }: { fills: boolean; strokes: boolean; subpaths?: readonly Subpath[] },
 ): PaintStyle | null {
-  const { ca, CA, bm, overprintFill, overprintStroke } = gs;
-  // Tiles have no opacity of their own, and only objects as a whole are cut out by others.
-  const isTile = (color: StateColor, used: boolean) =>
-    used && color.pattern?.pattern && 'raw' in color.pattern.pattern;
-  const isWhole = knockout || isTile(gs.fill, fills) || isTile(gs.stroke, strokes);
-  const opacity = isWhole ? (fills ? ca : CA) : 1;
-  const share = opacity > 0 ? 1 / opacity : 1;
-  const fill = fills ? paintOf(it, gs.fill, Math.min(1, ca * share), gs) : null;
-  const stroke = strokes ? paintOf(it, gs.stroke, Math.min(1, CA * share), gs) : null;
-  if (!fill && !stroke) return null;
+  const paints = paintsOf(it, gs, { fills, strokes }, knockout);
+  if (!paints) return null;
+  const { fill, stroke, opacity } = paints;
+  const { bm, overprintFill, overprintStroke } = gs;
   const style: PaintStyle = strokes ? strokeStyle(gs, subpaths) : { strokeWidth: 1 };
   style.fill = fill;
   style.stroke = stroke;

@@ -6,7 +6,7 @@ import { fontFamilyMatcher } from './font-families';
 import { importPdfPages, type PdfReadOptions } from './import-pages';
 import { pdfFile, pdfStream } from './test-file';
 
-const FONTS = '/Font << /H 10 0 R /T 11 0 R /D 12 0 R /V 14 0 R >>';
+const FONTS = '/Font << /H 10 0 R /T 11 0 R /D 12 0 R /V 14 0 R >> /ExtGState << /Over << /OP true >> >>';
 const objects = {
   10: '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>',
   11: '<< /Type /Font /Subtype /TrueType /BaseFont /ABCDEF+Times-BoldItalic >>',
@@ -40,6 +40,11 @@ describe('strings on a line', () => {
     ['be it by steps between them', '/H 10 Tf [(A) -400 (B) -400 (C) -400 ( ) -400 (D)] TJ', ['ABC D']],
     ['of another size are apart', '/H 10 Tf (AB) Tj /H 12 Tf (CD) Tj', ['AB', 'CD']],
     ['below each other are apart', "/H 10 Tf 12 TL (AB) Tj (CD) ' T* (EF ) Tj", ['AB', 'CD', 'EF']],
+    [
+      'of another ink are apart, be it printed over others',
+      '/H 10 Tf (AB) Tj /Over gs (CD) Tj',
+      ['AB', 'CD'],
+    ],
     ['that only mark a place are none', '/H 10 Tf 3 Tr (AB) Tj 0 Tr ( ) Tj', []],
   ])('%s', async (_, content, expected) => {
     expect(await words(content)).toEqual(expected);
@@ -61,6 +66,11 @@ test('texts are set as in the file, or in what comes nearest', async () => {
     { transform: [0, -1, 1, 0, 50, 50], char: { fontFamily: 'Roboto' } },
   ]);
   expect(warnings).toEqual(['Fonts that are not available were substituted: Helvetica (using Roboto).']);
+});
+
+test('texts are printed over others where the file says so', async () => {
+  const { texts } = await read('/Over gs /H 10 Tf (a) Tj 0 20 Td 1 Tr (b) Tj');
+  expect(texts).toMatchObject([{ overprintFill: true }, { overprintStroke: true }]);
 });
 
 test('glyphs that are drawings take the color of their text', async () => {

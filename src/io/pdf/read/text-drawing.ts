@@ -14,7 +14,7 @@ import { type FamilyMatcher, fontFamilyMatcher } from './font-families';
 import type { PdfGraphicsState } from './graphics-state';
 import type { PdfTextMode } from './import-pages';
 import type { ContentRun, Work } from './operators';
-import { outlineNodes, paintOf, paintStyle } from './paint-styles';
+import { outlineNodes, type Paints, paintStyle, paintsOf } from './paint-styles';
 import { type Letter, shownLetters, type TextChunk, textNodeOf } from './text-nodes';
 
 /** How text in a font becomes artwork. */
@@ -49,6 +49,8 @@ interface PlacedGlyph {
 }
 
 const NAME_LENGTH = 60;
+/** What letters are clipped by has. */
+const BLACK: Paints = { fill: { type: 'solid', color: '#000000' }, stroke: null, opacity: 1 };
 /** Parts of the type size: smaller gaps are kerning, up to the larger one a space, beyond it another text begins. */
 const SPACE_GAP = 0.22;
 const MOST_GAP = 3;
@@ -271,9 +273,8 @@ export class TextDrawing {
   ): void {
     const { it } = this;
     const font = gs.font!;
-    const fill = fills ? paintOf(it, gs.fill, gs.ca, gs) : null;
-    const stroke = strokes ? paintOf(it, gs.stroke, gs.CA, gs) : null;
-    if (!fill && !stroke) return;
+    const paints = paintsOf(it, gs, { fills, strokes });
+    if (!paints) return;
     const { size, th, rise, tc, bm } = gs;
     // Backwards where the size is negative.
     const em = size * (font.vertical ? 1 : th) || 1;
@@ -281,9 +282,10 @@ export class TextDrawing {
     const steps = stepsBetween(placed, em, (tc * onward) / em);
     const spacing = steps ?? (tc * onward) / em;
     const look = [
-      fill,
-      stroke,
+      paints,
       strokes ? gs.lw : 0,
+      fills && gs.overprintFill,
+      strokes && gs.overprintStroke,
       size,
       th,
       rise,
@@ -300,7 +302,7 @@ export class TextDrawing {
       multiplyMatrix(start, font.vertical ? [1, 0, 0, 1, 0, -first] : [1, 0, 0, 1, first, 0]),
     );
     const state = Object.assign(gs.clone(), { tc: steps === null ? tc : (steps * em) / onward });
-    const chunk = { font, family, matrix, letters: [], gs: state, fill, stroke };
+    const chunk = { font, family, matrix, letters: [], gs: state, ...paints };
     let base = this.placeInPending(matrix, key, gs, font);
     for (const { glyph, from, to } of placed) {
       const text = plainLetters(glyph.unicode);
@@ -343,8 +345,7 @@ export class TextDrawing {
     const letters = placed.map(({ glyph, from, to }) => ({ text: plainLetters(glyph.unicode), from, to }));
     if (!shownLetters(letters).length) return;
     const matrix = multiplyMatrix(gs.ctm, start);
-    const fill = { type: 'solid', color: '#000000' } as const;
-    const { node, scale } = textNodeOf({ font, family, matrix, letters, gs, fill, stroke: null });
+    const { node, scale } = textNodeOf({ font, family, matrix, letters, gs, ...BLACK });
     this.clipTexts.push({ node, letters, scale, isOwnFont: exact });
     this.clip ??= { type: 'clip', subpaths: [], evenOdd: false };
   }

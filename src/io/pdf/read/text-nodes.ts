@@ -1,12 +1,11 @@
 import { createText } from '../../../core/document/create-node';
 import type { TextNode } from '../../../core/document/node';
 import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
-import type { Paint } from '../../../core/document/paint-types';
 import { matrixScaleFactor, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import type { PdfFont } from '../fonts/pdf-font';
 import type { PdfGraphicsState } from './graphics-state';
-import { strokeStyle } from './paint-styles';
+import { type Paints, strokeStyle } from './paint-styles';
 
 /** What a glyph stands for, and from where to where it reaches along its line, in text space. */
 export interface Letter {
@@ -16,7 +15,7 @@ export interface Letter {
 }
 
 /** Text of one look on one line. */
-export interface TextChunk {
+export interface TextChunk extends Paints {
   font: PdfFont;
   /** The family that it is set in. */
   family: string;
@@ -24,8 +23,6 @@ export interface TextChunk {
   matrix: Matrix;
   letters: Letter[];
   gs: PdfGraphicsState;
-  fill: Paint | null;
-  stroke: Paint | null;
 }
 
 const round = (value: number) => Math.round(value * 1000) / 1000;
@@ -41,7 +38,7 @@ export function shownLetters(letters: readonly Letter[]): Letter[] {
  * text's own space.
  */
 export function textNodeOf(chunk: TextChunk): { node: TextNode; scale: number } {
-  const { font, family, gs, fill, stroke } = chunk;
+  const { font, family, gs, fill, stroke, opacity } = chunk;
   const matrix = multiplyMatrix(chunk.matrix, [1, 0, 0, -1, 0, 0]);
   const scale = matrixScaleFactor(matrix) || 1;
   const [a, b, c, d, e, f] = matrix;
@@ -63,9 +60,11 @@ export function textNodeOf(chunk: TextChunk): { node: TextNode; scale: number } 
         tracking: round(((gs.tc * (font.vertical ? -1 : gs.th)) / size) * 1000),
         baselineShift: round(gs.rise * scale),
       },
-      ...{ fill, stroke, blendMode: gs.bm },
+      ...{ fill, stroke, opacity, blendMode: gs.bm },
       ...(stroke ? { ...strokeStyle(gs), dash: [], dashOffset: 0 } : { strokeWidth: 1 }),
       ...(font.vertical && { vertical: true }),
+      ...(gs.overprintFill && fill && { overprintFill: true }),
+      ...(gs.overprintStroke && stroke && { overprintStroke: true }),
     },
   );
   return { node, scale: turn };
