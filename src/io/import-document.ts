@@ -11,9 +11,15 @@ import type { ImportLayer, ImportTree, PlaceResult } from './import-types';
 
 /** Opens what an importer made of a file as a document of its own, with one artboard and the file's layers. */
 export function documentFromImport(tree: ImportTree): ImportedDocument {
-  const { artboard, name, units, colorMode, spots = [], patterns = [] } = tree;
+  const { artboard, bleed, name, units, colorMode, spots = [], patterns = [] } = tree;
   const { artboards = [{ ...artboard, name: 'Artboard 1' }] } = tree;
-  const doc: ImportedDocument = Document.create({ name, units, width: artboard.w, height: artboard.h });
+  const doc: ImportedDocument = Document.create({
+    name,
+    units,
+    bleed,
+    width: artboard.w,
+    height: artboard.h,
+  });
   const layers = layersOf(tree).map(importLayerNode);
   const { root } = doc;
   for (const id of root.children) doc.nodes.delete(id);

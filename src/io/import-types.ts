@@ -1,4 +1,4 @@
-import type { Asset, ImageNode, Node, Subtree, Swatch } from '../core/document/node';
+import type { Asset, ImageNode, Node, Sides, Subtree, Swatch } from '../core/document/node';
 import type { Rect } from '../core/geometry/types';
 import type { PatternSwatch } from '../paint/model/pattern-definitions';
 
@@ -16,6 +16,8 @@ export interface ImportTree {
   artboard: Rect;
   /** All pages, where there are several or they have names. */
   artboards?: (Rect & { name: string })[];
+  /** What is printed around them, to be cut off. */
+  bleed?: Sides;
   /** Absent means RGB. */
   colorMode?: 'RGB' | 'CMYK';
   /** What could not be taken over, as full sentences, each once. */

@@ -69,7 +69,8 @@ async function openSvg(blob: Blob): Promise<ImportedDocument> {
 async function openPdf(blob: Blob, { password, textMode }: CompareOptions): Promise<ImportedDocument> {
   const { importPdfPages, pdfDocumentOf } = await import('../../src/io/pdf/read/import-pages');
   const source = pdfDocumentOf(new Uint8Array(await blob.arrayBuffer()), { password });
-  return importPdfPages(source, { pages: [0], textMode, families: fontList().map(({ family }) => family) });
+  const families = fontList().map(({ family }) => family);
+  return importPdfPages(source, { pages: [0], box: 'crop', textMode, families });
 }
 
 async function openEps(blob: Blob): Promise<ImportedDocument> {

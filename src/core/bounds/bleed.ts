@@ -3,7 +3,7 @@ import type { RootRecord, Sides } from '../document/node';
 import type { Rect } from '../geometry/types';
 
 /** An artboard with the bleed of its document around it; null for a document without any. */
-export function withBleed(root: RootRecord, { x, y, w, h }: Rect): Rect | null {
+export function withBleed(root: Pick<RootRecord, 'bleed'>, { x, y, w, h }: Rect): Rect | null {
   // Some documents give one number for all sides.
   const bleed: Partial<Sides> | number | undefined = root.bleed;
   const side = (name: keyof Sides) => {

@@ -53,7 +53,7 @@ export async function placePdfDialog(
     overlay.style.height = percent(area.h, around.h);
   };
   const closing = new AbortController();
-  const render = pdfPagePreview(info, families, textMode, closing.signal);
+  const render = pdfPagePreview(info, families, textMode, closing.signal, 'crop');
   const preview = pagePreview(info.pages.length, render, { onChange: showCrop });
   text.addEventListener('change', () => void preview.refresh());
   crop.addEventListener('change', showCrop);

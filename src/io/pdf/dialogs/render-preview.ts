@@ -11,12 +11,13 @@ const IMAGE_WAIT = 3000;
 /** Pages that are kept for who turns back to them. */
 const MOST_PAGES = 8;
 
-/** Draws pages as they would be opened. What nobody wants to see any more, or after `closed`, is no longer read. */
+/** Draws pages as they would be opened, or one of their boxes. What nobody wants to see any more, or after `closed`, is no longer read. */
 export function pdfPagePreview(
   { doc }: PdfInfo,
   families: readonly string[],
   textMode: () => PdfTextMode,
   closed: AbortSignal,
+  box?: 'crop',
 ): RenderPage {
   const known = new Map<string, ImportedDocument>();
   let reading = new AbortController();
@@ -27,7 +28,7 @@ export function pdfPagePreview(
     const key = `${page}|${textMode()}`;
     const read =
       known.get(key) ??
-      (await importPdfPages(doc, { pages: [page], families, textMode: textMode(), signal }));
+      (await importPdfPages(doc, { pages: [page], families, textMode: textMode(), box, signal }));
     known.delete(key);
     known.set(key, read);
     if (known.size > MOST_PAGES) known.delete(known.keys().next().value!);

@@ -266,3 +266,37 @@ test('a page is placed by its boxes, as it is turned', async () => {
   expect(trimmed).toMatchObject({ bounds: { x: 0, y: 0, w: 100, h: 50 } });
   expect(trimmed.subtree!.nodes[0]).toMatchObject({ type: 'group', clip: true });
 });
+
+test('pages for a press open as they are trimmed, with their bleed, and without the marks of their neighbors', async () => {
+  const boxes = '/TrimBox [40 20 160 80] /BleedBox [30 15 165 85]';
+  const file = pdfFile('0 0 200 100 re f 0 20 5 .1 re f 0 80 5 .1 re f', {
+    page: boxes,
+    objects: { 2: '<< /Kids [3 0 R 10 0 R] >>', 10: `<< /Type /Page /Rotate 90 ${boxes} >>` },
+  });
+  const [first, both, whole] = await Promise.all([
+    importPdfPages(file, { pages: [0] }),
+    importPdfPages(file),
+    importPdfPages(file, { pages: [0], box: 'crop' }),
+  ]);
+  expect(first.root).toMatchObject({
+    artboards: [{ x: 0, y: 0, w: 120, h: 60 }],
+    bleed: { top: 5, bottom: 5, left: 10, right: 5 },
+  });
+  expect(artwork(first)).toHaveLength(3);
+  expect(both.root).toMatchObject({
+    artboards: [
+      { x: 0, w: 120 },
+      { x: 156, w: 60, h: 120 },
+    ],
+    bleed: { top: 10, bottom: 5, left: 10, right: 5 },
+  });
+  const [clip] = artwork(both);
+  expect(clip).toMatchObject({ type: 'group', clip: true, children: { length: 4 } });
+  expect(points(both.get(clip.children!.at(-1)!)!)).toEqual([
+    [-10, -5],
+    [125, -5],
+    [125, 65],
+    [-10, 65],
+  ]);
+  expect(whole.root).toMatchObject({ artboards: [{ w: 200, h: 100 }], bleed: { left: 0 } });
+});

@@ -1,8 +1,9 @@
 import type { OnProgress } from '../../../base/long-work';
 import { nextTask, timeSlices } from '../../../base/time-slices';
+import { withBleed } from '../../../core/bounds/bleed';
 import { visualBounds } from '../../../core/bounds/node-bounds';
 import { createGroup, createPath } from '../../../core/document/create-node';
-import type { Asset, Node } from '../../../core/document/node';
+import type { Asset, Node, Sides } from '../../../core/document/node';
 import { roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { Rect } from '../../../core/geometry/types';
 import type { ImportedDocument } from '../../../files/imported-document';
@@ -16,7 +17,7 @@ import { PdfReadError } from '../objects/values';
 import { PdfContentInterpreter } from './content-interpreter';
 import { pdfImageAssets } from './image-assets';
 import type { Work } from './operators';
-import { pageMatrix } from './page-matrix';
+import { pageBleed, pageMatrix } from './page-matrix';
 
 /** How text becomes artwork. */
 export type PdfTextMode = 'auto' | 'outlines' | 'text';
@@ -32,7 +33,9 @@ export interface PdfReadOptions {
 export interface OpenPagesOptions extends PdfReadOptions {
   /** Numbers from 0; all pages when absent or empty. */
   pages?: readonly number[];
-  /** Points between artboards. */
+  /** The box of a page that becomes its artboard. */
+  box?: 'trim' | 'crop';
+  /** Points between artboards, at least; pages with more bleed are further apart. */
   gap?: number;
   name?: string;
   onProgress?: OnProgress;
@@ -58,6 +61,8 @@ export const PDF_CROP_BOXES: readonly [value: string, label: string][] = [
 /** Documents beyond 128 MiB can't be saved; some of it is for everything else. */
 const MOST_DATA = 120 * 2 ** 20;
 
+const NO_BLEED: Sides = { top: 0, bottom: 0, left: 0, right: 0 };
+
 /** How long the page waits for an answer while content is read, in milliseconds. */
 const SLICE = 12;
 
@@ -68,22 +73,27 @@ export function pdfDocumentOf(
   return source instanceof PdfDocument ? source : new PdfDocument(source, options);
 }
 
-/** Opens pages as a document with an artboard for each, side by side. */
+/** Opens pages as a document with an artboard for each, side by side, in the size that they are trimmed to. */
 export async function importPdfPages(
   source: PdfDocument | Uint8Array,
-  { pages: chosen = [], gap = 36, name, onProgress, ...options }: OpenPagesOptions = {},
+  { pages: chosen = [], box = 'trim', gap: least = 36, name, onProgress, ...options }: OpenPagesOptions = {},
 ): Promise<ImportedDocument> {
   const doc = pdfDocumentOf(source);
   const pages = chosen.length ? chosen.flatMap(index => doc.pages[index] ?? []) : doc.pages;
   const reading = new PageReading(doc, options);
   const artboards: (Rect & { name: string })[] = [];
+  const bleeds = pages.map(page => (box === 'trim' ? pageBleed(page) : NO_BLEED));
+  const most = (side: keyof Sides) => Math.max(0, ...bleeds.map(bleed => bleed[side]));
+  const bleed = { top: most('top'), bottom: most('bottom'), left: most('left'), right: most('right') };
+  const gap = Math.max(least, ...Object.values(bleed).map(side => 2 * side));
   let x = 0;
   for (const [i, page] of pages.entries()) {
     options.signal?.throwIfAborted();
-    const area = { x, y: 0, ...page.size() };
+    const area = { x, y: 0, ...page.size(box) };
     artboards.push({ ...area, name: doc.pages.length > 1 ? `Page ${page.index + 1}` : 'Artboard 1' });
     try {
-      await reading.read(page, 'crop', x, pages.length > 1 ? { area, beyond: gap / 2 } : undefined);
+      const limits = { area, beyond: gap / 2, frame: withBleed({ bleed: bleeds[i] }, area) ?? area };
+      await reading.read(page, box, x, pages.length > 1 ? limits : undefined);
     } catch (error) {
       if (error instanceof PdfReadError || options.signal?.aborted) throw error;
       reading.it.warn(`Page ${page.index + 1} could not be read completely.`);
@@ -96,7 +106,7 @@ export async function importPdfPages(
   await nextTask();
   const artboard = artboards[0] ?? { x: 0, y: 0, w: 612, h: 792 };
   const opened = documentFromImport({
-    ...{ ...tree, artboard, name: name || doc.title || 'Untitled' },
+    ...{ ...tree, artboard, bleed, name: name || doc.title || 'Untitled' },
     ...(artboards.length && { artboards }),
   });
   onProgress?.(1);
@@ -126,10 +136,11 @@ export async function importPdfPage(
   return { ...placed, subtree: { root: group.id, nodes }, bounds: area };
 }
 
-/** Artwork may be cut off where it reaches further beyond the page than this. */
+/** Artwork that reaches further `beyond` the page than this is cut off at the frame. */
 interface Limits {
   area: Rect;
   beyond: number;
+  frame: Rect;
 }
 
 /** Reads pages one after the other into one tree. */
@@ -157,9 +168,10 @@ class PageReading {
       if (!signal?.aborted) await pdfImageAssets(it.images, this.assets);
     }
     if (!limits) return;
-    for (const layer of builder.layers)
-      for (let i = before.get(layer) ?? 0; i < layer.ids.length; i++)
-        layer.ids[i] = this.cutOff(layer.ids[i], limits);
+    for (const layer of builder.layers) {
+      const first = before.get(layer) ?? 0;
+      layer.ids = [...layer.ids.slice(0, first), ...this.cutOff(layer.ids.slice(first), limits)];
+    }
   }
 
   finish(): ImportTree {
@@ -185,13 +197,26 @@ class PageReading {
     ];
   }
 
-  /** Art that lies beside its page would cover the next one. */
-  private cutOff(id: string, { area, beyond }: Limits): string {
+  /** Art that lies beside its page would cover the next one. What follows each other, such as marks, shares a clip. */
+  private cutOff(ids: readonly string[], { area, beyond, frame }: Limits): string[] {
     const { builder } = this;
-    const bounds = visualBounds(builder.view, builder.nodes.get(id));
-    if (!bounds || isWithin(bounds, area, beyond)) return id;
-    const frame = builder.add(frameOf(area));
-    return builder.add(createGroup([id, frame], { clip: true }));
+    const kept: string[] = [];
+    let cut: string[] = [];
+    const close = (): void => {
+      if (cut.length)
+        kept.push(builder.add(createGroup([...cut, builder.add(frameOf(frame))], { clip: true })));
+      cut = [];
+    };
+    for (const id of ids) {
+      const bounds = visualBounds(builder.view, builder.nodes.get(id));
+      if (bounds && !isWithin(bounds, area, beyond)) cut.push(id);
+      else {
+        close();
+        kept.push(id);
+      }
+    }
+    close();
+    return kept;
   }
 }
 

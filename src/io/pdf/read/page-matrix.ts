@@ -1,3 +1,6 @@
+import { clamp } from '../../../base/numbers';
+import { transformRectBounds } from '../../../core/bounds/rects';
+import type { Sides } from '../../../core/document/node';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
 import type { PdfPage } from '../objects/pdf-page';
@@ -21,4 +24,20 @@ export function pageMatrix(
   };
   const placed: Matrix = [userUnit, 0, 0, userUnit, dx, dy];
   return multiplyMatrix(placed, multiplyMatrix(turns[rotate], [1, 0, 0, -1, -x, y + h]));
+}
+
+/** Documents have no more, in points. */
+const MOST_BLEED = 72;
+
+/** How far the bleed of a page reaches beyond its trimmed size, as the page is shown. */
+export function pageBleed(page: PdfPage): Sides {
+  const { w, h } = page.size('trim');
+  const bleed = transformRectBounds(page.box('bleed'), pageMatrix(page, page.box('trim')));
+  const side = (length: number) => clamp(Math.round(length * 1000) / 1000, 0, MOST_BLEED);
+  return {
+    top: side(-bleed.y),
+    bottom: side(bleed.y + bleed.h - h),
+    left: side(-bleed.x),
+    right: side(bleed.x + bleed.w - w),
+  };
 }
