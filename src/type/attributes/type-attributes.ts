@@ -25,14 +25,13 @@ import {
 } from '../engine/restyle-text';
 import { ownSizes, seenSizes } from '../engine/seen-sizes';
 import {
-  continuedCharacter,
   MIXED,
   type MixedStyle,
   NODE_STYLE_KEYS,
   PARA_KEYS,
   RUN_KEYS,
-  styleAt,
   styleOverRange,
+  typedStyle,
   valuesEqual,
 } from '../engine/styled-ranges';
 import { faceInFamily } from '../fonts/catalog';
@@ -226,8 +225,7 @@ function changeSession(session: TypeSession, change: Restyle, label: string, coa
     session.changed();
     return;
   }
-  const style = styleAt(node, continuedCharacter(node.text, range.start));
-  const patch = change({ ...style, ...session.pending }, range.start);
+  const patch = change({ ...typedStyle(node, range.start), ...session.pending }, range.start);
   if (!node.text) session.edit(label, applyStyleToText(node, patch), coalesce);
   session.setPending({ ...session.pending, ...patch });
 }

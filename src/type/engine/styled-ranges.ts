@@ -88,11 +88,34 @@ export function continuedCharacter(text: string, start: number, end = start): nu
   return end > start || (begins && start < text.length) ? start : Math.max(0, start - 1);
 }
 
+/** How wide letters are set. Spaces differ in it where they fill a line, which typed letters don't continue. */
+const SPACING = ['tracking', 'horizontalScale'] as const;
+
+/** The last letter of a paragraph up to an offset, else its first one. */
+function nearestLetter(text: string, offset: number): number {
+  const isSpace = (at: number) => /[^\S\n]/.test(text[at] ?? '');
+  const isLetter = (at: number) => at >= 0 && at < text.length && text[at] !== '\n';
+  let at = offset;
+  while (isSpace(at)) at--;
+  if (isLetter(at)) return at;
+  for (at = offset; isSpace(at); ) at++;
+  return isLetter(at) ? at : offset;
+}
+
+/** What is typed at an offset looks like this. */
+export function typedStyle(node: TextNode, offset: number): ResolvedStyle {
+  const at = continuedCharacter(node.text, offset);
+  const style = styleAt(node, at);
+  const { tracking, horizontalScale } = styleAt(node, nearestLetter(node.text, at));
+  const isSame = style.tracking === tracking && style.horizontalScale === horizontalScale;
+  return isSame ? style : { ...style, tracking, horizontalScale };
+}
+
 /** A copy of the style over [start, end), with `MIXED` where it differs. The line feed behind other text doesn't count. */
 export function styleOverRange(node: TextNode, start: number, end: number): MixedStyle {
   const to = end > start + 1 && node.text[end - 1] === '\n' ? end - 1 : end;
   const inside = end > start ? styledRanges(node).filter(r => r.end > start && r.start < to) : [];
-  if (!inside.length) return { ...styleAt(node, continuedCharacter(node.text, start)) };
+  if (!inside.length) return { ...typedStyle(node, start) };
   const combined: MixedStyle = { ...inside[0].style };
   const open = new Set(RUN_KEYS);
   for (const { style } of inside.slice(1)) {
@@ -119,7 +142,12 @@ export function runOverridesAt(node: TextNode, offset: number): RunOverrides {
 
 /** What text typed over [start, end) overrides. An alternate glyph was chosen for one character only. */
 export function typedOverrides(node: TextNode, start: number, end = start): RunOverrides {
-  const { altGlyph: _, ...overrides } = runOverridesAt(node, continuedCharacter(node.text, start, end));
+  const at = continuedCharacter(node.text, start, end);
+  const { altGlyph: _, ...overrides } = runOverridesAt(node, at);
+  const letter = runOverridesAt(node, nearestLetter(node.text, at));
+  for (const key of SPACING)
+    if (letter[key] === undefined) delete overrides[key];
+    else overrides[key] = letter[key];
   return overrides;
 }
 

@@ -60,6 +60,14 @@ describe('runs', () => {
 describe('typing and deleting', () => {
   const runs: TextRun[] = [{ len: 2, fontWeight: 700, altGlyph: 9 }, { len: 2 }];
 
+  it('new letters after a space that fills a line are as close as those of the word before it', () => {
+    const node = text('in to', { runs: [{ len: 2 }, { len: 1, tracking: 500 }, { len: 2 }] });
+    expect(replaceText(node, 3, 3, 'on').runs).toEqual([{ len: 2 }, { len: 1, tracking: 500 }, { len: 4 }]);
+    expect(styleOverRange(node, 3, 3).tracking).toBe(0);
+    const indented = text(' a', { runs: [{ len: 1, tracking: 500 }, { len: 1 }] });
+    expect(replaceText(indented, 1, 1, 'b').runs).toEqual([{ len: 1, tracking: 500 }, { len: 2 }]);
+  });
+
   it('new characters look like the one before them, without its alternate glyph', () => {
     expect(replaceText(text('abcd', { runs }), 2, 2, 'xy').runs).toEqual([
       { len: 2, fontWeight: 700, altGlyph: 9 },
