@@ -42,6 +42,23 @@ test('a design keeps what is shown, follows changed colors, and comes through th
   expect(soundGraphDesigns([edited, { id: 'x', name: 'y' }])).toEqual([edited]);
 });
 
+test('outlines shrink with a design, alike in short bars and long ones', () => {
+  const outline = { stroke: { type: 'solid', color: '#000000' }, strokeWidth: 4 } as const;
+  const doc = drawing(rectPath('a', 100, 200, 40, 40, outline));
+  const design = doc.transact('', () => defineGraphDesign(doc, ['a'], 'Icon'))!;
+  const widths = (['vertical', 'sliding', 'repeat'] as const).flatMap(mode =>
+    [10, 90].flatMap(h => {
+      const extra = new Map<string, Node>();
+      const bar = { series: 0, category: 0, value: 20, horizontal: false, negative: false };
+      const rect = { x: 0, y: 0, w: 10, h };
+      const where = { doc, matrix: identityMatrix(), extra, source: 'key' };
+      placeColumnDesign(where, design, { ...bar, rect }, { design: design.id, mode });
+      return [...extra.values()].flatMap(each => (each.type === 'path' ? each.strokeWidth : []));
+    }),
+  );
+  expect(widths).toEqual(Array(8).fill(1));
+});
+
 test('bars are stretched, repeated and cut designs, or plain where there would be too many', () => {
   const { doc, design } = designed();
   const place = (column: Partial<ColumnDesign>, more: Partial<GraphBar> = {}) => {

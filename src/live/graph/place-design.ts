@@ -1,11 +1,13 @@
+import { ENLARGED } from '../../core/bounds/transform-options';
 import { transformIntoVirtual } from '../../core/bounds/virtual-copies';
 import { createGroup, createPath } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
 import type { Node } from '../../core/document/node';
 import { transformAnchors } from '../../core/geometry/curves';
-import { applyMatrix, multiplyMatrix } from '../../core/geometry/matrix';
+import { applyMatrix, multiplyMatrix, scaleMatrix } from '../../core/geometry/matrix';
 import type { Anchor, Matrix, Point, Rect } from '../../core/geometry/types';
+import { virtualDocument } from '../../core/live/virtual-document';
 import { type KeptArt, patternArtDocument } from '../../paint/patterns/pattern-art';
 import { artOfDesign, type GraphDesign } from './graph-designs';
 import type { GraphBar } from './graph-layout-types';
@@ -121,14 +123,20 @@ function copyDesign(
   into: Matrix,
   bend?: (point: Point) => Point,
 ): Node[] {
-  const view = designView(doc, design);
-  const root = view.get(design.root);
-  if (!root) return [];
+  const original = designView(doc, design);
+  const whole = multiplyMatrix(matrix, into);
+  const size = Math.hypot(whole[0], whole[1]) || 1;
+  const sized = inSize(original, design.root, size);
+  if (!sized) return [];
   const copies = new Map<string, Node>();
-  const top = transformIntoVirtual(view, root, multiplyMatrix(matrix, into), copies, { base: 'gd' });
+  const rest = multiplyMatrix(whole, scaleMatrix(1 / size));
+  const top = transformIntoVirtual(sized.view, sized.root, rest, copies, {
+    base: 'gd',
+    options: { scaleText: true },
+  });
   copies.set(top.id, top);
-  for (const [id, { source: original, ...copy }] of copies) {
-    const path = bend && original ? view.get(original) : null;
+  for (const [id, { source: stoodFor, ...copy }] of copies) {
+    const path = bend && stoodFor ? original.get(stoodFor) : null;
     const bent = path?.type === 'path' && {
       anchors: bentAnchors(path.anchors, matrix, bend!),
       shape: undefined,
@@ -137,6 +145,32 @@ function copyDesign(
     extra.set(id, { ...copy, ...bent, ...(source && { source }) } as Node);
   }
   return [extra.get(top.id)!];
+}
+
+interface SizedArt {
+  size: number;
+  view: DocumentView;
+  root: Node;
+}
+
+/** The sizes that were wanted last: the bars of a series are equally wide. */
+const sizes = new WeakMap<DocumentView, SizedArt>();
+
+/**
+ * The artwork of a design as large as it is drawn, with all outlines, shadows and corners. These go by the width of the bar
+ * alone, or longer bars would have thicker outlines.
+ */
+function inSize(design: DocumentView, rootId: string, size: number): SizedArt | null {
+  const known = sizes.get(design);
+  if (known?.size === size) return known;
+  const original = design.get(rootId);
+  if (!original) return null;
+  const made = new Map<string, Node>();
+  const root = transformIntoVirtual(design, original, scaleMatrix(size), made, { options: ENLARGED });
+  made.set(root.id, root);
+  const sized = { size, root, view: virtualDocument(design, made) };
+  sizes.set(design, sized);
+  return sized;
 }
 
 function bentAnchors(anchors: readonly Anchor[], matrix: Matrix, bend: (point: Point) => Point): Anchor[] {
