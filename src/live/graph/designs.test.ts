@@ -1,15 +1,19 @@
 import { beforeAll, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { loadAhead } from '../../base/load-once';
+import { plug } from '../../base/plug';
 import { createGroup } from '../../core/document/create-node';
+import { lastingFields } from '../../core/document/in-place-of';
 import type { Node, PathNode } from '../../core/document/node';
 import { identityMatrix } from '../../core/geometry/matrix';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { soundGraphDesigns } from './check-graph';
 import { defineGraphDesign } from './define-design';
+import { generateGraph } from './graph-artwork';
 import { editDesigns, graphDesigns, nextGraphDesignName } from './graph-designs';
 import type { GraphBar } from './graph-layout-types';
 import type { ColumnDesign } from './graph-record';
+import { createGraph } from './legend-keys';
 import { placeColumnDesign } from './place-design';
 
 registerLiveKind('shown-twice', {
@@ -42,6 +46,22 @@ test('a design keeps what is shown, follows changed colors, and comes through th
   expect(soundGraphDesigns([edited, { id: 'x', name: 'y' }])).toEqual([edited]);
 });
 
+test('every bar does what its legend key does, also as a design', () => {
+  const { doc, design } = designed();
+  const unplug = plug(lastingFields, 'name');
+  const series = { 1: { column: { design: design.id } } };
+  const options = { options: { series } };
+  const id = doc.transact('', () => createGraph(doc, 'layer', { x: 0, y: 0, w: 100, h: 100 }, options));
+  const { items } = generateGraph(doc, doc.get(id)!);
+  unplug();
+  const marks = (items as Node[]).filter(({ source }) => source);
+  // Four bars and a swatch of each series.
+  expect(marks.map(({ name }) => name).sort()).toEqual([
+    ...Array(5).fill('Series 1'),
+    ...Array(5).fill('Series 2'),
+  ]);
+});
+
 test('outlines shrink with a design, alike in short bars and long ones', () => {
   const outline = { stroke: { type: 'solid', color: '#000000' }, strokeWidth: 4 } as const;
   const doc = drawing(rectPath('a', 100, 200, 40, 40, outline));
@@ -51,7 +71,7 @@ test('outlines shrink with a design, alike in short bars and long ones', () => {
       const extra = new Map<string, Node>();
       const bar = { series: 0, category: 0, value: 20, horizontal: false, negative: false };
       const rect = { x: 0, y: 0, w: 10, h };
-      const where = { doc, matrix: identityMatrix(), extra, source: 'key' };
+      const where = { doc, matrix: identityMatrix(), extra, own: { source: 'key' } };
       placeColumnDesign(where, design, { ...bar, rect }, { design: design.id, mode });
       return [...extra.values()].flatMap(each => (each.type === 'path' ? each.strokeWidth : []));
     }),
@@ -68,7 +88,7 @@ test('bars are stretched, repeated and cut designs, or plain where there would b
       rect: { x: 0, y: 0, w: 10, h: 100 },
       ...more,
     };
-    const where = { doc, matrix: identityMatrix(), extra, source: 'key' };
+    const where = { doc, matrix: identityMatrix(), extra, own: { source: 'key' } };
     const nodes = placeColumnDesign(where, design, bar, { design: design.id, ...column });
     const all = [...extra.values()];
     expect(all.every(({ source, type }) => source === 'key' || type === 'path')).toBe(true);

@@ -1,6 +1,7 @@
 import { createPath, createText, styleOf } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
+import { lastingFieldsOf } from '../../core/document/in-place-of';
 import type { Node, PathNode, StyleFields } from '../../core/document/node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
@@ -15,7 +16,7 @@ import type { GraphLabel } from './graph-layout-types';
 import { GRAPH_PALETTE, type GraphOptions, graphOptions, isGraph } from './graph-record';
 import { rectAnchors } from './graph-shapes';
 import { legendKeys } from './legend-keys';
-import { placeColumnDesign, placeGraphDesign } from './place-design';
+import { placeColumnDesign, placeGraphDesign, type SeriesFields } from './place-design';
 
 export { isSpareKey, keepLegendKeys, releaseGraph } from './legend-keys';
 export { designView } from './place-design';
@@ -37,8 +38,8 @@ export function generateGraph(doc: DocumentView, graph: Node): GeneratedArtwork 
   const black: SolidPaint = { type: 'solid', ...(isForPress ? colorOfBlack(100) : { color: '#000000' }) };
   const gray: SolidPaint = { type: 'solid', ...(isForPress ? colorOfBlack(35) : { color: '#a6a6a6' }) };
 
-  const addPath = (anchors: readonly Anchor[], closed: boolean, style: Style, source?: string) => {
-    const extra: Partial<PathNode> = { id: newVirtualId(graph.id), ...(source && { source }) };
+  const addPath = (anchors: readonly Anchor[], closed: boolean, style: Style, own?: SeriesFields) => {
+    const extra = { id: newVirtualId(graph.id), ...own } as Partial<PathNode>;
     items.push(createPath(transformAnchors(anchors, matrix), closed, style, extra));
   };
   const addLabel = ({ text, x, y, align }: GraphLabel) => {
@@ -49,6 +50,7 @@ export function generateGraph(doc: DocumentView, graph: Node): GeneratedArtwork 
     items.push(createText(text, x, y, { id, transform: matrix, char, para, fill: black, strokeWidth: 0 }));
   };
   const lineStyle = (stroke: SolidPaint, strokeWidth: number): Style => ({ fill: null, stroke, strokeWidth });
+  const own = layout.data.series.map((_, i) => seriesFields(keys.get(i)));
   const fills = layout.data.series.map((_, i) => seriesStyle(keys.get(i), i));
   const strokes = fills.map((style, i) => seriesLineStyle(style, i, options));
 
@@ -59,7 +61,7 @@ export function generateGraph(doc: DocumentView, graph: Node): GeneratedArtwork 
       if (role === 'fill') addPath(moved(anchors), true, { fill: black, stroke: null, strokeWidth: 0 });
   const designs = new Map(graphDesigns(doc).map(design => [design.id, design]));
   const extra = new Map<string, Node>();
-  const placing = (series: number) => ({ doc, matrix, extra, source: keys.get(series)?.id });
+  const placing = (series: number) => ({ doc, matrix, extra, own: own[series] });
   const addDesign = (series: number, design: GraphDesign, rect: Rect) => {
     items.push(...placeGraphDesign(placing(series), design, rect));
   };
@@ -72,7 +74,7 @@ export function generateGraph(doc: DocumentView, graph: Node): GeneratedArtwork 
     const placed = columnDesign && entry && placeColumnDesign(placing(series), columnDesign, entry, column!);
     if (placed) items.push(...placed);
     else if (markerDesign) addDesign(series, markerDesign, grown(rect));
-    else addPath(anchors, closed, (role === 'line' ? strokes : fills)[series], keys.get(series)?.id);
+    else addPath(anchors, closed, (role === 'line' ? strokes : fills)[series], own[series]);
   }
   for (const { role, anchors } of layout.lines)
     if (role !== 'grid') addPath(anchors, false, lineStyle(black, role === 'axis' ? 0.75 : 0.5));
@@ -80,7 +82,7 @@ export function generateGraph(doc: DocumentView, graph: Node): GeneratedArtwork 
     const { column, marker } = options.series[series] ?? {};
     const design = designs.get(column?.design ?? '') ?? designs.get(marker?.design ?? '');
     if (design) addDesign(series, design, rect);
-    else addPath(rectAnchors(rect), true, fills[series], keys.get(series)?.id);
+    else addPath(rectAnchors(rect), true, fills[series], own[series]);
     addLabel(label);
   }
   layout.texts.forEach(addLabel);
@@ -94,6 +96,11 @@ function grown({ x, y, w, h }: Rect): Rect {
 
 function moved(anchors: readonly Anchor[]): Anchor[] {
   return transformAnchors(anchors, [1, 0, 0, 1, SHADOW_OFFSET, SHADOW_OFFSET]);
+}
+
+/** What each mark of a series has of the legend key beside its style: a click on it means the key, and does the same. */
+function seriesFields(key: PathNode | undefined): SeriesFields {
+  return key ? { ...lastingFieldsOf(key), source: key.id } : {};
 }
 
 function paletteFill(series: number): SolidPaint {

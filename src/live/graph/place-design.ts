@@ -3,7 +3,7 @@ import { transformIntoVirtual } from '../../core/bounds/virtual-copies';
 import { createGroup, createPath } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
-import type { Node } from '../../core/document/node';
+import type { Node, NodePatch } from '../../core/document/node';
 import { transformAnchors } from '../../core/geometry/curves';
 import { applyMatrix, multiplyMatrix, scaleMatrix } from '../../core/geometry/matrix';
 import type { Anchor, Matrix, Point, Rect } from '../../core/geometry/types';
@@ -14,13 +14,16 @@ import type { GraphBar } from './graph-layout-types';
 import type { ColumnDesign } from './graph-record';
 import { rectAnchors } from './graph-shapes';
 
-/** Where copies of designs go, and the legend key that they stand for. */
+/** What the marks of a series take over from its legend key. */
+export type SeriesFields = NodePatch & { source?: string };
+
+/** Where copies of designs go, and what they take over from the legend key that they stand for. */
 export interface DesignPlace {
   doc: DocumentView;
   /** From the graph's own space to the document. */
   matrix: Matrix;
   extra: Map<string, Node>;
-  source: string | undefined;
+  own: SeriesFields;
 }
 
 /** More copies in one bar than this can't be told apart, and would take all memory. */
@@ -100,7 +103,7 @@ function barFrame({ x, y, w, h }: Rect, horizontal: boolean, negative: boolean):
   return negative ? [1, 0, 0, 1, x, y] : [1, 0, 0, -1, x, y + h];
 }
 
-function clipped({ matrix, extra, source }: DesignPlace, drawn: Node[], rect: Rect): Node {
+function clipped({ matrix, extra, own: { source } }: DesignPlace, drawn: Node[], rect: Rect): Node {
   const id = newVirtualId('gd');
   const outline = createPath(
     transformAnchors(rectAnchors(rect), matrix),
@@ -118,7 +121,7 @@ function clipped({ matrix, extra, source }: DesignPlace, drawn: Node[], rect: Re
 
 /** A copy of a design under a matrix into the graph's own space. `bend` moves the points of its paths otherwise. */
 function copyDesign(
-  { doc, matrix, extra, source }: DesignPlace,
+  { doc, matrix, extra, own }: DesignPlace,
   design: GraphDesign,
   into: Matrix,
   bend?: (point: Point) => Point,
@@ -142,7 +145,8 @@ function copyDesign(
       shape: undefined,
     };
     // A click on the design means the series, not the objects that the design was made from.
-    extra.set(id, { ...copy, ...bent, ...(source && { source }) } as Node);
+    const { source } = own;
+    extra.set(id, { ...copy, ...bent, ...(id === top.id ? own : source && { source }) } as Node);
   }
   return [extra.get(top.id)!];
 }
