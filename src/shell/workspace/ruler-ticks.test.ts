@@ -39,9 +39,12 @@ test.each([
   ['pt', 1, 799.6, 800],
   ['mm', 1, 40, 14 * MM],
   ['mm', 8, 41, 14.5 * MM],
-  ['in', 1, 40, 0.6 * 72],
+  ['in', 1, 10, 72 / 8],
+  ['in', 0.5, 40, 72 / 2],
+  ['cm', 0.8, 15, 5 * MM],
+  ['pc', 1, 41, 3.4 * 12],
   ['px', 30, 40.4, 40],
-])('guides go to whole units and finer ticks: %s at zoom %d', (units, zoom, pos, expected) => {
+])('guides go to whole units and parts that the view tells apart: %s at zoom %d', (units, zoom, pos, expected) => {
   const editor = new Editor(drawing(), new Preferences(null));
   editor.doc.transact('Units', () => editor.doc.updateRoot({ units }));
   editor.view.set({ zoom });

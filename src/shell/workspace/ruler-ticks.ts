@@ -13,15 +13,19 @@ export function rulerStep(zoom: number, factor: number): number {
   return power * ([1, 2, 5].find(multiple => multiple * power >= least) ?? 10);
 }
 
+/** A guide follows the pointer in steps of no more pixels than this. */
+const GUIDE_STEP = 5;
+
 /**
- * Where a guide goes that is dropped at a place: to a whole unit from the rulers' origin, or to a tick where these are
- * finer. Pixels have no parts.
+ * Where a guide goes that is dropped at a place: to a whole unit from the rulers' origin, or to a half or tenth of one and
+ * so on, as fine as the view tells apart. Inches are halved again and again, and pixels have no parts.
  */
 export function guidePlace(editor: Editor, axis: 'x' | 'y', pos: number): number {
   const unit = editor.doc.root.units || 'pt';
   const factor = UNITS[unit]?.factor ?? 1;
-  const tick = rulerStep(editor.view.zoom, factor) / 10;
-  const step = (unit === 'px' ? 1 : Math.min(1, tick)) * factor;
+  let step = factor;
+  if (unit !== 'px')
+    for (let k = 0; step * editor.view.zoom > GUIDE_STEP; k++) step /= unit === 'in' || k % 2 === 0 ? 2 : 5;
   const origin = rulerOrigin(editor)[axis];
   return roundTo(origin + Math.round((pos - origin) / step) * step, 6);
 }
