@@ -122,6 +122,15 @@ test('what viewers can still reach doesn’t even try to change a drawing', asyn
     expect(app.commands.isEnabled(id)).toBe(false);
   app.setTool('pen');
   expect(app.toolId).toBe('hand');
+  app.emit('chrome');
+  const live: string[] = [];
+  for (const id of app.dock.panels.keys()) {
+    app.openPanel(id);
+    const panel = await app.dock.panels.get(id)!.loaded();
+    panel.update();
+    if (!panel.el.inert) live.push(id);
+  }
+  expect(live.sort()).toEqual(['comments', 'documentInfo', 'info', 'navigator']);
 });
 
 test('each key has one owner, be it a command or a tool', () => {

@@ -100,7 +100,7 @@ export class BrushesPanel extends Panel {
 
   override update(): void {
     const { app, editor, view, isDocument } = this;
-    this.el.inert = !editor;
+    this.el.inert = !this.canEdit;
     this.listSources();
     const brushes = this.brushes();
     if ([...this.selected].some(id => !brushes.some(brush => brush.id === id)))

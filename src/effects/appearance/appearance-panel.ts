@@ -103,7 +103,7 @@ export class AppearancePanel extends Panel {
 
   override update(): void {
     const { editor } = this;
-    this.el.inert = !editor;
+    this.el.inert = !this.canEdit;
     if (!editor) {
       this.list.replaceChildren();
       this.views.clear();

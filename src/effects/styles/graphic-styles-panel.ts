@@ -65,7 +65,7 @@ export class GraphicStylesPanel extends Panel {
 
   override update(): void {
     const { editor } = this;
-    this.el.inert = !editor;
+    this.el.inert = !this.canEdit;
     if (!editor) return;
     const drawn = this.showStyles(editor);
     this.unlink.disabled = !linkOfSelection(editor);

@@ -54,7 +54,7 @@ export class SvgInteractivityPanel extends Panel {
 
   override update(): void {
     const { editor, target } = this;
-    this.el.inert = !editor;
+    this.el.inert = !this.canEdit;
     this.event.el.disabled = this.scripts.disabled = !editor;
     this.set.disabled = this.code.disabled = !target;
     const events = target ? eventsOf(target) : [];

@@ -122,7 +122,7 @@ export class ColorPanel extends Panel {
 
   override update(): void {
     const { editor, controls } = this;
-    this.el.inert = !editor;
+    this.el.inert = !this.canEdit;
     controls.recent.refresh();
     if (!editor) return;
     controls.squares.refresh();

@@ -91,7 +91,7 @@ export class GradientPanel extends Panel {
 
   override update(): void {
     const { editor, controls } = this;
-    this.el.inert = !editor;
+    this.el.inert = !this.canEdit;
     if (!editor) return;
     controls.squares.refresh();
     this.renderPresets(editor);

@@ -61,7 +61,7 @@ export class ColorGuidePanel extends Panel {
   }
 
   override update(): void {
-    this.el.inert = !this.editor;
+    this.el.inert = !this.canEdit;
     this.render();
   }
 

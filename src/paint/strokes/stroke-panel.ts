@@ -99,7 +99,7 @@ export class StrokePanel extends Panel {
 
   override update(): void {
     const { editor } = this;
-    this.el.inert = !editor;
+    this.el.inert = !this.canEdit;
     this.addExtras();
     if (editor) for (const part of this.parts) part.refresh(editor);
   }

@@ -109,7 +109,7 @@ export class SwatchesPanel extends Panel {
 
   override update(): void {
     const { editor, controls } = this;
-    this.el.inert = !editor;
+    this.el.inert = !this.canEdit;
     if (!editor) return;
     controls.squares.refresh();
     controls.recent.refresh();

@@ -97,7 +97,7 @@ export class TransparencyPanel extends Panel {
 
   override update(): void {
     const { editor } = this;
-    this.el.inert = !editor;
+    this.el.inert = !this.canEdit;
     if (!editor) return;
     const mode = commonTransparencyValue(editor, 'blendMode', 'normal');
     this.blending.set(mode === MIXED ? null : mode);

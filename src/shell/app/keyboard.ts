@@ -213,7 +213,8 @@ function chooseTool(app: App, event: KeyboardEvent): boolean {
   // The other hand is often quicker than the one that draws.
   app.input.afterPress(() => {
     app.setTool(id);
-    announce(app.toolClasses.get(id)!.label);
+    // People who may only look are told so instead.
+    if (app.toolId === id) announce(app.toolClasses.get(id)!.label);
   });
   return true;
 }

@@ -39,6 +39,11 @@ export class Panel {
     return this.app.editor;
   }
 
+  /** Whether there is a document that its user may change. */
+  protected get canEdit(): boolean {
+    return !!this.editor && !this.editor.doc.readOnly;
+  }
+
   /** The panel itself, for whoever goes on in it: what is docked may still wait for its module. */
   loaded(): Promise<Panel> {
     return Promise.resolve(this);

@@ -44,9 +44,12 @@ test.each([
   ['cm', 0.8, 15, 5 * MM],
   ['pc', 1, 41, 3.4 * 12],
   ['px', 30, 40.4, 40],
-])('guides go to whole units and parts that the view tells apart: %s at zoom %d', (units, zoom, pos, expected) => {
-  const editor = new Editor(drawing(), new Preferences(null));
-  editor.doc.transact('Units', () => editor.doc.updateRoot({ units }));
-  editor.view.set({ zoom });
-  expect(guidePlace(editor, 'x', pos)).toBeCloseTo(expected, 5);
-});
+])(
+  'guides go to whole units and parts that the view tells apart: %s at zoom %d',
+  (units, zoom, pos, expected) => {
+    const editor = new Editor(drawing(), new Preferences(null));
+    editor.doc.transact('Units', () => editor.doc.updateRoot({ units }));
+    editor.view.set({ zoom });
+    expect(guidePlace(editor, 'x', pos)).toBeCloseTo(expected, 5);
+  },
+);

@@ -316,7 +316,7 @@ export class SymbolsPanel extends Panel {
   }
 
   private refreshButtons(): void {
-    this.el.inert = !this.editor;
+    this.el.inert = !this.canEdit;
     for (const [command, button] of this.buttons) button.disabled = !this.app.commands.isEnabled(command);
   }
 }

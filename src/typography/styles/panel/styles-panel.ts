@@ -84,7 +84,7 @@ abstract class StylesPanel extends Panel {
 
   override update(): void {
     const { app, editor, kind } = this;
-    this.el.inert = !editor;
+    this.el.inert = !this.canEdit;
     if (!editor) {
       this.shownKey = [];
       this.rows.showNothing('No document');
