@@ -221,8 +221,7 @@ export class VariablesPanel extends Panel {
       // The column of a table is text until it is known what it fills.
       const suits = picked && (picked.type === slot || picked.type === 'text');
       const isFree = suits && !variableBindings(doc, picked.id).length;
-      const name =
-        slot === 'visibility' ? nextVariableName(doc, 'Visibility') : sanitizeVariableName(target.name);
+      const name = slot === 'visibility' ? nextVariableName(doc, 'Visibility') : target.name;
       const { id } = isFree ? retyped(doc, picked, slot) : addVariable(doc, slot, name);
       setVariableBinding(doc, target.id, slot, id);
       this.selected = id;

@@ -228,6 +228,15 @@ test('a missing picture costs one file, which is named, and after Cancel there i
   await expect(dataSetFiles(hand.app, hand.editor, 'svg', { signal })).rejects.toThrow(/abort/);
 });
 
+test('an unnamed text gets a variable with a number', () => {
+  const { editor } = hand;
+  editor.doc.transact('Unnamed', () => editor.doc.update('name', { name: '' }));
+  editor.select(['name']);
+  panel.update();
+  button('Make Text Dynamic').click();
+  expect(editor.doc.root.variables).toMatchObject([{ name: 'Variable1' }]);
+});
+
 test('variables are renamed, unbound and deleted', async () => {
   const { editor, app } = hand;
   const { doc } = editor;

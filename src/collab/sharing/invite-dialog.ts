@@ -21,11 +21,17 @@ export async function openInviteDialog(app: App, editor = app.editor): Promise<v
   else if ((await new InviteDialog(app, editor).open()) === 'stop') await stopSharing(app, editor);
 }
 
+const COPY_INVITATION = 'Copy Invitation Link';
+
 class InviteDialog {
   private readonly app: App;
   private readonly editor: Editor;
   private readonly status = buildElement('p.share-status', { role: 'status' });
-  private readonly link = linkField('Invitation link', '', 'Choose who the link is for, then Copy Link');
+  private readonly link = linkField(
+    'Invitation link',
+    '',
+    `Choose who the link is for, then ${COPY_INVITATION}`,
+  );
   private readonly people = buildElement('ul.share-list', { 'aria-label': 'People with access' });
   private readonly links = buildElement('ul.share-list', { 'aria-label': 'Open links' });
   private readonly access: AccessList;
@@ -53,7 +59,7 @@ class InviteDialog {
     const invite = smallButton('Invite', () => this.invite(name, role.value as InviteRole));
     invite.classList.add('primary');
     const linkRole = roleSelect('People with the link', 'editor');
-    const copyInvitation = smallButton('Copy Invitation Link', () =>
+    const copyInvitation = smallButton(COPY_INVITATION, () =>
       this.attempt(() => this.copyLink(linkRole.value as InviteRole)),
     );
     copyInvitation.prepend(icon('link', 14));

@@ -107,6 +107,16 @@ test('a file of this device takes the place of one, and is embedded', async () =
   );
 });
 
+test('Edit Original names the place of a linked file that other programs can reach, and makes no copy', async () => {
+  const downloads = catchDownloads();
+  hand.app.cirrane = { ...cloud, placeOf: (path: string) => path.replace('/ann', '/home/ann/Tessary') };
+  hand.editor.select(['linked']);
+  panel.update();
+  await run('Edit Original');
+  expect(hand.app.toastHost.textContent).toContain('The original is /home/ann/Tessary/Photo.png.');
+  expect(downloads.size).toBe(0);
+});
+
 test('images forget their files in one step, and pictures that stay on the web come along', async () => {
   const { editor, app } = hand;
   const { doc } = editor;
