@@ -49,6 +49,7 @@ class InkPanel extends Panel {
 }
 
 let app: App;
+let gate: Promise<void>;
 /** Lets the modules arrive, or fail to. */
 let arrive: () => void;
 let fail: () => void;
@@ -56,7 +57,7 @@ let fail: () => void;
 beforeEach(async () => {
   calls.length = 0;
   app = await openApp(() => {});
-  const gate = new Promise<void>((resolve, reject) => {
+  gate = new Promise<void>((resolve, reject) => {
     arrive = resolve;
     fail = () => reject(new Error('offline'));
   });
@@ -122,6 +123,40 @@ test('keys that follow a press are for what it begins, unless the tool has no us
   await here();
   expect(run.mock.calls).toEqual([['select.all']]);
   expect([calls, app.toolId]).toEqual([['activate', 'down', 'up', 's', 'o', 's', 'deactivate'], 'selection']);
+});
+
+test('what is written after a press is written once the tool has come, and what follows Escape are shortcuts', async () => {
+  class NoteTool extends Tool {
+    override onPointerUp(): void {
+      const note = document.createElement('input');
+      note.addEventListener('beforeinput', ({ data }) => calls.push(data!));
+      app.canvasHost.append(note);
+      note.focus();
+    }
+    override onKeyDown({ key }: KeyboardEvent): boolean {
+      calls.push(key);
+      if (key === 'Escape') app.setTool('selection');
+      return true;
+    }
+  }
+  const names = { id: 'note', label: 'Note Tool', icon: 'pen-tool', writes: true };
+  app.registerTool(lazyTool(names, () => gate.then(() => NoteTool)));
+  const press = (key: string, keys: KeyboardEventInit = {}) =>
+    document.activeElement!.dispatchEvent(
+      new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...keys }),
+    );
+  const run = vi.spyOn(app.commands, 'run');
+  app.setTool('note');
+  for (const type of ['pointerdown', 'pointerup']) point(type);
+  expect(press('Dead')).toBe(true);
+  document.execCommand('insertText', false, 'üß');
+  for (const key of ['Backspace', 'Escape']) expect(press(key)).toBe(false);
+  // Its key is still held when the tool arrives.
+  press('Control', { ctrlKey: true });
+  press('a', { code: 'KeyA', ctrlKey: true });
+  arrive();
+  await vi.waitFor(() => expect(run.mock.calls).toEqual([['select.all']]));
+  expect(calls).toEqual(['ü', 'ß', 'Backspace', 'Escape']);
 });
 
 test('a key that the tool takes from a command waits for it', async () => {

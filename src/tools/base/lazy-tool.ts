@@ -3,6 +3,7 @@ import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { transactionsEnded } from '../../geometry/engine/results';
 import { Tool, type ToolClass, type ToolHost } from './tool';
+import { TypedAhead, writeAgain } from './typed-ahead';
 
 /** What the program shows of a tool before its module is here. */
 export interface ToolDescription {
@@ -17,6 +18,8 @@ export interface ToolDescription {
   cursor?: string;
   /** Keys that mean something else with this tool than with others. */
   ownKeys?: readonly string[];
+  /** Its presses begin texts, which what is typed next goes into. */
+  writes?: boolean;
 }
 
 /**
@@ -24,7 +27,7 @@ export interface ToolDescription {
  * the start: what is pressed and dragged before it arrives is done as soon as it has.
  */
 export function lazyTool(
-  { shortcut = '', hint = '', cursor = 'crosshair', ownKeys = [], ...names }: ToolDescription,
+  { shortcut = '', hint = '', cursor = 'crosshair', ownKeys = [], writes = false, ...names }: ToolDescription,
   fetch: () => Promise<new (app: ToolHost) => Tool>,
 ): ToolClass {
   const described = { ...names, shortcut, hint };
@@ -33,6 +36,7 @@ export function lazyTool(
   class LazyTool extends AwaitedTool {
     override cursor = cursor;
     protected override readonly ownKeys = ownKeys;
+    protected override readonly writes = writes;
 
     constructor(app: ToolHost) {
       super(app);
@@ -59,6 +63,9 @@ class AwaitedTool extends Tool {
   private heldFor: Editor | null = null;
   private lastHover: ToolEvent | null = null;
   protected readonly ownKeys: readonly string[] = [];
+  protected readonly writes: boolean = false;
+  /** Open from the first press of a tool that writes; null once Escape has left the text. */
+  private typed: TypedAhead | null | undefined;
 
   override activate(): void {
     this.isLeft = false;
@@ -67,11 +74,14 @@ class AwaitedTool extends Tool {
   }
 
   override deactivate(): void {
+    this.typed?.end();
+    this.typed = null;
     this.isLeft = true;
   }
 
   override onPointerDown(event: ToolEvent): void {
     this.later(tool => tool.onPointerDown(event));
+    this.typeAhead();
   }
 
   override onPointerMove(event: ToolEvent): void {
@@ -100,7 +110,7 @@ class AwaitedTool extends Tool {
     if (MODIFIERS.test(event.key)) return false;
     const isOwn = this.ownKeys.includes(event.key) && !event.ctrlKey && !event.metaKey;
     if (!isOwn && !this.claimsKey() && !this.isEnterOnCanvas(event)) return false;
-    this.later(tool => (this.app.tool === tool ? this.pressAgain(event) : tool.onKeyDown(event)));
+    this.holdKey(event);
     return true;
   }
 
@@ -110,6 +120,7 @@ class AwaitedTool extends Tool {
 
   override editText(id: string, event: ToolEvent): void {
     this.later(tool => tool.editText?.(id, event));
+    this.typeAhead();
   }
 
   override drawOverlay(...overlay: Parameters<Tool['drawOverlay']>): void {
@@ -117,12 +128,16 @@ class AwaitedTool extends Tool {
   }
 
   override cancel(): void {
+    this.typed?.end();
+    this.typed = undefined;
     this.held = [];
     this.real?.cancel();
   }
 
   /** Puts the real tool in the place of this one, also in the middle of a drag. */
   protected handOver(real: Tool): void {
+    if (this.typed && !this.typed.finish(() => this.handOver(real))) return;
+    this.typed = null;
     const { app, lastHover } = this;
     this.real = real;
     if (app.tools.get(this.id) === this) app.tools.set(this.id, real);
@@ -144,10 +159,30 @@ class AwaitedTool extends Tool {
   }
 
   protected giveUp(): void {
+    this.typed?.end();
     const { app } = this;
     // The next one that is made fetches the module again.
     if (app.tools.get(this.id) === this) app.tools.delete(this.id);
     app.notify(`The ${this.label} could not be loaded. ${MISSING_PART_ADVICE}`, { error: true });
+  }
+
+  private holdKey(event: KeyboardEvent): void {
+    this.later(tool => (this.isLeft ? tool.onKeyDown(event) : this.pressAgain(event)));
+  }
+
+  private typeAhead(): void {
+    if (!this.writes || this.real || this.typed !== undefined) return;
+    this.typed = new TypedAhead(this.app.canvasHost, press => {
+      if (typeof press === 'string') {
+        this.later(() => writeAgain(press));
+        return;
+      }
+      this.holdKey(press);
+      if (press.key !== 'Escape') return;
+      // What follows are shortcuts.
+      this.typed?.end();
+      this.typed = null;
+    });
   }
 
   /** Has a key do whatever it does now. */
