@@ -45,6 +45,8 @@ const INPUT_EDITS: Readonly<Record<string, (session: TypeSession) => void>> = {
   historyRedo: session => session.undo(true),
 };
 
+let sessions = 0;
+
 /** A stretch of text, in UTF-16 units. */
 export interface TextRange {
   start: number;
@@ -84,6 +86,8 @@ export class TypeSession {
   blinkOn = true;
   ended = false;
 
+  /** Tells its undo steps from those of an earlier editing of the same text. */
+  private readonly session = ++sessions;
   private readonly field: FieldText;
   /** The text to which caret and range belong. */
   private knownText = '';
@@ -479,7 +483,7 @@ export class TypeSession {
   }
 
   private get burstKey(): string {
-    return `type:${this.id}:${this.burst}`;
+    return `type:${this.session}:${this.id}:${this.burst}`;
   }
 
   /** Takes over what the input method has changed; `data` is all that it is composing. */
