@@ -13,7 +13,7 @@ import { openPdfDialog } from './dialogs/open-pdf-dialog';
 import { openPDFInfo } from './dialogs/pdf-info';
 import { placePdfDialog } from './dialogs/place-pdf-dialog';
 import { isPdfBytes } from './objects/text-strings';
-import { importPdfPage, importPdfPages, type PdfTextMode } from './read/import-pages';
+import { importPdfPage, importPdfPages } from './read/import-pages';
 import { hasMissingFonts } from './read/missing-fonts';
 
 function refuseOthers(bytes: Uint8Array, subject: string): void {
@@ -33,9 +33,7 @@ export async function openPdf(
   refuseOthers(bytes, `"${fileName}"`);
   const info = await openPDFInfo(app, bytes, fileName);
   if (!info) return null;
-  let textMode: PdfTextMode = app.prefs.get('interop.pdfOpen').textMode;
-  // Who wanted outlines once, for some brochure, doesn't want them of every file.
-  if (textMode === 'outlines') textMode = 'auto';
+  const { textMode } = app.prefs.get('interop.pdfOpen');
   const name = stemOf(fileName) || 'Untitled';
   // Whoever opens a letter wants to change its words, for which others may have to stand in for its fonts.
   const hasToAsk =
