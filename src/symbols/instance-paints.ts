@@ -2,6 +2,7 @@ import type { DocumentView } from '../core/document/document-view';
 import type { Node } from '../core/document/node';
 import { isInstance, type PartOverride, type SymbolInstance } from '../core/document/symbol-records';
 import type { KeptPaints, PaintChange } from '../paint/model/node-paints';
+import { partAsShown } from './model/instance-look';
 import { getSymbol } from './model/symbol-store';
 
 /** What an instance says of its parts' colours follows swatches and recolouring, as the colours of a path do. */
@@ -39,7 +40,7 @@ export function withPartColors(doc: DocumentView, node: Node): Node {
   const overrides: Record<string, PartOverride> = {};
   doc.walk(part => {
     if (part.type !== 'path' && part.type !== 'compound' && part.type !== 'text') return true;
-    const { fill, stroke } = { ...part, ...node.style, ...node.overrides?.[part.id] };
+    const { fill, stroke } = partAsShown(doc, node, part);
     overrides[part.id] = { fill, stroke };
     return false;
   }, symbol.id);

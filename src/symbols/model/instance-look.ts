@@ -1,11 +1,13 @@
 import { mapAppearancePaints } from '../../core/document/appearance';
+import type { DocumentView } from '../../core/document/document-view';
 import type { Node, StyleFields } from '../../core/document/node';
 import { STYLE_KEYS } from '../../core/document/node-defaults';
-import type {
-  PartOverride,
-  SymbolDefinition,
-  SymbolInstance,
-  Tint,
+import {
+  isSymbolDefinition,
+  type PartOverride,
+  type SymbolDefinition,
+  type SymbolInstance,
+  type Tint,
 } from '../../core/document/symbol-records';
 import { tintPaint } from './tint';
 
@@ -31,7 +33,10 @@ export function instanceLook(
 }
 
 /** What an instance changes on a part, given by its id. */
-export function overrideOf({ overrides }: InstanceLook, id: string): PartOverride | undefined {
+export function overrideOf(
+  { overrides }: Pick<SymbolInstance | InstanceLook, 'overrides'>,
+  id: string,
+): PartOverride | undefined {
   return overrides && Object.hasOwn(overrides, id) ? overrides[id] : undefined;
 }
 
@@ -48,6 +53,22 @@ export function applyInstanceOverrides(node: Node, look: InstanceLook, inherited
   if (!own && !style && !tint) return node;
   const changed = { ...node, ...style, ...own };
   return tint ? tinted(changed, tint) : changed;
+}
+
+/** A part in the colours that an instance shows it in, but for a tint; `own` is what the instance changes on it alone. */
+export function partAsShown(
+  doc: DocumentView,
+  instance: SymbolInstance,
+  part: Node,
+  own = overrideOf(instance, part.id),
+): Node {
+  let inherited: PartOverride = {};
+  let around = doc.get(part.parent ?? '');
+  while (around?.type === 'group' && !isSymbolDefinition(around)) {
+    inherited = { ...overrideOf(instance, around.id), ...inherited };
+    around = doc.get(around.parent ?? '');
+  }
+  return { ...part, ...instance.style, ...inherited, ...own } as Node;
 }
 
 /** Characters and the items of a stack may have colours of their own. */

@@ -14,6 +14,7 @@ import { generateLive } from '../../core/live/generate-live';
 import { MIXED } from '../../paint/model/paint';
 import type { StylePatch } from '../../tools/operations/paint-style-hooks';
 import { masterOf } from '../model/expand-instance';
+import { partAsShown } from '../model/instance-look';
 import { getSymbol } from '../model/symbol-store';
 
 export interface ActiveParts {
@@ -47,12 +48,6 @@ function partLeaves(doc: DocumentView, ids: readonly string[]): Node[] {
   return [...leaves];
 }
 
-/** A part of the master art with what the instance changes on it. */
-function instancePartRecord(doc: DocumentView, instance: SymbolInstance, masterId: string): Node | null {
-  const node = doc.get(masterId);
-  return node ? ({ ...node, ...instance.overrides?.[masterId] } as Node) : null;
-}
-
 /**
  * Gives parts of an instance other colours and strokes, inside a transaction. What is as in the symbol again follows it
  * again. Answers whether the patch says anything about parts.
@@ -68,9 +63,10 @@ export function setPartOverrides(
   const overrides: Record<string, PartOverride> = { ...instance.overrides };
   for (const part of partLeaves(doc, partIds)) {
     const own: Record<string, unknown> = { ...overrides[part.id] };
+    const without = partAsShown(doc, instance, part, {});
     for (const key of keys) {
       if (part.type === 'image' && key !== 'opacity') continue;
-      if (isEqual(part[key] ?? null, patch[key] ?? null)) delete own[key];
+      if (isEqual(without[key] ?? null, patch[key] ?? null)) delete own[key];
       else own[key] = patch[key] ?? null;
     }
     if (Object.keys(own).length) overrides[part.id] = own;
@@ -85,9 +81,9 @@ export function commonPartValue(editor: Editor, key: string): unknown {
   const active = activeSymbolParts(editor);
   if (!active || !(RECOLOR_KEYS as readonly string[]).includes(key)) return undefined;
   const { doc } = editor;
-  const values = partLeaves(doc, active.parts).map(({ id }) => {
-    const shown = instancePartRecord(doc, active.inst, id) as Record<string, unknown> | null;
-    return shown?.[key] ?? null;
+  const values = partLeaves(doc, active.parts).map(part => {
+    const shown = partAsShown(doc, active.inst, part) as unknown as Record<string, unknown>;
+    return shown[key] ?? null;
   });
   if (!values.length) return undefined;
   return values.every(value => isEqual(value, values[0])) ? values[0] : MIXED;
