@@ -97,6 +97,26 @@ export function arrowheadsInRow(path: PathNode, index: number, count: number): N
   });
 }
 
+/** An end of one of several paths. */
+export interface EndOfPath {
+  path: Node;
+  end: PathEnd;
+}
+
+/** The arrowheads of a line that begins and ends where other paths did, in its stack as well. */
+export function arrowheadsFrom(line: Node, start: EndOfPath, end: EndOfPath): NodePatch {
+  const headAt = ({ path, end }: EndOfPath, item?: number) => {
+    const stroke = item === undefined ? path : path.appearance?.[item];
+    return (end === 'start' ? stroke?.arrowStart : stroke?.arrowEnd) ?? null;
+  };
+  const heads = (item?: number) => ({ arrowStart: headAt(start, item), arrowEnd: headAt(end, item) });
+  const { appearance } = line;
+  return {
+    ...heads(),
+    ...(appearance && { appearance: appearance.map((item, i) => ({ ...item, ...heads(i) })) }),
+  };
+}
+
 /** How much of the stroked line gives way at each end to an arrowhead whose tip sits on the path's end. */
 export function arrowheadInsets(node: Node): { start: number; end: number } {
   if (!isOpenPath(node) || !(node.strokeWidth > 0) || !node.stroke) return { start: 0, end: 0 };

@@ -5,6 +5,7 @@ import type { Editor } from '../../core/editor/editor';
 import { reverseAnchors } from '../../core/geometry/curves';
 import type { Anchor } from '../../core/geometry/types';
 import { isPlainGroup } from '../../core/live/live-kinds';
+import { arrowheadsFrom } from '../../paint/model/arrowheads';
 import { reshapePath } from '../base/reshape-path';
 import { distance, LooseEnds, MERGED } from './loose-ends';
 import { removeObjects } from './selected-objects';
@@ -89,8 +90,14 @@ function pickedLine(editor: Editor, paths: readonly PathNode[]): Line[] | null {
 
 /** Makes one of the paths the whole line and removes the others, inside a transaction. */
 export function joinInto(editor: Editor, into: PathNode, pieces: readonly JoinedPiece[]): void {
-  const patches = [...joinHooks].map(hook => hook(into, pieces));
-  reshapePath(editor.doc, into, [...pieces.map(lineOf).reduce(joinLines)], Object.assign({}, ...patches));
+  const kept: NodePatch = Object.assign({}, ...[...joinHooks].map(hook => hook(into, pieces)));
+  const [first, last] = [pieces[0], pieces.at(-1)!];
+  const heads = arrowheadsFrom(
+    { ...into, ...kept } as PathNode,
+    { path: first.path, end: first.reversed ? 'end' : 'start' },
+    { path: last.path, end: last.reversed ? 'start' : 'end' },
+  );
+  reshapePath(editor.doc, into, [...pieces.map(lineOf).reduce(joinLines)], { ...kept, ...heads });
   removeObjects(
     editor,
     pieces.flatMap(({ path }) => (path === into ? [] : path.id)),

@@ -74,6 +74,16 @@ describe('joining', () => {
     expect(points(editor, 'a').map(([x]) => x)).toEqual([10, 0, 50, 11]);
   });
 
+  test('the line has the arrowheads of its ends, as before it was cut', () => {
+    const [bar, arrow] = [{ shape: 'bar' }, { shape: 'arrow' }];
+    const editor = edit(
+      { ...open('a', [0, 0], [10, 0]), arrowStart: bar },
+      { ...open('b', [20, 0], [10, 0]), arrowStart: arrow, arrowEnd: bar },
+    );
+    joinPaths(editor);
+    expect(editor.doc.get('a')).toMatchObject({ arrowStart: bar, arrowEnd: arrow });
+  });
+
   test('several are chained by their nearest ends, turned round where needed', () => {
     const editor = edit(
       open('a', [20, 0], [30, 0]),
