@@ -1,32 +1,45 @@
+import { paintFollower } from '../core/bounds/paint-follower';
 import type { TransformHook } from '../core/bounds/transform-hooks';
 import { liveShapeTransform } from '../core/bounds/transform-live-shape';
 import type { TransformOptions } from '../core/bounds/transform-options';
 import type { DocumentView } from '../core/document/document-view';
 import type { AppearanceItem, Node } from '../core/document/node';
+import type { GradientPaint, Paint } from '../core/document/paint-types';
 import type { Matrix } from '../core/geometry/types';
 import { transformAppearancePaints } from '../core/live/appearance-kind';
+import { isGradientPaint } from '../paint/model/gradient';
+import { reverseGradient } from '../paint/model/gradient-edits';
+import { strokeGradientMode } from '../paint/model/stroke-gradient';
 import { findBrush, resolveBrush } from './document-brushes';
 import type { BrushRef } from './model/brush';
 import { flipProfileAcross } from './model/width-profile';
 
-type BrushedStroke = Pick<AppearanceItem, 'brush' | 'widthProfile'>;
+type SidedStroke = Pick<AppearanceItem, 'brush' | 'widthProfile' | 'stroke'>;
 
 /** Has the sides of a stroke change places when its path is mirrored: they are counted along the path, not on screen. */
 export const mirrorStroke: TransformHook = (node, matrix, options, doc) => {
   const [a, b, c, d] = matrix;
   if (a * d - b * c >= 0 || keepsDirection(node, matrix, options)) return null;
-  const hasStack = node.appearance?.some(({ brush, widthProfile }) => brush || widthProfile);
+  const follow = paintFollower(doc, node, matrix, options);
+  const hasStack = node.appearance?.some(hasSides);
   // Another hook transforms the stack as well.
   const stack =
     hasStack && (transformAppearancePaints(node, matrix, options, doc)?.appearance ?? node.appearance);
   return {
-    ...mirrored(doc, node),
+    ...(hasSides(node) && mirrored(doc, { ...node, stroke: follow(node.stroke) })),
     ...(stack && { appearance: stack.map(item => ({ ...item, ...mirrored(doc, item) })) }),
   };
 };
 
-function mirrored(doc: DocumentView, { brush, widthProfile }: BrushedStroke): BrushedStroke {
+const runsAcross = (paint: Paint | null | undefined): paint is GradientPaint =>
+  isGradientPaint(paint) && strokeGradientMode(paint) === 'across';
+
+const hasSides = ({ brush, widthProfile, stroke }: SidedStroke): boolean =>
+  !!brush || !!widthProfile || runsAcross(stroke);
+
+function mirrored(doc: DocumentView, { brush, widthProfile, stroke }: SidedStroke): SidedStroke {
   return {
+    ...(runsAcross(stroke) && { stroke: reverseGradient(stroke) }),
     ...(widthProfile && { widthProfile: flipProfileAcross(widthProfile) }),
     ...(brush && { brush: mirroredBrush(doc, brush) }),
   };

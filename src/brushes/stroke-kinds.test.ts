@@ -140,6 +140,12 @@ describe('a mirrored stroke', () => {
     expect(mirror(mirror(scallops) as PathNode).brush).toEqual({ id: 'lib.pattern.scallop', seed: 3 });
     const item = { type: 'stroke', stroke: RED, strokeWidth: 2, widthProfile: keel } as const;
     expect(mirror(stroke({ appearance: [item] })).appearance![0].widthProfile![0].l).toBe(0.4);
+    const stops = [
+      { offset: 0, color: '#ff0000' },
+      { offset: 1, color: '#0000ff' },
+    ];
+    const across = { type: 'linear', angle: 0, stops, strokeApply: 'across' } as const;
+    expect(mirror(stroke({ stroke: across })).stroke).toMatchObject({ stops: [{ color: '#0000ff' }, {}] });
   });
 
   it('keeps them where the path runs the same way again', () => {
