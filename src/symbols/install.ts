@@ -3,6 +3,7 @@ import { plug, wrap } from '../base/plug';
 import { definitionKinds } from '../core/document/definitions';
 import { deletionHooks } from '../core/document/deletion-hooks';
 import { editsInPlace } from '../core/document/edited-in-place';
+import { partingHooks } from '../core/document/in-place-of';
 import { isInstance } from '../core/document/symbol-records';
 import { overlayPainters } from '../core/render/canvas-hooks';
 import { userLibraryMenu } from '../files/libraries/user-libraries';
@@ -28,6 +29,7 @@ import { SYMBOL_KIND } from './exchange-symbols';
 import { INSTANCE_PAINTS, withPartColors } from './instance-paints';
 import { LIBRARY_NAMES } from './libraries/library-names';
 import { refreshSymbolNames } from './model/symbol-store';
+import { colorPieces } from './parts/parted-parts';
 import { clearSymbolParts } from './parts/picked-parts';
 import { registerSymbolCommands } from './symbol-commands';
 import { registerSymbolIcons } from './symbol-icons';
@@ -59,6 +61,7 @@ export function installSymbols(app: App): void {
       placed: (doc, ids) => symbolArtwork.value?.alignInstances(doc, ids),
     }),
     plug(deletionHooks, keepEditedSymbols),
+    plug(partingHooks, colorPieces),
     plug(overlayPainters, (...painting) => symbolArtwork.value?.paintSymbolOverlay(painting[0], painting[1])),
     plug(extraSections, {
       id: 'symbol',

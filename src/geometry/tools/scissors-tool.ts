@@ -1,5 +1,6 @@
 import { cutStroke } from '../../brushes/generators/cut-stroke';
 import { createPath } from '../../core/document/create-node';
+import { tellPieces } from '../../core/document/in-place-of';
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
@@ -88,17 +89,13 @@ export class ScissorsTool extends Tool {
       const index = parent.children!.indexOf(path.id);
       const look = lookOf(path) as Partial<PathNode>;
       doc.remove(path.id);
-      const ids = doc
-        .insertAll(
-          pieces.map(anchors => {
-            const own = cutStroke(path, { anchors, closed: false }) as Partial<PathNode>;
-            return { node: createPath(anchors, false, {}, { ...look, ...own }), descendants: [] };
-          }),
-          parent.id,
-          index,
-        )
-        .map(({ id }) => id);
-      const [first, second] = ids;
+      const made = pieces.map((anchors, i) => {
+        const own = cutStroke(path, { anchors, closed: false }) as Partial<PathNode>;
+        const id = i ? {} : { id: path.id };
+        return { node: createPath(anchors, false, {}, { ...look, ...own, ...id }), descendants: [] };
+      });
+      const [first, second] = doc.insertAll(made, parent.id, index).map(({ id }) => id);
+      if (second) tellPieces(doc, first, [second]);
       editor.selectAnchors(first, second ? [pieces[0].length - 1] : [0, pieces[0].length - 1]);
       if (second) editor.selectAnchors(second, [0], { add: true });
     });

@@ -19,6 +19,9 @@ import { TextEngineHooks } from '../../type/engine/hooks';
 import { threadCopies } from '../../type/stories/edit-threads';
 import { storyFrames } from '../../type/stories/story-frames';
 import { installStoryHook } from '../../type/stories/story-hook';
+import { withPartColors } from '../instance-paints';
+import { setPartOverrides } from '../parts/instance-parts';
+import { colorPieces } from '../parts/parted-parts';
 import { breakInstanceLink } from '../place-instance';
 import { registerSymbolKinds } from '../symbol-kinds';
 import { nineSliceCoord } from './nine-slice';
@@ -146,8 +149,29 @@ describe('instances', () => {
     const doc = drawing(show('s', undefined, { overrides: { word: { fill: red } } }));
     define(doc, 's', [createGroup(['part'], { id: 'word' })]);
     doc.transact('Letter', () => doc.insert(square(), 'word'));
-    const { items, vdoc } = generateLive(doc, doc.get('i-s'));
-    expect(vdoc!.get(items[0].children![0])!.fill).toEqual(red);
+    const shown = () => {
+      const { items, vdoc } = generateLive(doc, doc.get('i-s'));
+      return vdoc!.get(items[0].children![0])!.fill;
+    };
+    expect(shown()).toEqual(red);
+    const instance = () => doc.get('i-s') as SymbolInstance;
+    expect(withPartColors(doc, instance())).toMatchObject({ overrides: { part: { fill: red } } });
+    // The symbol's own colour is another one than that of the outlines around.
+    const { fill } = doc.get('part')!;
+    doc.transact('Fill', () => setPartOverrides(doc, instance(), ['part'], { fill }));
+    expect(shown()).toEqual(fill);
+    doc.transact('Fill', () => setPartOverrides(doc, instance(), ['part'], { fill: red }));
+    expect(instance().overrides).toEqual({ word: { fill: red } });
+  });
+
+  it('keep the colours of a part in all pieces that it is cut into', () => {
+    const changed = { part: { strokeWidth: 7 } };
+    const doc = drawing(show('s', undefined, { overrides: changed }), show('t'));
+    define(doc, 's', [square()]);
+    define(doc, 't', [rectPath('other', 0, 0, 1, 1)]);
+    doc.transact('Cut', () => colorPieces(doc, 'part', ['half']));
+    expect(doc.get('i-s')).toMatchObject({ overrides: { ...changed, half: changed.part } });
+    expect(doc.get('i-t')).not.toHaveProperty('overrides');
   });
 
   it('change single parts, all of them by a style, and their colours by a tint', () => {

@@ -1,4 +1,5 @@
 import { newId } from '../../core/document/ids';
+import { tellPieces } from '../../core/document/in-place-of';
 import type { PathNode, TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Anchor } from '../../core/geometry/types';
@@ -78,11 +79,14 @@ function replacePath(editor: Editor, path: PathNode, pieces: readonly Anchor[][]
     return;
   }
   const index = parent.children!.indexOf(path.id);
-  for (const [i, anchors] of pieces.entries()) {
+  const [first, ...others] = pieces.map((anchors, i) => {
     const headed = { ...path, ...arrowheadsInRow(path, i, pieces.length) } as PathNode;
-    doc.insert(pieceOf(headed, anchors, false), parent.id, index + i);
-  }
+    return pieceOf(headed, anchors, false);
+  });
   doc.remove(path.id);
+  doc.insert({ ...first, id: path.id }, parent.id, index);
+  const added = others.map((piece, i) => doc.insert(piece, parent.id, index + 1 + i).id);
+  tellPieces(doc, path.id, added);
 }
 
 /** A part of a path as a path of its own, which looks the same and is no live shape. */
