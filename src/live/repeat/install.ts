@@ -41,7 +41,10 @@ export function installRepeat(app: App): void {
   );
   app.own(
     plug(objectKinds, liveObjects(isRepeat, 'repeat.release')),
-    plug(overlayPainters, (...painting) => overlay.value?.paintRepeatOverlay(app, ...painting)),
+    plug(overlayPainters, (...painting) => {
+      if (overlay.value) overlay.value.paintRepeatOverlay(app, ...painting);
+      else if (singleLiveGroup(painting[1], isRepeat)) overlay().catch(() => {});
+    }),
     plug(canvasWidgets, { hit: (editor, event) => overlay.value?.repeatHandleAt(app, editor, event) }),
     plug(extraSections, {
       id: 'repeat',
@@ -64,7 +67,11 @@ const make = (mode: RepeatMode, label: string): Command => ({
   id: `repeat.${mode}`,
   label,
   enabled: hasSelectedObjects,
-  run: onEditor(async (_, app) => (await actions()).repeatSelection(app, mode)),
+  run: onEditor(async (_, app) => {
+    // Distances go by the sizes of what is repeated.
+    const [{ repeatSelection }] = await Promise.all([actions(), artwork()]);
+    await repeatSelection(app, mode);
+  }),
 });
 
 const COMMANDS: Command[] = [
