@@ -22,6 +22,9 @@ export function transparencyTargets(editor: Editor): readonly Node[] {
   );
 }
 
+/** What can look like something newly drawn; a pale photo or group says nothing of the next drawing. */
+const DRAWN = new Set<Node['type']>(['path', 'compound', 'text']);
+
 /** Changes the selected objects as far as each of them can have what is asked for, and the style of new ones. */
 export function applyTransparency(
   editor: Editor,
@@ -31,9 +34,11 @@ export function applyTransparency(
 ): void {
   panelEdits.made?.(editor, 'transparency', patch, label);
   const { isolate, knockout, knockoutShape, ...style } = patch;
-  if (Object.keys(style).length) editor.setStyle(style as Partial<StyleFields>);
+  const targets = transparencyTargets(editor);
+  const isForNew = Object.keys(style).length > 0 && targets.every(({ type }) => DRAWN.has(type));
+  if (isForNew) editor.setStyle(style as Partial<StyleFields>);
   const patches = new Map<string, NodePatch>();
-  for (const node of transparencyTargets(editor)) {
+  for (const node of targets) {
     const own: Record<string, unknown> = { ...patch };
     if (node.type !== 'group') for (const key of ['isolate', 'knockout']) delete own[key];
     if (!isInKnockout(editor, node)) delete own.knockoutShape;
