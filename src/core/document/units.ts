@@ -74,7 +74,8 @@ const groupsByComma = (): boolean =>
  */
 function withPoints(text: string): string {
   return text.replace(/\d+(?:,\d+)+(?:\.\d*)?/g, number => {
-    const isGrouped = /^\d{1,3}(,\d{3})+(\.|$)/.test(number) && (groupsByComma() || /,.*[,.]/.test(number));
+    const isGrouped =
+      /^[1-9]\d{0,2}(,\d{3})+(\.|$)/.test(number) && (groupsByComma() || /,.*[,.]/.test(number));
     return isGrouped ? number.replaceAll(',', '') : number.replace(',', '.');
   });
 }
