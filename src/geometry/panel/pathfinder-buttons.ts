@@ -18,17 +18,26 @@ const STEPS = {
   End: Number.POSITIVE_INFINITY,
 };
 
-/** The button of an operation. With Alt a Shape Mode makes a compound shape, whose members stay editable. */
+/**
+ * The button of an operation. With Alt a Shape Mode makes a compound shape, whose members stay editable. Such ones whose
+ * members are no paths, but texts, can only take the mode on.
+ */
 export function pathfinderButton(
   app: App,
   { kind, label, icon }: PathfinderEntry,
   size = 18,
 ): HTMLButtonElement {
   const hasLiveForm = isShapeMode(kind);
-  const run = ({ altKey }: MouseEvent) =>
-    altKey && hasLiveForm
+  const run = ({ altKey }: MouseEvent) => {
+    const shapes = selectedCompoundShapes(app.editor);
+    const staysLive =
+      !pathfinderEnabled(app.editor, kind) &&
+      shapes.length > 0 &&
+      shapes.length === app.editor!.topSelection().length;
+    return hasLiveForm && (altKey || staysLive)
       ? app.commands.run('pathfinder.makeCompoundShape', { kind })
       : app.commands.run(`pathfinder.${kind}`);
+  };
   const button = iconButton(icon, label, run, { size, className: 'pathfinder-button' });
   button.dataset.kind = kind;
   if (hasLiveForm)

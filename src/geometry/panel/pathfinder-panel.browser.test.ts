@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog } from '../../../test/fixtures/open-app';
-import { createCompound } from '../../core/document/create-node';
+import { createCompound, createText } from '../../core/document/create-node';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { hitTestDocument } from '../../tools/base/hit-test';
@@ -78,6 +78,16 @@ test('with Alt a Shape Mode makes a compound shape, and shows and changes how it
     ]),
   );
   expect(editor.doc.get(topId())).toMatchObject({ type: 'compound', children: { length: 2 } });
+});
+
+test('a plain click changes how a compound shape of texts combines them', async () => {
+  const word = createText('O', 0, 0, { id: 'word' });
+  editor.doc.transact('Type', () => editor.doc.insert(word, editor.doc.layers[0].id));
+  editor.select(['white', 'word']);
+  await app.commands.run('pathfinder.makeCompoundShape', { kind: 'exclude' });
+  await vi.waitFor(() => expect(status()).toBe('Compound shape: Exclude'));
+  button('Intersect').click();
+  await vi.waitFor(() => expect(status()).toBe('Compound shape: Intersect'));
 });
 
 test('arrow keys lead through a row of buttons', () => {
