@@ -12,13 +12,14 @@ export function layerCommandTargets(editor: Editor): readonly string[] {
   return areLayersMeant(editor) ? targetLayers(editor) : editor.topSelection();
 }
 
-/** The container whose objects go into layers of their own. */
+/** The container whose objects go into layers of their own: a selected group, unless layers were picked after it. */
 export function releaseTarget(editor: Editor): string | undefined {
-  const top = new Set(editor.topSelection());
-  const group = editor
-    .selectedNodes()
-    .find(node => node.type === 'group' && node.children.length && top.has(node.id));
-  return group?.id ?? targetLayers(editor).at(-1);
+  const top = areLayersMeant(editor) ? [] : editor.topSelection();
+  const group = top.find(id => {
+    const node = editor.doc.get(id);
+    return node?.type === 'group' && node.children.length > 0;
+  });
+  return group ?? targetLayers(editor).at(-1);
 }
 
 export function areTemplates(editor: Editor): boolean {
