@@ -1,20 +1,35 @@
+import { transformRectBounds } from '../../../core/bounds/rects';
+import type { Rect } from '../../../core/geometry/types';
 import { convertUse } from './convert-use';
 import { Lengths, type Steps, type SvgSource, viewBoxOf, type WalkContext } from './svg-source';
 
 const SVG = 'http://www.w3.org/2000/svg';
 
+export interface LooseSymbols {
+  ids: string[];
+  /** What the view boxes of all symbols take up side by side. */
+  sheet: Rect;
+}
+
 /**
  * Artwork for the symbols that a file defines and doesn't show: hidden where it shows something else, so that they only
  * join the document's symbols, and side by side in a file that consists of nothing but symbols.
  */
-export function* looseSymbols(source: SvgSource, context: WalkContext, isAlone: boolean): Steps<string[]> {
+export function* looseSymbols(
+  source: SvgSource,
+  context: WalkContext,
+  isAlone: boolean,
+): Steps<LooseSymbols> {
   const { art, svg } = source;
   const symbols = [...svg.getElementsByTagNameNS(SVG, 'symbol')].filter(
     symbol => symbol.id && !source.shownSymbols.has(symbol),
   );
   const sizes = symbols.map(symbol => sizeOf(symbol, context));
-  const [width, height] = [0, 1].map(side => Math.max(...sizes.map(size => size[side])) * 1.25);
+  const [widest, highest] = [0, 1].map(side => Math.max(0, ...sizes.map(size => size[side])));
+  const [width, height] = [widest * 1.25, highest * 1.25];
   const columns = Math.ceil(Math.sqrt(symbols.length));
+  const rows = Math.ceil(symbols.length / columns);
+  const sheet = { x: 0, y: 0, w: (columns - 1) * width + widest, h: (rows - 1) * height + highest };
   const shown: string[] = [];
   for (const [i, symbol] of symbols.entries()) {
     const [column, row] = isAlone ? [i % columns, Math.floor(i / columns)] : [0, 0];
@@ -34,7 +49,7 @@ export function* looseSymbols(source: SvgSource, context: WalkContext, isAlone: 
     }
     yield;
   }
-  return shown;
+  return { ids: shown, sheet: transformRectBounds(sheet, context.ctm) };
 }
 
 function sizeOf(symbol: Element, context: WalkContext): [number, number] {

@@ -348,8 +348,9 @@ describe('patterns', () => {
 
 test('symbols that a file only defines are laid out, or hidden beside what it shows', () => {
   const symbols = ['a', 'b'].map(
-    id => `<symbol id="${id}" viewBox="0 0 8 8"><rect width="8" height="8"/></symbol>`,
+    id => `<symbol id="${id}" viewBox="0 0 8 8"><rect x="2" y="2" width="4" height="4"/></symbol>`,
   );
+  expect(read(symbols.join(''), 'style="display:none"').artboard).toEqual({ x: 0, y: 0, w: 18, h: 8 });
   const marks = (content: string) => {
     const tree = read(content, 'style="display:none"');
     const groups = tree.layers[0].ids.map(id => tree.nodes.get(id) as Node & NodePatch);

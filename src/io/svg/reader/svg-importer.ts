@@ -59,12 +59,12 @@ export class SvgImporter {
     const isEmpty = !layers.some(({ ids }) => ids.length);
     if (!layers.length) layers.push({ name: 'Layer 1', ids: [] });
     const symbols = yield* looseSymbols(source, root.context, isEmpty);
-    layers.at(-1)!.ids.push(...symbols);
+    layers.at(-1)!.ids.push(...symbols.ids);
     // A page of symbols has no size that anybody has chosen.
-    if (isEmpty && symbols.length) root.size = null;
+    const artboard = isEmpty && symbols.ids.length ? symbols.sheet : this.artboard(root, layers);
     const { nodes, assets, warnings, patterns } = art;
     return {
-      ...{ layers, nodes, assets, artboard: this.artboard(root, layers), warnings: [...warnings] },
+      ...{ layers, nodes, assets, artboard, warnings: [...warnings] },
       units: root.unit,
       ...(patterns.size && { patterns: [...patterns.values()] }),
     };
