@@ -1,4 +1,5 @@
 import { newestOnly } from '../../base/newest-only';
+import { childRecords } from '../../core/document/document-view';
 import type { StyleFields } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
@@ -6,11 +7,12 @@ import type { Editor } from '../../core/editor/editor';
 import { reverseAnchors, signedArea } from '../../core/geometry/curves';
 import type { Subpath } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
+import { nodeSubpaths } from '../engine/engine-shapes';
 import { GeomOp } from '../engine/geometry-codec';
 import { type BuiltItem, lookOf, nodesFromSubpaths } from '../engine/results';
 import { runGeometry } from '../engine/run-geometry';
 import { offsetEngineParams } from '../engine/stroke-params';
-import { editPaths, placeEach, selectedPathItems } from './edit-paths';
+import { editPaths, placeEach, reshapedPathItems, selectedPathItems } from './edit-paths';
 import { type Operand, seenOperands } from './operands';
 
 declare module '../../core/document/preferences' {
@@ -42,7 +44,7 @@ export async function offsetPath(app: App): Promise<boolean> {
   }
   const { doc } = editor;
   const stored = prefs.get('offsetPath');
-  const shown = await seenOperands(editor);
+  const shown = await selectedOutlines(editor);
   const preview = new PreviewTransaction(doc, LABEL);
   const showPreview = newestOnly(async (settings: OffsetSettings) => {
     if (preview.disposed) return;
@@ -79,7 +81,7 @@ export async function offsetPath(app: App): Promise<boolean> {
   if (!answer) return false;
   const { offset, joins, miter } = answer;
   const settings = { offset, joins, miter };
-  const operands = await seenOperands(editor);
+  const operands = await selectedOutlines(editor);
   const ids = await editPaths(app, editor, {
     label: LABEL,
     sources: operands.map(({ source }) => source),
@@ -87,6 +89,19 @@ export async function offsetPath(app: App): Promise<boolean> {
     apply: copies => insertCopies(editor, settings, copies),
   });
   return !!ids?.length;
+}
+
+/** The selected shapes as they are seen; of a compound path only the outlines that are selected. */
+async function selectedOutlines(editor: Editor): Promise<Operand[]> {
+  const { doc } = editor;
+  const operands = await seenOperands(editor);
+  const selected = new Set(reshapedPathItems(editor).map(({ id }) => id));
+  return operands.map(operand => {
+    const { source, shape } = operand;
+    if (source.type !== 'compound' || selected.has(source.id)) return operand;
+    const paths = childRecords(doc, source).filter(({ id }) => selected.has(id));
+    return { ...operand, shape: { ...shape, subpaths: paths.flatMap(path => nodeSubpaths(doc, path)) } };
+  });
 }
 
 /** The copies by the ids of the objects that they come from. What shrinks to nothing has none. */

@@ -175,6 +175,15 @@ test('offset copies lie below when they are larger, and above when smaller', asy
   expect(await offset('-10')).toEqual([['Offset Path'], 'a+b+']);
 });
 
+test('of a compound path, only the ring that is selected is offset, beside it and in its look', async () => {
+  const rings = createCompound([], { opacity: 0.5 }, { id: 'rings' });
+  const { doc, run } = await open([rings, rect('outer'), rect('inner', 5)]);
+  const done = run('path.offset', 'inner');
+  await pressInDialog('OK');
+  await done;
+  expect(doc.children('layer')).toMatchObject([{ type: 'path', opacity: 0.5 }, { id: 'rings' }]);
+});
+
 test('simplifying shows what it does, and is one step', async () => {
   const many = Array.from({ length: 100 }, (_, i) => {
     const angle = (i * Math.PI) / 50;
