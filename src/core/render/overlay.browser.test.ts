@@ -73,6 +73,15 @@ test('selected objects are outlined with their anchors, hidden ones not', () => 
   expect(calls('stroke')).toHaveLength(0);
 });
 
+test('of many clipped objects only the mask is outlined', () => {
+  const dots = Array.from({ length: 600 }, (_, i) => rectPath(`dot${i}`, i, i, 1, 1));
+  const clip = createGroup([], { id: 'clip', clip: true });
+  const doc = drawing([createGroup([], { id: 'map' }), rectPath('frame', 0, 0, 9, 9), [clip, ...dots]]);
+  expect(highlightLeaves(doc, doc.get('map')!).map(({ id }) => id)).toEqual(['frame', 'dot599']);
+  doc.transact('Release', () => doc.update('clip', { clip: false }));
+  expect(highlightLeaves(doc, doc.get('map')!)).toHaveLength(601);
+});
+
 test('direct selection shows the handles that bend the segments at selected anchors', () => {
   editor.tool = tool({ selectionMode: 'direct' });
   const ends = () => calls('arc').map(([x, y]) => `${Math.round(x as number)},${Math.round(y as number)}`);

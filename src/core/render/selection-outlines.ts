@@ -1,6 +1,7 @@
 import { now } from '../../base/artwork-modules';
 import { sharedBounds } from '../bounds/node-bounds';
 import { transformedRectCorners } from '../bounds/rects';
+import { clippingPathId } from '../document/clipping-path';
 import { createPath } from '../document/create-node';
 import { childRecords, type DocumentView } from '../document/document-view';
 import type { ImageNode, Node, PathNode, TextNode } from '../document/node';
@@ -33,8 +34,16 @@ export function outlineLeaves(doc: DocumentView, node: Node): Node[] {
   return leavesOf(doc, node, () => null);
 }
 
-/** The leaves of a node, of which `instead` may have others for a group. */
-function leavesOf(doc: DocumentView, node: Node, instead: (group: Node) => Node[] | null): Node[] {
+/** With more clipped objects their outlines would hide what the mask leaves of them, and cover what it hides. */
+const MOST_CLIPPED = 500;
+
+/** The leaves of a node, of which `instead` may have others for a group, and `most` a mask for what it clips. */
+function leavesOf(
+  doc: DocumentView,
+  node: Node,
+  instead: (group: Node) => Node[] | null,
+  most = Number.POSITIVE_INFINITY,
+): Node[] {
   for (let up: Node | undefined = node; up; up = up.parent ? doc.get(up.parent) : undefined)
     if (hasOwnSpace(up)) return [];
   const leaves: Node[] = [];
@@ -42,8 +51,14 @@ function leavesOf(doc: DocumentView, node: Node, instead: (group: Node) => Node[
     const others = each.type === 'group' && instead(each);
     if (others) leaves.push(...others);
     else if (each.type !== 'group' && each.type !== 'layer') leaves.push(each);
-    else if (!hasOwnSpace(each))
+    else if (!hasOwnSpace(each)) {
+      const before = leaves.length;
       for (const child of childRecords(doc, each)) if (!child.hidden) collect(child);
+      const mask = leaves.length - before > most ? doc.get(clippingPathId(each) ?? '') : undefined;
+      if (!mask) return;
+      leaves.length = before;
+      collect(mask);
+    }
   };
   collect(node);
   return leaves;
@@ -52,9 +67,9 @@ function leavesOf(doc: DocumentView, node: Node, instead: (group: Node) => Node[
 /** What is outlined when a node is selected or pointed at. */
 export function highlightLeaves(doc: DocumentView, node: Node): HighlightLeaf[] {
   if (node.type === 'group' && liveGeneratorOf(node)?.highlight === 'bounds') return boxOutline(doc, node);
-  return leavesOf(doc, node, group =>
-    liveGeneratorOf(group)?.highlight === 'artwork' ? artworkOutlines(doc, group) : null,
-  );
+  const instead = (group: Node) =>
+    liveGeneratorOf(group)?.highlight === 'artwork' ? artworkOutlines(doc, group) : null;
+  return leavesOf(doc, node, instead, MOST_CLIPPED);
 }
 
 /** The outlines of what is made of a group. */
