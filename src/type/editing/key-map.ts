@@ -114,8 +114,8 @@ function moveOrEdit(session: TypeSession, event: KeyboardEvent, actions: KeyActi
   const { text, vertical } = session.node!;
   const { shiftKey: extend, altKey: alt } = event;
   const mod = IS_MAC ? event.metaKey : event.ctrlKey;
-  const key =
-    (vertical ? VERTICAL_ARROWS : session.runsFromRight ? TURNED_ARROWS : {})[event.key] ?? event.key;
+  const pointed = (vertical && VERTICAL_ARROWS[event.key]) || event.key;
+  const key = (session.runsFromRight && TURNED_ARROWS[pointed]) || pointed;
   switch (key) {
     case 'ArrowLeft':
       if (mod) session.move(wordStartBefore(text, caret), extend);

@@ -9,10 +9,10 @@ import { horizontalScale } from './measure-text';
  * spaces letters or chooses other glyphs may part them.
  */
 export function measureJoinedWords(chars: CharMetrics): void {
-  const { text, sty, size, levels, rot } = chars;
+  const { text, sty, size, levels } = chars;
   for (let from = 0, to = 0; from < text.length; from = to) {
     to = from + 1;
-    if (isBetweenWords(text[from]) || rot?.[from]) continue;
+    if (isBetweenWords(text[from])) continue;
     const goesOn = (i: number) =>
       !isBetweenWords(text[i]) &&
       sty[i] === sty[from] &&

@@ -8,7 +8,7 @@ import {
   applyTateChuYoko,
   hasDesiredSpacing,
 } from './character-spacing';
-import { isGlueSpace, isSpaceChar, LINE_BREAK, SOFT_HYPHEN } from './characters';
+import { isGlueSpace, isLetter, isSpaceChar, LINE_BREAK, SOFT_HYPHEN } from './characters';
 import { joinedUnits } from './clusters';
 import { isEastAsian } from './east-asian';
 import { meterOf } from './font-meter';
@@ -54,10 +54,16 @@ export function measureParagraph(
   else applyKerningModes(chars, attrs);
   applyEastAsianSpacing(chars, attrs);
   if (isJoinedScript(text)) measureJoinedWords(chars);
+  if (vertical && standFromRight(chars)) chars.levels = null;
   const { levels, kern } = chars;
   // Letters that run in different directions don't meet.
   if (levels) for (let i = 1; i < text.length; i++) if (levels[i] !== levels[i - 1]) kern[i] = 0;
   return chars;
+}
+
+/** Whether letters that run from right to left stand upright in a column, where each follows below the one before. */
+function standFromRight({ text, levels, rot }: CharMetrics): boolean {
+  return !!levels?.some((level, i) => level % 2 === 1 && !rot?.[i] && isLetter(text[i]));
 }
 
 /** A record in which nothing is measured yet; its lengths share one block of memory. */
@@ -82,8 +88,7 @@ function emptyMetrics(text: string, vertical: boolean, tm: TypeMetrics): CharMet
     lead: lengths(7),
     glyph: null,
     gs: null,
-    // Columns hold their characters as they are stored.
-    levels: vertical ? null : bidiLevels(text, joined),
+    levels: bidiLevels(text, joined),
     joined,
     rot: null,
     tcy: null,

@@ -55,6 +55,7 @@ function makeGlyphs(layout: TextLayout, line: TextLine, joinsLetters: boolean): 
       last.ch += chars.disp[i];
       last.adv += chars.kern[i] + chars.adv[i];
       last.w += (chars.kern[i] + chars.adv[i]) / horizontal(last.style);
+      if (chars.levels && chars.levels[i] % 2) last.m = turnedMatrix(layout, line, i);
       pieceEnd++;
       continue;
     }
@@ -63,10 +64,7 @@ function makeGlyphs(layout: TextLayout, line: TextLine, joinsLetters: boolean): 
     const size = chars.size[i];
     const h = horizontal(style);
     const advance = chars.adv[i] - trackingBehind(chars, i);
-    let m = glyphMatrix(layout, line, i);
-    if (style.rotation) {
-      m = multiplyMatrix(m, rotateMatrix(-style.rotation, advance / h / 2, -0.35 * size));
-    }
+    const m = turnedMatrix(layout, line, i);
     const glyph = chars.glyph && chars.glyph[i] >= 0 ? chars.glyph[i] : null;
     glyphs.push({ i, ch: shownText(layout, i), style, size, adv: chars.adv[i], w: advance / h, m, glyph });
   }
@@ -154,6 +152,16 @@ function shownText(layout: TextLayout, i: number): string {
   let text = disp[i];
   for (let k = i + 1; glyph && glyph[k] === COVERED; k++) text += disp[k];
   return text;
+}
+
+/** Where a character stands, turned as its style asks for. */
+function turnedMatrix(layout: TextLayout, line: TextLine, i: number): Matrix {
+  const { chars } = layout;
+  const { rotation, horizontalScale } = chars.sty[i];
+  const m = glyphMatrix(layout, line, i);
+  if (!rotation) return m;
+  const width = (chars.adv[i] - trackingBehind(chars, i)) / horizontal({ horizontalScale });
+  return multiplyMatrix(m, rotateMatrix(-rotation, width / 2, -0.35 * chars.size[i]));
 }
 
 /** Where a character stands, before any turn of its own. */

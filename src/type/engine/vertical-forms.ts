@@ -22,8 +22,9 @@ const UPRIGHT = (
   .map(range => range.split('-').map(code => Number.parseInt(code, 16)))
   .map(([first, last = first]) => ({ first, last }));
 
-/** Brackets, dashes, leaders and the like, which no one sets upright. */
-const ALWAYS_TURNED = /^[\p{Ps}\p{Pe}\p{Pd}\u2025\u2026\u30a0\u30fc\uff1a\uff1b\uff5c]/u;
+/** Brackets, dashes, leaders, joined letters and the like, which no one sets upright. */
+const ALWAYS_TURNED =
+  /^[\p{Script=Arabic}\p{Script=Syriac}\p{Ps}\p{Pe}\p{Pd}\u2025\u2026\u30a0\u30fc\uff1a\uff1b\uff5c]/u;
 
 function standsUpright(character: string): boolean {
   const code = character.codePointAt(0)!;
