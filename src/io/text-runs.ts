@@ -1,6 +1,7 @@
 import type { TextNode } from '../core/document/node';
 import type { ResolvedStyle } from '../core/document/text-types';
 import type { Matrix } from '../core/geometry/types';
+import { coveredStretches } from '../type/engine/bidi-levels';
 import {
   type DecorationRect,
   decorationRects,
@@ -9,9 +10,10 @@ import {
 } from '../type/engine/decorations';
 import { layoutText } from '../type/engine/layout';
 import type { PlacedGlyph, TextLayout, TextLine } from '../type/engine/layout-types';
+import { isJoinedScript } from '../type/engine/letter-joining';
 import { baselineShiftOf } from '../type/engine/measure-text';
 import { pieceGlyphs, withExtras } from '../type/engine/placed-glyphs';
-import { type TextPiece, textPieces } from '../type/engine/text-strings';
+import { pieceString, type TextPiece, textPieces, withoutOuterSpaces } from '../type/engine/text-strings';
 import { columnRuns } from './column-runs';
 
 /** A string in one style that a file can hold as text, or a character that stands by itself. */
@@ -32,6 +34,8 @@ export interface OutputTextRun {
   span: number;
   /** The string runs down from its place, in the middle of a column. */
   isColumn?: boolean;
+  /** The string runs from right to left; its own space still begins at its left. */
+  rtl?: boolean;
 }
 
 /** An underline or strikethrough. */
@@ -66,7 +70,7 @@ export function outputTextRuns(node: TextNode, { byWord = false, byColumn = fals
       parts.push(...column.runs, ...column.others.map(glyphRun));
       parts.sort((a, b) => a.i - b.i);
     } else
-      for (const piece of textPieces(layout, line, true)) {
+      for (const piece of (byWord && wholeLine(layout, line)) || textPieces(layout, line, true)) {
         if (piece.string && layout.text[piece.start] === '\t') tabBars.push(...barsOf(layout, line, piece));
         else if (piece.string)
           for (const part of byWord ? wordsOf(layout, line, piece) : [piece])
@@ -100,33 +104,43 @@ export interface PlacedRun {
   isExtra?: boolean;
 }
 
-type Stretch = Pick<TextPiece, 'start' | 'end'>;
+/** A line in one style as a single piece, if it holds both directions: readers of text put these in order by themselves. */
+function wholeLine(layout: TextLayout, line: TextLine): TextPiece[] | null {
+  const { chars, text } = layout;
+  const { start, contentEnd: end, lefts, rtl = false } = line;
+  if (!lefts || line.widening || text.slice(start, end).includes('\t')) return null;
+  const pieces = textPieces(layout, line, true);
+  const isAlike = ({ start: i, string }: TextPiece) =>
+    string && chars.sty[i] === chars.sty[start] && chars.size[i] === chars.size[start];
+  return pieces.every(isAlike) ? [{ ...pieces[0], end, rtl }] : null;
+}
 
-function barsOf({ chars }: TextLayout, line: TextLine, { start, end }: Stretch): OutputTextBar[] {
+function barsOf({ chars }: TextLayout, line: TextLine, { start, end }: TextPiece): OutputTextBar[] {
   const style = chars.sty[start];
-  const [x0, x1] = [line.xs[start - line.start], line.xs[end - line.start]];
+  const [[x0, x1]] = coveredStretches(line, start, end);
   const baseline = line.y - baselineShiftOf(style, chars.tm);
   return decorationRects(style, chars.size[start], x0, x1, baseline).map(rect => ({ ...rect, style }));
 }
 
 /** The words of a string whose spaces are wider or narrower than those of the font, each with the spaces behind it. */
-function wordsOf({ text }: TextLayout, line: TextLine, { start, end }: TextPiece): Stretch[] {
-  if (!line.widening || start < line.stretched) return [{ start, end }];
-  const words: Stretch[] = [];
+function wordsOf({ text }: TextLayout, line: TextLine, piece: TextPiece): TextPiece[] {
+  const { start, end } = piece;
+  if (!line.widening || start < line.stretched) return [piece];
+  const words: TextPiece[] = [];
   for (const [word] of text.slice(start, end).matchAll(/\s*\S+\s*|\s+/g)) {
     const from = words.at(-1)?.end ?? start;
-    words.push({ start: from, end: from + word.length });
+    const to = from + word.length;
+    const [joinsBefore, joinsAfter] = [from === start && piece.joinsBefore, to === end && piece.joinsAfter];
+    words.push({ ...piece, start: from, end: to, joinsBefore, joinsAfter });
   }
   return words;
 }
 
-function stringRun(
-  { chars }: TextLayout,
-  line: TextLine,
-  { start, end }: Stretch,
-  byWord: boolean,
-): PlacedRun {
-  const { disp, sty, size, kern, manual, tm } = chars;
+function stringRun(layout: TextLayout, line: TextLine, whole: TextPiece, byWord: boolean): PlacedRun {
+  const { chars } = layout;
+  const piece = line.lefts ? withoutOuterSpaces(layout, whole) : whole;
+  const { start, end, rtl } = piece;
+  const { sty, size, kern, manual, tm } = chars;
   const style = sty[start];
   const h = (style.horizontalScale ?? 100) / 100;
   const v = (style.verticalScale ?? 100) / 100;
@@ -139,11 +153,12 @@ function stringRun(
   return {
     i: start,
     run: {
-      text: disp.slice(start, end).join(''),
+      text: pieceString(layout, piece),
       style,
       size: size[start],
-      m: [h, 0, 0, v, x0, line.y - shift],
+      m: [h, 0, 0, v, coveredStretches(line, start, end)[0][0], line.y - shift],
       shift,
+      ...(rtl && { rtl }),
       tracking,
       widening: byWord || isPlain ? 0 : line.widening / h,
       span:
@@ -155,9 +170,11 @@ function stringRun(
 }
 
 function glyphRun({ i, ch, style, size, m, extra }: PlacedGlyph): PlacedRun {
+  // Joiners only count where a string runs as its letters do.
+  const direction = isJoinedScript(ch) ? { rtl: true } : null;
   return {
     i,
-    run: { text: ch, style, size, m, shift: 0, tracking: 0, widening: 0, span: 0 },
+    run: { text: ch, style, size, m, shift: 0, tracking: 0, widening: 0, span: 0, ...direction },
     isExtra: extra,
   };
 }

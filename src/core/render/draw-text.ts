@@ -13,6 +13,7 @@ import {
   SPACES_TEXT,
   type TextPiece,
   textPieces,
+  withoutOuterSpaces,
 } from '../../type/engine/text-strings';
 import { servingFace } from '../../type/fonts/load-fonts';
 import { isSyntheticItalic, SYNTHETIC_ITALIC_SHEAR } from '../../type/fonts/synthetic-italic';
@@ -116,13 +117,12 @@ function drawLine(pen: Pen, line: TextLine): void {
  * Draws characters of one style as a string, at the place that the layout gives it. It begins after spaces, since browsers
  * don't widen one that a string begins with.
  */
-function drawString(pen: Pen, line: TextLine, piece: TextPiece): void {
+function drawString(pen: Pen, line: TextLine, whole: TextPiece): void {
   const { context, layout, base } = pen;
-  let { start, end } = piece;
-  while (start < end - 1 && layout.text[start] === ' ') start++;
-  if (piece.rtl) while (end > start + 1 && layout.text[end - 1] === ' ') end--;
+  const piece = withoutOuterSpaces(layout, whole);
+  const { start, end } = piece;
   const { levels, sty, size, tm } = layout.chars;
-  const text = layout.text[start] === '\t' ? '' : pieceString(layout, { ...piece, start, end });
+  const text = layout.text[start] === '\t' ? '' : pieceString(layout, piece);
   if (!text.trim()) return;
   const style = sty[start];
   const h = (style.horizontalScale ?? 100) / 100;

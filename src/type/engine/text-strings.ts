@@ -26,6 +26,14 @@ export function pieceString({ chars }: TextLayout, piece: Omit<TextPiece, 'strin
   return `${piece.joinsBefore ? JOINER : ''}${text}${piece.joinsAfter ? JOINER : ''}`;
 }
 
+/** The piece without the spaces at its ends, which not everybody who draws text makes as wide as they are set. */
+export function withoutOuterSpaces({ text }: TextLayout, piece: TextPiece): TextPiece {
+  let { start, end } = piece;
+  while (start < end - 1 && text[start] === ' ') start++;
+  while (end > start + 1 && text[end - 1] === ' ') end--;
+  return { ...piece, start, end };
+}
+
 /** Where a stretch of one direction begins on its line, seen from the left. */
 export function leftEdge({ start: first, xs, lefts }: TextLine, start: number, end: number): number {
   return lefts ? Math.min(lefts[start - first], lefts[end - 1 - first]) : xs[start - first];

@@ -23,6 +23,7 @@ const INHERITED = {
   'font-variant': 'normal',
   'letter-spacing': 'normal',
   'text-anchor': 'start',
+  direction: 'ltr',
   visibility: 'visible',
   'clip-rule': 'nonzero',
   'text-decoration': 'none',

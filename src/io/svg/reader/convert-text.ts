@@ -38,7 +38,8 @@ function lineOf(chunk: TextChunk): Line {
 
 export function alignmentOf(style: ComputedStyle): 'left' | 'center' | 'right' {
   const anchor = style['text-anchor'];
-  return anchor === 'middle' ? 'center' : anchor === 'end' ? 'right' : 'left';
+  if (anchor === 'middle') return 'center';
+  return (anchor === 'end') === (style.direction === 'rtl') ? 'left' : 'right';
 }
 
 /** Characters that are all raised alike stand on a higher line instead. */

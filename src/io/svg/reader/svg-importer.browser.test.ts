@@ -499,6 +499,15 @@ describe('text', () => {
   const texts = (content: string) =>
     [...read(content).nodes.values()].filter((node): node is TextNode => node.type === 'text');
 
+  test('text that runs from right to left begins at its right', () => {
+    const rtl = 'direction="rtl" unicode-bidi="embed"';
+    const [begun, ended] =
+      texts(`<text x="90" ${rtl}>שלום</text><text ${rtl} text-anchor="end"><tspan x="10" y="20">אב</tspan>
+      <tspan x="10" y="40">גד</tspan></text>`);
+    expect([begun.text, begun.x, begun.para.align]).toEqual(['שלום', 90, 'right']);
+    expect([ended.text, ended.x, ended.para.align]).toEqual(['אב\nגד', 10, 'left']);
+  });
+
   test('keeps its runs and lines', () => {
     const [text] = texts('<text x="10" y="20">Hello <tspan font-weight="bold">World</tspan></text>');
     expect(text).toMatchObject({

@@ -201,7 +201,9 @@ export class TextReader {
     const last = runs.at(-1);
     if (!last || (index && this.isVertical)) return false;
     const first = runs[0].style;
-    const isAtStart = first['text-anchor'] === 'start' && style['text-anchor'] === 'start';
+    const isAtStart = [first, style].every(
+      each => each['text-anchor'] === 'start' && each.direction !== 'rtl',
+    );
     if (!isAtStart && isPlaced) return false;
     const size = Math.max(style['font-size'], first['font-size']);
     // The program spaces the marks of a column by itself.
@@ -287,6 +289,7 @@ function inReadingOrder(content: (string | Element)[]): (string | Element)[] {
   const lines: { y: number; pieces: { x: number; parts: (string | Element)[] }[] }[] = [];
   for (const part of content) {
     if (typeof part === 'string' && !part.trim()) continue;
+    if (typeof part !== 'string' && part.getAttribute('direction') === 'rtl') return content;
     const [x, y] = ['x', 'y'].map(name =>
       typeof part === 'string' ? Number.NaN : Number(part.getAttribute(name) || Number.NaN),
     );

@@ -54,6 +54,18 @@ it('says of each run what only it has', () => {
   );
 });
 
+it('leaves the order of letters from right to left to the reader, and tells where they end', () => {
+  const rtl = 'direction="rtl" unicode-bidi="embed" text-anchor="end"';
+  expect(written('שלום (ab)!')).toBe(`<text xml:lang="en-US" x="10" y="50" ${rtl}>שלום (ab)!</text>`);
+  expect(written('ab שלום cd')).toBe('<text xml:lang="en-US" x="10" y="50">ab שלום cd</text>');
+  const runs = [{ len: 3 }, { len: 1, fill: red }, { len: 6 }];
+  const places = written('ab של cd', { runs }).replace(` ${rtl}`, ' rtl').replace(` ${rtl}`, ' rtl');
+  expect(places.replace(/ fill="[^"]*"/g, '')).toBe(
+    '<text xml:lang="en-US"><tspan x="10" y="50">ab</tspan> <tspan x="33.04" y="50" rtl>ש</tspan>' +
+      '<tspan x="26.44" y="50" rtl>ל</tspan><tspan x="26.44" y="50"> </tspan><tspan x="42.88" y="50">cd</tspan></text>',
+  );
+});
+
 it('gives scaled runs and special underlines elements of their own', () => {
   expect(written('ab', {}, { horizontalScale: 80, tracking: 100 })).toBe(
     '<g xml:lang="en-US"><text transform="matrix(0.8 0 0 1 10 50)" letter-spacing="1.5">ab</text></g>',

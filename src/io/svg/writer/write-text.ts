@@ -40,7 +40,8 @@ export function textShapes(writer: SvgFileWriter, node: TextNode): Markup[] {
   if (groups?.length) return [`<path d="${writer.d(groups.flatMap(({ subpaths }) => subpaths))}"/>`];
   return outputTextRuns(node, { byWord: true }).runs.map(run => {
     const place = writer.matrixAttr(multiplyMatrix(node.transform, run.m));
-    const attributes = `${place}${fontAttributes(writer, run.style, run.size, node.text)}${spacing(writer, run)}`;
+    const font = fontAttributes(writer, run.style, run.size, node.text);
+    const attributes = `${place}${direction(run)}${font}${spacing(writer, run)}`;
     return `<text${attributes}${preserving(run.text)}>${escapeMarkup(run.text)}</text>`;
   });
 }
@@ -134,6 +135,8 @@ class TextMarkup {
       const own = (sharesFont ? '' : each.font) + (sharesPaints ? '' : each.paints) + each.own;
       return { at: ` ${line}${raised}`, own, text: escapeMarkup(text), isApart: each.run.isApart };
     });
+    // Renderers differ in the side on which a blank follows text that runs from right to left: there it has its own place.
+    const blank = (i: number) => (runs[i - 1].rtl ? `<tspan${pieces[i - 1].at}> </tspan>` : ' ');
     const open = `${writer.nl(depth)}<text${attributes}`;
     if (pieces.length === 1) {
       const [{ at, own, text }] = pieces;
@@ -141,7 +144,7 @@ class TextMarkup {
     }
     // Without blanks, words would grow together for those who have it read to them, or copy it.
     const spans = pieces.map(
-      ({ at, own, text, isApart }, i) => `${i && isApart ? ' ' : ''}<tspan${at}${own}>${text}</tspan>`,
+      ({ at, own, text, isApart }, i) => `${i && isApart ? blank(i) : ''}<tspan${at}${own}>${text}</tspan>`,
     );
     return `${open}${shared}${space}>${spans.join('')}</text>`;
   }
@@ -153,14 +156,14 @@ class TextMarkup {
     const lines = [style.underline && 'underline', style.strike && 'line-through'].filter(Boolean).join(' ');
     const decoration =
       lines && !run.isColumn && isPlainDecoration(style) ? ` text-decoration="${lines}"` : '';
-    const own = spacing(this.writer, run) + decoration + this.ownLanguage(style);
+    const own = direction(run) + spacing(this.writer, run) + decoration + this.ownLanguage(style);
     return { run, font: fontAttributes(this.writer, style, size, this.node.text), paints, own };
   }
 
   private separateRun(run: OutputTextRun): Markup {
     const { writer } = this;
     const { style, size, m, text } = run;
-    const font = fontAttributes(writer, style, size, this.node.text) + spacing(writer, run);
+    const font = direction(run) + fontAttributes(writer, style, size, this.node.text) + spacing(writer, run);
     const attributes = writer.transformAttr(m) + font + this.paintsOf(style, m) + this.ownLanguage(style);
     return `<text${attributes}${preserving(text)}>${escapeMarkup(text)}</text>`;
   }
@@ -185,6 +188,11 @@ class TextMarkup {
     const differs = language && language !== 'none' && language !== this.language;
     return differs ? ` xml:lang="${escapeMarkup(language)}"` : '';
   }
+}
+
+/** What runs from right to left ends at its place. */
+function direction({ rtl }: OutputTextRun): Markup {
+  return rtl ? ' direction="rtl" unicode-bidi="embed" text-anchor="end"' : '';
 }
 
 /** Letter and word spacing, and the width to keep where another font has to stand in. */
