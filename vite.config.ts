@@ -5,6 +5,7 @@ export default defineConfig({
   base: './',
   build: { outDir: 'dist/page', target: 'es2023', sourcemap: false, chunkSizeWarningLimit: 1500 },
   worker: { format: 'es' },
-  // Loaded on first use; finding it only then would reload the page while someone draws.
-  optimizeDeps: { include: ['opentype.js'] },
+  // Loaded on first use; finding them only then would reload the page while someone draws. The shaper finds its other half
+  // by its own address, and so has to keep that.
+  optimizeDeps: { include: ['bidi-js', 'opentype.js'], exclude: ['harfbuzzjs'] },
 });

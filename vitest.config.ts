@@ -43,7 +43,7 @@ export default defineConfig({
         },
       },
       {
-        optimizeDeps: { include: ['opentype.js', 'pdfjs-dist'] },
+        optimizeDeps: { include: ['bidi-js', 'opentype.js', 'pdfjs-dist'], exclude: ['harfbuzzjs'] },
         server: { headers },
         test: {
           ...patient,

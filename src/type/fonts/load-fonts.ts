@@ -232,41 +232,64 @@ export function fontFaceKey(style: FaceWish): string | null {
   return servingFace(style)?.key ?? null;
 }
 
-const parses = new Map<string, Promise<ParsedFont | null>>();
-const parsed = new Map<string, ParsedFont | null>();
+/** What is made of the bytes of a face, once a face. Further letters of a face are a font of their own. */
+export interface FaceReader<T> {
+  /** Null when the face that serves a style has no file that can be read. */
+  load(style: FaceWish, letters?: LetterSet | null): Promise<T | null>;
+  /** The same if it is there; undefined, without starting anything, as long as it isn't. */
+  loaded(style: FaceWish, letters?: LetterSet | null): T | null | undefined;
+}
+
+/** Has each face read once. */
+export function faceReader<T>(read: (bytes: ArrayBuffer) => Promise<T>): FaceReader<T> {
+  const reads = new Map<string, Promise<T | null>>();
+  const done = new Map<string, T | null>();
+  return {
+    async load(style, letters = null) {
+      const serving = servingFile(style, letters);
+      if (!serving) return null;
+      const { family, face } = serving;
+      const key = faceKey(family, face, letters);
+      let reading = reads.get(key);
+      if (!reading) {
+        reading = readFile(family, face, letters, read).then(font => {
+          done.set(key, font);
+          return font;
+        });
+        reads.set(key, reading);
+      }
+      return reading;
+    },
+    loaded(style, letters = null) {
+      const serving = servingFile(style, letters);
+      return serving && done.get(faceKey(serving.family, serving.face, letters));
+    },
+  };
+}
+
+async function readFile<T>(
+  family: FontFamily,
+  face: FontFace,
+  letters: LetterSet | null,
+  read: (bytes: ArrayBuffer) => Promise<T>,
+): Promise<T | null> {
+  try {
+    const bytes =
+      face.data && !letters
+        ? await faceFile(await face.data.blob(), face.data.postscriptName)
+        : (await loadFaceFile(family, face, letters)).bytes;
+    return bytes && (await read(bytes));
+  } catch (error) {
+    console.warn(`Cannot read outlines of ${family.family}`, error);
+    return null;
+  }
+}
+
+const parsedFonts = faceReader(parseFontBytes);
 const awaited = new Set<string>();
 
-/**
- * The parsed font of the face that serves a style; null when it has none that can be read. Further letters of a face
- * are a font of their own.
- */
-export async function loadParsedFont(
-  style: FaceWish,
-  letters: LetterSet | null = null,
-): Promise<ParsedFont | null> {
-  const serving = servingFile(style, letters);
-  if (!serving) return null;
-  const { family, face } = serving;
-  const key = faceKey(family, face, letters);
-  let parse = parses.get(key);
-  if (!parse) {
-    parse = parseFace(family, face, letters).then(font => {
-      parsed.set(key, font);
-      return font;
-    });
-    parses.set(key, parse);
-  }
-  return parse;
-}
-
-/** The parsed font if its parse has ended; undefined, without starting one, as long as it has not. */
-export function loadedParsedFont(
-  style: FaceWish,
-  letters: LetterSet | null = null,
-): ParsedFont | null | undefined {
-  const serving = servingFile(style, letters);
-  return serving && parsed.get(faceKey(serving.family, serving.face, letters));
-}
+/** The parsed font of the face that serves a style; null when it has none that can be read. */
+export const loadParsedFont = parsedFonts.load;
 
 /**
  * The parsed font as far as it is there now. The first call for a face starts the parse; once the font is
@@ -275,7 +298,7 @@ export function loadedParsedFont(
 export function parsedFontFor(style: FaceWish): ParsedFont | null {
   const key = fontFaceKey(style);
   if (key === null) return null;
-  const font = parsed.get(key);
+  const font = parsedFonts.loaded(style);
   if (font === undefined && !awaited.has(key)) {
     awaited.add(key);
     loadParsedFont(style).then(loaded => {
@@ -283,23 +306,6 @@ export function parsedFontFor(style: FaceWish): ParsedFont | null {
     });
   }
   return font ?? null;
-}
-
-async function parseFace(
-  family: FontFamily,
-  face: FontFace,
-  letters: LetterSet | null,
-): Promise<ParsedFont | null> {
-  try {
-    const bytes =
-      face.data && !letters
-        ? await faceFile(await face.data.blob(), face.data.postscriptName)
-        : (await loadFaceFile(family, face, letters)).bytes;
-    return bytes && (await parseFontBytes(bytes));
-  } catch (error) {
-    console.warn(`Cannot read outlines of ${family.family}`, error);
-    return null;
-  }
 }
 
 function faceKey(

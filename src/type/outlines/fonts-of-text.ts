@@ -1,92 +1,67 @@
 import { UserError } from '../../base/user-error';
 import type { ResolvedStyle } from '../../core/document/text-types';
-import type { PlacedGlyph, TextLayout } from '../engine/layout-types';
-import { placedGlyphs } from '../engine/placed-glyphs';
-import { type LetterSet, letterSetOf, spelledOut } from '../fonts/letter-sets';
-import { loadedParsedFont, loadParsedFont } from '../fonts/load-fonts';
-import type { ParsedFont } from '../fonts/parsed-font';
+import type { TextLayout } from '../engine/layout-types';
+import { extraGlyphs } from '../engine/placed-glyphs';
+import { type LetterSet, letterSetOf } from '../fonts/letter-sets';
+import { faceReader } from '../fonts/load-fonts';
+import { type OutlineFont, openOutlineFont } from '../fonts/outline-font';
 
-/** Parsed fonts by the family, weight and style that the text names, and by the set of letters that they add. */
-export type FontsOfText = ReadonlyMap<string, ParsedFont>;
-
-/**
- * The fonts that a text is drawn with; fails with a message for the user when a family has no outlines, or none for a
- * character. `layOut` is asked again when fonts have come, since the text may have been measured without them.
- */
-export async function loadFontsOfText(layOut: () => TextLayout): Promise<FontsOfText> {
-  const fonts = await loadFacesOfText(layOut);
-  const missing = missingCharacter(layOut(), fonts);
-  if (missing) {
-    const { ch, style } = missing;
-    throw new UserError(
-      `The font "${style.fontFamily}" has no outline for "${ch}". Choose another font for it.`,
-    );
-  }
-  return fonts;
+/** A font with the set of letters that it adds to a face; the font of signs is only taken for those. */
+export interface TextFont {
+  font: OutlineFont;
+  letters: LetterSet | null;
 }
 
-/** The same, whatever characters they lack. */
-export async function loadFacesOfText(layOut: () => TextLayout): Promise<FontsOfText> {
-  const fonts = new Map<string, ParsedFont>();
+/** The fonts that a text is drawn with, by the face that its style names: that face's own first, then what adds letters. */
+export type FontsOfText = ReadonlyMap<string, readonly TextFont[]>;
+
+const outlineFonts = faceReader(openOutlineFont);
+
+/**
+ * Loads the fonts that a text is drawn with; fails with a message for the user when a family has no outlines. `layOut` is
+ * asked again when fonts have come, since the text may have been measured without them.
+ */
+export async function loadFontsOfText(layOut: () => TextLayout): Promise<FontsOfText> {
+  const fonts = new Map<string, TextFont[]>();
   for (const style of distinctFaceStyles(layOut())) {
-    const font = await loadParsedFont(style);
+    const font = await outlineFonts.load(style);
     if (!font) {
       throw new UserError(
         `The font "${style.fontFamily}" has no outlines available. Choose a bundled or local font.`,
       );
     }
-    fonts.set(faceOf(style), font);
+    fonts.set(faceOf(style), [{ font, letters: null }]);
   }
-  for (const [face, { style, letters }] of furtherLetters(layOut(), fonts)) {
-    const font = await loadParsedFont(style, letters);
-    if (font) fonts.set(face, font);
+  for (const { style, letters } of furtherLetters(layOut(), fonts)) {
+    const font = await outlineFonts.load(style, letters);
+    if (font) fonts.get(faceOf(style))?.push({ font, letters });
   }
   return fonts;
 }
 
 /** The same at once: undefined while a font is still to be loaded, null when one lacks outlines. */
 export function fontsOfTextIfReady(layout: TextLayout): FontsOfText | null | undefined {
-  const fonts = new Map<string, ParsedFont>();
+  const fonts = new Map<string, TextFont[]>();
   for (const style of distinctFaceStyles(layout)) {
-    const font = loadedParsedFont(style);
+    const font = outlineFonts.loaded(style);
     if (!font) return font;
-    fonts.set(faceOf(style), font);
+    fonts.set(faceOf(style), [{ font, letters: null }]);
   }
-  for (const [face, { style, letters }] of furtherLetters(layout, fonts)) {
-    const font = loadedParsedFont(style, letters);
+  for (const { style, letters } of furtherLetters(layout, fonts)) {
+    const font = outlineFonts.loaded(style, letters);
     if (font === undefined) return undefined;
-    if (font) fonts.set(face, font);
+    if (font) fonts.get(faceOf(style))!.push({ font, letters });
   }
-  return missingCharacter(layout, fonts) ? null : fonts;
+  return fonts;
 }
 
-/** The font whose glyphs a style is drawn with, or for a character that it lacks the one that adds it. */
-export function fontOfStyle(
-  fonts: FontsOfText,
-  style: ResolvedStyle,
-  character = '',
-): ParsedFont | undefined {
-  const font = fonts.get(faceOf(style));
-  const letters = character && !font?.charToGlyphIndex(character) ? letterSetOf(character) : null;
-  return (letters && fonts.get(faceOf(style, letters))) || font;
+/** The fonts that a style is drawn with, in the order in which they are asked for a character. */
+export function fontsOfStyle(fonts: FontsOfText, style: ResolvedStyle): readonly TextFont[] {
+  return fonts.get(faceOf(style)) ?? [];
 }
 
-/** What the fonts have for the characters that a glyph shows: themselves, or what can stand in for them. */
-export function drawnCharacters(fonts: FontsOfText, style: ResolvedStyle, shown: string): string {
-  const drawn = (c: string) => (fontOfStyle(fonts, style, c)?.charToGlyphIndex(c) ? c : spelledOut(c));
-  return Array.from(composed(shown), drawn).join('');
-}
-
-/** Most fonts have a letter and its accent in one glyph, also where the text holds them one after the other. */
-function composed(characters: string): string {
-  return characters.normalize('NFC');
-}
-
-function faceOf(
-  { fontFamily, fontWeight, fontStyle }: ResolvedStyle,
-  letters: LetterSet | null = null,
-): string {
-  return `${fontFamily}|${fontWeight}|${fontStyle}${letters ? `|${letters}` : ''}`;
+function faceOf({ fontFamily, fontWeight, fontStyle }: ResolvedStyle): string {
+  return `${fontFamily}|${fontWeight}|${fontStyle}`;
 }
 
 /** One style for each face that a text uses. */
@@ -94,33 +69,20 @@ function distinctFaceStyles({ chars }: TextLayout): ResolvedStyle[] {
   return [...new Map(chars.sty.filter(Boolean).map(style => [faceOf(style), style])).values()];
 }
 
-/** The sets of letters that a text needs beside the main files of its faces. */
-function furtherLetters({ chars }: TextLayout, fonts: FontsOfText) {
+/** The sets of letters that a text needs beside the main files of its faces, the one with signs for all of them last. */
+function furtherLetters(layout: TextLayout, fonts: FontsOfText) {
   const found = new Map<string, { style: ResolvedStyle; letters: LetterSet }>();
-  chars.disp.forEach((shown, i) => {
+  const look = (shown: string, style: ResolvedStyle) => {
     if (shown < '\u0100' && shown.length < 2) return;
-    const character = composed(shown);
-    const style = chars.sty[i];
-    const letters = fonts.get(faceOf(style))?.charToGlyphIndex(character) ? null : letterSetOf(character);
-    if (letters) found.set(faceOf(style, letters), { style, letters });
-  });
-  return found;
+    const [main] = fontsOfStyle(fonts, style);
+    for (const character of shown.normalize('NFC')) {
+      const letters = main?.font.has(character) ? null : letterSetOf(character);
+      if (letters) found.set(`${faceOf(style)}|${letters}`, { style, letters });
+    }
+  };
+  const { disp, sty } = layout.chars;
+  for (let i = 0; i < disp.length; i++) look(disp[i], sty[i]);
+  for (const { ch, style } of extraGlyphs(layout)) look(ch, style);
+  const isSigns = ({ letters }: { letters: LetterSet }) => Number(letters === 'symbols');
+  return [...found.values()].sort((a, b) => isSigns(a) - isSigns(b));
 }
-
-/** The first glyph for which the canvas had to take another font. */
-function missingCharacter(layout: TextLayout, fonts: FontsOfText): PlacedGlyph | undefined {
-  return placedGlyphs(layout).find(
-    ({ ch, glyph, style }) =>
-      glyph === null &&
-      fontOfStyle(fonts, style) &&
-      lacksOutline(fonts, style, drawnCharacters(fonts, style, ch)),
-  );
-}
-
-/** Whether one of the characters is in no font, which would only give the empty box that stands for missing ones. */
-export function lacksOutline(fonts: FontsOfText, style: ResolvedStyle, characters: string): boolean {
-  return Array.from(characters).some(
-    c => !UNSEEN.test(c) && !fontOfStyle(fonts, style, c)?.charToGlyphIndex(c),
-  );
-}
-const UNSEEN = /[\s\p{Default_Ignorable_Code_Point}]/u;

@@ -82,6 +82,7 @@ describe('text outlines', () => {
   test.each([
     ['x', 'Unheard Of', 'The font "Unheard Of" has no outlines available. Choose a bundled or local font.'],
     ['x 語', 'Inter', 'The font "Inter" has no outline for "語". Choose another font for it.'],
+    ['ש x 語', 'Inter', 'The font "Inter" has no outlines for "ש", "語". Choose another font for them.'],
   ])('%j in %s stays text and says why', async (string, fontFamily, message) => {
     const node = text(string, { fontFamily });
     await expect(textOutlineItems(node)).rejects.toThrow(message);
@@ -97,9 +98,18 @@ describe('text outlines', () => {
   test('have what the font lacks from its other letters or from the font of signs', async () => {
     const outline = async (string: string) =>
       (await textOutlineItems(text(string))).map(i => i.contours.length);
-    expect(await outline('\u2011 \ufb03')).toEqual([1, 4]);
-    expect(await outline('2\u2153')).toEqual([1, 3]);
+    expect(await outline('\u2011 \ufb03')).toEqual([1, 1, 1, 2]);
+    expect(await outline('2\u2153')).toEqual([1, 1, 1, 1]);
     expect(await outline('\u2192 \u2605')).toEqual([1, 1]);
+  });
+
+  test('have nothing for invisible characters, and the kerning of older fonts', async () => {
+    const fontFamily = 'Permanent Marker';
+    const items = await textOutlineItems(text('A\u200e\u200b\u2060V', { fontFamily }));
+    expect(items.map(({ index }) => index)).toEqual([0, 4]);
+    const startOf = async (string: string) =>
+      subpathsBounds((await textOutlineItems(text(string, { fontFamily })))[1].contours)!.x;
+    expect(await startOf('AV')).toBeLessThan((await startOf('A\u200eV')) - 2);
   });
 
   test('of a typed fraction are those of small digits beside their slash', async () => {

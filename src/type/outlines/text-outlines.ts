@@ -13,21 +13,13 @@ import {
 } from '../engine/decorations';
 import { layoutText } from '../engine/layout';
 import type { TextLayout } from '../engine/layout-types';
-import { pieceGlyphs, placedGlyphs, withExtras } from '../engine/placed-glyphs';
+import { placedGlyphs, withExtras } from '../engine/placed-glyphs';
 import { valuesEqual } from '../engine/styled-ranges';
 import { textPieces } from '../engine/text-strings';
 import { isSyntheticItalic, SYNTHETIC_ITALIC_SHEAR } from '../fonts/synthetic-italic';
-import {
-  drawnCharacters,
-  type FontsOfText,
-  fontOfStyle,
-  fontsOfTextIfReady,
-  lacksOutline,
-  loadFacesOfText,
-  loadFontsOfText,
-} from './fonts-of-text';
-import { type GlyphShape, glyphShape, joinedShape, type PlacedShape, placedContours } from './glyph-shapes';
-import { glyphsOfString, type OutlinedGlyph } from './string-glyphs';
+import { type FontsOfText, fontsOfTextIfReady, loadFontsOfText } from './fonts-of-text';
+import { type PlacedShape, placedContours } from './glyph-shapes';
+import { glyphsOfCharacter, type OutlinedGlyph, outlinedGlyphs } from './outline-glyphs';
 
 /** One glyph, or the bars that one stretch is underlined or struck through with. */
 interface TextItem {
@@ -50,15 +42,28 @@ export interface TextShapeItem extends TextItem, PlacedShape {
   style: ResolvedStyle;
   /** The characters that a glyph shows; empty for bars. */
   text: string;
+  /** They run from right to left. */
+  rtl: boolean;
+  /** How wide they are set, in em. */
+  advance: number;
 }
 
 /**
- * The outlines of a text: first the glyphs in text order, then the bars line by line. Fails with a message for the
- * user when a font has none.
+ * The outlines of a text: first the glyphs line by line, each line from left to right, then the bars. Fails with a message
+ * for the user when a font has none, or none for a letter.
  */
 export async function textOutlineItems(node: TextNode): Promise<TextOutlineItem[]> {
   const fonts = await loadFontsOfText(() => layoutText(node));
-  return assembleTextOutlines(node, layoutText(node), fonts);
+  const shapes = assembleTextShapes(node, layoutText(node), fonts);
+  const lacking = shapes.filter(({ shape }) => !shape);
+  if (!lacking.length) return outlinesOf(shapes);
+  const { fontFamily } = lacking[0].style;
+  const letters = new Set(
+    lacking.filter(({ style }) => style.fontFamily === fontFamily).map(({ text }) => text),
+  );
+  const [it, them] = letters.size > 1 ? ['outlines', 'them'] : ['outline', 'it'];
+  const named = [...letters].map(text => `"${text}"`).join(', ');
+  throw new UserError(`The font "${fontFamily}" has no ${it} for ${named}. Choose another font for ${them}.`);
 }
 
 /**
@@ -66,25 +71,25 @@ export async function textOutlineItems(node: TextNode): Promise<TextOutlineItem[
  * font has none.
  */
 export async function textShapes(node: TextNode): Promise<TextShapeItem[] | null> {
-  const fonts = await loadFacesOfText(() => layoutText(node)).catch(error => {
+  const fonts = await loadFontsOfText(() => layoutText(node)).catch(error => {
     if (error instanceof UserError) return null;
     throw error;
   });
   return fonts && assembleTextShapes(node, layoutText(node), fonts);
 }
 
-/** The outlines at once: undefined while a font is still to be loaded, null when one has none. */
+/** The outlines at once: undefined while a font is still to be loaded, null when one lacks something. */
 export function textOutlineItemsIfReady(node: TextNode): TextOutlineItem[] | null | undefined {
   const layout = layoutText(node);
   const fonts = fontsOfTextIfReady(layout);
-  return fonts && assembleTextOutlines(node, layout, fonts);
+  const shapes = fonts && assembleTextShapes(node, layout, fonts);
+  return shapes && (shapes.every(({ shape }) => shape) ? outlinesOf(shapes) : null);
 }
 
-function assembleTextOutlines(node: TextNode, layout: TextLayout, fonts: FontsOfText): TextOutlineItem[] {
-  return assembleTextShapes(node, layout, fonts).flatMap(item => {
+function outlinesOf(shapes: readonly TextShapeItem[]): TextOutlineItem[] {
+  return shapes.map(item => {
     const { index, fill, stroke, strokeWidth } = item;
-    const contours = placedContours(item);
-    return contours.length ? [{ index, fill, stroke, strokeWidth, contours }] : [];
+    return { index, fill, stroke, strokeWidth, contours: placedContours(item) };
   });
 }
 
@@ -92,23 +97,25 @@ function assembleTextShapes(node: TextNode, layout: TextLayout, fonts: FontsOfTe
   const { transform } = node;
   const items: TextShapeItem[] = [];
   const scale = matrixScaleFactor(transform);
-  const add = (glyph: OutlinedGlyph) => {
-    const { i, ch, style, size } = glyph;
-    const shape = shapeOf(glyph, fonts);
+  const add = ({ i, ch, rtl, style, shape, advance, m }: OutlinedGlyph) => {
     if (shape && !shape.contours.length) return;
     const { fill = null, stroke = null, strokeWidth = 0 } = style;
-    const upright = multiplyMatrix(transform, glyph.m);
-    const slanted = isSyntheticItalic(style) ? multiplyMatrix(upright, SYNTHETIC_ITALIC_SHEAR) : upright;
-    const m = multiplyMatrix(slanted, [size, 0, 0, size, 0, 0]);
-    items.push({ index: i, text: ch, fill, stroke, strokeWidth: strokeWidth * scale, shape, m, style });
+    const upright = multiplyMatrix(transform, m);
+    const place = isSyntheticItalic(style) ? multiplyMatrix(upright, SYNTHETIC_ITALIC_SHEAR) : upright;
+    items.push({
+      ...{ index: i, text: ch, rtl, style, shape, advance, m: place },
+      ...{ fill, stroke, strokeWidth: strokeWidth * scale },
+    });
   };
   for (const line of layout.lines) {
-    const glyphs: OutlinedGlyph[] = [];
-    for (const piece of textPieces(layout, line)) {
-      const font = piece.string && fontOfStyle(fonts, layout.chars.sty[piece.start]);
-      glyphs.push(...(font ? glyphsOfString(layout, line, piece, font) : pieceGlyphs(layout, line, piece)));
-    }
-    withExtras<OutlinedGlyph>(layout, line, glyphs, extra => extra).forEach(add);
+    const glyphs = textPieces(layout, line).flatMap(piece => outlinedGlyphs(layout, line, piece, fonts));
+    const parts = withExtras(
+      layout,
+      line,
+      glyphs.map(glyph => ({ i: glyph.i, glyphs: [glyph] })),
+      extra => ({ i: extra.i, glyphs: glyphsOfCharacter(extra, fonts) }),
+    );
+    for (const part of parts) part.glyphs.forEach(add);
   }
   for (const glyph of layout.kind === 'path' ? placedGlyphs(layout) : []) {
     const stretch = { start: glyph.i, style: glyph.style, rects: glyphDecorations(layout, glyph) };
@@ -117,19 +124,6 @@ function assembleTextShapes(node: TextNode, layout: TextLayout, fonts: FontsOfTe
   const stretches = layout.lines.flatMap(line => lineDecorations(layout, line));
   return [...items, ...stretches.flatMap(stretch => decorationItems(stretch, transform))];
 }
-
-/** Null for characters that no font has. */
-function shapeOf({ style, ch, glyph }: OutlinedGlyph, fonts: FontsOfText): GlyphShape | null {
-  const chosen = glyph === null ? undefined : fontOfStyle(fonts, style)?.glyphs.get(glyph);
-  if (chosen) return glyphShape(fontOfStyle(fonts, style)!, chosen);
-  const text = drawnCharacters(fonts, style, ch);
-  const font = fontOfStyle(fonts, style, text);
-  if (!font || lacksOutline(fonts, style, text)) return null;
-  return WRITTEN_TOGETHER.test(text) ? joinedShape(font, text, style) : glyphShape(font, text);
-}
-
-/** The letters of a ligature, the digits of a fraction. */
-const WRITTEN_TOGETHER = /^\u200c?[a-z\d\u2044]{2,}\u200c?$/;
 
 /** Underlines and strikethroughs of one stretch, those of one paint together. */
 function decorationItems({ start, style, rects }: DecoratedStretch, m: Matrix): TextShapeItem[] {
@@ -140,7 +134,7 @@ function decorationItems({ start, style, rects }: DecoratedStretch, m: Matrix): 
     else groups.push({ paint: rect.paint, rects: [rect] });
   }
   return groups.map(group => ({
-    ...{ index: start, text: '', style },
+    ...{ index: start, text: '', rtl: false, advance: 0, style },
     ...{ fill: group.paint ?? style.fill ?? null, stroke: null, strokeWidth: 0 },
     shape: { contours: group.rects.map(rectangleContour), advance: 0 },
     m,

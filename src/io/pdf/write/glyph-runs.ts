@@ -17,10 +17,12 @@ const NEAR = 1e-4;
 /** Puts glyphs that follow each other on one baseline together. With `text`, white space in it becomes a glyph. */
 export function glyphRuns(items: readonly TextShapeItem[], text = ''): GlyphRun[] {
   const runs: GlyphRun[] = [];
-  let before = -1;
-  for (const { shape, m, style, index, text: shown } of items) {
+  let before = 0;
+  for (const item of items) {
+    const { m, style, index } = item;
     let run = runs.at(-1);
-    if (run && index > before && /\s/.test(text[index - 1] ?? '')) {
+    const passed = text.slice(Math.min(index, before) + 1, Math.max(index, before));
+    if (run && /\s/.test(passed)) {
       const last = run.glyphs.at(-1)!;
       run.glyphs.push({ shape: SPACE, text: ' ', x: last.x + last.shape.advance });
     }
@@ -29,10 +31,25 @@ export function glyphRuns(items: readonly TextShapeItem[], text = ''): GlyphRun[
       runs.push((run = { m, style, glyphs: [] }));
       x = 0;
     }
-    run.glyphs.push({ shape: shape!, text: shown, x });
+    run.glyphs.push(...readableGlyphs(item, x));
     before = index;
   }
   return runs;
+}
+
+/**
+ * A glyph as programs read it. Where letters run from right to left they turn the order of glyphs round, but not that of
+ * the letters of one glyph: each gets its own, and the one at the left draws all of them.
+ */
+function readableGlyphs({ shape, text, rtl }: TextShapeItem, x: number): GlyphRun['glyphs'] {
+  const letters = rtl ? Array.from(text).reverse() : [text];
+  if (letters.length < 2) return [{ shape: shape!, text, x }];
+  const advance = shape!.advance / letters.length;
+  return letters.map((letter, i) => ({
+    shape: { contours: i ? [] : shape!.contours, advance },
+    text: letter,
+    x: x + i * advance,
+  }));
 }
 
 const SPACE: GlyphShape = { contours: [], advance: 0.25 };

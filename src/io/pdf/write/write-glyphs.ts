@@ -1,4 +1,5 @@
 import { createText } from '../../../core/document/create-node';
+import type { TextNode } from '../../../core/document/node';
 import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { TextShapeItem } from '../../../type/outlines/text-outlines';
@@ -9,6 +10,7 @@ import type { Look, PaintContext } from './paint-context';
 import { matrixText } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { EM } from './shape-fonts';
+import { writeStencil } from './write-stencil';
 
 /** Draws glyphs as pieces of artwork that are in the file once. */
 export function shapeOps(painter: PdfFilePainter, { res }: PaintContext, runs: readonly GlyphRun[]): string {
@@ -74,10 +76,11 @@ function escapedCode(code: number): string {
   return '()\\'.includes(character) ? `\\${character}` : character;
 }
 
-/** Shows what no font has an outline for, such as colored characters, as the canvas draws it. */
+/** Shows what no font has an outline for, as the canvas draws it: in its own ink where that is one, else as a picture. */
 export async function showCharacters(
   painter: PdfFilePainter,
   context: PaintContext,
+  { overprintFill }: TextNode,
   { opacity, blendMode }: Look,
   { text, style, m, fill, stroke, strokeWidth }: TextShapeItem,
 ): Promise<void> {
@@ -85,8 +88,12 @@ export async function showCharacters(
   const transform = multiplyMatrix(m, [1 / size, 0, 0, 1 / size, 0, 0]);
   const { fontFamily, fontWeight, fontStyle, tracking } = style;
   const char = { ...CHAR_DEFAULTS, fontFamily, fontWeight, fontStyle, tracking, fontSize: size };
+  const node = createText(text, 0, 0, { char, transform, overprintFill });
+  if (fill?.type === 'solid' && !(stroke && strokeWidth > 0)) {
+    if (await writeStencil(painter, context, { ...node, fill }, { opacity, blendMode })) return;
+  }
   const look = { fill, stroke, strokeWidth, opacity, blendMode };
-  await showPicture(painter, context, createText(text, 0, 0, { char, transform, ...look }), CHARACTER_PPI);
+  await showPicture(painter, context, { ...node, ...look }, CHARACTER_PPI);
 }
 
 const CHARACTER_PPI = 600;
@@ -97,9 +104,6 @@ export function writeUnseen(
   context: PaintContext,
   items: readonly TextShapeItem[],
 ): void {
-  const unseen = items.map(item => ({
-    ...item,
-    shape: { contours: [], advance: item.shape?.advance ?? 0.5 },
-  }));
+  const unseen = items.map(item => ({ ...item, shape: { contours: [], advance: item.advance } }));
   context.ops.push('q\n3 Tr\n', textOps(painter, context, glyphRuns(unseen)), 'Q\n');
 }

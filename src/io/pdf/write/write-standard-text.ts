@@ -76,8 +76,9 @@ async function drawRun(
 ): Promise<void> {
   const { fill, stroke, strokeWidth } = style;
   const place = multiplyMatrix(multiplyMatrix(node.transform, m), [size, 0, 0, size, 0, 0]);
-  const item = { index: 0, text, style, fill, stroke, strokeWidth, shape: null, m: place };
-  await showCharacters(painter, context, look, item);
+  const common = { rtl: false, style, fill, stroke, strokeWidth, shape: null, advance: 0.5 };
+  const item = { ...common, index: 0, text, m: place };
+  await showCharacters(painter, context, node, look, item);
   const letters = Array.from(text, (character, i) => {
     return { ...item, index: i, text: character, m: multiplyMatrix(place, [1, 0, 0, 1, i / 2, 0]) };
   });

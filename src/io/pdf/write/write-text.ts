@@ -66,7 +66,7 @@ async function writePart(
       fill: style.fill,
       stroke: isStroked ? style.stroke : null,
     });
-  } else await showCharacters(painter, context, look, items[0]);
+  } else await showCharacters(painter, context, node, look, items[0]);
   if (isText) writeUnseen(painter, context, items);
 }
 

@@ -1,0 +1,123 @@
+import type { ResolvedStyle } from '../../core/document/text-types';
+import { multiplyMatrix } from '../../core/geometry/matrix';
+import type { Matrix } from '../../core/geometry/types';
+import type { PlacedGlyph, TextLayout, TextLine } from '../engine/layout-types';
+import { baselineShiftOf } from '../engine/measure-text';
+import { pieceGlyphs } from '../engine/placed-glyphs';
+import { leftEdge, pieceString, type TextPiece } from '../engine/text-strings';
+import { type FontsOfText, fontsOfStyle } from './fonts-of-text';
+import { type GlyphShape, glyphShape } from './glyph-shapes';
+import { type DrawnString, shapeString } from './shape-string';
+
+/** Characters that are outlined together, with their place in the text's own space. */
+export interface OutlinedGlyph {
+  /** Offset of the first character. */
+  i: number;
+  ch: string;
+  /** The characters run from right to left. */
+  rtl: boolean;
+  style: ResolvedStyle;
+  /** Null for characters that no font has. */
+  shape: GlyphShape | null;
+  /** In em. */
+  advance: number;
+  /** From a space in which the type has a size of 1. */
+  m: Matrix;
+}
+
+/** The glyphs of a piece of a line from left to right, as the canvas draws them. */
+export function outlinedGlyphs(
+  layout: TextLayout,
+  line: TextLine,
+  piece: TextPiece,
+  fonts: FontsOfText,
+): OutlinedGlyph[] {
+  if (piece.string) return glyphsOfString(layout, line, piece, fonts);
+  const glyphs = pieceGlyphs(layout, line, piece);
+  return (piece.rtl ? glyphs.toReversed() : glyphs).flatMap(glyph =>
+    glyphsOfCharacter(glyph, fonts, piece.rtl),
+  );
+}
+
+/** The whole piece is shaped at once, since the canvas leaves it to the browser at once. */
+function glyphsOfString(
+  layout: TextLayout,
+  line: TextLine,
+  piece: TextPiece,
+  fonts: FontsOfText,
+): OutlinedGlyph[] {
+  const { text, chars } = layout;
+  let { start, end } = piece;
+  while (start < end - 1 && text[start] === ' ') start++;
+  if (piece.rtl) while (end > start + 1 && text[end - 1] === ' ') end--;
+  if (text[start] === '\t') return [];
+  const { disp, sty, size: sizes, kern, adv, tm } = chars;
+  const style = sty[start];
+  const size = sizes[start];
+  const h = (style.horizontalScale ?? 100) / 100;
+  const v = (style.verticalScale ?? 100) / 100;
+  /** The unit that each one of the string comes from. */
+  const units = disp.slice(start, end).flatMap((shown, k) => new Array<number>(shown.length).fill(start + k));
+  if (piece.joinsBefore) units.unshift(start);
+  const widthOf = (a: number, b: number) => {
+    let width = 0;
+    for (let i = units[a]; i < (units[b] ?? end); i++) width += adv[i] + (i > units[a] ? kern[i] : 0);
+    return width / (size * h);
+  };
+  const string: DrawnString = {
+    text: pieceString(layout, { ...piece, start, end }),
+    rtl: piece.rtl,
+    letterSpacing: ((style.tracking || 0) / 1000) * (style.fontSize / h / size),
+    wordSpacing: start < line.stretched ? 0 : line.widening / h / size,
+  };
+  const m: Matrix = [
+    h * size,
+    0,
+    0,
+    v * size,
+    leftEdge(line, start, end),
+    line.y - baselineShiftOf(style, tm),
+  ];
+  return outlineString(string, fonts, { style, m, widthOf, unitAt: at => units[at] ?? end - 1 });
+}
+
+/** A character that stands by itself, or what a font has in its place. */
+export function glyphsOfCharacter(
+  { i, ch, style, size, w, m, glyph }: PlacedGlyph,
+  fonts: FontsOfText,
+  rtl = false,
+): OutlinedGlyph[] {
+  const place = multiplyMatrix(m, [size, 0, 0, size, 0, 0]);
+  const [main] = fontsOfStyle(fonts, style);
+  if (glyph !== null && main) {
+    const shape = glyphShape(main.font, [{ id: glyph, x: 0, y: 0 }]);
+    return [{ i, ch, rtl, style, shape, advance: shape.advance, m: place }];
+  }
+  const string = { text: ch, rtl, letterSpacing: 0, wordSpacing: 0 };
+  return outlineString(string, fonts, { style, m: place, widthOf: () => w / size, unitAt: () => i });
+}
+
+interface StringPlace {
+  style: ResolvedStyle;
+  /** From a space in which the type has a size of 1, and the string begins at 0, 0. */
+  m: Matrix;
+  widthOf(start: number, end: number): number;
+  /** The offset of the character that a unit of the string shows. */
+  unitAt(at: number): number;
+}
+
+function outlineString(
+  string: DrawnString,
+  fonts: FontsOfText,
+  { style, m, widthOf, unitAt }: StringPlace,
+): OutlinedGlyph[] {
+  const { text, rtl } = string;
+  return shapeString(string, fontsOfStyle(fonts, style), widthOf).map(cluster => {
+    const { start, end, font, glyphs, advance, x } = cluster;
+    return {
+      ...{ i: unitAt(start), ch: text.slice(start, end), rtl, style, advance },
+      shape: font && glyphShape(font, glyphs),
+      m: multiplyMatrix(m, [1, 0, 0, 1, x, 0]),
+    };
+  });
+}

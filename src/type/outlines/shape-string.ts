@@ -1,0 +1,72 @@
+import { isJoinedScript } from '../engine/letter-joining';
+import { letterSetOf } from '../fonts/letter-sets';
+import type { Cluster, OutlineFont } from '../fonts/outline-font';
+import type { TextFont } from './fonts-of-text';
+import { scriptRuns } from './script-runs';
+
+/** A string as drawing surfaces take it, with all that changes its letters or their places. */
+export interface DrawnString {
+  text: string;
+  rtl: boolean;
+  /** Added after each letter, in em. */
+  letterSpacing: number;
+  /** Added to each space, in em. */
+  wordSpacing: number;
+}
+
+/** A cluster with its place on the baseline, in em from where the string begins at the left. */
+export interface StringCluster extends Cluster {
+  /** Null for characters that none of the fonts has. */
+  font: OutlineFont | null;
+  x: number;
+}
+
+/**
+ * The clusters of a string from left to right. Like a browser it asks one font after the other for what those before
+ * lack; `widthOf` tells how wide the page has drawn characters that none of them has.
+ */
+export function shapeString(
+  string: DrawnString,
+  fonts: readonly TextFont[],
+  widthOf: (start: number, end: number) => number,
+): StringCluster[] {
+  const { text, rtl, letterSpacing, wordSpacing } = string;
+  const runs = scriptRuns(text);
+  if (rtl) runs.reverse();
+  let x = 0;
+  return runs.flatMap(({ start, end }) => {
+    return shapeRange(text, { start, end, rtl, isSpaced: letterSpacing !== 0 }, fonts).map(cluster => {
+      const placed = { ...cluster, x };
+      if (!cluster.font) placed.advance = widthOf(cluster.start, cluster.end);
+      x += placed.advance;
+      // Letters that are written in one stroke can't be spaced.
+      if (cluster.advance && !isJoinedScript(text[cluster.start])) x += letterSpacing;
+      if (cluster.start > 0 && ' \u00a0'.includes(text[cluster.start])) x += wordSpacing;
+      return placed;
+    });
+  });
+}
+
+type FoundCluster = Omit<StringCluster, 'x'>;
+type Range = Parameters<OutlineFont['shape']>[1];
+
+function shapeRange(text: string, range: Range, fonts: readonly TextFont[]): FoundCluster[] {
+  const { start, end, rtl } = range;
+  if (!fonts.length) return [{ start, end, glyphs: [], advance: 0, font: null }];
+  const [{ font, letters }, ...others] = fonts;
+  const lacks = ({ glyphs, start: at }: Cluster) =>
+    glyphs.some(({ id }) => id === 0) || (letters === 'symbols' && letterSetOf(text.slice(at)) !== letters);
+  const found: FoundCluster[] = [];
+  const clusters = font.shape(text, range);
+  for (let i = 0, next = i; i < clusters.length; i = next) {
+    next = i + 1;
+    if (!lacks(clusters[i])) {
+      found.push({ ...clusters[i], font });
+      continue;
+    }
+    while (next < clusters.length && lacks(clusters[next])) next++;
+    const [first, last] = rtl ? [clusters[next - 1], clusters[i]] : [clusters[i], clusters[next - 1]];
+    found.push(...shapeRange(text, { ...range, start: first.start, end: last.end }, others));
+  }
+  return found;
+}
