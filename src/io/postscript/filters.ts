@@ -9,6 +9,8 @@ import { PsArray, type PsDict, PsFile, PsLimitError, type PsObject, PsString } f
 import type { PsScanner } from './scanner';
 
 const MOST_REQUESTS = 100_000;
+/** So often is a procedure asked for the next part of a picture. */
+const MOST_PARTS = 1_000_000;
 
 /** Unpacks what a source holds, up to the end of the data. What follows is left for the program. */
 export function unpack(
@@ -117,24 +119,41 @@ export function sourceOf(ps: PostScriptInterpreter, object: PsObject): PsScanner
 
 /** Reads so many bytes from what a picture takes its data from; what is missing is 0. */
 export function readData(ps: PostScriptInterpreter, source: PsObject, count: number): Uint8Array {
-  if (source instanceof PsFile) {
-    const { bytes, pos, end } = source.source;
-    source.source.pos = Math.min(end, pos + count);
-    const found = bytes.subarray(pos, source.source.pos);
-    if (found.length === count) return found;
+  return readInTurns(ps, [source], count)[0];
+}
+
+/** The same from several sources. Procedures are called in turns, since most read the same file, row by row. */
+export function readInTurns(
+  ps: PostScriptInterpreter,
+  sources: readonly PsObject[],
+  count: number,
+): Uint8Array[] {
+  const readings = sources.map(source => {
+    if (source instanceof PsFile) return { source, data: readFile(ps, source, count), at: count };
     ps.allocate(count);
-    const data = new Uint8Array(count);
-    data.set(found);
-    return data;
-  }
+    return { source, data: new Uint8Array(count), at: 0 };
+  });
+  for (let requests = 0; requests < MOST_PARTS && readings.some(({ at }) => at < count); requests++)
+    for (const reading of readings) {
+      const { source, data, at } = reading;
+      if (at >= count) continue;
+      const part = source instanceof PsArray ? ps.compute(source).at(-1) : source;
+      if (part instanceof PsString && part.len) {
+        ps.charge(1 + part.len / 16);
+        data.set(part.data().subarray(0, count - at), at);
+        reading.at += part.len;
+      } else reading.at = count;
+    }
+  return readings.map(({ data }) => data);
+}
+
+function readFile(ps: PostScriptInterpreter, { source }: PsFile, count: number): Uint8Array {
+  const { bytes, pos, end } = source;
+  source.pos = Math.min(end, pos + count);
+  const found = bytes.subarray(pos, source.pos);
+  if (found.length === count) return found;
   ps.allocate(count);
   const data = new Uint8Array(count);
-  for (let at = 0, requests = 0; at < count && requests < 1_000_000; requests++) {
-    const part = source instanceof PsArray ? ps.compute(source).at(-1) : source;
-    if (!(part instanceof PsString && part.len)) break;
-    ps.charge(1 + part.len / 16);
-    data.set(part.data().subarray(0, count - at), at);
-    at += part.len;
-  }
+  data.set(found);
   return data;
 }

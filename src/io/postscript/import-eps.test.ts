@@ -98,6 +98,17 @@ describe('artwork', () => {
     expect(assets.size).toBe(4);
   });
 
+  test('has the colors of pictures whose channels come row by row from the same file', async () => {
+    const picture = async (source: string) => {
+      const { assets } = await drawn(`/row 2 string def 2 2 8 [2 0 0 2 0 0] ${source}`);
+      return [...assets.values()].map(({ data }) => data);
+    };
+    const channel = '{currentfile row readhexstring pop}';
+    expect(await picture(`${channel} dup dup true 3 colorimage\nff00 8040 0102 00ff 4080 0304`)).toEqual(
+      await picture('{<ff8001 004002 004003 ff8004>} false 3 colorimage'),
+    );
+  });
+
   test('may be in forms and in paths that are objects', async () => {
     const { art } = await drawn(`{0 0 9 9 setbbox 0 0 moveto 9 0 lineto 9 9 lineto} ufill
       << /FormType 1 /BBox [0 0 5 5] /Matrix [2 0 0 2 10 10] /PaintProc {pop 0 0 5 5 rectfill} >> execform`);

@@ -5,7 +5,7 @@ import { unpackSamples } from '../../pdf/objects/image-masks';
 import { PdfDict, PdfName, PdfStream, type PdfValue } from '../../pdf/objects/values';
 import { drawImage } from '../../pdf/read/draw-images';
 import type { Work } from '../../pdf/read/operators';
-import { readData } from '../filters';
+import { readData, readInTurns } from '../filters';
 import type { PostScriptInterpreter } from '../interpreter';
 import { numbersIn, readMatrix } from '../matrices';
 import { PsArray, PsDict, PsError, PsFile, type PsObject, type PsOperators, PsString } from '../objects';
@@ -58,8 +58,8 @@ function samplesOf(ps: PostScriptInterpreter, picture: Picture, components: numb
   const all = new Uint8Array(width * height * sources.length);
   ps.allocate(all.length);
   const scale = 255 / (2 ** bits - 1);
-  for (const [k, source] of sources.entries()) {
-    const samples = unpackSamples(readData(ps, source, rowBytes(1) * height), width, height, 1, bits);
+  for (const [k, channel] of readInTurns(ps, sources, rowBytes(1) * height).entries()) {
+    const samples = unpackSamples(channel, width, height, 1, bits);
     for (let i = 0, to = k; i < samples.length; i++, to += sources.length) all[to] = samples[i] * scale;
   }
   return all;
