@@ -18,7 +18,11 @@ export interface KeySettings {
 
 /** The key of a file that a password opens, be it that of a reader or of the owner; null for a wrong one. */
 export function fileKey(dict: PdfDict, settings: KeySettings, password: string): Uint8Array | null {
-  return settings.revision >= 5 ? strongKey(dict, settings, password) : olderKey(dict, settings, password);
+  if (settings.revision < 5) return olderKey(dict, settings, password);
+  // The standard has "№" written as "No", which not all programs do.
+  const normalized = password.normalize('NFKC');
+  const key = strongKey(dict, settings, normalized);
+  return key || normalized === password ? key : strongKey(dict, settings, password);
 }
 
 const bytesOf = (dict: PdfDict, key: string): Uint8Array => {
@@ -62,7 +66,7 @@ function olderKey(dict: PdfDict, settings: KeySettings, password: string): Uint8
 const mixed = (key: Uint8Array, number: number) => key.map(byte => byte ^ number);
 
 function strongKey(dict: PdfDict, { revision }: KeySettings, text: string): Uint8Array | null {
-  const password = new TextEncoder().encode(text.normalize('NFKC')).subarray(0, 127);
+  const password = new TextEncoder().encode(text).subarray(0, 127);
   const hashed = revision === 5 ? simpleHash : slowHash;
   const [O, U] = [bytesOf(dict, 'O'), bytesOf(dict, 'U')];
   const open = (check: Uint8Array, entry: string, user: Uint8Array): Uint8Array | null => {

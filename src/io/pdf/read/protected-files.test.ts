@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../../test/fixtures/drawing';
 import type { PdfSecurity } from '../objects/encryption';
 import { PdfDocument } from '../objects/pdf-document';
@@ -24,6 +24,17 @@ test.each([
   const opened = (password: string) => () => new PdfDocument(bytes, { password });
   expect(opened('')).toThrow(new PdfReadError('This PDF needs a password to open.', 'password'));
   expect(opened('wrong')).toThrow(new PdfReadError('The password is not correct.', 'password'));
+});
+
+test('letters that have a plainer form open a file, whether its program has written them so or not', async () => {
+  const password = '№ ﬁ Ż';
+  const plain = await protectedFile({ userPassword: password });
+  const normalize = vi.spyOn(String.prototype, 'normalize').mockImplementation(function (this: string) {
+    return String(this);
+  });
+  const asTyped = await protectedFile({ userPassword: password });
+  normalize.mockRestore();
+  for (const bytes of [plain, asTyped]) expect(new PdfDocument(bytes, { password }).title).toBe('Secret');
 });
 
 test('a file that everybody may open opens without a word, also a damaged one', async () => {
