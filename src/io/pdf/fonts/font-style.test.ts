@@ -15,6 +15,10 @@ test.each<[string, FontDescription | undefined, object]>([
   ['Foo-Regular', { weight: 600 }, { weight: 400 }],
   ['Foo-Text', { weight: 600 }, { weight: 600 }],
   ['Foo-Light', { flags: 262_144 }, { weight: 700 }],
+  ['Book-Antiqua', undefined, { family: 'Book Antiqua', weight: 400 }],
+  ['MS-PGothic,Bold', undefined, { family: 'MS PGothic' }],
+  ['ABCDEF+Arial-Black', { family: 'ABCDEF+Arial-Black' }, { family: 'Arial-Black', weight: 900 }],
+  ['AvantGarde-Book', { family: 'Book' }, { family: 'Avant Garde', weight: 400 }],
   [
     'Foo',
     { italicAngle: -12, flags: 3, family: ' Föö ' },

@@ -34,9 +34,10 @@ export function fontStyleOf(fontName: string | null | undefined, description?: F
   const standard = STANDARD_FONTS.get(name);
   if (standard) return { ...standard, family: baseOf(name), width: 'normal', standard: true };
   const { base, words } = splitName(name);
-  const { family, italicAngle, flags = 0 } = description ?? {};
+  const { italicAngle, flags = 0 } = description ?? {};
+  const family = withoutSubsetPrefix(description?.family?.trim() ?? '');
   return {
-    family: family?.trim() || base.replace(/(\p{Ll})(?=\p{Lu})/gu, '$1 '),
+    family: (!ONLY_STYLE.test(family) && family) || base.replace(/(\p{Ll})(?=\p{Lu})/gu, '$1 '),
     weight: weightOf(words, description),
     style:
       /italic|oblique|slanted/.test(words) || italicAngle || flags & FONT_FLAGS.italic ? 'italic' : 'normal',
@@ -62,9 +63,20 @@ const JOINED_STYLE =
 /** Headings of scientific papers are bold by a letter alone. */
 const TEX_BOLD = /^(CM|SF)(SS)?BX?(TI|SL)?\d/;
 
+/** Some programs state a style in the place of the family. */
+const ONLY_STYLE = /^(?:Regular|Roman|Book|Light|Medium|Semibold|Bold|Black|Italic|Oblique)+$/i;
+
+const STYLE_WORD =
+  /thin|hair|light|demi|semi|bold|heavy|black|medium|regular|roman|normal|book|ital|obli|slant|cond|narrow|compr|ext|exp|wide/i;
+
+/** Whether a word behind a hyphen belongs to the family, as in "MS-Gothic". Short ones stand for styles. */
+const isPartOfFamily = (word: string): boolean =>
+  /^\p{Lu}{1,2}\p{Ll}{3,}$/u.test(word) && !STYLE_WORD.test(word);
+
 function splitName(name: string): { base: string; words: string } {
   const base = baseOf(name);
-  const words = name.split(/[-,]/, 2)[1] ?? '';
+  const [, mark, words = ''] = /([-,])([^-,]*)/.exec(name) ?? [];
+  if (mark === '-' && isPartOfFamily(words)) return { base: `${base} ${words}`, words: '' };
   const joined = words ? null : JOINED_STYLE.exec(base);
   if (TEX_BOLD.test(base)) return { base, words: 'bold' };
   return joined ? { base: joined[1], words: joined[2].toLowerCase() } : { base, words: words.toLowerCase() };
