@@ -30,11 +30,15 @@ export function linearGradient(
   return { type: 'linear', stops, angle: angleOf(x2 - x1, y2 - y1), x1, y1, x2, y2 };
 }
 
-/** The same for a radial one; null where the outer circle has no size. */
+/** The focus of most gradients stays inside the outer circle, whatever a file says, so that all around is painted. */
+const INSIDE = 0.99;
+
+/** The same for a radial one; null where the outer circle has no size. A cone has its focus where the file says. */
 export function radialGradient(
   matrix: Matrix,
   { x: cx, y: cy, r, focus }: GradientCircles,
   stops: GradientStop[],
+  isCone = false,
 ): RadialPaint | null {
   const { longest, shortest, axis } = ellipseAxes(matrix);
   const radius = r * longest;
@@ -52,7 +56,7 @@ export function radialGradient(
   let [u, v] = [(away.x * vx + away.y * vy) / length, (away.y * vx - away.x * vy) / length / aspect];
   const distance = Math.hypot(u, v);
   if (distance > 1e-9 && Number.isFinite(distance)) {
-    if (distance > 0.99) [u, v] = [(u * 0.99) / distance, (v * 0.99) / distance];
+    if (distance > INSIDE && !isCone) [u, v] = [(u * INSIDE) / distance, (v * INSIDE) / distance];
     paint.focal = [round(u, 5), round(v, 5)];
   }
   if (focus.r > 0) paint.focalRadius = round(Math.min(1, focus.r / r), 5);
