@@ -12,7 +12,7 @@ import type { ColorDocument } from '../objects/color-spaces';
 import { PdfLexer } from '../objects/lexer';
 import { PdfParser } from '../objects/parser';
 import type { PdfPage } from '../objects/pdf-page';
-import { EOF, PdfCommand, type PdfDict, type PdfStream, type PdfValue } from '../objects/values';
+import { EOF, PdfCommand, PdfDict, PdfName, type PdfStream, type PdfValue } from '../objects/values';
 import { renderAnnotations } from './annotations';
 import { CurrentPath } from './current-path';
 import type { CollectedImage, PlacedImage } from './draw-images';
@@ -45,6 +45,11 @@ const OPERATORS = new Map<PdfCommand, Operator>(
     ...TEXT_OPERATORS,
   }).map(([name, operate]) => [PdfCommand.get(name), operate]),
 );
+
+/** Stands in for fonts that a file names but lacks. */
+const PLAIN_FONT = new PdfDict();
+for (const [key, name] of Object.entries({ BaseFont: 'Helvetica', Encoding: 'WinAnsiEncoding' }))
+  PLAIN_FONT.set(key, PdfName.get(name));
 
 /** Forms, glyphs, patterns and masks within each other go no deeper. */
 const DEEPEST = 25;
@@ -204,11 +209,11 @@ export class PdfContentInterpreter {
     this.text.flush();
   }
 
-  /** The font that a value of the file stands for, once all is there that it needs; null for none. */
-  *fontOf(value: PdfValue): Work<PdfFont | null> {
+  /** The font that a value of the file stands for, once all is there that it needs. Where there is none, text is plain. */
+  *fontOf(value: PdfValue | undefined): Work<PdfFont | null> {
     const names = cmapsNeeded(this.doc.fetch(value));
     if (names.length) yield loadCMaps(names).catch(() => {});
-    return pdfFontFor(this.doc, value, this.fonts);
+    return pdfFontFor(this.doc, value, this.fonts) ?? pdfFontFor(this.doc, PLAIN_FONT, this.fonts);
   }
 
   /** Where a box of the page lies in the document. */

@@ -36,8 +36,7 @@ export function* fieldAppearance(
 
   const { fontName, size: stated, colour } = readStyle(typeof style === 'string' ? style : '');
   const fonts = resources instanceof PdfDict ? resources.dict('Font') : null;
-  const ref = fonts?.getRaw(fontName);
-  const font = ref === undefined ? null : yield* it.fontOf(ref);
+  const font = yield* it.fontOf(fonts?.getRaw(fontName));
   const text = inCodesOf(font, flags & PASSWORD ? given.replace(/./g, '*') : given);
   const isMultiline = (flags & MULTILINE) > 0;
   const size = stated || (isMultiline ? 12 : clamp(h * 0.66, 4, 12));

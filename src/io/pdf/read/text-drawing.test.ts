@@ -92,6 +92,12 @@ test('a field that has only a value shows it, with all letters of its font', asy
   expect([...textNodes(await importPdfPages(file))]).toMatchObject([{ text: '€ 5' }]);
 });
 
+test('text in a font that the file only names is plain, and told of', async () => {
+  const { texts, warnings } = await read('/Lost 10 Tf (Caf\\351) Tj');
+  expect(texts).toMatchObject([{ text: 'Café', char: { fontFamily: 'Roboto' } }]);
+  expect(warnings).toEqual(['Fonts that are not available were substituted: Helvetica (using Roboto).']);
+});
+
 test('columns run down, and their spacing, too', async () => {
   const { texts } = await read('/V 10 Tf 50 90 Td -1 Tc [<4E00 4E8C> 3000 <4E09>] TJ');
   expect(texts).toMatchObject([

@@ -58,5 +58,5 @@ function* chooseFont({ it, gs, resources }: ContentRun, args: Parameters<typeof 
   const [name] = args;
   // As it stands, since a font is known by the number of its object.
   const value = name instanceof PdfName ? resources.dict('Font')?.getRaw(name.name) : undefined;
-  gs.font = value === undefined ? null : yield* it.fontOf(value);
+  gs.font = yield* it.fontOf(value);
 }
