@@ -76,7 +76,7 @@ export function decodeImage(
   if (space.n === 1 && bits <= 8 && (data.comps ?? 1) === 1 && !hasMask) {
     const [[low, high]] = rangesOf(space, bits, dict, data);
     const palette = Array.from({ length: 2 ** bits }, (_, value) =>
-      toBytes(space.toRGB([low + (value / (2 ** bits - 1)) * (high - low)])),
+      toBytes(pixelColor(space, [low + (value / (2 ** bits - 1)) * (high - low)])),
     );
     return { kind: 'packed', stencil: false, ...size, bits, data: data.bytes, palette };
   }
@@ -111,6 +111,13 @@ function orNull<T>(work: () => T): T | null {
   } catch {
     return null;
   }
+}
+
+/** What pixels of one color show: for black ink alone a gray, which is printed in black ink again. */
+export function pixelColor(space: PdfColorSpace, components: readonly number[]): readonly number[] {
+  const inks = space.kind === 'indexed' ? null : space.toCmyk?.(components);
+  if (!inks || inks.c || inks.m || inks.y) return space.toRGB(components);
+  return new Array<number>(3).fill(1 - inks.k / 100);
 }
 
 const toBytes = (rgb: ArrayLike<number>): PaletteColor =>

@@ -11,7 +11,7 @@ import {
 } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import { parseColorSpace } from '../objects/color-spaces';
-import { type DecodedImage, decodeImage } from '../objects/decode-image';
+import { type DecodedImage, decodeImage, pixelColor } from '../objects/decode-image';
 import { decodeAhead } from '../objects/image-codecs';
 import type { GrayImage } from '../objects/image-masks';
 import type { PdfStream } from '../objects/values';
@@ -58,7 +58,7 @@ export function* drawImage(
   const comps = fill.comps.length ? fill.comps : fill.space.initial;
   // Pixels can't hold patterns and spot inks: these are painted beneath, and the stencil is their mask.
   const isMask = isStencil && !forceWhite && !!(fill.pattern || fill.space.toSpot?.(comps));
-  const fillRGB = isMask || forceWhite ? [1, 1, 1] : fill.space.toRGB(comps);
+  const fillRGB = isMask || forceWhite ? [1, 1, 1] : pixelColor(fill.space, comps);
   if (isStencil && fill.space.none && !fill.pattern) return;
   const cacheKey = key && `${key}|${isStencil ? fillRGB : forceWhite}`;
   let placed = cacheKey ? it.imageCache.get(cacheKey) : undefined;

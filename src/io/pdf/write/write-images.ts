@@ -8,7 +8,7 @@ import type { Rect } from '../../../core/geometry/types';
 import { decodedImage, imagesMissedBy } from '../../../core/render/decoded-images';
 import { newLayer } from '../../../core/render/offscreen-layers';
 import { IMAGE_WAIT } from '../../../raster/preload-images';
-import { encodeCmykJpeg } from './encode-cmyk-jpeg';
+import { encodeInkJpeg } from './encode-ink-jpeg';
 import { type Look, type PaintContext, PLAIN_LOOK } from './paint-context';
 import { matrixOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -178,24 +178,28 @@ export class PdfPictures {
 
   /**
    * The object of a picture, packed already: many pixels would else wait in memory. What came as a JPEG leaves as one,
-   * since nothing else is as small.
+   * since nothing else is as small. A placed one without any color is printed in black ink alone; in pictures of artwork,
+   * gray has to go with what lies beside them.
    */
-  async object(image: RasterImage, wasJpeg = false): Promise<number> {
+  async object(image: RasterImage, { isPlaced = false, wasJpeg = false } = {}): Promise<number> {
     const { w, colors, options } = this.painter;
-    const { object, samples } = await this.add(image);
+    const { object, samples } = await this.add(image, isPlaced && colors.isCmyk && !colors.shade);
     const { compression = 'auto', quality = JPEG_QUALITY } = options.images ?? {};
     if (colors.shade || compression === 'zip' || !(wasJpeg || compression === 'jpeg')) {
       await w.pack(object);
       return object;
     }
-    const jpeg = await (colors.isCmyk ? encodeCmykJpeg : encodeJpeg)(image, samples, quality);
+    const jpeg = await (colors.isCmyk ? encodeInkJpeg : encodeJpeg)(image, samples, quality);
     // Plain areas are smaller without it.
     if (!wasJpeg || !jpeg) await w.pack(object);
     if (jpeg && jpeg.length < w.sizeOf(object)) w.refill(object, jpeg, '/DCTDecode');
     return object;
   }
 
-  private async add({ width, height, data }: RasterImage): Promise<{ object: number; samples: Uint8Array }> {
+  private async add(
+    { width, height, data }: RasterImage,
+    keepsGray: boolean,
+  ): Promise<{ object: number; samples: Uint8Array }> {
     const { w, colors } = this.painter;
     const size = sizeEntries(width, height);
     const alpha = new Uint8Array(width * height);
@@ -210,9 +214,10 @@ export class PdfPictures {
       mask = ` /SMask ${w.addStream(`${size} ${GRAY}`, alpha, { compress: true })} 0 R`;
       pixels = withColorsSpread(data, width, height);
     }
-    const samples = await colors.samples(pixels);
+    const isGray = keepsGray && !hasColor(data);
+    const samples = isGray ? Uint8Array.from(alpha, (_, i) => pixels[4 * i]) : await colors.samples(pixels);
     const object = w.addStream(
-      `${size} /ColorSpace ${colors.spaceRef} /BitsPerComponent 8 /Interpolate true${mask}`,
+      `${size} /ColorSpace ${isGray ? '/DeviceGray' : colors.spaceRef} /BitsPerComponent 8 /Interpolate true${mask}`,
       samples,
       { compress: true },
     );
@@ -230,7 +235,7 @@ export class PdfPictures {
       warnings.add('Some images could not be decoded and were left out.');
       return null;
     }
-    const object = await this.object(image, !!jpeg);
+    const object = await this.object(image, { isPlaced: true, wasJpeg: !!jpeg });
     const isSmaller =
       canPass && options.images?.compression !== 'zip' && jpeg.bytes.length < w.sizeOf(object);
     return isSmaller ? this.original(jpeg, object) : object;
@@ -302,12 +307,19 @@ function originalJpeg({ colors, options, doc }: PdfFilePainter, assetId: string)
   const bytes = data && /^data:image\/jpe?g[;,]/i.test(data) ? dataUrlToBytes(data)?.bytes : undefined;
   const info = bytes && jpegInfo(bytes);
   if (!bytes || !info) return null;
-  const isRgb = !colors.isCmyk && !colors.shade && !options.rgbTransform;
-  const isShownAlike = isRgb && [1, 3].includes(info.components);
-  const profile = isShownAlike ? jpegProfile(bytes) : null;
+  const isRgb = !colors.isCmyk && !options.rgbTransform;
+  // Gray is black ink in files for a press, whatever profile describes it.
+  const isShownAlike = !colors.shade && (isRgb ? [1, 3] : colors.isCmyk ? [1] : []).includes(info.components);
+  const profile = isShownAlike && isRgb ? jpegProfile(bytes) : null;
   const kind = profile && new TextDecoder('latin1').decode(profile.subarray(16, 20));
   const isRight = kind === (info.components === 1 ? 'GRAY' : 'RGB ');
   return { bytes, info, profile: isRight ? profile : null, isShownAlike };
+}
+
+function hasColor(data: Uint8ClampedArray): boolean {
+  for (let i = 0; i < data.length; i += 4)
+    if (data[i + 3] && (data[i] !== data[i + 1] || data[i] !== data[i + 2])) return true;
+  return false;
 }
 
 function isSeen(data: Uint8ClampedArray): boolean {

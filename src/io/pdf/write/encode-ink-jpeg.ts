@@ -1,6 +1,7 @@
 import { GrowingBytes } from '../../../base/growing-bytes';
 import { clamp } from '../../../base/numbers';
 import { timeSlices } from '../../../base/time-slices';
+import type { Rect } from '../../../core/geometry/types';
 
 /** The order in which the frequencies of a block are written. */
 const ZIGZAG = [
@@ -50,26 +51,27 @@ const WAVES = Float64Array.from({ length: 64 }, (_, i) => {
 });
 
 /**
- * Samples of four inks, a byte each, as a JPEG file, which browsers can only make of red, green and blue. `quality` is
- * from 0 to 1.
+ * Samples of four inks, or shades of gray, a byte each, as a JPEG file, which browsers can only make of red, green and
+ * blue. `quality` is from 0 to 1.
  */
-export async function encodeCmykJpeg(
+export async function encodeInkJpeg(
   { width, height }: { width: number; height: number },
   samples: Uint8Array,
   quality: number,
 ): Promise<Uint8Array<ArrayBuffer>> {
+  const count = samples.length === width * height ? 1 : 4;
   const steps = [BRIGHTNESS_STEPS, ZIGZAG.map((_, i) => COLOR_STEPS[i >> 3]?.[i % 8] ?? 99)].map(table =>
     scaledSteps(table, quality),
   );
   const out = new JpegBytes(samples.length >> 3);
-  out.header(width, height, steps);
+  out.header(width, height, steps, count);
   const pause = timeSlices();
-  const planes = Array.from({ length: 4 }, () => new Float64Array(64));
+  const planes = Array.from({ length: count }, () => new Float64Array(64));
   const before = [0, 0, 0, 0];
   for (let y = 0; y < height; y += 8) {
     for (let x = 0; x < width; x += 8) {
-      readBlock(planes, samples, { x, y, width, height });
-      for (let plane = 0; plane < 4; plane++) {
+      (count === 1 ? readGrayBlock : readBlock)(planes, samples, { x, y, w: width, h: height });
+      for (let plane = 0; plane < count; plane++) {
         const isColor = plane === 1 || plane === 2;
         before[plane] = out.block(frequencies(planes[plane]), steps[isColor ? 1 : 0], before[plane]);
       }
@@ -85,14 +87,22 @@ function scaledSteps(table: readonly number[], quality: number): number[] {
   return table.map(step => clamp(Math.floor((step * scale + 50) / 100), 1, 255));
 }
 
-/** The inks as brightness, two differences of color, and black. Edges go on beyond the picture. */
+function readGrayBlock([light]: readonly Float64Array[], samples: Uint8Array, block: Rect): void {
+  for (let i = 0; i < 64; i++) light[i] = samples[pixelAt(block, i)] - 128;
+}
+
+/** The pixel for a place of a block whose corner is given, with the size of the picture: its edges go on beyond it. */
+const pixelAt = ({ x, y, w, h }: Rect, i: number): number =>
+  Math.min(h - 1, y + (i >> 3)) * w + Math.min(w - 1, x + (i & 7));
+
+/** The inks as brightness, two differences of color, and black. */
 function readBlock(
   [light, blue, red, black]: readonly Float64Array[],
   samples: Uint8Array,
-  { x, y, width, height }: { x: number; y: number; width: number; height: number },
+  block: Rect,
 ): void {
   for (let i = 0; i < 64; i++) {
-    const at = 4 * (Math.min(height - 1, y + (i >> 3)) * width + Math.min(width - 1, x + (i & 7)));
+    const at = 4 * pixelAt(block, i);
     const r = 255 - samples[at];
     const g = 255 - samples[at + 1];
     const b = 255 - samples[at + 2];
@@ -154,18 +164,19 @@ class JpegBytes {
     this.out = new GrowingBytes(expected);
   }
 
-  header(width: number, height: number, steps: readonly (readonly number[])[]): void {
+  header(width: number, height: number, steps: readonly (readonly number[])[], count: number): void {
     const part = (marker: number, ...bytes: number[]) =>
       this.bytes(0xff, marker, (bytes.length + 2) >> 8, (bytes.length + 2) & 255, ...bytes);
     this.bytes(0xff, 0xd8);
     // The maker's note by which readers know that inks are written as brightness and color.
-    part(0xee, ...[0x41, 0x64, 0x6f, 0x62, 0x65, 0, 100, 0, 0, 0, 0, 2]);
+    if (count > 1) part(0xee, ...[0x41, 0x64, 0x6f, 0x62, 0x65, 0, 100, 0, 0, 0, 0, 2]);
     for (const [i, table] of steps.entries()) part(0xdb, i, ...ZIGZAG.map(place => table[place]));
-    const planes = [1, 2, 3, 4].flatMap(id => [id, 0x11, id === 2 || id === 3 ? 1 : 0]);
-    part(0xc0, 8, height >> 8, height & 255, width >> 8, width & 255, 4, ...planes);
+    const ids = [1, 2, 3, 4].slice(0, count);
+    const planes = ids.flatMap(id => [id, 0x11, id === 2 || id === 3 ? 1 : 0]);
+    part(0xc0, 8, height >> 8, height & 255, width >> 8, width & 255, count, ...planes);
     part(0xc4, 0x00, ...DC_CODES.counts, ...DC_CODES.values);
     part(0xc4, 0x10, ...AC_CODES.counts, ...AC_CODES.values);
-    part(0xda, 4, 1, 0, 2, 0, 3, 0, 4, 0, 0, 63, 0);
+    part(0xda, count, ...ids.flatMap(id => [id, 0]), 0, 63, 0);
   }
 
   /** Writes a block and answers its mean, from which the next one's is told. */
