@@ -123,6 +123,16 @@ describe('placing lines', () => {
     expect(layoutText(frame('“aa', { para })).lines[0].x).toBeCloseTo(-5.5, 9);
   });
 
+  it('optical margins hang the hyphen of a parted word like a typed one', () => {
+    const para = { align: 'right', opticalMargin: true } as const;
+    const ends = ['aaaa\u00adaaaa', 'aaaa-aaaa'].map(text => {
+      const [line] = layoutText(frame(text, { width: 35, para })).lines;
+      const hyphen = line.extras?.[0];
+      return hyphen ? hyphen.u + hyphen.w : line.xs[5];
+    });
+    expect(ends).toEqual([expect.closeTo(35 + 0.75 * 5.5, 9), expect.closeTo(35 + 0.75 * 5.5, 9)]);
+  });
+
   it('keeps clear of a list marker and numbers paragraphs', () => {
     const node = frame('a\nb', { para: { list: { kind: 'number', format: 'I' } } });
     const extras = layoutText(node).lines.map(line => line.extras?.[0]);

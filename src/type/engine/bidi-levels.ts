@@ -23,7 +23,7 @@ export function bidiLevels(text: string, joined: Uint8Array | null): Uint8Array 
 }
 
 /** Whether a paragraph begins at the right: it goes by its first letter. */
-function runsFromRight(text: string): boolean {
+export function runsFromRight(text: string): boolean {
   const first = FIRST_LETTER.exec(text)?.[0];
   return first !== undefined && FROM_RIGHT.test(first);
 }
@@ -75,7 +75,7 @@ export function glyphStart({ levels, adv, gw }: CharMetrics, line: TextLine, i: 
 
 /** The stretches of a line that the units [start, end) cover, from left to right. */
 export function coveredStretches(
-  { start: first, xs, lefts }: TextLine,
+  { start: first, xs, lefts }: Pick<TextLine, 'start' | 'xs' | 'lefts'>,
   start: number,
   end: number,
 ): [from: number, to: number][] {

@@ -1,5 +1,5 @@
 import type { ParaAttrs, TabStop, TextAlign } from '../../core/document/text-types';
-import { lineOrder } from './bidi-levels';
+import { coveredStretches, lineOrder, runsFromRight } from './bidi-levels';
 import { isWordSpace, LINE_BREAK, SOFT_HYPHEN, trimEnd } from './characters';
 import { isBurasagariChar } from './east-asian';
 import { distributeJustification, endsIdeographGap, endsLetterGap } from './justify';
@@ -32,6 +32,20 @@ export interface LinePlan {
 export function lineIndent(attrs: ParaAttrs, first: boolean, marker: ListMarker | null): number {
   const indent = attrs.indentLeft + (first ? attrs.indentFirst : 0);
   return first && marker ? Math.max(attrs.indentLeft, indent + marker.w + marker.gap) : indent;
+}
+
+/**
+ * What a line leaves free at either side. In a paragraph that runs from right to left, all that only some of its lines leave
+ * free lies at the right: room for its first line, for what the others hang by, or for a marker.
+ */
+function insetsOf(
+  { indentLeft, indentRight, indentFirst }: ParaAttrs,
+  indent: number,
+  rtl: boolean,
+): [left: number, right: number] {
+  if (!rtl) return [indent, indentRight];
+  const common = indentLeft - Math.max(0, Math.min(indentLeft, -indentFirst));
+  return [common, indentRight + indent - common];
 }
 
 /**
@@ -90,6 +104,8 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
   const { text } = chars;
   const marker = plan.first ? plan.marker : null;
   const indent = lineIndent(attrs, plan.first, marker);
+  const rtl = !!chars.levels && runsFromRight(text);
+  const [leftInset, rightInset] = insetsOf(attrs, indent, rtl);
   const tabs: TabContext = {
     stops: tabStopsOf(attrs),
     origin: point ? indent : x0 - plan.cellLeft + indent,
@@ -102,7 +118,8 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
   const contentEnd = endOfContent(text, plan, xs, room);
   if (!point) keepWithin(xs, start, reached.at(-1), room - hyphenWide - xs[contentEnd - start]);
   const natural = xs[contentEnd - start] + hyphenWide;
-  const [left, right] = protrusions(chars, attrs, plan, contentEnd, hyphenWide, natural - room);
+  const outside = protrusions(chars, attrs, plan, contentEnd, hyphenWide, natural - room);
+  const [left, right] = rtl ? outside.toReversed() : outside;
   const width = natural - left - right;
 
   // Words are only parted behind the last tab, so that text stays at its stops.
@@ -110,13 +127,13 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
   const canGrow = free === start || isParted(chars, free, contentEnd);
 
   let align: TextAlign = attrs.align || 'left';
-  let position = x0 + indent - left;
+  let position = x0 + leftInset - left;
   let extra = 0;
   if (point) {
     if (align === 'center' || align === 'justify-center') {
-      position = x0 - width / 2 + (indent - attrs.indentRight) / 2 - left;
+      position = x0 - width / 2 + (leftInset - rightInset) / 2 - left;
     } else if (align === 'right' || align === 'justify-right') {
-      position = x0 - width - attrs.indentRight - left;
+      position = x0 - width - rightInset - left;
     }
   } else {
     const spaces = isParted(chars, start, contentEnd);
@@ -150,7 +167,8 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
     for (let i = from; i < contentEnd; i++) joined += ligature[i];
     if (joined) shares = distribute(extra + joined);
   }
-  let moved = position;
+  // Where a line runs from right to left, its hyphen stands at the left.
+  let moved = position + (rtl ? hyphenWide : 0);
   for (let i = start; i <= end; i++) {
     xs[i - start] += moved;
     if (!shares || i < from || i >= contentEnd) continue;
@@ -163,15 +181,23 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
     }
   }
 
+  const order = lineOrder(chars, { start, contentEnd, end, xs });
   const extras: LineExtra[] = [];
   if (marker) {
-    const flush = align === 'left' || align === 'justify' || align === 'justify-all';
-    const u = flush ? x0 + attrs.indentLeft + attrs.indentFirst : xs[0] - marker.w - marker.gap;
-    extras.push({ str: marker.str, u, style: marker.style, size: marker.size, w: marker.w });
+    const { str, style, size, w, gap } = marker;
+    const begin = attrs.indentLeft + attrs.indentFirst;
+    const isFlush =
+      extra !== 0 || (rtl ? align === 'right' : ['left', 'justify', 'justify-all'].includes(align));
+    const beside = rtl ? xs[contentEnd - start] + gap : xs[0] - w - gap;
+    const atMargin = rtl ? x1 - rightInset + indent - begin - w : x0 + begin;
+    extras.push({ str, u: isFlush ? atMargin : beside, style, size, w });
   }
-  for (const tab of reached) addLeader(extras, chars, tab, xs[tab.i - start], xs[tab.i - start + 1], plan);
+  for (const tab of reached) {
+    const [[from, to]] = coveredStretches({ start, xs, ...order }, tab.i, tab.i + 1);
+    addLeader(extras, chars, tab, from, to, plan);
+  }
   if (hyphen) {
-    const u = xs[contentEnd - start];
+    const u = rtl ? xs[0] - hyphenWide : xs[contentEnd - start];
     extras.push({ str: '-', u, style: chars.sty[end - 1], size: chars.size[end - 1], w: hyphenWide });
   }
   return {
@@ -179,7 +205,7 @@ function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): 
     end,
     contentEnd,
     xs,
-    ...lineOrder(chars, { start, contentEnd, end, xs }),
+    ...order,
     x: xs[0],
     width: xs[contentEnd - start] - xs[0],
     y: 0,
@@ -258,7 +284,7 @@ function protrusions(
   let right = 0;
   if (attrs.opticalMargin) {
     left = opticalProtrusion(text[plan.start]) * adv[plan.start];
-    right = opticalProtrusion(text[last]) * adv[last];
+    right = hyphenWide ? opticalProtrusion('-') * hyphenWide : opticalProtrusion(text[last]) * adv[last];
   } else if (attrs.hangingPunctuation) {
     left = hangingAmount(text[plan.start]) * adv[plan.start];
     right = hyphenWide || hangingAmount(text[last]) * adv[last];

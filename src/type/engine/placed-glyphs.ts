@@ -112,7 +112,8 @@ function lineExtras(layout: TextLayout, line: TextLine): PlacedGlyph[] {
           layout.toLocal(u + VERTICAL_BASELINE * style.fontSize * s, line.y).y,
         ]
       : [h, 0, 0, s, u, line.y - baselineShiftOf(style, layout.chars.tm)];
-    const next = line.xs.findIndex(x => x >= u - 1e-6);
+    // Where a line runs from right to left, its marker stands behind all others.
+    const next = line.rtl ? (u > line.xs[0] ? 0 : -1) : line.xs.findIndex(x => x >= u - 1e-6);
     const i = next < 0 ? line.end : line.start + next;
     return { i, ch: str, style, size, adv: 0, w: w / h, m, glyph: null, extra: true };
   });

@@ -1,9 +1,11 @@
 import { describe, expect, it } from 'vitest';
 import { createText } from '../../core/document/create-node';
 import type { TextNode } from '../../core/document/node';
-import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
+import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
+import type { ParaAttrs } from '../../core/document/text-types';
 import { caretGeometry, charIndexAtX, selectionRects } from './caret';
 import { layoutText } from './layout';
+import type { TextLine } from './layout-types';
 import { leftEdge, pieceString, textPieces } from './text-strings';
 
 /** 10-point text: letters are 5.5 wide, a space 2.7, stops and quotes 2.8. */
@@ -51,6 +53,22 @@ describe('lines with letters from right to left', () => {
       [undefined, false],
       [false, true],
     ]);
+  });
+
+  it('markers, first lines and what hangs stand at the right, hyphens at the left', () => {
+    const set60 = (text: string, para: Partial<ParaAttrs>) =>
+      set(text, {
+        kind: 'area',
+        width: 60,
+        height: 99,
+        para: { ...PARA_DEFAULTS, align: 'right', ...para },
+      }).lines;
+    const places = (lines: TextLine[]) =>
+      lines.map(({ x, width, extras = [] }) => [x + width, ...extras.map(({ u }) => u)].map(round));
+    const list = { list: { kind: 'number' }, indentLeft: 20, indentFirst: -20 } as const;
+    expect(places(set60('שלום עולם', list))).toEqual([[40, 51.7], [40]]);
+    expect(places(set60('שלום עולם עולם', { indentFirst: 9 }))).toEqual([[51], [60]]);
+    expect(places(set60('שלוםשלום\u00adעולם', {}))).toEqual([[60, 10.5], [60]]);
   });
 
   it('are drawn in pieces of one direction; a joined word that changes its colour keeps its letters joined', () => {
