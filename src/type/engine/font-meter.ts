@@ -6,11 +6,12 @@ import { isOneLetter, JOINER, joinsAt } from './letter-joining';
  * Widths and heights of one face, asked of the drawing surface once at 100 pixels and scaled from there
  * to every size. Without a surface, built-in widths take their place.
  */
-class FontMeter {
+export class FontMeter {
   private readonly advances = new Map<string, number>();
   /** By both characters in one number, which is found several times faster than a joined string. */
   private readonly kerns = new Map<number | string, number>();
   private readonly joinings = new Map<string, Float64Array | null>();
+  private readonly characters = new Map<string, boolean>();
   private readonly wordWidths = new Map<string, Float64Array>();
   private readonly bearings = new Map<string, [number, number]>();
   private heights: FontHeights | null = null;
@@ -34,6 +35,23 @@ class FontMeter {
       this.advances.set(character, width);
     }
     return width;
+  }
+
+  /** Whether the face itself has a character: then whatever font would stand in for it makes no difference. */
+  has(character: string): boolean {
+    let known = this.characters.get(character);
+    if (known !== undefined) return known;
+    // Asks for the letters of the face.
+    this.advance(character);
+    const surface = measuringSurfaces()?.[1];
+    const widthBeside = (family: string) => {
+      surfaceFont = '';
+      surface!.font = this.font.replace(/, "[^"]*", sans-serif$/, `, ${family}`);
+      return surface!.measureText(character).width;
+    };
+    known = !!surface && widthBeside('monospace') === widthBeside('serif');
+    this.characters.set(character, known);
+    return known;
   }
 
   /** Whether digits around a fraction slash are drawn as a fraction, which makes them smaller. */

@@ -11,7 +11,7 @@ import {
 import { isGlueSpace, isLetter, isSpaceChar, LINE_BREAK, SOFT_HYPHEN } from './characters';
 import { joinedUnits } from './clusters';
 import { isEastAsian } from './east-asian';
-import { meterOf } from './font-meter';
+import { type FontMeter, meterOf } from './font-meter';
 import { TextEngineHooks } from './hooks';
 import { measureJoinedWords } from './joined-words';
 import type { CharMetrics, TypeMetrics } from './layout-types';
@@ -137,7 +137,9 @@ function measureSpan(chars: CharMetrics, start: number, end: number, style: Reso
       character = spelledOut(character);
       letters = character.length;
     }
-    const small = style.caps === 'small' ? smallCap(character) : '';
+    const { caps } = style;
+    const shown = caps === 'all' || caps === 'small' ? capital(character, meter) : character;
+    const small = caps === 'small' && shown !== character;
     const factor = positionFactor * (small ? tm.smallCaps : 1);
     const size = fontSize * factor;
     chars.size[i] = size;
@@ -147,7 +149,6 @@ function measureSpan(chars: CharMetrics, start: number, end: number, style: Reso
       if (character !== SOFT_HYPHEN) previous = '';
       continue;
     }
-    const shown = small || (style.caps === 'all' ? capital(character) : character);
     chars.disp[i] = shown;
     const width = (meter.advance(shown) * size) / 100;
     chars.gw[i] = width * h;
@@ -206,14 +207,8 @@ function clusterEnd(joined: Uint8Array, start: number): number {
   return end;
 }
 
-/** The capital, unless it takes another number of units (as that of the sharp s does). */
-function capital(character: string): string {
-  const upper = character.toUpperCase();
+/** The capital, unless it takes another number of units. That of the sharp s is a letter that not all fonts have. */
+function capital(character: string, meter: FontMeter): string {
+  const upper = character === 'ß' && meter.has('ẞ') ? 'ẞ' : character.toUpperCase();
   return upper.length === character.length ? upper : character;
-}
-
-/** The capital that stands for a small letter, or nothing for a character that stays as it is. */
-function smallCap(character: string): string {
-  const upper = capital(character);
-  return upper === character ? '' : upper;
 }
