@@ -42,6 +42,9 @@ test.each<[number, StoredStyle, string, string]>([
   [72, { scale: { on: true, paper: 0 } }, 'mm', '0.08 ft'],
   [72, {}, 'mm', '25.40 mm'],
   [72, { showUnits: false }, 'furlong', '72.00'],
+  [(0.885 - 1e-9) * (7200 / 2.54), { units: 'm' }, 'mm', '0.89 m'],
+  [(0.885 + 1e-9) * (7200 / 2.54), { units: 'm' }, 'mm', '0.89 m'],
+  [(12 + 5.125 - 1e-9) * 72, { units: 'ftin' }, 'mm', `1' 5.13"`],
 ])('%d points as %o in a document in %s read %s', (length, style, units, text) => {
   expect(formatDimensionLength(length, dimensionStyle(style), units)).toBe(text);
 });

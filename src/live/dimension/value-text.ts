@@ -39,10 +39,18 @@ function applyDrawingScale(length: number, { scale }: DimensionStyle): number {
   return paper > 0 ? (length / paper) * inPoints(scale.real, scale.realUnit) : length;
 }
 
+/**
+ * Halves go up, and so does what misses one only by how coordinates are computed: equal lengths read the same wherever
+ * they lie.
+ */
+function roundTo(value: number, digits: number): number {
+  const factor = 10 ** digits;
+  return Math.round(Math.round(value * factor * 1000) / 1000) / factor;
+}
+
 export function formatDimensionNumber(value: number, precision = 2): string {
   const digits = clamp(Math.round(precision), 0, 6);
-  const factor = 10 ** digits;
-  const text = (Math.round(value * factor) / factor).toFixed(digits);
+  const text = roundTo(value, digits).toFixed(digits);
   return /^-[0.]+$/.test(text) ? text.slice(1) : text;
 }
 
@@ -78,7 +86,7 @@ export function dimensionText(
 function feetAndInches(points: number, digits: number): string {
   const inches = Math.abs(points) / 72;
   let feet = Math.floor(inches / 12 + 1e-9);
-  let rest = Number((Math.round((inches - 12 * feet) * 10 ** digits) / 10 ** digits).toFixed(digits));
+  let rest = roundTo(inches - 12 * feet, digits);
   if (rest >= 12) {
     feet++;
     rest -= 12;
