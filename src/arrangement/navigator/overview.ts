@@ -6,7 +6,7 @@ import type { Artboard, Node } from '../../core/document/node';
 import type { Point, Rect } from '../../core/geometry/types';
 import type { ThemeColors } from '../../core/render/canvas-hooks';
 import { drawNode } from '../../core/render/draw-node';
-import type { DrawOptions } from '../../core/render/draw-options';
+import { type DrawOptions, THINNEST_LINE } from '../../core/render/draw-options';
 import { drawnParts } from '../../shell/panels/paint-thumbnail';
 
 /** The size of the picture, in pixels of the page. */
@@ -95,7 +95,12 @@ export async function drawOverview(
     context.rect(artboard.x, artboard.y, artboard.w, artboard.h);
     context.clip();
   }
-  const options: DrawOptions = { hairline: 1 / scale, outlineColor: '#000000', scale };
+  const options: DrawOptions = {
+    hairline: 1 / scale,
+    outlineColor: '#000000',
+    scale,
+    thinnest: THINNEST_LINE,
+  };
   if (artboard) options.viewRect = artboard;
   for (const [i, part] of parts.entries()) {
     drawNode(context, doc, part.node, { ...options, outline: part.outline });

@@ -6,7 +6,7 @@ import { invertMatrix } from '../../core/geometry/matrix';
 import { onPathEffectCachesCleared } from '../../core/live/path-effects';
 import { imageLoadHook } from '../../core/render/decoded-images';
 import { drawLayers } from '../../core/render/draw-node';
-import type { DrawOptions } from '../../core/render/draw-options';
+import { type DrawOptions, THINNEST_LINE } from '../../core/render/draw-options';
 import { newLayer } from '../../core/render/offscreen-layers';
 import { repaintedDocument } from '../../core/render/repaint';
 import { deviceMatrix } from '../../core/render/scene';
@@ -154,6 +154,7 @@ function drawPlateArt(context: CanvasRenderingContext2D, editor: Editor, plate: 
     hairline: view.unit,
     outlineColor: '#000000',
     scale: view.zoom * view.dpr,
+    thinnest: THINNEST_LINE,
     overprint: viewOptions.overprint,
   };
   if (!dragPreview) {

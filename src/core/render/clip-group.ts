@@ -6,7 +6,7 @@ import { clippingParts, clipsAsShown } from '../live/clipping-parts';
 import { lineAfterEffects } from '../live/line-after-effects';
 import { textEngine } from '../text-engine';
 import { contextMatrix, devicePixelRect } from './device-rect';
-import type { DrawOptions } from './draw-options';
+import { type DrawOptions, thinnestLine } from './draw-options';
 import type { PaintNode } from './knockout-group';
 import { effectPath, fillRuleOf } from './node-path';
 import { offscreenLayerPool } from './offscreen-layers';
@@ -51,7 +51,8 @@ export function drawClipped(
   const style = path && resolvePaint(context, doc, clip, clip.stroke);
   if (!path || !style) return;
   context.strokeStyle = style;
-  strokeAligned(context, doc, clip, path, 'nonzero', { line: lineAfterEffects(doc, clip) });
+  const line = lineAfterEffects(doc, clip);
+  strokeAligned(context, doc, clip, path, 'nonzero', { line, thinnest: thinnestLine(options) });
 }
 
 /**

@@ -1,7 +1,7 @@
 import type { DocumentView } from '../document/document-view';
 import type { Node, PathNode } from '../document/node';
 import { ANY_CHILD, type ChildTable, childTable, PLAIN_GROUP, PLAIN_PATH } from './child-table';
-import type { DrawOptions, PaintRange } from './draw-options';
+import { type DrawOptions, type PaintRange, thinnestLine } from './draw-options';
 import type { PaintNode } from './knockout-group';
 import { type PlainPath, PlainPathPainter, plainPath, UPCOMING } from './plain-path';
 import { PathRepainter } from './repaint';
@@ -25,7 +25,7 @@ export function drawChildTable(
     doc,
     options,
     paintNode,
-    painter: new PlainPathPainter(context),
+    painter: new PlainPathPainter(context, thinnestLine(options)),
     // Outlines and simulated inks change how paths look; node drawing knows about them.
     quick: !options.outline && !options.overprint,
     repainter: options.repaint ? new PathRepainter(context, doc, options.repaint) : null,

@@ -1,6 +1,6 @@
 import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
-import type { DrawOptions } from './draw-options';
+import { type DrawOptions, thinnestLine } from './draw-options';
 import type { PaintNode } from './knockout-group';
 import { isPlainPath, type PlainPath, PlainPathPainter, plainPath, UPCOMING } from './plain-path';
 
@@ -22,7 +22,7 @@ export function drawItems(
   }
   let plain = prepared.get(items);
   if (!plain) prepared.set(items, (plain = items.map(item => prepare(context, doc, item))));
-  const painter = new PlainPathPainter(context);
+  const painter = new PlainPathPainter(context, thinnestLine(options));
   const upcoming = (from: number) =>
     plain.slice(from, from + UPCOMING).filter(each => !!each?.box) as PlainPath[];
   for (let i = 0; i < items.length; i++) {

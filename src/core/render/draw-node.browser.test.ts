@@ -294,6 +294,23 @@ test('overprinting inks are simulated on request', () => {
   expect(pixel(10, 10)).toEqual([0, 0, 255, 255]);
 });
 
+test('on the canvas no line is too thin to be seen, whatever it is drawn by', () => {
+  const line = { fill: null, stroke: BLUE, strokeWidth: 0.001 };
+  const doc = drawing(
+    rectPath('plain', 10.5, 10, 20, 20, line),
+    rectPath('inside', 50, 10, 20, 20, { ...line, strokeAlign: 'inside' }),
+  );
+  const seen = () => [pixel(10, 20)[3], pixel(50, 20)[3]];
+  draw(doc);
+  expect(Math.max(...seen())).toBeLessThan(5);
+  draw(doc, { thinnest: 0.4 });
+  expect(Math.min(...seen())).toBeGreaterThan(60);
+  // The widths of stamped and nested artwork are those of the page, too.
+  context.scale(0.5, 0.5);
+  drawNode(context, doc, doc.get('plain'), { thinnest: 0.4, scale: 0.5 });
+  expect(pixel(5, 10)[3]).toBeGreaterThan(60);
+});
+
 test('text without smooth edges is made of whole pixels', () => {
   const text = createText('Sharp', 5, 60, { antialias: 'none' });
   const doc = drawing({ ...text, char: { ...text.char, fontSize: 30 } });

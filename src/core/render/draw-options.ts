@@ -21,6 +21,8 @@ export interface DrawOptions {
   outlineColor?: string;
   /** Device pixels per document unit; absent means 1. */
   scale?: number;
+  /** Device pixels that lines are wide at least, so that a plan of a house seen whole isn't an empty page. */
+  thinnest?: number;
   layerPool?: CanvasPool;
   skip?: ReadonlySet<string>;
   repaint?: Repaint | null;
@@ -50,4 +52,12 @@ export interface DrawOptions {
    * than none, so exports set this.
    */
   strict?: boolean;
+}
+
+/** What still shows as a line on a screen, in device pixels. */
+export const THINNEST_LINE = 0.4;
+
+/** How wide the lines of artwork are drawn at least, in document units. */
+export function thinnestLine({ thinnest = 0, scale = 1 }: DrawOptions): number {
+  return thinnest / scale;
 }

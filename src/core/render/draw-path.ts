@@ -3,7 +3,7 @@ import type { CompoundNode, Node, PathNode } from '../document/node';
 import { lineAfterEffects, pathAlong } from '../live/line-after-effects';
 import { effectSubpaths, groupSubpathsByPaint, hasPathEffects } from '../live/path-effects';
 import { drawHooks } from './draw-hooks';
-import type { DrawOptions } from './draw-options';
+import { type DrawOptions, thinnestLine } from './draw-options';
 import { effectPath, fillRuleOf, nodePath } from './node-path';
 import { fillWithPaint, isOpaquePaint, resolvePaint } from './paint-style';
 import { isOutsideStroke, strokeAligned, strokeBothSides } from './stroke-path';
@@ -23,8 +23,9 @@ export function drawPath(
     return;
   }
   const parts = hasPathEffects(node) ? paintedParts(doc, node) : null;
-  if (!parts) fillAndStroke(context, doc, node, path, lineAfterEffects(doc, node));
-  else for (const part of parts) fillAndStroke(context, doc, part.node, part.path, part.line);
+  const thinnest = thinnestLine(options);
+  if (!parts) fillAndStroke(context, doc, node, path, lineAfterEffects(doc, node), thinnest);
+  else for (const part of parts) fillAndStroke(context, doc, part.node, part.path, part.line, thinnest);
 }
 
 /** Strokes a path as outline drawing does. */
@@ -52,6 +53,7 @@ export function fillAndStroke(
   node: Node,
   path: Path2D,
   line: Node,
+  thinnest = 0,
 ): void {
   const { fill } = node;
   const fillRule = fillRuleOf(node);
@@ -63,7 +65,7 @@ export function fillAndStroke(
   if (!stroke || !isOutsideStroke(node)) paintFill(context);
   else if (isOpaquePaint(fill)) {
     // The fill covers the inner half, exactly to the edge.
-    strokeBothSides(context, line, path);
+    strokeBothSides(context, line, path, thinnest);
     paintFill(context);
     return;
   }
@@ -71,6 +73,7 @@ export function fillAndStroke(
   strokeAligned(context, doc, node, drawHooks.strokePath?.(line, path) ?? path, fillRule, {
     fillInside: paintFill,
     line,
+    thinnest,
   });
   const arrowheads = drawHooks.arrowheads?.(line);
   if (!arrowheads) return;

@@ -90,13 +90,16 @@ export const UPCOMING = 500;
 /** Draws plain paths one after the other, setting only what differs from the one before. */
 export class PlainPathPainter {
   private readonly context: CanvasRenderingContext2D;
+  /** The width that lines have at least. */
+  private readonly thinnest: number;
   private readonly baseAlpha: number;
   private alpha = 1;
   private pen: StrokePen | null = null;
   private sheet: ObjectSheet<PlainPath> | null = null;
 
-  constructor(context: CanvasRenderingContext2D) {
+  constructor(context: CanvasRenderingContext2D, thinnest = 0) {
     this.context = context;
+    this.thinnest = thinnest;
     this.baseAlpha = context.globalAlpha;
   }
 
@@ -108,7 +111,7 @@ export class PlainPathPainter {
       return;
     }
     this.sheet ??= new ObjectSheet(this.context, target => {
-      const painter = new PlainPathPainter(target);
+      const painter = new PlainPathPainter(target, this.thinnest);
       return each => painter.paint(each);
     });
     this.sheet.draw(plain, upcoming);
@@ -125,7 +128,7 @@ export class PlainPathPainter {
     if (!stroke) return;
     if (plain.pen !== this.pen) this.setPen(plain.pen);
     context.strokeStyle = stroke;
-    context.lineWidth = plain.width;
+    context.lineWidth = Math.max(plain.width, this.thinnest);
     context.stroke(plain.path);
   }
 

@@ -10,7 +10,7 @@ import { canvasRenderHooks, type ThemeColors } from './canvas-hooks';
 import type { CanvasPool } from './canvas-pool';
 import { drawDocumentGrid, drawTransparencyGrid } from './document-grid';
 import { drawLayers, drawNode } from './draw-node';
-import type { DrawOptions } from './draw-options';
+import { type DrawOptions, THINNEST_LINE } from './draw-options';
 
 /** The leaves that a partial pass draws. */
 export type LeafChoice = Pick<DrawOptions, 'leafFilter' | 'paintRange'>;
@@ -152,6 +152,8 @@ function sceneOptions(scene: Scene): DrawOptions {
     hairline: view.unit,
     outlineColor: '#000000',
     scale: view.zoom * view.dpr,
+    // Pixel preview shows what a file will.
+    thinnest: scene.view ? 0 : THINNEST_LINE,
     layerPool,
     skip: skip ?? undefined,
     repaint,

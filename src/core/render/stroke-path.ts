@@ -6,9 +6,16 @@ import { drawHooks } from './draw-hooks';
 
 const SOLID: number[] = [];
 
-/** Sets width, ends, corners and dashes of a node's stroke; dashes keep their length under any width factor. */
-export function applyStrokeStyle(context: CanvasRenderingContext2D, node: Node, widthFactor = 1): void {
-  context.lineWidth = (node.strokeWidth ?? 1) * widthFactor;
+/**
+ * Sets width, ends, corners and dashes of a node's stroke, which is at least as wide as `thinnest`; dashes keep their
+ * length under any width factor.
+ */
+export function applyStrokeStyle(
+  context: CanvasRenderingContext2D,
+  node: Node,
+  { widthFactor = 1, thinnest = 0 } = {},
+): void {
+  context.lineWidth = Math.max(node.strokeWidth ?? 1, thinnest) * widthFactor;
   context.lineCap = node.strokeCap ?? 'butt';
   context.lineJoin = node.strokeJoin ?? 'miter';
   context.miterLimit = node.miterLimit ?? 10;
@@ -36,13 +43,18 @@ export function strokeAligned(
   {
     fillInside,
     line = node,
-  }: { fillInside?: ((layer: CanvasRenderingContext2D) => void) | null; line?: Node } = {},
+    thinnest,
+  }: {
+    fillInside?: ((layer: CanvasRenderingContext2D) => void) | null;
+    line?: Node;
+    thinnest?: number;
+  } = {},
 ): void {
   if (isOutsideStroke(node)) {
     const { strokeStyle } = context;
     drawApart(context, sharedBounds(doc, node, 'painted'), layer => {
       layer.strokeStyle = strokeStyle;
-      strokeBothSides(layer, line, path);
+      strokeBothSides(layer, line, path, thinnest);
       layer.globalCompositeOperation = 'destination-out';
       layer.fill(path, fillRule);
       layer.globalCompositeOperation = 'lighter';
@@ -52,19 +64,24 @@ export function strokeAligned(
     context.save();
     try {
       context.clip(path, fillRule);
-      strokeBothSides(context, line, path);
+      strokeBothSides(context, line, path, thinnest);
     } finally {
       context.restore();
     }
   } else {
-    applyStrokeStyle(context, line);
+    applyStrokeStyle(context, line, { thinnest });
     context.stroke(path);
   }
 }
 
 /** Strokes a path so that each side of its outline has the whole width. */
-export function strokeBothSides(context: CanvasRenderingContext2D, node: Node, path: Path2D): void {
-  applyStrokeStyle(context, node, 2);
+export function strokeBothSides(
+  context: CanvasRenderingContext2D,
+  node: Node,
+  path: Path2D,
+  thinnest?: number,
+): void {
+  applyStrokeStyle(context, node, { widthFactor: 2, thinnest });
   context.stroke(path);
 }
 
