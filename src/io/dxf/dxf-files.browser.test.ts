@@ -40,11 +40,15 @@ const plan = (units: number, w: number, h: number) =>
     }),
   );
 
-/** Opens a drawing and takes what is proposed; answers that, and the document. */
-async function opened(bytes: Uint8Array): Promise<{ said: string; doc: ImportedDocument }> {
+/** Opens a drawing at the scale that is proposed, or at another; answers what the dialog says, and the document. */
+async function opened(bytes: Uint8Array, other?: string): Promise<{ said: string; doc: ImportedDocument }> {
   const opening = openDxf(app, bytes, 'Plan.dxf');
   await expect.poll(() => topDialog()?.textContent ?? '').toContain('One drawing unit is');
   const [unit, scale] = topDialog()!.querySelectorAll<HTMLInputElement>('select, input');
+  if (other) {
+    scale.value = other;
+    scale.dispatchEvent(new Event('input', { bubbles: true }));
+  }
   const said = `${unit.value} ${scale.value} ${topDialog()!.querySelector('[aria-live]')!.textContent}`;
   await pressInDialog('OK');
   return { said, doc: (await opening)! };
@@ -71,6 +75,14 @@ test('a drawing has the size that its file tells, and a page as large', async ()
   expect(site.said).toMatch(/^m 0\.1 The drawing will be 40 m x 20 m\. .* so a scale of 1:10 is proposed\.$/);
   // What these say of themselves holds for no other.
   expect((await opened(plan(0, 400, 200))).said).toContain('mm 1 ');
+});
+
+test('a scale may be a ratio, and is proposed again for drawings without a unit only', async () => {
+  expect((await opened(plan(4, 5000, 3000), '1:100')).said).toBe('mm 1:100 The drawing will be 50 mm x 30 mm.');
+  expect((await opened(plan(0, 30, 20))).said).toContain('mm 1 ');
+  expect((await opened(plan(0, 30, 20), '2 : 1')).said).toContain('60 mm x 40 mm');
+  expect((await opened(plan(0, 30, 20), '0,5')).said).toContain('mm 0,5 The drawing will be 15 mm');
+  expect((await opened(plan(0, 30, 20))).said).toContain('mm 0.5 ');
 });
 
 test('placing a drawing is one step, and cancelling none', async () => {

@@ -4,8 +4,8 @@ import { formatLength, UNITS } from '../../core/document/units';
 import { MAX_SIDE } from '../../files/format/check-root';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
-import { askEntries, formKit } from '../../shell/ui/form-kit';
-import { type DxfScale, pointsPerUnit, reductionToFit, unitOfFile } from './dxf-scale';
+import { askEntries, EntryError, formKit } from '../../shell/ui/form-kit';
+import { type DxfScale, parseScale, pointsPerUnit, reductionToFit, unitOfFile } from './dxf-scale';
 import type { DxfDrawing } from './read/parse-dxf';
 import { DXF_UNITS, dxfUnit } from './units';
 
@@ -42,16 +42,19 @@ export async function dxfImportDialog(
   }));
   const unit = formKit.select(units, proposed.unit);
   const scale = buildElement('input', {
-    ...{ type: 'number', min: '0.000001', step: 'any', 'aria-label': 'Scale factor' },
+    ...{ type: 'text', autocomplete: 'off', spellcheck: 'false', 'aria-label': 'Scale factor' },
     value: String(Number((proposed.scale / reduction).toPrecision(12))),
   });
   const size = buildElement('p.form-help', { 'aria-live': 'polite' });
-  const read = (): DxfScale => ({
-    unit: unit.value,
-    scale: Number(scale.value) > 0 ? Number(scale.value) : 1,
-  });
+  const entered = (): DxfScale => ({ unit: unit.value, scale: parseScale(scale.value) });
+  const read = (): DxfScale => {
+    const chosen = entered();
+    if (chosen.scale) return chosen;
+    throw new EntryError('Enter the scale as a ratio such as 1:100, or as a number above 0.', scale);
+  };
   const showSize = (): void => {
-    const shown = sizeAt(read());
+    const chosen = entered();
+    const shown = chosen.scale ? sizeAt(chosen) : null;
     if (shown) size.textContent = sizeSentence(shown, reduction, lengthIn(toldIn ?? unit.value));
   };
   for (const control of [unit, scale]) control.addEventListener('input', showSize);
@@ -78,8 +81,8 @@ export async function dxfImportDialog(
     read,
   });
   if (!chosen) return null;
-  // What a file says of its size holds for no other; what people enter may.
-  if (!code || !isEqual(chosen, offered)) app.prefs.set('interop.dxf', chosen);
+  // What is entered for a plan that names its unit, or proposed since it is large, says nothing of other files.
+  if (!code && !isEqual(chosen, offered)) app.prefs.set('interop.dxf', chosen);
   return { ...chosen, unitPt: pointsPerUnit(chosen) };
 }
 

@@ -1,4 +1,5 @@
 import { declarePreferences } from '../../core/document/preferences';
+import { evaluateExpression } from '../../core/document/units';
 import { MAX_SIDE } from '../../files/format/check-root';
 import type { DxfDrawing } from './read/parse-dxf';
 import { DXF_INSUNITS, DXF_UNITS, dxfUnit } from './units';
@@ -19,6 +20,13 @@ declarePreferences({ 'interop.dxf': { unit: 'mm', scale: 1 } });
 
 export function pointsPerUnit({ unit, scale }: DxfScale): number {
   return dxfUnit(unit).pt * scale;
+}
+
+/** A scale as people write it: a factor such as 0.01, or a ratio such as 1:100. NaN for what is no scale. */
+export function parseScale(text: string): number {
+  const parts = text.split(':').map(part => Number(part) || evaluateExpression(part));
+  const scale = parts.length > 2 ? Number.NaN : parts[0] / (parts[1] ?? 1);
+  return scale > 0 && Number.isFinite(scale) ? scale : Number.NaN;
 }
 
 /** The unit that a file names, if dialogs offer it. */
