@@ -78,7 +78,9 @@ test('a drawing has the size that its file tells, and a page as large', async ()
 });
 
 test('a scale may be a ratio, and is proposed again for drawings without a unit only', async () => {
-  expect((await opened(plan(4, 5000, 3000), '1:100')).said).toBe('mm 1:100 The drawing will be 50 mm x 30 mm.');
+  expect((await opened(plan(4, 5000, 3000), '1:100')).said).toBe(
+    'mm 1:100 The drawing will be 50 mm x 30 mm.',
+  );
   expect((await opened(plan(0, 30, 20))).said).toContain('mm 1 ');
   expect((await opened(plan(0, 30, 20), '2 : 1')).said).toContain('60 mm x 40 mm');
   expect((await opened(plan(0, 30, 20), '0,5')).said).toContain('mm 0,5 The drawing will be 15 mm');

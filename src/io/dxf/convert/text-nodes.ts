@@ -68,7 +68,7 @@ export function textNodeOf(entity: DxfRecord, matrix: Matrix, { families, fill }
     ...CHAR_DEFAULTS,
     fontFamily: dxfFontFamily(dxfName(entity, 7), families),
     fontSize: round((height / CAPITALS) * place.scale),
-    horizontalScale: Math.round((dxfNumber(entity, 41, 1) || 1) * 100),
+    horizontalScale: round((dxfNumber(entity, 41, 1) || 1) * 100),
   };
   if (isFitted) {
     const share = (Math.hypot(endX - x, endY - y) * place.scale) / widthOf(text, char);

@@ -31,12 +31,12 @@ test('bulges are arcs to the left of the line, also from the last vertex back to
       ],
       false,
     )!;
-  expect(ends(half(1))[1]).toEqual([expect.closeTo(1), expect.closeTo(-1)]);
-  expect(ends(half(-1))[1]).toEqual([expect.closeTo(1), expect.closeTo(1)]);
+  expect(ends(half(1))[2]).toEqual([expect.closeTo(1), expect.closeTo(-1)]);
+  expect(ends(half(-1))[2]).toEqual([expect.closeTo(1), expect.closeTo(1)]);
   for (const bulge of [0.2, 1, 3, -5]) {
     const radius = (1 + bulge ** 2) / (2 * Math.abs(bulge));
     const centre = (1 / bulge - bulge) / 2;
-    for (const [x, y] of sampled(half(bulge))) expect(Math.hypot(x - 1, y - centre)).toBeCloseTo(radius, 2);
+    for (const [x, y] of sampled(half(bulge))) expect(Math.hypot(x - 1, y - centre)).toBeCloseTo(radius, 4);
   }
   const corners = [
     { x: 0, y: 0, bulge: 0 },
@@ -44,7 +44,7 @@ test('bulges are arcs to the left of the line, also from the last vertex back to
     { x: 1, y: 1, bulge: 1 },
   ];
   const closed = bulgePolyline(corners, true)!;
-  expect(closed.items.map(({ c1 }) => !!c1)).toEqual([false, false, false, true, true]);
+  expect(closed.items.map(({ c1 }) => !!c1)).toEqual([...[false, false, false], ...[true, true, true, true]]);
   expect(ends(closed).at(-1)).toEqual([0, 0]);
 });
 

@@ -41,8 +41,8 @@ export class DxfPathBuilder {
 const FULL_TURN = 2 * Math.PI;
 
 /**
- * The arc of an ellipse between two parameters in radians, in cubic pieces of at most a quarter each. It runs clockwise
- * where the end is lower. A radius below 0 mirrors the ellipse.
+ * The arc of an ellipse between two parameters in radians, in cubic pieces. It runs clockwise where the end is lower. A
+ * radius below 0 mirrors the ellipse.
  */
 export function ellipticalArcCubics(
   cx: number,
@@ -59,11 +59,13 @@ export function ellipticalArcCubics(
     cy + rx * u * sin + ry * v * cos,
   ];
   const at = (t: number) => place(Math.cos(t), Math.sin(t));
-  const count = Math.max(1, Math.ceil(Math.abs(end - start) / (Math.PI / 2) - 1e-9));
+  const isFullTurn = Math.abs(Math.abs(end - start) - FULL_TURN) < 1e-9;
+  // Quarters would swell by a quarter of a millimetre in a metre. Whole ellipses have the four anchors of drawn ones.
+  const largest = isFullTurn ? Math.PI / 2 : Math.PI / 4;
+  const count = Math.max(1, Math.ceil(Math.abs(end - start) / largest - 1e-9));
   const step = (end - start) / count;
   const reach = (4 / 3) * Math.tan(step / 4);
   const first = at(start);
-  const isFullTurn = Math.abs(Math.abs(end - start) - FULL_TURN) < 1e-9;
   const segments = Array.from({ length: count }, (_, i): DxfPiece => {
     const [a, b] = [start + i * step, start + (i + 1) * step];
     const [cosA, sinA, cosB, sinB] = [Math.cos(a), Math.sin(a), Math.cos(b), Math.sin(b)];

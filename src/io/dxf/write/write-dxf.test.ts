@@ -10,6 +10,7 @@ import { convertDxf } from '../convert/convert-dxf';
 import { decodeDxfText } from '../read/decode-text';
 import { parseDxf } from '../read/parse-dxf';
 import { dxfNumber, dxfValue } from '../read/records';
+import { converted } from '../test-drawing';
 import { clipPolylineInside } from './clipped-view';
 import { dashedPieces } from './dashes';
 import { encodeDxf, formatDxfNumber } from './line-writer';
@@ -59,6 +60,9 @@ test('outlines become the plainest objects that draw them, a millimetre long eac
   expect([dxfNumber(circle, 40), dxfNumber(oval, 40), dxfNumber(oval, 370)]).toEqual([10, 0.5, 35]);
   const handles = [...text.matchAll(/\r\n5\r\n(\w+)/g)].map(([, handle]) => Number.parseInt(handle, 16));
   expect(Math.max(...handles)).toBe(handles[0]);
+  // Other programs draw holes as two arcs.
+  const hole = converted({ ENTITIES: '0 LWPOLYLINE\n70 1\n10 20\n20 -50\n42 1\n10 40\n20 -50\n42 1' });
+  expect(written([...hole.nodes.values()], { unit: 'pt' }).types).toBe('CIRCLE');
   const old = written(shapes, { version: 'R12', unit: 'm' });
   expect(old.types).toBe('POLYLINE LINE POLYLINE POLYLINE POLYLINE');
   expect(old.text).not.toMatch(/OBJECTS|CLASSES|AcDb/);
@@ -126,6 +130,18 @@ test('turned and mirrored text comes back as it was', () => {
     const { drawing } = written([createText('Größe', 0, 0, { transform: [...transform] })], { unit: 'pt' });
     const [node] = [...convertDxf(drawing, { unitPt: 1 }).nodes.values()] as TextNode[];
     expect(node.transform.slice(0, 4)).toEqual(transform.slice(0, 4).map(value => expect.closeTo(value, 5)));
+  }
+});
+
+test('stretched letters are as high and as wide as they were', () => {
+  for (const [transform, height, width] of [
+    [[3, 0, 0, 1, 20, 30], 1, 3],
+    [[0, 1, -4, 0, 20, 30], 4, 0.25],
+    [[1, 0, -0.5, 2, 20, 30], 2, 0.5],
+  ] as const) {
+    const { drawing } = written([createText('Size', 0, 0, { transform: [...transform] })], { unit: 'pt' });
+    const [text] = drawing.entities;
+    expect([dxfNumber(text, 40), dxfNumber(text, 41)]).toEqual([expect.closeTo(height * 8.4), width]);
   }
 });
 

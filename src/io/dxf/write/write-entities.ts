@@ -1,6 +1,6 @@
 import type { TextNode } from '../../../core/document/node';
 import { hasInHandle, hasOutHandle } from '../../../core/geometry/curves';
-import { applyMatrix, matrixScaleFactor } from '../../../core/geometry/matrix';
+import { applyMatrix } from '../../../core/geometry/matrix';
 import type { Anchor, Point, Rect, Subpath } from '../../../core/geometry/types';
 import { layoutText } from '../../../type/engine/layout';
 import { colorToInt24, nearestAci } from '../colors';
@@ -155,7 +155,8 @@ export class DxfEntityWriter extends DxfLineWriter {
     this.writeEntityHead('ELLIPSE', pen, 'AcDbEllipse');
     this.point(10, this.at(center));
     this.point(11, [axis.x * scale, -axis.y * scale]);
-    this.pairs(210, 0, 220, 0, 230, 1, 40, shorter / longer, 41, 0, 42, 2 * Math.PI);
+    // With fewer digits than there are, the ellipse would stay open.
+    this.pairs(210, 0, 220, 0, 230, 1, 40, String(shorter / longer), 41, 0, 42, String(2 * Math.PI));
   }
 
   /** One cubic piece after the other, each between two knots. */
@@ -196,20 +197,23 @@ export class DxfEntityWriter extends DxfLineWriter {
   /** Writes each line of a text, cut where its look changes. */
   writeDxfText(node: TextNode, layer: string): void {
     const { transform } = node;
-    const isMirrored = transform[0] * transform[3] < transform[1] * transform[2];
-    const size = (matrixScaleFactor(transform) || 1) * this.writing.scale * CAPITALS;
+    const area = transform[0] * transform[3] - transform[1] * transform[2];
     for (const { text, place, direction, style } of textPieces(layoutText(node))) {
       const [from, to] = [place, { x: place.x + direction.x, y: place.y + direction.y }].map(({ x, y }) =>
         applyMatrix(transform, x, y),
       );
       const rotation = (-Math.atan2(to.y - from.y, to.x - from.x) * 180) / Math.PI;
+      // Letters that were stretched are as high as they stand on their line, and the rest is their width.
+      const along = Math.hypot(to.x - from.x, to.y - from.y) / Math.hypot(direction.x, direction.y) || 1;
+      const up = Math.abs(area) / along || 1;
+      const wider = ((along / up) * style.horizontalScale) / 100;
       const color = paintColor(style.fill) ?? '#000000';
       this.writeEntityHead('TEXT', { layer, color }, 'AcDbText');
       this.point(10, this.at(from));
-      this.pairs(40, style.fontSize * size, 1, escapedText(text));
+      this.pairs(40, style.fontSize * up * this.writing.scale * CAPITALS, 1, escapedText(text));
       if (Math.abs(rotation) > 1e-6) this.pair(50, rotation);
-      if (isMirrored) this.pair(71, UPSIDE_DOWN);
-      if (style.horizontalScale !== 100) this.pair(41, style.horizontalScale / 100);
+      if (area < 0) this.pair(71, UPSIDE_DOWN);
+      if (Math.abs(wider - 1) > 1e-6) this.pair(41, wider);
       this.pair(7, this.r12 ? 'STANDARD' : 'Standard');
       if (!this.r12) this.pair(100, 'AcDbText');
     }
@@ -234,29 +238,28 @@ interface RoundOutline {
   rv: number;
 }
 
-const KAPPA = 0.5522847498;
-
-/** The ellipse that four anchors draw; null for any other outline. */
+/** The ellipse that four or eight anchors draw; null for any other outline. */
 function ellipseOf(anchors: readonly Anchor[], closed: boolean): RoundOutline | null {
-  if (!closed || anchors.length !== 4) return null;
-  const mean = (key: 'x' | 'y') => anchors.reduce((sum, anchor) => sum + anchor[key], 0) / 4;
+  const { length } = anchors;
+  if (!closed || (length !== 4 && length !== 8)) return null;
+  const mean = (key: 'x' | 'y') => anchors.reduce((sum, anchor) => sum + anchor[key], 0) / length;
   const center = { x: mean('x'), y: mean('y') };
-  const from = (place: Point): Point => ({ x: place.x - center.x, y: place.y - center.y });
-  const [u, v] = anchors.map(from);
+  const [u, v] = [anchors[0], anchors[length / 4]].map(({ x, y }) => ({ x: x - center.x, y: y - center.y }));
   const [ru, rv] = [Math.hypot(u.x, u.y), Math.hypot(v.x, v.y)];
   const longer = Math.max(ru, rv);
   const near = 0.001 * longer;
   if (Math.min(ru, rv) <= 1e-9 || Math.abs(u.x * v.x + u.y * v.y) > near * longer) return null;
-  const isRound = anchors.every((anchor, i) => {
-    const [own, next, opposite] = [anchor, anchors[(i + 1) % 4], anchors[(i + 2) % 4]].map(from);
-    const before = from(anchors[(i + 3) % 4]);
-    const leaves = Math.hypot(anchor.ox - anchor.x - KAPPA * next.x, anchor.oy - anchor.y - KAPPA * next.y);
-    const arrives = Math.hypot(
-      anchor.ix - anchor.x - KAPPA * before.x,
-      anchor.iy - anchor.y - KAPPA * before.y,
+  const step = (2 * Math.PI) / length;
+  const reach = (4 / 3) * Math.tan(step / 4);
+  const isRound = anchors.every(({ x, y, ix, iy, ox, oy }, i) => {
+    const [cos, sin] = [Math.cos(i * step), Math.sin(i * step)];
+    const on = { x: center.x + cos * u.x + sin * v.x, y: center.y + cos * u.y + sin * v.y };
+    const along = { x: reach * (cos * v.x - sin * u.x), y: reach * (cos * v.y - sin * u.y) };
+    return (
+      Math.hypot(x - on.x, y - on.y) <= near &&
+      Math.hypot(ox - x - along.x, oy - y - along.y) <= 4 * near &&
+      Math.hypot(ix - x + along.x, iy - y + along.y) <= 4 * near
     );
-    const isOpposite = Math.hypot(own.x + opposite.x, own.y + opposite.y) <= near;
-    return isOpposite && leaves <= 4 * near && arrives <= 4 * near;
   });
   return isRound ? { center, u, v, ru, rv } : null;
 }
