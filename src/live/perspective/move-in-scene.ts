@@ -1,4 +1,6 @@
-import { collectSubtree, transformSubtreePaints } from '../../core/bounds/transform-nodes';
+import { geometricBounds } from '../../core/bounds/node-bounds';
+import { unionRect } from '../../core/bounds/rects';
+import { collectSubtree, transformNodes, transformSubtreePaints } from '../../core/bounds/transform-nodes';
 import type { Document } from '../../core/document/document';
 import type { Transaction } from '../../core/document/history';
 import type { Node } from '../../core/document/node';
@@ -9,8 +11,8 @@ import { translateMatrix } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
 import { copyInPlace } from '../../tools/base/copy-in-place';
 import { type Gesture, isDragged, showDistance } from '../../tools/base/gesture';
-import { attachToPlane } from './attach-to-plane';
-import type { PerspectiveGrid } from './perspective-grid';
+import { attachToPlane, wayOntoPlane } from './attach-to-plane';
+import type { PerspectiveGrid, PerspectivePlane } from './perspective-grid';
 import {
   attachmentArtBounds,
   attachmentFrame,
@@ -71,37 +73,37 @@ class MovingScene {
   private readonly press: Point;
   private readonly art: MovingArt[];
   private readonly plain: ReadonlyMap<string, Node>;
-  /** Where the pointer was when the way of moving last changed. */
-  private from: Point;
   private isPerpendicular = false;
 
   constructor(editor: Editor, press: Point) {
     const { doc } = editor;
     this.editor = editor;
-    this.press = this.from = press;
+    this.press = press;
     const isPlain = (id: string) => !isPerspectiveAttachment(doc.get(id));
     const top = editor.topSelection();
     const plane = activePlane(editor);
-    if (plane && top.some(isPlain))
-      editor.select([...top.filter(id => !isPlain(id)), ...attachToPlane(doc, top.filter(isPlain), plane)]);
+    let taken = new Map<string, Point>();
+    if (plane && top.some(isPlain)) {
+      taken = putOnPlane(doc, top.filter(isPlain), plane, press);
+      editor.select([...top.filter(id => !isPlain(id)), ...taken.keys()]);
+    }
     const ids = editor.topSelection();
-    this.art = ids.filter(id => !isPlain(id)).map(id => new MovingArt(doc, id));
+    this.art = ids.filter(id => !isPlain(id)).map(id => new MovingArt(doc, id, taken.get(id) ?? press));
     this.plain = collectSubtree(doc, ids.filter(isPlain));
   }
 
   follow(event: ToolEvent, isPerpendicular: boolean): void {
-    const { editor, art, press, from } = this;
+    const { editor, art, press } = this;
     if (isPerpendicular !== this.isPerpendicular) {
       this.isPerpendicular = isPerpendicular;
-      for (const each of art) each.settle();
-      this.from = { x: event.x, y: event.y };
+      for (const each of art) each.settle(event);
       return;
     }
     const { snap } = perspectiveViewState(editor);
     const reach = snap ? 6 / editor.view.zoom : 0;
     for (const each of art) {
-      if (isPerpendicular) each.moveAway(event.x - from.x, event.y - from.y, reach);
-      else each.slide(from, event, event.shift, reach);
+      if (isPerpendicular) each.moveAway(event, reach);
+      else each.slide(event, event.shift, reach);
     }
     const by = straight({ x: event.x - press.x, y: event.y - press.y }, event.shift);
     if (this.plain.size) transformSubtreePaints(editor.doc, this.plain, translateMatrix(by.x, by.y));
@@ -113,6 +115,26 @@ class MovingScene {
       editor.feedback = { sx: event.sx, sy: event.sy, text };
     }
   }
+}
+
+/**
+ * Puts plain objects on a plane, and answers their groups with the points from which a drag of them counts. What lies
+ * beside the plane is first taken over its middle, so that it gets the same size wherever it comes from.
+ */
+function putOnPlane(
+  doc: Document,
+  ids: readonly string[],
+  plane: PerspectivePlane,
+  press: Point,
+): Map<string, Point> {
+  const box = ids.reduce<Rect | null>(
+    (union, id) => unionRect(union, geometricBounds(doc, doc.get(id))),
+    null,
+  );
+  const way = box && wayOntoPlane(doc, plane, { x: box.x + box.w / 2, y: box.y + box.h / 2 });
+  if (way) transformNodes(doc, ids, translateMatrix(way.x, way.y));
+  const from = way ? { x: press.x + way.x, y: press.y + way.y } : press;
+  return new Map(attachToPlane(doc, ids, plane).map(id => [id, from]));
 }
 
 /** One group in perspective on its way. */
@@ -127,8 +149,10 @@ class MovingArt {
   readonly live: PlaneAttachment;
   private readonly start: ReadonlyMap<string, Node>;
   private base: { offset: number; shift: Point };
+  /** Where the pointer was when the way of moving last changed. */
+  private from: Point;
 
-  constructor(doc: Document, id: string) {
+  constructor(doc: Document, id: string, from: Point) {
     const group = doc.get(id);
     if (!isPerspectiveAttachment(group)) throw new Error(`${id} isn't in perspective`);
     this.doc = doc;
@@ -139,16 +163,18 @@ class MovingArt {
     this.box = attachmentArtBounds(doc, group);
     this.start = collectSubtree(doc, group.children);
     this.base = { offset: this.offset, shift: this.shift };
+    this.from = from;
   }
 
   /** What follows is counted from here. */
-  settle(): void {
+  settle({ x, y }: Point): void {
     this.base = { offset: this.offset, shift: this.shift };
+    this.from = { x, y };
   }
 
-  /** Moves the art on its plane as the pointer went from one place of the page to another. */
-  slide(from: Point, to: Point, isStraight: boolean, reach: number): void {
-    const { box, base, grid } = this;
+  /** Moves the art on its plane as the pointer went on the page. */
+  slide(to: Point, isStraight: boolean, reach: number): void {
+    const { box, base, grid, from } = this;
     const frame = this.frameAt(this.offset);
     const [start, end] = [unprojectToPlane(frame, from.x, from.y), unprojectToPlane(frame, to.x, to.y)];
     if (!box || !start || !end) return;
@@ -168,8 +194,8 @@ class MovingArt {
   }
 
   /** Moves the art with its plane, so that its middle is seen as far away as the pointer went. */
-  moveAway(dx: number, dy: number, reach: number): void {
-    const offset = this.solveOffset(dx, dy, reach);
+  moveAway({ x, y }: Point, reach: number): void {
+    const offset = this.solveOffset(x - this.from.x, y - this.from.y, reach);
     const { base, box, live } = this;
     this.offset = offset;
     // Seen from behind, the plane counts the other way.

@@ -5,6 +5,7 @@ import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { createText } from '../../core/document/create-node';
 import type { PathNode, TextNode } from '../../core/document/node';
+import { cornerWidgetTargets } from '../../tools/widgets/corner-targets';
 import { attachToPlane } from './attach-to-plane';
 import { perspectiveCamera, projectGridPoint } from './camera';
 import { docPerspectiveGrid } from './document-grid';
@@ -132,6 +133,35 @@ test('the selection tool attaches plain objects and moves them in the scene', ()
   drag(middle(), [middle()[0] + 30, middle()[1]], { alt: true });
   expect(groups()).toHaveLength(2);
   expect(steps()).toEqual(['Move', 'Move', 'Move', 'Move', 'Duplicate']);
+});
+
+test('art dragged onto a plane has the same size there wherever it comes from', () => {
+  const { app, editor } = hand;
+  const { doc } = editor;
+  setPerspectiveView(editor, { plane: 'right', snap: false });
+  app.setTool('perspective-select');
+  const to = at('right', 200, 150);
+  for (const from of [
+    [60, 60],
+    [120, 700],
+    [250, 400],
+    [590, 30],
+  ] as [number, number][]) {
+    doc.transact('', () => doc.insert(rectPath(`s${from[0]}`, from[0] - 20, from[1] - 20, 40, 40), 'layer'));
+    drag(from, to);
+  }
+  const boxes = groups().map(group => geometricBounds(doc, group)!);
+  expect(boxes).toHaveLength(4);
+  for (const { x, y, w, h } of boxes) {
+    expect(Math.hypot(x + w / 2 - to[0], y + h / 2 - to[1])).toBeLessThan(2);
+    expect(h).toBeCloseTo(boxes[0].h, 0);
+  }
+  // What is on the plane isn't where its own coordinates are.
+  app.setTool('selection');
+  editor.select(['plain']);
+  expect(cornerWidgetTargets(app)).toHaveLength(4);
+  editor.select(['s60']);
+  expect(cornerWidgetTargets(app)).toEqual([]);
 });
 
 test('many objects on a wall are dragged as they will be seen', () => {
