@@ -8,7 +8,7 @@ import type { Editor } from '../core/editor/editor';
 import { generateLive, type LiveResult } from '../core/live/generate-live';
 import { nodePath } from '../core/render/node-path';
 import { OverlayBatch } from '../core/render/overlay-batch';
-import { layerColorOf } from '../core/render/selection-outlines';
+import { layerColorOf, outlineLeaves } from '../core/render/selection-outlines';
 import { editingSymbolId } from './editing/symbol-editing-mode';
 import { sharedArtwork } from './model/shared-artwork';
 import { getSymbol } from './model/symbol-store';
@@ -33,19 +33,15 @@ export function paintSymbolOverlay(context: CanvasRenderingContext2D, editor: Ed
   const instances = selected.flatMap(node => instancesUnder(doc, node));
   outline(context, editor, instances, 1);
   outlineParts(context, editor);
-  for (const node of selected) if (isInstance(node)) markRegistrationPoint(context, editor, node);
+  const shown = new Set<Node>(instances);
+  for (const node of selected)
+    if (isInstance(node) && shown.has(node)) markRegistrationPoint(context, editor, node);
   drawSliceGuides(context, editor);
 }
 
+/** The instances that a node is or holds, where they stand on the page as they are. */
 function instancesUnder(doc: DocumentView, node: Node): SymbolInstance[] {
-  const found: SymbolInstance[] = [];
-  const search = (each: Node | undefined): void => {
-    if (isInstance(each)) found.push(each);
-    else if (each?.type === 'group')
-      for (const id of each.children) if (found.length < MOST_OUTLINED) search(doc.get(id));
-  };
-  search(node);
-  return found;
+  return outlineLeaves(doc, node).filter(isInstance).slice(0, MOST_OUTLINED);
 }
 
 function outline(

@@ -9,6 +9,7 @@ import {
 import { applyMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import type { CornerType, Point, RectShape } from '../../core/geometry/types';
 import { sameValues } from '../../core/live/generate-live';
+import { outlineLeaves } from '../../core/render/selection-outlines';
 import type { App } from '../../shell/app/app';
 import { radiiOf, typesOf } from '../../shell/panels/live-shape-fields';
 
@@ -71,6 +72,8 @@ function findTargets(editor: Editor, toolId: string): CornerTarget[] {
   for (const id of toolId === 'selection' ? editor.topSelection() : selection) {
     const node = doc.get(id);
     if (!isCornered(node) || doc.isLocked(id) || doc.isHidden(id)) continue;
+    // What lies on a plane or in an envelope is seen elsewhere.
+    if (!outlineLeaves(doc, node).length) continue;
     anchors += node.anchors.length;
     if (anchors > MOST_ANCHORS) return [];
     const isRect = node.shape?.kind === 'rect';
