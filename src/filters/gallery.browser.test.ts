@@ -1,16 +1,22 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
-import { createGroup } from '../core/document/create-node';
+import { containsRect, inflateRect } from '../core/bounds/rects';
+import { createGroup, createText } from '../core/document/create-node';
 import type { Document } from '../core/document/document';
 import type { Effect, PathNode } from '../core/document/node';
+import { CHAR_DEFAULTS } from '../core/document/node-defaults';
 import { describeEffect, makeEffect } from '../core/live/effect-types';
 import { drawLayers } from '../core/render/draw-node';
+import { inkBounds } from '../core/render/ink-bounds';
 import { openEffectDialog } from '../effects/effect-commands';
 import { installVectorEffects } from '../effects/install';
 import { installAppearance } from '../effects/install-appearance';
+import { slowPictures } from '../effects/raster/filter-pictures';
+import { inkedBounds } from '../effects/raster/inked-bounds';
 import type { App } from '../shell/app/app';
 import { installPixelEffects } from './install';
+import type { FilterJob } from './pixel/filter-job';
 import { makeGalleryEntry } from './pixel/gallery/gallery-stack';
 
 let app: App;
@@ -61,6 +67,23 @@ describe('a filtered object', () => {
     expect(pixels(doc, 5, 5)).not.toBe(before);
     doc.undo();
     expect(pixels(doc, 5, 5)).toBe(before);
+  });
+
+  it('has its picture made once for all who ask for it meanwhile, and anew where that was given up', async () => {
+    const doc = drawing(rectPath('a', 0, 0, 700, 500, { fill: red, ...filtered('grain') }));
+    const finishes = [1, 2, 3].flatMap(() => slowPictures(doc, doc.get('a')!, {}));
+    const run = vi.fn(async ({ bytes }: FilterJob) => bytes).mockRejectedValueOnce(new Error('Cancelled'));
+    const results = await Promise.allSettled(finishes.map(finish => finish(run)));
+    expect(results.map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'fulfilled']);
+    expect(run).toHaveBeenCalledTimes(2);
+  });
+
+  it('has no pixels for the room that bounds leave around letters', () => {
+    const char = { ...CHAR_DEFAULTS, fontSize: 80, fill: red };
+    const doc = drawing({ ...createText('Sale', 100, 200, { char }), id: 't', ...filtered('grain') });
+    const [ink, drawn] = [inkedBounds(doc, doc.get('t')!)!, inkBounds(doc, [doc.get('t')!], 2)!];
+    expect(containsRect(ink, drawn)).toBe(true);
+    expect(containsRect(inflateRect(drawn, 10), ink)).toBe(true);
   });
 
   it('stays as it is where a later version has stored a filter that is unknown here', () => {

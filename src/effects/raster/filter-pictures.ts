@@ -1,11 +1,10 @@
-import { sharedBounds } from '../../core/bounds/node-bounds';
 import { inflateRect, transformRectBounds } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import { invertMatrix, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
-import { sameValues } from '../../core/live/generate-live';
-import { imagesMissedBy, missImages } from '../../core/render/decoded-images';
+import { recordsBelow, sameValues } from '../../core/live/generate-live';
+import { decodedImage, imagesMissedBy, missImages } from '../../core/render/decoded-images';
 import { drawNode } from '../../core/render/draw-node';
 import type { DrawOptions } from '../../core/render/draw-options';
 import { type NodePicture, picturesNode, pictureWithEffects } from '../../core/render/node-pictures';
@@ -18,6 +17,7 @@ import { artworkIdentity } from './artwork-identity';
 import { beforeEffect } from './before-effect';
 import { documentRasterSettings } from './document-raster-settings';
 import { beginSoon, type Finish, finishLater } from './finish-pictures';
+import { inkedBounds } from './inked-bounds';
 import {
   hasRoomFor,
   holdPicture,
@@ -118,6 +118,11 @@ export function filteredPicture(
   if (shown) return shown;
   const isOnCanvas = options.drafts === 'canvas';
   if (known && !known.picture && isOnCanvas) return null;
+  const title = `${options.drafts} ${node.id} ${node.effects!.indexOf(effect)}`;
+  const earlier = latest.get(title);
+  const stays = earlier && placed({ ...earlier, effect, identity, isDraft: true }, task, scale, options);
+  // The view is drawn again when the photo has come.
+  if (isOnCanvas && awaitsPhoto(doc, node)) return stays ?? null;
   const source = beforeEffect(node, node.effects!.indexOf(effect));
   const area = areaOf(doc, source, task);
   if (!area) return null;
@@ -129,11 +134,10 @@ export function filteredPicture(
       whole = jobFor(doc, source, task, area, area.k, { ...options, drafts: PART });
     }
     const { job, name, isComplete } = whole;
-    const picture = keptPicture(name) ?? keepPicture(name, pictureOf(job, await run(job)));
+    const picture = await pictureBeside(job, name, run);
     if (options.strict) holdPicture(picture);
     remember(node, { effect, identity: isComplete ? identity : [{}], picture, area, isDraft: false });
   };
-  const title = `${options.drafts} ${node.id} ${node.effects!.indexOf(effect)}`;
   const isAhead = options.drafts === AHEAD;
   if ((isAhead || options.drafts === PART_AHEAD) && cost > QUICK) {
     if (hasRoomFor(area.w * area.h, !!options.strict)) roughParts.push(finish);
@@ -144,24 +148,20 @@ export function filteredPicture(
   // Many objects that come into sight at once, or a filter that runs for the first time, would hold up the frame: they
   // are shown without it until a worker has made drafts.
   if (isOnCanvas && (spent > QUICK || (cost > NOTHING && !costs.has(costName(task))))) {
-    const earlier: Made = {
-      ...(latest.get(title) ?? { picture: null, area }),
-      effect,
-      identity,
-      isDraft: true,
+    const pending: Made = {
+      ...(stays ? earlier! : { picture: null, area }),
+      ...{ effect, identity, isDraft: true },
     };
-    const stays = placed(earlier, task, scale, options);
-    const pending = stays ? earlier : { ...earlier, picture: null };
     remember(node, pending);
     const roughArea = areaOf(doc, source, task, area.k * (cost > QUICK ? roughest : 1))!;
     beginSoon(title, async run => {
       const { job, name } = jobFor(doc, source, task, roughArea, area.k, options);
-      const picture = keptPicture(name) ?? keepPicture(name, pictureOf(job, await run(job)));
+      const picture = await pictureBeside(job, name, run);
       if (made.get(node)?.includes(pending))
         remember(node, { effect, identity, picture, area: roughArea, isDraft: true });
     });
     finishLater(title, finish);
-    return stays;
+    return stays ?? null;
   }
   const left = options.drafts ? Math.max(NOTHING, QUICK - spent) : QUICK;
   // Who asks but once, such as a list of layers, gets as many pixels as it shows.
@@ -177,6 +177,37 @@ export function filteredPicture(
   if (isDraft && options.drafts === PART) roughParts.push(finish);
   else if (isDraft && options.drafts) finishLater(title, finish);
   return placed(result, task, scale, options);
+}
+
+/** Whether a picture in a node is still being decoded. */
+function awaitsPhoto(doc: DocumentView, node: Node): boolean {
+  const { loading } = imagesMissedBy(() => {
+    for (const record of [node, ...recordsBelow(doc, node)])
+      if (record.type === 'image' && !record.hidden) decodedImage(doc, record.asset);
+  });
+  return loading.length > 0;
+}
+
+/** The pictures that workers are making, by their names. */
+const inWork = new Map<string, Promise<KeptPicture>>();
+
+/** Has a picture made beside the page, once for all who ask for it meanwhile. */
+async function pictureBeside(
+  job: FilterJob,
+  name: string,
+  run: (job: FilterJob) => Promise<FilterJob['bytes']>,
+): Promise<KeptPicture> {
+  // Whoever began it may have given it up.
+  while (inWork.has(name)) await inWork.get(name)!.catch(() => {});
+  const kept = keptPicture(name);
+  if (kept) return kept;
+  const work = run(job).then(bytes => keepPicture(name, pictureOf(job, bytes)));
+  inWork.set(name, work);
+  try {
+    return await work;
+  } finally {
+    inWork.delete(name);
+  }
 }
 
 /** Finds out how to work out beside the page what of a node's picture takes long. The node isn't drawn for it. */
@@ -236,7 +267,7 @@ function areaOf(
   { bounds, axes, outset, cost }: FilterTask,
   wanted?: number,
 ): Area | null {
-  const painted = sharedBounds(doc, source, 'painted');
+  const painted = inkedBounds(doc, source);
   if (!painted) return null;
   const most = documentRasterSettings(doc).resolution / 72;
   // Two pixels around it, so that every filter finds an edge.
