@@ -25,6 +25,7 @@ import type { App } from '../shell/app/app';
 import { importSvgFiltersFromText } from './dialogs/svg-filter-dialog';
 import { documentSvgFilters } from './document-svg-filters';
 import { installPixelEffects } from './install';
+import { makeGalleryEntry } from './pixel/gallery/gallery-stack';
 import { BUILTIN_SVG_FILTERS } from './pixel/svg/builtin-filters';
 
 let app: App;
@@ -210,6 +211,29 @@ describe('SVG files', () => {
     expect(text.match(/mix-blend-mode:multiply/g)).toHaveLength(2);
     expect((await shownByBrowser(text))(30, 35)).toEqual([208, 64, 32, 255]);
   });
+
+  it.each([
+    { mode: 'multiply' },
+    { mode: 'screen', opacity: 0.5 },
+    { mode: 'normal', blendMode: 'multiply' },
+  ])(
+    'blend the shadow of an object that becomes a picture, as the canvas does: %o',
+    async ({ mode, ...look }) => {
+      const stack = [makeGalleryEntry('smartBlur', {})];
+      const shadow = { x: 45, y: 0, blur: 0, color: '#30a0c0', opacity: 100, mode };
+      const effects = [makeEffect('gallery', { stack })!, makeEffect('dropShadow', shadow)!];
+      const doc = drawing(
+        rectPath('ground', 0, 0, 200, 100, { fill: { type: 'solid', color: '#e0c040' } }),
+        rectPath('a', 20, 20, 40, 40, { fill: red, effects, ...look } as Partial<PathNode>),
+      );
+      const text = svgDocument(doc, { rect: { x: 0, y: 0, w: 200, h: 100 } });
+      expect(text).toContain('<image');
+      const [seen, wanted] = [await shownByBrowser(text), pixelsOf(doc)];
+      for (const x of [10, 40, 85, 150])
+        for (const [i, value] of seen(x, 40).entries())
+          expect(Math.abs(value - wanted(x, 40)[i]), `${x}: ${seen(x, 40)} ${wanted(x, 40)}`).toBeLessThan(4);
+    },
+  );
 
   it('show a filter in its place on every artboard', async () => {
     const markup = '<filter><feTurbulence/><feFlood flood-color="navy"/></filter>';

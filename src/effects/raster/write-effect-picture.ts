@@ -1,4 +1,5 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
+import { createImage } from '../../core/document/create-node';
 import type { Node } from '../../core/document/node';
 import type { Matrix } from '../../core/geometry/types';
 import { drawNode } from '../../core/render/draw-node';
@@ -6,6 +7,8 @@ import { pictureWithEffects } from '../../core/render/node-pictures';
 import { newLayer } from '../../core/render/offscreen-layers';
 import { activeRasterEffects, liesBeneath } from '../../core/render/raster-effects';
 import type { Markup, SvgWriter } from '../../io/export-hooks';
+import type { SvgFileWriter } from '../../io/svg/writer/svg-writer';
+import { composited } from '../../io/svg/writer/write-compositing';
 import { documentRasterSettings } from './document-raster-settings';
 import { inWholePixels } from './whole-pixels';
 
@@ -25,17 +28,17 @@ export function writeEffectPicture(node: Node, writer: SvgWriter, depth: number)
 
 function effectPicture(node: Node, writer: SvgWriter, depth: number): Markup {
   const { doc } = writer;
-  const effects = activeRasterEffects(node) ?? [];
+  // Shadows and glows blend with what is beneath the object, so they are written as for any other.
+  const beneath = node.effects!.filter(liesBeneath);
+  const object = { ...node, effects: node.effects!.filter(effect => !liesBeneath(effect)) } as Node;
+  const effects = activeRasterEffects(object) ?? [];
   const { picture, rest } = pictureWithEffects(doc, node, effects, { strict: true });
-  const { opacity = 1, blendMode = 'normal' } = node;
-  const isPlain = opacity === 1 && blendMode === 'normal';
-  // The very pixels that the canvas shows. A shadow is written as for any object, unless it shines through this one.
-  const isUpright = !picture?.matrix[1] && !picture?.matrix[2];
-  if (picture && isUpright && (isPlain ? rest.every(liesBeneath) : !rest.length)) {
-    const { image, matrix } = picture;
-    return imageElement(writer, { ...node, effects: rest } as Node, depth, image, matrix);
-  }
-  const painted = sharedBounds(doc, node, 'painted');
+  const write = (image: HTMLCanvasElement, matrix: Matrix, more?: Markup) =>
+    imageElement(writer, { ...node, effects: beneath } as Node, depth, image, matrix, more);
+  // The very pixels that the canvas shows.
+  if (picture && !rest.length && !picture.matrix[1] && !picture.matrix[2])
+    return write(picture.image, picture.matrix);
+  const painted = sharedBounds(doc, object, 'painted');
   if (!painted?.w || !painted.h) return '';
   const last = effects.at(-1);
   const ppi = Math.max(72, documentRasterSettings(doc).resolution, Number(last?.resolution) || 0);
@@ -43,30 +46,37 @@ function effectPicture(node: Node, writer: SvgWriter, depth: number): Markup {
   const rect = inWholePixels(painted, 72 * scale);
   const { canvas, context } = newLayer(Math.round(rect.w * scale), Math.round(rect.h * scale));
   context.setTransform(scale, 0, 0, scale, -rect.x * scale, -rect.y * scale);
-  drawNode(context, doc, { ...node, blendMode: 'normal' }, { viewRect: rect, scale, strict: true });
+  const plain = { ...object, opacity: 1, blendMode: 'normal' } as Node;
+  drawNode(context, doc, plain, { viewRect: rect, scale, strict: true });
   const place: Matrix = [rect.w / canvas.width, 0, 0, rect.h / canvas.height, rect.x, rect.y];
   // Pixels that are meant to be seen stay as sharp as they are.
-  const sharp = last?.type === 'rasterize' ? ' image-rendering="pixelated"' : '';
-  return imageElement(writer, { ...node, opacity: 1, effects: [] } as Node, depth, canvas, place, sharp);
+  return write(canvas, place, last?.type === 'rasterize' ? ' image-rendering="pixelated"' : '');
 }
 
-/** A picture in the place of a node, with its opacity and blending. */
+/** A picture in the place of a node, with its opacity, blending and effects. */
 function imageElement(
   writer: SvgWriter,
   node: Node,
   depth: number,
   canvas: HTMLCanvasElement,
-  [stepX, , , stepY, left, top]: Matrix,
+  matrix: Matrix,
   more: Markup = '',
 ): Markup {
+  const [stepX, , , stepY, left, top] = matrix;
   const { x, y } = writer.map(left, top);
   const [px, py, w, h] = [x, y, canvas.width * stepX, canvas.height * stepY].map(value => writer.n(value));
-  const rest = { ...node, opacityMask: undefined, isolate: false, knockout: false };
   const data = canvas.toDataURL();
   // What browsers answer for a picture that they have no memory for.
   if (!data.startsWith('data:image/png')) throw new Error('The picture of an object could not be stored.');
-  return (
-    `${writer.nl(depth)}<image${writer.nameId(node.name)} x="${px}" y="${py}" width="${w}" height="${h}"` +
-    ` preserveAspectRatio="none"${more}${writer.href(data)}${writer.commonAttrs(rest)}/>`
+  const { opacity, blendMode, effects, name, id } = node;
+  const own = { opacity, blendMode, effects, name, id, opacityMask: undefined };
+  const image = { ...node, ...createImage('', canvas.width, canvas.height, matrix), ...own } as Node;
+  return composited(
+    writer as SvgFileWriter,
+    image,
+    depth,
+    (id, attributes, at) =>
+      `${writer.nl(at)}<image${id} x="${px}" y="${py}" width="${w}" height="${h}"` +
+      ` preserveAspectRatio="none"${more}${writer.href(data)}${attributes}/>`,
   );
 }

@@ -144,6 +144,7 @@ class SvgFilterDialog {
         onOpen: ({ footer }) => {
           footer?.prepend(this.canvas.el);
           this.preview.fit();
+          this.list.reveal();
         },
         onClose: effect => effect && this.choice.remember(effect as Effect),
       })) as Effect | undefined;

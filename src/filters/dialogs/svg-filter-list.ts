@@ -38,9 +38,17 @@ export class SvgFilterList {
         ),
       );
     this.el.replaceChildren(...rows);
-    const chosen = this.el.querySelector('[aria-selected="true"]');
-    chosen?.scrollIntoView({ block: 'nearest' });
-    this.el.setAttribute('aria-activedescendant', chosen?.id ?? '');
+    this.el.setAttribute('aria-activedescendant', this.chosen()?.id ?? '');
+    this.reveal();
+  }
+
+  /** Scrolls to the chosen filter, as far as the list is in the window. */
+  reveal(): void {
+    this.chosen()?.scrollIntoView({ block: 'nearest' });
+  }
+
+  private chosen(): Element | null {
+    return this.el.querySelector('[aria-selected="true"]');
   }
 
   private row(entry: SvgFilterEntry, index: number): HTMLElement {

@@ -13,6 +13,7 @@ import { safeFileName, stripKnownExtension } from '../../files/format/file-names
 import type { App } from '../../shell/app/app';
 import type { FormKit } from '../../shell/ui/form-kit';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
+import { coarseFilters } from '../coarse-filters';
 import { cutOffTexts } from '../cut-off-texts';
 
 export type Destination = NonNullable<DeliveryOptions['dest']>;
@@ -71,13 +72,22 @@ export async function deliverExport(
   options: DeliveryOptions,
 ): Promise<boolean> {
   try {
+    let coarse: string | false = false;
     const files = await runWithProgress(app, 'Exporting', (onProgress, signal) =>
-      atRest(editor.doc, doc => make(editorOf(doc, editor), { onProgress, signal }), signal),
+      atRest(
+        editor.doc,
+        async doc => {
+          const made = await make(editorOf(doc, editor), { onProgress, signal });
+          coarse = coarseFilters(doc);
+          return made;
+        },
+        signal,
+      ),
     );
     if (!files) return false;
     const zip = options.zip || files.length > MOST_DOWNLOADS;
     const message = await deliverFiles(app, files, { ...options, zip });
-    const notes = [message, cutOffTexts(editor.doc)].filter(Boolean);
+    const notes = [message, cutOffTexts(editor.doc), coarse].filter(Boolean);
     if (notes.length) app.notify(notes.join(' '), notes.length > 1 ? { timeout: 6000 } : {});
     return true;
   } catch (error) {
