@@ -103,7 +103,7 @@ test('photos stored as WebP come in upright, whether or not the browser turns th
   const plain = photo.subarray(photo.findIndex((_, i) => i > 11 && photo[i] === 86 && photo[i + 3] !== 88));
   const file = joinBytes([photo.subarray(0, 12), frame, plain, notes]);
   new DataView(file.buffer).setUint32(4, file.length - 8, true);
-  await placeFile(app, editor, new File([file], 'Photo.webp'));
+  await placeFile(app, editor, new File([file], 'Photo.webp'), { point: { x: 400, y: 300 } });
   expect(images()).toMatchObject([
     { width: 40, height: 10, transform: [0, 1, -1, 0, expect.closeTo(405), 280] },
   ]);
