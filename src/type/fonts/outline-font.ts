@@ -4,7 +4,12 @@ import type { PathCommand } from './parsed-font';
 import { unpackWoff } from './unpack-woff';
 
 /** The shaper that browsers set text with, so that outlines look as what they draw. */
-const shaper = loadOnce(() => import('harfbuzzjs'));
+const shaper = loadOnce(async () => {
+  const module: typeof import('harfbuzzjs') & { ready?: Promise<void> } = await import('harfbuzzjs');
+  // As the program is built, the module is there before the shaper is.
+  await module.ready;
+  return module;
+});
 
 /** A glyph with its place in a cluster, in em; y points down. */
 export interface ClusterGlyph {
