@@ -7,12 +7,12 @@ import { makeAnchor } from '../../core/geometry/curves';
 import type { Point, Subpath } from '../../core/geometry/types';
 import { generateLive } from '../../core/live/generate-live';
 import { OverlayBatch } from '../../core/render/overlay-batch';
-import { layerColorOf } from '../../core/render/selection-outlines';
+import { addPathAnchors, layerColorOf } from '../../core/render/selection-outlines';
 import { tracedPath } from '../../core/render/trace-path';
 import { isWarpedImage } from '../envelope/warped-image';
 import { isMesh, meshOutline } from '../mesh/mesh-node';
-import { attachmentFrame, type PerspectiveAttachment, perspectiveGroupOf } from './perspective-group';
-import { projectPlanePoint } from './plane-frame';
+import { type PerspectiveAttachment, perspectiveGroupOf } from './perspective-group';
+import { seenPaths } from './plane-anchors';
 
 /** With more anchors in a group only its outlines are shown. */
 const MOST_MARKS = 4000;
@@ -23,19 +23,18 @@ export function drawAttachmentOutlines(context: CanvasRenderingContext2D, editor
   if (!viewOptions.edges || editor.textEdit || editor.dragPreview) return;
   const batch = new OverlayBatch();
   const shown = new Set<string>();
+  const mode = editor.toolsInHand().some(tool => tool.selectionMode === 'direct') ? 'direct' : 'object';
   for (const id of selection) {
     const group = perspectiveGroupOf(doc, id);
-    if (!group || shown.has(group.id) || doc.isHidden(group.id)) continue;
-    shown.add(group.id);
+    if (!group || doc.isHidden(group.id)) continue;
     const color = layerColorOf(editor, group.id);
-    batch.outline(outlinePath(doc, group), color);
-    const marks = projectedAnchorPoints(doc, group);
-    if (marks.length > MOST_MARKS) continue;
-    for (const mark of marks) {
-      const { x, y } = view.toScreen(mark.x, mark.y);
-      batch.anchor(x, y, color, true, 4);
-    }
+    if (!shown.has(group.id)) batch.outline(outlinePath(doc, group), color);
+    shown.add(group.id);
+    const paths = seenPaths(doc, id);
+    const marks = paths.reduce((sum, { anchors }) => sum + anchors.length, 0);
+    if (marks <= MOST_MARKS) for (const path of paths) addPathAnchors(editor, path, color, mode, batch);
   }
+  batch.flushHandles(context);
   batch.flushOutlines(context, view);
   batch.flushAnchors(context);
   const pointed = prefs.get('alignmentGuideHighlight') && hover && perspectiveGroupOf(doc, hover);
@@ -63,19 +62,6 @@ function projectedOutlines(doc: DocumentView, group: PerspectiveAttachment): Sub
   };
   items.forEach(collect);
   return outlines;
-}
-
-/** Where the anchors of a group's paths are seen. */
-function projectedAnchorPoints(doc: DocumentView, group: PerspectiveAttachment): Point[] {
-  const frame = attachmentFrame(doc, group);
-  const points: Point[] = [];
-  doc.walk(node => {
-    if (node.hidden) return false;
-    if (node.type === 'path')
-      for (const { x, y } of node.anchors) points.push(projectPlanePoint(frame, x, y));
-    return true;
-  }, group.id);
-  return points;
 }
 
 const paths = new WeakMap<object, Path2D>();

@@ -13,6 +13,7 @@ import { addIcons } from '../../shell/ui/icons';
 import { lazyTool } from '../../tools/base/lazy-tool';
 import { shapeDrawHooks } from '../../tools/drawing/drawing-plane';
 import { clipboardHooks } from '../../tools/operations/clipboard-hooks';
+import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';
 import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';
 import { docPerspectiveGrid } from './document-grid';
 import { perspectiveDrawPlane } from './draw-on-plane';
@@ -61,6 +62,10 @@ export function installPerspective(app: App): void {
     () => import('./perspective-overlay'),
     () => app.editor?.emit('overlay'),
   );
+  app.on('tool', () => {
+    if (app.editor && (app.toolId === 'selection' || app.toolId === 'perspective-select'))
+      overlay.value?.selectWholeGroups(app.editor);
+  });
   app.own(
     plug(shapeDrawHooks, perspectiveDrawPlane),
     plug(objectKinds, {
@@ -73,6 +78,10 @@ export function installPerspective(app: App): void {
     ),
     plug(artboardCompanions, (...board) => now(artwork)?.gridOnArtboard(...board) ?? (() => {})),
     plug(artboardCopies, (doc, ids) => now(artwork)?.releaseOnArtboard(doc, ids) ?? ids),
+    plug(
+      directSelectionPlugins,
+      lateHook(() => overlay.value?.planeDirectSelection),
+    ),
     plug(overlayPainters, (context, editor) => {
       if (overlay.value) {
         overlay.value.drawPerspectiveGrid(context, editor);

@@ -164,6 +164,40 @@ test('art dragged onto a plane has the same size there wherever it comes from', 
   expect(cornerWidgetTargets(app)).toEqual([]);
 });
 
+test('the anchors of art on a plane are selected and dragged where they are seen', () => {
+  const { app, editor, steps } = hand;
+  const { doc } = editor;
+  setPerspectiveView(editor, { plane: 'right', snap: false });
+  app.setTool('rectangle');
+  setPerspectiveView(editor, { snap: true });
+  drag(at('right', 60, 60), at('right', 120, 120));
+  const [{ id, children }] = groups();
+  const { ox, oy } = grid();
+  const corners = () =>
+    (doc.get(children[0]) as PathNode).anchors.map(({ x, y }) => [x - ox, oy - y].map(Math.round).join());
+  expect(corners()).toEqual(['60,120', '120,120', '120,60', '60,60']);
+
+  app.setTool('direct-selection');
+  drag(at('right', 120, 120), at('right', 150, 180));
+  expect(corners()).toEqual(['60,120', '150,180', '120,60', '60,60']);
+  // A segment moves with its ends, and a marquee takes the anchors in it.
+  hand.hover(at('right', 90, 60));
+  drag(at('right', 90, 60), at('right', 90, 50));
+  expect(corners()).toEqual(['60,120', '150,180', '120,50', '60,50']);
+  editor.clearSelection();
+  const [x, y] = at('right', 60, 120);
+  drag([x - 9, y - 9], [x + 9, y + 9]);
+  expect([...editor.anchors].map(([path, indexes]) => [path, ...indexes])).toEqual([[children[0], 0]]);
+  expect(steps()).toEqual(['Rectangle', 'Move', 'Move']);
+  doc.undo();
+  doc.undo();
+  expect(corners()).toEqual(['60,120', '120,120', '120,60', '60,60']);
+
+  editor.selectAnchors(children[0], [1]);
+  app.setTool('selection');
+  expect([...editor.selection]).toEqual([id]);
+});
+
 test('many objects on a wall are dragged as they will be seen', () => {
   const { app, editor } = hand;
   setPerspectiveView(editor, { plane: 'right', snap: false });

@@ -11,7 +11,11 @@ export function selectedPaths(editor: Editor): PathNode[] {
     const path = editablePath(node);
     if (path && !doc.isLocked(path.id)) paths.add(path);
   };
-  for (const id of editor.anchors.keys()) add(doc.get(id));
+  for (const id of editor.anchors.keys()) {
+    const node = doc.get(id);
+    // Anchors on a plane in perspective can be selected, but are seen elsewhere.
+    if (node && outlineLeaves(doc, node).length) add(node);
+  }
   for (const id of editor.selection) {
     const node = doc.get(id);
     for (const leaf of node ? outlineLeaves(doc, node) : []) {

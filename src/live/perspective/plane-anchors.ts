@@ -1,0 +1,200 @@
+import type { DocumentView } from '../../core/document/document-view';
+import type { PathNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
+import { formatDocLength, hitTolerance } from '../../core/editor/measures';
+import type { ToolEvent } from '../../core/editor/tool-event';
+import { isSmoothAnchor, isStraightSegment, nearestOnSubpath, segmentAt } from '../../core/geometry/curves';
+import type { Anchor, Point } from '../../core/geometry/types';
+import { liveGeneratorOf } from '../../core/live/live-kinds';
+import {
+  ANCHOR_REACH,
+  type AnchorHit,
+  alignOppositeHandle,
+  anchorHandleAt,
+  offsetAnchors,
+} from '../../tools/base/anchor-handles';
+import { alongDirections, isDragged, reachOf } from '../../tools/base/gesture';
+import { hitTestDocument } from '../../tools/base/hit-test';
+import { pointInRect } from '../../tools/base/marquee';
+import { reshapePath } from '../../tools/base/reshape-path';
+import type { DirectSelectionPlugin, PluginDrag } from '../../tools/selection/direct-selection-hooks';
+import { bendSegment } from '../../tools/selection/path-gestures';
+import { dragWidget } from '../../tools/widgets/widget-drag';
+import { attachmentFrame, isPerspectiveAttachment, perspectiveGroupOf } from './perspective-group';
+import { type PlaneFrame, projectPlanePoint, unprojectToPlane } from './plane-frame';
+
+/** The paths that a node on a plane is or holds, with their anchors and handles where they are seen. */
+export function seenPaths(doc: DocumentView, id: string): PathNode[] {
+  const frame = frameOf(doc, id);
+  const paths: PathNode[] = [];
+  if (!frame) return paths;
+  doc.walk(node => {
+    if (node.hidden || (liveGeneratorOf(node)?.ownSpace && !isPerspectiveAttachment(node))) return false;
+    if (node.type === 'path')
+      paths.push({ ...node, anchors: node.anchors.map(anchor => seenAnchor(frame, anchor)) });
+    return true;
+  }, id);
+  return paths;
+}
+
+/** Has the Direct Selection tool take anchors, handles and segments of art on planes where they are seen. */
+export const planeDirectSelection: DirectSelectionPlugin = {
+  pointerDown({ editor }, event) {
+    if (!editor || editor.doc.readOnly) return null;
+    const paths = reachablePaths(editor);
+    const reach = reachOf(event, ANCHOR_REACH);
+    const hit = paths.length ? anchorHandleAt(editor, event.sx, event.sy, paths, { reach }) : null;
+    if (!hit) return pressSegment(editor, event, paths);
+    return hit.part === 'anchor' ? pressAnchor(editor, event, hit) : dragHandle(editor, event, hit);
+  },
+
+  /** A marquee over a part of the art on a plane selects the anchors in it. */
+  marquee({ editor }, rect) {
+    if (!editor) return;
+    const { doc } = editor;
+    for (const id of editor.selection) {
+      if (!isPerspectiveAttachment(doc.get(id))) continue;
+      const paths = seenPaths(doc, id);
+      const inside = paths.map(({ anchors }) =>
+        anchors.flatMap((anchor, i) => (pointInRect(anchor, rect) ? i : [])),
+      );
+      const isWhole = inside.every((indexes, i) => indexes.length === paths[i].anchors.length);
+      if (isWhole || !inside.some(({ length }) => length)) continue;
+      editor.select([id], { toggle: true });
+      inside.forEach((indexes, i) => {
+        if (indexes.length) editor.selectAnchors(paths[i].id, indexes, { add: true });
+      });
+    }
+  },
+};
+
+/** Selects the groups of what is selected on planes: tools for whole objects would take it where it isn't seen. */
+export function selectWholeGroups(editor: Editor): void {
+  const selected = [...editor.selection];
+  const whole = new Set(selected.map(id => perspectiveGroupOf(editor.doc, id)?.id ?? id));
+  if (selected.some(id => !whole.has(id))) editor.select(whole);
+}
+
+/** The paths of all groups on planes that are selected, in whole or in part, or under the pointer. */
+function reachablePaths(editor: Editor): PathNode[] {
+  const { doc, selection, hover } = editor;
+  const groups = new Set<string>();
+  for (const id of hover ? [...selection, hover] : selection) {
+    const group = perspectiveGroupOf(doc, id);
+    if (group && !doc.isHidden(group.id)) groups.add(group.id);
+  }
+  return [...groups].flatMap(id => seenPaths(doc, id)).filter(({ id }) => !doc.isLocked(id));
+}
+
+/** Selects the pressed anchor, even in a group that is selected as a whole, and drags all that are selected. */
+function pressAnchor(editor: Editor, press: ToolEvent, { path: { id }, index }: AnchorHit): PluginDrag {
+  const chosen = editor.anchors.get(id);
+  let click: (() => void) | undefined;
+  if (!chosen?.has(index))
+    editor.selectAnchors(id, [index], { add: press.shift && (!!chosen || !editor.selectedAnchors(id).size) });
+  else if (press.shift) click = () => editor.selectAnchors(id, [index], { toggle: true });
+  else click = () => editor.selectAnchors(id, [index]);
+  return dragAnchors(editor, press, click);
+}
+
+/** Takes hold of a segment under the pointer: a curved one is bent, a straight one moves with its ends. */
+function pressSegment(editor: Editor, press: ToolEvent, paths: readonly PathNode[]): PluginDrag | null {
+  const reach = hitTolerance(editor, reachOf(press, 4));
+  for (const { id, anchors, closed } of [...paths].reverse()) {
+    const nearest = nearestOnSubpath(anchors, closed, press.x, press.y);
+    if (!nearest || nearest.d > reach) continue;
+    // What lies above it is pressed first.
+    const hit = hitTestDocument(editor.doc, press.x, press.y, reach);
+    if (!hit || perspectiveGroupOf(editor.doc, hit.id) !== perspectiveGroupOf(editor.doc, id)) return null;
+    const { index, t } = nearest;
+    editor.selectAnchors(id, [index, (index + 1) % anchors.length], {
+      add: press.shift && !!editor.anchors.size,
+    });
+    const path = editor.doc.get(id) as PathNode;
+    if (isStraightSegment(segmentAt(path.anchors, index))) return dragAnchors(editor, press);
+    const frame = frameOf(editor.doc, id)!;
+    const onPlane = (event: ToolEvent): ToolEvent | null => {
+      const at = unprojectToPlane(frame, event.x, event.y);
+      return at && { ...event, ...at };
+    };
+    const start = onPlane(press);
+    if (!start) return null;
+    const bend = bendSegment(editor, start, path, index, t, label =>
+      editor.doc.tx ? null : editor.doc.begin(label),
+    );
+    return {
+      move(event) {
+        const at = onPlane(event);
+        if (at) bend.move(at);
+      },
+      up: event => bend.end(event),
+      cancel: () => bend.cancel(),
+    };
+  }
+  return null;
+}
+
+/** Moves the selected anchors on their planes as the pointer goes on the page. */
+function dragAnchors(editor: Editor, press: ToolEvent, click?: () => void): PluginDrag {
+  const { doc } = editor;
+  const targets = [...editor.anchors].flatMap(([id, indexes]) => {
+    const [path, frame] = [doc.get(id), frameOf(doc, id)];
+    const from = frame && unprojectToPlane(frame, press.x, press.y);
+    return path?.type === 'path' && from ? { path, indexes: new Set(indexes), frame, from } : [];
+  });
+  let moved = false;
+  const drag = dragWidget(editor, {
+    label: 'Move',
+    click,
+    follow(event) {
+      moved ||= isDragged(editor, press, event);
+      const ways = targets.map(({ frame, from }) => {
+        const to = unprojectToPlane(frame, event.x, event.y);
+        const way = to && { x: to.x - from.x, y: to.y - from.y };
+        return way && event.shift ? alongDirections(editor, way.x, way.y) : way;
+      });
+      const [first] = ways;
+      if (!moved || !first) return null;
+      return {
+        text: `dX: ${formatDocLength(editor, first.x)}\ndY: ${formatDocLength(editor, first.y)}`,
+        change: () =>
+          targets.forEach(({ path, indexes }, i) => {
+            const way = ways[i];
+            if (way) reshapePath(doc, path, offsetAnchors(path.anchors, indexes, way.x, way.y));
+          }),
+      };
+    },
+  });
+  return { ...drag, up: drag.end };
+}
+
+/** Drags one handle; through a smooth anchor the other one turns with it, unless Alt is held. */
+function dragHandle(editor: Editor, press: ToolEvent, { path: { id }, index, part }: AnchorHit): PluginDrag {
+  const { doc } = editor;
+  const [path, frame] = [doc.get(id) as PathNode, frameOf(doc, id)!];
+  const before = path.anchors[index];
+  const side = part === 'in' ? 'in' : 'out';
+  const drag = dragWidget(editor, {
+    label: 'Move Handle',
+    follow(event) {
+      const at = isDragged(editor, press, event, 0) && unprojectToPlane(frame, event.x, event.y);
+      if (!at) return null;
+      const dragged = side === 'in' ? { ...before, ix: at.x, iy: at.y } : { ...before, ox: at.x, oy: at.y };
+      const anchor = isSmoothAnchor(before) && !event.alt ? alignOppositeHandle(dragged, side) : dragged;
+      return { text: '', change: () => reshapePath(doc, path, path.anchors.with(index, anchor)) };
+    },
+  });
+  return { ...drag, up: drag.end };
+}
+
+/** The plane on which a node lies. */
+function frameOf(doc: DocumentView, id: string): PlaneFrame | null {
+  const group = perspectiveGroupOf(doc, id);
+  return group && attachmentFrame(doc, group);
+}
+
+function seenAnchor(frame: PlaneFrame, anchor: Anchor): Anchor {
+  const seen = (x: number, y: number): Point => projectPlanePoint(frame, x, y);
+  const [at, into, out] = [seen(anchor.x, anchor.y), seen(anchor.ix, anchor.iy), seen(anchor.ox, anchor.oy)];
+  return { ...anchor, ...at, ix: into.x, iy: into.y, ox: out.x, oy: out.y };
+}
