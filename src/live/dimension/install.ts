@@ -70,14 +70,15 @@ export function installDimensions(app: App): void {
       detach: (...copied) => now(editing)?.DIMENSION_COPIES.detach(...copied) ?? [],
       relink: (copy, copyOf) => now(editing)?.DIMENSION_COPIES.relink?.(copy, copyOf) ?? copy,
     }),
-    plug(extraSections, DIMENSION_SECTION),
+    // What is drawn next can be chosen while the last dimension is still selected.
     plug(extraSections, {
       id: 'dimension-tool',
       title: 'Dimension Tool',
       noSelection: true,
-      when: editor => app.toolId === 'dimension' && !areAllDimensions(editor),
+      when: () => app.toolId === 'dimension',
       build: lateSection(async () => (await import('./dimension-tool-section')).dimensionToolSection),
     }),
+    plug(extraSections, DIMENSION_SECTION),
     plug(doubleClickHandlers, ({ target }) => {
       if (!isDimension(target) || app.editor?.doc.isLocked(target.id)) return false;
       app.editor?.select([target.id]);
