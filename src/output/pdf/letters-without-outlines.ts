@@ -1,6 +1,6 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { TextNode } from '../../core/document/node';
-import { textShapes } from '../../type/outlines/text-outlines';
+import { lettersWithoutShape, textShapes } from '../../type/outlines/text-outlines';
 
 const known = new WeakMap<TextNode, Promise<readonly string[]>>();
 
@@ -20,6 +20,5 @@ export async function lettersWithoutOutlines(doc: DocumentView): Promise<string[
 }
 
 async function lettersLacking(node: TextNode): Promise<readonly string[]> {
-  const shapes = (await textShapes(node)) ?? [];
-  return shapes.flatMap(({ shape, text }) => (shape || !text.trim() ? [] : text));
+  return lettersWithoutShape((await textShapes(node)) ?? []);
 }

@@ -1,6 +1,7 @@
 import type { ParaAttrs, TabStop, TextAlign } from '../../core/document/text-types';
 import { coveredStretches, lineOrder, runsFromRight } from './bidi-levels';
 import { isWordSpace, LINE_BREAK, SOFT_HYPHEN, trimEnd } from './characters';
+import { measuresFrom } from './divided-words';
 import { isBurasagariChar } from './east-asian';
 import { distributeJustification, endsIdeographGap, endsLetterGap } from './justify';
 import type { CharMetrics, LineExtra, LineMetrics, TextLine } from './layout-types';
@@ -57,7 +58,7 @@ export function composeLine(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan
   if (!lines) composed.set(chars, (lines = new Map()));
   let known = lines.get(plan.start);
   if (!known || !samePlan(known.plan, plan)) {
-    known = { plan, line: placeCharacters(chars, attrs, plan) };
+    known = { plan, line: placeCharacters(measuresFrom(chars, plan.start), attrs, plan) };
     lines.set(plan.start, known);
   }
   return { ...known.line };

@@ -198,7 +198,7 @@ function joinLetters(chars: CharMetrics, start: number, end: number, style: Reso
 /** Text without spaces is measured in stretches of so many units. */
 const LONGEST_WORD = 64;
 
-const endsWord = (c: string) =>
+export const endsWord = (c: string) =>
   isSpaceChar(c) || isGlueSpace(c) || c === '\n' || c === LINE_BREAK || isEastAsian(c);
 
 function clusterEnd(joined: Uint8Array, start: number): number {

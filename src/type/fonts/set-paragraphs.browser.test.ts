@@ -86,3 +86,18 @@ it.each(['Inter', 'Roboto', 'Playfair Display', 'Source Serif 4'])(
     }
   },
 );
+
+it('both halves of a word that is divided between joined letters are as wide as they are drawn', async () => {
+  await loadFontFace('Playfair Display');
+  resetTextCaches();
+  const char = { ...CHAR_DEFAULTS, fontFamily: 'Playfair Display', fontSize: 100 };
+  const surface = new OffscreenCanvas(1, 1).getContext('2d')!;
+  surface.textRendering = 'geometricPrecision';
+  surface.font = cssFont(char as ResolvedStyle);
+  const { lines } = layoutText(
+    createText('of\u00adfice', 0, 0, { kind: 'area', width: 200, height: 400, char }),
+  );
+  expect(lines.map(({ text }) => text)).toEqual(['of\u00ad', 'fice']);
+  for (const { text, width } of lines)
+    expect(width).toBeCloseTo(surface.measureText(text.replace('\u00ad', '')).width, 1);
+});

@@ -84,10 +84,7 @@ const isDigit = (c: string | undefined) => c !== undefined && c >= '0' && c <= '
  * For each character of a fraction, the side of the slash on which it stands; empty without fractions. The fraction slash
  * makes one by itself, as it does where browsers draw text; any other only where it `isWished`.
  */
-export function fractionParts(
-  characters: readonly string[],
-  isWished = false,
-): ('before' | 'slash' | 'after')[] {
+function fractionParts(characters: readonly string[], isWished = false): ('before' | 'slash' | 'after')[] {
   const isSlash = (c: string) => c === '\u2044' || (isWished && c === '/');
   const parts: ('before' | 'slash' | 'after')[] = [];
   characters.forEach((c, slash) => {

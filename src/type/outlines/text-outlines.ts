@@ -55,15 +55,27 @@ export interface TextShapeItem extends TextItem, PlacedShape {
 export async function textOutlineItems(node: TextNode): Promise<TextOutlineItem[]> {
   const fonts = await loadFontsOfText(() => layoutText(node));
   const shapes = assembleTextShapes(node, layoutText(node), fonts);
-  const lacking = shapes.filter(({ shape }) => !shape);
-  if (!lacking.length) return outlinesOf(shapes);
-  const { fontFamily } = lacking[0].style;
-  const letters = new Set(
-    lacking.filter(({ style }) => style.fontFamily === fontFamily).map(({ text }) => text),
+  const lacking = shapes.find(({ shape }) => !shape);
+  if (!lacking) return outlinesOf(shapes);
+  const { fontFamily } = lacking.style;
+  const letters = lettersWithoutShape(shapes.filter(({ style }) => style.fontFamily === fontFamily));
+  const named = letters.slice(0, MOST_NAMED).map(letter => `"${letter}"`);
+  const more = letters.length > MOST_NAMED ? ` and ${letters.length - MOST_NAMED} more letters` : '';
+  const [it, them] = letters.length > 1 ? ['outlines', 'them'] : ['outline', 'it'];
+  throw new UserError(
+    `The font "${fontFamily}" has no ${it} for ${named.join(', ')}${more}. Choose another font for ${them}.`,
   );
-  const [it, them] = letters.size > 1 ? ['outlines', 'them'] : ['outline', 'it'];
-  const named = [...letters].map(text => `"${text}"`).join(', ');
-  throw new UserError(`The font "${fontFamily}" has no ${it} for ${named}. Choose another font for ${them}.`);
+}
+
+const MOST_NAMED = 8;
+
+/** The letters that no font has an outline for, each once. */
+export function lettersWithoutShape(shapes: readonly TextShapeItem[]): string[] {
+  const words = shapes.filter(({ shape }) => !shape).map(({ text }) => text.trim());
+  const letters = words.flatMap(word =>
+    Array.from(new Intl.Segmenter().segment(word), ({ segment }) => segment),
+  );
+  return [...new Set(letters)];
 }
 
 /**

@@ -1,0 +1,29 @@
+import { meterOf } from './font-meter';
+import type { CharMetrics } from './layout-types';
+import { isJoinedScript } from './letter-joining';
+import { endsWord } from './measure-paragraph';
+import { horizontalScale } from './measure-text';
+
+/**
+ * The measurements for a line that begins at `start`. The rest of a word that is divided there is drawn as a string of its
+ * own, in which other letters join than in the whole word.
+ */
+export function measuresFrom(chars: CharMetrics, start: number): CharMetrics {
+  const { text, sty, size, disp, perGlyph } = chars;
+  if (!start || !chars.ligature || perGlyph?.[start]) return chars;
+  // Letters that are written in one stroke keep their shapes where their word is divided.
+  if (endsWord(text[start - 1]) || isJoinedScript(text[start])) return chars;
+  let end = start;
+  while (end < text.length && sty[end] === sty[start] && size[end] === size[start] && !endsWord(text[end]))
+    end++;
+  const characters = disp.slice(start, end);
+  const changes = meterOf(sty[start]).joining(characters.join(''), characters);
+  const scale = ((size[start] / 100) * horizontalScale(sty[start])) / 100;
+  const [adv, ligature] = [chars.adv.slice(), chars.ligature!.slice()];
+  for (let i = start; i < end; i++) {
+    const change = (changes?.[i - start] ?? 0) * scale;
+    adv[i] += change - ligature[i];
+    ligature[i] = change;
+  }
+  return { ...chars, adv, ligature };
+}
