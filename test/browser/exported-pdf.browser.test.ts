@@ -13,7 +13,7 @@ import { shapesOfTexts } from '../../src/io/text-outlines';
 import type { App } from '../../src/shell/app/app';
 import { textShapes } from '../../src/type/outlines/text-outlines';
 import { canvasPicture, canvasPixels, galleryDocument, SCALE } from '../documents/gallery';
-import { box, disc, HEIGHT, solid, WIDTH } from '../documents/parts';
+import { box, disc, HEIGHT, solid, WIDTH, words } from '../documents/parts';
 import { gallery } from '../documents/whole-gallery';
 import { openApp } from '../fixtures/open-app';
 import { drawPdf } from '../fixtures/pdf-renderer';
@@ -63,6 +63,22 @@ test('texts clip with their letters, also in a file that keeps its texts', async
   const expected = canvasPixels(doc);
   const { bytes } = await exportPdf(app, app.addDocument(doc), { rect: PAGE, textOutlines: false });
   expect(unlikePixels(expected, await drawPdf(bytes, SCALE))).toBeLessThan(0.005);
+});
+
+test('letters that the fonts lack keep their shapes and their ink, and marks that show nothing print nothing', async () => {
+  const doc = await galleryDocument([
+    words('שלום, Inter 12', 10, 25, { fill: solid('#1c3d8f') }, { fontSize: 18 }),
+    words('Tea شاي', 10, 52, { overprintFill: true }, { fontSize: 18, tracking: 50 }),
+    words('A\u200e\u200bV\u2060 \u215c 1\u20442', 10, 80, { fill: solid('#e03131') }, { fontSize: 18 }),
+    words('יין', 130, 100, { fill: solid('#2f9e44'), opacity: 0.5 }, { fontSize: 40 }),
+  ]);
+  const texts = await shapesOfTexts(doc, textShapes, { ids: ['layer'] });
+  for (const textMode of ['text', 'outlines'] as const) {
+    const { bytes } = await writePdfDocument(doc, [PAGE], { texts, textMode, compress: false });
+    const file = new TextDecoder('latin1').decode(bytes);
+    expect([file.match(/\/ImageMask true/g)?.length, file.includes('/SMask')]).toEqual([3, false]);
+    expect(unlikePixels(canvasPixels(doc), await drawPdf(bytes, SCALE)), textMode).toBeLessThan(0.005);
+  }
 });
 
 test.each(['rgb', 'cmyk'] as const)(
