@@ -18,6 +18,9 @@ export const UNITS: Readonly<Record<string, Unit>> = {
   pc: { label: 'Picas', factor: 12, digits: 3 },
 };
 
+/** Millimetres as points, with all their decimals: sizes of paper are to be read as they were meant. */
+export const mmToPt = (mm: number): number => (mm * 72) / 25.4;
+
 /** `bareUnit` is the unit of numbers typed without one; null stands for the field's own. */
 export const unitOptions: { bareUnit: string | null } = { bareUnit: null };
 

@@ -1,3 +1,4 @@
+import { withBleed } from '../bounds/bleed';
 import type { Editor } from '../editor/editor';
 import type { Point } from '../geometry/types';
 import type { ThemeColors } from './canvas-hooks';
@@ -36,7 +37,7 @@ export function drawGuides(context: CanvasRenderingContext2D, editor: Editor, co
   context.restore();
 }
 
-/** Writes number and name above each artboard that is in sight. */
+/** Writes number and name above each artboard that is in sight, and above its bleed. */
 export function drawArtboardLabels(
   context: CanvasRenderingContext2D,
   editor: Editor,
@@ -44,7 +45,7 @@ export function drawArtboardLabels(
 ): void {
   const { view, doc, viewOptions, prefs } = editor;
   if (!viewOptions.artboards || view.rotation || !prefs.get('showArtboardNames')) return;
-  const corners = doc.artboards.map(({ x, y }) => view.toScreen(x, y));
+  const corners = doc.artboards.map(board => view.toScreen(board.x, (withBleed(doc.root, board) ?? board).y));
   const seen = corners.filter(({ x, y }) => x <= view.width && y >= 0 && y <= view.height + 20);
   doc.artboards.forEach((artboard, i) => {
     const { x, y } = corners[i];

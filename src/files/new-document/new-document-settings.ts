@@ -1,6 +1,6 @@
 import { isFiniteNumber, roundTo } from '../../base/numbers';
 import type { Sides } from '../../core/document/node';
-import { evaluateExpression, formatLength, parseLength, UNITS } from '../../core/document/units';
+import { evaluateExpression, formatLength, mmToPt, parseLength, UNITS } from '../../core/document/units';
 
 export type ColorMode = 'RGB' | 'CMYK';
 export type PreviewMode = 'default' | 'pixel';
@@ -62,7 +62,6 @@ export type DocumentInputField =
 export type Validation =
   { ok: true; value: DocumentSettings } | { ok: false; field: DocumentInputField; message: string };
 
-const mmToPt = (mm: number): number => (mm * 72) / 25.4;
 const inToPt = (inches: number): number => inches * 72;
 
 export const NEW_DOCUMENT_CATEGORIES = [

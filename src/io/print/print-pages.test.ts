@@ -36,6 +36,14 @@ describe('sheets', () => {
     }
   });
 
+  test.each([595.276, 595.28])('of its own size are enough for an artboard of %d points', w => {
+    const setup = { media: 'a4', scaling: 'tile' } as const;
+    expect(printPages({ x: 0, y: 0, w, h: 841.89 }, setup)).toHaveLength(1);
+    expect(
+      printPages({ x: 0, y: 0, w: 2 * w, h: 841.89 }, { ...setup, orientation: 'portrait' }),
+    ).toHaveLength(2);
+  });
+
   test('make up a large page together, row by row', () => {
     const large = { x: 0, y: 0, w: 2000, h: 1000 };
     const setup = { media: 'letter', scaling: 'tile', overlap: 18 } as const;

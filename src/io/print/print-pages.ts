@@ -40,6 +40,8 @@ const EDGE = 18;
 /** What neighbouring sheets have to share so that nothing of the artwork lies where neither prints. */
 export const USUAL_OVERLAP = 2 * EDGE;
 const NUMBER_SIZE = 6;
+/** Sizes of paper come rounded in many documents: so much that sticks out takes no further sheet. */
+const ROUNDING = 0.01;
 
 /**
  * Lays out a piece of artwork on the sheets that carry it, one unless it is tiled. `label` is the line of page
@@ -83,7 +85,7 @@ export function printPages(artwork: Rect, given: Partial<PrintPageSetup>, label 
       marks: printerMarks(settings, onSheet(artwork), onSheet(box), text),
     };
   };
-  if (scaling !== 'tile' || (content.w <= sheet.w && content.h <= sheet.h)) {
+  if (scaling !== 'tile' || (content.w <= sheet.w + ROUNDING && content.h <= sheet.h + ROUNDING)) {
     const [ax, ay] = PRINT_ANCHORS[Object.hasOwn(PRINT_ANCHORS, settings.anchor) ? settings.anchor : 'c'];
     const x = (sheet.w - content.w) * ax + settings.offsetX + margin;
     const y = (sheet.h - content.h) * ay + settings.offsetY + margin;
@@ -93,8 +95,8 @@ export function printPages(artwork: Rect, given: Partial<PrintPageSetup>, label 
   const overlap = clamp(settings.overlap, 0, Math.min(sheet.w, sheet.h) / 2);
   const stepX = sheet.w - overlap;
   const stepY = sheet.h - overlap;
-  const cols = Math.max(1, Math.ceil((content.w - overlap) / stepX));
-  const rows = Math.max(1, Math.ceil((content.h - overlap) / stepY));
+  const cols = Math.max(1, Math.ceil((content.w - overlap - ROUNDING) / stepX));
+  const rows = Math.max(1, Math.ceil((content.h - overlap - ROUNDING) / stepY));
   const count = rows * cols;
   if (!(count <= MOST_SHEETS)) throw new UserError(TOO_MANY_SHEETS);
   const info = settings.marks.pageInfo && label;

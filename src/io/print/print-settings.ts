@@ -1,16 +1,19 @@
 import { enforceChoices, makeBooleans, numberWithin, overlay } from '../../base/setting-values';
 import type { Sides } from '../../core/document/node';
+import { mmToPt } from '../../core/document/units';
 import { normalizeBleed } from '../../files/format/bleed';
+
+const metric = (label: string, w: number, h: number) => ({ label, w: mmToPt(w), h: mmToPt(h) });
 
 /** Paper by its key; width and height in points, upright. */
 export const PAPER_SIZES: Readonly<Record<string, { label: string; w: number; h: number }>> = {
   letter: { label: 'Letter', w: 612, h: 792 },
   legal: { label: 'Legal', w: 612, h: 1008 },
   tabloid: { label: 'Tabloid', w: 792, h: 1224 },
-  a3: { label: 'A3', w: 841.89, h: 1190.55 },
-  a4: { label: 'A4', w: 595.28, h: 841.89 },
-  a5: { label: 'A5', w: 419.53, h: 595.28 },
-  b5: { label: 'B5', w: 498.9, h: 708.66 },
+  a3: metric('A3', 297, 420),
+  a4: metric('A4', 210, 297),
+  a5: metric('A5', 148, 210),
+  b5: metric('B5', 176, 250),
 };
 
 /** The fractions of the free space that are left of the content and above it, row by row of a 3 × 3 grid. */

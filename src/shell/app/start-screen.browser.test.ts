@@ -42,7 +42,11 @@ const text = (selector: string) => [...home.querySelectorAll(selector)].map(elem
 test('presets make documents, and hiding them is remembered', async () => {
   await app.renderHome!(home);
   home.querySelectorAll<HTMLElement>('.preset')[1]!.click();
-  expect(app.newDocument).toHaveBeenCalledWith({ width: 595.28, height: 841.89, units: 'mm' });
+  expect(app.newDocument).toHaveBeenCalledWith({
+    width: expect.closeTo((210 * 72) / 25.4, 9),
+    height: expect.closeTo((297 * 72) / 25.4, 9),
+    units: 'mm',
+  });
   expect(text('.home-nav button')).toEqual(['New file', 'Home', 'Recent', 'Your files']);
   const toggle = home.querySelector<HTMLElement>('[aria-controls="home-presets"]')!;
   toggle.click();

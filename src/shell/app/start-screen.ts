@@ -1,5 +1,6 @@
 import type { CreateOptions } from '../../core/document/document';
 import { declarePreferences } from '../../core/document/preferences';
+import { UNITS } from '../../core/document/units';
 import { buildElement, type ElementChild } from '../ui/build-element';
 import { icon } from '../ui/icons';
 import { accountName } from './account';
@@ -20,24 +21,27 @@ interface Preset extends Required<Pick<CreateOptions, 'width' | 'height' | 'unit
   note: string;
 }
 
-const preset = (name: string, width: number, height: number, units: string, note: string): Preset => ({
-  name,
-  width,
-  height,
-  units,
-  note,
-});
+const preset = (
+  name: string,
+  width: number,
+  height: number,
+  units: string,
+  note = `${width} x ${height} ${units}`,
+): Preset => {
+  const { factor } = UNITS[units]!;
+  return { name, width: width * factor, height: height * factor, units, note };
+};
 
-/** The sizes that a new document can have at once; in points. */
+/** The sizes that a new document can have at once. */
 const START_SCREEN_PRESETS: readonly Preset[] = [
   preset('Letter', 612, 792, 'pt', '8.5 x 11 in'),
-  preset('A4', 595.28, 841.89, 'mm', '210 x 297 mm'),
-  preset('Postcard', 288, 560, 'pt', '288 x 560 pt'),
-  preset('Web', 1920, 1080, 'px', '1920 x 1080 px'),
-  preset('Mobile', 390, 844, 'px', '390 x 844 px'),
-  preset('Square', 1080, 1080, 'px', '1080 x 1080 px'),
-  preset('Icon', 512, 512, 'px', '512 x 512 px'),
-  preset('Poster', 1296, 1728, 'in', '18 x 24 in'),
+  preset('A4', 210, 297, 'mm'),
+  preset('Postcard', 6, 4, 'in'),
+  preset('Web', 1920, 1080, 'px'),
+  preset('Mobile', 390, 844, 'px'),
+  preset('Square', 1080, 1080, 'px'),
+  preset('Icon', 512, 512, 'px'),
+  preset('Poster', 18, 24, 'in'),
 ];
 
 /** The longer side of a preset's page, and the least that a side is drawn with, in pixels. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Document } from '../../core/document/document';
-import { printTiles } from './print-tiling';
+import { printTiles, TILING_PAPER_SIZES } from './print-tiling';
 import { videoRulerStep } from './video-rulers';
 
 const LETTER = { w: 612, h: 792, margin: 18 };
@@ -18,6 +18,9 @@ test('an artboard that fits the paper is one page', () => {
   expect(printTiles(artboards([0, 0, 612, 792]), LETTER)).toEqual([
     { i: 0, j: 0, n: 1, x: 0, y: 0, w: 612, h: 792 },
   ]);
+  // Sizes of paper are rounded in many documents.
+  const { w, h } = TILING_PAPER_SIZES.a4!;
+  expect(printTiles(artboards([0, 0, 595.28, 841.89]), { w, h, margin: 18 })).toHaveLength(1);
 });
 
 test.each([

@@ -1,5 +1,6 @@
 import type { Document } from '../../core/document/document';
 import { declarePreferences } from '../../core/document/preferences';
+import { mmToPt } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import type { View } from '../../core/editor/view';
 import type { Point, Rect } from '../../core/geometry/types';
@@ -31,8 +32,8 @@ export const TILING_PAPER_SIZES: Readonly<Record<string, { label: string; w: num
   letter: { label: 'Letter (8.5 × 11 in)', w: 612, h: 792 },
   legal: { label: 'Legal (8.5 × 14 in)', w: 612, h: 1008 },
   tabloid: { label: 'Tabloid (11 × 17 in)', w: 792, h: 1224 },
-  a4: { label: 'A4 (210 × 297 mm)', w: 595.28, h: 841.89 },
-  a3: { label: 'A3 (297 × 420 mm)', w: 841.89, h: 1190.55 },
+  a4: { label: 'A4 (210 × 297 mm)', w: mmToPt(210), h: mmToPt(297) },
+  a3: { label: 'A3 (297 × 420 mm)', w: mmToPt(297), h: mmToPt(420) },
 };
 
 export interface TilingPage {
@@ -60,8 +61,8 @@ export function tilingOrigin({ root, artboards }: Document): Point {
   return { x, y };
 }
 
-/** The edge of an artboard that lies on the edge of a page touches only one of the two. */
-const TOLERANCE = 1e-9;
+/** The edge of an artboard that lies on the edge of a page, but for rounded sizes of paper, touches only one of the two. */
+const TOLERANCE = 1e-5;
 
 /** Nobody prints an artboard of more, and drawing them takes seconds. */
 const MOST_PAGES = 10_000;
