@@ -8,7 +8,6 @@ import type { CloudItem } from '../shell/app/cloud-sdk';
 import { buildElement } from '../shell/ui/build-element';
 import { icon } from '../shell/ui/icons';
 import type { StoredFile } from './foreign/place-image';
-import { viewCenter } from './foreign/place-target';
 import './place-command.css';
 import { placeFiles } from './place-file';
 import { placeAccept, placeableGroups, placeExtensions } from './placeable-formats';
@@ -29,7 +28,7 @@ export async function placeCommand(app: App): Promise<void> {
     app.notify((error as Partial<Error>)?.message || 'Could not read the file.', { error: true });
     return;
   }
-  if (app.editor === editor) await placeFiles(app, editor, files, viewCenter(editor), STEP);
+  if (app.editor === editor) await placeFiles(app, editor, files, editor.view.center, STEP);
 }
 
 /** On a phone's own store its picker is the device's: there is nothing to choose between. */

@@ -101,7 +101,7 @@ export function placeOnTarget(
   const { doc, view } = editor;
   const target = editor.drawTarget();
   if (!target) return null;
-  const { x, y } = point ?? centeredAt(doc, definition, view.toDoc(view.width / 2, view.height / 2));
+  const { x, y } = point ?? centeredAt(doc, definition, view.center);
   return placeInstance(doc, definition.id, target.parentId, x, y, target.index);
 }
 

@@ -304,7 +304,7 @@ export class NavigatorPanel extends Panel {
   private zoomTo(zoom: number): void {
     const { editor } = this;
     if (!editor) return;
-    editor.view.zoomAt(zoom, editor.view.width / 2, editor.view.height / 2);
+    editor.view.zoomTo(zoom);
     editor.viewChanged();
   }
 

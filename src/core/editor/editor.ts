@@ -386,7 +386,7 @@ export class Editor extends Emitter<EditorEvents> {
   }
 
   actualSize(): void {
-    this.view.zoomAt(1, this.view.width / 2, this.view.height / 2);
+    this.view.zoomTo(1);
     this.emit('view');
   }
 

@@ -41,14 +41,9 @@ describe('the view', () => {
     view.zoomAt(3, 50, 60);
     const after = view.toDoc(50, 60);
     expect([after.x, after.y]).toEqual([expect.closeTo(before.x), expect.closeTo(before.y)]);
-    const center = view.toDoc(100, 50);
+    const { center } = view;
     view.rotateView(-90);
-    const still = view.toDoc(100, 50);
-    expect([view.rotation, still.x, still.y]).toEqual([
-      270,
-      expect.closeTo(center.x, 0),
-      expect.closeTo(center.y, 0),
-    ]);
+    expect([view.rotation, view.center]).toEqual([270, center]);
   });
 
   it('fits a rectangle unrotated, however small the canvas', () => {
@@ -62,18 +57,23 @@ describe('the view', () => {
     expect(view.zoom).toBe(0.1);
   });
 
-  it('has whole points on whole device pixels at actual size, and never drifts away', () => {
+  it('has whole points on whole device pixels at actual size', () => {
     const view = viewOf({ width: 333, height: 121, dpr: 2, panX: 0.3 });
     view.fit({ x: 0, y: 0, w: 50, h: 50 });
-    view.zoomAt(1, 166.5, 60.5);
+    view.zoomTo(1);
     for (const each of Object.values(view.toScreen(100, 400))) expect(each * 2).toBe(Math.round(each * 2));
-    const center = view.toDoc(166.5, 60.5);
-    for (let width = 334; width < 1333; width++) {
-      const middle = view.toDoc(view.width / 2, 60.5);
+  });
+
+  it('keeps what it was fitted to in the middle, in windows of all sizes', () => {
+    const view = viewOf({ width: 333, height: 121 });
+    view.fit({ x: 0, y: 0, w: 595.28, h: 841.89 });
+    for (let width = 334; width < 500; width++) {
+      const { center } = view;
       view.set({ width });
-      view.centerOn(middle.x, middle.y);
+      view.centerOn(center.x, center.y);
+      view.stepZoom(width % 2 || -1);
     }
-    expect(Math.abs(view.toDoc(666, 60.5).x - center.x)).toBeLessThanOrEqual(0.5);
+    expect(view.center).toEqual({ x: 297.64, y: 420.945 });
   });
 
   it('sees the rectangle around its turned canvas', () => {

@@ -1,4 +1,4 @@
-import { clamp, isFiniteNumber, wholeTurn } from '../../base/numbers';
+import { clamp, isFiniteNumber, roundTo, wholeTurn } from '../../base/numbers';
 import { transformRectBounds } from '../bounds/rects';
 import {
   applyMatrix,
@@ -126,6 +126,17 @@ export class View {
     return applyMatrix(this.inverse, x, y);
   }
 
+  /**
+   * The document point in the middle of the canvas. It goes by the pan itself and not by where the origin is drawn:
+   * after `fit` it is the middle of the artboard, in each window, and what is centred on it lies there exactly.
+   */
+  get center(): Point {
+    const { zoom, panX, panY, rotation, width, height } = this.state;
+    const unturned = multiplyMatrix(scaleMatrix(1 / zoom), rotateMatrix(-rotation));
+    const { x, y } = applyMatrix(unturned, width / 2 - panX, height / 2 - panY);
+    return { x: roundTo(x, 9), y: roundTo(y, 9) };
+  }
+
   /** The document length of one screen pixel. */
   get unit(): number {
     return 1 / this.state.zoom;
@@ -146,14 +157,22 @@ export class View {
     this.set({ panX: this.panX + sx - moved.x, panY: this.panY + sy - moved.y });
   }
 
-  /** Zooms to the next level, in for a positive direction. */
-  stepZoom(direction: number, sx = this.width / 2, sy = this.height / 2): void {
+  /** Zooms about the middle of the canvas. */
+  zoomTo(zoom: number): void {
+    const { x, y } = this.center;
+    this.set({ zoom });
+    this.centerOn(x, y);
+  }
+
+  /** Zooms to the next level, in for a positive direction, about a screen point or else the middle. */
+  stepZoom(direction: number, at?: Point): void {
     // The factor keeps a zoom that is as good as on a level from stepping to that level.
     const next =
       direction > 0
         ? (ZOOM_STEPS.find(step => step > this.zoom * 1.001) ?? MAX_ZOOM)
         : (ZOOM_STEPS.findLast(step => step < this.zoom / 1.001) ?? MIN_ZOOM);
-    this.zoomAt(next, sx, sy);
+    if (at) this.zoomAt(next, at.x, at.y);
+    else this.zoomTo(next);
   }
 
   /** Shows the whole rectangle in the middle, unrotated, with `padding` screen pixels around it. */
@@ -172,13 +191,14 @@ export class View {
   }
 
   centerOn(x: number, y: number): void {
-    const at = this.toScreen(x, y);
-    this.set({ panX: this.panX + this.width / 2 - at.x, panY: this.panY + this.height / 2 - at.y });
+    const { zoom, rotation, width, height } = this.state;
+    const fromOrigin = applyMatrix(rotateMatrix(rotation), x * zoom, y * zoom);
+    this.set({ panX: width / 2 - fromOrigin.x, panY: height / 2 - fromOrigin.y });
   }
 
   /** Turns the canvas to an angle about its own centre. */
   rotateView(degrees: number): void {
-    const center = this.toDoc(this.width / 2, this.height / 2);
+    const { center } = this;
     this.set({ rotation: wholeTurn(degrees) });
     this.centerOn(center.x, center.y);
   }

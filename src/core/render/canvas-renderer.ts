@@ -130,7 +130,7 @@ export class CanvasRenderer {
     const sized = this.art.width === Math.round(width * dpr) && this.art.height === Math.round(height * dpr);
     if (sized && view.width === width && view.height === height && view.dpr === dpr && editor.viewInitialized)
       return;
-    const center = view.width > 1 ? view.toDoc(view.width / 2, view.height / 2) : null;
+    const center = view.width > 1 ? view.center : null;
     view.set({ width, height, dpr });
     for (const canvas of [this.art, this.overlay]) {
       canvas.width = Math.round(width * dpr);

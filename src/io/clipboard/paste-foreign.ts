@@ -6,7 +6,6 @@ import { type PasteOptions, pasteClipboard } from '../../tools/operations/paste-
 import { cleanText } from '../../type/engine/characters';
 import { layoutText } from '../../type/engine/layout';
 import { fileKindOf } from '../file-kinds';
-import { viewCenter } from '../foreign/place-target';
 import { placeHandlers } from '../importers';
 import { placeFiles } from '../place-file';
 
@@ -45,7 +44,7 @@ export async function pasteNewest(app: App, { text, html, files }: SystemClipboa
   const given = markup && placeHandlers.svg ? [svgFile(markup)] : files.filter(isPlaceable);
   // Nobody has named what was only copied.
   const options = markup ? { name: '', ontoPage: true } : {};
-  const placed = await placeFiles(app, editor, given, viewCenter(editor), STEP, options);
+  const placed = await placeFiles(app, editor, given, editor.view.center, STEP, options);
   if (placed.length) return true;
   if (!markup && text.trim()) return pasteWords(app, text);
   // Whoever has cancelled, or was told what is wrong with a file, doesn't expect older objects in its place.

@@ -8,13 +8,7 @@ import type { App } from '../../shell/app/app';
 import { snapPlacing } from '../../tools/base/snap';
 import type { PlaceOptions } from '../importers';
 import { imageNodeData } from './image-node';
-import {
-  placeInsertionPoint,
-  placeTargetLayer,
-  readyTargetLayer,
-  transactPlacing,
-  viewCenter,
-} from './place-target';
+import { placeInsertionPoint, placeTargetLayer, readyTargetLayer, transactPlacing } from './place-target';
 
 /** Where a placed picture came from, so that it can be brought up to date. */
 export interface ImageLink {
@@ -57,7 +51,7 @@ export async function placeImage(
   const perPixel = doc.root.units === 'px' ? 1 : pointsPerPixel;
   const { scale, x, y } = placeOf(
     { w: pixels.width * perPixel, h: pixels.height * perPixel },
-    options.point ?? viewCenter(editor),
+    options.point ?? editor.view.center,
     editor.artboard(),
   );
   // A picture begins at a whole place where these attract.

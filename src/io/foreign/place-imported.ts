@@ -8,7 +8,7 @@ import type { App } from '../../shell/app/app';
 import { snapPlacing } from '../../tools/base/snap';
 import type { PlaceResult } from '../import-types';
 import type { PlaceOptions } from '../importers';
-import { placeInsertionPoint, readyTargetLayer, transactPlacing, viewCenter } from './place-target';
+import { placeInsertionPoint, readyTargetLayer, transactPlacing } from './place-target';
 
 export interface PlaceImportedOptions extends PlaceOptions {
   /** Told when the file shows nothing. */
@@ -33,7 +33,7 @@ export async function placeImported(
     app.notify(options.empty ?? 'The file has no visible artwork.');
     return null;
   }
-  const { point = viewCenter(editor), name, select = true } = options;
+  const { point = editor.view.center, name, select = true } = options;
   const [top, ...others] = subtree.nodes;
   const root = { ...top, name: top.name || result.name || name || '' } as Node;
   const id = transactPlacing(editor, options, () => {

@@ -1,6 +1,5 @@
 import type { Editor } from '../../core/editor/editor';
 import type { DrawTarget } from '../../core/editor/editor-types';
-import type { Point } from '../../core/geometry/types';
 import { transactionsEnded } from '../../geometry/engine/results';
 import type { App } from '../../shell/app/app';
 import type { PlaceOptions } from '../importers';
@@ -38,9 +37,4 @@ export function transactPlacing<T>({ doc }: Editor, { step }: PlaceOptions, inse
 export function placeInsertionPoint(editor: Editor, layerId: string): DrawTarget {
   const target = editor.canDrawInTarget() ? editor.drawTarget() : null;
   return target ?? { parentId: layerId, index: editor.doc.get(layerId)?.children?.length ?? 0 };
-}
-
-/** The document point in the middle of the window. */
-export function viewCenter({ view }: Editor): Point {
-  return view.toDoc(view.width / 2, view.height / 2);
 }

@@ -101,7 +101,7 @@ export class FlareTool extends Tool {
     }
     if (this.drag || !editor || !this.isEnterOnCanvas(event)) return false;
     const { view } = editor;
-    if (this.mayDraw(editor)) void this.createByOptions(view.toDoc(view.width / 2, view.height / 2));
+    if (this.mayDraw(editor)) void this.createByOptions(view.center);
     return true;
   }
 

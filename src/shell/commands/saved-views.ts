@@ -28,7 +28,7 @@ export function savedViews({ root }: Document): readonly SavedView[] {
 
 /** What the editor shows now. */
 export function captureView({ view, activeArtboard }: Editor, name: string): SavedView {
-  const { x: cx, y: cy } = view.toDoc(view.width / 2, view.height / 2);
+  const { x: cx, y: cy } = view.center;
   return {
     id: newId('vw'),
     name,

@@ -143,7 +143,7 @@ function zoomTo(editor: Editor, text: string): void {
     const value = Number.parseFloat(text.replace('%', ''));
     if (!Number.isFinite(value) || value <= 0) return;
     const { view } = editor;
-    view.zoomAt(value / 100, view.width / 2, view.height / 2);
+    view.zoomTo(value / 100);
     editor.viewChanged();
   }
 }

@@ -243,7 +243,7 @@ export abstract class ShapeTool extends Tool {
   private clickByKey(event: KeyboardEvent): boolean {
     const { editor } = this;
     if (!editor || !this.isEnterOnCanvas(event)) return false;
-    const { x, y } = editor.view.toDoc(editor.view.width / 2, editor.view.height / 2);
+    const { x, y } = editor.view.center;
     if (this.mayDraw(editor)) {
       this.clickPlane = shapeDrawPlane(editor, this);
       void this.clickDialog(x, y, { alt: true });

@@ -69,7 +69,7 @@ function offsets(
 ): readonly Point[] {
   const { doc, view } = editor;
   if (mode === 'center' && bounds) {
-    const center = wanted ?? view.toDoc(view.width / 2, view.height / 2);
+    const center = wanted ?? view.center;
     const [x, y] = [center.x - bounds.x - bounds.w / 2, center.y - bounds.y - bounds.h / 2];
     return [snapPlacing(editor, bounds, x, y)];
   }

@@ -42,7 +42,7 @@ export class ZoomTool extends GestureTool {
         const high = Math.abs(event.sy - press.sy) > LEAST_AREA;
         corner = event;
         if (wide && high && !press.alt) view.fit(area(), 0);
-        else view.stepZoom(press.alt || event.alt ? -1 : 1, event.sx, event.sy);
+        else view.stepZoom(press.alt || event.alt ? -1 : 1, { x: event.sx, y: event.sy });
         editor.viewChanged();
       },
       cancel() {},

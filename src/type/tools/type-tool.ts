@@ -316,7 +316,7 @@ export class TypeTool extends GestureTool {
     const { editor } = this;
     if (!editor || !this.isEnterOnCanvas(event)) return false;
     const [text] = selectedTextNodes(editor);
-    const { x, y } = editor.view.toDoc(editor.view.width / 2, editor.view.height / 2);
+    const { x, y } = editor.view.center;
     if (text) this.editText(text.id);
     else this.createAndEdit(this.newTextNode(x, y));
     return true;

@@ -32,7 +32,7 @@ function pasteAsText(app: App, text: string): string | null {
     return null;
   }
   const { char, para, fill, stroke, strokeWidth } = ensureTypeDefaults(app);
-  const { x, y } = editor.view.toDoc(editor.view.width / 2, editor.view.height / 2);
+  const { x, y } = editor.view.center;
   const node = createText(text, x, y, {
     char: { ...char },
     para: { ...para, align: 'center' },

@@ -211,7 +211,7 @@ function patternArtSubtrees({ art }: PatternSwatch) {
 
 function editViewCentre(editor: Editor): Point {
   const { view } = editor;
-  if (view.width > 1) return view.toDoc(view.width / 2, view.height / 2);
+  if (view.width > 1) return view.center;
   const board = editor.artboard();
   return board ? middleOf(board) : { x: 0, y: 0 };
 }
