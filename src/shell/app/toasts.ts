@@ -1,5 +1,5 @@
 import { buildElement } from '../ui/build-element';
-import { smallButton } from '../ui/small-controls';
+import { iconButton, smallButton } from '../ui/small-controls';
 
 /** What a notice offers to do about it. */
 export interface NoticeAction {
@@ -9,7 +9,7 @@ export interface NoticeAction {
 
 const FADE = 300;
 
-/** Shows a notice that goes away by itself. */
+/** Shows a notice that goes away by itself. One that offers something stays long, and can be closed. */
 export function showToast(
   host: HTMLElement,
   message: string,
@@ -26,7 +26,10 @@ export function showToast(
   const toast = buildElement(
     error ? 'div.toast.error' : 'div.toast',
     message,
-    action && smallButton(action.label, act),
+    action && [
+      smallButton(action.label, act),
+      iconButton('x', 'Close notice', () => toast.remove(), { size: 14 }),
+    ],
   );
   host.append(toast);
   setTimeout(() => toast.classList.add('visible'), 10);
