@@ -124,6 +124,23 @@ describe('the Color panel', () => {
     expect(hex.value).toBe('00FF00');
   });
 
+  test('Enter takes the colour that is only suggested, and leaves one that is there with its swatch', async () => {
+    const linked = { ...solid('#102030'), swatchId: 'brand' };
+    editor.doc.transact('Paints', () => {
+      editor.doc.update('a', { fill: linked });
+      editor.doc.update('line', { fill: null });
+    });
+    work(['line'], 'color');
+    const hex = labelled('Hexadecimal color');
+    const suggested = hex.value;
+    enter('Hexadecimal color', suggested);
+    expect(node('line').fill).toEqual(solid(`#${suggested.toLowerCase()}`));
+    editor.select(['a']);
+    await vi.waitFor(() => expect(hex.value).toBe('102030'));
+    enter('Hexadecimal color', '102030');
+    expect(node('a').fill).toEqual(linked);
+  });
+
   test('typed inks stay with the colour until it is changed in another model', async () => {
     app.prefs.set('colorPanelMode', 'cmyk');
     work(['a'], 'color');

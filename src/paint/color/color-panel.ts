@@ -13,6 +13,7 @@ import {
   applyColorToFocusedPaint,
   focusedPaint,
   newCoalesceKey,
+  selectedColor,
   shownPaintColor,
 } from '../focus/focused-paint';
 import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
@@ -132,7 +133,7 @@ export class ColorPanel extends Panel {
     this.current = shown.color.toLowerCase();
     controls.sliders.setColor(shown);
     controls.sliders.el.classList.toggle('idle', !paint);
-    controls.hex.show(mixed ? null : this.current);
+    controls.hex.show(mixed ? null : this.current, { isSuggested: !selectedColor(paint) });
     controls.webWarning.hidden = mixed || isWebSafe(this.current);
     const printed = this.mode === 'cmyk' || editor.doc.root.colorMode === 'CMYK';
     controls.gamutWarning.hidden =

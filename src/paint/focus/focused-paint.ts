@@ -56,7 +56,8 @@ export function shownPaintColor(
   return chosenColor({ color: shown.color, cmyk: namedInks(shown, printsPlainBlack(editor.doc)) });
 }
 
-function selectedColor(paint: Paint | Mixed | null): ColorFields | undefined {
+/** The one colour that controls edit of a paint; nothing for one without any, and for several paints. */
+export function selectedColor(paint: Paint | Mixed | null): ColorFields | undefined {
   if (!paint || paint === MIXED) return undefined;
   if (paint.type === 'solid') return paint;
   if (isGradientPaint(paint)) return paint.stops[selectedStop(paint.stops)] ?? { color: '#000000' };

@@ -23,7 +23,7 @@ export function showToast(
     toast.remove();
     action?.run();
   };
-  const toast = buildElement(
+  const toast: HTMLElement = buildElement(
     error ? 'div.toast.error' : 'div.toast',
     message,
     action && [

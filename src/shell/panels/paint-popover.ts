@@ -27,6 +27,7 @@ export function openPaintPopover(app: App, anchor: PopoverAnchor, which: 'fill' 
 
   const picker = colorPickerField({
     value: current?.type === 'solid' ? current.color : FIRST_COLORS[which],
+    isSuggested: current?.type !== 'solid',
     label: title,
     onInput: color => apply({ type: 'solid', color }),
   });
@@ -56,7 +57,7 @@ export function openPaintPopover(app: App, anchor: PopoverAnchor, which: 'fill' 
   );
   const stop = followDocument(editor.doc, () => {
     const paint = currentPaint();
-    if (paint?.type === 'solid') picker.set(paint.color);
+    picker.set(paint?.type === 'solid' ? paint.color : null);
   });
   openPopover(anchor, content, { label: `${title} color`, onClose: stop });
 }

@@ -168,6 +168,24 @@ test('a swatch that is a spot ink is applied as such, others as copies', async (
   expect(doc.get('a')!.fill).toEqual(color);
 });
 
+test('a colour typed for what has none is taken, whatever the field says before', async () => {
+  const linked = { type: 'solid', color: '#112233', swatchId: 's' } as const;
+  await show(rectPath('a', 0, 0, 9, 9, { fill: null }), rectPath('b', 0, 0, 9, 9, { fill: linked }));
+  const { doc } = hand.editor;
+  const type = async (id: string) => {
+    select(id);
+    control('Fill color').click();
+    const hex = document.querySelector<HTMLInputElement>('.popover [aria-label="Fill hex value"]')!;
+    hex.select();
+    await userEvent.keyboard(`${hex.value}{Enter}`);
+    return hex.value;
+  };
+  const suggested = await type('a');
+  expect(doc.get('a')).toMatchObject({ fill: { type: 'solid', color: `#${suggested.toLowerCase()}` } });
+  await type('b');
+  expect(doc.get('b')).toMatchObject({ fill: linked });
+});
+
 test('in a view-only document a field says why nothing changes', async () => {
   await show(rect('a'));
   select('a');

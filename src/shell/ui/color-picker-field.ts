@@ -8,6 +8,8 @@ import './color-picker-field.css';
 
 export interface ColorPickerOptions {
   value?: string;
+  /** The colour is only suggested, since no single one is there yet: Enter in a field takes it as it stands. */
+  isSuggested?: boolean;
   label?: string;
   /** Every change, also while dragging. */
   onInput?(hex: string): unknown;
@@ -17,8 +19,8 @@ export interface ColorPickerOptions {
 
 export interface ColorPickerField {
   el: HTMLElement;
-  /** Shows another colour without calling back. */
-  set(hex: string): void;
+  /** Shows another colour without calling back; null keeps the one on show as a suggestion. */
+  set(hex: string | null): void;
   value(): string;
 }
 
@@ -37,6 +39,7 @@ const STEPS: Record<string, [s: number, v: number]> = {
 /** Picks a colour by saturation, brightness and hue, by its numbers, or from the screen. */
 export function colorPickerField(options: ColorPickerOptions = {}): ColorPickerField {
   const { label = 'Color', onInput, onCommit } = options;
+  let { isSuggested = false } = options;
   // Hue is kept beside the colour, since black, white and greys have none.
   let state = hexToHsv(options.value ?? '#000000');
   const current = (): string => hsvToHex(state.h, state.s, state.v);
@@ -68,12 +71,16 @@ export function colorPickerField(options: ColorPickerOptions = {}): ColorPickerF
     buildElement('input', { type: 'number', min: 0, max: 255, 'aria-label': `${label} ${name}` }),
   );
 
+  const fields = [hex, ...channels];
+  const texts = (): string[] => {
+    const { r, g, b } = hexToRgb(current());
+    return [current().slice(1).toUpperCase(), ...[r, g, b].map(String)];
+  };
+
   const show = (): void => {
     const color = current();
-    const { r, g, b } = hexToRgb(color);
-    hex.value = color.slice(1).toUpperCase();
-    [r, g, b].forEach((value, i) => {
-      channels[i]!.value = String(value);
+    texts().forEach((text, i) => {
+      fields[i]!.value = text;
     });
     hue.value = String(Math.round(state.h));
     knob.style.left = `${state.s}%`;
@@ -87,6 +94,7 @@ export function colorPickerField(options: ColorPickerOptions = {}): ColorPickerF
     el.style.setProperty('--hue-color', hsvToHex(state.h, 100, 100));
   };
   const emit = (final: boolean): void => {
+    isSuggested = false;
     onInput?.(current());
     if (final) onCommit?.(current());
   };
@@ -129,7 +137,7 @@ export function colorPickerField(options: ColorPickerOptions = {}): ColorPickerF
   });
   hue.addEventListener('change', () => onCommit?.(current()));
   hex.addEventListener('change', () => {
-    if (!isHexColor(hex.value)) return;
+    if (!isHexColor(hex.value)) return show();
     take(hex.value);
     emit(true);
   });
@@ -140,9 +148,14 @@ export function colorPickerField(options: ColorPickerOptions = {}): ColorPickerF
       emit(true);
     });
   }
-  for (const field of [hex, ...channels]) {
-    field.addEventListener('keydown', event => event.key !== 'Escape' && event.stopPropagation());
-  }
+  fields.forEach((field, i) => {
+    field.addEventListener('focus', () => field.select());
+    field.addEventListener('keydown', event => {
+      if (event.key !== 'Escape') event.stopPropagation();
+      // Another text is taken by the change that follows.
+      if (event.key === 'Enter' && isSuggested && field.value === texts()[i]) emit(true);
+    });
+  });
 
   const pickFromScreen = async (): Promise<void> => {
     // Whoever dismisses the picker changes nothing.
@@ -171,6 +184,7 @@ export function colorPickerField(options: ColorPickerOptions = {}): ColorPickerF
   return {
     el,
     set(color) {
+      isSuggested = !color;
       if (!color || color.toLowerCase() === current()) return;
       take(color);
     },
