@@ -42,8 +42,8 @@ it('downloads files one by one, or several in an archive', async () => {
 
 it('saves into the storage, in a folder where one can be picked', async () => {
   const dest = 'cirrane';
-  expect(await deliverFiles(app, files.slice(0, 1), { dest })).toBe('Saved my a.svg to local storage.');
-  expect(await deliverFiles(app, files, { dest })).toBe('Saved my Export.zip to local storage.');
+  expect(await deliverFiles(app, files.slice(0, 1), { dest })).toBe('Saved my a.svg to Cirrane.');
+  expect(await deliverFiles(app, files, { dest })).toBe('Saved my Export.zip to Cirrane.');
   expect(await deliverFiles(app, [{ ...files[0], name: 'cancel' }], { dest })).toBe(null);
   const folder: CloudItem = { name: 'Icons', path: '/ann/Icons' };
   cloud.ui!.showDirectoryPicker = async () => folder;

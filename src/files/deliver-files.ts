@@ -27,6 +27,11 @@ export function canSaveToCirrane(app: App): boolean {
   return !!app.cirrane?.ui?.showSaveFilePicker && !!app.user;
 }
 
+/** The storage as users know it. */
+export function storageName({ cirrane }: App): string {
+  return cirrane?.offline || cirrane?.placeOf ? 'Your files' : 'Cirrane';
+}
+
 /**
  * Hands finished work to the user, as downloads or into the storage, and answers the sentence to show; null when
  * nothing was delivered, as after a cancelled picker.
@@ -66,7 +71,7 @@ export async function downloadBlob(data: Blob, name: string): Promise<void> {
 
 async function saveOne(app: App, { name, blob }: DeliveryFile): Promise<string | null> {
   const saved = await picked(app.cirrane!.ui!.showSaveFilePicker!(blob, name));
-  return saved ? `Saved ${saved.name || name} to local storage.` : null;
+  return saved ? `Saved ${saved.name || name} to ${storageName(app)}.` : null;
 }
 
 async function saveIntoFolder(app: App, files: readonly DeliveryFile[]): Promise<string | null> {
@@ -83,5 +88,5 @@ async function saveIntoFolder(app: App, files: readonly DeliveryFile[]): Promise
     for (const { path } of written) if (path) await fs.delete(path).catch(() => {});
     throw error;
   }
-  return `Saved ${files.length} files to ${folder.name || 'Cirrane'}.`;
+  return `Saved ${files.length} files to ${folder.name || storageName(app)}.`;
 }

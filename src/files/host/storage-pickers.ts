@@ -176,14 +176,15 @@ async function browseFolders(
     );
   };
   const fits = (item: CloudItem) =>
-    !item.name.startsWith('.') &&
-    (item.is_dir || (accept && (!accept.length || accept.includes(fileExtension(item.name)))));
+    item.is_dir || (accept && (!accept.length || accept.includes(fileExtension(item.name))));
 
   const show = async (folder: string) => {
     let items: CloudItem[] = [];
     let note = 'Nothing here.';
     try {
-      items = (await fs.readdir(folder)).filter(fits);
+      const all = (await fs.readdir(folder)).filter(({ name }) => !name.startsWith('.'));
+      items = all.filter(fits);
+      if (all.length) note = accept ? 'No files of this kind here.' : 'No folders here.';
     } catch (error) {
       note = classifyStorageError(error).message;
     }

@@ -8,6 +8,7 @@ import {
   type DeliveryFile,
   type DeliveryOptions,
   deliverFiles,
+  storageName,
 } from '../../files/deliver-files';
 import { safeFileName, stripKnownExtension } from '../../files/format/file-names';
 import type { App } from '../../shell/app/app';
@@ -30,13 +31,12 @@ export function destinationChoice(
   dest: Destination,
 ): { el: HTMLElement; get(): Destination } | null {
   if (!canSaveToCirrane(app)) return null;
-  const { offline, placeOf } = app.cirrane!;
-  const storage = offline ? 'This device, with a copy in Your files' : placeOf ? 'Your files' : 'Cirrane';
+  const storage = storageName(app);
   const { el, get } = kit.radios(
     'dest',
     [
       { value: 'device', label: 'This device (download)' },
-      { value: 'cirrane', label: storage },
+      { value: 'cirrane', label: app.cirrane!.offline ? `This device, with a copy in ${storage}` : storage },
     ],
     dest,
     'Save to',
