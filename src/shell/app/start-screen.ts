@@ -81,9 +81,9 @@ function navigation(app: App, host: HTMLElement): HTMLElement {
     last() && navButton('Back to document', () => app.activate(last()), 'chevron-left', 'btn'),
     buildElement(
       'div.home-links',
-      navButton('Home', () => host.scrollTo({ top: 0, behavior: 'smooth' })),
-      navButton('Recent', scrollTo('home-recent')),
-      navButton('Your files', scrollTo('home-files')),
+      navButton('Home', () => host.scrollTo({ top: 0, behavior: 'smooth' }), 'home'),
+      navButton('Recent', scrollTo('home-recent'), 'clock'),
+      navButton('Your files', scrollTo('home-files'), 'files'),
       commands.get('file.newFromTemplate') &&
         navButton('Templates', run('file.newFromTemplate'), 'file-plus'),
     ),
@@ -93,15 +93,10 @@ function navigation(app: App, host: HTMLElement): HTMLElement {
 function navButton(
   label: string,
   onclick: () => unknown,
-  iconName = '',
+  iconName: string,
   className = 'home-link',
 ): HTMLElement {
-  return buildElement(
-    'button',
-    { type: 'button', class: className, onclick },
-    iconName && icon(iconName),
-    label,
-  );
+  return buildElement('button', { type: 'button', class: className, onclick }, icon(iconName), label);
 }
 
 function presetSection(app: App): HTMLElement {
