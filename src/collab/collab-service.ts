@@ -8,7 +8,6 @@ import type { FileBinding } from '../core/editor/editor-types';
 import { stripKnownExtension } from '../files/format/file-names';
 import { fileHandleStore } from '../files/store/file-handles';
 import type { App } from '../shell/app/app';
-import { announce } from '../shell/ui/announce';
 import { ViewFollower } from './follow-view';
 import { documentOfRoom, keepOwnCopy, keepUnsent, tellRejected } from './own-copies';
 import type { CollabAnswer, CollabOperations, MemberSummary, MembersAnswer } from './protocol/api';
@@ -402,7 +401,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
   private applyFollow(binding: Binding): void {
     const ending = binding.follower?.apply();
     if (!ending) return;
-    if (ending === 'left') announce('The person you were following left.');
+    if (ending === 'left') this.app.notify('The person you were following left.');
     this.follow(binding.editor, null);
   }
 

@@ -76,10 +76,9 @@ function saveSharedDocuments(app: App, service: CollabService): void {
   instead('file.save', async editor => {
     const session = service.sessionOf(editor)!;
     await session.flush();
-    if (!session.pending.length)
-      app.notify('Shared documents save automatically. Everything is up to date.', { polite: true });
+    if (!session.pending.length) app.notify('Shared documents save automatically. Everything is up to date.');
     else if (session.status === 'offline') tellKept(app);
-    else app.notify('Sharing your latest changes...', { polite: true });
+    else app.notify('Sharing your latest changes...');
     return true;
   });
   app.own(

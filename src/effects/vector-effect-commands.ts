@@ -46,7 +46,7 @@ export function installVectorEffectCommands(app: App): void {
   for (const type of WITHOUT_OPTIONS) {
     setOpener(type, async (app, { params, edit }) => {
       if (!edit) return (await applying()).applyEffect(app, type, params);
-      app.notify(`${EFFECT_TYPES.get(type)!.label} has no options.`, { polite: true });
+      app.notify(`${EFFECT_TYPES.get(type)!.label} has no options.`);
       return false;
     });
   }

@@ -82,7 +82,7 @@ test('what is selected is kept, found again and used in another document', async
   });
   while (app.editor) await app.closeDocument(app.editor, { force: true });
   press(tiles()[0], 'Enter');
-  expect(notify).toHaveBeenLastCalledWith('Open a document to use library assets.', { polite: true });
+  expect(notify).toHaveBeenLastCalledWith('Open a document to use library assets.');
 });
 
 test('what is dropped on the canvas lands there, and colors go to the object under them', async () => {

@@ -221,7 +221,7 @@ export class LibrariesPanel extends Panel {
 
   private use(item: LibraryItem): void {
     if (this.editor) this.attempt(() => applyLibraryItem(this.app, item));
-    else this.app.notify('Open a document to use library assets.', { polite: true });
+    else this.app.notify('Open a document to use library assets.');
   }
 
   private itemMenu(library: Library, item: LibraryItem): MenuSpec[] {
@@ -322,7 +322,7 @@ export class LibrariesPanel extends Panel {
     const message = added.length
       ? `Added ${what} to ${library.name}.`
       : 'Select artwork or text to add to the library.';
-    app.notify(message, { polite: true });
+    app.notify(message, { polite: added.length > 0 });
   }
 
   private sortItems(): void {

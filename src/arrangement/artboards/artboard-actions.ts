@@ -50,7 +50,7 @@ export function deleteEmptyArtboards(editor: Editor, app: App): void {
   const { doc } = editor;
   const empty = artworkByArtboard(doc).flatMap((artwork, i) => (artwork.length ? [] : i));
   if (!empty.length) {
-    app.notify('Every artboard has artwork on it.', { polite: true });
+    app.notify('Every artboard has artwork on it.');
     return;
   }
   const count = doc.transact('Delete Empty Artboards', () => deleteArtboards(doc, empty));

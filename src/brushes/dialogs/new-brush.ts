@@ -40,9 +40,7 @@ export async function newBrushFlow(app: App, given?: BrushType): Promise<Brush |
     const what = new Intl.ListFormat('en').format(
       leftOut.every(each => usual.includes(each)) ? usual : leftOut,
     );
-    app.notify(`${what[0].toUpperCase()}${what.slice(1)} cannot be part of a brush; they were left out.`, {
-      polite: true,
-    });
+    app.notify(`${what[0].toUpperCase()}${what.slice(1)} cannot be part of a brush; they were left out.`);
   }
   const name = uniqueBrushName(editor.doc, `${shortLabel} Brush`);
   const brush = await brushOptionsDialog(app, newBrush(type, name, art), {

@@ -293,7 +293,7 @@ export class BrushesPanel extends Panel {
 
   private selectUnused(): void {
     const unused = unusedBrushIds(this.editor!.doc);
-    if (!unused.length) this.app.notify('Every brush is in use.', { polite: true });
+    if (!unused.length) this.app.notify('Every brush is in use.');
     this.select(unused);
   }
 

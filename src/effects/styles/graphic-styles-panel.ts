@@ -250,7 +250,7 @@ export class GraphicStylesPanel extends Panel {
     const count = unused.length;
     this.app.notify(
       count ? `Selected ${counted(count, 'unused graphic style')}.` : 'Every graphic style is in use.',
-      { polite: true },
+      { polite: count > 0 },
     );
   }
 

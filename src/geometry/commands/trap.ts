@@ -71,7 +71,7 @@ export async function runTrapCommand(app: App): Promise<boolean> {
   if (app.editor !== editor) return false;
   const group = doc.transact('Trap', () => buildTraps(doc, operands, chosen));
   if (group) editor.select([group]);
-  else app.notify('The selected objects do not meet, so there is nothing to trap.', { polite: true });
+  else app.notify('The selected objects do not meet, so there is nothing to trap.');
   return !!group;
 }
 

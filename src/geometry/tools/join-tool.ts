@@ -46,7 +46,7 @@ export class JoinTool extends GestureTool {
 
   private join(editor: Editor, points: readonly Point[]): void {
     const [first, second] = endsNear(editor, points);
-    if (!second) this.app.notify('Scrub across the gap between two open path ends.', { polite: true });
+    if (!second) this.app.notify('Scrub across the gap between two open path ends.');
     else this.beginChange(() => joinEnds(editor, first, second));
   }
 }

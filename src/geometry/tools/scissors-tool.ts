@@ -52,7 +52,7 @@ export class ScissorsTool extends Tool {
     const place = pick(editor, event);
     this.place = null;
     if (!place) {
-      this.app.notify('Click on a path segment or anchor point to split it.', { polite: true });
+      this.app.notify('Click on a path segment or anchor point to split it.');
       return;
     }
     const pieces = splitPathAt(place.anchors, place.path.closed, place.index, place.t);

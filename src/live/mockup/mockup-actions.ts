@@ -52,9 +52,7 @@ export function makeMockupOfSelection(app: App): string {
     editor.select([id]);
     return id;
   });
-  app.notify('Drag the corner handles to place the art on the photo, or use Detect Surface.', {
-    polite: true,
-  });
+  app.notify('Drag the corner handles to place the art on the photo, or use Detect Surface.');
   return made;
 }
 
@@ -83,7 +81,7 @@ export async function toggleMockupArtEditing(app: App, on?: boolean): Promise<bo
   doc.transact('Edit Mockup Art', () => setEditingContents(doc, art.id, true));
   await app.commands.run('object.isolate', { id: art.id });
   editor.select(art.children);
-  app.notify('Editing the mockup art. Press Escape or choose Finish Editing when done.', { polite: true });
+  app.notify('Editing the mockup art. Press Escape or choose Finish Editing when done.');
   return true;
 }
 

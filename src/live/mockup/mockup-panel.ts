@@ -256,7 +256,7 @@ export class MockupPanel extends Panel {
     const moved = quad.map((point, k) => (k === corner ? { ...point, [axis]: value } : point));
     if (isConvexQuad(moved))
       editMockup(this.app, 'Mockup Corner', (doc, { id }) => setMockupQuad(doc, id, moved), live);
-    else this.app.notify('That corner would fold the surface over itself.', { polite: true });
+    else this.app.notify('That corner would fold the surface over itself.', { polite: live });
     this.update();
   }
 

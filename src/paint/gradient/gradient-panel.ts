@@ -162,7 +162,7 @@ export class GradientPanel extends Panel {
     if (type === 'freeform' || paint.type === 'freeform') gradientStopState.setStop(0);
     this.commit(convertGradientType(paint, type), 'Gradient Type');
     if (type === 'freeform' && this.app.toolId !== 'gradient')
-      this.app.notify('Use the Gradient tool to add, move and delete color points.', { polite: true });
+      this.app.notify('Use the Gradient tool to add, move and delete color points.');
   }
 
   setOptionsShown(shown: boolean): void {

@@ -24,7 +24,7 @@ export function openSwatchLibrary(app: App, library: SwatchLibrary, anchor: HTML
     const count = takeLibrary(app.editor.doc, library);
     closePopover();
     app.notify(count ? `Added ${name} to Swatches.` : `The document has all of ${name} already.`, {
-      polite: true,
+      polite: count > 0,
     });
   };
   const content = buildElement(

@@ -29,7 +29,6 @@ beforeEach(async () => {
 });
 afterEach(() => app.destroy());
 
-const said = () => document.getElementById('live-region')!.textContent;
 const names = () => swatchesOf(editor.doc).map(({ name }) => name);
 const inPopover = (label: string) =>
   vi.waitFor(() => {
@@ -44,7 +43,7 @@ describe('colours of the selection', () => {
     panel.addSelectedColors();
     expect(names().slice(before)).toEqual(['R=16 G=32 B=48']);
     panel.addSelectedColors();
-    await vi.waitFor(() => expect(said()).toContain('Every selected color is already a swatch.'));
+    expect(app.toastHost.textContent).toContain('Every selected color is already a swatch.');
     panel.addSelectedColors('global');
     const [dark, black] = swatchesOf(editor.doc).slice(-2);
     expect([dark, black]).toMatchObject([{ global: true }, { global: true }]);

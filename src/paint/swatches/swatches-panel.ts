@@ -252,6 +252,7 @@ export class SwatchesPanel extends Panel {
       ids.length
         ? `Selected ${counted(ids.length, 'unused swatch', 'unused swatches')}.`
         : 'Every swatch is in use.',
+      { isSeen: ids.length > 0 },
     );
   }
 
@@ -319,7 +320,7 @@ export class SwatchesPanel extends Panel {
 
   private showAdded({ ids, message }: AddedColors): void {
     if (ids.length) this.select(ids);
-    this.say(message);
+    this.say(message, { isSeen: ids.length > 0 });
   }
 
   private move(ids: readonly string[], beforeId: string | null, groupId: string | null): void {
@@ -331,8 +332,9 @@ export class SwatchesPanel extends Panel {
     return doc?.transact(label, () => edit(doc));
   }
 
-  private say(message: string): void {
-    this.app.notify(message, { polite: true });
+  /** What the panel shows anyway is only spoken. */
+  private say(message: string, { isSeen = true } = {}): void {
+    this.app.notify(message, { polite: isSeen });
   }
 
   /** Makes some ids the selection. */

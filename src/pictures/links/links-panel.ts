@@ -298,7 +298,7 @@ export class LinksPanel extends Panel {
       ...tell('modified', 'has changed', 'have changed'),
       ...tell('missing', 'was not found', 'were not found'),
     ];
-    app.notify(told.join(' ') || 'All linked files are up to date.', { polite: true });
+    app.notify(told.join(' ') || 'All linked files are up to date.');
   }
 
   /* --- menu and dialogs --- */

@@ -84,7 +84,7 @@ export async function editOriginal(app: App, editor: Editor, id: string): Promis
       () => false,
     );
     if (isOpen) {
-      app.notify('Edit and save the image, then choose Update Link.', { polite: true });
+      app.notify('Edit and save the image, then choose Update Link.');
       return true;
     }
   }

@@ -74,7 +74,7 @@ export interface AppOptions {
 
 export interface NotifyOptions {
   error?: boolean;
-  /** Only speak the message to assistive technology. */
+  /** Only speak the message to assistive technology, since everybody else sees what it says. */
   polite?: boolean;
   /** Milliseconds until the notice fades. */
   timeout?: number;

@@ -31,6 +31,8 @@ export function showToast(
       iconButton('x', 'Close notice', () => toast.remove(), { size: 14 }),
     ],
   );
+  // Who tries the same thing again is told the same, but not twice at once.
+  for (const shown of [...host.children]) if (shown.textContent === toast.textContent) shown.remove();
   host.append(toast);
   setTimeout(() => toast.classList.add('visible'), 10);
   setTimeout(() => {

@@ -40,7 +40,7 @@ describe('an element', () => {
   });
 });
 
-test('a message that is repeated is spoken again', async () => {
+test('messages are spoken one after the other, and again when they are repeated', async () => {
   const region = buildElement('div#live-region');
   document.body.append(region);
   const heard: string[] = [];
@@ -48,9 +48,11 @@ test('a message that is repeated is spoken again', async () => {
   announce('Saved');
   await new Promise(resolve => setTimeout(resolve, 10));
   announce('Saved');
-  await vi.waitFor(() => expect(region.textContent).toBe('Saved'));
-  await new Promise(resolve => setTimeout(resolve, 40));
-  expect(heard.filter(Boolean)).toEqual(['Saved']);
+  announce('No selection');
+  await vi.waitFor(() => expect(region.textContent).toBe('No selection'));
+  expect(heard.filter(Boolean)).toEqual(['Saved', 'No selection']);
+  announce('No selection');
+  await vi.waitFor(() => expect(heard.filter(Boolean)).toEqual(['Saved', 'No selection', 'No selection']));
 });
 
 test('an unknown icon is a dashed square, and an added one wins over the general set', async () => {

@@ -46,7 +46,7 @@ export class SymbolSprayerTool extends SymbolismTool {
     if (alt) return this.targets.length > 0;
     if (!this.symbol) {
       const text = 'Choose a symbol in the Symbols panel to spray.';
-      this.app.notify(text, { polite: true });
+      this.app.notify(text);
       this.status(text);
       return false;
     }

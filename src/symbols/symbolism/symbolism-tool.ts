@@ -165,7 +165,7 @@ export abstract class SymbolismTool extends Tool {
   /** Whether there is anything to work on; tells the user when there isn't. */
   protected canStart(_held: Modifiers): boolean {
     if (this.targets.length) return true;
-    this.app.notify('Select a symbol set or symbol instances first.', { polite: true });
+    this.app.notify('Select a symbol set or symbol instances first.');
     this.status('Select a symbol set or symbol instances to work on.');
     return false;
   }

@@ -65,6 +65,6 @@ async function findNextAgain(app: App): Promise<void> {
   }
   const result = findNext(app);
   const elsewhere = result === 'found' && matchElsewhere(app);
-  if (result === 'none') app.notify(`No more matches for “${lastFind.query}”.`, { polite: true });
+  if (result === 'none') app.notify(`No more matches for “${lastFind.query}”.`);
   else if (elsewhere) app.notify(elsewhere);
 }

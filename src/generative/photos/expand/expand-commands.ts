@@ -75,9 +75,7 @@ export function makeExpandFrame(app: App): string {
     app.editor!.select([made.id]);
     return made.id;
   });
-  app.notify('Resize the frame to the area to fill, then choose Expand Image > Fill Frame.', {
-    polite: true,
-  });
+  app.notify('Resize the frame to the area to fill, then choose Expand Image > Fill Frame.');
   return frame;
 }
 

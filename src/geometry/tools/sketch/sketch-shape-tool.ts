@@ -47,7 +47,7 @@ export class SketchShapeTool extends GestureTool {
     const sketch = recogniseSketch(points);
     if (!sketch) {
       const hint = 'Shape not recognized. Draw a rectangle, ellipse, triangle, polygon or line.';
-      this.app.notify(hint, { polite: true });
+      this.app.notify(hint);
     } else if (sketch.type === 'shape') this.place(editor, sketch);
     else {
       const scribble = readScribble(editor, points);

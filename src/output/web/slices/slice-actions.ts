@@ -27,7 +27,7 @@ export function makeSlices(editor: Editor, app: App): void {
   const { doc } = editor;
   const nodes = editor.topSelection().filter(id => !objectSlicesOf(doc, [id]).length);
   if (!nodes.length) {
-    app.notify('The selected objects already have slices.', { polite: true });
+    app.notify('The selected objects already have slices.');
     return;
   }
   const slices = nodes.map(node => ({ kind: 'object' as const, node }));

@@ -64,7 +64,7 @@ export class SliceSelectionTool extends GestureTool {
       if (!selected.has(hit.id)) setSliceSelection(editor, [hit.id]);
       if (!editor.viewOptions.lockSlices)
         this.drag = moveSlices(editor, event, open, () =>
-          app.notify('Object slices follow their objects: move the object instead.', { polite: true }),
+          app.notify('Object slices follow their objects: move the object instead.'),
         );
     }
   }

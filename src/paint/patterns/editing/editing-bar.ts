@@ -34,7 +34,6 @@ function buildBar(app: App): HTMLElement {
     iconButton('chevron-left', 'Done Editing Pattern', run('pattern.done'), { shortcut: 'Esc' }),
     icon('pattern-swatch', 14),
     buildElement('b'),
-    buildElement('span.spacer'),
     button('Save a Copy', 'pattern.saveCopy'),
     button('Cancel', 'pattern.cancel'),
     button('Done', 'pattern.done', 'primary'),

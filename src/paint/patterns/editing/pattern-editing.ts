@@ -69,7 +69,6 @@ export function makePattern(app: App, editor: Editor): string | null {
     copies.length
       ? 'New pattern added to Swatches. Edits apply when you choose Done.'
       : 'New empty pattern added to Swatches. Draw its art, then choose Done.',
-    { polite: true },
   );
   return layer;
 }

@@ -245,7 +245,7 @@ abstract class StylesPanel extends Panel {
     const unused = unusedStyles(this.editor!.doc, this.kind);
     this.select(unused);
     const count = `${unused.length} unused ${unused.length === 1 ? 'style' : 'styles'} selected.`;
-    this.app.notify(unused.length ? count : 'Every style is in use.', { polite: true });
+    this.app.notify(unused.length ? count : 'Every style is in use.', { polite: unused.length > 0 });
   }
 
   private setRows(size: 'small' | 'large'): void {
@@ -274,7 +274,7 @@ abstract class StylesPanel extends Panel {
     const message = parts
       ? `${title} from ${source}: ${parts}.`
       : `${source} has no ${title.toLowerCase()} to load.`;
-    app.notify(message, { polite: true });
+    app.notify(message, { polite: !!parts });
     this.update();
   }
 
