@@ -103,6 +103,12 @@ export function colorPickerField(options: ColorPickerOptions = {}): ColorPickerF
     state = next.s === 0 || next.v === 0 ? { ...next, h: state.h } : next;
     show();
   };
+  /** Takes a typed colour. The one that is there already stays as it was chosen, with its swatch and inks. */
+  const enter = (color: string): void => {
+    const isNew = isSuggested || color !== current();
+    take(color);
+    if (isNew) emit(true);
+  };
   const shade = (s: number, v: number, final: boolean): void => {
     state = { ...state, s: clamp(s, 0, 100), v: clamp(v, 0, 100) };
     show();
@@ -137,15 +143,13 @@ export function colorPickerField(options: ColorPickerOptions = {}): ColorPickerF
   });
   hue.addEventListener('change', () => onCommit?.(current()));
   hex.addEventListener('change', () => {
-    if (!isHexColor(hex.value)) return show();
-    take(hex.value);
-    emit(true);
+    if (isHexColor(hex.value)) enter(normalizeHex(hex.value));
+    else show();
   });
   for (const channel of channels) {
     channel.addEventListener('change', () => {
       const [r, g, b] = channels.map(each => clamp(each.valueAsNumber || 0, 0, 255));
-      take(rgbToHex({ r: r!, g: g!, b: b! }));
-      emit(true);
+      enter(rgbToHex({ r: r!, g: g!, b: b! }));
     });
   }
   fields.forEach((field, i) => {
