@@ -1,6 +1,9 @@
+import type { DocumentView } from '../core/document/document-view';
+import type { Node } from '../core/document/node';
 import type { Paint } from '../core/document/paint-types';
 import type { KeptPaints, PaintChange } from '../paint/model/node-paints';
 import { linkedSwatchIds } from '../paint/model/swatch-uses';
+import { resolveBrush } from './document-brushes';
 import type { Brush, BrushArt, PatternTiles, StyledItem } from './model/brush';
 
 /** The artwork of brushes follows global swatches. */
@@ -21,6 +24,12 @@ export const BRUSH_PAINTS: KeptPaints = {
     return brushes.some((brush, i) => brush !== node.brushes![i]) ? { brushes } : null;
   },
 };
+
+/** Whether a brush draws a stroke as artwork that keeps its own colours. */
+export function isCoveredByBrush(doc: DocumentView, node: Node): boolean {
+  const brush = node.brush && !node.arrowStart && !node.arrowEnd ? resolveBrush(doc, node) : null;
+  return !!brush && 'colorize' in brush && brush.colorize.method === 'none';
+}
 
 function repainted(brush: Brush, change: PaintChange): Brush {
   if (brush.type === 'pattern') {

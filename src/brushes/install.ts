@@ -1,7 +1,7 @@
 import { plug } from '../base/plug';
 import { definitionKinds } from '../core/document/definitions';
 import type { Editor } from '../core/editor/editor';
-import { keptPaints } from '../paint/model/node-paints';
+import { coveredStrokes, keptPaints } from '../paint/model/node-paints';
 import { extraSections as strokeSections } from '../paint/strokes/stroke-section';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
@@ -12,7 +12,7 @@ import { pieceHooks } from '../tools/operations/path-pieces';
 import { BRUSH_COMMANDS, clearWidthPoints } from './brush-commands';
 import { registerBrushIcons } from './brush-icons';
 import { brushLibraryMenu } from './brush-library-menu';
-import { BRUSH_PAINTS } from './brush-paints';
+import { BRUSH_PAINTS, isCoveredByBrush } from './brush-paints';
 import { currentBrushIdOf } from './brush-targets';
 import { BRUSH_KIND } from './document-brushes';
 import { cutWidths } from './generators/cut-stroke';
@@ -76,6 +76,7 @@ export function installBrushes(app: App): void {
     }),
     plug(definitionKinds, BRUSH_KIND),
     plug(keptPaints, BRUSH_PAINTS),
+    plug(coveredStrokes, isCoveredByBrush),
     plug(joinHooks, joinedStroke),
     plug(pieceHooks, cutWidths),
     // Panels list what the user has saved.

@@ -24,6 +24,9 @@ export const keptPaints = new Set<KeptPaints>();
  */
 export const explicitPaints = new Map<Node['type'], (doc: DocumentView, node: Node) => Node>();
 
+/** Tell of paths along which something is drawn in colours of its own, so that nobody sees that of their stroke. */
+export const coveredStrokes = new Set<(doc: DocumentView, node: Node) => boolean>();
+
 /** The paints that features keep in a node. */
 export function paintsKeptIn(node: Node): Paint[] {
   return [...keptPaints].flatMap(each => each.paints(node)).filter(paint => !!paint);

@@ -4,8 +4,16 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Swatch } from '../../core/document/node';
 import type { SolidPaint } from '../../core/document/paint-types';
 import { recolored } from '../model/gradient-edits';
+import { freeInkName } from '../model/ink-names';
 import { withoutSwatch } from '../model/swatch-link';
-import { addColorGroup, rgbSwatchName, swatchesOf, swatchGroupsOf, updateSwatch } from '../model/swatches';
+import {
+  addColorGroup,
+  addSwatch,
+  rgbSwatchName,
+  swatchesOf,
+  swatchGroupsOf,
+  updateSwatch,
+} from '../model/swatches';
 
 type SolidSwatch = Swatch & { paint: SolidPaint };
 
@@ -36,11 +44,19 @@ export function recolorColorGroup(
     return { swatch, color, stays: color.toLowerCase() === swatch.paint.color.toLowerCase() };
   });
   if (asNew) {
-    const paints = swatches.map(({ swatch, color, stays }) => ({
-      name: stays ? swatch.name : rgbSwatchName(color),
-      paint: stays ? withoutSwatch(swatch.paint) : ({ type: 'solid', color } as const),
-    }));
-    return addColorGroup(doc, name || `${group.name} copy`, { paints });
+    const id = addColorGroup(doc, name || `${group.name} copy`);
+    for (const { swatch, color, stays } of swatches) {
+      const label = stays ? swatch.name : rgbSwatchName(color);
+      // An ink stays one of its own, under a name of its own.
+      addSwatch(doc, {
+        ...(swatch.spot && { spot: true, printAsProcess: swatch.printAsProcess }),
+        ...(stays && { spotCmyk: swatch.spotCmyk }),
+        name: swatch.spot ? freeInkName(doc, label) : label,
+        paint: stays ? withoutSwatch(swatch.paint) : { type: 'solid', color },
+        group: id,
+      });
+    }
+    return id;
   }
   for (const { swatch, color, stays } of swatches)
     if (!stays) updateSwatch(doc, swatch.id, { paint: recolored(swatch.paint, { color }) });

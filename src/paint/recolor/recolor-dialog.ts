@@ -91,12 +91,14 @@ async function editGroup(
   const { doc } = editor;
   const preview = new PreviewTransaction(doc, label);
   const apply = ({ change, art, asNew }: RecolorValues): void => {
+    // First, so that the artwork can be printed in the new inks.
+    if (asNew) recolorColorGroup(doc, group.id, change, { asNew });
     if (art) {
       // What follows the group's own swatches changes with them.
       const leaves = (id: string) => !asNew && swatchById(doc, id)?.group === group.id;
       recolorNodes(doc, selectedColorTargets(editor), change, { leaves });
     }
-    recolorColorGroup(doc, group.id, change, { asNew });
+    if (!asNew) recolorColorGroup(doc, group.id, change);
   };
   let wanted: RecolorValues | null = null;
   const showWanted = () => preview.show(() => wanted?.preview && apply(wanted));

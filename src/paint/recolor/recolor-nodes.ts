@@ -5,8 +5,8 @@ import type { ColorCount } from '../../color/palettes/recolor-maps';
 import { appearancePaints, hasAppearance } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
-import type { Node } from '../../core/document/node';
-import type { ColorFields, Paint } from '../../core/document/paint-types';
+import type { Node, Swatch } from '../../core/document/node';
+import type { ColorFields, Paint, SolidPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { styledRanges } from '../../type/engine/styled-ranges';
@@ -15,6 +15,7 @@ import { isGradientPaint } from '../model/gradient';
 import { recolored } from '../model/gradient-edits';
 import {
   changeNodePaints,
+  coveredStrokes,
   explicitPaints,
   nodePaints,
   type PaintChange,
@@ -22,12 +23,15 @@ import {
   paintsKeptIn,
 } from '../model/node-paints';
 import { addListedPattern, findPattern, newPatternId, patternOfPaint } from '../model/pattern-definitions';
-import { setSwatchLink, withoutSwatch } from '../model/swatch-link';
+import { followColor, setSwatchLink, withoutSwatch } from '../model/swatch-link';
+import { swatchesOf } from '../model/swatches';
 
 /** Which paints of the artwork take part; both, unless one is excluded. */
 export interface PaintChoice extends Partial<Record<PaintKey, boolean>> {
   /** Whether what follows this swatch is left to it. */
   leaves?(swatchId: string): boolean;
+  /** The swatches of the spot inks, one of which another may become. */
+  inks?: readonly Swatch[];
 }
 
 /**
@@ -62,11 +66,12 @@ export function selectedColorTargets(editor: Editor): Node[] {
 
 /**
  * Gives a function that changes the colours of paints. Each paint record and each colour is worked out once, however
- * much artwork has it. Paints that look as before stay the same records; others come off their swatches.
+ * much artwork has it. Paints that look as before stay the same records; others come off their swatches, unless a spot ink
+ * gets exactly the colour of another one. Process colours never become inks: a plain magenta isn't meant to be a cut line.
  */
 export function paintRecolorer(
   change: ColorChange,
-  leaves: PaintChoice['leaves'] = () => false,
+  { leaves = () => false, inks = [] }: Pick<PaintChoice, 'leaves' | 'inks'> = {},
 ): (paint: Paint) => Paint {
   const colors = new Map<string, ChosenColor | null>();
   const paints = new Map<Paint, Paint>();
@@ -84,10 +89,20 @@ export function paintRecolorer(
     }
     return changed;
   };
+  const isInk = new Set(inks.map(({ id }) => id));
+  // Of inks that look alike, the first one counts.
+  const inksByColor = new Map(
+    inks.toReversed().map(ink => [(ink.paint as SolidPaint).color.toLowerCase(), ink]),
+  );
+  const withColor = <T extends ColorFields>(record: T, color: ChosenColor): T => {
+    const next = withoutSwatch(recolored(record, chosenColor(color) as Partial<T>));
+    const ink = record.swatchId && isInk.has(record.swatchId) && inksByColor.get(color.color.toLowerCase());
+    return ink ? followColor(setSwatchLink(next, ink.id), ink.paint) : next;
+  };
   const recolor = (paint: Paint): Paint => {
     if (paint.type === 'solid') {
       const color = newColor(paint);
-      return color === null ? paint : withoutSwatch(recolored(paint, chosenColor(color)));
+      return color === null ? paint : withColor(paint, color);
     }
     if (paint.type === 'freeform') {
       const points = paint.points.map(point => {
@@ -101,7 +116,7 @@ export function paintRecolorer(
     if (!isGradientPaint(paint)) return paint;
     const stops = paint.stops.map(stop => {
       const color = newColor(stop);
-      return color === null ? stop : withoutSwatch(recolored(stop, chosenColor(color)));
+      return color === null ? stop : withColor(stop, color);
     });
     return stops.every((stop, i) => stop === paint.stops[i]) ? paint : withoutSwatch({ ...paint, stops });
   };
@@ -115,9 +130,9 @@ export function paintRecolorer(
 /** The change of colours for the paints that take part. */
 export function colorEdit(
   change: ColorChange,
-  { fill = true, stroke = true, leaves }: PaintChoice = {},
+  { fill = true, stroke = true, ...links }: PaintChoice = {},
 ): PaintChange {
-  const recolor = paintRecolorer(change, leaves);
+  const recolor = paintRecolorer(change, links);
   const takesPart = { fill, stroke };
   return (paint, key) => (takesPart[key] ? recolor(paint) : paint);
 }
@@ -132,7 +147,8 @@ export function recolorNodes(
   change: ColorChange,
   choice: PaintChoice = {},
 ): number {
-  const edit = colorEdit(change, choice);
+  const inks = swatchesOf(doc).filter(({ spot, paint }) => spot && paint.type === 'solid');
+  const edit = colorEdit(change, { ...choice, inks });
   const copies = new Map<string, string>();
   const copyOf = (id: string): string => {
     const known = copies.get(id);
@@ -164,10 +180,20 @@ export function recolorSelection(editor: Editor, label: string, change: ColorCha
   return doc.transact(label, () => recolorNodes(doc, selectedColorTargets(editor), change));
 }
 
-/** The colours of the patterns that nodes are painted with belong to them, too. */
+/**
+ * Nodes with all that belongs to the colours which are seen of them: patterns that they are painted with, too, but no line
+ * that is covered by artwork along it.
+ */
 export function withPatternArt(doc: DocumentView, nodes: readonly Node[]): Node[] {
   const patterns = new Set(nodes.flatMap(nodePaints).flatMap(paint => patternOfPaint(doc, paint) ?? []));
-  return [...nodes, ...[...patterns].flatMap(({ art }) => art.nodes)];
+  const tiles = [...patterns].flatMap(({ art }) => {
+    const members = new Set(art.nodes.flatMap(node => (node.type === 'compound' ? node.children : [])));
+    return art.nodes.filter(({ id }) => !members.has(id));
+  });
+  return [...nodes, ...tiles].map(node => {
+    const isCovered = node.stroke && [...coveredStrokes].some(covers => covers(doc, node));
+    return isCovered ? ({ ...node, stroke: null } as Node) : node;
+  });
 }
 
 /** Tells which of the selected objects have colours that can't be changed, if any has. */

@@ -20,12 +20,13 @@ import { INSTANCE_PAINTS, withPartColors } from '../../symbols/instance-paints';
 import { createSymbol } from '../../symbols/model/symbol-store';
 import { styledRanges } from '../../type/engine/styled-ranges';
 import { colorConverter, invertColor } from '../model/color';
-import { explicitPaints, keptPaints } from '../model/node-paints';
+import { coveredStrokes, explicitPaints, keptPaints } from '../model/node-paints';
 import { patternsOf, putPattern } from '../model/pattern-definitions';
-import { addSwatch, swatchById, updateSwatch } from '../model/swatches';
+import { addSwatch, swatchById, swatchesOf, updateSwatch } from '../model/swatches';
 import { isOverprintBlack, setBlackOverprint } from './black-overprint';
 import { blendFillColors } from './blend-fill-colors';
 import { convertPaintColorMode, convertSelectionColorMode } from './convert-color-mode';
+import { recolorColorGroup } from './recolor-color-group';
 import {
   collectColors,
   colorTargetNodes,
@@ -33,6 +34,7 @@ import {
   paintRecolorer,
   recolorSelection,
   tellKeptColors,
+  withPatternArt,
 } from './recolor-nodes';
 
 const solid = (color: string, more: Partial<SolidPaint> = {}): SolidPaint => ({
@@ -159,6 +161,26 @@ describe('changing colours', () => {
     explicitPaints.delete('instance');
   });
 
+  it('a spot ink may become another one, but no process colour an ink', () => {
+    const cut = solid('#ff00ff', { mode: 'cmyk', cmyk: { c: 0, m: 100, y: 0, k: 0 } });
+    doc.transact('Inks', () => {
+      addSwatch(doc, { id: 'foil', name: 'Foil', paint: solid('#d4af37'), spot: true, group: 'g' });
+      addSwatch(doc, { id: 'cut', name: 'Cut', paint: cut, spot: true });
+      doc.updateRoot({ swatchGroups: [{ id: 'g', name: 'Spring' }] });
+      doc.update('red', { fill: solid('#d4af37', { swatchId: 'foil' }) });
+      doc.update('ring', { fill: solid('#d4af37') });
+    });
+    const change = (color: string) => (color === '#d4af37' ? '#FF00FF' : color);
+    recolorSelection(editor, 'Recolor', change);
+    expect([fill('red'), fill('ring')]).toEqual([{ ...cut, swatchId: 'cut' }, solid('#FF00FF')]);
+    for (const each of [change, (color: string) => color])
+      doc.transact('Colorway', () => recolorColorGroup(doc, 'g', each, { asNew: true }));
+    expect(swatchesOf(doc).slice(-2)).toMatchObject([
+      { name: 'R=255 G=0 B=255', spot: true, global: true },
+      { name: 'Foil 2', spot: true, paint: solid('#d4af37') },
+    ]);
+  });
+
   it('works a paint out once and keeps the records of those that stay', () => {
     const asked: string[] = [];
     const recolor = paintRecolorer(color => {
@@ -172,6 +194,18 @@ describe('changing colours', () => {
     recolor(solid('#ff0000'));
     expect(asked).toEqual(['#0000ff', '#ff0000']);
   });
+});
+
+it('what nobody sees has no colours: paths that a compound path is made of, lines beneath artwork', () => {
+  const ring = createCompound(['hole'], { fill: solid('#0000ff'), stroke: null }, { id: 'whole' });
+  const hole = { ...box('hole', 0, solid('#ffffff')), parent: 'whole' };
+  doc.transact('Pattern', () =>
+    putPattern(doc, { id: 'p', name: 'Rings', art: { roots: ['whole'], nodes: [ring, hole] } }),
+  );
+  const tiled = box('a', 0, { type: 'pattern', id: 'p' }, { stroke: solid('#ff0000') });
+  const uncover = plug(coveredStrokes, (_, { id }) => id === 'a');
+  expect(collectColors(withPatternArt(doc, [tiled]))).toEqual([{ color: '#0000ff', count: 1 }]);
+  uncover();
 });
 
 it('colours that are linked to swatches lose the tint of an earlier link', () => {
