@@ -76,15 +76,29 @@ export function mapBrushArt(
       return mapped.length ? { anchors: mapped, closed } : [];
     });
     if (!subpaths.length) return [];
+    // The fill of a straight line is seen as soon as the line is bent.
+    const fill = item.subpaths.every(isStraightLine) ? null : item.fill;
     const mapped: StyledItem = {
       ...item,
       subpaths,
-      fill: colorizePaint(placedPaint(item.fill, item, subpaths, map), colorize, strokeColor),
+      fill: colorizePaint(placedPaint(fill, item, subpaths, map), colorize, strokeColor),
       stroke: colorizePaint(placedPaint(item.stroke, item, subpaths, map), colorize, strokeColor),
     };
     if (item.strokeWidth) mapped.strokeWidth = item.strokeWidth * widthScale;
     return mapped;
   });
+}
+
+/** Whether all of a path lies on one straight line, so that it has no room inside. */
+function isStraightLine({ anchors }: Subpath): boolean {
+  const [{ x, y }] = anchors;
+  const reach = (each: Anchor) => Math.hypot(each.x - x, each.y - y);
+  const far = anchors.reduce((a, b) => (reach(b) > reach(a) ? b : a));
+  const [dx, dy, length] = [far.x - x, far.y - y, reach(far)];
+  const isBeside = (px: number, py: number) => Math.abs((px - x) * dy - (py - y) * dx) > 1e-6 * length;
+  return !anchors.some(
+    each => isBeside(each.x, each.y) || isBeside(each.ix, each.iy) || isBeside(each.ox, each.oy),
+  );
 }
 
 /**

@@ -102,6 +102,14 @@ describe('an art brush', () => {
     expect(boxOf(paint('art', { art: arrow, scaling: 'proportional' })[1]).h).toBeCloseTo(25);
   });
 
+  it('bends a straight line without its fill, which nobody has seen', () => {
+    const black = { type: 'solid', color: '#000000' } as const;
+    const line: StyledItem = { subpaths: [path([0, 0], [50, 0], [100, 0])], fill: black, stroke: black };
+    const bow = path([0, 0], [50, 40], [100, 0]);
+    const [bent, triangle] = paint('art', { art: art(line, { ...line, subpaths: [bow] }) }, bow);
+    expect([bent.fill, bent.stroke, triangle.fill]).toEqual([null, black, black]);
+  });
+
   it('runs round a corner without a gap or a fold', () => {
     const stripe = art(filled(rectangle(0, -5, 100, 5)), filled(rectangle(0, 3, 100, 5)));
     const corner = path([0, 0], [50, 0], [50, 50]);

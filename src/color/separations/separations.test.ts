@@ -3,9 +3,10 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import type { Document } from '../../core/document/document';
 import type { Node, Swatch } from '../../core/document/node';
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
+import { freeInkName, inkNameProblem } from '../../paint/model/ink-names';
 import { patternOfPaint, patternPaint, putPattern } from '../../paint/model/pattern-definitions';
 import { spotCoverage } from '../../paint/model/spot-coverage';
-import { swatchById } from '../../paint/model/swatches';
+import { addSwatch, swatchById } from '../../paint/model/swatches';
 import { ownInkPlates, plateDocument } from './plate-document';
 import { platesUsed } from './plates-used';
 import { applySpotColorSettings } from './spot-colors-dialog';
@@ -167,6 +168,15 @@ test.each([
   ['#123456', '#ffffff', 1],
 ])('%s is made of this much %s', (color, ink, coverage) => {
   expect(spotCoverage(color, ink)).toBeCloseTo(coverage, 2);
+});
+
+test('a typed ink name that differs by its case alone is refused, one that a file brought is not', () => {
+  const doc = printed(ORANGE);
+  doc.transact('Ink', () =>
+    addSwatch(doc, { id: 'loud', name: 'ORANGE', paint: { type: 'solid', color: '#ff6600' }, spot: true }),
+  );
+  expect(inkNameProblem(doc, ' orange', 'new')).toBe('Another spot ink is named “Orange” already.');
+  expect([inkNameProblem(doc, 'ORANGE', 'loud'), freeInkName(doc, 'orange')]).toEqual([null, 'orange 2']);
 });
 
 test('what stands in for spot inks is kept with the document', () => {

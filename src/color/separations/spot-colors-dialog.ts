@@ -4,7 +4,7 @@ import type { Document } from '../../core/document/document';
 import type { Swatch } from '../../core/document/node';
 import type { Cmyk } from '../../core/document/paint-types';
 import { hexToRgb } from '../../paint/model/color';
-import { isReservedInkName } from '../../paint/model/ink-names';
+import { isReservedInkName, isSameInkName } from '../../paint/model/ink-names';
 import { swatchById, updateSwatch } from '../../paint/model/swatches';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -68,7 +68,14 @@ export async function openSpotColorsDialog(app: App): Promise<boolean> {
   const error = buildElement('p.form-error', { role: 'alert' });
   const validate = (): boolean => {
     const names = rows.map(row => row.read().name);
-    const wrong = names.findIndex((name, i) => isReservedInkName(name) || names.indexOf(name) !== i);
+    // Inks of opened files may differ by the case of their names alone.
+    const isTyped = (i: number) => names[i] !== swatches[i].name;
+    const wrong = names.findIndex(
+      (name, i) =>
+        isReservedInkName(name) ||
+        names.indexOf(name) !== i ||
+        (isTyped(i) && names.some((other, k) => k !== i && isSameInkName(other, name))),
+    );
     error.textContent =
       wrong < 0 ? '' : `“${names[wrong]}” is the name of another ink. Each needs a name of its own.`;
     if (wrong >= 0) rows[wrong].title.focus();
@@ -165,6 +172,8 @@ function inkRow(swatch: SpotSwatch, press: string, isUsed: boolean): InkRow {
     for (const { ink, input } of fields) input.value = String(roundTo(values[ink] ?? 0, 1));
   };
   fill(spotCmyk ?? paint.cmyk ?? build);
+  const entered = () => fields.map(({ input }) => input.value).join();
+  const shown = entered();
   const reset = buildElement(
     'button.btn.small',
     { type: 'button', 'data-tip': 'Use the press model build', onclick: () => fill(build) },
@@ -186,6 +195,12 @@ function inkRow(swatch: SpotSwatch, press: string, isUsed: boolean): InkRow {
   );
   const isBuild = () =>
     fields.every(({ ink, input }) => (input.valueAsNumber || 0) === roundTo(build[ink] ?? 0, 1));
+  const values = (): Partial<Cmyk> | undefined => {
+    if (entered() === shown) return spotCmyk;
+    // What the press makes of the colour changes with it, and so isn't kept.
+    if (isBuild()) return undefined;
+    return Object.fromEntries(fields.map(({ ink, input }) => [ink, input.valueAsNumber || 0]));
+  };
   return {
     el,
     title,
@@ -193,10 +208,7 @@ function inkRow(swatch: SpotSwatch, press: string, isUsed: boolean): InkRow {
       id,
       name: title.value.trim() || name,
       printAsProcess: printing.value === 'process',
-      // What the press makes of the colour changes with it, and so isn't kept.
-      ...(!isBuild() && {
-        cmyk: Object.fromEntries(fields.map(({ ink, input }) => [ink, input.valueAsNumber || 0])),
-      }),
+      cmyk: values(),
     }),
   };
 }

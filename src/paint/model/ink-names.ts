@@ -9,13 +9,24 @@ export function isReservedInkName(name: string): boolean {
   return RESERVED.has(name.trim().toLowerCase());
 }
 
-/** What is wrong with the name of a spot ink, as a sentence: a press knows inks by nothing else. */
+/** Whether two names that people typed mean one ink: “red ink” beside “Red Ink” would print on a second plate. */
+export function isSameInkName(name: string, other: string): boolean {
+  return name.trim().toLowerCase() === other.trim().toLowerCase();
+}
+
+/**
+ * What is wrong with the name of a spot ink, as a sentence: a press knows inks by nothing else. A name that a file gave the
+ * ink `exceptId` may go on differing from another one by its case alone.
+ */
 export function inkNameProblem({ root }: DocumentView, name: string, exceptId?: string): string | null {
   if (isReservedInkName(name)) return `“${name.trim()}” can’t name a spot ink, since presses use it already.`;
-  const isTaken = root.swatches.some(
-    ({ id, spot, name: other }) => spot && id !== exceptId && other.trim() === name.trim(),
+  const inks = root.swatches.filter(({ spot }) => spot);
+  const isKept = inks.some(({ id, name: own }) => id === exceptId && own.trim() === name.trim());
+  const taken = inks.find(
+    ({ id, name: other }) =>
+      id !== exceptId && (isKept ? other.trim() === name.trim() : isSameInkName(other, name)),
   );
-  return isTaken ? `Another spot ink is named “${name.trim()}” already.` : null;
+  return taken ? `Another spot ink is named “${taken.name.trim()}” already.` : null;
 }
 
 /** The name under which a press can print an ink that comes from elsewhere. */
