@@ -72,7 +72,7 @@ export async function writeEps(
   const { bytes, warnings } = await exportPdf(app, still, {
     ...{ colorSpace: colors.colorSpace, profile: colors.profile, plainBlack: colors.plainBlack },
     ...{ cmykTransform: colors.cmykTransform, cmykNumbers: colors.cmykNumbers },
-    ...{ spots: colors.spots, spotEquivalents: colors.spotEquivalents },
+    ...{ spots: colors.spots, spotEquivalents: colors.spotEquivalents, plates: colors.plates },
     ...{ rects: [rect], ids: artwork.ids ?? undefined, compress: false, title },
     textOutlines: options.textOutlines,
     ...{ signal: options.signal, onProgress: options.onProgress },

@@ -10,6 +10,7 @@ import type { PdfSecurity } from '../../io/pdf/objects/encryption';
 import type { PdfWriterOptions } from '../../io/pdf/write/pdf-writer-options';
 import type { App } from '../../shell/app/app';
 import { pdfColorOptions } from './pdf-output-colors';
+import { plateViews } from './plate-views';
 
 /** The choices of a preset, as far as somebody made any, and the title of the file. */
 export type PdfJobValues = Partial<PdfPreset> & { title?: string };
@@ -41,6 +42,7 @@ export function pdfWriterOptions(
     spots: preset.spotsToProcess ? undefined : new Map(spotInks(doc).map(ink => [ink.id, ink])),
     spotEquivalents: spotCmykDefinitions(doc),
     flatten: preset.flatten ? flattening(app, preset.flattener) : null,
+    plates: view => plateViews(app, view, !preset.spotsToProcess),
     security: pdfSecurityOn(preset) ? securityOf(preset) : undefined,
   };
 }

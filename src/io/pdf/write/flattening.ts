@@ -3,6 +3,7 @@ import { commonRect, rectsIntersect, unionRect } from '../../../core/bounds/rect
 import { childRecords } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
+import { needsPaper } from '../../../core/render/paper-matters';
 import { printedLayers } from '../../../raster/export-region';
 import { picturePieces } from '../../../raster/picture-pieces';
 import { drawRegion } from '../../../raster/render-region';
@@ -10,6 +11,8 @@ import { wholePixels } from './effect-pictures';
 import { isTransparent } from './lets-through';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
+import type { PlateViews } from './pdf-writer-options';
+import { showPlates } from './plate-pictures';
 
 /** The longest side of a picture that several objects share, in pixels. */
 const LONGEST_SIDE = 6000;
@@ -41,6 +44,8 @@ export class Flattening {
   readonly flattensPages: boolean;
   private order: Map<string, number> | null = null;
   private readonly areas = new Map<Node, FlatArea>();
+  /** Where something blends as light does. */
+  private lights: Rect[] = [];
 
   /** `isReplaced` chooses the objects; absent means all that are transparent. */
   constructor(
@@ -79,23 +84,35 @@ export class Flattening {
   async rasterArea(context: PaintContext, area: Rect, isDrawn?: (id: string) => boolean): Promise<void> {
     const { doc, options, pictures } = this.painter;
     const scale = this.ppi / 72;
+    const ids = options.ids ?? printedLayers(doc);
+    const look = { scale, ids, leafFilter: isDrawn, isPreview: true };
+    const plates = this.platesIn(area);
     for (const rect of picturePieces(wholePixels(area, scale), scale)) {
-      const canvas = await drawRegion(doc, rect, {
-        scale,
-        background: options.background ?? '#ffffff',
-        ids: options.ids ?? printedLayers(doc),
-        leafFilter: isDrawn,
-        overprint: options.overprint === 'simulate',
-        isPreview: true,
-      });
-      await pictures.show(context, canvas, rect);
+      if (plates) {
+        const overprint = options.overprint !== 'discard';
+        await showPlates(this.painter, context, rect, plates, (plate, background) =>
+          drawRegion(plate, rect, { ...look, overprint, background }),
+        );
+        continue;
+      }
+      const background = options.background ?? '#ffffff';
+      const overprint = options.overprint === 'simulate';
+      await pictures.show(context, await drawRegion(doc, rect, { ...look, overprint, background }), rect);
     }
+  }
+
+  /** The plates of what is to become a picture; null where inks wouldn't mix as light does. */
+  private platesIn(area: Rect): PlateViews | null {
+    const { doc, options, colors } = this.painter;
+    if (!options.plates || !options.flatten || !colors.isCmyk || colors.shade) return null;
+    return this.lights.some(light => rectsIntersect(light, area)) ? null : options.plates(doc);
   }
 
   /** Finds what has to be flattened on a page. Overlapping objects are drawn together, which saves most of the time. */
   begin(page: Rect): void {
     const { doc, options } = this.painter;
     this.areas.clear();
+    this.lights = this.lightsOn(page);
     if (this.flattensPages) return;
     const found: FlatArea[] = [];
     const visit = (node: Node, within: Node | null): void => {
@@ -116,6 +133,19 @@ export class Flattening {
       const node = doc.get(id);
       if (node) visit(node, null);
     }
+  }
+
+  private lightsOn(page: Rect): Rect[] {
+    const { doc, options } = this.painter;
+    const lights: Rect[] = [];
+    if (!options.plates) return lights;
+    for (const id of options.ids ?? printedLayers(doc))
+      doc.walk(node => {
+        const rect = !node.hidden && needsPaper(node) && sharedBounds(doc, node, 'painted');
+        if (rect && rectsIntersect(rect, page)) lights.push(rect);
+        return !node.hidden;
+      }, id);
+    return lights;
   }
 
   /** Adds an area above those found; it takes in what it overlaps, and what that then overlaps. */

@@ -11,7 +11,8 @@ export interface InkGradient {
   stops: { offset: number; amounts: readonly number[] }[];
 }
 
-const PROCESS = ['Cyan', 'Magenta', 'Yellow', 'Black'];
+/** The process inks, as presses and color spaces name them. */
+export const PROCESS = ['Cyan', 'Magenta', 'Yellow', 'Black'];
 /** How many steps follow a midpoint that isn't half-way. */
 const SAMPLES = 12;
 
@@ -70,7 +71,7 @@ function evenStops(
 }
 
 /** The color space of several inks; `alternates` is what all of each looks like without it. */
-function mixedSpace(
+export function mixedSpace(
   painter: PdfFilePainter,
   names: readonly string[],
   alternates: readonly (readonly number[])[],

@@ -216,6 +216,27 @@ export class PdfColors {
     return samples;
   }
 
+  /** Samples of process inks that the document names, as the output has them. */
+  inkSamples(inks: Uint8Array): Uint8Array {
+    const { cmykNumbers } = this.options;
+    if (!cmykNumbers) return inks;
+    const converted = new Uint8Array(inks.length);
+    const quick = cmykNumbers.fast?.bind(cmykNumbers) ?? cmykNumbers.convert.bind(cmykNumbers);
+    const values = [0, 0, 0, 0];
+    const out = new Float64Array(4);
+    const isSame = (at: number) => [0, 1, 2, 3].every(k => inks[at + k] === inks[at - 4 + k]);
+    for (let i = 0; i < inks.length; i += 4) {
+      // Neighbours are often alike.
+      if (i && isSame(i)) converted.copyWithin(i, i - 4, i);
+      else if (inks[i] || inks[i + 1] || inks[i + 2] || inks[i + 3]) {
+        for (let k = 0; k < 4; k++) values[k] = inks[i + k] / 255;
+        const result = quick(values, out);
+        for (let k = 0; k < 4; k++) converted[i + k] = Math.round(clamp(result[k], 0, 1) * 255);
+      }
+    }
+    return converted;
+  }
+
   /** Writes with the colors that something has in a mask. */
   async shaded<T>(shade: Shade, write: () => Promise<T>): Promise<T> {
     const outer = this.shade;

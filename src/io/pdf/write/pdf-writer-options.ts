@@ -1,4 +1,5 @@
 import type { WorkControls } from '../../../base/long-work';
+import type { DocumentView } from '../../../core/document/document-view';
 import type { Sides } from '../../../core/document/node';
 import type { Cmyk } from '../../../core/document/paint-types';
 import type { Rect } from '../../../core/geometry/types';
@@ -21,6 +22,17 @@ export interface PdfSpotInk {
   color: string;
   /** What is printed instead by who lacks the ink. */
   cmyk?: Cmyk;
+}
+
+/** A document as single plates print it, each on white: the darker something is, the more ink. */
+export interface PlateViews {
+  /** What has no inks of its own and is to be converted, in its colors. */
+  process: DocumentView;
+  /** What names its process inks: cyan, magenta and yellow as red, green and blue, and black in gray. Null for nothing. */
+  colors: DocumentView | null;
+  black: DocumentView | null;
+  /** By the ids of their swatches. */
+  spots: ReadonlyMap<string, DocumentView>;
 }
 
 export interface PdfImageOptions {
@@ -66,6 +78,8 @@ export interface PdfWriterOptions extends WorkControls {
   images?: PdfImageOptions;
   /** Writes no transparency, but pictures of what it looks like. With a balance of 0 each page is one. */
   flatten?: { balance: number; ppi: number } | null;
+  /** Takes a document apart for such pictures; without it their colors are converted as a whole. */
+  plates?(doc: DocumentView): PlateViews;
   /** Points of artwork around each page. */
   bleed?: number | Partial<Sides>;
   marks?: Partial<PrinterMarks>;

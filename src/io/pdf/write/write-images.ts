@@ -149,6 +149,18 @@ export class PdfPictures {
     this.draw(context, object, { frame, opacity: 1, blendMode });
   }
 
+  /** The object of an opaque picture of samples in a color space. */
+  async ofInks({ width, height }: PixelSize, samples: Uint8Array, space: string): Promise<number> {
+    const { w } = this.painter;
+    const object = w.addStream(
+      `${sizeEntries(width, height)} /ColorSpace ${space} /BitsPerComponent 8 /Interpolate true`,
+      samples,
+      { compress: true },
+    );
+    await w.pack(object);
+    return object;
+  }
+
   /** The object of a gray picture, with a value from 0 to 255 for each pixel. */
   grays({ width, height }: PixelSize, grayOf: (pixel: number) => number): number {
     const values = new Uint8Array(width * height);

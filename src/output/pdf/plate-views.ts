@@ -1,0 +1,20 @@
+import { documentCmykProfile } from '../../color/management/document-profiles';
+import { ownInkPlates, plateDocument } from '../../color/separations/plate-document';
+import { platesUsed } from '../../color/separations/plates-used';
+import type { DocumentView } from '../../core/document/document-view';
+import type { PlateViews } from '../../io/pdf/write/pdf-writer-options';
+import type { App } from '../../shell/app/app';
+import { spotToProcessView } from '../print/document-views';
+
+/** What each plate prints of a document, for pictures of its artwork; spot inks have plates where `keepsSpots` says so. */
+export function plateViews(app: Pick<App, 'prefs'>, doc: DocumentView, keepsSpots: boolean): PlateViews {
+  const view = keepsSpots ? doc : spotToProcessView(doc);
+  const own = ownInkPlates(view);
+  const spots = keepsSpots ? platesUsed(view, documentCmykProfile(app, view)).spots : [];
+  return {
+    process: plateDocument(view, 'process'),
+    colors: own.has('own:cmy') ? plateDocument(view, 'own:cmy') : null,
+    black: own.has('own:k') ? plateDocument(view, 'own:k') : null,
+    spots: new Map(Array.from(spots, id => [id, plateDocument(view, id)])),
+  };
+}
