@@ -26,10 +26,11 @@ test('the drawing stays as it is', async () => {
   const failing = async () => {
     throw new Error('No engine');
   };
-  const result = await flattenTransparencyGroups(doc, ['below', 'glass'], async () => ({}), { run: failing });
-  expect(result).toMatchObject({ failed: 1, flattened: 0, ids: ['below', 'glass'] });
+  const options = async () => ({ mix: () => null });
+  const result = await flattenTransparencyGroups(doc, ['below', 'glass'], options, { run: failing });
+  expect(result.ids).toEqual(['below', 'glass']);
   expect(result.doc).not.toBe(doc);
   expect(doc.revision).toBe(revision);
   const plain = drawing(at('below', 0)) as Document;
-  expect((await flattenTransparencyGroups(plain, null, async () => ({}))).doc).toBe(plain);
+  expect((await flattenTransparencyGroups(plain, null, options)).doc).toBe(plain);
 });

@@ -1,23 +1,27 @@
 import { sharedBounds, visualBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect, unionRect } from '../../core/bounds/rects';
+import { hasAppearance } from '../../core/document/appearance';
 import { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
+import { asDrawn } from '../../core/document/edited-in-place';
 import type { Rect } from '../../core/geometry/types';
-import { printedLayers } from '../../raster/export-region';
-import {
-  type FlattenOptions,
-  type FlattenServices,
-  flattenTransparency,
-} from '../flatten/flatten-transparency';
-import { hasTransparency } from '../flatten/has-transparency';
+import { runGeometry } from '../../geometry/engine/run-geometry';
+import { printedLayers, withoutUnprinted } from '../../raster/export-region';
+import { type CoverOptions, coverTransparency } from '../flatten/cover-transparency';
+import type { FlattenServices } from '../flatten/flatten-transparency';
+import { blendsAsWhole, hasTransparency } from '../flatten/has-transparency';
 
-/** The objects that a file shows, from bottom to top. */
-function epsPaintItems(doc: Document, ids?: readonly string[] | null): string[] {
+/** The objects that a file shows, from bottom to top. Of layers that do no more than hold objects these are asked for. */
+function paintItems(doc: Document, ids?: readonly string[] | null): string[] {
+  const drawing = withoutUnprinted(asDrawn(doc));
   const isShown = (id: string) => !!doc.get(id) && !doc.isHidden(id);
-  if (ids?.length) return doc.sortByPaintOrder(ids.filter(isShown));
-  return printedLayers(doc)
-    .flatMap(id => doc.get(id)?.children ?? [])
-    .filter(isShown);
+  const objectsOf = (id: string): string[] => {
+    const node = drawing.get(id);
+    if (node?.type !== 'layer' || blendsAsWhole(node) || hasAppearance(node)) return [id];
+    return node.children.flatMap(objectsOf);
+  };
+  const shown = ids?.length ? doc.sortByPaintOrder(ids.filter(isShown)) : printedLayers(doc);
+  return shown.flatMap(objectsOf).filter(isShown);
 }
 
 interface Item {
@@ -32,7 +36,7 @@ interface Item {
  * whatever transparent lies above that.
  */
 export function transparencyGroups(doc: Document, ids?: readonly string[] | null): string[][] {
-  const items = epsPaintItems(doc, ids).flatMap((id, place): Item[] => {
+  const items = paintItems(doc, ids).flatMap((id, place): Item[] => {
     const node = doc.get(id)!;
     const isTransparent = hasTransparency(doc, node);
     // What becomes a picture hides whatever lies beneath the whole room that is kept for it.
@@ -64,42 +68,28 @@ export function transparencyGroups(doc: Document, ids?: readonly string[] | null
 export interface FlattenedArtwork {
   doc: Document;
   ids?: readonly string[] | null;
-  flattened: number;
-  failed: number;
 }
 
-/** Makes transparent artwork opaque in a copy of the document, which stays as it is. */
+/**
+ * Covers transparent artwork by opaque shapes in a copy of the document, which stays as it is. What no shapes can show, or
+ * would take too many, is transparent still: it has to become a picture when the file is written.
+ */
 export async function flattenTransparencyGroups(
   original: Document,
   ids: readonly string[] | null | undefined,
-  optionsFor: (doc: DocumentView, ids: readonly string[]) => Promise<FlattenOptions>,
-  services?: FlattenServices,
+  optionsFor: (doc: DocumentView, ids: readonly string[]) => Promise<CoverOptions>,
+  { run = runGeometry }: FlattenServices = {},
 ): Promise<FlattenedArtwork> {
   const groups = transparencyGroups(original, ids);
-  const result: FlattenedArtwork = { doc: original, ids, flattened: 0, failed: 0 };
-  if (!groups.length) return result;
+  if (!groups.length) return { doc: original, ids };
   const doc = Document.fromJSON(original.toJSON());
-  let shown = ids && [...ids];
+  const shown = ids && [...ids];
   for (const group of groups) {
-    let selection = group;
-    const context = {
-      doc,
-      topSelection: () => selection,
-      select: (chosen: Iterable<string>) => void (selection = [...chosen]),
-    };
-    const done = await flattenTransparency(context, await optionsFor(doc, group), services).catch(error => ({
-      error: String(error),
-    }));
-    if (done.error !== undefined || !('id' in done)) {
-      result.failed++;
-      continue;
-    }
-    result.flattened++;
-    if (!shown) continue;
-    const at = Math.min(...group.map(id => shown!.indexOf(id)).filter(index => index >= 0));
-    const others = shown.filter(id => !group.includes(id));
-    others.splice(Math.min(at, others.length), 0, done.id);
-    shown = others;
+    const options = await optionsFor(doc, group);
+    const cover = await coverTransparency(doc, group, options, run).catch(error => console.warn(error));
+    if (!cover || !shown) continue;
+    const top = Math.max(...group.map(id => shown.indexOf(id)));
+    if (top >= 0) shown.splice(top + 1, 0, cover);
   }
-  return { ...result, doc, ids: shown };
+  return { doc, ids: shown };
 }

@@ -10,12 +10,12 @@ import { dosEpsWithPreview, pdfToEps, type WrittenEps } from '../../io/postscrip
 import { type ExportRegion, exportRegion } from '../../raster/export-region';
 import { renderRegion } from '../../raster/render-region';
 import type { App } from '../../shell/app/app';
-import { flattenOptions } from '../flatten/flatten-options';
+import { flattenForFile } from '../flatten/flatten-for-file';
 import { type FlattenerPreset, normalizeFlattenerPreset } from '../flatten/flattener-preset';
 import '../flatten/flattener-presets';
 import { pdfWriterOptions } from '../pdf/pdf-job';
+import { plateViews } from '../pdf/plate-views';
 import { findPreset } from '../presets/preset-registry';
-import { flattenTransparencyGroups } from './transparency-groups';
 
 export interface EpsChoices extends WorkControls {
   /** 2 for printers that know no smooth gradients; absent means 3. */
@@ -28,8 +28,6 @@ export interface EpsChoices extends WorkControls {
   title?: string;
 }
 
-const NOT_FLATTENED =
-  'Some transparent artwork could not be flattened: its opacity and blending modes were not kept.';
 const PREVIEW_SIDE = 512;
 
 /** A part of a document as an EPS file, with a picture of it where that is wanted. */
@@ -58,12 +56,11 @@ export async function writeEps(
   await app.iccProfiles?.load();
   const isCmyk = options.colorMode === 'cmyk';
   const preset = flattener && flattener !== 'none' ? flattenerValues(app, flattener) : null;
+  // Older devices know no pictures in mixed inks.
+  const isOld = options.level === 2;
   const artwork = preset
-    ? await flattenTransparencyGroups(editor.doc, ids, (doc, group) => {
-        options.signal?.throwIfAborted();
-        return flattenOptions(app, doc, group, preset);
-      })
-    : { doc: editor.doc, ids, failed: 0 };
+    ? await flattenForFile(app, editor.doc, ids, preset, { isCmyk, signal: options.signal })
+    : { doc: editor.doc, ids };
   const title = options.title || editor.doc.name;
   const still = artwork.doc === editor.doc ? editor : new Editor(artwork.doc, editor.prefs, null);
   const colors: PdfWriterOptions = isCmyk
@@ -72,7 +69,11 @@ export async function writeEps(
   const { bytes, warnings } = await exportPdf(app, still, {
     ...{ colorSpace: colors.colorSpace, profile: colors.profile, plainBlack: colors.plainBlack },
     ...{ cmykTransform: colors.cmykTransform, cmykNumbers: colors.cmykNumbers },
-    ...{ spots: colors.spots, spotEquivalents: colors.spotEquivalents, plates: colors.plates },
+    ...{
+      spots: colors.spots,
+      spotEquivalents: colors.spotEquivalents,
+      plates: isOld ? view => plateViews(app, view, false) : colors.plates,
+    },
     ...{ rects: [rect], ids: artwork.ids ?? undefined, compress: false, title },
     textOutlines: options.textOutlines,
     ...{ signal: options.signal, onProgress: options.onProgress },
@@ -80,7 +81,7 @@ export async function writeEps(
     ...(preset && { flatten: { balance: Math.max(1, preset.balance), ppi: preset.lineArtPpi }, pdfx: 'x1a' }),
   });
   const eps = pdfToEps(bytes, { ...options, title });
-  return { ...eps, warnings: [...(artwork.failed ? [NOT_FLATTENED] : []), ...warnings, ...eps.warnings] };
+  return { ...eps, warnings: [...warnings, ...eps.warnings] };
 }
 
 function flattenerValues(app: App, name: string): FlattenerPreset {

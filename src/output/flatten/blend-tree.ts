@@ -3,7 +3,12 @@ import { commonRect } from '../../core/bounds/rects';
 import { isPathOrCompound } from '../../core/document/appearance';
 import type { DocumentView } from '../../core/document/document-view';
 import type { BlendMode, GroupNode, Node } from '../../core/document/node';
-import type { ColorFields, Paint, SolidPaint } from '../../core/document/paint-types';
+import {
+  type ColorFields,
+  overprintsAlone,
+  type Paint,
+  type SolidPaint,
+} from '../../core/document/paint-types';
 import { roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Rect, Subpath } from '../../core/geometry/types';
 import { isLiveNode } from '../../core/live/live-kinds';
@@ -28,6 +33,12 @@ interface BlendLayer {
 export interface FlatShape extends GeomShape {
   /** Its colour; where that isn't the same everywhere, the kind of paint that only a picture can show. */
   paint: Color | 'gradient' | 'other';
+  /** The object that is painted with it. */
+  node?: string;
+  /** The colour with its inks, whichever way it blends. */
+  color?: SolidPaint;
+  /** Whether its ink is printed over what lies beneath. */
+  overprints?: boolean;
   /** The colour with its inks, where it is simply laid over what lies beneath. */
   solid?: SolidPaint;
   /** The paint as it is, where it hides all that lies beneath. */
@@ -60,14 +71,20 @@ export function buildBlendTree(
     if (!node || node.hidden || !opacity || kept?.has(node.id)) return;
     const isOne = blendsSeveralPaints(node);
     const own = isOne ? { opacity: 1, mode: 'normal' as const } : { opacity, mode };
-    const over = { mode: own.mode, layers: isOne ? [...layers, { opacity, mode }] : layers };
-    const add = (subpaths: readonly Subpath[], paint: Paint | null | undefined, evenodd = false): void => {
+    const blending = { mode: own.mode, layers: isOne ? [...layers, { opacity, mode }] : layers };
+    const add = (
+      subpaths: readonly Subpath[],
+      paint: Paint | null | undefined,
+      { evenodd = false, over = !!node.overprintFill } = {},
+    ): void => {
       const isInvisible = !paint || (paint.type === 'solid' && paint.opacity === 0);
       if (isInvisible || !subpaths.length) return;
-      const isPlain = [over, ...over.layers].every(isPlainLayer);
+      const isPlain = [blending, ...blending.layers].every(isPlainLayer);
       const hides = own.opacity === 1 && isPlain && opaquePaint(doc, node, paint);
       shapes.push({
-        ...{ subpaths, filled: true, evenodd, paint: flatPaint(paint, own.opacity), ...over },
+        ...{ subpaths, filled: true, evenodd, paint: flatPaint(paint, own.opacity), ...blending },
+        ...{ node: node.id, overprints: over || overprintsAlone(paint) },
+        ...(paint.type === 'solid' && { color: paint }),
         ...(isPlain && paint.type === 'solid' && { solid: paint }),
         ...(hides && { opaque: hides }),
       });
@@ -83,8 +100,9 @@ export function buildBlendTree(
     if (isPathOrCompound(node) && !isWhole) {
       const subpaths = effectSubpaths(doc, node);
       if (!groupSubpathsByPaint(node, subpaths)) {
-        add(subpaths, node.fill, fillRuleOf(node) === 'evenodd');
-        for (const area of strokes.get(node.id) ?? []) add(area, node.stroke);
+        add(subpaths, node.fill, { evenodd: fillRuleOf(node) === 'evenodd' });
+        const over = !!node.overprintStroke;
+        for (const area of strokes.get(node.id) ?? []) add(area, node.stroke, { over });
         return;
       }
     }
@@ -97,7 +115,8 @@ export function buildBlendTree(
     const seen = painted && commonRect(painted, shown);
     if (!seen) return;
     const anchors = roundedRectAnchors(seen.x, seen.y, seen.w, seen.h);
-    shapes.push({ subpaths: [{ anchors, closed: true }], filled: true, paint: 'other', mode, layers });
+    const box = [{ anchors, closed: true }];
+    shapes.push({ subpaths: box, filled: true, paint: 'other', mode, layers, node: node.id });
   };
 
   for (const id of ids) visit(doc.get(id), []);

@@ -195,7 +195,7 @@ function mixedPaint(shapes: readonly FlatShape[], cover: readonly number[]): Sol
 const PICTURE = 'picture';
 
 /** One area for each group of pieces. */
-async function uniteEach(
+export async function uniteEach(
   groups: ReadonlyMap<string, readonly Subpath[][]>,
   run: typeof runGeometry,
 ): Promise<Map<string, Subpath[]>> {

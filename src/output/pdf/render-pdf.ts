@@ -1,12 +1,16 @@
 import { artworkReady } from '../../base/artwork-modules';
-import type { Editor } from '../../core/editor/editor';
+import { Editor } from '../../core/editor/editor';
 import type { FormatOptions } from '../../io/exporters';
 import { PDFX_NAMES, preflightPdfx } from '../../io/pdf/preflight/preflight-pdfx';
 import { withdrawPdfxClaim } from '../../io/pdf/preflight/withdraw-claim';
 import { exportPdf } from '../../io/pdf/write/export-pdf';
-import type { ExportRegion } from '../../raster/export-region';
+import { type ExportRegion, exportRegion } from '../../raster/export-region';
 import type { App } from '../../shell/app/app';
+import { flattenForFile } from '../flatten/flatten-for-file';
+import { normalizeFlattenerPreset } from '../flatten/flattener-preset';
+import { findPreset } from '../presets/preset-registry';
 import { type PdfJobValues, pdfBleed, pdfWriterOptions } from './pdf-job';
+import { normalizePdfPreset } from './pdf-preset';
 
 /**
  * Writes a PDF file by the choices of a preset. What can't be written as it is shown, and what a standard finds wrong,
@@ -15,7 +19,7 @@ import { type PdfJobValues, pdfBleed, pdfWriterOptions } from './pdf-job';
 export async function renderPdf(
   app: App,
   editor: Editor,
-  region: ExportRegion,
+  asked: ExportRegion,
   options: FormatOptions,
 ): Promise<Blob> {
   const { signal, onProgress, ...values }: PdfJobValues & FormatOptions = options;
@@ -24,7 +28,8 @@ export async function renderPdf(
   await artworkReady();
   await app.iccProfiles?.load();
   const writing = pdfWriterOptions(app, doc, values);
-  const { bytes, warnings } = await exportPdf(app, editor, {
+  const { still, region } = await withoutTransparency(app, editor, asked, values, signal);
+  const { bytes, warnings } = await exportPdf(app, still, {
     ...region,
     ...writing,
     bleed: pdfBleed(doc, values),
@@ -38,4 +43,23 @@ export async function renderPdf(
   const notes = [...warnings, ...problems.map(problem => `Not ${PDFX_NAMES[pdfx!]} compliant: ${problem}`)];
   if (notes.length) app.notify(notes.join(' '), { timeout: 6000 });
   return new Blob([bytes], { type: 'application/pdf' });
+}
+
+/** For PDF/X-1a, which knows no transparency, the artwork with all of it as opaque shapes that can be said by these. */
+async function withoutTransparency(
+  app: App,
+  editor: Editor,
+  asked: ExportRegion,
+  values: PdfJobValues,
+  signal: AbortSignal | undefined,
+): Promise<{ still: Editor; region: ExportRegion }> {
+  const preset = normalizePdfPreset(values);
+  if (preset.standard !== 'x1a') return { still: editor, region: asked };
+  // The selection and the active artboard are those of the editor.
+  const region = 'rects' in asked ? asked : exportRegion(editor, asked);
+  const flattener = findPreset(app, 'flattener', preset.flattener)?.values ?? normalizeFlattenerPreset();
+  const colors = { isCmyk: true, keepsSpots: !preset.spotsToProcess, signal };
+  const { doc, ids } = await flattenForFile(app, editor.doc, region.ids, flattener, colors);
+  if (doc === editor.doc) return { still: editor, region: asked };
+  return { still: new Editor(doc, editor.prefs, null), region: { ...region, ids: ids ?? undefined } };
 }

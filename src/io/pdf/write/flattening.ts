@@ -1,14 +1,16 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { commonRect, rectsIntersect, unionRect } from '../../../core/bounds/rects';
-import { childRecords } from '../../../core/document/document-view';
+import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
 import { needsPaper } from '../../../core/render/paper-matters';
+import { activeRasterEffects, liesBeneath } from '../../../core/render/raster-effects';
 import { printedLayers } from '../../../raster/export-region';
 import { picturePieces } from '../../../raster/picture-pieces';
 import { drawRegion } from '../../../raster/render-region';
+import { changedCopy } from '../../baked-document';
 import { wholePixels } from './effect-pictures';
-import { isTransparent } from './lets-through';
+import { isTransparent, letsThrough } from './lets-through';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 import type { PlateViews } from './pdf-writer-options';
@@ -26,6 +28,8 @@ interface FlatArea {
   top: Node;
   /** All of them, from bottom to top. */
   nodes: Node[];
+  /** An object that only lies on a shadow or glow, and is written above the picture as it is. */
+  object: Node | null;
   /** What clips it; objects in other groups don't share it. */
   within: Node | null;
   /** The later area that it has become part of. */
@@ -44,6 +48,7 @@ export class Flattening {
   readonly flattensPages: boolean;
   private order: Map<string, number> | null = null;
   private readonly areas = new Map<Node, FlatArea>();
+  private readonly places = new WeakMap<DocumentView, ReadonlyMap<string, number>>();
   /** Where something blends as light does. */
   private lights: Rect[] = [];
 
@@ -67,37 +72,47 @@ export class Flattening {
     return area.top === node ? this.writeArea(context, area) : Promise.resolve();
   }
 
-  private async writeArea(context: PaintContext, { rect, last, nodes }: FlatArea): Promise<void> {
+  private async writeArea(context: PaintContext, { rect, last, nodes, object }: FlatArea): Promise<void> {
     const shown = commonRect(rect, context.cull);
     if (!shown) return;
-    const isBeneath = (id: string) => (this.order?.get(id) ?? Number.POSITIVE_INFINITY) <= last;
     try {
-      await this.rasterArea(context, shown, isBeneath);
+      await this.rasterArea(context, shown, last);
     } catch (error) {
       // What the file can't hold then is told by whoever writes it.
       console.warn(error);
       for (const node of nodes) await this.painter.artworkOf(context, node);
+      return;
     }
+    if (object) await this.painter.artworkOf(context, object);
   }
 
-  /** Writes a picture of a part of the page as it is shown. */
-  async rasterArea(context: PaintContext, area: Rect, isDrawn?: (id: string) => boolean): Promise<void> {
+  /** Writes a picture of a part of the page as it is shown, up to a place in the paint order. */
+  async rasterArea(context: PaintContext, area: Rect, last?: number): Promise<void> {
     const { doc, options, pictures } = this.painter;
     const scale = this.ppi / 72;
     const ids = options.ids ?? printedLayers(doc);
-    const look = { scale, ids, leafFilter: isDrawn, isPreview: true };
+    const lookOf = (view: DocumentView) => {
+      const places = last === undefined ? null : this.placesIn(view, ids);
+      return {
+        scale,
+        ids,
+        isPreview: true,
+        leafFilter: places && ((id: string) => places.get(id)! <= last!),
+      };
+    };
     const plates = this.platesIn(area);
     for (const rect of picturePieces(wholePixels(area, scale), scale)) {
       if (plates) {
         const overprint = options.overprint !== 'discard';
         await showPlates(this.painter, context, rect, plates, (plate, background) =>
-          drawRegion(plate, rect, { ...look, overprint, background }),
+          drawRegion(plate, rect, { ...lookOf(plate), overprint, background }),
         );
         continue;
       }
       const background = options.background ?? '#ffffff';
       const overprint = options.overprint === 'simulate';
-      await pictures.show(context, await drawRegion(doc, rect, { ...look, overprint, background }), rect);
+      const canvas = await drawRegion(doc, rect, { ...lookOf(doc), overprint, background });
+      await pictures.show(context, canvas, rect);
     }
   }
 
@@ -119,9 +134,11 @@ export class Flattening {
       const rect = node.hidden ? null : sharedBounds(doc, node, 'painted');
       if (!rect || !rectsIntersect(rect, page)) return;
       if (this.isReplaced(node)) {
-        const area: FlatArea = { rect, last: this.lastIn(node), top: node, nodes: [node], within };
+        const object = objectOnShadow(this.painter, node);
+        const area: FlatArea = { rect, last: this.lastIn(node), top: node, nodes: [node], within, object };
         this.areas.set(node, area);
-        this.join(found, area);
+        // What is written above its picture can't be part of a later one.
+        if (!object) this.join(found, area);
       } else if (node.type !== 'compound') {
         const clips = node.type === 'group' && node.clip;
         const members = childRecords(doc, node);
@@ -133,6 +150,21 @@ export class Flattening {
       const node = doc.get(id);
       if (node) visit(node, null);
     }
+  }
+
+  /** The places of all nodes of a view of the document. What was made of one for it stands where that does. */
+  private placesIn(view: DocumentView, ids: readonly string[]): ReadonlyMap<string, number> {
+    let places = this.places.get(view);
+    if (places) return places;
+    const own = this.paintOrder();
+    this.places.set(view, (places = new Map()));
+    const visit = (id: string, around: number): void => {
+      const place = own.get(id) ?? around;
+      (places as Map<string, number>).set(id, place);
+      for (const child of view.get(id)?.children ?? []) visit(child, place);
+    };
+    for (const id of ids) visit(id, 0);
+    return places;
   }
 
   private lightsOn(page: Rect): Rect[] {
@@ -186,4 +218,16 @@ export class Flattening {
       }, id);
     return this.order;
   }
+}
+
+/** An opaque object without the shadows and glows beneath it; null for one that needs more than these. */
+function objectOnShadow(painter: PdfFilePainter, node: Node): Node | null {
+  const effects = activeRasterEffects(node);
+  if (!effects?.every(liesBeneath)) return null;
+  const others = node.effects!.filter(effect => !liesBeneath(effect));
+  // Its colour is in the picture, too, and would be printed twice.
+  const object = changedCopy(node, {
+    ...{ effects: others, overprintFill: undefined, overprintStroke: undefined },
+  });
+  return letsThrough(painter, object) ? null : object;
 }

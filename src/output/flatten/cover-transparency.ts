@@ -1,0 +1,96 @@
+import { rectsIntersect } from '../../core/bounds/rects';
+import type { Document } from '../../core/document/document';
+import type { Paint } from '../../core/document/paint-types';
+import { subpathsBounds } from '../../core/geometry/curves';
+import type { Rect, Subpath } from '../../core/geometry/types';
+import { artworkComplete, shownBounds } from '../../effects/raster/render-artwork';
+import { GeomOp } from '../../geometry/engine/geometry-codec';
+import { type BuiltItem, groupItems, nodesFromSubpaths } from '../../geometry/engine/results';
+import type { runGeometry } from '../../geometry/engine/run-geometry';
+import type { TextOutlines } from '../../io/text-outlines';
+import { buildBlendTree, type FlatShape } from './blend-tree';
+import { strokeAreas, strokedPaths } from './flat-strokes';
+import { flattenPieceLimit, uniteEach } from './flatten-transparency';
+import type { InksOfRegion } from './shape-inks';
+
+export interface CoverOptions {
+  /** How many pieces there may be, as `flattenPieceLimit` has it. */
+  balance?: number;
+  textOutlines?: TextOutlines;
+  /** The colour where shapes overlap. */
+  mix: InksOfRegion;
+}
+
+/**
+ * Covers what is seen through transparent objects by opaque shapes, above all of the given ones, and hides those objects
+ * that are covered completely. Everything else stays as it is, so that words stay words and patterns patterns; what no
+ * shape can show is left to whoever makes pictures of it. Answers the id of the group of shapes, if any were made.
+ */
+export async function coverTransparency(
+  doc: Document,
+  ids: readonly string[],
+  { balance = 75, textOutlines, mix }: CoverOptions,
+  run: typeof runGeometry,
+): Promise<string | null> {
+  await artworkComplete(doc, ids);
+  const shown = shownBounds(doc, ids);
+  if (!shown || balance <= 0) return null;
+  const strokes = await strokeAreas(doc, strokedPaths(doc, ids), run);
+  const shapes = touching(buildBlendTree(doc, ids, { strokes, textOutlines, shown }));
+  const glass = new Set(shapes.filter(isSeenThrough).map(({ node }) => node!));
+  if (!glass.size) return null;
+
+  const faces = await run(GeomOp.DIVIDE, shapes);
+  const pieces = new Map<string, { paint: Paint; areas: Subpath[][] }>();
+  const uncovered = new Set<string>();
+  let count = 0;
+  for (const { cover, subpaths } of faces) {
+    const seen = seenShapes(shapes, cover);
+    if (!seen.some(({ node }) => glass.has(node!))) continue;
+    const paint = (seen.length === 1 && seen[0].opaque) || mix(seen);
+    if (!paint) {
+      for (const { node } of seen) uncovered.add(node!);
+      continue;
+    }
+    const key = JSON.stringify(paint);
+    const piece = pieces.get(key);
+    if (piece) piece.areas.push(subpaths);
+    else pieces.set(key, { paint, areas: [subpaths] });
+    if (++count > flattenPieceLimit(balance)) return null;
+  }
+  if (!pieces.size) return null;
+  const areas = await uniteEach(new Map(Array.from(pieces, ([key, piece]) => [key, piece.areas])), run);
+  const items = [...areas].flatMap(([key, subpaths]): BuiltItem | [] => {
+    const { paint: fill } = pieces.get(key)!;
+    return nodesFromSubpaths(subpaths, { fill, stroke: null, strokeWidth: 0 }) ?? [];
+  });
+  const { node, descendants } = groupItems(items);
+  const top = doc.sortByPaintOrder(ids).at(-1)!;
+  const { id: parent, children } = doc.parentOf(top)!;
+  doc.transact('Flatten Transparency', () => {
+    doc.insert(node, parent, children!.indexOf(top) + 1, descendants);
+    for (const id of glass) if (!uncovered.has(id)) doc.update(id, { hidden: true });
+  });
+  return node.id;
+}
+
+/** Whether something beneath a plain shape shows through it. Of others nobody knows. */
+const isSeenThrough = ({ opaque, paint }: FlatShape) => !opaque && paint !== 'other';
+
+/** What is seen of overlapping shapes, from bottom to top: nothing beneath the uppermost one that hides it. */
+function seenShapes(shapes: readonly FlatShape[], cover: readonly number[]): FlatShape[] {
+  const seen = cover.toSorted((a, b) => a - b).map(index => shapes[index]);
+  return seen.slice(
+    Math.max(
+      0,
+      seen.findLastIndex(({ opaque, overprints }) => opaque && !overprints),
+    ),
+  );
+}
+
+/** The shapes that lie where something is seen through: all others stay as they are. */
+function touching(shapes: readonly FlatShape[]): FlatShape[] {
+  const boxes = shapes.map(({ subpaths }) => subpathsBounds(subpaths as readonly Subpath[]));
+  const openings = boxes.filter((box, i): box is Rect => !!box && isSeenThrough(shapes[i]));
+  return shapes.filter((_, i) => openings.some(opening => boxes[i] && rectsIntersect(opening, boxes[i])));
+}
