@@ -57,6 +57,20 @@ export function becomesPicture(node: Node): boolean {
   return effects.some(changesIt) || invertsInks(node);
 }
 
+/**
+ * Tells the shadows that are black ink alone where plain black is: a press mixes them with what lies beneath as it does
+ * with black artwork.
+ */
+export function blackShadowsIn(doc: DocumentView): (effect: Effect) => boolean {
+  if (!printsPlainBlack(doc)) return () => false;
+  return ({ type, color = '#000000', mode, shadowFrom, hidden }) =>
+    type === 'dropShadow' &&
+    color === '#000000' &&
+    mode === 'multiply' &&
+    shadowFrom !== 'darkness' &&
+    !hidden;
+}
+
 /** These blend modes take white, which is no ink, for the opposite of what lies beneath. */
 export function invertsInks({ blendMode }: Node): boolean {
   return blendMode === 'difference' || blendMode === 'exclusion';
@@ -111,6 +125,7 @@ export interface OwnInkUse {
 export function findOwnInks(doc: DocumentView): OwnInkUse {
   const inksOf = ownInksIn(doc);
   const apart = new Set(spotInks(doc).map(({ id }) => id));
+  const isBlackShadow = blackShadowsIn(doc);
   const plates = new Set<OwnInkPlate>();
   const inPictures = new Set<string>();
   const get = (home: DocumentView, id: string): Node | undefined => {
@@ -130,7 +145,10 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
   const visit = (node: Node, inPicture: boolean, inTile: boolean): void => {
     if (inPicture) {
       if (!inTile) inPictures.add(node.id);
-    } else if (plates.size < OWN_INK_PLATES.length) paintsOf(node).flatMap(colorsOf).forEach(take);
+    } else if (plates.size < OWN_INK_PLATES.length) {
+      paintsOf(node).flatMap(colorsOf).forEach(take);
+      if (node.effects?.some(isBlackShadow)) plates.add('own:k');
+    }
   };
   walkPrinted(doc, visit, get);
   return { plates, inPictures };

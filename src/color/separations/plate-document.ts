@@ -1,6 +1,6 @@
 import { DerivedDocument } from '../../core/document/derived-document';
 import type { DocumentView } from '../../core/document/document-view';
-import type { Node, RootRecord, Swatch } from '../../core/document/node';
+import type { Effect, Node, RootRecord, Swatch } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { onPathEffectCachesCleared } from '../../core/live/path-effects';
 import { liesBeneath, RASTER_EFFECT_TYPES, registerRasterEffect } from '../../core/render/raster-effects';
@@ -12,6 +12,7 @@ import { spotCoverage } from '../../paint/model/spot-coverage';
 import { mapNodePaints } from '../plain-paints';
 import {
   becomesPicture,
+  blackShadowsIn,
   colorsOf,
   findOwnInks,
   invertsInks,
@@ -184,7 +185,7 @@ function nodesOf(doc: DocumentView, plate: string, inPicture: boolean): MappedNo
   const inksOf = inPicture ? () => null : ownInksIn(doc);
   if (plate === 'process') return { known, map: processPlate(doc, inksOf, inPicture) };
   const coverage = isOwn(plate) ? ownCoverage(doc, plate, inksOf) : spotInkCoverage(doc, plate);
-  const onPlate = inkPlate(coverage, inPicture);
+  const onPlate = inkPlate(coverage, inPicture, plate === 'own:k' ? blackShadowsIn(doc) : undefined);
   if (isOwn(plate) && inPicture) return { known, map: pictureWithoutInk };
   return { known, map: plate === 'own:cmy' ? onPlate : node => replacing(onPlate(node)) };
 }
@@ -220,9 +221,10 @@ function processPlate(doc: DocumentView, inksOf: OwnInksOf, inPicture: boolean):
     if (!isGradientPaint(paint) || !paint.stops.some(isApart)) return paint;
     return { ...paint, stops: paint.stops.map(stop => (isApart(stop) ? plain(stop, WHITE) : stop)) };
   };
+  const isBlackShadow = inPicture ? () => false : blackShadowsIn(doc);
   return node => {
     const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
-    return patch ? ({ ...node, ...patch } as Node) : node;
+    return withEffects(patch ? ({ ...node, ...patch } as Node) : node, effect => !isBlackShadow(effect));
   };
 }
 
@@ -251,7 +253,12 @@ function pictureWithoutInk(node: Node): Node {
   return becomesPicture(node) ? knockout(node) : node;
 }
 
-function inkPlate(coverage: Coverage, inPicture: boolean): (node: Node) => Node {
+/** `isPrinted` tells the shadows that the plate prints. */
+function inkPlate(
+  coverage: Coverage,
+  inPicture: boolean,
+  isPrinted: (effect: Effect) => boolean = () => false,
+): (node: Node) => Node {
   const map = (paint: Paint, isOver: boolean): Paint | null => {
     if (paint.type === 'pattern') return { ...paint, id: tileId(paint.id, { inPicture, isOver }) };
     if (isOver && colorsOf(paint).every(color => coverage(color) === null)) return null;
@@ -261,19 +268,26 @@ function inkPlate(coverage: Coverage, inPicture: boolean): (node: Node) => Node 
       ? plain(paint, coverage(paint, paint.tint) ?? WHITE)
       : { type: 'solid', color: WHITE };
   };
+  // Other shadows and glows are printed with the process inks; what fades does so on every plate.
+  const shaped = (node: Node) =>
+    withEffects(
+      node,
+      effect => effect.type === 'feather' || !RASTER_EFFECT_TYPES.has(effect.type) || isPrinted(effect),
+    );
   return node => {
     if (node.type === 'root') return node;
     if (invertsInks(node)) return { ...node, hidden: true } as Node;
-    if (node.type === 'layer' || node.type === 'group') return withoutRasterEffects(node);
-    if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text') return knockout(node);
+    if (node.type === 'layer' || node.type === 'group') return shaped(node);
+    if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text')
+      return knockout(node, isPrinted);
     const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
-    return withoutRasterEffects({ ...node, ...patch } as Node);
+    return shaped({ ...node, ...patch } as Node);
   };
 }
 
-/** Shadows and glows are printed with the process inks; what fades does so on every plate. */
-function withoutRasterEffects(node: Node): Node {
-  const effects = node.effects?.filter(({ type }) => type === 'feather' || !RASTER_EFFECT_TYPES.has(type));
+/** The node with some of its effects, itself where that is all. */
+function withEffects(node: Node, isKept: (effect: Effect) => boolean): Node {
+  const effects = node.effects?.filter(isKept);
   return effects?.length === node.effects?.length ? node : ({ ...node, effects } as Node);
 }
 
@@ -291,8 +305,8 @@ function grayOf(level: number): string {
 }
 
 /** A node that prints none of a plate's inks, and leaves no room for them where it isn't transparent. */
-function knockout(node: Node): Node {
-  const shaping = (node.effects ?? []).filter(effect => !liesBeneath(effect));
+function knockout(node: Node, isPrinted: (effect: Effect) => boolean = () => false): Node {
+  const shaping = (node.effects ?? []).filter(effect => !liesBeneath(effect) || isPrinted(effect));
   return { ...node, effects: [...shaping, { type: KNOCKOUT }] } as Node;
 }
 

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { box } from '../../../test/documents/parts';
 import { drawing } from '../../../test/fixtures/drawing';
 import type { Document } from '../../core/document/document';
@@ -27,8 +27,10 @@ test('the drawing stays as it is', async () => {
     throw new Error('No engine');
   };
   const options = async () => ({ mix: () => null });
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const result = await flattenTransparencyGroups(doc, ['below', 'glass'], options, { run: failing });
-  expect(result.ids).toEqual(['below', 'glass']);
+  expect([result.ids, warn.mock.calls.length]).toEqual([['below', 'glass'], 1]);
+  warn.mockRestore();
   expect(result.doc).not.toBe(doc);
   expect(doc.revision).toBe(revision);
   const plain = drawing(at('below', 0)) as Document;

@@ -2,12 +2,13 @@ import { ownInksIn } from '../../color/separations/own-inks';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { SolidPaint } from '../../core/document/paint-types';
-import { colorConverter, hexToRgb, rgbToHex } from '../../paint/model/color';
+import { colorConverter, rgbToHex } from '../../paint/model/color';
 import { spotCoverage } from '../../paint/model/spot-coverage';
 import { applyTint } from '../../paint/model/swatch-link';
 import { type FlatShape, regionColor } from './blend-tree';
+import type { Color, Rgb } from './composite-color';
 
-/** What is printed where shapes overlap, as a colour with its inks; null where no single colour says it. */
+/** What is printed where shapes overlap, given from bottom to top, as one colour; null where none says it. */
 export type InksOfRegion = (seen: readonly FlatShape[]) => SolidPaint | null;
 
 /** Less of an ink than that can't be seen. */
@@ -16,60 +17,67 @@ const LEAST = 0.002;
 /** These work on each ink by itself; others take white, which is no ink, for light. */
 const BLENDS_INKS: ReadonlySet<string> = new Set(['normal', 'multiply']);
 
-/** Mixes the inks of a document as a press would that knows transparency: each plate by itself. */
+const PROCESS = ['c', 'm', 'y', 'k'];
+const WHITE: Rgb = [1, 1, 1];
+
+/**
+ * Mixes colours plate by plate: inks with the same inks, and what names none as light, to be converted when it is written.
+ * Pictures of the same artwork have the same colours, so that nobody sees where one begins.
+ */
 export function inkMixer(doc: DocumentView): InksOfRegion {
   const spots = new Map(spotInks(doc).map(ink => [ink.id, ink]));
   const ownInks = ownInksIn(doc);
-  const known = new Map<SolidPaint, ReadonlyMap<string, number>>();
 
-  /** How much of each ink a colour has, from 0 to 1. */
-  const amountsOf = (paint: SolidPaint): ReadonlyMap<string, number> => {
-    let amounts = known.get(paint);
-    if (amounts) return amounts;
+  /** How much of each ink a colour names, from 0 to 1; null for one that has to be converted. */
+  const amountsOf = (paint: SolidPaint): ReadonlyMap<string, number> | null => {
     const spot = paint.swatchId && spots.get(paint.swatchId);
-    if (spot) amounts = new Map([[spot.id, spotCoverage(paint.color, spot.color, paint.tint)]]);
-    else {
-      const { c, m, y, k } = colorConverter.toCmyk(hexToRgb(paint.color));
-      const inks = ownInks(paint) ?? [c, m, y, k].map(value => value / 100);
-      amounts = new Map(PROCESS.map((ink, i) => [ink, inks[i]]));
-    }
-    known.set(paint, amounts);
-    return amounts;
+    if (spot) return new Map([[spot.id, spotCoverage(paint.color, spot.color, paint.tint)]]);
+    const inks = ownInks(paint);
+    return inks && new Map(PROCESS.map((ink, i) => [ink, inks[i]]));
   };
 
   return seen => {
-    const colors = seen.flatMap(({ color }) => color ?? []);
-    const isMixed = seen.every(({ mode, layers }) =>
-      [mode, ...layers.map(layer => layer.mode)].every(each => BLENDS_INKS.has(each)),
+    const isMixed = seen.every(
+      ({ color, mode, layers }) =>
+        color && [mode, ...layers.map(layer => layer.mode)].every(each => BLENDS_INKS.has(each)),
     );
-    if (colors.length < seen.length || !isMixed) return null;
-    const amounts = colors.map(amountsOf);
-    const inks = new Set([...PROCESS, ...amounts.flatMap(each => [...each.keys()])]);
-    const mixed = new Map<string, number>();
-    for (const ink of inks) {
-      const layers = seen.map((shape, i): FlatShape => {
-        const amount = amounts[i].get(ink) ?? 0;
-        const light = 1 - amount;
-        const { alpha } = shape.paint as { alpha: number };
-        // What overprints leaves the plates of inks alone that it doesn't have.
-        const isLeft = shape.overprints && !amount;
-        return { ...shape, paint: { rgb: [light, light, light], alpha: isLeft ? 0 : alpha } };
+    if (!isMixed) return null;
+    const amounts = seen.map(({ color }) => amountsOf(color!));
+    /** The light that a plate leaves; what overprints covers none of the plates on which it isn't printed. */
+    const lightOn = (lightOf: (place: number) => Rgb | null): Rgb => {
+      const layers = seen.map((shape, place): FlatShape => {
+        const own = lightOf(place);
+        const { alpha } = shape.paint as Color;
+        return { ...shape, paint: { rgb: own ?? WHITE, alpha: !own && shape.overprints ? 0 : alpha } };
       });
-      const amount = 1 - regionColor(layers, [...layers.keys()])[0];
-      if (amount > LEAST) mixed.set(ink, amount);
+      return regionColor(layers, [...layers.keys()]);
+    };
+    const converted = lightOn(place => (amounts[place] ? null : (seen[place].paint as Color).rgb));
+    const mixed = new Map<string, number>();
+    for (const ink of new Set(amounts.flatMap(each => [...(each?.keys() ?? [])]))) {
+      const [light] = lightOn(place => {
+        const amount = amounts[place]?.get(ink);
+        return amount ? [1 - amount, 1 - amount, 1 - amount] : null;
+      });
+      if (1 - light > LEAST) mixed.set(ink, 1 - light);
     }
-    const printed = [...mixed.keys()].filter(ink => spots.has(ink));
-    if (printed.length) {
-      const [id] = printed;
-      const tint = mixed.get(id)!;
-      return mixed.size > 1
-        ? null
-        : { type: 'solid', color: applyTint(spots.get(id)!.color, tint), swatchId: id, tint };
-    }
-    const [c, m, y, k] = PROCESS.map(ink => 100 * (mixed.get(ink) ?? 0));
-    const { r, g, b } = colorConverter.toRgb({ c, m, y, k });
-    return { type: 'solid', color: rgbToHex({ r, g, b }), mode: 'cmyk', cmyk: { c, m, y, k } };
+    return paintOf(mixed, converted);
   };
-}
 
-const PROCESS = ['c', 'm', 'y', 'k'];
+  function paintOf(mixed: ReadonlyMap<string, number>, converted: Rgb): SolidPaint | null {
+    const [r, g, b] = converted.map(value => Math.round(255 * value));
+    const isPaper = Math.min(r, g, b) === 255;
+    if (!mixed.size) return { type: 'solid', color: rgbToHex({ r, g, b }) };
+    const ink = [...mixed.keys()].find(id => spots.has(id));
+    if (ink) {
+      const tint = mixed.get(ink)!;
+      const color = applyTint(spots.get(ink)!.color, tint);
+      return mixed.size === 1 && isPaper ? { type: 'solid', color, swatchId: ink, tint } : null;
+    }
+    const others = isPaper ? { c: 0, m: 0, y: 0, k: 0 } : colorConverter.toCmyk({ r, g, b });
+    const percent = (name: 'c' | 'm' | 'y' | 'k') =>
+      Math.min(100, others[name] + 100 * (mixed.get(name) ?? 0));
+    const cmyk = { c: percent('c'), m: percent('m'), y: percent('y'), k: percent('k') };
+    return { type: 'solid', color: rgbToHex(colorConverter.toRgb(cmyk)), mode: 'cmyk', cmyk };
+  }
+}

@@ -59,13 +59,15 @@ function documentContext(app: App, doc: DocumentView, preset: PdfPreset): PdfWar
     hasImage ||= type === 'image';
     return !(hasText && hasImage);
   });
+  const isInked = pdfOutputProfile(app, doc, preset).kind === 'cmyk';
   const intent = profileById(pdfIntentProfile(app, doc, preset) ?? '');
   return {
     hasText,
     hasRgb: doc.root.colorMode !== 'CMYK' || hasImage,
     hasSpots: spotInks(doc).length > 0,
     mixesSpots: mixesSpotInks(doc),
-    mixesLight: pdfOutputProfile(app, doc, preset).kind === 'cmyk' && paperMatters(doc),
+    isInked,
+    mixesLight: isInked && paperMatters(doc),
     outputProfile: intent && {
       kind: intent.kind,
       deviceClass: intent.deviceClass,

@@ -7,6 +7,8 @@ export interface PdfWarningContext {
   mixesSpots?: boolean;
   /** Whether something blends as light does, and has to become ink. */
   mixesLight?: boolean;
+  /** Whether the file is written in inks, in which pictures of transparent artwork have spot inks, too. */
+  isInked?: boolean;
   /** Whether the outlines of letters can be had. */
   hasTextOutlines?: boolean;
   hasText?: boolean;
@@ -49,7 +51,10 @@ export function pdfPresetWarnings(preset: PdfPreset, context: PdfWarningContext 
     ],
     [preset.flatten, 'Transparent artwork is rasterized at the flattener preset’s resolution.'],
     [
-      hasSpots && preset.flatten && !preset.spotsToProcess,
+      hasSpots &&
+        preset.flatten &&
+        !preset.spotsToProcess &&
+        (!context.isInked || !!context.mixesSpots || !!context.mixesLight),
       'Spot colors in transparent artwork are converted to process colors.',
     ],
   ];

@@ -10,6 +10,7 @@ import { flattenForFile } from '../flatten/flatten-for-file';
 import { normalizeFlattenerPreset } from '../flatten/flattener-preset';
 import { findPreset } from '../presets/preset-registry';
 import { type PdfJobValues, pdfBleed, pdfWriterOptions } from './pdf-job';
+import { pdfOutputProfile } from './pdf-output-colors';
 import { normalizePdfPreset } from './pdf-preset';
 
 /**
@@ -45,7 +46,7 @@ export async function renderPdf(
   return new Blob([bytes], { type: 'application/pdf' });
 }
 
-/** For PDF/X-1a, which knows no transparency, the artwork with all of it as opaque shapes that can be said by these. */
+/** For files in inks that know no transparency: the artwork with all of it as opaque shapes that can be said by these. */
 async function withoutTransparency(
   app: App,
   editor: Editor,
@@ -54,7 +55,8 @@ async function withoutTransparency(
   signal: AbortSignal | undefined,
 ): Promise<{ still: Editor; region: ExportRegion }> {
   const preset = normalizePdfPreset(values);
-  if (preset.standard !== 'x1a') return { still: editor, region: asked };
+  const isInked = pdfOutputProfile(app, editor.doc, preset).kind === 'cmyk';
+  if (!preset.flatten || !isInked) return { still: editor, region: asked };
   // The selection and the active artboard are those of the editor.
   const region = 'rects' in asked ? asked : exportRegion(editor, asked);
   const flattener = findPreset(app, 'flattener', preset.flattener)?.values ?? normalizeFlattenerPreset();

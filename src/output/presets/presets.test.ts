@@ -85,9 +85,12 @@ test('a plain PDF/X-4 preset only tells what such files never have', () => {
   expect([jpegQualityLabel(0.855), jpegQualityLabel(0.6)]).toEqual(['High', '60%']);
 });
 
-test('flattening says that it takes transparent artwork off its spot plates', () => {
+test('flattening says where it takes transparent artwork off its spot plates', () => {
   const flat = normalizePdfPreset({ standard: 'x1a' });
   const sentence = 'Spot colors in transparent artwork are converted to process colors.';
   expect(pdfPresetWarnings(flat, { hasSpots: true })).toContain(sentence);
   expect(pdfPresetWarnings(flat)).not.toContain(sentence);
+  const inked = { hasSpots: true, isInked: true };
+  expect(pdfPresetWarnings(flat, inked)).not.toContain(sentence);
+  expect(pdfPresetWarnings(flat, { ...inked, mixesLight: true })).toContain(sentence);
 });
