@@ -279,6 +279,15 @@ describe('keys', () => {
   });
 });
 
+test('a notice is shown once, however often it is given, and can be closed when it offers something', () => {
+  const notices = () => [...app.toastHost.children].map(({ textContent }) => textContent);
+  for (const _ of [1, 2]) app.notify('Click on a path.');
+  app.notify('Fonts are missing.', { action: { label: 'Resolve', run() {} } });
+  expect(notices()).toEqual(['Click on a path.', 'Fonts are missing.Resolve']);
+  app.toastHost.querySelector<HTMLElement>('[aria-label="Close notice"]')!.click();
+  expect(notices()).toEqual(['Click on a path.']);
+});
+
 test('the chrome follows many changes with one refresh a frame', async () => {
   const editor = app.newDocument();
   await frame();
