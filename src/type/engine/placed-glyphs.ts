@@ -68,7 +68,8 @@ function makeGlyphs(layout: TextLayout, line: TextLine, joinsLetters: boolean): 
     const glyph = chars.glyph && chars.glyph[i] >= 0 ? chars.glyph[i] : null;
     glyphs.push({ i, ch: shownText(layout, i), style, size, adv: chars.adv[i], w: advance / h, m, glyph });
   }
-  if (isJoinedScript(line.text)) for (const glyph of glyphs) glyph.ch = withJoiners(chars.text, glyph);
+  if (joinsLetters && isJoinedScript(line.text))
+    for (const glyph of glyphs) glyph.ch = withJoiners(chars.text, glyph);
   return glyphs;
 }
 

@@ -32,16 +32,21 @@ export function textPieces(layout: TextLayout): TextPiece[] {
   });
 }
 
+/** Letters from right to left stay in stored order, since readers turn them round; all begin at their left edge. */
 function stretches({ chars, text }: TextLayout, line: TextLine) {
+  const { start, xs, lefts = xs } = line;
   const found: { u: number; text: string; style: ResolvedStyle }[] = [];
   let open = false;
-  for (let i = line.start; i < line.contentEnd; i++) {
+  for (let i = start; i < line.contentEnd; i++) {
+    const u = lefts[i - start];
     const isTab = text[i] === '\t';
     const last = found.at(-1);
     if (isTab) open = false;
-    else if (open && last?.style === chars.sty[i]) last.text += chars.disp[i];
-    else {
-      found.push({ u: line.xs[i - line.start], text: chars.disp[i], style: chars.sty[i] });
+    else if (open && last?.style === chars.sty[i]) {
+      last.text += chars.disp[i];
+      last.u = Math.min(last.u, u);
+    } else {
+      found.push({ u, text: chars.disp[i], style: chars.sty[i] });
       open = true;
     }
   }
