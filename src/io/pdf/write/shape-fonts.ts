@@ -120,7 +120,7 @@ export class ShapeFonts {
     const procedures = glyphs.map(({ code, width, box, path }) => {
       const { x, y, w, h } = box ?? { x: 0, y: 0, w: 0, h: 0 };
       const metrics = [width, 0, x, y, x + w, y + h].join(' ');
-      return `/g${code} ${file.addStream('', `${metrics} d1\n${path && `${path}f`}`)} 0 R`;
+      return `/${glyphName(code)} ${file.addStream('', `${metrics} d1\n${path && `${path}f`}`)} 0 R`;
     });
     const [first, last] = [glyphs[0].code, glyphs.at(-1)!.code];
     const widths = new Array<number>(last - first + 1).fill(0);
@@ -140,7 +140,7 @@ export class ShapeFonts {
         ` /FontWeight ${f(fontWeight || 400)} /Flags ${isItalic ? 68 : 4} /ItalicAngle ${isItalic ? -12 : 0}` +
         ` /FontBBox [${left} ${low} ${right} ${high}] /Ascent ${high} /Descent ${low} >>`,
     );
-    const differences = glyphs.map(({ code }) => `${code} /g${code}`).join(' ');
+    const differences = glyphs.map(({ code }) => `${code} /${glyphName(code)}`).join(' ');
     file.set(
       object,
       `<< /Type /Font /Subtype /Type3 /Name ${name} /FontBBox [${left} ${low} ${right} ${high}]` +
@@ -155,6 +155,12 @@ export class ShapeFonts {
 /** All codes that are no control characters; those of letters are taken by themselves, others from the end. */
 function codes(): number[] {
   return Array.from({ length: 256 - SPACE }, (_, i) => SPACE + i).filter(code => code !== 127);
+}
+
+/** Letters have their own names: by the width of these some programs know how wide a gap between words is. */
+function glyphName(code: number): string {
+  const character = String.fromCharCode(code);
+  return /[a-z]/i.test(character) ? character : `g${code}`;
 }
 
 function wholeRect({ x, y, w, h }: Rect): Rect {
