@@ -1,30 +1,33 @@
 import { delaunayTriangulate, type Triangle } from './delaunay';
+import { EdgeBands } from './edge-bands';
 import { type Mesh, MeshBuilder } from './mesh';
-import {
-  distanceToRings,
-  isInRings,
-  type Point2,
-  type Polygon,
-  type Polyline,
-  type Ring,
-  ringArea,
-  ringsToPolygons,
-} from './rings';
+import { type Point2, type Polygon, type Polyline, type Ring, ringArea, ringsToPolygons } from './rings';
 import type { ThreeDEffect } from './threed-effect';
+import type { MeshQuality } from './threed-presets';
 
 /** What is puffed up like a cushion, with a wall where it has depth. */
-export function inflateMesh(polylines: readonly Polyline[], effect: ThreeDEffect, grid: number): Mesh {
+export function inflateMesh(
+  polylines: readonly Polyline[],
+  effect: ThreeDEffect,
+  quality: MeshQuality,
+): Mesh {
   const builder = new MeshBuilder();
   for (const polygon of ringsToPolygons(polylines.flatMap(line => (line.closed ? [line.points] : []))))
-    addCushion(builder, polygon, effect, grid);
+    addCushion(builder, polygon, effect, quality);
   return { verts: builder.verts, faces: builder.faces, closed: builder.faces.length > 0 };
 }
 
-function addCushion(builder: MeshBuilder, polygon: Polygon, effect: ThreeDEffect, grid: number): void {
+function addCushion(
+  builder: MeshBuilder,
+  polygon: Polygon,
+  effect: ThreeDEffect,
+  quality: MeshQuality,
+): void {
   const { depth, volume, bothSides } = effect;
-  const { rings, inner, triangles } = meshOfPolygon(polygon, grid);
+  const { rings, inner, triangles } = meshOfPolygon(polygon, quality);
   const rim = rings.flat();
-  const distances = inner.map(point => distanceToRings(rings, point));
+  const edges = new EdgeBands(rings);
+  const distances = inner.map(point => edges.distance(point));
   const most = Math.max(1e-6, ...distances);
   // A quarter of a circle from the rim to the highest place.
   const heights = distances.map(distance => volume * most * Math.sqrt(1 - (1 - distance / most) ** 2));
@@ -61,14 +64,13 @@ interface FlatMesh {
   triangles: Triangle[];
 }
 
-/** Makes a cell half as large as the inside is thick in a grid of medium quality. */
-const CELLS_OF_THICKNESS = 14;
-const MOST_INNER_POINTS = 3000;
-const MOST_RIM_POINTS = 1500;
+/** Enough for all letters of a joined word. */
+const MOST_INNER_POINTS = 9000;
+const MOST_RIM_POINTS = 4500;
 const MOST_REFINEMENTS = 6;
 
 /** Fills an outline with triangles, along all of its edges. */
-function meshOfPolygon({ outer, holes }: Polygon, grid: number): FlatMesh {
+function meshOfPolygon({ outer, holes }: Polygon, { grid, thinGrid }: MeshQuality): FlatMesh {
   const outlines = [outer, ...holes];
   const [xs, ys] = [outer.map(([x]) => x), outer.map(([, y]) => y)];
   const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
@@ -77,15 +79,16 @@ function meshOfPolygon({ outer, holes }: Polygon, grid: number): FlatMesh {
   // The inside is nowhere as far from the outline as this, but thin letters come close to it.
   const thickness = area / length;
   const cell = Math.max(
-    Math.min(Math.max(right - left, bottom - top) / grid, (CELLS_OF_THICKNESS * thickness) / grid),
+    Math.min(Math.max(right - left, bottom - top) / grid, (2 * thickness) / thinGrid),
     Math.sqrt(area / MOST_INNER_POINTS),
     length / MOST_RIM_POINTS,
   );
+  const edges = new EdgeBands(outlines);
   const inner: Point2[] = [];
   const rowHeight = cell * 0.866;
   for (let row = 0, y = top + rowHeight / 2; y < bottom; row++, y += rowHeight) {
     for (let x = left + (row % 2 ? cell / 2 : cell / 4); x < right; x += cell)
-      if (isInRings(outlines, [x, y]) && distanceToRings(outlines, [x, y]) >= 0.45 * cell) inner.push([x, y]);
+      if (edges.isInside([x, y]) && edges.distance([x, y]) >= 0.45 * cell) inner.push([x, y]);
   }
   let rings: Ring[] = outlines.map(ring => withMorePoints(ring, cell));
   for (let round = 0; ; round++) {
@@ -96,9 +99,10 @@ function meshOfPolygon({ outer, holes }: Polygon, grid: number): FlatMesh {
       rings = halveEdges(rings, missing);
       continue;
     }
+    const finalEdges = new EdgeBands(rings);
     const triangles = all.filter(corners => {
       const [a, b, c] = corners.map(i => points[i]);
-      return isInRings(rings, [(a[0] + b[0] + c[0]) / 3, (a[1] + b[1] + c[1]) / 3]);
+      return finalEdges.isInside([(a[0] + b[0] + c[0]) / 3, (a[1] + b[1] + c[1]) / 3]);
     });
     return { rings, inner, triangles };
   }
@@ -121,19 +125,24 @@ function withMorePoints(ring: Ring, longest: number): Ring {
 
 /** The edges of the outlines that no triangle has, by the index of the point where they begin. */
 function missingEdges(rings: readonly Ring[], triangles: readonly Triangle[]): Set<number> {
-  const known = new Set<string>();
-  for (const [a, b, c] of triangles)
-    for (const [from, to] of [
-      [a, b],
-      [b, c],
-      [c, a],
-    ])
-      known.add(`${from} ${to}`).add(`${to} ${from}`);
+  const count = rings.reduce((sum, ring) => sum + ring.length, 0);
+  const known = new Set<number>();
+  const learn = (from: number, to: number) => {
+    // Only edges of the outlines are asked for.
+    if (from < count && to < count) known.add(Math.min(from, to) * count + Math.max(from, to));
+  };
+  for (const [a, b, c] of triangles) {
+    learn(a, b);
+    learn(b, c);
+    learn(c, a);
+  }
   const missing = new Set<number>();
   let start = 0;
   for (const ring of rings) {
-    for (let i = 0; i < ring.length; i++)
-      if (!known.has(`${start + i} ${start + ((i + 1) % ring.length)}`)) missing.add(start + i);
+    for (let i = 0; i < ring.length; i++) {
+      const [from, to] = [start + i, start + ((i + 1) % ring.length)];
+      if (!known.has(Math.min(from, to) * count + Math.max(from, to))) missing.add(from);
+    }
     start += ring.length;
   }
   return missing;

@@ -54,8 +54,7 @@ export interface RenderedThreeD {
 /** Faces are painted this much larger, so that nothing shines through where they meet. */
 const SEAM_STROKE_WIDTH = 0.5;
 const WIRE_WIDTH = 0.5;
-/** How many faces tell the colour of what lies beneath all of them. */
-const MOST_SAMPLES = 8;
+const NO_STROKE = { stroke: null, strokeWidth: 0 };
 /** What is less opaque shows its far side. */
 const OPAQUE = 0.999;
 
@@ -201,19 +200,24 @@ class FacePainter {
   }
 
   /**
-   * Paints faces over an area that is as large as all of them: edges are never drawn quite densely, and the page would
-   * shine through between two of them.
+   * Paints faces over areas that are as large as all of one shade: edges are never drawn quite densely, and the page
+   * would shine through between two of them.
    */
   paintAll(faces: readonly SpaceFace[]): DrawnFace[] {
     const drawn = faces.flatMap(face => this.paint(face));
     const [first] = drawn;
     if (drawn.length < 2 || !first.fill || drawn.some(({ opacity }) => opacity < 1)) return drawn;
-    const isOne = drawn.every(({ fill }) => fill === first.fill);
-    const some = drawn.filter((_, i) => i % Math.ceil(drawn.length / MOST_SAMPLES) === 0);
-    const mean = () => solidPaint(meanColor(some.map(face => hexToRgb01(colorOfPaint(face.fill)))));
-    const fill = isOne ? first.fill : mean();
-    const rings = drawn.flatMap(face => face.rings);
-    return [{ ...first, rings, fill, stroke: null, strokeWidth: 0, isBacking: true }, ...drawn];
+    const shades = facesByShade(drawn);
+    const backings = shades.map((alike): DrawnFace => {
+      const [{ fill, source }] = alike;
+      const mean = () => solidPaint(meanColor(alike.map(face => hexToRgb01(colorOfPaint(face.fill)))));
+      const paint = alike.every(face => face.fill === fill) ? fill : mean();
+      // Where two shades meet, they overlap.
+      const seam = shades.length > 1 ? { stroke: paint, strokeWidth: SEAM_STROKE_WIDTH } : NO_STROKE;
+      const rings = alike.flatMap(face => face.rings);
+      return { rings, fill: paint, ...seam, opacity: 1, source, isBacking: true };
+    });
+    return [...backings, ...drawn];
   }
 
   paint(face: SpaceFace): DrawnFace[] {
@@ -256,6 +260,30 @@ class FacePainter {
     const color = shadeColor(base, normal, toViewer(centroidOf(points)), material, light, steps);
     return [{ rings, paint: solidPaint(color) }];
   }
+}
+
+/** Nobody tells colours from each other that differ by less in a line that is hardly there. */
+const SHADE = 1 / 16;
+
+/** Puts faces of one object together that are about as bright; all of them when no two are. */
+function facesByShade(faces: readonly DrawnFace[]): (readonly DrawnFace[])[] {
+  const lit = faces.map(face => {
+    const [r, g, b] = hexToRgb01(colorOfPaint(face.fill));
+    return { face, brightness: 0.2126 * r + 0.7152 * g + 0.0722 * b };
+  });
+  lit.sort((a, b) => a.brightness - b.brightness);
+  const shades: DrawnFace[][] = [];
+  const open = new Map<string, { shade: DrawnFace[]; darkest: number }>();
+  for (const { face, brightness } of lit) {
+    let last = open.get(face.source);
+    if (!last || brightness - last.darkest > SHADE) {
+      last = { shade: [], darkest: brightness };
+      open.set(face.source, last);
+      shades.push(last.shade);
+    }
+    last.shade.push(face);
+  }
+  return shades.length < faces.length ? shades : [faces];
 }
 
 function meanColor(colors: readonly Color3[]): Color3 {

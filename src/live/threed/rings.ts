@@ -38,22 +38,6 @@ export function isInRings(rings: readonly Ring[], [x, y]: Point2): boolean {
   return inside;
 }
 
-/** How far a point is from the nearest edge. */
-export function distanceToRings(rings: readonly Ring[], [x, y]: Point2): number {
-  let least = Number.POSITIVE_INFINITY;
-  for (const ring of rings) {
-    for (let i = 0, j = ring.length - 1; i < ring.length; j = i++) {
-      const [ax, ay] = ring[j];
-      const [dx, dy] = [ring[i][0] - ax, ring[i][1] - ay];
-      const length = dx * dx + dy * dy;
-      const t = length < 1e-12 ? 0 : Math.min(1, Math.max(0, ((x - ax) * dx + (y - ay) * dy) / length));
-      const [ex, ey] = [x - ax - t * dx, y - ay - t * dy];
-      least = Math.min(least, ex * ex + ey * ey);
-    }
-  }
-  return Math.sqrt(least);
-}
-
 /** Paths as straight pieces; whatever has no more than one point is left out. */
 export function polylinesOfSubpaths(
   subpaths: readonly Pick<Subpath, 'anchors' | 'closed'>[],

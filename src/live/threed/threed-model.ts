@@ -69,15 +69,11 @@ export function originOf({ x, y, w, h }: Rect, { kind, axis }: ThreeDEffect): Po
   return [x + w / 2, middle];
 }
 
-/** Artwork that is lower than this is flattened the more finely, so that icons are as round as posters. */
-const USUAL_SIZE = 200;
-
 /** How far the mesh may miss the curves of the outline. */
 export function meshTolerance({ w, h }: Rect, { detail }: ThreeDEffect, draft: boolean): number {
-  const { tolerance } = MESH_QUALITY[draft ? 'low' : detail];
-  const size = Math.min(w, h) || Math.max(w, h);
-  const usual = draft ? USUAL_SIZE / 2 : USUAL_SIZE;
-  return tolerance * Math.min(1, Math.max(0.01, size / usual));
+  const { tolerance, share } = MESH_QUALITY[draft ? 'low' : detail];
+  const size = Math.max(2, Math.min(w, h) || Math.max(w, h));
+  return Math.min(tolerance, (draft ? 2 : 1) * share * size);
 }
 
 /** The last solids of each item, by all that they were made with: turning and lighting leaves them as they are. */
@@ -154,7 +150,7 @@ function buildMesh(lines: readonly Polyline[], effect: ThreeDEffect, [ox, oy]: P
     return inflateMesh(
       placed(x => x),
       effect,
-      quality.grid,
+      quality,
     );
   if (effect.kind !== 'revolve')
     return extrudeMesh(

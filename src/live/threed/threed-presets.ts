@@ -39,13 +39,22 @@ export const THREE_D_VIEWS: readonly ThreeDView[] = [
 
 export type MeshDetail = 'low' | 'medium' | 'high';
 
-/** How far curves may be missed, in points; the steps of a whole revolution; and the cells across what is inflated. */
-export const MESH_QUALITY: Readonly<
-  Record<MeshDetail, { tolerance: number; segments: number; grid: number }>
-> = {
-  low: { tolerance: 1.5, segments: 24, grid: 16 },
-  medium: { tolerance: 0.6, segments: 48, grid: 28 },
-  high: { tolerance: 0.25, segments: 96, grid: 44 },
+export interface MeshQuality {
+  /** How far curves may be missed, in points. */
+  tolerance: number;
+  /** The same as a share of the artwork's size, so that icons are as round as posters. */
+  share: number;
+  /** The steps of a whole revolution. */
+  segments: number;
+  /** The cells across what is inflated, and those across its thin parts, such as the strokes of letters. */
+  grid: number;
+  thinGrid: number;
+}
+
+export const MESH_QUALITY: Readonly<Record<MeshDetail, MeshQuality>> = {
+  low: { tolerance: 1.5, share: 0.0075, segments: 24, grid: 16, thinGrid: 2.3 },
+  medium: { tolerance: 0.15, share: 0.003, segments: 48, grid: 28, thinGrid: 5 },
+  high: { tolerance: 0.06, share: 0.00125, segments: 96, grid: 44, thinGrid: 9 },
 };
 
 export const SHADING_MODES = [

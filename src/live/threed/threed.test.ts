@@ -3,7 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
 import { createGroup, createImage } from '../../core/document/create-node';
 import type { Node, PathNode } from '../../core/document/node';
-import { makeAnchor } from '../../core/geometry/curves';
+import { flattenSubpath, makeAnchor } from '../../core/geometry/curves';
 import { ellipseAnchors, roundedRectAnchors, starAnchors } from '../../core/geometry/shapes';
 import type { Anchor } from '../../core/geometry/types';
 import '../../core/live/core-live-kinds';
@@ -13,9 +13,11 @@ import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { checkRecord } from '../../files/format/check-records';
 import { bakeForSvg, svgDocument } from '../../io/svg/writer/svg-document';
+import { EdgeBands } from './edge-bands';
+import { colorOfPaint } from './lighting';
 import type { Mesh } from './mesh';
 import { isSimpleShape } from './moving-rings';
-import { ringArea, withoutStraightPoints } from './rings';
+import { isInRings, type Point2, type Ring, ringArea, withoutStraightPoints } from './rings';
 import { threeDSourceItems } from './source-items';
 import { eulerMatrix, mat3MulVec3, matrixToEuler, polygonNormal, type Vec3 } from './space';
 import { switchThreeDKind, type ThreeDEffect, threeDKindDefaults } from './threed-effect';
@@ -157,6 +159,42 @@ test('thin shapes are inflated, too', () => {
   expect(height(shapes.bar)).toBeGreaterThan(1.2);
 });
 
+test('a large letter is round, and a long word is inflated as finely as a short one', () => {
+  const { verts, faces } = meshOf([ellipseAnchors(0, 0, 240, 240)], effectOf('extrude'));
+  const [ring] = faces.find(({ part }) => part === 'cap')!.rings;
+  for (const [i, corner] of ring.entries()) {
+    const [[ax, ay], [bx, by]] = [verts[corner], verts[ring.at(i - 1)!]];
+    expect(Math.hypot(ax + bx, ay + by) / 2).toBeGreaterThan(120 - 0.2);
+  }
+  const pointsOf = (length: number) =>
+    meshOf([roundedRectAnchors(0, 0, length, 10)], effectOf('inflate', { detail: 'high' })).verts.length;
+  expect(pointsOf(1000) / pointsOf(200)).toBeGreaterThan(4);
+});
+
+test('points are found inside of outlines and near them as if all edges were looked at', () => {
+  const rings: Ring[] = [shapes.star[0], ellipseAnchors(30, 30, 20, 20), serifs].map(anchors =>
+    flattenSubpath(anchors, true, 0.1).map(({ x, y }) => [x, y] as const),
+  );
+  const bands = new EdgeBands(rings);
+  const distance = ([x, y]: Point2) =>
+    Math.min(
+      ...rings.flatMap(ring =>
+        ring.map(([bx, by], i) => {
+          const [ax, ay] = ring.at(i - 1)!;
+          const along =
+            ((x - ax) * (bx - ax) + (y - ay) * (by - ay)) / ((bx - ax) ** 2 + (by - ay) ** 2 || 1);
+          const t = Math.min(1, Math.max(0, along));
+          return Math.hypot(x - ax - t * (bx - ax), y - ay - t * (by - ay));
+        }),
+      ),
+    );
+  for (let x = -15.3; x < 100; x += 7.1)
+    for (let y = -15.2; y < 100; y += 6.7) {
+      expect(bands.isInside([x, y])).toBe(isInRings(rings, [x, y]));
+      expect(bands.distance([x, y])).toBeCloseTo(distance([x, y]), 6);
+    }
+});
+
 test('angles lead to a rotation and back', () => {
   const turned = mat3MulVec3(eulerMatrix(0, 90, 0), [1, 0, 0]).map(value => Math.round(value) + 0);
   expect(turned).toEqual([0, 0, -1] satisfies Vec3);
@@ -237,6 +275,25 @@ describe('an object', () => {
     expect(doc.get('layer')!.children).toEqual(['a', 'b']);
     expect(doc.get('a')).toMatchObject({ type: 'group', effects: [shadow] });
     expect(doc.get('a')!.children).toHaveLength(5);
+  });
+
+  test('has something as bright beneath every seam', () => {
+    const doc = drawing(
+      rectPath('a', 0, 0, 40, 40, {
+        anchors: ellipseAnchors(0, 0, 40, 90),
+        fill: solid('#3070c0'),
+        ...threeD('revolve', { shadow: false }),
+      }),
+    );
+    const { items } = generateLive(doc, doc.get('a')!);
+    const brightness = ({ fill }: Node) => parseInt(colorOfPaint(fill).slice(3, 5), 16);
+    const backings = items.filter(({ type }) => type === 'compound');
+    const faces = items.filter(({ type }) => type === 'path');
+    expect(backings.length).toBeLessThan(faces.length / 3);
+    for (const face of faces)
+      expect(
+        Math.min(...backings.map(backing => Math.abs(brightness(backing) - brightness(face)))),
+      ).toBeLessThan(16);
   });
 
   test('is written to files as its faces', () => {
