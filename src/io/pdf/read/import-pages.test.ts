@@ -291,7 +291,7 @@ test('pages for a press open as they are trimmed, with their bleed, and without 
     bleed: { top: 10, bottom: 5, left: 10, right: 5 },
   });
   const [clip] = artwork(both);
-  expect(clip).toMatchObject({ type: 'group', clip: true, children: { length: 4 } });
+  expect(clip).toMatchObject({ type: 'group', clip: true, children: { length: 2 } });
   expect(points(both.get(clip.children!.at(-1)!)!)).toEqual([
     [-10, -5],
     [125, -5],

@@ -2,6 +2,7 @@ import type { OnProgress } from '../../../base/long-work';
 import { nextTask, timeSlices } from '../../../base/time-slices';
 import { withBleed } from '../../../core/bounds/bleed';
 import { visualBounds } from '../../../core/bounds/node-bounds';
+import { rectsIntersect } from '../../../core/bounds/rects';
 import { createGroup, createPath } from '../../../core/document/create-node';
 import type { Asset, Node, Sides } from '../../../core/document/node';
 import { roundedRectAnchors } from '../../../core/geometry/shapes';
@@ -197,7 +198,7 @@ class PageReading {
     ];
   }
 
-  /** Art that lies beside its page would cover the next one. What follows each other, such as marks, shares a clip. */
+  /** Art that reaches over its page would cover the next one. What lies beside it, such as marks, is left out. */
   private cutOff(ids: readonly string[], { area, beyond, frame }: Limits): string[] {
     const { builder } = this;
     const kept: string[] = [];
@@ -209,8 +210,9 @@ class PageReading {
     };
     for (const id of ids) {
       const bounds = visualBounds(builder.view, builder.nodes.get(id));
-      if (bounds && !isWithin(bounds, area, beyond)) cut.push(id);
-      else {
+      if (bounds && !isWithin(bounds, area, beyond)) {
+        if (rectsIntersect(bounds, frame)) cut.push(id);
+      } else {
         close();
         kept.push(id);
       }
