@@ -1,6 +1,7 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { ColorFields } from '../../core/document/paint-types';
+import { activeRasterEffects } from '../../core/render/raster-effects';
 import { bakeDocument } from '../../io/baked-document';
 import { hexToRgb } from '../../paint/model/color';
 import type { ColorTransform } from '../icc/color-transform';
@@ -39,6 +40,7 @@ function findPlates(doc: DocumentView, cmykProfile: string, rgbProfile: string):
   const ownInksOf = ownInksIn(doc);
   let own = 0;
   let usesAll = false;
+  let mixes = false;
   const take = (color: ColorFields, inPicture: boolean) => {
     const { swatchId } = color;
     const inks = inPicture ? null : ownInksOf(color);
@@ -48,13 +50,22 @@ function findPlates(doc: DocumentView, cmykProfile: string, rgbProfile: string):
   };
   walkPrinted(bakeDocument(doc, { drawn: true }), (node, inPicture) => {
     usesAll ||= node.type === 'image' || (node.type as string) === 'mesh' || hasPoints(node);
+    mixes ||= (node.opacity ?? 1) < 1 || (node.blendMode ?? 'normal') !== 'normal' || !!node.opacityMask;
+    for (const { type, color } of activeRasterEffects(node) ?? []) {
+      mixes = true;
+      if (typeof color === 'string') colors.add(color);
+      else usesAll ||= type !== 'blur' && type !== 'feather';
+    }
     for (const paint of paintsOf(node)) {
       const named = colorsOf(paint);
+      mixes ||= [paint, ...named].some(each => 'opacity' in each && each.opacity! < 1);
       for (const color of named) take(color, inPicture);
       usesAll ||= !named.length && paint.type !== 'pattern';
     }
   });
-  const inks = usesAll ? ALL_INKS : own | inksOf(colors, cmykProfile, rgbProfile);
+  const converted = usesAll ? ALL_INKS : inksOf(colors, cmykProfile, rgbProfile);
+  // What lets others through is mixed as light and then converted, which may take any ink.
+  const inks = own | (mixes && converted ? ALL_INKS : converted);
   return { process: new Set(PROCESS_INKS.filter((_, i) => inks & (1 << i))), spots };
 }
 

@@ -1,7 +1,11 @@
+import { withBleed } from '../../core/bounds/bleed';
+import { sharedBounds } from '../../core/bounds/node-bounds';
+import { rectsIntersect } from '../../core/bounds/rects';
 import { MappedDocument } from '../../core/document/derived-document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node, RootRecord } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
+import { liveGeneratorOf } from '../../core/live/live-kinds';
 import type { PrintSettings } from '../../io/print/print-settings';
 import { overprintingBlack } from '../../paint/recolor/black-overprint';
 
@@ -34,6 +38,27 @@ function showLayer(node: Node): Node {
 
 function hideUnprinted(node: Node): Node {
   return node.type === 'layer' && node.print === false ? { ...node, hidden: true } : node;
+}
+
+const onArtboards = new WeakMap<DocumentView, { version: number; view: DocumentView }>();
+
+/** A document without the objects that lie beside all artboards and their bleed, such as marks that came with a file. */
+export function artboardsView(doc: DocumentView): DocumentView {
+  const version = doc.nodesVersion;
+  const known = onArtboards.get(doc);
+  if (known && known.version === version) return known.view;
+  const pages = doc.artboards.map(artboard => withBleed(doc.root, artboard) ?? artboard);
+  // What other objects are generated from counts wherever it lies.
+  const isPlain = (parent: Node | undefined) =>
+    parent?.type === 'layer' || (parent?.type === 'group' && !liveGeneratorOf(parent));
+  const isBeside = (node: Node): boolean => {
+    if (node.type === 'layer' || !isPlain(doc.get(node.parent ?? ''))) return false;
+    const bounds = sharedBounds(doc, node, 'visual');
+    return !!bounds && !pages.some(page => rectsIntersect(page, bounds));
+  };
+  const view = new MappedDocument(doc, node => (isBeside(node) ? ({ ...node, hidden: true } as Node) : node));
+  if (version !== undefined) onArtboards.set(doc, { version, view });
+  return view;
 }
 
 /** A document whose spot inks are printed with the process inks. */

@@ -12,7 +12,7 @@ declare module '../../core/document/preferences' {
 /** What is meant for one job: nobody wants a hundred copies or a negative of the next customer's file. */
 const OF_ONE_JOB = [
   ...(['copies', 'offsetX', 'offsetY'] as const),
-  ...(['emulsion', 'image', 'mode', 'skipPlates'] as const),
+  ...(['emulsion', 'image', 'mode', 'skipPlates', 'blankPlates'] as const),
 ];
 
 const lastJobs = new WeakMap<DocumentView, Partial<PrintSettings>>();

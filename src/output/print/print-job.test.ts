@@ -91,19 +91,33 @@ describe('sheets', () => {
   });
 });
 
-test('separations print the inks that were chosen, and spot inks apart from them or with them', () => {
-  const doc = threeArtboards();
-  const paint = { type: 'solid', color: '#ff6600' };
-  doc.nodes.set('root', {
-    ...doc.root,
-    swatches: [{ id: 'orange', name: 'Orange', spot: true, paint }],
-  } as never);
-  const inks = (changes: object) =>
-    printPlates(app, doc, settings({ mode: 'separations', skipPlates: ['y'], ...changes })).map(
-      ({ id }) => id,
-    );
-  expect(inks({})).toEqual(['c', 'm', 'k', 'orange']);
-  expect(inks({ spotToProcess: true })).toEqual(['c', 'm', 'k']);
+test('separations print the inks that pages use, those that were chosen, and spot inks apart or with the others', () => {
+  const cyan = { type: 'solid', color: '#00aeef', mode: 'cmyk', cmyk: { c: 100, m: 0, y: 0, k: 0 } } as const;
+  const orange = { type: 'solid', color: '#ff6600', swatchId: 'orange' } as const;
+  const doc = drawing(
+    rectPath('logo', 10, 10, 20, 20, { fill: orange }),
+    rectPath('sky', 40, 10, 20, 20, { fill: cyan }),
+    // A mark beside the page.
+    rectPath('mark', -50, 10, 5, 5, { fill: { ...cyan, cmyk: { c: 0, m: 0, y: 0, k: 100 } } }),
+  );
+  const swatches = ['orange', 'gold'].map(id => ({
+    id,
+    name: id,
+    spot: true,
+    paint: { ...orange, swatchId: id },
+  }));
+  const artboards = [{ id: 'a', name: '', x: 0, y: 0, w: 90, h: 90 }];
+  doc.nodes.set('root', { ...doc.root, colorMode: 'CMYK', artboards, swatches } as never);
+  const inks = (changes: object = {}) =>
+    printPlates(app, doc, settings({ mode: 'separations', ...changes })).map(({ id }) => id);
+  expect(inks()).toEqual(['c', 'orange']);
+  expect(inks({ skipPlates: ['c'], blankPlates: ['gold'] })).toEqual(['orange', 'gold']);
+  expect(inks({ ignoreArtboards: true })).toEqual(['c', 'k', 'orange']);
+  expect(inks({ spotToProcess: true })).not.toContain('orange');
+  // The shadow of a logo may need any ink.
+  const effects = [{ type: 'dropShadow', x: 2, y: 2, blur: 2, color: '#000000' }];
+  doc.transact('Shadow', () => doc.update('logo', { effects }));
+  expect(inks()).toEqual(['c', 'm', 'y', 'k', 'orange']);
 });
 
 test('a plate is the darker the more of its ink there is', () => {

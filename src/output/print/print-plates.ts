@@ -18,7 +18,7 @@ import { findPreset } from '../presets/preset-registry';
 import '../flatten/flattener-presets';
 import { MOST_SHEETS, type PrintPage } from '../../io/print/print-pages';
 import type { PrintSettings } from '../../io/print/print-settings';
-import { overprintBlackView, printLayersView, spotToProcessView } from './document-views';
+import { artboardsView, overprintBlackView, printLayersView, spotToProcessView } from './document-views';
 
 /** What one sheet is printed with: an ink, or all together. */
 export interface PrintPlate {
@@ -53,7 +53,8 @@ export function printerProfileFor(
 
 /** All inks of a document; without one the process inks. */
 export function documentInks(app: App, doc: DocumentView | null, settings: PrintSettings): PrintPlate[] {
-  const layers = doc && printLayersView(doc, settings.layers);
+  const shown = doc && printLayersView(doc, settings.layers);
+  const layers = shown && (settings.ignoreArtboards ? shown : artboardsView(shown));
   const view = layers && settings.spotToProcess ? spotToProcessView(layers) : layers;
   const usage = view && usageOf(app, view, settings);
   const process = PROCESS_INKS.map(id => ({
@@ -81,7 +82,15 @@ function usageOf(app: App, view: DocumentView, settings: PrintSettings): PlateUs
 
 export function printPlates(app: App, doc: DocumentView, settings: PrintSettings): PrintPlate[] {
   if (settings.mode !== 'separations') return [COMPOSITE];
-  return documentInks(app, doc, settings).filter(({ id }) => !settings.skipPlates.includes(id));
+  return documentInks(app, doc, settings).filter(plate => isPlatePrinted(plate, settings));
+}
+
+/** Whether an ink gets a sheet for each page: where nothing uses it, only if somebody has asked for that. */
+export function isPlatePrinted(
+  { id, used }: PrintPlate,
+  { skipPlates, blankPlates }: PrintSettings,
+): boolean {
+  return used ? !skipPlates.includes(id) : blankPlates.includes(id);
 }
 
 /** The sheets of a job in the order in which they come out of the printer. */

@@ -19,7 +19,7 @@ import { choices } from '../../shell/ui/small-controls';
 import { listPresets } from '../presets/preset-registry';
 import { marksAndBleed } from '../settings/marks-and-bleed';
 import { type SettingsForm, settingsGroup } from '../settings/settings-form';
-import { documentInks } from './print-plates';
+import { documentInks, isPlatePrinted } from './print-plates';
 
 type Form = SettingsForm<PrintSettings>;
 
@@ -225,7 +225,6 @@ function outputPage(app: App, doc: DocumentView | null, form: Form): HTMLElement
   const inks = buildElement('div.print-inks', { role: 'group', 'aria-label': 'Document inks' });
   let listed = '';
   form.follow(values => {
-    const { skipPlates } = values;
     const plates = documentInks(app, doc, values);
     const names = JSON.stringify(plates);
     if (names !== listed) {
@@ -235,8 +234,9 @@ function outputPage(app: App, doc: DocumentView | null, form: Form): HTMLElement
           const input: HTMLInputElement = buildElement('input', {
             ...{ type: 'checkbox', value: id, 'aria-label': `Print ${name}` },
             onchange: () => {
-              const others = form.values.skipPlates.filter(plate => plate !== id);
-              form.change({ skipPlates: input.checked ? others : [...others, id] });
+              const key = used ? 'skipPlates' : 'blankPlates';
+              const others = form.values[key].filter(plate => plate !== id);
+              form.change({ [key]: input.checked === used ? others : [...others, id] });
             },
           });
           const label = `${name}${spot ? ' (spot)' : ''}${used ? '' : ' — not used'}`;
@@ -244,8 +244,8 @@ function outputPage(app: App, doc: DocumentView | null, form: Form): HTMLElement
         }),
       );
     }
-    for (const input of inks.querySelectorAll('input')) {
-      input.checked = !skipPlates.includes(input.value);
+    for (const [i, input] of inks.querySelectorAll('input').entries()) {
+      input.checked = isPlatePrinted(plates[i], values);
       input.disabled = !isApart(values);
     }
   });
