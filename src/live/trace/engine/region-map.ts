@@ -1,5 +1,4 @@
 import type { RasterImage } from '../../../base/raster-image';
-import { oklabOf, type Rgb8 } from './oklab';
 
 /** One area of the traced picture. One that has lost all its pixels keeps its record. */
 export interface Region {
@@ -156,88 +155,11 @@ export function distancesFrom(region: Int32Array, width: number, starts: Uint8Ar
 }
 
 /** The largest distance within each region. */
-function thicknesses(region: Int32Array, distances: Float32Array, count: number): Float32Array {
+export function thicknesses(region: Int32Array, distances: Float32Array, count: number): Float32Array {
   const thickness = new Float32Array(count);
   for (let i = 0; i < region.length; i++)
     if (distances[i] > thickness[region[i]]) thickness[region[i]] = distances[i];
   return thickness;
-}
-
-/**
- * Gives the thin bands of mixed colour along smooth edges to the side that they look more like. Whether there were any.
- * Enlarged pictures have several bands beside each other, of which most touch one side only.
- */
-export function dissolveFringes(
-  region: Int32Array,
-  regions: readonly Region[],
-  width: number,
-  scale: number,
-  /** What each region looks like. */
-  colors: readonly Rgb8[] = regions,
-): boolean {
-  const most = Math.max(1, scale) + 0.01;
-  const thickness = thicknesses(region, edgeDistances(region, width), regions.length);
-  const isThin = regions.map(({ label, area }, n) => label >= 0 && area > 0 && thickness[n] <= most);
-  if (!isThin.includes(true)) return false;
-  const borders = regionAdjacency(region, regions.length, width).map(table => longBorders(table, regions));
-  /** Where the bands end that begin with `next`, seen from `start`. */
-  const sideBeyond = (start: number, next: number): number => {
-    let at = next;
-    // Two pixels of the picture are the widest smooth edge; beyond them it is a soft shade.
-    for (let way = 0; isThin[at] && way < 2 * most; way += thickness[at]) {
-      const further = borders[at].find(
-        other => other.region !== start && isMixOf(colors[at], colors[start], colors[other.region]),
-      );
-      if (!further) break;
-      at = further.region;
-    }
-    return at;
-  };
-  const nearerSide = (n: number): number => {
-    const sides = new Map<number, number>();
-    for (const { region: next, edges } of borders[n]) {
-      const side = sideBeyond(n, next);
-      sides.set(side, (sides.get(side) ?? 0) + edges);
-    }
-    const longestFirst = [...sides].sort((a, b) => b[1] - a[1]).map(([side]) => side);
-    for (const [i, first] of longestFirst.entries())
-      for (const second of longestFirst.length > 1 ? longestFirst.slice(i + 1) : longestFirst)
-        if (isMixOf(colors[n], colors[first], colors[second]))
-          return shareOf(colors[n], colors[first], colors[second]) <= 0.5 ? first : second;
-    return n;
-  };
-  const targets = regions.map((_, n) => n);
-  for (const n of targets.keys()) {
-    const side = isThin[n] ? nearerSide(n) : n;
-    // Two bands that look alike would change places.
-    if (lastTarget(targets, side) !== n) targets[n] = side;
-  }
-  return moveRegions(region, targets);
-}
-
-/** The visible neighbours along a good part of a region, longest border first: a line may touch others with its ends. */
-function longBorders(table: readonly Neighbour[], regions: readonly Region[]): Neighbour[] {
-  const visible = table.filter(({ region }) => regions[region].label >= 0).sort((a, b) => b.edges - a.edges);
-  return visible.filter(({ edges }) => edges * 8 >= visible[0].edges);
-}
-
-/** How much of `to` a colour has that is mixed of two. */
-function shareOf(color: Rgb8, from: Rgb8, to: Rgb8): number {
-  const [r, g, b] = [to.r - from.r, to.g - from.g, to.b - from.b];
-  const length = r * r + g * g + b * b;
-  const dot = r * (color.r - from.r) + g * (color.g - from.g) + b * (color.b - from.b);
-  return length ? Math.min(1, Math.max(0, dot / length)) : 0;
-}
-
-/** Whether a colour looks like two others mixed as programs do that smooth edges: by their 8-bit values. */
-function isMixOf(color: Rgb8, from: Rgb8, to: Rgb8): boolean {
-  const share = shareOf(color, from, to);
-  const mixed = oklabOf({
-    r: from.r + share * (to.r - from.r),
-    g: from.g + share * (to.g - from.g),
-    b: from.b + share * (to.b - from.b),
-  });
-  return Math.hypot(...oklabOf(color).map((value, c) => value - mixed[c])) <= 0.045;
 }
 
 /** Gives the pixels of each region to another one; whether anything changed. */
@@ -248,7 +170,8 @@ export function moveRegions(region: Int32Array, targets: readonly number[]): boo
   return true;
 }
 
-function lastTarget(targets: readonly number[], start: number): number {
+/** Where a region ends up whose target has been given away, too. */
+export function lastTarget(targets: readonly number[], start: number): number {
   let end = start;
   for (let steps = 0; steps < targets.length && targets[end] !== end && targets[end] >= 0; steps++)
     end = targets[end];

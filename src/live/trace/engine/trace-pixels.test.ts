@@ -39,6 +39,13 @@ function enlarged({ data, width, height }: RasterImage, scale: number): RasterIm
   return { ...image, data: pixels };
 }
 
+/** As a scanner or a camera sees it: edges are some four pixels wide. */
+function soft({ data, width, height }: RasterImage): RasterImage {
+  const blur = (from: Uint8ClampedArray, step: number) =>
+    from.map((own, i) => [-2, -1, 0, 1, 2].reduce((sum, k) => sum + (from[i + k * step] ?? own), 0) / 5);
+  return { width, height, data: blur(blur(data, 4), 4 * width) };
+}
+
 const fills = (image: RasterImage, options: Partial<TraceOptions> = {}) =>
   tracePixels(image, options).shapes.map(shape => ('f' in shape ? shape.f : shape.s));
 const inBox = (x: number, y: number, [x0, y0, x1, y1]: number[]) => x >= x0 && x < x1 && y >= y0 && y < y1;
@@ -151,6 +158,20 @@ describe('enlarged pictures', () => {
     const page = picture(200, 200, (x, y) => (inBox(x, y, [20, 30, 170, 31]) ? '#000000' : '#ffffff'));
     expect(tracePixels(enlarged(page, 4), {}, { scale: 4 }).shapes).toHaveLength(2);
   });
+});
+
+test('soft edges of a scan become one outline, halfway between its sides', () => {
+  const scan = soft(
+    picture(200, 120, x => (x > 20 && x < 80 ? '#d8262c' : x > 120 && x < 130 ? '#123a78' : '#ffffff')),
+  );
+  for (const colors of [4, 6, 10]) {
+    const { shapes } = tracePixels(enlarged(scan, 3), { palette: 'limited', colors }, { scale: 3 });
+    const widths = shapes.map(({ d }) => {
+      const xs = [...d.matchAll(/([\d.]+) [\d.]+/g)].map(([, x]) => Number(x) / 3);
+      return Math.round(Math.max(...xs) - Math.min(...xs));
+    });
+    expect(widths, `${colors}`).toEqual([70, 60, 40, 20, 10]);
+  }
 });
 
 describe('lines', () => {

@@ -2,11 +2,12 @@ import type { OnProgress } from '../../../base/long-work';
 import type { RasterImage } from '../../../base/raster-image';
 import { rgbToHex } from '../../../paint/model/color';
 import { type Centrelines, traceCentrelines } from './centreline-strokes';
+import { dissolveFringes } from './dissolve-fringes';
 import { type FillOutlines, outlineFills } from './fill-outlines';
 import { labelComponents, mergeRegions } from './merge-regions';
 import { oklabOf, type Rgb8 } from './oklab';
 import { quantizeColors } from './quantize-colors';
-import { dissolveFringes, measureRegions, type Region } from './region-map';
+import { measureRegions, type Region } from './region-map';
 import { borderScale, normalizeTraceOptions, type TraceOptions } from './trace-options';
 import type { TraceResult } from './trace-result';
 
@@ -97,7 +98,7 @@ function findRegions(
   const regions = merged.regions as Region[];
   measureRegions(region, regions, image);
   const looks = mode === 'gray' ? regions.map(({ label }) => palette[label]) : regions;
-  if (mode !== 'bw' && dissolveFringes(region, regions, width, scale, looks))
+  if (mode !== 'bw' && dissolveFringes(region, regions, image, scale, looks))
     measureRegions(region, regions, image);
   const hasOwnColors = mode === 'color' && options.palette === 'fullTone';
   for (const each of regions) {

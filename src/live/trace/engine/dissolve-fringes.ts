@@ -1,0 +1,138 @@
+import type { RasterImage } from '../../../base/raster-image';
+import { oklabOf, type Rgb8 } from './oklab';
+import {
+  edgeDistances,
+  lastTarget,
+  moveRegions,
+  type Neighbour,
+  type Region,
+  regionAdjacency,
+  thicknesses,
+} from './region-map';
+
+/** The widest edge of a scan or photo that still was a sharp one, in pixels of the picture. */
+const WIDEST_EDGE = 4;
+
+/**
+ * Gives the thin bands of mixed colour along soft edges to their two sides, each pixel to the one that it looks more like.
+ * Scans and enlarged pictures have several bands beside each other, of which most touch one side only. Whether there were any.
+ */
+export function dissolveFringes(
+  region: Int32Array,
+  regions: readonly Region[],
+  image: RasterImage,
+  scale: number,
+  /** What each region looks like. */
+  colors: readonly Rgb8[] = regions,
+): boolean {
+  const { width } = image;
+  const widest = WIDEST_EDGE * Math.max(1, scale);
+  const thickness = thicknesses(region, edgeDistances(region, width), regions.length);
+  const isThin = regions.map(
+    ({ label, area }, n) => label >= 0 && area > 0 && thickness[n] <= widest / 2 + 0.01,
+  );
+  if (!isThin.includes(true)) return false;
+  const borders = regionAdjacency(region, regions.length, width).map(table => longBorders(table, regions));
+  /** Where the bands end that begin with `next`, seen from `start`. */
+  const sideBeyond = (start: number, next: number): number => {
+    let at = next;
+    // What is wider than an edge is a soft shade.
+    for (let way = 0; isThin[at] && way < widest; way += thickness[at]) {
+      const further = borders[at].find(
+        other => other.region !== start && isMixOf(colors[at], colors[start], colors[other.region]),
+      );
+      if (!further) break;
+      at = further.region;
+    }
+    return at;
+  };
+  /** The two sides of a band, the nearer one first. */
+  const sidesOf = (n: number): [number, number] | null => {
+    const sides = new Map<number, number>();
+    for (const { region: next, edges } of borders[n]) {
+      const side = sideBeyond(n, next);
+      sides.set(side, (sides.get(side) ?? 0) + edges);
+    }
+    const longestFirst = [...sides].sort((a, b) => b[1] - a[1]).map(([side]) => side);
+    for (const [i, first] of longestFirst.entries())
+      for (const second of longestFirst.length > 1 ? longestFirst.slice(i + 1) : longestFirst)
+        if (isMixOf(colors[n], colors[first], colors[second]))
+          return shareOf(colors[n], colors[first], colors[second]) <= 0.5 ? [first, second] : [second, first];
+    return null;
+  };
+  const nearer = regions.map((_, n) => n);
+  const farther = new Map<number, number>();
+  for (const n of nearer.keys()) {
+    const sides = isThin[n] ? sidesOf(n) : null;
+    // Two bands that look alike would change places.
+    if (!sides || lastTarget(nearer, sides[0]) === n) continue;
+    nearer[n] = sides[0];
+    farther.set(n, sides[1]);
+  }
+  const bands = region.slice();
+  if (!moveRegions(region, nearer)) return false;
+  const fartherEnd = nearer.map((side, n) => (side === n ? n : lastTarget(nearer, farther.get(n)!)));
+  giveFartherSides(region, image, colors, pixel => fartherEnd[bands[pixel]], widest);
+  return true;
+}
+
+/**
+ * Moves the border within a band to where the colours of its sides are mixed in equal parts: thin letters would else lose or
+ * gain weight. The farther side only grows from where it is, since a band may run on beside other regions.
+ */
+function giveFartherSides(
+  region: Int32Array,
+  { width, data }: RasterImage,
+  colors: readonly Rgb8[],
+  fartherSide: (pixel: number) => number,
+  mostRounds: number,
+): void {
+  let waiting: number[] = [];
+  for (let i = 0; i < region.length; i++) {
+    const side = fartherSide(i);
+    if (side === region[i]) continue;
+    const color = { r: data[4 * i], g: data[4 * i + 1], b: data[4 * i + 2] };
+    if (shareOf(color, colors[region[i]], colors[side]) > 0.5) waiting.push(i);
+  }
+  for (let round = 0; round < mostRounds && waiting.length; round++) {
+    const isReached = (i: number) => {
+      const side = fartherSide(i);
+      const x = i % width;
+      return (
+        region[i - width] === side ||
+        region[i + width] === side ||
+        (x > 0 && region[i - 1] === side) ||
+        (x < width - 1 && region[i + 1] === side)
+      );
+    };
+    const reached = waiting.filter(isReached);
+    if (!reached.length) return;
+    for (const i of reached) region[i] = fartherSide(i);
+    waiting = waiting.filter(i => region[i] !== fartherSide(i));
+  }
+}
+
+/** The visible neighbours along a good part of a region, longest border first: a line may touch others with its ends. */
+function longBorders(table: readonly Neighbour[], regions: readonly Region[]): Neighbour[] {
+  const visible = table.filter(({ region }) => regions[region].label >= 0).sort((a, b) => b.edges - a.edges);
+  return visible.filter(({ edges }) => edges * 8 >= visible[0].edges);
+}
+
+/** How much of `to` a colour has that is mixed of two. */
+function shareOf(color: Rgb8, from: Rgb8, to: Rgb8): number {
+  const [r, g, b] = [to.r - from.r, to.g - from.g, to.b - from.b];
+  const length = r * r + g * g + b * b;
+  const dot = r * (color.r - from.r) + g * (color.g - from.g) + b * (color.b - from.b);
+  return length ? Math.min(1, Math.max(0, dot / length)) : 0;
+}
+
+/** Whether a colour looks like two others mixed as programs do that smooth edges: by their 8-bit values. */
+function isMixOf(color: Rgb8, from: Rgb8, to: Rgb8): boolean {
+  const share = shareOf(color, from, to);
+  const mixed = oklabOf({
+    r: from.r + share * (to.r - from.r),
+    g: from.g + share * (to.g - from.g),
+    b: from.b + share * (to.b - from.b),
+  });
+  return Math.hypot(...oklabOf(color).map((value, c) => value - mixed[c])) <= 0.045;
+}
