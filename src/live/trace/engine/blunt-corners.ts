@@ -41,18 +41,24 @@ export function withBluntCorners(
   if (isLoop) ends.push(farthestFromStart(line));
   if (closed) ends.push(ends[0] + n);
   const kept: Numbered[] = [];
+  const outline: Numbered[] = [];
   for (let i = 1; i < ends.length; i++) {
     const { xs, ys } = smoothPolyline(line, ends[i - 1], ends[i], smoothing, isLoop);
     const stretch = xs.map((x, k) => ({ x, y: ys[k], at: (ends[i - 1] + k) % n }));
     kept.push(...simplifyPolyline(stretch, UNEVEN).slice(0, -1));
+    for (const point of stretch) outline[point.at] = point;
   }
   if (!closed) kept.push({ x: line.xs[n - 1], y: line.ys[n - 1], at: n - 1 });
   const known = new Set(sharp);
   const apart = withoutCuts(kept, known, 2 * rounding + 3 * smoothing, closed);
+  // Smoothing takes a corner off its edges, too.
+  const farthest = UNEVEN + smoothing;
   const isCorner = (each: Numbered, i: number) => {
     const before = apart[i - 1] ?? (closed && apart.at(-1));
     const after = apart[i + 1] ?? (closed && apart[0]);
-    return known.has(each.at) || (before && after && isBetweenEdges(before, each, after, leastTurn));
+    if (known.has(each.at)) return true;
+    if (!before || !after || !isBetweenEdges(before, each, after, leastTurn)) return false;
+    return isAlong(outline, before, each, farthest) && isAlong(outline, each, after, farthest);
   };
   return apart
     .filter(isCorner)
@@ -90,6 +96,15 @@ function isBetweenEdges(a: Numbered, b: Numbered, c: Numbered, leastTurn: number
   const turn = Math.abs(Math.atan2(px * qy - py * qx, px * qx + py * qy));
   const shorter = Math.min(Math.hypot(px, py), Math.hypot(qx, qy));
   return turn * shorter > LEAST_OF_EDGES && turn > (leastTurn * Math.PI) / 180;
+}
+
+/** Whether the outline keeps to the edge from one point to another: where it runs into a tight curve it doesn't. */
+function isAlong(outline: readonly Numbered[], from: Numbered, to: Numbered, most: number): boolean {
+  const [dx, dy] = [to.x - from.x, to.y - from.y];
+  const limit = most * Math.hypot(dx, dy);
+  for (let i = from.at; i !== to.at; i = (i + 1) % outline.length)
+    if (Math.abs((outline[i].x - from.x) * dy - (outline[i].y - from.y) * dx) > limit) return false;
+  return true;
 }
 
 /** A corner of a loop, if it has any. */

@@ -40,7 +40,7 @@ export function fitCurve(points: readonly number[], closed: boolean, options: Fi
     line.xs.push(points[i]);
     line.ys.push(points[i + 1]);
   }
-  const sharp = findCorners(line, closed, cornerAngle, forced, reach);
+  const sharp = findCorners(line, closed, SEEN_TURN * cornerAngle, forced, reach);
   const found = withBluntCorners(line, closed, sharp, { leastTurn: cornerAngle / 3, rounding, smoothing });
   const squared = tolerance * tolerance;
   if (closed && !found.length) {
@@ -81,6 +81,8 @@ export function fitCurve(points: readonly number[], closed: boolean, options: Fi
   return finished(start!, segments, lineTolerance);
 }
 
+/** How much of its turn a corner has left after pixels have rounded it off: right angles must not be lost by chance. */
+const SEEN_TURN = 0.9;
 const NONE: ReadonlySet<number> = new Set();
 
 function finished({ xs, ys }: Polyline, segments: number[][], lineTolerance: number): Geometry {

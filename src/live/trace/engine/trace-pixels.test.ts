@@ -154,6 +154,23 @@ describe('enlarged pictures', () => {
       expect(tracePixels(enlarged(scene, scale), options, { scale }).shapes, `${scale}`).toHaveLength(6);
   });
 
+  test('small letters have the corners that were drawn, and no others', () => {
+    /** The stem of a letter, or a bowl: straight sides that run into tight curves. */
+    const tracedAt = (left: number, isRound: boolean) => {
+      const isInk = (x: number, y: number) =>
+        isRound
+          ? Math.hypot(x - left - 9, y - Math.min(40, Math.max(24, y))) < 9
+          : inBox(x, y, [left, 15, left + 7, 49]);
+      const letter = picture(60, 64, (x, y) => (isInk(x, y) ? '#000000' : '#ffffff'));
+      const { shapes } = tracePixels(enlarged(letter, 1.75), { ignoreWhite: true }, { scale: 1.75 });
+      return shapes[0].d.replace(/[^A-Z]/g, '');
+    };
+    for (const left of [20, 20.3, 20.5, 20.8]) {
+      expect(tracedAt(left, false), `${left}`).toBe('MLLLLZ');
+      expect(tracedAt(left, true), `${left}`).toBe('MCCCCZ');
+    }
+  });
+
   test('keep thin lines on an empty page', () => {
     const page = picture(200, 200, (x, y) => (inBox(x, y, [20, 30, 170, 31]) ? '#000000' : '#ffffff'));
     expect(tracePixels(enlarged(page, 4), {}, { scale: 4 }).shapes).toHaveLength(2);
