@@ -1,3 +1,4 @@
+import { counted } from '../../base/counted';
 import { transactionsEnded } from '../../geometry/engine/results';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
@@ -61,7 +62,8 @@ export async function traceSelectedImages(
   });
   saveTraceSettings(prefs, { preset, options });
   const sum = (count: 'paths' | 'anchors') => results.reduce((total, { stats }) => total + stats[count], 0);
-  app.notify(`Traced: ${sum('paths')} paths, ${sum('anchors')} anchors.`, { polite: true });
+  const found = `${counted(sum('paths'), 'path')}, ${counted(sum('anchors'), 'anchor')}`;
+  app.notify(`Traced: ${found}.`, { polite: true });
   return made;
 }
 

@@ -49,7 +49,11 @@ export function tracedImageSection(app: App): SectionContent {
     if (share !== null) status.textContent = `Tracing... ${Math.round(share * 100)}%`;
     else
       status.textContent = stats
-        ? `${stats.paths.toLocaleString()} paths · ${stats.anchors.toLocaleString()} anchors · ${counted(stats.colors, 'color')}`
+        ? [
+            counted(stats.paths, 'path'),
+            counted(stats.anchors, 'anchor'),
+            counted(stats.colors, 'color'),
+          ].join(' · ')
         : '';
     buttons.refresh();
   };
