@@ -39,7 +39,7 @@ beforeEach(async () => {
     modified: 1_700_000_000_000,
   } as const;
   const doc = drawing(
-    createImage('gone', 80, 40, [2, 0, 0, 2, 100, 100], { id: 'linked', link }),
+    createImage('gone', 80, 40, [2, 0, 0, 2, 100, 100], { id: 'linked', name: 'Photo', link }),
     createImage('gone', 80, 40, [1, 0, 0, 1, 300, 100], { id: 'lost', name: 'Lost' }),
   );
   hand = await startHand(doc, installPictures);
@@ -71,13 +71,14 @@ test('missing and changed files are found, and brought up to date', async () => 
   await run('Check for Modified Links');
   expect(states()[0]).toBe(`Linked to ${PATH}`);
   doc.transact('Earlier', () =>
-    doc.update('linked', { link: { ...image('linked').link!, modified: 1.7e12 } }),
+    doc.update('linked', { name: 'Typed', link: { ...image('linked').link!, modified: 1.7e12 } }),
   );
   await run('Check for Modified Links');
   expect(states()[0]).toBe('Linked file changed');
   button('Update Link').click();
   await vi.waitFor(() => expect(states()[0]).toBe(`Linked to ${PATH}`));
   expect(hand.steps()).toEqual(['Update Link', 'Earlier', 'Update Link']);
+  expect(image('linked').name).toBe('Typed');
   cloud.files.delete(PATH);
   await run('Check for Modified Links');
   expect(states()[0]).toBe('Linked file not found');
@@ -93,7 +94,10 @@ test('a file of this device takes the place of one, and is embedded', async () =
   });
   button('Relink...').click();
   await vi.waitFor(() => expect(image('linked').width).toBe(160));
-  expect(image('linked')).toMatchObject({ link: undefined, transform: [1, 0, 0, 1, 100, 120] });
+  expect(image('linked')).toMatchObject({
+    ...{ name: 'New', link: undefined },
+    transform: [1, 0, 0, 1, 100, 120],
+  });
   expect([states()[0], hand.steps()]).toEqual(['Embedded', ['Relink']]);
 
   // Nobody is signed in: the picture goes to the device, and stays what it is.

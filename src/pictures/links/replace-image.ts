@@ -62,10 +62,18 @@ async function relinkImageNodes(
   doc.transact(label, () => {
     for (const id of ids) {
       const image = doc.get(id);
-      if (image?.type === 'image') replacePicture(doc, image, picture, { placement, link });
+      if (image?.type !== 'image') continue;
+      const isNamedByFile = isNameOfFile(doc, image);
+      replacePicture(doc, image, picture, { placement, link });
+      if (isNamedByFile) doc.update(id, { name: picture.node.name });
     }
   });
   return picture;
+}
+
+/** Whether an image is called like the file that it came from, and not as somebody has typed. */
+function isNameOfFile(doc: Document, { name, asset, link }: ImageNode): boolean {
+  return [doc.assets.get(asset)?.name, link?.name].some(file => file && stemOf(file) === stemOf(name));
 }
 
 interface Replacement {
