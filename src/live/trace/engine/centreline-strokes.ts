@@ -22,6 +22,8 @@ export interface CentrelineOptions {
   fit: FitOptions;
   /** Whether a region can consist of lines at all. */
   canBeLine(region: Region): boolean;
+  /** Whether one that takes up most of the picture was drawn, too, and isn't the paper. */
+  isGroundDrawn: boolean;
 }
 
 export interface Centrelines {
@@ -39,13 +41,15 @@ export function traceCentrelines(
   region: Int32Array,
   regions: Region[],
   image: RasterImage,
-  { maxWidth, fit, canBeLine }: CentrelineOptions,
+  { maxWidth, fit, canBeLine, isGroundDrawn }: CentrelineOptions,
 ): Centrelines {
   const { width } = image;
   const distances = edgeDistances(region, width);
-  const isCandidate = (each: Region) =>
-    !each.isVoid && each.area >= 3 && each.area <= region.length / 2 && canBeLine(each);
+  const isGround = (each: Region) => each.area > region.length / 2;
+  const isCandidate = (each: Region) => !each.isVoid && each.area >= 3 && !isGround(each) && canBeLine(each);
   const spots = cutOutSpots(region, regions, image, distances, maxWidth, isCandidate);
+  for (const [n, each] of regions.entries())
+    if (isGroundDrawn && isGround(each) && !each.isVoid && canBeLine(each)) spots.add(n);
   const strokes: TracedStroke[] = [];
   const isStroked = new Set<number>();
   let anchors = 0;

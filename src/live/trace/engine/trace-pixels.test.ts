@@ -217,6 +217,12 @@ describe('lines', () => {
     expect(shapes.map(shape => ('sw' in shape ? shape.sw : 'spot'))).toEqual(['spot', 3]);
   });
 
+  test('white lines on black are left out of a black ground', () => {
+    const image = picture(80, 40, (x, y) => (inBox(x, y, [10, 20, 70, 23]) ? '#ffffff' : '#000000'));
+    const { shapes } = tracePixels(image, lines);
+    expect(shapes).toEqual([{ f: '#000000', d: expect.stringMatching(/^M[^M]+M[^M]+$/) }]);
+  });
+
   test('a bold T keeps both arms', () => {
     const image = picture(120, 120, (x, y) =>
       inBox(x, y, [20, 20, 100, 40]) || inBox(x, y, [50, 20, 70, 100]) ? '#000000' : '#ffffff',

@@ -44,6 +44,7 @@ export function tracePixels(
       maxWidth: Math.max(1, options.strokeWidth * scale),
       fit,
       canBeLine: ({ label }) => options.mode !== 'bw' || label === 0,
+      isGroundDrawn: options.mode === 'bw',
     });
   onProgress(0.55);
   const isFilled = (n: number) =>
