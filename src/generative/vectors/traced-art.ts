@@ -22,39 +22,27 @@ export interface NewArt {
   descendants: Node[];
 }
 
-/** A traced picture as a group of plain paths that stand nowhere yet. */
+/** A traced picture as a group of plain paths that stand nowhere yet, without lines beneath them that nobody could see. */
 export function tracedArtNodes(
-  { shapes, seams = [] }: TraceResult,
+  { shapes }: Pick<TraceResult, 'shapes'>,
   matrix: Matrix,
   extra: Partial<GroupNode> = {},
 ): NewArt {
   const descendants: Node[] = [];
-  const art = (traced: readonly TracedShape[], style: Partial<StyleFields>, group: GroupNode) => {
-    group.children = traced.flatMap(shape => {
-      const made = shapeNode(shape, matrix, style, descendants);
-      if (!made) return [];
-      descendants.push({ ...made, parent: group.id });
-      return made.id;
-    });
-    return group;
-  };
-  const node = art(shapes, {}, createGroup([], extra));
-  if (!seams.length) return { node, descendants };
-  // They stand together, so that whoever edits the art can throw them away at once.
-  const lines = art(seams, { strokeCap: 'butt' }, createGroup([], { parent: node.id }));
-  descendants.push(lines);
-  return { node: { ...node, children: [lines.id, ...node.children] }, descendants };
+  const group = createGroup([], extra);
+  const children = shapes.flatMap(shape => {
+    const made = shapeNode(shape, matrix, descendants);
+    if (!made) return [];
+    descendants.push({ ...made, parent: group.id });
+    return made.id;
+  });
+  return { node: { ...group, children }, descendants };
 }
 
 /** A path, or a compound path whose paths join the descendants; null for a shape without an outline. */
-function shapeNode(
-  shape: TracedShape,
-  matrix: Matrix,
-  extra: Partial<StyleFields>,
-  descendants: Node[],
-): PathNode | CompoundNode | null {
+function shapeNode(shape: TracedShape, matrix: Matrix, descendants: Node[]): PathNode | CompoundNode | null {
   const subpaths = parseTracePath(shape.d).filter(({ anchors }) => anchors.length > 1);
-  const style = { ...styleOf(shape, matrixScaleFactor(matrix)), ...extra };
+  const style = styleOf(shape, matrixScaleFactor(matrix));
   const [first, ...others] = subpaths;
   if (!first) return null;
   if (!others.length) return createPath(transformAnchors(first.anchors, matrix), first.closed, style);
@@ -70,7 +58,7 @@ function shapeNode(
 
 function styleOf(shape: TracedShape, scale: number): Partial<StyleFields> {
   const paint = (color: string): Paint => ({ type: 'solid', color });
-  if ('f' in shape) return { fill: paint(shape.f), stroke: null, strokeWidth: 0 };
+  if ('f' in shape) return { fill: paint(shape.f), stroke: null, strokeWidth: 1 };
   const strokeWidth = Math.max(0.1, (shape.sw ?? 1) * scale);
   return { fill: null, stroke: paint(shape.s), strokeWidth, strokeCap: 'round', strokeJoin: 'round' };
 }

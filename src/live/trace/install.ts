@@ -2,7 +2,6 @@ import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
 import { plug } from '../../base/plug';
 import { renewals } from '../../core/document/documents-at-rest';
-import type { Node } from '../../core/document/node';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import type { App } from '../../shell/app/app';
 import { eachDocument } from '../../shell/app/each-editor';
@@ -34,7 +33,7 @@ export function installTrace(app: App): void {
       isTraceObject(node) && usesSwatches(node.live.options) ? [doc.root.swatches] : NO_DEPENDENCIES,
     generate: (doc, node) => now(artwork)?.generateTraceView(doc, node) ?? { items: node.children ?? [] },
     draw: drawComparedTrace,
-    expandNode: node => ({ ...node, live: { ...node.live!, view: 'result' } }) as Node,
+    expandArtwork: (doc, node) => now(artwork)?.expandedTrace(doc, node) ?? { items: node.children ?? [] },
     release: (doc, node) => now(edits)?.giveBackLook(doc, node),
   });
   const service = new TraceService(app);

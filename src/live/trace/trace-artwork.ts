@@ -10,7 +10,13 @@ import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import { paintFromSwatch, swatchesOf } from '../../paint/model/swatches';
 import type { TracedShape, TraceResult } from './engine/trace-result';
 import { parseTracePath } from './parse-trace-path';
-import { isTraceObject, type TraceNode, traceSourceImage, usesSwatches } from './trace-object';
+import {
+  isTraceObject,
+  type TraceNode,
+  type TraceView,
+  traceSourceImage,
+  usesSwatches,
+} from './trace-object';
 
 /** In which outlines are drawn over a trace. */
 const TRACE_OUTLINE_COLOR = '#2f6fed';
@@ -31,9 +37,26 @@ const parsedResults = new WeakMap<TraceResult, ParsedResult>();
 
 /** What a traced picture shows: the shapes, their outlines, the picture, as its view says. */
 export function generateTraceView(doc: DocumentView, node: Node): GeneratedArtwork {
+  return isTraceObject(node) ? traceArtwork(doc, node, node.live.view ?? 'result', true) : { items: [] };
+}
+
+/**
+ * The shapes alone, whatever the view. The lines beneath their borders would stay when a colour is deleted, and keep the old
+ * ones when it is changed; a faint light line between neighbours on the screen does less harm.
+ */
+export function expandedTrace(doc: DocumentView, node: Node): GeneratedArtwork {
+  return isTraceObject(node) ? traceArtwork(doc, node, 'result', false) : { items: [] };
+}
+
+function traceArtwork(
+  doc: DocumentView,
+  node: TraceNode,
+  view: TraceView,
+  withSeams: boolean,
+): GeneratedArtwork {
   const image = traceSourceImage(doc, node);
-  if (!isTraceObject(node) || !image) return { items: [] };
-  const { result, view = 'result' } = node.live;
+  if (!image) return { items: [] };
+  const { result } = node.live;
   if (!result || view === 'source') return { items: [image.id] };
   const { transform, width, height } = image;
   const matrix = multiplyMatrix(transform, scaleMatrix(width / result.w, height / result.h));
@@ -45,7 +68,7 @@ export function generateTraceView(doc: DocumentView, node: Node): GeneratedArtwo
   const toNode = ({ shape, subpaths }: ParsedShape, parent: Node, style: Partial<StyleFields>) =>
     traceShapeToNode(parent, subpaths, matrix, extra, { ...lookOf(shape, scale, paintOf), ...style });
   if (view === 'result' || view === 'resultOutlines') {
-    if (seams.length) items.push(seamGroup(node, seams, toNode, extra));
+    if (withSeams && seams.length) items.push(seamGroup(node, seams, toNode, extra));
     for (const shape of shapes) items.push(toNode(shape, node, {}));
   }
   if (view === 'outlinesSource')
@@ -94,7 +117,7 @@ function traceShapeToNode(
   return compound;
 }
 
-/** The lines beneath the borders of fills stand together, so that whoever expands a trace can throw them away at once. */
+/** The lines beneath the borders of fills. */
 function seamGroup(
   node: TraceNode,
   seams: readonly ParsedShape[],
@@ -114,7 +137,7 @@ function seamGroup(
 }
 
 function lookOf(shape: TracedShape, scale: number, paintOf: (color: string) => Paint): Partial<StyleFields> {
-  if ('f' in shape) return { fill: paintOf(shape.f), stroke: null, strokeWidth: 0 };
+  if ('f' in shape) return { fill: paintOf(shape.f), stroke: null, strokeWidth: 1 };
   return {
     ...{ fill: null, stroke: paintOf(shape.s), strokeWidth: shape.sw * scale },
     ...{ strokeCap: 'round', strokeJoin: 'round' },

@@ -7,7 +7,7 @@ import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { withSoundTrace } from './check-trace';
 import { normalizeTraceOptions } from './engine/trace-options';
-import { generateTraceView } from './trace-artwork';
+import { expandedTrace, generateTraceView } from './trace-artwork';
 import {
   expandTraceObject,
   giveBackLook,
@@ -21,7 +21,7 @@ import { isTraceStale, type KeyedTraceResult, type TraceNode, traceResultKey } f
 registerLiveKind('trace', {
   generate: generateTraceView,
   release: giveBackLook,
-  expandNode: node => ({ ...node, live: { ...node.live!, view: 'result' } }) as Node,
+  expandArtwork: expandedTrace,
 });
 
 let doc: Document;
@@ -61,9 +61,10 @@ test('shapes come to lie where the picture is, and stay when expanded, whatever 
   change(() => updateTraceLive(doc, trace.id, { view: 'source' }));
   expect(generateLive(doc, doc.get(trace.id)!).items).toMatchObject([{ id: 'i' }]);
   const group = change(() => expandTraceObject(doc, trace.id))!;
-  const [seams, fill, line] = doc.children(group.id);
-  expect(seams).toMatchObject({ type: 'group' });
-  expect(fill).toMatchObject({ type: 'compound', fill: { color: '#ff0000' }, stroke: null });
+  // The lines beneath the fills stay behind.
+  const [fill, line, ...others] = doc.children(group.id);
+  expect(others).toEqual([]);
+  expect(fill).toMatchObject({ type: 'compound', fill: { color: '#ff0000' }, stroke: null, strokeWidth: 1 });
   expect(doc.children(fill.id)[0].type === 'path' && doc.get(fill.children![0])).toMatchObject({
     anchors: [{ x: 20, y: 0 }, { x: 120, y: 0 }, { x: 120, y: 50 }, { x: 20 }],
   });
