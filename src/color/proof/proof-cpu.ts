@@ -42,7 +42,7 @@ export function renderOnCpu(
   };
   const own = { cmy: ownOf('cmy'), k: ownOf('k') };
   const { context, pixels } = read('main', source);
-  separationsCpu(pixels.data, { ...look, own, spots }, sampleLevels(transform));
+  separationsCpu(pixels.data, { ...look, own, spots }, sampleLevels(transform), width);
   context.putImageData(pixels, 0, 0);
   return context.canvas;
 }

@@ -1,6 +1,6 @@
 import { COMBINATIONS } from '../icc/overprints';
 import type { LutTexture } from './lut-texture';
-import { completeLook, MOST_SPOTS, type ProofLook } from './plate-look';
+import { BLACK_EDGE, completeLook, MOST_SPOTS, type ProofLook } from './plate-look';
 
 /** Draws proofs and separations on the graphics card. */
 interface ProofGpu {
@@ -195,6 +195,8 @@ uniform int spotCount;
 uniform vec3 spotAbsorb[${MOST_SPOTS}];
 uniform float spotShown[${MOST_SPOTS}];
 
+const float edge = ${((BLACK_EDGE + 0.5) / 255).toFixed(5)};
+
 float area(float dot) {
   return clamp(dot + gain * 4.0 * dot * (1.0 - dot), 0.0, 1.0);
 }
@@ -207,6 +209,36 @@ vec3 decoded(vec3 rgb) {
   return mix(rgb / 12.92, pow((rgb + 0.055) / 1.055, vec3(2.4)), step(0.04045, rgb));
 }
 
+vec3 printed(vec4 areas) {
+  vec3 light = vec3(0.0);
+  for (int i = 0; i < ${COMBINATIONS}; i++) {
+    vec4 dots = mix(1.0 - areas, areas, vec4(i & 1, (i >> 1) & 1, (i >> 2) & 1, i >> 3));
+    light += dots.x * dots.y * dots.z * dots.w * overprints[i];
+  }
+  return light;
+}
+
+float paperAt(ivec2 there) {
+  return texelFetch(ownK, there, 0).r;
+}
+
+/** How light the black plate is beside a black shape whose edge this pixel lies on, that way; 0 for others. */
+float groundAlong(ivec2 here, ivec2 way, float paper) {
+  vec4 around = vec4(paperAt(here - way), paperAt(here - 2 * way), paperAt(here + way), paperAt(here + 2 * way));
+  vec4 change = abs(around - paper);
+  if (max(change.x, change.y) <= edge || max(change.z, change.w) <= edge) return 0.0;
+  float ground = max(max(around.x, around.y), max(around.z, around.w));
+  return ground - paper > edge ? ground : 0.0;
+}
+
+float groundAt(float paper) {
+  if (hasOwn.y == 0.0 || paper < 0.002 || paper > 0.998) return 0.0;
+  ivec2 size = textureSize(ownK, 0);
+  ivec2 here = ivec2(at * vec2(size));
+  if (here != clamp(here, ivec2(2), size - 3)) return 0.0;
+  return max(groundAlong(here, ivec2(1, 0), paper), groundAlong(here, ivec2(0, 1), paper));
+}
+
 void main() {
   vec4 source = texture(picture, at);
   vec4 found = texture(lut, (source.rgb * (points - 1.0) + 0.5) / points);
@@ -216,27 +248,28 @@ void main() {
   }
   vec4 own = vec4(hasOwn.x * (1.0 - texture(ownCmy, at).rgb), hasOwn.y * (1.0 - texture(ownK, at).r));
   vec4 areas;
+  float paper = texture(ownK, at).r;
+  float ground = groundAt(paper);
+  float part = ground > 0.0 ? paper / ground : 1.0;
   float plate = 0.0;
   for (int i = 0; i < 4; i++) {
     float ink = area(found[i]);
     float ownInk = area(own[i]);
     if (i == single) plate = min(1.0, ink + ownInk);
+    ink = min(1.0, ink / part);
+    ownInk = i < 3 ? min(1.0, ownInk / part) : ground > 0.0 ? area(1.0 - ground) : ownInk;
     areas[i] = shown[i] * (ink + ownInk - ink * ownInk);
   }
-  vec3 light = vec3(0.0);
-  for (int i = 0; i < ${COMBINATIONS}; i++) {
-    vec4 dots = mix(1.0 - areas, areas, vec4(i & 1, (i >> 1) & 1, (i >> 2) & 1, i >> 3));
-    light += dots.x * dots.y * dots.z * dots.w * overprints[i];
-  }
-  light = encoded(light);
+  vec3 light = encoded(printed(areas));
   float coverage;
 ${eachSpot(
   i => `  if (spotCount > ${i}) {
     coverage = 1.0 - texture(spot${i}, at).r;
     if (single == ${i + 4}) plate = coverage;
-    light *= 1.0 - spotShown[${i}] * coverage * spotAbsorb[${i}];
+    light *= 1.0 - spotShown[${i}] * min(1.0, coverage / part) * spotAbsorb[${i}];
   }`,
 )}
+  if (part < 1.0) light = mix(encoded(overprints[shown[3] > 0.0 ? 8 : 0]), light, part);
   vec3 least = decoded(blackRel);
   light = clamp(encoded((decoded(light) - least) / max(vec3(0.0001), 1.0 - least)), 0.0, 1.0);
   color = vec4(single >= 0 ? vec3(1.0 - plate) : light, 1.0);

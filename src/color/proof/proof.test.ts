@@ -42,6 +42,25 @@ test('a print shows what the press makes of a colour, and each plate its own ink
   expect(same).toBe(gray);
 });
 
+test('no paper shows between a black letter and the colour that it knocks out', () => {
+  const { overprints, gain, blackRel } = inkModelOf('coatedWeb');
+  /** A pixel in the middle, half of which is black and the rest cyan, in columns with this much black. */
+  const middle = (...columns: number[]) => {
+    const picture = (colorOf: (column: number) => readonly number[]) =>
+      new Uint8ClampedArray(Array.from({ length: 25 }, (_, i) => [...colorOf(i % 5), 255]).flat());
+    const own = {
+      cmy: picture(column => [columns[column], 255, 255]),
+      k: picture(column => Array(3).fill(255 - columns[column])),
+    };
+    const pixels = picture(() => [255, 255, 255]);
+    separationsCpu(pixels, { mode: 'separations', lut, overprints, gain, blackRel, own }, sample, 5);
+    return [...pixels.slice(48, 51)];
+  };
+  const [edge, dots] = [middle(0, 0, 127, 255, 255), middle(127, 127, 127, 127, 127)];
+  expect(edge[0]).toBeLessThan(10);
+  expect(dots[0]).toBeGreaterThan(60);
+});
+
 test('spot inks are printed over the others', () => {
   const layer = (coverage: number, show = true) => ({
     absorb: [0, 0.6, 1] as const,

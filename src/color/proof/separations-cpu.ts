@@ -1,8 +1,8 @@
-import { unit } from '../icc/color-math';
+import { encodeSrgb, unit } from '../icc/color-math';
 import { type Overprints, printDots } from '../icc/overprints';
 import { withoutBlack } from '../icc/press-inks';
 import { dotArea } from '../icc/press-models';
-import { completeLook, type OwnInks, type ProofLook, type SpotLayer } from './plate-look';
+import { BLACK_EDGE, completeLook, type OwnInks, type ProofLook, type SpotLayer } from './plate-look';
 
 /** Fills `out` with what the table has for a colour of bytes, 0 to 1. */
 export type SampleLut = (r: number, g: number, b: number, out: number[]) => void;
@@ -16,6 +16,7 @@ export function separationsCpu(
   pixels: Uint8ClampedArray,
   look: ProofLook<Uint8ClampedArray>,
   sample: SampleLut,
+  width = pixels.length / 4,
 ): Uint8ClampedArray {
   const { mode, single, own, spots, gain } = completeLook(look);
   const isPrint = mode === 'separations' && single < 0;
@@ -23,7 +24,7 @@ export function separationsCpu(
   const inks = printedColors(look, sample);
   const printed = isPrint ? spots.filter(({ show }) => show) : [];
   if (isPrint && (printed.length || own.cmy || own.k))
-    return printApart(pixels, inks, { own, spots: printed });
+    return printApart(pixels, inks, { own, spots: printed, width, showsBlack: completeLook(look).show[3] });
   lookUp(pixels, inks, mode === 'proof');
   const alone = single < 0 ? null : single < 3 ? own.cmy : own.k;
   return alone ? addToPlate(pixels, alone, { channel: single % 3, gain }) : pixels;
@@ -121,52 +122,78 @@ function lookUp(
 const entryOf = (word: number): number =>
   (LEVEL_OF[word & 255] << 12) | (LEVEL_OF[(word >> 8) & 255] << 6) | LEVEL_OF[(word >> 16) & 255];
 
+interface PlatesApart {
+  own: OwnInks<Uint8ClampedArray>;
+  spots: readonly SpotLayer<Uint8ClampedArray>[];
+  /** Of a row, in pixels. */
+  width: number;
+  showsBlack: boolean;
+}
+
 /** Prints what has plates of its own over the converted colours. Written out, since each pixel passes here. */
 function printApart(
   pixels: Uint8ClampedArray,
   { light, shown, areas, areaOf, byteOf, overprints, find }: PrintedColors,
-  { own, spots }: { own: OwnInks<Uint8ClampedArray>; spots: readonly SpotLayer<Uint8ClampedArray>[] },
+  { own, spots, width, showsBlack }: PlatesApart,
 ): Uint8ClampedArray {
   const words = wordsOf(pixels);
   const cmy = own.cmy && wordsOf(own.cmy);
   const k = own.k && wordsOf(own.k);
   const known = new Map<number, number[]>();
   const dots = [0, 0, 0, 0];
+  /** Solid black, or the paper where that isn't shown. */
+  const black = [0, 1, 2].map(t => encodeSrgb(overprints[(showsBlack ? 3 * 8 : 0) + t]));
   let entryBefore = -1;
-  /** What own ink leaves over a colour. */
-  const printed = (entry: number, cmyPaper: number, kPaper: number): readonly number[] => {
+  /**
+   * What own ink leaves over a colour; on the edge of black, on the part of the pixel beside that, where the plate has this
+   * much `ground`.
+   */
+  const printed = (entry: number, cmyPaper: number, kPaper: number, ground: number): readonly number[] => {
     // A gradient has its colours again and again.
-    const key = (entry * 2 ** 24 + (cmyPaper & 0xffffff)) * 2 + (kPaper === 255 ? 0 : 1);
+    const key = (entry * 2 ** 24 + (cmyPaper & 0xffffff)) * 4 + (kPaper === 255 ? 0 : 1) + (ground ? 2 : 0);
     const before = known.get(key);
-    if (before?.[3] === kPaper) return before;
+    if (before?.[3] === kPaper && before[4] === ground) return before;
+    const part = ground ? kPaper / ground : 1;
     for (let ink = 0; ink < 4; ink++) {
-      const paper = ink < 3 ? (cmyPaper >> (8 * ink)) & 255 : kPaper;
+      const paper = ink < 3 ? (cmyPaper >> (8 * ink)) & 255 : ground || kPaper;
       const area = areaOf[ink * AMOUNTS + 255 - paper];
-      dots[ink] = areas[4 * entry + ink] + area - areas[4 * entry + ink] * area;
+      const own = ink < 3 ? Math.min(1, area / part) : area;
+      const other = Math.min(1, areas[4 * entry + ink] / part);
+      dots[ink] = other + own - other * own;
     }
-    const left = [0, 0, 0, kPaper];
+    const left = [0, 0, 0, kPaper, ground];
     printDots(overprints, dots, left);
     known.set(key, left);
     return left;
   };
+  /** How light the black plate is beside a black shape whose edge a pixel lies on; 0 for any other pixel. */
+  const groundAt = (i: number, kPaper: number): number => {
+    const column = i % width;
+    const isInside = column > 1 && column < width - 2 && i >= 2 * width && i + 2 * width < words.length;
+    return isInside ? Math.max(groundAlong(k!, i, 1, kPaper), groundAlong(k!, i, width, kPaper)) : 0;
+  };
   for (let i = 0; i < words.length; i++) {
     const entry = entryOf(words[i]);
+    const kPaper = k ? k[i] & 255 : 255;
+    const ground = kPaper > 0 && kPaper < 255 ? groundAt(i, kPaper) : 0;
     // Most ink is in areas of one colour.
-    if (entry === entryBefore && cmy?.[i] === cmy?.[i - 1] && k?.[i] === k?.[i - 1] && !spots.length) {
+    const isSame = entry === entryBefore && cmy?.[i] === cmy?.[i - 1] && k?.[i] === k?.[i - 1];
+    if (isSame && !ground && !spots.length) {
       words[i] = words[i - 1];
       continue;
     }
-    entryBefore = entry;
+    // The next pixel isn't on the edge perhaps.
+    entryBefore = ground ? -1 : entry;
     if (!shown[entry]) find(entry);
     words[i] = shown[entry];
     const cmyPaper = cmy ? cmy[i] : PAPER;
-    const kPaper = k ? k[i] & 255 : 255;
     const isPlain = cmyPaper === PAPER && kPaper === 255;
     let [r, g, b] = [light[3 * entry], light[3 * entry + 1], light[3 * entry + 2]];
-    if (!isPlain) [r, g, b] = printed(entry, cmyPaper, kPaper);
+    if (!isPlain) [r, g, b] = printed(entry, cmyPaper, kPaper, ground);
+    const part = ground ? kPaper / ground : 1;
     let hasSpot = false;
     for (const { coverage, absorb } of spots) {
-      const ink = 1 - coverage[4 * i] / 255;
+      const ink = Math.min(1, (1 - coverage[4 * i] / 255) / part);
       if (!ink) continue;
       hasSpot = true;
       r *= 1 - ink * absorb[0];
@@ -174,12 +201,26 @@ function printApart(
       b *= 1 - ink * absorb[2];
     }
     if (isPlain && !hasSpot) continue;
+    if (ground) [r, g, b] = [r, g, b].map((light, t) => beside(light, part, black[t]));
     pixels[4 * i] = byteOf[(r * (LIGHTS - 1) + 0.5) | 0];
     pixels[4 * i + 1] = byteOf[LIGHTS + ((g * (LIGHTS - 1) + 0.5) | 0)];
     pixels[4 * i + 2] = byteOf[2 * LIGHTS + ((b * (LIGHTS - 1) + 0.5) | 0)];
   }
   return pixels;
 }
+
+/** The same in a row or a column, in which neighbours are one `step` apart. */
+function groundAlong(k: Uint32Array, i: number, step: number, kPaper: number): number {
+  const [near, far] = [k[i - step] & 255, k[i - 2 * step] & 255];
+  if (Math.abs(near - kPaper) <= BLACK_EDGE && Math.abs(far - kPaper) <= BLACK_EDGE) return 0;
+  const [next, last] = [k[i + step] & 255, k[i + 2 * step] & 255];
+  if (Math.abs(next - kPaper) <= BLACK_EDGE && Math.abs(last - kPaper) <= BLACK_EDGE) return 0;
+  const ground = Math.max(near, far, next, last);
+  return ground - kPaper > BLACK_EDGE ? ground : 0;
+}
+
+/** A channel of a pixel, of which a part has one value and the rest another: mixed as the canvas smooths edges. */
+const beside = (value: number, part: number, rest: number): number => part * value + (1 - part) * rest;
 
 /** A pixel without any ink. */
 const PAPER = 0xffffffff;
