@@ -101,6 +101,7 @@ describe('text outlines', () => {
     expect(await outline('\u2011 \ufb03')).toEqual([1, 1, 1, 2]);
     expect(await outline('2\u2153')).toEqual([1, 1, 1, 1]);
     expect(await outline('\u2192 \u2605')).toEqual([1, 1]);
+    expect(await outline('Việt')).toEqual([1, 2, 4, 1]);
   });
 
   test('have nothing for invisible characters, and the kerning of older fonts', async () => {

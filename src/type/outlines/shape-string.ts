@@ -35,7 +35,7 @@ export function shapeString(
   if (rtl) runs.reverse();
   let x = 0;
   return runs.flatMap(({ start, end }) => {
-    return shapeRange(text, { start, end, rtl, isSpaced: letterSpacing !== 0 }, fonts).map(cluster => {
+    return shapeRun(text, { start, end, rtl, isSpaced: letterSpacing !== 0 }, fonts).map(cluster => {
       const placed = { ...cluster, x };
       if (!cluster.font) placed.advance = widthOf(cluster.start, cluster.end);
       x += placed.advance;
@@ -50,12 +50,40 @@ export function shapeString(
 type FoundCluster = Omit<StringCluster, 'x'>;
 type Range = Parameters<OutlineFont['shape']>[1];
 
+/** Letters that a font of their own adds to the face are shaped apart from the others. */
+function shapeRun(text: string, range: Range, fonts: readonly TextFont[]): FoundCluster[] {
+  if (fonts.length < 2) return shapeRange(text, range, fonts);
+  const parts: { start: number; end: number; font: TextFont }[] = [];
+  for (let at = range.start, next = at; at < range.end; at = next) {
+    const character = String.fromCodePoint(text.codePointAt(at)!);
+    next = at + character.length;
+    const last = parts.at(-1);
+    const font = last && MARK.test(character) ? last.font : fontOf(character, fonts);
+    if (last?.font === font) last.end = next;
+    else parts.push({ start: at, end: next, font });
+  }
+  if (range.rtl) parts.reverse();
+  return parts.flatMap(({ font, ...part }) => {
+    return shapeRange(text, { ...range, ...part }, [font, ...fonts.filter(other => other !== font)]);
+  });
+}
+
+const MARK = /\p{M}/u;
+
+function fontOf(character: string, fonts: readonly TextFont[]): TextFont {
+  const set = letterSetOf(character);
+  const own = set && fonts.find(({ font, letters }) => letters === set && font.has(character));
+  return own || fonts[0];
+}
+
+/** Has the first font shape a text, and the others what it lacks. */
 function shapeRange(text: string, range: Range, fonts: readonly TextFont[]): FoundCluster[] {
   const { start, end, rtl } = range;
   if (!fonts.length) return [{ start, end, glyphs: [], advance: 0, font: null }];
   const [{ font, letters }, ...others] = fonts;
   const lacks = ({ glyphs, start: at }: Cluster) =>
-    glyphs.some(({ id }) => id === 0) || (letters === 'symbols' && letterSetOf(text.slice(at)) !== letters);
+    glyphs.some(({ id }) => id === 0) ||
+    (letters === 'symbols' && letterSetOf(text.slice(at, at + 2)) !== letters);
   const found: FoundCluster[] = [];
   const clusters = font.shape(text, range);
   for (let i = 0, next = i; i < clusters.length; i = next) {
