@@ -210,7 +210,7 @@ export class PsScanner {
   }
 }
 
-const DECIMAL = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?$/;
+const DECIMAL = /^[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:[eE][+-]?\d+)?$/;
 const RADIX = /^(\d+)#([\da-z]+)$/i;
 
 /** The number that a word stands for; null for one that is a name. */

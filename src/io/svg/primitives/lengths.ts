@@ -11,8 +11,9 @@ export const LENGTH_UNITS: Readonly<Record<string, number>> = {
   q: 96 / 101.6,
 };
 
-const LENGTH = /^\s*([+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?)\s*(px|pt|pc|in|mm|cm|q|em|ex|ch|rem|%)?\s*$/i;
-const NUMBERS = /[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?/gi;
+const LENGTH =
+  /^\s*([+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?)(?:\s*(px|pt|pc|in|mm|cm|q|em|ex|ch|rem|%))?\s*$/i;
+const NUMBERS = /[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?/gi;
 
 /** A length in user units; `ref` is what 100% stands for. Anything that is no length gives `fallback`. */
 export function svgLength(

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { applyMatrix } from '../../../core/geometry/matrix';
+import { parsePsNumber } from '../../postscript/scanner';
 import { arcToCubics } from './arc-to-cubics';
 import { parseNumberList, parseOpacity, svgLength } from './lengths';
 import { numberFormatter } from './number-format';
@@ -148,6 +149,10 @@ it('reads lengths, numbers and opacities', () => {
     50, 24, 6, 12, -1, 96, -0.5, -1, -1,
   ]);
   expect(svgLength(null, { fallback: 7 })).toBe(7);
+  const before = performance.now();
+  expect([`${'1'.repeat(60_000)}x`, `1${' '.repeat(60_000)}x`].map(length)).toEqual([-1, -1]);
+  expect(parsePsNumber(`${'1'.repeat(60_000)}x`)).toBe(null);
+  expect(performance.now() - before).toBeLessThan(1000);
   expect(parseNumberList('1,2-3.5.5 x 1e2 1e999')).toEqual([1, 2, -3.5, 0.5, 100]);
   expect(['50%', '2', '-1', 'x', ''].map(text => parseOpacity(text, 0.3))).toEqual([0.5, 1, 0, 0.3, 0.3]);
 });
