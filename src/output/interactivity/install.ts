@@ -4,7 +4,7 @@ import { svgWriterHooks } from '../../io/export-hooks';
 import type { App } from '../../shell/app/app';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
 import { addIcons } from '../../shell/ui/icons';
-import { svgDocumentScripts, writtenEvents } from './svg-events';
+import { writtenEvents, writtenScripts } from './svg-events';
 
 /** Has exported SVG files react to whoever views them, as the SVG Interactivity panel says. */
 export function installSvgInteractivity(app: App): void {
@@ -24,6 +24,6 @@ export function installSvgInteractivity(app: App): void {
   app.own(
     plug(lastingFields, 'svgEvents'),
     plug(svgWriterHooks.attrs, writtenEvents),
-    plug(svgWriterHooks.head, (doc, writer) => (writer.isFile ? svgDocumentScripts(doc) : null)),
+    plug(svgWriterHooks.head, writtenScripts),
   );
 }

@@ -20,6 +20,11 @@ afterAll(() => {
 
 const rect = { x: 0, y: 0, w: 600, h: 400 };
 const file = (doc: Document) => svgDocument(doc, { rect, isFile: true });
+const warningsOf = (doc: Document) => {
+  const warnings: string[] = [];
+  svgDocument(doc, { rect, isFile: true, onWarning: sentence => warnings.push(sentence) });
+  return warnings.join();
+};
 
 test('exported files have the handlers in their order, and nothing else that is written has any', () => {
   const doc = drawing(rectPath('a', 0, 0, 9, 9));
@@ -32,9 +37,13 @@ test('exported files have the handlers in their order, and nothing else that is 
     '<script><![CDATA[\na[b[0]]]]><![CDATA[>1\n]]></script>';
   expect(file(doc)).toContain(scripts);
   expect(svgDocument(doc, { rect })).not.toMatch(/onclick|onload|script/);
+  expect(warningsOf(doc)).toMatch(/runs scripts/);
+  doc.transact('', () => doc.updateRoot({ svgScripts: undefined, svgScript: undefined }));
+  expect(warningsOf(doc)).toMatch(/runs scripts/);
   setEvent(doc, 'a', 'onload', '');
   setEvent(doc, 'a', 'onclick', '');
   expect(doc.get('a')!.svgEvents).toBeUndefined();
+  expect(warningsOf(doc)).toBe('');
 });
 
 test('an object that becomes several elements reacts once', () => {

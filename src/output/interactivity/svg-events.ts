@@ -60,6 +60,9 @@ export function documentScripts({ root }: DocumentView): { links: string[]; code
   };
 }
 
+/** Whoever exports a drawing may not know what came with somebody else's artwork. */
+const RUNS_SCRIPTS = 'The file runs scripts when a browser opens it: the SVG Interactivity panel has them.';
+
 function svgEventAttrs(node: Node): Markup {
   return eventsOf(node)
     .map(([name, code]) => ` ${name}="${escapeSvgAttr(code)}"`)
@@ -78,10 +81,20 @@ export function writtenEvents(node: Node, writer: SvgWriter): Markup {
   const whole = writer.writing.find(each => each.node.svgEvents === node.svgEvents);
   if (whole && handled.has(whole)) return '';
   if (whole) handled.add(whole);
-  return svgEventAttrs(node);
+  return announced(svgEventAttrs(node), writer);
 }
 
-export function svgDocumentScripts(doc: DocumentView): Markup {
+/** The scripts of the whole document, where the writer makes a file. */
+export function writtenScripts(doc: DocumentView, writer: SvgWriter): Markup {
+  return writer.isFile ? announced(svgDocumentScripts(doc), writer) : '';
+}
+
+function announced(scripts: Markup, writer: SvgWriter): Markup {
+  if (scripts) writer.warn(RUNS_SCRIPTS);
+  return scripts;
+}
+
+function svgDocumentScripts(doc: DocumentView): Markup {
   const { links, code } = documentScripts(doc);
   const linked = links.map(link => `<script href="${escapeSvgAttr(link)}"></script>`);
   const own = withoutControls(code).replaceAll(']]>', ']]]]><![CDATA[>');
