@@ -34,7 +34,7 @@ export class Routes {
 
   /** Adds an operation that strangers reach, too: it looks by itself who may have what. */
   answerAnyone(route: string, run: Operation<Person | null>): void {
-    this.operations.set(route, run);
+    add(this.operations, route, run);
   }
 
   /** Takes web sockets at a path from the people whom the host knows. */
@@ -43,7 +43,7 @@ export class Routes {
   }
 
   connectAnyone(path: string, admit: Admission<Person | null>): void {
-    this.admissions.set(path, admit);
+    add(this.admissions, path, admit);
   }
 
   operation(method: string, path: string): Operation<Person | null> | undefined {
@@ -53,6 +53,12 @@ export class Routes {
   admission(path: string): Admission<Person | null> | undefined {
     return this.admissions.get(path);
   }
+}
+
+/** Of two features with one route, the first would never be asked again. */
+function add<T>(owners: Map<string, T>, route: string, owner: T): void {
+  if (owners.has(route)) throw new Error(`${route} has an owner already.`);
+  owners.set(route, owner);
 }
 
 function forPerson<T extends Visit<Person | null>>(visit: T): T & { person: Person } {

@@ -22,7 +22,7 @@ test.each([
   const routes = new Routes();
   addPicturesOfTheWeb(routes);
   const call = { person: {}, query: new URLSearchParams({ address }) } as unknown as Call;
-  await expect(routes.operation('POST', '/host/picture')!(call)).rejects.toMatchObject({
+  await expect(routes.operation('POST', '/host/web-picture')!(call)).rejects.toMatchObject({
     ...{ status: 502, message: `Could not load ${address}` },
   });
 });

@@ -43,7 +43,7 @@ export function isOnOpenWeb(address: string): boolean {
  * only the open web is asked, by https, whatever names and redirections lead elsewhere.
  */
 export function addPicturesOfTheWeb(routes: Routes, options: RequestOptions = { lookup: openLookup }): void {
-  routes.answer('POST /host/picture', async ({ query, response }) => {
+  routes.answer('POST /host/web-picture', async ({ query, response }) => {
     const address = query.get('address') ?? '';
     const picture = await fetchFrom(address, options).catch(error => {
       throw error instanceof HostError ? error : notLoaded(address);

@@ -48,7 +48,7 @@ export function createHostSdk(access: HostAccess): CloudSdk {
       del: key => answer('del', { key }),
     },
     placeOf,
-    fetchPicture: async address => (await host.ask('picture', { address })).blob(),
+    fetchPicture: async address => (await host.ask('web-picture', { address })).blob(),
     people:
       folder === null
         ? undefined
