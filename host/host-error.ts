@@ -23,11 +23,11 @@ const DISK_ERRORS: Record<string, HostError> = {
   ENAMETOOLONG: new HostError(400, 'invalid_name', 'The name is too long.'),
 };
 
-/** Any failure in the form that the page gets. */
+/** Any failure in the form that the page gets, where nobody learns which folders this disk has. */
 export function asHostError(error: unknown): HostError {
   if (error instanceof HostError) return error;
   const { code = 'failed' } = error as NodeJS.ErrnoException;
-  return DISK_ERRORS[code] ?? new HostError(500, code, String(error));
+  return DISK_ERRORS[code] ?? new HostError(500, code, `Tessary could not do this (${code}). Please retry.`);
 }
 
 export function whenMissing(error: NodeJS.ErrnoException): never {

@@ -18,6 +18,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { type Entered, enterHost } from '../test/fixtures/enter-host';
+import { asHostError } from './host-error';
 import { startHost } from './server';
 
 let root: string;
@@ -166,6 +167,8 @@ describe('nobody else', () => {
     expect(await statusOf(list, { ...headers, origin: 'https://evil.example' })).toBe(403);
     expect(await statusOf(list, { ...headers, origin: 'null' })).toBe(403);
     expect(await statusOf('GET /host/readdir?path=/ann', headers)).toBe(404);
+    for (const page of ['/', '/health', '/none'])
+      expect(await statusOf(`HEAD ${page}`, headers)).toBe(await statusOf(`GET ${page}`, headers));
     for (const path of ['/..%2fsecret.txt', '/%2e%2e/secret.txt', '/../secret.txt', '//../secret.txt'])
       expect(await statusOf(`GET ${path}`, headers)).toBe(404);
   });
@@ -365,6 +368,11 @@ it('is reached from other machines only through a proxy that speaks https', asyn
   expect(await enter({ host: 'draw.example.org', origin: 'http://draw.example.org' })).toBe(403);
   expect(await enter({ host: 'draw.example.org', origin: 'https://draw.example.org' })).toBe(200);
   host.server.close();
+});
+
+it('nobody learns of the folders of this disk what they need not know', () => {
+  const error = Object.assign(new Error(`EIO: i/o error, read '${folder}'`), { code: 'EIO' });
+  expect(asHostError(error)).toMatchObject({ status: 500, message: expect.not.stringContaining(folder) });
 });
 
 it('files are not gone while the disk of the folder is', async () => {

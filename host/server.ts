@@ -7,6 +7,7 @@ import { addGenerativeOperations } from './generative/generative-operations';
 import type { ServiceSettings } from './generative/service-settings';
 import { asHostError, HostError } from './host-error';
 import { addInvitations } from './invitations';
+import { jsonAnswers } from './json-answers';
 import { addLivePages } from './live-pages';
 import { servePage } from './page-files';
 import { People, type Person } from './people';
@@ -34,6 +35,10 @@ export interface HostOptions {
 }
 
 const LOOPBACK = '127.0.0.1';
+
+/** Photos take long on a phone's line; whoever says and takes nothing is gone sooner. */
+const LONGEST_REQUEST = 3_600_000;
+const LONGEST_SILENCE = 60_000;
 
 /**
  * Serves the page to everybody, and their files to the people whom it knows; `address` lets the first browser in. Other
@@ -69,6 +74,7 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
     return { person: people.withToken(token), token, path, query, request };
   };
 
+  const send = jsonAnswers();
   const answer = async (request: IncomingMessage, response: ServerResponse) => {
     response.setHeader('X-Content-Type-Options', 'nosniff');
     response.setHeader('Referrer-Policy', 'no-referrer');
@@ -80,25 +86,25 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
       return;
     }
     const { path, ...visit } = visitOf(request, String(request.headers['x-tessary-token'] ?? ''));
-    const run = routes.operation(request.method ?? '', path);
+    const method = request.method === 'HEAD' ? 'GET' : (request.method ?? '');
+    const run = routes.operation(method, path);
     if (run) {
       const result = (await run({ ...visit, response })) ?? null;
-      if (response.headersSent) return;
-      response.writeHead(200, { 'Content-Type': 'application/json' }).end(JSON.stringify(result));
+      if (!response.headersSent) send(response, result);
       return;
     }
-    if (request.method !== 'GET')
-      throw new HostError(404, 'unknown_operation', 'There is no such operation.');
+    if (method !== 'GET') throw new HostError(404, 'unknown_operation', 'There is no such operation.');
     await servePage(options.page, path, response);
   };
 
-  const server = createServer((request, response) => {
+  const server = createServer({ requestTimeout: LONGEST_REQUEST }, (request, response) => {
     answer(request, response).catch(error => {
       refuse(response, error);
       // Browsers only hear an answer after they were heard out.
       request.resume();
     });
   });
+  server.timeout = LONGEST_SILENCE;
   server.on('close', () => rooms.close());
   const disconnect = openWebSockets(server, routes, visitOf);
   addInvitations(routes, { people, addressFor, disconnect });
@@ -127,11 +133,12 @@ function addressOf(origin: string, { url = '/' }: IncomingMessage): URL {
 }
 
 function refuse(response: ServerResponse, error: unknown): void {
-  if (response.headersSent) {
+  if (response.headersSent || response.destroyed) {
     response.destroy();
     return;
   }
   const { status, code, message } = asHostError(error);
+  if (status === 500 && !(error instanceof HostError)) console.error(error);
   if (code === 'not_found') {
     // Asking whether something is there is no error, and browsers report every error status.
     response.writeHead(204).end();

@@ -51,8 +51,9 @@ async function question({ request }: Call): Promise<Record<string, unknown> & { 
   return { ...body, prompt: body.prompt };
 }
 
-/** Ends when nobody waits for the answer any more. */
-function whileAwaited({ response }: Call): AbortSignal {
+/** Ends when nobody waits for the answer any more. The service may take longer than others may be silent. */
+function whileAwaited({ request, response }: Call): AbortSignal {
+  request.setTimeout(0);
   const left = new AbortController();
   response.on('close', () => left.abort());
   return left.signal;
