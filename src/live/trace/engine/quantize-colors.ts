@@ -37,6 +37,9 @@ function blackAndWhite({ data, width, height }: RasterImage, threshold: number):
   return { labels, palette: [gray(0), gray(255)] };
 }
 
+/** Of a level that was drawn, be it as a thin line, more of the pixels than the rest are the darkest or lightest around. */
+const ONLY_SLOPES = 0.85;
+
 const gray = (value: number): Rgb8 => ({ r: value, g: value, b: value });
 
 function grayLevels({ data, width, height }: RasterImage, wanted: number): QuantizedImage {
@@ -48,17 +51,10 @@ function grayLevels({ data, width, height }: RasterImage, wanted: number): Quant
     histogram[labels[i]]++;
   }
   const present = [...histogram.keys()].filter(value => histogram[value]);
-  const levels = clusteredLevels(histogram, present, wanted);
-  const levelOf = new Int32Array(256);
-  for (let value = 0, level = 0; value < 256; value++) {
-    while (
-      level + 1 < levels.length &&
-      Math.abs(levels[level + 1] - value) <= Math.abs(levels[level] - value)
-    )
-      level++;
-    levelOf[value] = level;
-  }
-  for (let i = 0; i < labels.length; i++) if (labels[i] >= 0) labels[i] = levelOf[labels[i]];
+  const all = clusteredLevels(histogram, present, wanted);
+  const slopes = slopeShares(leveled(labels, all), width, all.length);
+  const levels = all.filter((_, level) => slopes[level] < ONLY_SLOPES);
+  const levelOf = nearestLevels(levels);
   const palette = levels.map((mean, level) => {
     const own = present.filter(value => levelOf[value] === level);
     const total = own.reduce((sum, value) => sum + histogram[value], 0);
@@ -68,7 +64,40 @@ function grayLevels({ data, width, height }: RasterImage, wanted: number): Quant
     );
     return gray(own.length && histogram[commonest] * 10 >= total ? commonest : mean);
   });
-  return { labels, palette };
+  return { labels: leveled(labels, levels), palette };
+}
+
+/** How many of each level's pixels lie between a darker and a lighter one, as all do that smooth an edge. */
+function slopeShares(labels: Int32Array, width: number, count: number): number[] {
+  const all = new Int32Array(count);
+  const slopes = new Int32Array(count);
+  const isSlope = (i: number, step: number) =>
+    (labels[i - step] - labels[i]) * (labels[i + step] - labels[i]) < 0;
+  for (let i = 0, x = 0; i < labels.length; i++, x = x + 1 === width ? 0 : x + 1) {
+    if (labels[i] < 0) continue;
+    all[labels[i]]++;
+    if ((x >= 2 && x < width - 2 && isSlope(i, 2)) || isSlope(i, 2 * width)) slopes[labels[i]]++;
+  }
+  return Array.from(all, (total, level) => slopes[level] / (total || 1));
+}
+
+/** The nearest level of each pixel's value. */
+function leveled(values: Int32Array, levels: readonly number[]): Int32Array {
+  const levelOf = nearestLevels(levels);
+  return values.map(value => (value < 0 ? value : levelOf[value]));
+}
+
+/** The level that each of the 256 values is nearest to. */
+function nearestLevels(levels: readonly number[]): Int32Array {
+  let level = 0;
+  return new Int32Array(256).map((_, value) => {
+    while (
+      level + 1 < levels.length &&
+      Math.abs(levels[level + 1] - value) <= Math.abs(levels[level] - value)
+    )
+      level++;
+    return level;
+  });
 }
 
 function clusteredLevels(histogram: Float64Array, present: readonly number[], wanted: number): number[] {

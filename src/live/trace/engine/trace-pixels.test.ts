@@ -177,6 +177,15 @@ describe('enlarged pictures', () => {
   });
 });
 
+test('levels of gray that only smooth edges are none, those of thin lines are', () => {
+  const page = picture(200, 120, (x, y) => {
+    if (inBox(x, y, [20, 20, 180, 21.5])) return '#999999';
+    return Math.hypot(x - 100, y - 70) < 35 && Math.hypot(x - 100, y - 70) > 31 ? '#000000' : '#ffffff';
+  });
+  const { shapes } = tracePixels(enlarged(soft(page), 2), { mode: 'gray', noise: 12 }, { scale: 2 });
+  expect(shapes).toHaveLength(4);
+});
+
 test('soft edges of a scan become one outline, halfway between its sides', () => {
   const scan = soft(
     picture(200, 120, x => (x > 20 && x < 80 ? '#d8262c' : x > 120 && x < 130 ? '#123a78' : '#ffffff')),
