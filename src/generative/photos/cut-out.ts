@@ -1,4 +1,6 @@
 import type { RasterImage } from '../../base/raster-image';
+import { srgbToOklab } from '../../live/trace/engine/oklab';
+import { borderColors } from './background-mask';
 
 /** How much of each pixel is subject, from 0 to 255, with an edge that is softened by one pixel on either side. */
 export function matteFromMask(mask: Uint8Array, width: number, height: number, smooth = true): Uint8Array {
@@ -15,49 +17,92 @@ export function matteFromMask(mask: Uint8Array, width: number, height: number, s
   return matte;
 }
 
-/** How far from the edge, in pixels of the mask, the background still shines into the subject's colours. */
-const EDGE = 4;
+/** How far into the subject, in pixels of the mask, the background shines where a picture is soft. */
+const DEEPEST = 6;
+/** A colour that is farther from the background by less than this, in OKLab, is the same one with some noise. */
+const SAME = 0.01;
 
 /**
- * For the pixels around the edge of the subject, the nearest one well inside it, from which they take their colour: their
- * own is half background, and would show as an outline on any other ground. All others, and those of fine hair that has no
- * inside, stand for themselves.
+ * For the pixels around the edge of the subject, one further inside from which they take their colour: their own is half
+ * background, and would show as an outline on any other ground. It is the one least like the background, so that outlines
+ * which were drawn stay. All other pixels stand for themselves.
  */
-function insideOfEdge(mask: Uint8Array, width: number, height: number): Int32Array {
-  const nearest = new Int32Array(mask.length).fill(-1);
-  let rim: number[] = [];
-  for (let y = 0, i = 0; y < height; y++)
-    for (let x = 0; x < width; x++, i++) {
-      if (!mask[i]) continue;
-      let isInside = true;
-      let isRim = false;
-      for (let dy = -2; dy <= 2; dy++)
-        for (let dx = -2; dx <= 2; dx++) {
-          const [column, row] = [x + dx, y + dy];
-          if (column < 0 || row < 0 || column >= width || row >= height || mask[row * width + column])
-            continue;
-          isRim = true;
-          if (Math.max(Math.abs(dx), Math.abs(dy)) < 2) isInside = false;
-        }
-      if (!isInside) continue;
-      nearest[i] = i;
-      if (isRim) rim.push(i);
+function insideOfEdge(
+  mask: Uint8Array,
+  width: number,
+  unlikeBackground: (pixel: number) => number,
+): Int32Array {
+  const inside = Int32Array.from(mask.keys());
+  // Softening reaches two pixels beyond the edge.
+  const rings = [...edgeRings(mask, width, 1, DEEPEST).reverse(), ...edgeRings(mask, width, 0, 2)];
+  const unlike = new Float32Array(mask.length);
+  const turns = new Uint8Array(mask.length);
+  for (const [n, ring] of rings.entries())
+    for (const i of ring) {
+      turns[i] = n + 1;
+      unlike[i] = mask[i] ? unlikeBackground(i) : -1;
+      let most = unlike[i] + SAME;
+      eachAround(i, width, mask.length, at => {
+        if (!turns[at] || turns[at] > n || unlike[at] <= most) return;
+        most = unlike[at];
+        inside[i] = inside[at];
+      });
+      if (inside[i] !== i) unlike[i] = most;
     }
-  for (let step = 0; step < EDGE && rim.length; step++) {
-    const next: number[] = [];
-    for (const from of rim) {
-      const x = from % width;
-      for (const dx of [0, -1, 1])
-        for (const dy of [0, -1, 1]) {
-          const at = from + dy * width + dx;
-          if (x + dx < 0 || x + dx >= width || at < 0 || at >= mask.length || nearest[at] >= 0) continue;
-          nearest[at] = nearest[from];
-          next.push(at);
-        }
-    }
-    rim = next;
+  return inside;
+}
+
+/** The pixels of one side along the edge of the mask, one ring after the other away from it. */
+function edgeRings(mask: Uint8Array, width: number, side: 0 | 1, count: number): number[][] {
+  const isTaken = new Uint8Array(mask.length);
+  const first: number[] = [];
+  for (let i = 0; i < mask.length; i++) {
+    if (mask[i] !== side) continue;
+    let isEdge = false;
+    eachAround(i, width, mask.length, at => {
+      if (mask[at] !== side) isEdge = true;
+    });
+    if (isEdge) first.push(i);
   }
-  return nearest.map((inside, i) => (inside < 0 ? i : inside));
+  const rings = [first];
+  for (const i of first) isTaken[i] = 1;
+  while (rings.length < count) {
+    const next: number[] = [];
+    for (const from of rings.at(-1)!)
+      eachAround(from, width, mask.length, at => {
+        if (mask[at] !== side || isTaken[at]) return;
+        isTaken[at] = 1;
+        next.push(at);
+      });
+    rings.push(next);
+  }
+  return rings;
+}
+
+function eachAround(i: number, width: number, count: number, visit: (at: number) => void): void {
+  const x = i % width;
+  for (let row = i - width; row <= i + width; row += width) {
+    if (row < 0 || row >= count) continue;
+    if (x > 0) visit(row - 1);
+    if (row !== i) visit(row);
+    if (x < width - 1) visit(row + 1);
+  }
+}
+
+/** Tells how far the colours of a photo are from those of its border, for the pixels of a mask. */
+function backgroundContrast(
+  photo: RasterImage,
+  size: { width: number; height: number },
+): (pixel: number) => number {
+  const colors = borderColors(photo);
+  const lab = new Float64Array(3);
+  return pixel => {
+    const x = Math.floor((((pixel % size.width) + 0.5) * photo.width) / size.width);
+    const y = Math.floor(((Math.floor(pixel / size.width) + 0.5) * photo.height) / size.height);
+    const at = 4 * (y * photo.width + x);
+    srgbToOklab(photo.data[at], photo.data[at + 1], photo.data[at + 2], lab);
+    return Math.min(4, ...colors.map(([l, a, b]) => Math.hypot(lab[0] - l, lab[1] - a, lab[2] - b)));
+  };
 }
 
 /** A copy of the picture, of whatever size, in which only the subject shows. Pauses after some rows. */
@@ -70,7 +115,7 @@ export function* cutOut(
   const { width, height } = photo;
   const data = photo.data.slice();
   const matte = matteFromMask(mask, size.width, size.height, smooth);
-  const inside = insideOfEdge(mask, size.width, size.height);
+  const inside = insideOfEdge(mask, size.width, backgroundContrast(photo, size));
   const columns = places(width, size.width);
   const rows = places(height, size.height);
   const pixels = new Uint32Array(data.buffer);
@@ -88,8 +133,10 @@ export function* cutOut(
         matte[lower + left],
         matte[lower + right],
       ];
+      const at = rows.own[y] * size.width + columns.own[x];
+      const from = inside[at];
       // Nearly all of a photo is either subject or background.
-      if (a === b && a === c && a === d && (a === 0 || a === 255)) {
+      if (a === b && a === c && a === d && (a === 0 || (a === 255 && from === at))) {
         if (!a) data[4 * i + 3] = 0;
         continue;
       }
@@ -97,8 +144,6 @@ export function* cutOut(
       const below = c + (d - c) * across;
       const kept = above + (below - above) * down;
       if (kept > 0) {
-        const at = rows.own[y] * size.width + columns.own[x];
-        const from = inside[at];
         if (from !== at) {
           // The same place within that pixel of the mask, where the picture has several for each.
           const dx = Math.round((((from % size.width) - columns.own[x]) * width) / size.width);

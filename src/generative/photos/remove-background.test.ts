@@ -77,6 +77,21 @@ test.each([1, 4])(
   },
 );
 
+test('the background that shines into a soft edge goes, an outline that was drawn stays', () => {
+  // White fades into the subject on the left over five pixels; on the right a dark line of two runs along a light area.
+  const shades = [255, 255, 255, 200, 160, 120, 80, 50, 30, 30, 30, 30, 30, 30, 30];
+  const row = [...shades, ...Array.from({ length: 15 }, () => 190), 10, 10, 255, 255, 255];
+  const isSubject = (x: number, y: number) => isIn(x, y, 3, 2, 32, 38);
+  const photo = picture(row.length, 40, (x, y) => (isSubject(x, y) ? [row[x], row[x], row[x], 255] : WHITE));
+  const mask = Uint8Array.from({ length: 40 * row.length }, (_, i) =>
+    Number(isSubject(i % row.length, Math.floor(i / row.length))),
+  );
+  const { data } = runAtOnce(cutOut(photo, mask, photo, true));
+  const shown = Array.from(row, (_, x) => data[4 * (20 * row.length + x)]);
+  expect(shown.slice(2, 15).every(value => value === 30)).toBe(true);
+  expect(shown.slice(29, 33)).toEqual([190, 10, 10, 10]);
+});
+
 test('an edge is softened by one pixel on either side', () => {
   const mask = Uint8Array.from({ length: 36 }, (_, i) => Number(i % 6 > 2));
   expect([...matteFromMask(mask, 6, 6).slice(6, 12)]).toEqual([0, 0, 85, 170, 255, 255]);
