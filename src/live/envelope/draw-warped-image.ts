@@ -15,8 +15,10 @@ interface DrawnPicture {
   canvas: HTMLCanvasElement;
 }
 
-/** The pictures drawn last, the latest one at the end. */
-const drawn = new Map<WarpedImageNode, DrawnPicture>();
+/** What was drawn of each image. Nothing else keeps that, so that it goes when the document is closed. */
+const drawn = new WeakMap<WarpedImageNode, DrawnPicture>();
+/** The images drawn last, the latest one at the end. */
+let latest: WeakRef<WarpedImageNode>[] = [];
 /** Pixels that they may have together. */
 const MOST_PIXELS = 16_000_000;
 
@@ -77,13 +79,13 @@ function pictureOf(
   const [a, b, c, d, e, f] = matrix;
   const image = paintWarpedImage(doc, node, [a, b, c, d, e - rect.x, f - rect.y], rect.w, rect.h);
   if (!image) return null;
-  drawn.delete(node);
   const canvas = known?.canvas ?? makeRoom(rect.w * rect.h);
   canvas.width = rect.w;
   canvas.height = rect.h;
   canvas.getContext('2d')?.putImageData(new ImageData(image.data, rect.w, rect.h), 0, 0);
   const picture = { matrix, rect, canvas };
   drawn.set(node, picture);
+  latest = [...latest.filter(each => each.deref() !== node), new WeakRef(node)];
   return picture;
 }
 
@@ -91,13 +93,18 @@ function pictureOf(
 function makeRoom(pixels: number): HTMLCanvasElement {
   let canvas: HTMLCanvasElement | undefined;
   let total = pixels;
-  for (const { canvas: each } of drawn.values()) total += each.width * each.height;
-  for (const [node, { canvas: oldest }] of drawn) {
-    if (total <= MOST_PIXELS) break;
-    total -= oldest.width * oldest.height;
+  // From the latest one on, so that the oldest ones are those too many.
+  latest = latest.toReversed().filter(each => {
+    const node = each.deref();
+    const oldest = node && drawn.get(node)?.canvas;
+    if (!oldest) return false;
+    total += oldest.width * oldest.height;
+    if (total <= MOST_PIXELS) return true;
     drawn.delete(node);
     if (canvas) canvas.width = canvas.height = 0;
     canvas = oldest;
-  }
+    return false;
+  });
+  latest.reverse();
   return canvas ?? document.createElement('canvas');
 }

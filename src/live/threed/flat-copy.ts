@@ -1,8 +1,10 @@
 import type { Node } from '../../core/document/node';
 import { sameValues } from '../../core/live/generate-live';
 
-/** The last copy of each object, by its id. */
-const copies = new Map<string, Node>();
+/** The copy of each object. Nothing else keeps it, so that it goes with the object when the document is closed. */
+const copies = new WeakMap<Node, Node>();
+/** The record of which the last copy was made, by the id of the object. */
+const latest = new Map<string, WeakRef<Node>>();
 const MOST_KEPT = 500;
 
 /**
@@ -10,6 +12,9 @@ const MOST_KEPT = 500;
  * nothing else of the object changes, so that whatever was made of it is found again while the object is being turned.
  */
 export function flatCopyOf(node: Node): Node {
+  const before = latest.get(node.id)?.deref();
+  const known = before && copies.get(before);
+  if (known && before === node) return known;
   const copy = {
     ...node,
     opacity: 1,
@@ -17,13 +22,17 @@ export function flatCopyOf(node: Node): Node {
     opacityMask: undefined,
     effects: (node.effects ?? []).filter(effect => effect?.type !== 'threeD'),
   } as Node;
-  const known = copies.get(node.id);
   const same = known && isSameRecord(known, copy) ? known : copy;
-  copies.delete(node.id);
-  copies.set(node.id, same);
-  for (const oldest of copies.keys()) {
-    if (copies.size <= MOST_KEPT) break;
-    copies.delete(oldest);
+  // Steps of the history hold earlier records, whose solids would fill the memory.
+  if (before) copies.delete(before);
+  copies.set(node, same);
+  latest.delete(node.id);
+  latest.set(node.id, new WeakRef(node));
+  for (const oldest of latest.keys()) {
+    if (latest.size <= MOST_KEPT) break;
+    const gone = latest.get(oldest)?.deref();
+    if (gone) copies.delete(gone);
+    latest.delete(oldest);
   }
   return same;
 }
