@@ -1,3 +1,4 @@
+import { artworkReady } from '../base/artwork-modules';
 import { wrap } from '../base/plug';
 import { type DocumentView, textNodes } from '../core/document/document-view';
 import type { App } from '../shell/app/app';
@@ -5,6 +6,7 @@ import { TextEngineHooks } from './engine/hooks';
 import { addOfflineFonts } from './fonts/catalog';
 import { fontEvents, loadStyleFace } from './fonts/load-fonts';
 import { loadTextFonts } from './fonts/load-text-fonts';
+import { generatedTexts } from './generated-texts';
 
 declare module '../shell/app/app' {
   interface AppExtras {
@@ -26,6 +28,8 @@ export function installFontManager(app: App): void {
     fontEvents.on('loaded', redraw),
   );
   app.textFontsReady = async (doc = app.editor?.doc) => {
-    await loadTextFonts(doc ? textNodes(doc) : []);
+    if (!doc) return;
+    await artworkReady();
+    await loadTextFonts([...textNodes(doc), ...generatedTexts(doc)]);
   };
 }

@@ -7,6 +7,8 @@ import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { unlikePixels } from '../../../test/fixtures/unlike-pixels';
 import { createPath } from '../../core/document/create-node';
 import { ellipseAnchors } from '../../core/geometry/shapes';
+import { generatedTexts } from '../../type/generated-texts';
+import { createDimension } from './create-dimension';
 import { type DimensionNode, isDimension } from './dimension-record';
 import { dimensionGeometry } from './held-points';
 import { installDimensions } from './install';
@@ -195,4 +197,12 @@ test('the screen shows what files get', async () => {
   });
   expect(shown.data).not.toEqual(written.data);
   expect(unlikePixels(shown, written)).toBeLessThan(0.0005);
+});
+
+test('the first picture waits for the font of its figures', async () => {
+  await start();
+  const place = { p1: { x: 0, y: 0 }, p2: { x: 90, y: 0 } };
+  const dim = { fontFamily: 'Lora' };
+  const doc = drawing(createDimension('linear', place, { at: { x: 45, y: 20 }, dim }));
+  expect(generatedTexts(doc)).toMatchObject([{ text: '90.00 pt', char: { fontFamily: 'Lora' } }]);
 });
