@@ -36,19 +36,32 @@ function insideOfEdge(
   // Softening reaches two pixels beyond the edge.
   const rings = [...edgeRings(mask, width, 1, DEEPEST).reverse(), ...edgeRings(mask, width, 0, 2)];
   const unlike = new Float32Array(mask.length);
-  const turns = new Uint8Array(mask.length);
-  for (const [n, ring] of rings.entries())
-    for (const i of ring) {
-      turns[i] = n + 1;
-      unlike[i] = mask[i] ? unlikeBackground(i) : -1;
-      let most = unlike[i] + SAME;
-      eachAround(i, width, mask.length, at => {
-        if (!turns[at] || turns[at] > n || unlike[at] <= most) return;
-        most = unlike[at];
-        inside[i] = inside[at];
-      });
-      if (inside[i] !== i) unlike[i] = most;
+  const isSettled = new Uint8Array(mask.length);
+  for (const ring of rings) {
+    for (const i of ring) unlike[i] = mask[i] ? unlikeBackground(i) : -1;
+    let waiting = ring;
+    // The tips of corners have nothing further inside beside them: they follow their neighbours.
+    for (let round = 0; round < DEEPEST && waiting.length; round++) {
+      const reached: number[] = [];
+      for (const i of waiting) {
+        let isReached = false;
+        let most = unlike[i] + SAME;
+        eachAround(i, width, mask.length, at => {
+          if (!isSettled[at]) return;
+          isReached = true;
+          if (unlike[at] <= most) return;
+          most = unlike[at];
+          inside[i] = inside[at];
+        });
+        if (inside[i] !== i) unlike[i] = most;
+        if (isReached) reached.push(i);
+      }
+      for (const i of reached) isSettled[i] = 1;
+      if (!reached.length) break;
+      waiting = waiting.filter(i => !isSettled[i]);
     }
+    for (const i of waiting) isSettled[i] = 1;
+  }
   return inside;
 }
 
