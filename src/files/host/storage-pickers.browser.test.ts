@@ -22,6 +22,28 @@ it('starts on the first file, names the place on the disk, and opens with Enter'
   expect(await picking).toMatchObject({ path: PLAN });
 });
 
+it('takes the file that was clicked last, others with keys, and each one that a finger touches', async () => {
+  const place = storage();
+  for (const name of ['A', 'B', 'C']) place.files.set(`/ann/Documents/${name}.tessary`, new Blob(['x']));
+  const picking = pickStoredFiles(place, { accept: ['.tessary'], multiple: true });
+  const rows = () => [...(topDialog()?.querySelectorAll<HTMLElement>('[aria-pressed]') ?? [])];
+  await vi.waitFor(() => expect(rows()).toHaveLength(4));
+  const chosen = () => rows().flatMap(row => (row.ariaPressed === 'true' ? row.dataset.path!.at(-9) : []));
+  const click = (i: number, keys: PointerEventInit = {}) => {
+    rows()[i].dispatchEvent(new PointerEvent('click', { pointerType: 'mouse', bubbles: true, ...keys }));
+    return chosen().join('');
+  };
+  expect([click(0), click(2), click(0, { shiftKey: true }), click(1, { ctrlKey: true })]).toEqual([
+    'A',
+    'C',
+    'ABC',
+    'AC',
+  ]);
+  expect([click(1), click(2, { pointerType: 'touch' })]).toEqual(['B', 'BC']);
+  await pressInDialog('Open');
+  expect(await picking).toMatchObject([{ name: 'B.tessary' }, { name: 'C.tessary' }]);
+});
+
 it('makes a folder and saves there', async () => {
   const place = storage();
   const saving = saveStoredFile(place, new Blob(['new']), 'Sketch.tessary');

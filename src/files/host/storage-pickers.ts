@@ -131,7 +131,10 @@ async function browseFolders(
   { fs, home, placeOf }: BrowsedStorage,
   { accept = null, multiple = false, writes = false, onChoose }: BrowserOptions,
 ): Promise<FolderBrowser> {
+  let shown: CloudItem[] = [];
   let chosen: CloudItem[] = [];
+  /** Where ranges begin. */
+  let first: CloudItem | null = null;
   const place = buildElement('span.stored-place');
   const up = iconButton('chevron-up', 'Up One Folder', () => show(parentPath(lastFolder)));
   const addFolder = async () => {
@@ -149,10 +152,11 @@ async function browseFolders(
     const details = item.is_dir
       ? ''
       : `${relativeTime(toMilliseconds(item.modified))} · ${formatBytes(item.size ?? 0)}`;
-    const click = () => {
+    const click = (event: MouseEvent) => {
       if (item.is_dir) return show(item.path!);
-      const others = multiple ? chosen.filter(file => file.path !== item.path) : [];
-      chosen = multiple && others.length < chosen.length ? others : [...others, item];
+      const range = multiple && event.shiftKey && first ? filesBetween(shown, first, item) : null;
+      chosen = range ?? (multiple && addsToChoice(event) ? toggled(chosen, item) : [item]);
+      if (!range) first = item;
       mark();
       onChoose?.(item, false);
     };
@@ -189,7 +193,9 @@ async function browseFolders(
       note = classifyStorageError(error).message;
     }
     lastFolder = folder;
+    shown = items;
     chosen = [];
+    first = null;
     place.textContent = place.title = placeOf(folder);
     up.disabled = folder === home;
     items.sort((a, b) => Number(b.is_dir) - Number(a.is_dir) || a.name.localeCompare(b.name));
@@ -210,6 +216,19 @@ async function browseFolders(
       return chosen;
     },
   };
+}
+
+/** A mouse takes one file in place of another, unless a key says otherwise; fingers and the space bar have no such keys. */
+const addsToChoice = (event: MouseEvent) =>
+  event.ctrlKey || event.metaKey || (event as PointerEvent).pointerType !== 'mouse';
+
+const toggled = (chosen: readonly CloudItem[], file: CloudItem): CloudItem[] =>
+  chosen.includes(file) ? chosen.filter(each => each !== file) : [...chosen, file];
+
+/** All files from one to the other, both of them included. */
+function filesBetween(items: readonly CloudItem[], first: CloudItem, last: CloudItem): CloudItem[] {
+  const [from, to] = [items.indexOf(first), items.indexOf(last)].sort((a, b) => a - b);
+  return items.slice(from, to + 1).filter(item => !item.is_dir);
 }
 
 /** The row of the first file, or of the first folder where there is none. */
