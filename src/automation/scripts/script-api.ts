@@ -24,8 +24,8 @@ export interface ScriptApi {
   changes(): number;
 }
 
-/** These change nothing, and need none of the edits that wait. */
-const QUICK = new Set(['update', 'create', 'remove', 'log', 'download']);
+/** These don't need the edits that wait to be made. */
+const QUICK = new Set(['get', 'update', 'create', 'remove', 'log', 'download']);
 
 /** Of what a script says on its way, so many lines are shown: more would hide the drawing. */
 const MOST_LINES = 5;
@@ -58,8 +58,11 @@ export function makeScriptApi(app: App, editor: Editor, name: string): ScriptApi
       });
       return mapInSlices(found, clone);
     },
-    get(id) {
-      const found = doc.get(String(id));
+    async get(id) {
+      const wanted = String(id);
+      if (edits.waitsWithin(wanted)) await edits.flush();
+      await transactionsEnded(doc);
+      const found = edits.get(wanted);
       return found && clone(found);
     },
     update(id, patch) {

@@ -17,6 +17,8 @@ export class ScriptEdits {
   private waiting: (() => void)[] = [];
   /** Nodes as they will be after the waiting edits; null for those that go. */
   private readonly next = new Map<string, Node | null>();
+  /** All that hold something for which an edit waits. */
+  private readonly around = new Set<string>();
   private timer: ReturnType<typeof setTimeout> | undefined;
   private failure: { error: unknown } | null = null;
 
@@ -30,10 +32,16 @@ export class ScriptEdits {
     return next === undefined ? this.editor.doc.get(id) : (next ?? undefined);
   }
 
+  /** Whether something within a node is still to be changed, so that its extent and members aren't known yet. */
+  waitsWithin(id: string): boolean {
+    return this.around.has(id);
+  }
+
   update(node: Node, patch: NodePatch): void {
     const { doc } = this.editor;
     this.add(() => doc.has(node.id) && doc.update(node.id, patch));
     this.next.set(node.id, { ...node, ...patch } as Node);
+    this.markAround(node.parent);
   }
 
   create(node: Node, parentId: string, index?: number): void {
@@ -42,14 +50,17 @@ export class ScriptEdits {
       const place = doc.has(parentId) ? parentId : this.editor.targetLayer()?.id;
       if (place) doc.insert(node, place, index);
     });
-    this.next.set(node.id, node);
+    this.next.set(node.id, { ...node, parent: parentId } as Node);
+    this.markAround(parentId);
   }
 
   async remove(id: string): Promise<void> {
     const { doc } = this.editor;
     // What was made within it goes, too.
-    if ([...this.next.values()].some(Boolean)) await this.flush();
+    if (this.waitsWithin(id)) await this.flush();
+    const parent = this.get(id)?.parent;
     this.add(() => doc.remove(id));
+    this.markAround(parent);
     for (const each of [id, ...doc.descendants(id).map(node => node.id)]) this.next.set(each, null);
   }
 
@@ -62,6 +73,7 @@ export class ScriptEdits {
     const edits = this.waiting;
     this.waiting = [];
     this.next.clear();
+    this.around.clear();
     if (edits.length)
       doc.transact(
         this.label,
@@ -73,6 +85,10 @@ export class ScriptEdits {
     const { failure } = this;
     this.failure = null;
     if (failure) throw failure.error;
+  }
+
+  private markAround(id: string | null | undefined): void {
+    for (let each = id; each && !this.around.has(each); each = this.get(each)?.parent) this.around.add(each);
   }
 
   private add(edit: () => unknown): void {

@@ -48,6 +48,28 @@ test('a thousand objects are drawn, renamed and recolored in one undo step', asy
   expect(doc.has(group)).toBe(false);
 });
 
+test('reading what was just changed doesn’t wait for the drawing, but for what a group holds', async () => {
+  const { doc } = hand.editor;
+  let changes = 0;
+  doc.on('transaction', () => changes++);
+  const result = await run(`
+    const made = await tq.create({ type: 'path', anchors: [{ x: 0, y: 0 }, { x: 5, y: 5 }] }, { parent: 'b' });
+    const seen = [(await tq.get(made)).parent];
+    for (let i = 1; i <= 300; i++) {
+      const { name, anchors } = await tq.get('a');
+      await tq.update('a', { name: (name || '') + '.', anchors: anchors.map(each => ({ x: each.x + 1, y: each.y })) });
+    }
+    const { name, bounds } = await tq.get('a');
+    seen.push(name.length, bounds.x, (await tq.get('b')).children.includes(made));
+    await tq.remove(made);
+    seen.push(typeof await tq.get(made), (await tq.get('b')).bounds.x);
+    return JSON.stringify(seen);`);
+  expect(result.value).toBe(JSON.stringify(['b', 300, 300, true, 'undefined', 50]));
+  // Each read once took a change of its own.
+  expect(changes).toBeLessThan(100);
+  expect(steps()).toEqual(['Test']);
+});
+
 test('what no file could hold is refused, and the rest is fitted', async () => {
   const { doc } = hand.editor;
   const fails = async (call: string) => (await run(`await tq.${call}`)).error;
