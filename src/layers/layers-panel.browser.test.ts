@@ -214,8 +214,8 @@ test('Layer Options: a template is locked and not printed', async () => {
 test('buttons add layers and keep the last one', async () => {
   const { editor } = hand;
   click(row('mid'));
-  panel.newLayer();
-  panel.newLayer(true);
+  for (const name of ['Layer', 'Sublayer'])
+    click(panel.el.querySelector(`[aria-label="Create New ${name}"]`)!);
   const { doc } = editor;
   expect(doc.layers.map(layer => layer.name)).toEqual(['Layer 1', 'Middle', 'Layer 4', 'Top']);
   expect(doc.get(editor.activeLayerId!)).toMatchObject({ name: 'Layer 5', parent: doc.layers[2]!.id });

@@ -10,7 +10,6 @@ import { type DropPosition, dropOnRow } from '../shell/panels/reorder-rows';
 import { buildElement } from '../shell/ui/build-element';
 import { emptyNote, iconButton } from '../shell/ui/small-controls';
 import { deleteTargets } from './change-layers';
-import { addLayerAbove } from './layer-commands';
 import type { LayerFlag } from './layer-flags';
 import { openLayerOptions } from './layer-options';
 import { renameInRow } from './layer-rename';
@@ -94,8 +93,8 @@ export class LayersPanel extends Panel {
         this.count,
         this.locateButton,
         iconButton('square-dashed', 'Make/Release Clipping Mask', () => this.clipButton()),
-        iconButton('file-plus', 'Create New Sublayer', () => this.newLayer(true)),
-        iconButton('plus', 'Create New Layer', () => this.newLayer()),
+        iconButton('file-plus', 'Create New Sublayer', () => this.newSublayer()),
+        iconButton('plus', 'Create New Layer', () => this.app.commands.run('layer.new')),
         iconButton('trash', 'Delete Selection', () => this.deleteSelected()),
       ),
     );
@@ -250,15 +249,10 @@ export class LayersPanel extends Panel {
     return this.editor && makeOrReleaseMask(this.editor, this.app);
   }
 
-  newLayer(sublayer = false): void {
+  private newSublayer(): void {
     const { editor } = this;
-    if (!editor) return;
-    if (!sublayer) {
-      addLayerAbove(editor);
-      return;
-    }
-    const parent = editor.activeLayerId;
-    const id = addSublayer(editor);
+    const parent = editor?.activeLayerId;
+    const id = editor && addSublayer(editor);
     if (!id || !parent) return;
     this.expanded.add(parent);
     activateLayer(editor, id);

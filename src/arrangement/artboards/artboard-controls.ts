@@ -8,7 +8,7 @@ import { referencePointPicker } from '../../shell/ui/reference-point';
 import { segmentedControl } from '../../shell/ui/segmented-control';
 import { iconButton, propertyRow, selectField } from '../../shell/ui/small-controls';
 import { changeInStep } from '../../tools/operations/held-step';
-import { deleteActiveArtboard, newArtboard, renameArtboard } from './artboard-actions';
+import { deleteActiveArtboard, renameArtboard } from './artboard-actions';
 import { moveArtboardBy, updateArtboard } from './artboard-list';
 import {
   artboardPresetId,
@@ -69,7 +69,7 @@ export function artboardControls(app: App): SectionContent {
     null,
     wanted => change('Artboard Orientation', rect => withOrientation(rect, wanted)),
   );
-  const add = iconButton('file-plus', 'New Artboard', () => app.editor && newArtboard(app.editor));
+  const add = iconButton('file-plus', 'New Artboard', () => app.commands.run('artboards.new'));
   const remove = iconButton(
     'trash',
     'Delete Artboard',

@@ -9,7 +9,6 @@ import { emptyNote, iconButton } from '../../shell/ui/small-controls';
 import {
   deletePickedArtboards,
   moveActiveArtboard,
-  newArtboard,
   placeArtboards,
   renameArtboard,
 } from './artboard-actions';
@@ -47,7 +46,7 @@ export class ArtboardsPanel extends Panel {
     buildElement('span.spacer'),
     this.up,
     this.down,
-    iconButton('file-plus', 'New Artboard', () => this.editor && newArtboard(this.editor)),
+    iconButton('file-plus', 'New Artboard', () => this.app.commands.run('artboards.new')),
     this.remove,
   );
 
