@@ -4,6 +4,7 @@ import { type Hand, startHand } from '../../test/fixtures/hand';
 import { frameAngleOf } from '../core/bounds/frame-angle';
 import { createImage, createPath } from '../core/document/create-node';
 import { lineAnchors } from '../core/geometry/shapes';
+import { installObjectCommands } from '../shell/commands/further-object-commands';
 import { menuItems } from '../shell/commands/menu-items';
 import { installArrangeFeatures } from './install';
 
@@ -18,7 +19,10 @@ beforeEach(async () => {
       createImage('none', 40, 40, undefined, { id: 'image' }),
       createPath(lineAnchors(0, 0, 10, 10), false, {}, { id: 'turned', frameAngle: 30 }),
     ),
-    installArrangeFeatures,
+    app => {
+      installObjectCommands(app);
+      installArrangeFeatures(app);
+    },
   );
 });
 afterEach(() => hand.close());
@@ -55,7 +59,6 @@ it('spaces objects out beside a key object, and evenly without one', async () =>
   align.type('Distribute spacing', '10');
   space().click();
   await vi.waitFor(() => expect(left()).toEqual([20, 50, 200]));
-  await vi.waitFor(() => expect(app.distributeSpacing).toBeNull());
   align.choose('Align to Artboard');
   align.control('Horizontal Align Right').click();
   await vi.waitFor(() => expect(left()).toEqual([580, 580, 200]));

@@ -1,5 +1,5 @@
 import { declarePreferences } from '../../core/document/preferences';
-import { type AlignTarget, alignTarget, setAlignTarget } from '../../shell/commands/align-target';
+import { ALIGN_TO, type AlignTarget, alignTarget } from '../../shell/commands/align-target';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { preferenceCheck } from '../../shell/panels/preference-check';
@@ -42,7 +42,7 @@ export class AlignPanel extends Panel {
     },
   });
   private readonly to = selectField('Align To', TARGETS, 'selection', target =>
-    setAlignTarget(this.app, target as AlignTarget),
+    this.alignTo(target as AlignTarget),
   );
   private readonly note = buildElement('p.panel-note', { role: 'status' });
   private readonly preview = preferenceCheck(this.app.prefs, 'previewBounds', 'Use Preview Bounds');
@@ -84,7 +84,7 @@ export class AlignPanel extends Panel {
   }
 
   override menu(): MenuSpec[] {
-    const { app, editor } = this;
+    const { app } = this;
     const { prefs } = app;
     const target = alignTarget(app);
     const isShown = prefs.get('alignShowOptions');
@@ -107,14 +107,14 @@ export class AlignPanel extends Panel {
         label,
         choice: true,
         checked: target === value,
-        enabled: value !== 'key' || !!editor?.hasSelection(),
-        run: () => setAlignTarget(app, value),
+        enabled: app.commands.isEnabled(ALIGN_TO[value]),
+        run: () => this.alignTo(value),
       })),
       '-',
       {
         label: 'Cancel Key Object',
         enabled: target === 'key',
-        run: () => setAlignTarget(app, 'selection'),
+        run: () => this.alignTo('selection'),
       },
     ];
   }
@@ -126,14 +126,15 @@ export class AlignPanel extends Panel {
   }
 
   /** The spacing belongs to the key object: without one, the room between objects only becomes even. */
-  private async run(command: string): Promise<void> {
-    const { app } = this;
-    if (SPACING.includes(command) && alignTarget(app) === 'key') app.distributeSpacing = this.spacing;
-    try {
-      await app.commands.run(command);
-    } finally {
-      app.distributeSpacing = null;
-    }
+  private run(command: string): Promise<unknown> {
+    const isFixed = SPACING.includes(command) && alignTarget(this.app) === 'key';
+    return this.app.commands.run(command, isFixed ? { spacing: this.spacing } : undefined);
+  }
+
+  /** One object alone can't be the key object; the list then goes back. */
+  private async alignTo(target: AlignTarget): Promise<void> {
+    await this.app.commands.run(ALIGN_TO[target]);
+    this.update();
   }
 }
 

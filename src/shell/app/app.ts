@@ -157,8 +157,6 @@ export class App extends Emitter<AppEvents> {
   readonly commands: CommandRegistry;
   alignTo: 'selection' | 'artboard' | 'key' = 'selection';
   alignKey: string | null = null;
-  /** Points, or null for even distribution. */
-  distributeSpacing: number | null = null;
   readonly views = new Map<Editor, CanvasRenderer>();
   dockOpen: boolean;
   readonly dialogs: AppDialogs;

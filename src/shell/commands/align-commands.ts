@@ -1,13 +1,16 @@
+import { isFiniteNumber } from '../../base/numbers';
+import type { Editor } from '../../core/editor/editor';
 import {
   type AlignEdge,
   type AlignOptions,
   alignedCount,
   alignObjects,
   type DistributeMode,
+  type DistributeOptions,
   distributeObjects,
 } from '../../tools/operations/align-objects';
 import type { App } from '../app/app';
-import { alignTarget } from './align-target';
+import { ALIGN_TARGETS, type AlignTarget, alignTarget } from './align-target';
 import type { Command } from './command';
 import { hasSelectedObjects, onEditor } from './conditions';
 
@@ -31,33 +34,62 @@ const DISTRIBUTE_LABELS: Record<DistributeMode, string> = {
   vspace: 'Vertical Distribute Space',
 };
 
-/** What objects align to, as the Align panel has it; a key object counts while it is selected. */
-export function alignOptions(app: App): AlignOptions {
-  const to = alignTarget(app);
-  return { to, key: to === 'key' ? app.alignKey : null, previewBounds: app.prefs.get('previewBounds') };
+/** What align and distribute commands can be told; recorded steps tell it. */
+interface AlignArgument {
+  /** By default what the Align panel has. */
+  to?: AlignTarget;
+  /** The room between objects, in points; by default it becomes even. */
+  spacing?: number;
+}
+
+/** What objects align to. A key object counts while it is selected; the topmost one stands for it. */
+function alignOptions(app: App, { to = alignTarget(app) }: AlignArgument): AlignOptions {
+  const previewBounds = app.prefs.get('previewBounds');
+  if (to !== 'key') return { to, previewBounds };
+  const key = alignTarget(app) === 'key' ? app.alignKey : app.editor?.topSelection().at(-1);
+  return { to, key, previewBounds };
+}
+
+/** Arguments also come from files with actions. */
+function readArgument(given: unknown): AlignArgument {
+  const { to, spacing } = (given ?? {}) as Record<string, unknown>;
+  return {
+    ...(ALIGN_TARGETS.includes(to as AlignTarget) && { to: to as AlignTarget }),
+    ...(isFiniteNumber(spacing) && { spacing }),
+  };
+}
+
+/** A command that goes by the target of the Align panel unless it is told another one. */
+export function alignCommand(
+  command: Pick<Command, 'id' | 'label' | 'enabled'>,
+  run: (editor: Editor, options: DistributeOptions) => void,
+): Command {
+  return {
+    ...command,
+    repeats: (app, argument) => ({
+      id: command.id,
+      argument: { to: alignTarget(app), ...readArgument(argument) },
+    }),
+    run: onEditor((editor, app, argument) => {
+      const given = readArgument(argument);
+      run(editor, { ...alignOptions(app, given), spacing: given.spacing });
+    }),
+  };
 }
 
 /** Fixed distances need two objects, even ones three. */
-const canDistribute = ({ editor, distributeSpacing }: App) =>
-  !!editor && alignedCount(editor) >= (distributeSpacing === null ? 3 : 2);
+const canDistribute = ({ editor }: App, argument: unknown) =>
+  !!editor && alignedCount(editor) >= (readArgument(argument).spacing === undefined ? 3 : 2);
 
 export const ALIGN_COMMANDS: readonly Command[] = [
-  ...(Object.entries(ALIGN_LABELS) as [AlignEdge, string][]).map(
-    ([edge, label]): Command => ({
-      id: `align.${edge}`,
-      label,
-      enabled: hasSelectedObjects,
-      run: onEditor((editor, app) => alignObjects(editor, edge, alignOptions(app))),
-    }),
+  ...(Object.entries(ALIGN_LABELS) as [AlignEdge, string][]).map(([edge, label]) =>
+    alignCommand({ id: `align.${edge}`, label, enabled: hasSelectedObjects }, (editor, options) =>
+      alignObjects(editor, edge, options),
+    ),
   ),
-  ...(Object.entries(DISTRIBUTE_LABELS) as [DistributeMode, string][]).map(
-    ([mode, label]): Command => ({
-      id: `distribute.${mode}`,
-      label,
-      enabled: canDistribute,
-      run: onEditor((editor, app) =>
-        distributeObjects(editor, mode, { ...alignOptions(app), spacing: app.distributeSpacing }),
-      ),
-    }),
+  ...(Object.entries(DISTRIBUTE_LABELS) as [DistributeMode, string][]).map(([mode, label]) =>
+    alignCommand({ id: `distribute.${mode}`, label, enabled: canDistribute }, (editor, options) =>
+      distributeObjects(editor, mode, options),
+    ),
   ),
 ];

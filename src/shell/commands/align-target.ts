@@ -4,6 +4,15 @@ import type { App } from '../app/app';
 /** What objects are aligned to: each other, the active artboard, or the one of them that stays in place. */
 export type AlignTarget = NonNullable<AlignOptions['to']>;
 
+export const ALIGN_TARGETS: readonly AlignTarget[] = ['selection', 'artboard', 'key'];
+
+/** The command that chooses each of them, by which actions record it. */
+export const ALIGN_TO: Readonly<Record<AlignTarget, string>> = {
+  selection: 'align.toSelection',
+  key: 'align.toKeyObject',
+  artboard: 'align.toArtboard',
+};
+
 /** What the align commands align to now: the key object counts only while it is selected. */
 export function alignTarget({ alignKey, alignTo, editor }: App): AlignTarget {
   return alignKey && editor?.selection.has(alignKey) ? 'key' : alignTo;

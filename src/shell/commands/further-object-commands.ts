@@ -6,8 +6,8 @@ import { ungroupAll } from '../../tools/operations/grouping';
 import { type Flag, lockOrHideArtworkAbove } from '../../tools/operations/lock-and-hide';
 import { smoothablePaths } from '../../tools/operations/smoothable-paths';
 import type { App } from '../app/app';
-import { alignOptions } from './align-commands';
-import { type AlignTarget, alignTarget, setAlignTarget } from './align-target';
+import { alignCommand } from './align-commands';
+import { ALIGN_TO, type AlignTarget, alignTarget, setAlignTarget } from './align-target';
 import type { Command } from './command';
 import { hasEditor, hasSelectedObjects, minTopSelection, onEditor, selectionHas } from './conditions';
 
@@ -45,19 +45,16 @@ export function installObjectCommands(app: App): void {
       enabled: ({ editor }) => editor && smoothablePaths(editor).length > 0,
       run: async () => (await smoothing()).smoothDialog(app),
     },
-    {
-      id: 'align.center',
-      label: 'Horizontal & Vertical Align Center',
-      enabled: hasSelectedObjects,
-      run: onEditor(editor =>
+    alignCommand(
+      { id: 'align.center', label: 'Horizontal & Vertical Align Center', enabled: hasSelectedObjects },
+      (editor, options) =>
         editor.doc.transact('Align', () => {
-          for (const edge of ['hcenter', 'vcenter'] as const) alignObjects(editor, edge, alignOptions(app));
+          for (const edge of ['hcenter', 'vcenter'] as const) alignObjects(editor, edge, options);
         }),
-      ),
-    },
-    alignTo('selection', 'align.toSelection', 'Align To Selection', hasEditor),
-    alignTo('key', 'align.toKeyObject', 'Align To Key Object', minTopSelection(2)),
-    alignTo('artboard', 'align.toArtboard', 'Align To Artboard', hasEditor),
+    ),
+    alignTo('selection', 'Align To Selection', hasEditor),
+    alignTo('key', 'Align To Key Object', minTopSelection(2)),
+    alignTo('artboard', 'Align To Artboard', hasEditor),
   ]);
 }
 
@@ -72,9 +69,9 @@ function artworkAbove(id: string, flag: Flag): Command {
   };
 }
 
-function alignTo(target: AlignTarget, id: string, label: string, enabled: Command['enabled']): Command {
+function alignTo(target: AlignTarget, label: string, enabled: Command['enabled']): Command {
   return {
-    id,
+    id: ALIGN_TO[target],
     label,
     enabled,
     choice: true,

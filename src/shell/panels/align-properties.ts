@@ -1,5 +1,6 @@
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../app/app';
+import { ALIGN_TO, type AlignTarget } from '../commands/align-target';
 import { buildElement } from '../ui/build-element';
 import { iconButton, panelSection, selectField } from '../ui/small-controls';
 
@@ -20,9 +21,7 @@ export function alignProperties(app: App): { el: HTMLElement; refresh(editor: Ed
       { value: 'artboard', label: 'Align to Artboard' },
     ],
     app.alignTo,
-    value => {
-      app.alignTo = value === 'artboard' ? value : 'selection';
-    },
+    value => app.commands.run(ALIGN_TO[value as AlignTarget]),
   );
   return {
     el: panelSection(
