@@ -1,4 +1,5 @@
 import { UserError } from '../base/user-error';
+import { type Needs, takeOver } from '../core/document/definitions';
 import type { Node } from '../core/document/node';
 import {
   isInstance,
@@ -37,13 +38,7 @@ import {
   redefineSymbol,
   sortSymbolsByName,
 } from './symbol-operations';
-import {
-  currentPanelSymbol,
-  selectedInstances,
-  selectedPanelSymbols,
-  setPanelSymbols,
-  symbolArtSelection,
-} from './symbol-selection';
+import { selectedInstances, setPanelSymbols, symbolArtSelection } from './symbol-selection';
 
 export { editSymbol, exitSymbolEditing } from './editing/edit-symbol';
 
@@ -75,19 +70,21 @@ export async function newSymbol(
   const made = doc.transact('New Symbol', () => newSymbolFromSelection(doc, art, values));
   if (!made) return;
   editor.select([made.instance!.id]);
-  setPanelSymbols(editor, [made.def.id]);
+  setPanelSymbols(editor, [made.def.id], made.def.id, 'symbol.new');
 }
 
 /** Shows a symbol on the target layer, around the middle of the view or with its registration point at a place. */
 export function placeSymbol(
   editor: Editor,
-  { id = currentPanelSymbol(editor), point }: { id?: string | null; point?: Point | null } = {},
+  { id, point, needs = {} }: { id: string | null; point?: Point | null; needs?: Needs },
 ): SymbolInstance | null {
   const { doc } = editor;
-  const definition = getSymbol(doc, id);
-  if (!definition) throw new UserError('Choose a symbol in the Symbols panel first.');
   if (!editor.canDrawInTarget()) throw new UserError('Unlock or show the layer to place the symbol.');
-  const instance = doc.transact('Place Symbol Instance', () => placeOnTarget(editor, definition, point));
+  const instance = doc.transact('Place Symbol Instance', () => {
+    const definition = getSymbol(doc, takeOver(doc, needs, id));
+    if (!definition) throw new UserError('Choose a symbol in the Symbols panel first.');
+    return placeOnTarget(editor, definition, point);
+  });
   if (instance) editor.select([instance.id]);
   return instance;
 }
@@ -105,13 +102,14 @@ export function placeOnTarget(
   return placeInstance(doc, definition.id, target.parentId, x, y, target.index);
 }
 
-/** Has the selected instances show another symbol. */
-export function replaceSymbol(editor: Editor, id: string | null = currentPanelSymbol(editor)): void {
+/** Has the selected instances show another symbol, which the document gets if it doesn't have it. */
+export function replaceSymbol(editor: Editor, wanted: string | null, needs: Needs = {}): void {
   const { doc } = editor;
-  const instances = selectedInstances(editor).filter(({ symbol }) => symbol !== id);
-  if (!instances.length || !getSymbol(doc, id)) return;
   doc.transact('Replace Symbol', () => {
-    for (const instance of instances) doc.update(instance.id, replaceSymbolPatch(doc, instance, id!)!);
+    const id = takeOver(doc, needs, wanted);
+    const instances = selectedInstances(editor).filter(({ symbol }) => symbol !== id);
+    if (!id || !getSymbol(doc, id)) return;
+    for (const instance of instances) doc.update(instance.id, replaceSymbolPatch(doc, instance, id)!);
     refuseInItself(
       doc,
       instances.map(instance => doc.get(instance.id)!),
@@ -147,20 +145,16 @@ export function resetTransformations(editor: Editor): void {
   });
 }
 
-export function duplicateSelectedSymbols(editor: Editor): void {
+export function duplicateSymbols(editor: Editor, ids: readonly string[]): void {
   const { doc } = editor;
   const copies = doc.transact('Duplicate Symbol', () =>
-    selectedPanelSymbols(editor).flatMap(id => duplicateSymbol(doc, id)?.id ?? []),
+    ids.flatMap(id => duplicateSymbol(doc, id)?.id ?? []),
   );
-  setPanelSymbols(editor, copies);
+  setPanelSymbols(editor, copies, copies.at(-1), 'symbol.duplicate');
 }
 
 /** Deletes symbols, after asking what becomes of their instances. */
-export async function deleteSelectedSymbols(
-  app: App,
-  editor: Editor,
-  { ids = selectedPanelSymbols(editor) }: { ids?: readonly string[] } = {},
-): Promise<void> {
+export async function askToDeleteSymbols(app: App, editor: Editor, ids: readonly string[]): Promise<void> {
   const { doc } = editor;
   const symbols = ids.flatMap(id => getSymbol(doc, id) ?? []);
   if (!symbols.length) return;
@@ -186,11 +180,7 @@ export async function deleteSelectedSymbols(
 }
 
 /** Changes a symbol's name, kind, registration point and guides. */
-export async function symbolOptions(
-  app: App,
-  editor: Editor,
-  { id = currentPanelSymbol(editor) }: { id?: string | null } = {},
-): Promise<void> {
+export async function symbolOptions(app: App, editor: Editor, id: string | null): Promise<void> {
   const { doc } = editor;
   const definition = getSymbol(doc, id);
   if (!definition) return;
@@ -219,9 +209,9 @@ export async function symbolOptions(
   );
 }
 
-export function redefineSelectedSymbol(editor: Editor): void {
+/** Gives a symbol a copy of the selected art. */
+export function redefineBySelection(editor: Editor, id: string | null): void {
   const { doc } = editor;
-  const id = currentPanelSymbol(editor);
   if (id) doc.transact('Redefine Symbol', () => redefineSymbol(doc, id, symbolArtSelection(editor)));
 }
 

@@ -17,13 +17,12 @@ import { editingSymbolId } from './editing/symbol-editing-mode';
 import type { RegistrationCode } from './model/symbol-bounds';
 import { getSymbol, symbolDefinitions, symbolEditingStack, unusedSymbols } from './model/symbol-store';
 import {
-  currentPanelSymbol,
   selectedInstances,
-  selectedPanelSymbols,
   selectSymbolInstances,
   setPanelSymbols,
   symbolArtSelection,
 } from './symbol-selection';
+import { byName, type SymbolArgument, toldSymbol, toldSymbols, withSymbol } from './told-symbols';
 
 declare module '../core/document/preferences' {
   interface PreferenceValues {
@@ -45,11 +44,17 @@ type Actions = Awaited<ReturnType<typeof symbolActions>>;
 const act = <A>(run: (actions: Actions, editor: Editor, app: App, argument?: A) => unknown) =>
   onEditor(async (editor, app, argument) => run(await symbolActions(), editor, app, argument as A));
 
-const hasCurrent = ({ editor }: App) => !!editor && !!getSymbol(editor.doc, currentPanelSymbol(editor));
-const hasPicked = ({ editor }: App) => selectedPanelSymbols(editor).length > 0;
+const hasTold = ({ editor }: App, argument: unknown) => toldSymbols(editor, argument).length > 0;
+/** Also one that the document is still to get. */
+const hasOrGets = (app: App, argument: unknown) =>
+  !!(argument as SymbolArgument | undefined)?.needs || hasTold(app, argument);
 const hasInstances = ({ editor }: App) => selectedInstances(editor).length > 0;
 const hasArt = ({ editor }: App) => symbolArtSelection(editor).length > 0;
 const isEditing = ({ editor }: App) => !!editingSymbolId(editor);
+
+/** Its id may be that of another document. */
+const wantedSymbol = (editor: Editor, argument?: SymbolArgument) =>
+  (argument?.needs && argument.id) || toldSymbol(editor, argument);
 
 const COMMANDS: Command[] = [
   {
@@ -64,16 +69,20 @@ const COMMANDS: Command[] = [
   {
     id: 'symbol.place',
     label: 'Place Symbol Instance',
-    enabled: hasCurrent,
-    run: act<{ id?: string; point?: Point }>((actions, editor, _, argument) =>
-      actions.placeSymbol(editor, argument),
+    enabled: hasOrGets,
+    repeats: withSymbol('symbol.place'),
+    run: act<SymbolArgument & { point?: Point }>((actions, editor, _, argument) =>
+      actions.placeSymbol(editor, { ...argument, id: wantedSymbol(editor, argument) }),
     ),
   },
   {
     id: 'symbol.replace',
     label: 'Replace Symbol',
-    enabled: app => hasCurrent(app) && hasInstances(app),
-    run: act<{ id?: string }>((actions, editor, _, argument) => actions.replaceSymbol(editor, argument?.id)),
+    enabled: (app, argument) => hasOrGets(app, argument) && hasInstances(app),
+    repeats: withSymbol('symbol.replace'),
+    run: act<SymbolArgument>((actions, editor, _, argument) =>
+      actions.replaceSymbol(editor, wantedSymbol(editor, argument), argument?.needs),
+    ),
   },
   {
     id: 'symbol.breakLink',
@@ -87,13 +96,24 @@ const COMMANDS: Command[] = [
     label: 'Edit Symbol',
     enabled: (app, argument) => {
       const { editor } = app;
-      const id = (argument as { id?: string } | undefined)?.id;
+      const { id, symbols, by } = (argument ?? {}) as SymbolArgument;
       if (!editor) return false;
       if (id) return editor.doc.has(id);
-      if (!editor.hasSelection()) return hasCurrent(app);
+      if (symbols || by || !editor.hasSelection()) return hasTold(app, argument);
       return selectedInstances(editor, { sets: false }).length === 1;
     },
-    run: act<{ id?: string }>((actions, _, app, argument) => actions.editSymbol(app, argument?.id)),
+    repeats(app, argument) {
+      const { editor } = app;
+      const id = (argument as SymbolArgument | undefined)?.id;
+      const isSelected = id ? isInstance(editor?.doc.get(id)) : editor?.hasSelection();
+      return isSelected ? { id: 'symbol.edit' } : byName('symbol.edit', { only: true })(app, argument);
+    },
+    run: act<SymbolArgument>((actions, editor, app, argument) =>
+      actions.editSymbol(
+        app,
+        argument?.symbols || argument?.by ? toldSymbol(editor, argument) : argument?.id,
+      ),
+    ),
   },
   {
     id: 'symbol.exitEdit',
@@ -110,33 +130,41 @@ const COMMANDS: Command[] = [
   {
     id: 'symbol.duplicate',
     label: 'Duplicate Symbol',
-    enabled: hasPicked,
-    run: act((actions, editor) => actions.duplicateSelectedSymbols(editor)),
+    enabled: hasTold,
+    repeats: byName('symbol.duplicate'),
+    run: act((actions, editor, _, argument) =>
+      actions.duplicateSymbols(editor, toldSymbols(editor, argument)),
+    ),
   },
   {
     id: 'symbol.delete',
     label: 'Delete Symbol',
-    enabled: ({ editor }) => {
-      const picked = selectedPanelSymbols(editor);
-      return picked.length > 0 && !symbolEditingStack(editor!.doc).some(({ id }) => picked.includes(id));
+    enabled: ({ editor }, argument) => {
+      const told = toldSymbols(editor, argument);
+      return told.length > 0 && !symbolEditingStack(editor!.doc).some(({ id }) => told.includes(id));
     },
-    run: act<{ ids?: string[] }>((actions, editor, app, argument) =>
-      actions.deleteSelectedSymbols(app, editor, argument),
+    repeats: byName('symbol.delete'),
+    run: act((actions, editor, app, argument) =>
+      actions.askToDeleteSymbols(app, editor, toldSymbols(editor, argument)),
     ),
   },
   {
     id: 'symbol.options',
     label: 'Symbol Options...',
-    enabled: hasCurrent,
-    run: act<{ id?: string }>((actions, editor, app, argument) =>
-      actions.symbolOptions(app, editor, argument),
+    enabled: hasTold,
+    repeats: byName('symbol.options', { only: true }),
+    run: act((actions, editor, app, argument) =>
+      actions.symbolOptions(app, editor, toldSymbol(editor, argument)),
     ),
   },
   {
     id: 'symbol.redefine',
     label: 'Redefine Symbol',
-    enabled: app => hasCurrent(app) && hasArt(app) && !isEditing(app),
-    run: act((actions, editor) => actions.redefineSelectedSymbol(editor)),
+    enabled: (app, argument) => hasTold(app, argument) && hasArt(app) && !isEditing(app),
+    repeats: byName('symbol.redefine', { only: true }),
+    run: act((actions, editor, _, argument) =>
+      actions.redefineBySelection(editor, toldSymbol(editor, argument)),
+    ),
   },
   {
     id: 'symbol.selectUnused',
@@ -146,14 +174,17 @@ const COMMANDS: Command[] = [
       setPanelSymbols(
         editor,
         unusedSymbols(editor.doc).map(({ id }) => id),
+        undefined,
+        'symbol.selectUnused',
       ),
     ),
   },
   {
     id: 'symbol.selectInstances',
     label: 'Select All Instances',
-    enabled: hasPicked,
-    run: app => selectSymbolInstances(app),
+    enabled: hasTold,
+    repeats: byName('symbol.selectInstances'),
+    run: (app, argument) => selectSymbolInstances(app, toldSymbols(app.editor, argument)),
   },
   {
     id: 'symbol.sortByName',

@@ -4,7 +4,7 @@ import type { SectionContent } from '../shell/panels/properties-section';
 import { buildElement } from '../shell/ui/build-element';
 import { iconButton, optionElements } from '../shell/ui/small-controls';
 import { symbolDefinitions } from './model/symbol-store';
-import { isRecolored, replaceSymbol, resetSymbolColors } from './symbol-actions';
+import { isRecolored, resetSymbolColors } from './symbol-actions';
 import { selectedInstances } from './symbol-selection';
 import './symbol-section.css';
 
@@ -14,7 +14,7 @@ const MIXED = 'mixed';
 export function symbolSection(app: App): SectionContent {
   const choice: HTMLSelectElement = buildElement('select.select', {
     'aria-label': 'Symbol',
-    onchange: () => app.editor && replaceSymbol(app.editor, choice.value),
+    onchange: () => app.commands.run('symbol.replace', { id: choice.value }),
   });
   const unlink = iconButton('symbol-break', 'Break Link to Symbol', () =>
     app.commands.run('symbol.breakLink'),

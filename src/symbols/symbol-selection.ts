@@ -13,6 +13,8 @@ export interface SymbolPanelState {
   selected: ReadonlySet<string>;
   /** The one of them that was pressed last. */
   current: string | null;
+  /** The command that selected them; absent when a person did. */
+  by?: string;
 }
 
 declare module '../core/editor/editor' {
@@ -51,8 +53,9 @@ export function setPanelSymbols(
   editor: Editor,
   ids: readonly string[],
   current: string | null = ids.at(-1) ?? null,
+  by?: string,
 ): void {
-  editor.symbolPanel = { selected: new Set(ids), current };
+  editor.symbolPanel = { selected: new Set(ids), current, by };
   editor.emit('symbols');
 }
 
@@ -81,10 +84,7 @@ export function symbolArtSelection(editor: Editor | null): string[] {
 }
 
 /** Selects the instances of symbols that can be reached on the canvas, and answers them. */
-export function selectSymbolInstances(
-  { editor }: App,
-  symbolIds: readonly string[] = selectedPanelSymbols(editor),
-): string[] {
+export function selectSymbolInstances({ editor }: App, symbolIds: readonly string[]): string[] {
   if (!editor) return [];
   const { doc } = editor;
   const wanted = new Set(symbolIds);
