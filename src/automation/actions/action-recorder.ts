@@ -10,6 +10,7 @@ import { appearanceItemKeys } from '../../effects/appearance/edit-appearance';
 import { fittingStyle } from '../../paint/model/fitting-paint';
 import type { App } from '../../shell/app/app';
 import { eachEditor } from '../../shell/app/each-editor';
+import type { RepeatedCommand } from '../../shell/commands/command';
 import { type DialogOptions, dialogHooks } from '../../shell/ui/dialog-types';
 import { paintStyleHooks, type StylePatch } from '../../tools/operations/paint-style-hooks';
 import { panelEdits } from '../../tools/operations/panel-edits';
@@ -33,6 +34,9 @@ import { relativeTransform, selectionBox } from './step-transform';
 
 /** Changes of the same values that follow each other within this time are one step, in milliseconds. */
 const ONE_CHANGE = 1500;
+
+/** What these do depends on whether fill or stroke is in front, so that what they set is recorded in their place. */
+const BY_FOCUS = new Set(['paint.none', 'paint.color', 'paint.gradient', 'paint.toggleFocus']);
 
 /** What the recorder tells its owner. */
 export interface RecorderEvents {
@@ -152,6 +156,7 @@ export class ActionRecorder {
     const { recorded } = this;
     const isRecorded = isRecordableCommand(id);
     const isHeard = !!recorded && isRecorded && this.hears(this.app.editor);
+    if (isHeard && BY_FOCUS.has(id)) return perform(id, argument);
     if (isHeard && this.app.commands.isEnabled(id, argument))
       return this.record(recorded, perform, id, argument);
     const end = this.begin();
@@ -179,10 +184,16 @@ export class ActionRecorder {
     argument: unknown,
   ): Promise<unknown> {
     const { editor, commands } = this.app;
-    // What was done last will be something else by then.
-    const meant = commands.get(id)?.repeats?.(this.app) ?? { id, argument };
+    // What was done last, or is chosen in a panel, will be something else by then.
+    const meant: RepeatedCommand = commands.get(id)?.repeats?.(this.app, argument) ?? { id, argument };
     const label = stepLabel(commands, meant.id);
-    const step = commandStep(meant.id, label, recordedArguments(editor, meant.argument));
+    const step = commandStep(
+      meant.id,
+      label,
+      meant.needs
+        ? structuredClone({ args: meant.argument, needs: meant.needs })
+        : recordedArguments(editor, meant.argument),
+    );
     const isRepeatable =
       meant.argument === undefined || !editor || commands.isEnabled(meant.id, playedArguments(editor, step));
     const running: RunningCommand = { step, wasDismissed: false, entry: null };

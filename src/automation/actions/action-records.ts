@@ -43,6 +43,8 @@ export interface CommandStep extends StepBase {
   interactive?: boolean;
   /** The point that the command went about, as a share of the selection's box. */
   origin?: Point;
+  /** What the argument names by id. */
+  needs?: Needs;
 }
 
 export interface StyleStep extends StepBase {

@@ -17,6 +17,8 @@ export interface PlayOptions {
   from?: number;
   /** Plays only the steps with these ids. */
   only?: readonly string[];
+  /** It is one of several documents, so that a notice has to say which one it speaks of. */
+  isOneOfMany?: boolean;
 }
 
 const PLAYBACK_DEFAULTS: PlaybackOptions = { mode: 'accelerated', pause: 1 };
@@ -96,15 +98,16 @@ export class ActionsEngine {
     this.player.stop();
   }
 
-  async play(id: string, { from = 0, only }: PlayOptions = {}): Promise<PlaybackResult> {
+  async play(id: string, { from = 0, only, isOneOfMany }: PlayOptions = {}): Promise<PlaybackResult> {
     const { app, player } = this;
     const action = findAction(this.sets, id)?.action;
     if (!action) throw new UserError('This action no longer exists.');
     if (player.isPlaying) return { ok: false, done: 0, message: 'An action is already playing.' };
-    if (!app.editor) throw new UserError('Open a document to play an action.');
+    const { editor } = app;
+    if (!editor) throw new UserError('Open a document to play an action.');
     const steps = only ? action.steps.filter(step => only.includes(step.id)) : action.steps.slice(from);
     if (this.recording) this.tellMissed(action.name);
-    const playing = player.play(app.editor, steps, {
+    const playing = player.play(editor, steps, {
       ...PLAYBACK_DEFAULTS,
       ...app.prefs.get('actionPlayback'),
     });
@@ -113,7 +116,8 @@ export class ActionsEngine {
     this.changed();
     if (result.message) {
       const number = action.steps.indexOf(steps[result.stoppedAt!]) + 1;
-      app.notify(`Action "${action.name}" stopped at step ${number}: ${result.message}`, {
+      const where = isOneOfMany ? ` in "${editor.name}"` : '';
+      app.notify(`Action "${action.name}" stopped at step ${number}${where}: ${result.message}`, {
         error: true,
         timeout: 6000,
       });
@@ -129,7 +133,7 @@ export class ActionsEngine {
     for (const editor of [...app.editors]) {
       if (!app.editors.includes(editor)) continue;
       app.activate(editor);
-      const result = await this.play(id);
+      const result = await this.play(id, { isOneOfMany: app.editors.length > 1 });
       results.push(result);
       if (result.stoppedAt !== undefined && !result.message) break;
     }

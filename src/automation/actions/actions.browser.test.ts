@@ -5,13 +5,18 @@ import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { createText } from '../../core/document/create-node';
 import { setAppearanceTarget, stackInfo } from '../../effects/appearance/appearance-target';
 import { addAppearanceItem } from '../../effects/appearance/edit-appearance';
+import { applyGraphicStyle } from '../../effects/styles/apply-graphic-style';
+import { graphicStylesOf, setGraphicStyles } from '../../effects/styles/graphic-styles';
 import { installFeatures } from '../../install';
 import { typeTransform } from '../../shell/panels/transform-section';
+import { symbolDefinitions } from '../../symbols/model/symbol-store';
+import { setPanelSymbols } from '../../symbols/symbol-selection';
 import { applyStyleToSelection } from '../../tools/operations/apply-paint';
 import { moveSelectionBy } from '../../tools/operations/move-selection';
 import { setCharAttrs } from '../../type/attributes/type-attributes';
 import { type Action, type ActionStep, actionStep, commandStep } from './action-records';
 import type { ActionsEngine } from './actions-engine';
+import { actionsFile, parseActionsFile } from './sound-actions';
 
 let hand: Hand;
 let engine: ActionsEngine;
@@ -261,6 +266,105 @@ test('inks come along to other documents, and a further fill is found again', as
   });
 });
 
+test('paint keys are played as what they set, whichever of fill and stroke is in front', async () => {
+  const { app, editor } = hand;
+  const steps = await record(
+    ['a'],
+    () => run('paint.toggleFocus'),
+    () => run('paint.none'),
+  );
+  expect([editor.focusPaint, steps.map(step => 'patch' in step && step.patch)]).toEqual([
+    'stroke',
+    [{ stroke: null }],
+  ]);
+  const other = app.addDocument(
+    drawing(rectPath('z', 0, 0, 10, 10, { fill: fillOf('#00ff00'), stroke: fillOf('#000000') })),
+  );
+  other.select(['z']);
+  await engine.play('test');
+  expect(other.doc.get('z')).toMatchObject({ fill: { color: '#00ff00' }, stroke: null });
+});
+
+test('objects are aligned to what the panel had while it was recorded', async () => {
+  const { app, editor } = hand;
+  app.alignTo = 'artboard';
+  const steps = await record(
+    ['a'],
+    () => run('align.left'),
+    () => run('align.toKeyObject'),
+    () => editor.select(['a', 'b']),
+    () => run('align.toKeyObject'),
+    () => run('distribute.hspace', { spacing: 7 }),
+  );
+  expect(steps.map(step => 'args' in step && step.args)).toEqual([
+    { to: 'artboard' },
+    null,
+    { to: 'key', spacing: 7 },
+  ]);
+  app.alignTo = 'selection';
+  const other = app.addDocument(drawing(rectPath('y', 30, 0, 10, 10), rectPath('z', 90, 50, 10, 10)));
+  other.select(['y', 'z']);
+  expect(await engine.play('test')).toEqual({ ok: true, done: 3 });
+  expect(['y', 'z'].map(id => other.nodeBounds(id)!.x)).toEqual([-17, 0]);
+});
+
+test('steps know their symbols in other documents, and bring along those that are placed', async () => {
+  const { app } = hand;
+  const make = async (id: string, name: string) => {
+    app.editor!.select([id]);
+    await run('symbol.new', { direct: true, name });
+  };
+  const makeUnused = async (id: string, name: string) => {
+    await make(id, name);
+    await run('edit.clear');
+  };
+  const names = () => symbolDefinitions(app.editor!.doc).map(({ name }) => name);
+  const pick = (name: string) => {
+    const { id } = symbolDefinitions(app.editor!.doc).find(each => each.name === name)!;
+    setPanelSymbols(app.editor!, [id]);
+  };
+  await make('a', 'Leaf');
+  await make('b', 'Logo');
+  await makeUnused('text', 'Draft');
+  pick('Logo');
+  await record(
+    [],
+    () => run('symbol.place'),
+    () => pick('Leaf'),
+    () => during(run('symbol.delete'), 'Delete Instances'),
+    () => run('symbol.selectUnused'),
+    () => during(run('symbol.delete'), 'Delete'),
+  );
+  expect(names()).toEqual(['Logo']);
+  const [stored] = parseActionsFile(actionsFile(engine.sets));
+  engine.sets = [stored];
+
+  const other = app.addDocument(drawing(...['x', 'y', 'z'].map(id => rectPath(id, 0, 0, 10, 10))));
+  await make('x', 'Leaf');
+  await make('y', 'Keep');
+  await makeUnused('z', 'Old');
+  pick('Keep');
+  expect(await engine.play(stored.actions[0].id)).toEqual({ ok: true, done: 4 });
+  expect(names()).toEqual(['Keep', 'Logo']);
+  const shown = other.doc.leaves().map(node => 'symbol' in node && other.doc.get(String(node.symbol))!.name);
+  expect(shown).toEqual(['Keep', 'Logo']);
+});
+
+test('graphic styles are played by what they are, also where the document has none of them', async () => {
+  const { app, editor } = hand;
+  const brand = { id: 'gs-brand', name: 'Brand', style: { fill: fillOf('#ff6600'), opacity: 0.5 } };
+  editor.doc.transact('Style', () => setGraphicStyles(editor.doc, [brand]));
+  await record(['a'], () => applyGraphicStyle(editor, brand.style, brand.id));
+  const [stored] = parseActionsFile(actionsFile(engine.sets));
+  engine.sets = [stored];
+  const other = app.addDocument(drawing(rectPath('z', 0, 0, 10, 10)));
+  other.select(['z']);
+  expect(await engine.play(stored.actions[0].id)).toEqual({ ok: true, done: 1 });
+  const { graphicStyle, ...look } = other.doc.get('z')!;
+  expect(look).toMatchObject({ fill: { color: '#ff6600' }, opacity: 0.5 });
+  expect(graphicStylesOf(other.doc).find(({ id }) => id === graphicStyle)).toMatchObject({ name: 'Brand' });
+});
+
 test('playing keeps to the document that it began in, until Escape', async () => {
   const { app, editor } = hand;
   const other = app.addDocument(drawing(rectPath('z', 0, 0, 10, 10)), { activate: false });
@@ -275,6 +379,12 @@ test('playing keeps to the document that it began in, until Escape', async () =>
   expect(await playing).toEqual({ ok: false, done: 2, stoppedAt: 2 });
   expect([app.editor === editor, other.doc.undoStack.length, engine.playing]).toEqual([true, 0, false]);
   expect(await engine.playOnAll('test')).toEqual([1, 2].map(() => ({ ok: true, done: 3 })));
+  const notify = vi.spyOn(app, 'notify');
+  other.select([]);
+  await engine.playOnAll('test');
+  expect(notify.mock.calls.flat()).toContainEqual(
+    expect.stringContaining(`stopped at step 1 in "${other.name}": `),
+  );
 });
 
 test('of a dialog that shows what something has, only what was changed is played', async () => {

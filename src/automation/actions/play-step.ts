@@ -4,6 +4,7 @@ import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { stackInfo } from '../../effects/appearance/appearance-target';
+import { reapplyGraphicStyle } from '../../effects/styles/apply-graphic-style';
 import type { App } from '../../shell/app/app';
 import { typeTransform } from '../../shell/panels/transform-section';
 import { buildElement } from '../../shell/ui/build-element';
@@ -74,6 +75,7 @@ function applyStyle(app: App, editor: Editor, step: StyleStep): void {
       else if (step.of === 'characters') setCharAttrs(app, patch, { label });
       else if (step.of === 'paragraphs') setParaAttrs(app, patch, { label });
       else if (step.of === 'font') applyFontFamily(app, String(patch.family));
+      else if (step.of === 'graphicStyle') reapplyGraphicStyle(editor, patch);
       else applyStyleToSelection(editor, patch, label);
     } finally {
       editor.appearanceTarget = chosen;

@@ -30,8 +30,9 @@ export function recordedArguments(
 }
 
 /** What the command gets when it is played on the selection of an editor. */
-export function playedArguments(editor: Editor, { args, origin }: CommandStep): unknown {
+export function playedArguments(editor: Editor, { args, origin, needs }: CommandStep): unknown {
   const own = args === null ? undefined : structuredClone(args);
+  if (needs) return { ...(own as object | undefined), needs: structuredClone(needs) };
   const box = origin && selectionBox(editor);
   return box ? { ...(own as object | undefined), origin: placeIn(box, origin) } : own;
 }

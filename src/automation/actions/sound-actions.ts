@@ -82,15 +82,16 @@ function soundSteps(value: unknown): ActionStep[] {
 
 /** The members that each kind has for itself, or null where these say nothing that could be done. */
 const READERS: Record<ActionStep['kind'], (step: Raw) => Raw | null> = {
-  command({ cmd, label, args = null, dialogs, interactive, origin }) {
+  command({ cmd, label, args = null, dialogs, interactive, origin, needs }) {
     if (!isText(cmd) || !isRecordableCommand(cmd)) return null;
     return {
       cmd,
       label: isText(label) ? label : cmd,
-      args,
+      args: isRecord(args) ? withoutNeeds(args) : args,
       dialogs: records(dialogs).map(({ title, value }) => ({ title: String(title ?? ''), value })),
       ...(interactive === true && { interactive, modal: true }),
       ...(isPoint(origin) && { origin }),
+      ...soundNeeds(needs),
     };
   },
   style({ patch, time, needs, item, of }) {
@@ -133,6 +134,9 @@ const READERS: Record<ActionStep['kind'], (step: Raw) => Raw | null> = {
   },
 };
 
+/** What a command needs stands beside its arguments, where it is checked. */
+const withoutNeeds = ({ needs: _, ...args }: Raw): Raw => args;
+
 const isPoint = (value: unknown) => isRecord(value) && isFiniteNumber(value.x) && isFiniteNumber(value.y);
 
 /** Whatever an action gives to objects says how something looks, and never what it is. */
@@ -148,6 +152,7 @@ const PATCHES: Record<NonNullable<StyleStep['of']>, (patch: Raw) => Raw> = {
   }),
   characters: soundAttributes,
   paragraphs: soundAttributes,
+  graphicStyle: ({ graphicStyle, ...look }) => (isText(graphicStyle) ? { graphicStyle } : soundLook(look)),
   font: ({ family }) => ({ family: isText(family) ? family : '' }),
 };
 

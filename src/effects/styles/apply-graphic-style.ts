@@ -1,4 +1,5 @@
 import { counted } from '../../base/counted';
+import { UserError } from '../../base/user-error';
 import {
   appearanceItemPaint,
   appearanceStrokeProps,
@@ -15,6 +16,7 @@ import { modeEffects } from '../../geometry/commands/compound-shape';
 import type { App } from '../../shell/app/app';
 import { applyStyleToNode } from '../../tools/operations/apply-paint';
 import { groupPaints, type StylePatch } from '../../tools/operations/paint-style-hooks';
+import { panelEdits } from '../../tools/operations/panel-edits';
 import { effectTargets } from '../appearance/effect-places';
 import { type GraphicStyleFields, graphicStylesOf, setGraphicStyles } from './graphic-styles';
 import { keepPaintPlaces } from './keep-paint-places';
@@ -81,14 +83,26 @@ function applyGraphicStyleFields(
 
 /** Gives the selected objects, and new artwork, the look of a style. */
 export function applyGraphicStyle(editor: Editor, style: GraphicStyleFields, styleId?: string): void {
+  const label = 'Apply Graphic Style';
+  // A style that the document lists says by itself how it looks.
+  panelEdits.made?.(editor, 'graphicStyle', styleId ? { graphicStyle: styleId } : style, label);
   takeAsCurrentStyle(editor, style);
   const { doc, prefs } = editor;
   const targets = effectTargets(editor);
   if (!targets.length) return;
   const keepCharColor = !prefs.get('graphicStylesOverrideCharColor');
-  doc.transact('Apply Graphic Style', () =>
-    applyGraphicStyleFields(doc, targets, style, { styleId, keepCharColor }),
-  );
+  doc.transact(label, () => applyGraphicStyleFields(doc, targets, style, { styleId, keepCharColor }));
+}
+
+/** Does again what a recorder was told: applies one of the document's styles, or a look without a name. */
+export function reapplyGraphicStyle(editor: Editor, { graphicStyle, ...look }: NodePatch): void {
+  if (!graphicStyle) {
+    applyGraphicStyle(editor, look as GraphicStyleFields);
+    return;
+  }
+  const own = graphicStylesOf(editor.doc).find(({ id }) => id === graphicStyle);
+  if (!own) throw new UserError('This document does not have the graphic style.');
+  applyGraphicStyle(editor, own.style, own.id);
 }
 
 /** Adds a style to the look that the selected objects have, or new artwork without a selection. */

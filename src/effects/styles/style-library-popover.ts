@@ -22,8 +22,12 @@ export function openStyleLibrary(
   anchor: HTMLElement,
 ): void {
   const use = (wanted: GraphicStyle): void => {
-    const [style] = takeOverStyles(editor, [wanted], needs);
-    if (!app.tool?.usesGraphicStyle) applyGraphicStyle(editor, style.style, style.id);
+    const isApplied = !app.tool?.usesGraphicStyle;
+    const style = editor.doc.transact(isApplied ? 'Apply Graphic Style' : 'Add Graphic Styles', () => {
+      const [own] = takeOverStyles(editor, [wanted], needs);
+      if (isApplied) applyGraphicStyle(editor, own.style, own.id);
+      return own;
+    });
     editor.pickedGraphicStyles = new Set([style.id]);
     app.dock.update();
   };
