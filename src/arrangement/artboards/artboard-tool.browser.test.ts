@@ -170,10 +170,8 @@ describe('the Artboard section', () => {
     control('Portrait').click();
     expect(boards()[0]).toEqual([25, -75, 50, 200]);
     control('New Artboard').click();
-    expect([boards()[2], steps()]).toEqual([
-      [270, -75, 50, 200],
-      ['Rename Artboard', 'Resize Artboard', 'Artboard Orientation', 'New Artboard'],
-    ]);
+    await vi.waitFor(() => expect(boards()[2]).toEqual([270, -75, 50, 200]));
+    expect(steps()).toEqual(['Rename Artboard', 'Resize Artboard', 'Artboard Orientation', 'New Artboard']);
     hand.app.setTool('selection');
     await vi.waitFor(() => expect(section()!.hidden).toBe(true));
   });
