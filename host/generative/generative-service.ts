@@ -1,5 +1,7 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { bytesToDataUrl, dataUrlToBytes, sniffMime } from '../../src/base/image-bytes';
 import { isRecord } from '../../src/base/is-record';
+import { messageText } from '../../src/base/message-text';
 import { HostError } from '../host-error';
 import { pngOfSize, readPng, transparentWhereWhite } from './png-pictures';
 import type { ServiceSettings } from './service-settings';
@@ -11,6 +13,11 @@ const LONGEST_TEXT = 2 ** 21;
 const LARGEST_PICTURE = 2 ** 26;
 
 const ODD_ANSWER = new HostError(502, 'odd_answer', 'The answer came back in an unexpected form. Try again.');
+
+const BROKEN_OFF = new HostError(502, 'broken_off', 'The answer broke off before its end.');
+
+/** So often a service is asked that wants to be left alone for a while each time. */
+const MOST_TRIES = 5;
 
 /** What pictures are made of: a picture and a mask that is white where the picture shall be painted, both PNG files. */
 export interface PictureToExtend {
@@ -42,10 +49,12 @@ export class GenerativeService {
     const body = { model: this.settings.model, messages: [{ role: 'user', content }] };
     const answer = await this.ask('chat/completions', JSON.stringify(body), LONGEST_TEXT, signal);
     const [choice] = listOf(answer.choices);
-    const message = isRecord(choice) && isRecord(choice.message) ? choice.message : {};
-    if (typeof message.content === 'string') return message.content;
-    if (typeof message.refusal === 'string') throw declined(message.refusal);
-    throw ODD_ANSWER;
+    if (!isRecord(choice) || !isRecord(choice.message)) throw ODD_ANSWER;
+    const { message, finish_reason: reason } = choice;
+    if (message.refusal && typeof message.refusal === 'string') throw declined(message.refusal);
+    if (reason === 'content_filter') throw declined('');
+    if (reason === 'length') throw BROKEN_OFF;
+    return messageText(message.content) ?? '';
   }
 
   /** A picture of a description, as a `data:` address. Its sides are as long to each other as the service can do it. */
@@ -103,17 +112,14 @@ export class GenerativeService {
     body: (extra: Record<string, string>) => string | FormData,
     signal: AbortSignal,
   ): Promise<string> {
-    const ask = () =>
-      this.ask(
-        operation,
-        body(this.asksForData ? { response_format: 'b64_json' } : {}),
-        LARGEST_PICTURE,
-        signal,
-      );
-    const answer = await ask().catch(error => {
-      if (!this.asksForData || !/response_format/.test((error as Error).message)) throw error;
+    const ask = (forData: boolean) =>
+      this.ask(operation, body(forData ? { response_format: 'b64_json' } : {}), LARGEST_PICTURE, signal);
+    // Several are asked for at once: when the first is refused, the others are under way.
+    const forData = this.asksForData;
+    const answer = await ask(forData).catch(error => {
+      if (!forData || !/response_format/.test((error as Error).message)) throw error;
       this.asksForData = false;
-      return ask();
+      return ask(false);
     });
     const [item] = listOf(answer.data);
     if (!isRecord(item)) throw ODD_ANSWER;
@@ -139,6 +145,7 @@ export class GenerativeService {
     return this.timely(read(response, LARGEST_PICTURE), awaited);
   }
 
+  /** Asks once more where the service names a time after which it has some to spare. */
   private async ask(
     operation: string,
     body: string | FormData,
@@ -151,16 +158,27 @@ export class GenerativeService {
     const url = new URL(address);
     url.pathname = `${url.pathname.replace(/\/+$/, '')}/${operation}`;
     const awaited = this.whileInTime(signal);
-    const response = await this.fetch(url, { method: 'POST', headers, body }, awaited);
-    const text = new TextDecoder().decode(await this.timely(read(response, limit), awaited));
-    const answer = parsed(text);
-    if (!response.ok || isRecord(answer?.error)) throw this.refusal(response.status, answer);
-    if (!answer) throw ODD_ANSWER;
-    return answer;
+    const end = Date.now() + this.patience();
+    for (let tries = 1; ; tries++) {
+      const response = await this.fetch(url, { method: 'POST', headers, body }, awaited);
+      const text = new TextDecoder().decode(await this.timely(read(response, limit), awaited));
+      const answer = parsed(text);
+      if (response.ok && answer && !answer.error) return answer;
+      if (response.ok && !answer) throw ODD_ANSWER;
+      const refusal = this.refusal(response.status, answer);
+      const wait = refusal.code === 'too_many' ? retryAfter(response) : null;
+      if (wait === null || tries === MOST_TRIES || Date.now() + wait >= end) throw refusal;
+      await this.timely(pause(wait, undefined, { signal: awaited }), awaited);
+    }
+  }
+
+  /** In milliseconds. */
+  private patience(): number {
+    return 1000 * (this.settings.seconds ?? 300);
   }
 
   private whileInTime(signal: AbortSignal): AbortSignal {
-    return AbortSignal.any([signal, AbortSignal.timeout(1000 * (this.settings.seconds ?? 300))]);
+    return AbortSignal.any([signal, AbortSignal.timeout(this.patience())]);
   }
 
   /** Asks an address and no other: a redirection counts as a failure. */
@@ -182,23 +200,35 @@ export class GenerativeService {
   /** What a refused request means, in the words of the service where it has some. */
   private refusal(status: number, answer: Record<string, unknown> | null): HostError {
     const error = isRecord(answer?.error) ? answer.error : {};
-    const code = String(error.code ?? error.type ?? '');
-    const said = String(error.message ?? answer?.error ?? '').slice(0, 300);
+    const code = `${error.code} ${error.type}`;
+    const { key } = this.settings;
+    const words = [error.message, answer?.error, answer?.message, answer?.detail];
+    const given = words.find(each => typeof each === 'string') ?? '';
+    const said = String(key ? given.replaceAll(key, '…') : given).slice(0, 300);
+    if (/moderation|content_policy|content_filter|safety/.test(code)) return declined(said);
     if (status === 401 || status === 403)
       return new HostError(502, 'key_refused', 'The service refused the key that was set up for it.');
-    if (/moderation|content_policy|content_filter|safety/.test(code)) return declined(said);
     if (status === 402 || /insufficient|quota/.test(code))
       return new HostError(502, 'insufficient_funds', said || 'There is no money left at the service.');
-    if (status === 429)
-      return new HostError(502, 'too_many', 'The service has too much to do. Wait a moment and try again.');
-    const { key } = this.settings;
-    const message = key ? said.replaceAll(key, '…') : said;
-    return new HostError(502, 'refused', message || `The service refused the request (${status}).`);
+    if (status === 429 || status === 503) {
+      const busy = 'The service has too much to do. Wait a moment and try again.';
+      return new HostError(502, 'too_many', said || busy);
+    }
+    return new HostError(502, 'refused', said || `The service refused the request (${status}).`);
   }
 }
 
+/** In how many milliseconds a service wants to be asked again; null where it doesn't say. */
+function retryAfter({ headers }: Response): number | null {
+  const given = headers.get('Retry-After');
+  if (!given) return null;
+  const wait = /^\d+$/.test(given.trim()) ? 1000 * Number(given) : Date.parse(given) - Date.now();
+  return Number.isNaN(wait) ? null : Math.max(0, wait);
+}
+
 function declined(message: string): HostError {
-  return new HostError(502, 'moderation_flagged', message || 'The service declined the request.');
+  const reason = message ? `: “${message}”` : '.';
+  return new HostError(502, 'moderation_flagged', `The service declined the request${reason}`);
 }
 
 async function read(response: Response, limit: number): Promise<Uint8Array> {
@@ -215,7 +245,9 @@ async function read(response: Response, limit: number): Promise<Uint8Array> {
 function parsed(text: string): Record<string, unknown> | null {
   try {
     const value: unknown = JSON.parse(text);
-    return isRecord(value) ? value : null;
+    // Some wrap what they say of a failure in a list.
+    const record = Array.isArray(value) ? value[0] : value;
+    return isRecord(record) ? record : null;
   } catch {
     return null;
   }

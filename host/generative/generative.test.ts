@@ -9,6 +9,7 @@ import { encodePng } from '../../src/base/encode-png';
 import { bytesToDataUrl } from '../../src/base/image-bytes';
 import { enterHost } from '../../test/fixtures/enter-host';
 import { startHost } from '../server';
+import { GenerativeService } from './generative-service';
 import { readPng } from './png-pictures';
 import { serviceFromEnvironment } from './service-settings';
 
@@ -31,7 +32,7 @@ let address: string;
 let access: Awaited<ReturnType<typeof enterHost>>;
 let asked: Asked[] = [];
 /** What the scripted service answers next: a status and a body, nothing at all, or so many bytes every 20 ms for ever. */
-let answers: ([number, unknown] | number | null)[] = [];
+let answers: ([number, unknown, Record<string, string>?] | number | null)[] = [];
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'tessary-service-'));
@@ -44,7 +45,7 @@ beforeAll(async () => {
       const writing = setInterval(() => response.write(' '.repeat(answer)), 20);
       response.on('close', () => clearInterval(writing)).on('close', left);
     } else if (answer)
-      response.writeHead(answer[0], { Location: '/elsewhere' }).end(JSON.stringify(answer[1]));
+      response.writeHead(answer[0], { Location: '/elsewhere', ...answer[2] }).end(JSON.stringify(answer[1]));
   });
   await new Promise<void>(resolve => service.listen(0, '127.0.0.1', resolve));
   const { port } = service.address() as AddressInfo;
@@ -106,6 +107,43 @@ it('has pictures made in the nearest size, and answers with data', async () => {
     n: 1,
     size: '1024x1536',
   });
+});
+
+it('has several pictures made at once by models that refuse to be told about data', async () => {
+  const refusal = [400, { error: { message: "Unknown parameter: 'response_format'." } }] as [number, unknown];
+  const made = [200, { data: [{ b64_json: PIXEL }] }] as [number, unknown];
+  // What was refused once is remembered by the host: this one has to be new.
+  const settings = { address: `http://127.0.0.1:${(service.address() as AddressInfo).port}/v1`, model: 'x' };
+  const fresh = new GenerativeService({ ...settings, imageModel: 'painter' });
+  answers = [refusal, refusal, refusal, made, made, made];
+  const { signal } = new AbortController();
+  const pictures = await Promise.all([1, 2, 3].map(() => fresh.picture('A fox', 1, signal)));
+  expect(pictures).toHaveLength(3);
+});
+
+it('reads answers in parts, and none that broke off', async () => {
+  const content = [
+    { type: 'thinking', text: 'Hm' },
+    { type: 'text', text: 'Good ' },
+    { type: 'text', text: 'day' },
+  ];
+  answers = [
+    [200, { choices: [{ message: { content } }] }],
+    [200, { choices: [{ finish_reason: 'length', message: { content: 'Half a' } }] }],
+  ];
+  expect(await ask('chat', { prompt: 'Hello' })).toEqual([200, 'Good day']);
+  expect(await ask('chat', { prompt: 'Hello' })).toMatchObject([502, { code: 'broken_off' }]);
+});
+
+it('waits as long as a busy service asks for, unless that is too long', async () => {
+  const busy = (seconds: string): [number, unknown, Record<string, string>] => [
+    ...([429, { error: { message: 'Five a minute.' } }] as const),
+    { 'Retry-After': seconds },
+  ];
+  answers = [busy('0'), [200, { choices: [{ message: { content: 'Hello' } }] }], busy('60')];
+  expect(await ask('chat', { prompt: 'Hello' })).toEqual([200, 'Hello']);
+  expect(await ask('chat', { prompt: 'Hello' })).toMatchObject([502, { message: 'Five a minute.' }]);
+  expect(asked).toHaveLength(3);
 });
 
 it('fetches pictures from nowhere but the service', async () => {

@@ -18,27 +18,31 @@ export class HostLine {
   }
 
   /** What the host answers; fails with its `code`, `status` and message. */
-  async ask(operation: string, query: Record<string, string>, body?: BodyInit): Promise<Response> {
+  async ask(
+    operation: string,
+    query: Record<string, string>,
+    body?: BodyInit,
+    signal?: AbortSignal,
+  ): Promise<Response> {
     if (this.isBroken) await this.comeBack();
     const used = this.token;
-    const response = await askHost(operation, query, { headers: { 'X-Tessary-Token': used }, body }).catch(
-      error => {
-        this.isBroken = true;
-        throw error;
-      },
-    );
+    const request = { headers: { 'X-Tessary-Token': used }, body, signal };
+    const response = await askHost(operation, query, request).catch(error => {
+      if (!signal?.aborted) this.isBroken = true;
+      throw error;
+    });
     if (response.status === 204) throw Object.assign(new Error('File not found'), { code: 'not_found' });
     if (response.ok) return response;
     const { code, message } = await response.json().catch(() => ({}));
     if (code === 'wrong_token') {
       await this.comeBack();
-      if (this.token !== used) return this.ask(operation, query, body);
+      if (this.token !== used) return this.ask(operation, query, body, signal);
     }
     throw Object.assign(new Error(message || response.statusText), { code, status: response.status });
   }
 
-  async answer(operation: string, query: Record<string, string>, body?: BodyInit) {
-    return (await this.ask(operation, query, body)).json();
+  async answer(...question: Parameters<HostLine['ask']>) {
+    return (await this.ask(...question)).json();
   }
 
   /** Lets the host know that a page runs for as long as it does, and this page at once when the host doesn't. */

@@ -1,4 +1,4 @@
-import type { CloudFileSystem, CloudItem, CloudSdk, PickerResult } from '../../shell/app/cloud-sdk';
+import type { CloudAi, CloudFileSystem, CloudItem, CloudSdk, PickerResult } from '../../shell/app/cloud-sdk';
 import { askPatiently } from './ask-patiently';
 import type { HostAccess } from './host-access';
 import { HostLine } from './host-line';
@@ -62,13 +62,7 @@ export function createHostSdk(access: HostAccess): CloudSdk {
       call: async request => (await askPatiently(body => host.ask('/api', {}, body), request)).json(),
       connect: (room, session) => host.connect('/api/room', { room, session }),
     },
-    ai: service
-      ? {
-          isLocal: service.isLocal,
-          chat: (prompt, image) => answer('chat', {}, JSON.stringify({ prompt, image })),
-          txt2img: (prompt, options) => answer('picture', {}, JSON.stringify({ prompt, options })),
-        }
-      : undefined,
+    ai: service ? hostAi(host, service.isLocal) : undefined,
     pages: { announce: session => host.announce(session), running: () => answer('live', {}) },
     auth: {
       isSignedIn: () => signedIn,
@@ -86,5 +80,15 @@ export function createHostSdk(access: HostAccess): CloudSdk {
         pickers().then(({ saveStoredFile }) => saveStoredFile(storage, data, name)),
       showDirectoryPicker: () => pickers().then(({ pickStoredFolder }) => pickStoredFolder(storage)),
     },
+  };
+}
+
+/** The service that was set up for the host; a signal ends its requests there, too. */
+function hostAi(host: HostLine, isLocal: boolean, signal?: AbortSignal): CloudAi {
+  return {
+    isLocal,
+    until: end => hostAi(host, isLocal, end),
+    chat: (prompt, image) => host.answer('chat', {}, JSON.stringify({ prompt, image }), signal),
+    txt2img: (prompt, options) => host.answer('picture', {}, JSON.stringify({ prompt, options }), signal),
   };
 }

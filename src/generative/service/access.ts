@@ -1,3 +1,4 @@
+import { isRecord } from '../../base/is-record';
 import type { App } from '../../shell/app/app';
 import type { PictureRequest } from '../../shell/app/cloud-sdk';
 import {
@@ -11,16 +12,17 @@ import {
 /** Has pictures made and questions answered. It is asked for anew each time, since people sign in and out. */
 export interface GenerativeProvider {
   /** A picture in any of the forms that `downloadPicture` reads. */
-  txt2img(prompt: string, options: PictureRequest): Promise<unknown>;
+  txt2img(prompt: string, options: PictureRequest, signal?: AbortSignal): Promise<unknown>;
   /** An answer that `answerText` reads; to a question about a picture, if one is given as a `data:` address. */
-  chat(prompt: string, image?: string): Promise<unknown>;
+  chat(prompt: string, image?: string, signal?: AbortSignal): Promise<unknown>;
 }
 
 export type Availability = { ok: true } | { ok: false; reason: AvailabilityReason; message: string };
 
 const REASONS: Record<AvailabilityReason, string> = {
   offline: 'You are offline. Generative features need an internet connection.',
-  unavailable: 'Generative features run on Cirrane AI. Open Tessary from Cirrane to use them.',
+  unavailable:
+    'Tessary has no service for texts and pictures here yet. Its README tells whoever runs it how to set one up.',
   signedOut: 'Sign in to Cirrane to use generative features.',
 };
 
@@ -60,12 +62,16 @@ export async function requireGenerative(app: App, { ask = true } = {}): Promise<
 function generativeProvider({ cirrane }: Pick<App, 'cirrane'>): GenerativeProvider | null {
   const ai = cirrane?.ai;
   if (!ai) return null;
+  const until = (signal?: AbortSignal) => (signal && ai.until?.(signal)) ?? ai;
   return {
-    txt2img: async (prompt, options) => {
+    txt2img: async (prompt, options, signal) => {
       if (!ai.txt2img) throw new GenerativeError('This service makes no pictures.');
-      return ai.txt2img(prompt, options);
+      return until(signal).txt2img!(prompt, options);
     },
-    chat: async (prompt, image) => (image ? ai.chat!(prompt, image) : ai.chat!(prompt)),
+    chat: async (prompt, image, signal) => {
+      const service = until(signal);
+      return image ? service.chat!(prompt, image) : service.chat!(prompt);
+    },
   };
 }
 
@@ -76,15 +82,20 @@ export async function askChat(
   { signal, image }: { signal?: AbortSignal; image?: string } = {},
 ): Promise<unknown> {
   try {
-    const answer = Promise.resolve().then(() => provider.chat(prompt, image));
-    return await raceAbort(answer, signal);
+    const answer = await raceAbort(
+      Promise.resolve().then(() => provider.chat(prompt, image, signal)),
+      signal,
+    );
+    if (isRecord(answer) && answer.finish_reason === 'length')
+      throw new GenerativeError('The answer broke off before its end.');
+    return answer;
   } catch (error) {
     if (isAbortError(error)) throw error;
     throw new GenerativeError(describeGenerativeError(error));
   }
 }
 
-/** The same outcome, or an abort error as soon as the signal says so. The work itself goes on, and nobody hears of it. */
+/** The same outcome, or an abort error as soon as the signal says so. Work that can't be ended goes on, and nobody hears of it. */
 export function raceAbort<T>(work: Promise<T>, signal?: AbortSignal | null): Promise<T> {
   if (!signal) return work;
   return new Promise((resolve, reject) => {

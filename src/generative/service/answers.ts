@@ -1,4 +1,5 @@
 import { isRecord } from '../../base/is-record';
+import { messageText } from '../../base/message-text';
 import { GenerativeError } from './failures';
 
 /** In characters: far more than anybody here asks for, and little enough to be set in a frame at once. */
@@ -6,7 +7,7 @@ const LONGEST_ANSWER = 100_000;
 
 /** The text of a chat answer, in whichever of its forms it came, with nothing in it that no text has. */
 export function answerText(answer: unknown): string {
-  const given = plainText(answer);
+  const given = withoutThoughts(plainText(answer));
   if (given.length > LONGEST_ANSWER) throw oddAnswer();
   const text = given.replace(/\r\n?/g, '\n');
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they would make files unreadable
@@ -17,25 +18,30 @@ function plainText(answer: unknown): string {
   if (typeof answer === 'string') return answer;
   if (!answer || typeof answer !== 'object') return '';
   const { message, text } = answer as Record<string, unknown>;
-  const content = isRecord(message) ? message.content : undefined;
-  if (Array.isArray(content)) return content.map(partText).join('');
-  if (typeof content === 'string') return content;
+  const content = isRecord(message) ? messageText(message.content) : null;
+  if (content !== null) return content;
   if (typeof text === 'string') return text;
   const own = answer.toString;
   return typeof own === 'function' && own !== Object.prototype.toString ? String(answer) : '';
 }
 
-function partText(part: unknown): string {
-  if (typeof part === 'string') return part;
-  return isRecord(part) && typeof part.text === 'string' ? part.text : '';
+/** Some models think aloud before they answer, and some platforms leave out the mark with which that begins. */
+function withoutThoughts(text: string): string {
+  return text.replace(/^[\s\S]*<\/think(ing)?>\s*/i, '').replace(/^\s*<think(ing)?>[\s\S]*$/i, '');
 }
 
-/** The text without what models like to put around it: a code fence, and quotation marks unless they belong to it. */
+/**
+ * The text without what models like to put around it: a code fence, the marks between which they were sent a text, and
+ * quotation marks unless they belong to it.
+ */
 export function cleanAnswer(answer: unknown, { keepQuotes = false } = {}): string {
   const text = answerText(answer)
     .trim()
     .replace(/^```[a-z]*\r?\n?/i, '')
     .replace(/\r?\n?```$/, '')
+    .trim()
+    .replace(/^(text:\s*)?"""/i, '')
+    .replace(/"""$/, '')
     .trim();
   return !keepQuotes && /^["“”][^"]*["“”]$/.test(text) ? text.slice(1, -1).trim() : text;
 }
@@ -46,10 +52,14 @@ export function parseJsonAnswer(answer: unknown, kind: 'object'): Record<string,
 export function parseJsonAnswer(answer: unknown, kind: 'array' | 'object' = 'array'): unknown {
   const [opening, closing] = kind === 'array' ? '[]' : '{}';
   const text = answerText(answer).replace(/```(json)?/gi, '');
+  if (!text.trim()) throw emptyAnswer();
   const value = parsed(text.slice(Math.max(0, text.indexOf(opening)), text.lastIndexOf(closing) + 1));
   if (kind === 'array' ? Array.isArray(value) : isRecord(value)) return value;
   throw oddAnswer();
 }
+
+/** What people are told of an answer in which nothing stands. */
+export const emptyAnswer = () => new GenerativeError('The answer came back empty. Try again.');
 
 /** What people are told of an answer that can't be what was asked for. */
 export const oddAnswer = () => new GenerativeError('The answer came back in an unexpected form. Try again.');

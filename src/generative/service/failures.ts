@@ -50,8 +50,13 @@ export function describeGenerativeError(
   const { name, message, code, error } = failure as ServiceFailure;
   const nested = typeof error === 'object' ? error : null;
   const own = textOf(message);
-  if (/moderat|content policy|safety/i.test(own)) return SENTENCES.moderation_flagged;
   const known = String(code ?? nested?.code ?? '');
+  const isRefusal = known === 'moderation_flagged' || /moderat|content policy|safety/i.test(own);
+  if (isRefusal || known === 'insufficient_funds') {
+    // Only the service knows the reason. A single word is none.
+    const said = [nested?.message, own].map(sentenceOf).find(text => /\s/.test(text));
+    return said ?? SENTENCES[isRefusal ? 'moderation_flagged' : known];
+  }
   if (Object.hasOwn(SENTENCES, known)) return SENTENCES[known];
   // What browsers say when a request got no answer.
   if (name === 'TypeError' && /fetch|network|load failed/i.test(own)) return SENTENCES.network_error;

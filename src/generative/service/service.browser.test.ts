@@ -56,7 +56,9 @@ describe('the service', () => {
   });
 
   it.each([
-    [{ code: 'request_timeout', message: 'stopped for safety' }, /content filter/],
+    [{ code: 'request_timeout', message: 'stopped for safety' }, /^stopped for safety$/],
+    [{ code: 'moderation_flagged', message: 'no' }, /content filter/],
+    [{ code: 'insufficient_funds', message: 'Your quota ends in May.' }, /ends in May/],
     [{ error: { code: 'token_auth_failed' } }, /session expired/],
     [new TypeError('Failed to fetch'), /could not be reached/],
     [{ message: 'own', error: { message: 'nested' } }, /^nested$/],
@@ -78,6 +80,9 @@ describe('answers', () => {
     expect(() => answerText('spam '.repeat(100_000))).toThrow(/unexpected form/);
     expect(cleanAnswer('```text\n“Fresh bread”\n```')).toBe('Fresh bread');
     expect(cleanAnswer('"Yes" or "no"')).toBe('"Yes" or "no"');
+    expect(cleanAnswer('<think>Bread?\nFresh.</think>\n\nText:\n"""Fresh bread"""')).toBe('Fresh bread');
+    expect(cleanAnswer('Bread?</think>Fresh bread')).toBe('Fresh bread');
+    expect(cleanAnswer('<think>Bread? Or')).toBe('');
   });
 
   it('hold lists and objects among sentences', () => {

@@ -41,7 +41,7 @@ export async function generateVectors(
   }, 250);
 
   const generate = async (index: number): Promise<TraceResult> => {
-    const answer = await raceAbort(provider.txt2img(prompt, { ratio }), signal).catch(error => {
+    const answer = await raceAbort(provider.txt2img(prompt, { ratio }, signal), signal).catch(error => {
       if (isAbortError(error)) throw error;
       const message = describeGenerativeError(error, 'The picture could not be generated. Try again.');
       throw new GenerativeError(message);

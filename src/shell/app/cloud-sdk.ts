@@ -140,6 +140,8 @@ export interface CloudAi {
   /** Asks a question, about a picture if one is given as a `data:` address. */
   chat?(prompt: string, image?: string): Promise<unknown>;
   txt2img?(prompt: string, options: PictureRequest): Promise<unknown>;
+  /** The same service for requests that end with a signal, where it can end them. */
+  until?(signal: AbortSignal): CloudAi;
 }
 
 export interface PictureRequest {

@@ -28,12 +28,11 @@ export async function paintMargins(
     input_images: pictures as [string, string],
     ratio: { w: canvas.width, h: canvas.height },
   };
-  const answer = await raceAbort(provider.txt2img(outpaintPrompt(description), options), signal).catch(
-    error => {
-      if (isAbortError(error)) throw error;
-      throw new GenerativeError(describeGenerativeError(error));
-    },
-  );
+  const asked = provider.txt2img(outpaintPrompt(description), options, signal);
+  const answer = await raceAbort(asked, signal).catch(error => {
+    if (isAbortError(error)) throw error;
+    throw new GenerativeError(describeGenerativeError(error));
+  });
   onProgress?.(0.7);
   const generated = await downloadPicture(answer);
   const extended = await extendOnDevice(pixels, margins, {
