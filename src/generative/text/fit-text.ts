@@ -40,13 +40,13 @@ export async function fitTextToFrame(app: App): Promise<boolean> {
     fitTextToCapacity(provider, nodes[i], { signal }),
   );
   if (!results) return false;
-  if (results.every(({ unchanged }) => unchanged)) {
+  if (results.every(result => result?.unchanged)) {
     app.notify('The text already fits its frame.');
     return false;
   }
-  const texts = results.map(({ text, unchanged }) => (unchanged ? null : text));
+  const texts = results.map(result => (result?.unchanged ? null : result?.text));
   const count = await replaceTextRanges(app, targets, texts, 'Fit Text');
-  if (count && results.some(({ fits }) => !fits))
+  if (count && results.some(result => result && !result.fits))
     app.notify('The text was shortened but still overflows. Try again or enlarge the frame.');
   return count > 0;
 }

@@ -3,7 +3,7 @@ import { UserError } from '../../base/user-error';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { askChat, requireGenerative } from '../service/access';
-import { answerText, parseJsonAnswer } from '../service/answers';
+import { cleanAnswer, parseJsonAnswer } from '../service/answers';
 import { replaceTextRanges } from './replace-text-ranges';
 import { pieceByPiece, runTextJobs } from './text-jobs';
 import { buildProofreadPrompt } from './text-prompts';
@@ -43,17 +43,17 @@ export async function proofreadText(app: App): Promise<boolean> {
           'object',
         );
         changes.push(...corrections(answer.changes));
-        return answerText(answer.text);
+        return cleanAnswer(answer.text, { keepQuotes: true });
       });
       return { text, changes };
     },
   );
   if (!results) return false;
   const changed = results.flatMap((result, i) =>
-    result.text === targets[i].text ? [] : [{ target: targets[i], ...result }],
+    !result || result.text === targets[i].text ? [] : [{ target: targets[i], ...result }],
   );
   if (!changed.length) {
-    app.notify('No corrections needed.');
+    if (results.every(Boolean)) app.notify('No corrections needed.');
     return false;
   }
   const heading =

@@ -4,7 +4,7 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { askChat } from '../service/access';
-import { answerText, parseJsonAnswer } from '../service/answers';
+import { cleanAnswer, parseJsonAnswer } from '../service/answers';
 import { choiceList } from '../service/choice-list';
 import { genSelectField } from '../service/generative-controls';
 import { optionById } from '../service/prompt-text';
@@ -47,7 +47,9 @@ export async function rewriteDialog(app: App): Promise<boolean> {
       app.prefs.set('generativeTone', wanted.tone);
       const question = buildRewritePrompt(original, { ...wanted, instruction: also.value, count: 3 });
       const answer = parseJsonAnswer(await askChat(provider, question, { signal }));
-      rewrites = answer.flatMap(each => answerText(each).trim() || []).slice(0, MOST_REWRITES);
+      rewrites = answer
+        .flatMap(each => cleanAnswer(each, { keepQuotes: true }) || [])
+        .slice(0, MOST_REWRITES);
       if (!rewrites.length) throw new UserError('No rewrites came back. Try again.');
       list.show(rewrites.map(text => ({ name: text, content: text })));
       list.choose(0);

@@ -1,3 +1,4 @@
+import { counted } from '../../base/counted';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
 import { raceAbort } from '../service/access';
@@ -6,32 +7,43 @@ import { describeGenerativeError, GenerativeError, isAbortError } from '../servi
 import { sendablePieces } from './text-prompts';
 import type { TextTarget } from './text-targets';
 
-/** Works through texts one after the other while people wait, or cancel: then null. Failures are sentences. */
+/**
+ * Works through texts one after the other while people wait, or cancel: then null. A text that the service refuses has
+ * no result, and people are told why; it fails when none has one.
+ */
 export async function runTextJobs<T>(
   app: App,
   label: string,
   targets: readonly Pick<TextTarget, 'text'>[],
   job: (text: string, signal: AbortSignal, index: number) => Promise<T>,
-): Promise<T[] | null> {
-  return runWithProgress(
+): Promise<(T | null)[] | null> {
+  const failures: GenerativeError[] = [];
+  const results = await runWithProgress(
     app,
     label,
     async (onProgress, signal) => {
-      const results: T[] = [];
+      const done: (T | null)[] = [];
       onProgress(0.05);
       for (const [i, { text }] of targets.entries()) {
         try {
-          results.push(await raceAbort(job(text, signal, i), signal));
+          done.push(await raceAbort(job(text, signal, i), signal));
         } catch (error) {
           if (isAbortError(error)) throw error;
-          throw new GenerativeError(describeGenerativeError(error));
+          failures.push(new GenerativeError(describeGenerativeError(error)));
+          done.push(null);
         }
         onProgress((i + 1) / targets.length);
       }
-      return results;
+      return done;
     },
     { delay: 0 },
   );
+  if (!results || !failures.length) return results;
+  const [{ message }] = failures;
+  if (failures.length === results.length) throw failures[0];
+  const stayed = counted(failures.length, 'text stays as it is', 'texts stay as they are');
+  app.notify(`${stayed}. ${message}`, { error: true });
+  return results;
 }
 
 /**

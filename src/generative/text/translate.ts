@@ -1,7 +1,7 @@
 import { UserError } from '../../base/user-error';
 import type { App } from '../../shell/app/app';
 import { askChat, requireGenerative } from '../service/access';
-import { cleanAnswer } from '../service/answers';
+import { cleanAnswer, emptyAnswer } from '../service/answers';
 import { replaceTextRanges } from './replace-text-ranges';
 import { pieceByPiece, runTextJobs } from './text-jobs';
 import { buildTranslatePrompt, TRANSLATION_LANGUAGES } from './text-prompts';
@@ -37,9 +37,10 @@ export async function translateText(app: App): Promise<boolean> {
       signal.throwIfAborted();
       // Of a quotation, the marks are a part.
       const keepQuotes = /^["“”„«].*["“”»]$/s.test(piece);
-      return cleanAnswer(await askChat(provider, buildTranslatePrompt(piece, language), { signal }), {
-        keepQuotes,
-      });
+      const question = buildTranslatePrompt(piece, language);
+      const answer = cleanAnswer(await askChat(provider, question, { signal }), { keepQuotes });
+      if (!answer) throw emptyAnswer();
+      return answer;
     }),
   );
   if (!texts) return false;
