@@ -9,6 +9,7 @@ import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { smallButton } from '../../shell/ui/small-controls';
+import { refuseWithoutService } from '../service/access';
 import { choiceList } from '../service/choice-list';
 import { genSelectField } from '../service/generative-controls';
 import { promptBox } from '../service/prompt-box';
@@ -42,6 +43,7 @@ export async function recolorFromPrompt(app: App, given: RecolorPrompt = {}): Pr
   const { editor } = app;
   if (!editor || !selectedColors(editor).length)
     throw new UserError('Select artwork with colors to recolor.');
+  if (!given.palettes?.length) refuseWithoutService(app);
   let edited: ReadonlyMap<string, string> | null = null;
   const isDone = await recolorByDialog(editor, LABEL, async show => {
     const answer = await askForPalette(app, editor, given, show);

@@ -39,6 +39,16 @@ function unavailable(reason: AvailabilityReason): Availability {
 }
 
 /**
+ * Fails where no service can answer, before people are asked for anything. Who only has to sign in can do so when the
+ * service is needed.
+ */
+export function refuseWithoutService(app: App): void {
+  const available = generativeAvailability(app);
+  if (!available.ok && available.reason !== 'signedOut')
+    throw new GenerativeError(available.message, available.reason);
+}
+
+/**
  * The service, after people were asked to sign in where that is missing. Nothing when they decline: whoever asked then
  * stops without a word.
  */

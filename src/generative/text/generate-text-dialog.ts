@@ -2,7 +2,7 @@ import { UserError } from '../../base/user-error';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
-import { askChat } from '../service/access';
+import { askChat, refuseWithoutService } from '../service/access';
 import { cleanAnswer } from '../service/answers';
 import { genSelectField } from '../service/generative-controls';
 import { promptBox } from '../service/prompt-box';
@@ -16,6 +16,7 @@ import '../service/choice-list.css';
 /** Has a text written, which people can edit before it goes into the drawing. Answers whether it did. */
 export async function generateTextDialog(app: App): Promise<boolean> {
   if (!app.editor) return false;
+  refuseWithoutService(app);
   const targets = textTargets(app);
   let kind = 'paragraph';
   let tone = 'friendly';

@@ -3,7 +3,7 @@ import { UserError } from '../../base/user-error';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
-import { askChat } from '../service/access';
+import { askChat, refuseWithoutService } from '../service/access';
 import { cleanAnswer, parseJsonAnswer } from '../service/answers';
 import { choiceList } from '../service/choice-list';
 import { genSelectField } from '../service/generative-controls';
@@ -21,6 +21,7 @@ export async function rewriteDialog(app: App): Promise<boolean> {
   const targets = writtenTargets(app);
   const [target] = targets;
   if (!target) throw new UserError('Select type to rewrite.');
+  refuseWithoutService(app);
   const original = target.text;
   refuseLongText(original);
   let tone = optionById(WRITING_TONES, app.prefs.get('generativeTone')).id;

@@ -1,6 +1,6 @@
 import { UserError } from '../../base/user-error';
 import type { App } from '../../shell/app/app';
-import { askChat, requireGenerative } from '../service/access';
+import { askChat, refuseWithoutService, requireGenerative } from '../service/access';
 import { cleanAnswer, emptyAnswer } from '../service/answers';
 import { replaceTextRanges } from './replace-text-ranges';
 import { pieceByPiece, runTextJobs } from './text-jobs';
@@ -11,6 +11,7 @@ import { writtenTargets } from './text-targets';
 export async function translateText(app: App): Promise<boolean> {
   const targets = writtenTargets(app);
   if (!targets.length) throw new UserError('Select type to translate.');
+  refuseWithoutService(app);
   const { prefs } = app;
   const last = prefs.get('generativeLanguage');
   const styles = 'Character styles stay as they are.';

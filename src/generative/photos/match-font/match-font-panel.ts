@@ -12,6 +12,7 @@ import { icon } from '../../../shell/ui/icons';
 import { panelSection, smallButton } from '../../../shell/ui/small-controls';
 import { loadFontFace } from '../../../type/fonts/load-fonts';
 import { generativeAvailability } from '../../service/access';
+import { generativeNotice } from '../../service/generative-controls';
 import { RequestStrip } from '../../service/request-strip';
 import {
   type IdentifiedLettering,
@@ -41,6 +42,7 @@ export class MatchFontPanel extends Panel {
   private busy = false;
   private sourceKey = '';
 
+  private readonly notice = generativeNotice(this.app);
   private readonly intro = buildElement(
     'div.match-intro',
     icon('match-font', 40),
@@ -101,7 +103,7 @@ export class MatchFontPanel extends Panel {
   );
 
   override build(): void {
-    this.el.append(this.intro, this.regionSection, this.matchesSection);
+    this.el.append(this.notice.el, this.intro, this.regionSection, this.matchesSection);
   }
 
   override forget({ doc }: Editor): void {
@@ -135,10 +137,8 @@ export class MatchFontPanel extends Panel {
     this.stage.mark(this.region);
     this.whole.disabled = !this.region;
     this.regionNote.textContent = this.region ? 'Using the drawn region' : 'Using the whole selection';
-    this.matchButton.disabled = !frame || this.busy;
-    const available = generativeAvailability(this.app);
-    if (!this.busy && !available.ok && available.reason !== 'signedOut' && !this.request.status.textContent)
-      this.request.say(available.message);
+    this.notice.refresh();
+    this.matchButton.disabled = !frame || this.busy || !this.canAsk();
     const match = result?.matches[this.chosen];
     this.coverRow.hidden =
       result?.doc !== editor?.doc || !result?.ids.some(id => result.doc.get(id)?.type === 'image');
@@ -150,7 +150,7 @@ export class MatchFontPanel extends Panel {
   async match(): Promise<void> {
     const frame = this.frame();
     const rect = frame && (this.region ? commonRect(this.region, frame) : frame);
-    if (this.busy || !rect?.w || !rect.h) return;
+    if (this.busy || !rect?.w || !rect.h || !this.canAsk()) return;
     const { doc } = this.editor!;
     const sources = letteringSources(this.editor);
     const ids = sources.map(({ id }) => id);
@@ -178,6 +178,12 @@ export class MatchFontPanel extends Panel {
       this.busy = false;
       this.update();
     }
+  }
+
+  /** Who only has to sign in is asked to when it is needed. */
+  private canAsk(): boolean {
+    const available = generativeAvailability(this.app);
+    return available.ok || available.reason === 'signedOut';
   }
 
   /** The box around what may hold lettering. */
