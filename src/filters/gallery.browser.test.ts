@@ -76,6 +76,8 @@ describe('a filtered object', () => {
     const results = await Promise.allSettled(finishes.map(finish => finish(run)));
     expect(results.map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'fulfilled']);
     expect(run).toHaveBeenCalledTimes(2);
+    const canvas = { dimImages: 0, overprint: false, repaint: null };
+    expect(slowPictures(doc, doc.get('a')!, canvas)).toEqual([]);
   });
 
   it('has no pixels for the room that bounds leave around letters', () => {

@@ -33,7 +33,9 @@ export function artworkIdentity(
     known = { doc, version, values: whatShows(doc, node) };
     identities.set(node, known);
   }
-  return [doc.root, epoch, liveGeneratorsVersion(), dimImages, overprint, repaint, ...known.values];
+  // What one view doesn't say, another one says is off.
+  const look = [dimImages || 0, !!overprint, repaint ?? null];
+  return [doc.root, epoch, liveGeneratorsVersion(), ...look, ...known.values];
 }
 
 function whatShows(doc: DocumentView, node: Node): unknown[] {
