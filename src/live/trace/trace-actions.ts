@@ -1,3 +1,4 @@
+import { artworkReady } from '../../base/artwork-modules';
 import { counted } from '../../base/counted';
 import { transactionsEnded } from '../../geometry/engine/results';
 import type { App } from '../../shell/app/app';
@@ -47,6 +48,8 @@ export async function traceSelectedImages(
     return [];
   }
   if (!results) return [];
+  // What isn't here yet would be expanded into the picture that it was made of.
+  await artworkReady();
   await transactionsEnded(doc);
   if (!app.editors.includes(editor)) return [];
   const made = doc.transact(expand ? 'Trace and Expand' : 'Trace Image', () => {
@@ -75,7 +78,10 @@ export async function releaseTraces(app: App): Promise<void> {
 
 /** Those without a result stay as they are. */
 export async function expandTraces(app: App): Promise<void> {
-  const { doc } = app.editor!;
+  const { editor } = app;
+  await artworkReady();
+  if (!editor || app.editor !== editor) return;
+  const { doc } = editor;
   const ids = selectedTraceObjects(app.editor).map(({ id }) => id);
   await dissolveGroups(app, 'Expand Trace', ids, id => expandTraceObject(doc, id)?.id ?? id);
 }
