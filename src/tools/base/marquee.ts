@@ -4,6 +4,7 @@ import { clippingPathId } from '../../core/document/clipping-path';
 import type { DocumentView } from '../../core/document/document-view';
 import { leftOut } from '../../core/document/edited-in-place';
 import type { Node, PathNode } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
 import { flattenSegment, segmentAt, segmentCount } from '../../core/geometry/curves';
 import type { Point, Rect } from '../../core/geometry/types';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
@@ -31,6 +32,11 @@ export function nodesInRect(doc: DocumentView, rect: Rect, options: MarqueeOptio
     if (layer && !layer.hidden && !layer.locked) collect(doc, layer, rect, options, found);
   }
   return found;
+}
+
+/** Those of them that can be reached: with an object isolated only what is in it. */
+export function reachableInRect(editor: Editor, rect: Rect, options?: MarqueeOptions): Node[] {
+  return nodesInRect(editor.doc, rect, options).filter(({ id }) => editor.inIsolation(id));
 }
 
 function collect(

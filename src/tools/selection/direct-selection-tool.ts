@@ -45,7 +45,7 @@ export class DirectSelectionTool extends GestureTool {
     const { editor } = this;
     if (!editor) return null;
     const outline = editor.viewOptions.mode === 'outline' || editor.prefs.get('objectSelectionByPath');
-    const options = { intoCompound: true, outline };
+    const options = { intoCompound: true, outline, filter: ({ id }: Node) => editor.inIsolation(id) };
     return hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reachOf(event, 3)), options);
   }
 

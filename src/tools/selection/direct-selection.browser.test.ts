@@ -285,3 +285,24 @@ test('a lasso selects what it encloses, with Alt it takes that away', () => {
   );
   expect([...hand.editor.selection]).toEqual([]);
 });
+
+test.each(['direct-selection', 'group-selection', 'lasso'])('%s stays in what is isolated', id => {
+  const { app, editor } = hand;
+  editor.isolation = 'inner';
+  app.setTool(id);
+  hand.drag([
+    [50, 50],
+    [500, 50],
+    [500, 400],
+    [50, 400],
+    [50, 60],
+    [499, 399],
+  ]);
+  expect([...editor.selection]).toEqual(['leaf']);
+  if (id === 'lasso') return;
+  for (const _ of 'abc') hand.click([425, 125]);
+  expect([...editor.selection]).toEqual(['leaf']);
+  hand.hover([150, 100]);
+  hand.click([150, 100]);
+  expect([editor.hover, editor.selection.size]).toEqual([null, 0]);
+});

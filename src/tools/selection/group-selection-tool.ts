@@ -6,7 +6,7 @@ import { translateMatrix } from '../../core/geometry/matrix';
 import { type Gesture, isDragged, reachOf } from '../base/gesture';
 import { GestureTool } from '../base/gesture-tool';
 import { hitTestDocument } from '../base/hit-test';
-import { nodesInRect } from '../base/marquee';
+import { reachableInRect } from '../base/marquee';
 import { marqueeGesture } from '../base/marquee-gesture';
 import { TransformSession } from '../base/transform-session';
 
@@ -24,7 +24,10 @@ export class GroupSelectionTool extends GestureTool {
 
   private leafAt(event: ToolEvent): Node | null {
     const { editor } = this;
-    return editor && hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reachOf(event, 3)));
+    if (!editor) return null;
+    return hitTestDocument(editor.doc, event.x, event.y, hitTolerance(editor, reachOf(event, 3)), {
+      filter: ({ id }) => editor.inIsolation(id),
+    });
   }
 
   override onHover(event: ToolEvent): void {
@@ -37,8 +40,8 @@ export class GroupSelectionTool extends GestureTool {
     const leaf = this.leafAt(event);
     if (!leaf) {
       if (!event.shift) editor.clearSelection();
-      const select = (rect: Parameters<typeof nodesInRect>[1]) => {
-        const found = nodesInRect(editor.doc, rect).map(({ id }) => id);
+      const select = (rect: Parameters<typeof reachableInRect>[1]) => {
+        const found = reachableInRect(editor, rect).map(({ id }) => id);
         editor.select(found, { toggle: event.shift });
       };
       this.drag = marqueeGesture(editor, event, select, -1);
@@ -55,11 +58,11 @@ export class GroupSelectionTool extends GestureTool {
   }
 
   /** The object that a click on a leaf selects: the leaf first, then group after group around it. */
-  private nextObject({ doc, selection }: Editor, leaf: Node): string {
+  private nextObject({ doc, selection, isolation }: Editor, leaf: Node): string {
     const { last } = this;
     if (last?.leaf !== leaf.id || !selection.has(last.current)) return leaf.id;
     const parent = doc.parentOf(last.current);
-    return parent?.type === 'group' ? parent.id : last.current;
+    return parent?.type === 'group' && parent.id !== isolation ? parent.id : last.current;
   }
 
   private move(editor: Editor, press: ToolEvent): Gesture {

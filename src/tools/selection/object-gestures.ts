@@ -17,7 +17,7 @@ import {
   showDistance,
 } from '../base/gesture';
 import { hitTestDocument } from '../base/hit-test';
-import { nodesInRect } from '../base/marquee';
+import { reachableInRect } from '../base/marquee';
 import { marqueeGesture } from '../base/marquee-gesture';
 import { snapAlong, snapMove, snapPoint } from '../base/snap';
 import { scaleFrameSnapped } from '../base/snap-frame-handle';
@@ -156,8 +156,8 @@ export function rotateObjects(
 export function marqueeObjects(editor: Editor, press: ToolEvent): Gesture {
   return marqueeGesture(editor, press, rect => {
     const targets = new Set<string>();
-    for (const { id } of nodesInRect(editor.doc, rect)) {
-      const target = editor.inIsolation(id) && editor.selectionTarget(id);
+    for (const { id } of reachableInRect(editor, rect)) {
+      const target = editor.selectionTarget(id);
       if (target) targets.add(target.id);
     }
     editor.select(targets, { toggle: press.shift });

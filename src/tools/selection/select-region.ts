@@ -3,7 +3,7 @@ import type { Editor } from '../../core/editor/editor';
 import { segmentCount } from '../../core/geometry/curves';
 import type { Point, Rect } from '../../core/geometry/types';
 import { editablePath } from '../../type/engine/editable-path';
-import { nodesInRect, outlineMeets } from '../base/marquee';
+import { outlineMeets, reachableInRect } from '../base/marquee';
 
 export interface RegionOptions {
   /** Keeps what is selected. */
@@ -26,7 +26,7 @@ export function selectInRegion(
     editor.segmentHits?.clear();
   }
   const whole: string[] = [];
-  for (const node of nodesInRect(editor.doc, rect, { intoCompound: true })) {
+  for (const node of reachableInRect(editor, rect, { intoCompound: true })) {
     const path = editablePath(node);
     const enclosed = path ? anchorsInside(path, inside) : [];
     if (!path || (path !== node && !enclosed.length)) {
@@ -49,7 +49,7 @@ export function selectInRegion(
 
 /** Deselects the anchors for which `inside` holds; a path left without any leaves the selection. */
 export function deselectInRegion(editor: Editor, inside: (point: Point) => boolean, rect: Rect): void {
-  for (const node of nodesInRect(editor.doc, rect, { intoCompound: true })) {
+  for (const node of reachableInRect(editor, rect, { intoCompound: true })) {
     const path = editablePath(node);
     if (!path) continue;
     const enclosed = anchorsInside(path, inside);
