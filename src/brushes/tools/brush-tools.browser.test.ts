@@ -177,6 +177,19 @@ describe('the Paintbrush', () => {
     expect(generateLive(hand.editor.doc, drawn()).items.length).toBeGreaterThan(10);
   });
 
+  test.each([3, 6, 10])('keeps every line of a hatching, %i points apart', gap => {
+    const { length } = hand.editor.doc.children('layer');
+    for (const k of [0, 1, 2, 3, 4, 5]) {
+      const [x, shift] = [500 + gap * k, (5 * k) % 7];
+      hand.drag([
+        [x, 300 + shift],
+        [x + 2, 380],
+        [x, 460 - shift],
+      ]);
+    }
+    expect(hand.editor.doc.children('layer')).toHaveLength(length + 6);
+  });
+
   test('redraws a part of a selected path, unless it is told not to', () => {
     hand.editor.select(['line']);
     const stroke = [

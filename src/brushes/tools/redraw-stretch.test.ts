@@ -151,6 +151,24 @@ describe('a line drawn along a selected path', () => {
       null,
     ],
     [
+      'is the next of a hatching where it never comes to the path',
+      [
+        [20, 5],
+        [100, 4],
+        [180, 6],
+      ],
+      null,
+    ],
+    [
+      'or begins beside one of its ends',
+      [
+        [4, 2],
+        [100, -1],
+        [198, 2],
+      ],
+      null,
+    ],
+    [
       'and is a stroke of its own elsewhere',
       [
         [50, 30],

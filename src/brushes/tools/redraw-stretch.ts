@@ -1,10 +1,10 @@
 import type { NodePatch, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { arcLengthSampler } from '../../core/geometry/arc-length';
-import { insertAnchorAt, makeAnchor, nearestOnSubpath, reverseAnchors } from '../../core/geometry/curves';
+import { insertAnchorAt, nearestOnSubpath, reverseAnchors } from '../../core/geometry/curves';
 import type { Anchor, Point } from '../../core/geometry/types';
 import { selectedEditablePaths } from '../../tools/drawing/anchor-editing';
-import { touchOf } from '../../tools/freehand/pencil-tool';
+import { drawnLine, touchOf } from '../../tools/freehand/pencil-tool';
 import { cutStroke } from '../generators/cut-stroke';
 import { joinedStroke } from '../joined-stroke';
 import type { StrokeSamples } from '../model/brush';
@@ -22,7 +22,8 @@ export interface Redrawing {
 /**
  * The selected open path that a line corrects, or null. Such a line begins on the path, `reach` at most away from it, and
  * goes its way: back to it, or beside it for a while. The second stroke of a letter leaves its stem across or backwards.
- * Short lines have to be as much nearer, or small writing would be lost.
+ * Short lines have to be as much nearer, or small writing would be lost. What begins at one of the path's ends, or never
+ * quite comes to it, is the next stroke of a hatching.
  */
 export function redrawnPath(editor: Editor, points: readonly Point[], reach: number): Redrawing | null {
   const [first, last] = [points[0], points[points.length - 1]];
@@ -34,29 +35,34 @@ export function redrawnPath(editor: Editor, points: readonly Point[], reach: num
   for (const path of selectedEditablePaths(editor)) {
     if (path.closed || path.anchors.length < 2) continue;
     const from = near(path, first);
-    if (!from) continue;
+    if (!from || isAtEnd(path, from, reach) || !meets(path, points, reach / 4)) continue;
     const to = near(path, last);
-    const isRedrawn = to
-      ? comesBack(path, points)
-      : !isEnd(path, from) && followsPath(path, points, touch, 3 * reach);
+    const isRedrawn = to ? comesBack(path, points) : followsPath(path, points, touch, 3 * reach);
     return isRedrawn ? { path, from, to } : null;
   }
   return null;
 }
 
-/** From one of its ends a path is led on. */
-function isEnd({ anchors }: PathNode, { index, t }: PlaceOnPath): boolean {
-  return index + t < 0.001 || index + t > anchors.length - 1.001;
+/** Whether a line begins at one of a path's ends: it then leads the path on, or lies beside it. */
+function isAtEnd({ anchors }: PathNode, { x, y }: Point, reach: number): boolean {
+  return [anchors[0], anchors[anchors.length - 1]].some(end => Math.hypot(end.x - x, end.y - y) <= reach);
+}
+
+/** Whether a line comes as near to a path as `reach`, be it between two of its points. */
+function meets({ anchors }: PathNode, points: readonly Point[], reach: number): boolean {
+  const line = drawnLine(points);
+  for (let s = 0; s < line.length + reach; s += reach) {
+    const { x, y } = line.at(s);
+    if (nearestOnSubpath(anchors, false, x, y)!.d <= reach) return true;
+  }
+  return false;
 }
 
 /** Whether a line leaves a path, and comes back to it, in the direction of the stretch between. */
 function comesBack({ anchors }: PathNode, points: readonly Point[]): boolean {
   const path = arcLengthSampler(anchors, false);
   const [from, to] = [points[0], points[points.length - 1]].map(({ x, y }) => path.nearest(x, y).s);
-  const line = arcLengthSampler(
-    points.map(({ x, y }) => makeAnchor(x, y)),
-    false,
-  );
+  const line = drawnLine(points);
   const step = (to - from) * ENDING;
   return (
     isSameWay(line.at(0), line.at(line.length * ENDING), path.at(from), path.at(from + step)) &&

@@ -97,6 +97,15 @@ describe('pencil and paintbrush', () => {
     expect(hand.editor.doc.children('layer')).toHaveLength(length + 3);
   });
 
+  test.each(['pencil', 'paintbrush'])('a hatching drawn to and fro keeps all its lines: %s', tool => {
+    const { length } = hand.editor.doc.children('layer');
+    for (const k of [0, 1, 2, 3, 4, 5]) {
+      const [x, down] = [500 + 6 * k, k % 2 === 0];
+      draw(tool, places([x, down ? 210 : 370], [x + 3, 290], [x - 2, down ? 373 : 207]));
+    }
+    expect(hand.editor.doc.children('layer')).toHaveLength(length + 6);
+  });
+
   test('the dot of an i is no part of its stem', () => {
     const { length } = hand.editor.doc.children('layer');
     draw('pencil', places([50, 250], [50, 290]));

@@ -5,7 +5,8 @@ import type { StyleFields } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import { type PointerSample, passedSamples, type ToolEvent } from '../../core/editor/tool-event';
-import { reverseAnchors, subpathLength } from '../../core/geometry/curves';
+import { type ArcLengthSampler, arcLengthSampler } from '../../core/geometry/arc-length';
+import { makeAnchor, reverseAnchors, subpathLength } from '../../core/geometry/curves';
 import { fitStroke } from '../../core/geometry/fit-stroke';
 import type { Anchor, Point } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
@@ -241,9 +242,28 @@ export function touchOf(points: readonly Point[]): number {
   return steps.reduce((sum, step) => sum + step, 0) / 10;
 }
 
+/** Finds places on a line that runs straight from point to point. */
+export function drawnLine(points: readonly Point[]): ArcLengthSampler {
+  return arcLengthSampler(
+    points.map(({ x, y }) => makeAnchor(x, y)),
+    false,
+  );
+}
+
+/** Whether a line leads a path on from its end. One that runs back beside it is the next stroke of a hatching. */
 function leadsOn(points: readonly Point[], { path: { anchors }, end }: PathEnd): boolean {
-  const { x, y } = anchors[end === 'start' ? 0 : anchors.length - 1];
-  return Math.hypot(x - points[0].x, y - points[0].y) <= touchOf(points);
+  const path = end === 'start' ? anchors : reverseAnchors(anchors);
+  const { x, y } = path[0];
+  return Math.hypot(x - points[0].x, y - points[0].y) <= touchOf(points) && !runsBeside(points, path);
+}
+
+/** Whether a line goes the way of a path from its start, for as long as both last. */
+function runsBeside(points: readonly Point[], anchors: readonly Anchor[]): boolean {
+  const path = arcLengthSampler(anchors, false);
+  const line = drawnLine(points);
+  const length = Math.min(path.length, line.length);
+  const [a, b, c, d] = [path.at(0), path.at(length), line.at(0), line.at(length)];
+  return Math.hypot(b.x - a.x - d.x + c.x, b.y - a.y - d.y + c.y) < length / 3;
 }
 
 /** The end of a selected open path that a press is near enough to. */
