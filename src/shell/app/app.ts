@@ -198,9 +198,19 @@ export class App extends Emitter<AppEvents> {
     else void this.commands.attempt(this.later!).then(action);
   }
 
-  /** Stores the class under its id; a later one with the same id takes its place. */
+  /** Stores the class under its id; a later one with the same id takes its place, also in the hand of the user. */
   registerTool(tool: ToolClass): void {
-    this.toolClasses.set(tool.id, tool);
+    const { id } = tool;
+    const made = this.tools.get(id);
+    this.toolClasses.set(id, tool);
+    if (!made) return;
+    this.tools.delete(id);
+    this.input.afterPress(() => {
+      if (this.toolId !== id) return;
+      made.commit();
+      made.deactivate();
+      this.setTool(id);
+    });
   }
 
   /** Docks the panel. */

@@ -125,6 +125,30 @@ test('later tools are in the tool bar, unless the user has taken them out', asyn
   expect(['blend', 'mesh', 'selection'].map(shown)).toEqual([true, false, false]);
 });
 
+test('a later tool takes the place of the one in hand, after the stroke that this is drawing', async () => {
+  const heard: string[] = [];
+  const finish = await startHalf();
+  app.registerTool(
+    class extends Tool {
+      static override readonly id = 'mesh';
+      override onPointerUp = () => void heard.push('release');
+      override deactivate = () => void heard.push('laid down');
+    },
+  );
+  app.newDocument();
+  app.setTool('mesh');
+  const early = app.tool;
+  const point = (type: string) => app.canvasHost.dispatchEvent(new PointerEvent(type, { pointerId: 1 }));
+  point('pointerdown');
+  finish();
+  await vi.waitUntil(() => app.isComplete);
+  expect([heard, app.editor!.tool === early]).toEqual([[], true]);
+  point('pointerup');
+  expect(heard).toEqual(['release', 'laid down']);
+  expect(app.tool).not.toBe(early);
+  expect(app.editor!.tool).toBe(app.tool);
+});
+
 test('who answers a dialog that is still being fetched is heard', async () => {
   await startHalf();
   let arrive = () => {};
