@@ -125,7 +125,10 @@ it('is away while something is drawn or written', async () => {
   pointer('pointerup');
   await expect.poll(isShown).toBe(true);
 
+  app.setTool('pencil');
+  await expect.poll(isShown).toBe(false);
   app.setTool('pen');
+  await expect.poll(isShown).toBe(true);
   editor.clearSelection();
   click([300, 200]);
   await expect.poll(isShown).toBe(false);

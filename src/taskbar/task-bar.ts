@@ -75,12 +75,12 @@ export class TaskBar {
     this.refresh();
   }
 
-  /** Shows the bar for what is selected now, if this is the time for it. */
-  refresh(): void {
+  /** Shows the bar for what is selected now, if this is the time for it. Freehand tools have none unless it is asked for. */
+  refresh(isAskedFor = false): void {
     const { app, el } = this;
     const { editor } = app;
     if (!app.prefs.get('contextualTaskbar') && this.hasFocus) app.canvasHost.focus({ preventScroll: true });
-    if (!editor || !this.mayShow(editor)) {
+    if (!editor || !this.mayShow(editor) || (app.tool?.drawsFreehand && !isAskedFor)) {
       this.hide();
       return;
     }
@@ -98,7 +98,7 @@ export class TaskBar {
 
   /** Gives the bar the keys. */
   focus(): void {
-    this.refresh();
+    this.refresh(true);
     if (this.el.hidden) return;
     const controls = this.controls();
     (controls.find(control => control.tabIndex === 0) ?? controls[1] ?? controls[0])?.focus();

@@ -24,6 +24,7 @@ export interface HandStroke {
  */
 export abstract class EngineStrokeTool extends GestureTool {
   override readonly pressesApart = true;
+  override readonly drawsFreehand = true;
   /** With Alt or Shift, the pointer pulls a straight line from the press. */
   protected readonly altStraightens: boolean = true;
   /** Strokes that were let go, and on which the engine works or will work. */

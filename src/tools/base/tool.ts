@@ -39,6 +39,8 @@ export class Tool {
   showsBoundingBox = false;
   /** Quick presses at one place are so many strokes, and never a double click. */
   readonly pressesApart: boolean = false;
+  /** It draws lines and dots by hand, one beside the other: no buttons come up where the next one may begin. */
+  readonly drawsFreehand: boolean = false;
 
   /** The tool hands on the graphic style that is selected in the panel: a click there only selects it. */
   readonly usesGraphicStyle: boolean = false;

@@ -20,6 +20,7 @@ const RADIUS = 6;
 /** Rubs out those parts of the selected paths that the pointer passes over. */
 export class PathEraserTool extends GestureTool {
   override readonly pressesApart = true;
+  override readonly drawsFreehand = true;
 
   override activate(): void {
     this.setCursor('var(--cursor-eraser)');

@@ -36,6 +36,7 @@ export class PencilTool extends Tool {
   fidelity = 50;
   keepSelected = true;
   override readonly pressesApart = true;
+  override readonly drawsFreehand = true;
   /** The drawn line as it is shown, by its widths in screen pixels; it grows with the points. */
   private readonly lines = new Map<number, Path2D>();
   private lastWidth = 0;

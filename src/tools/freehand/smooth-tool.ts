@@ -24,6 +24,7 @@ const REACH = 12;
 /** Draws those parts of the selected paths anew that the pointer passes over, with fewer anchors. */
 export class SmoothTool extends GestureTool {
   override readonly pressesApart = true;
+  override readonly drawsFreehand = true;
 
   override activate(): void {
     this.setCursor('var(--cursor-pencil)');

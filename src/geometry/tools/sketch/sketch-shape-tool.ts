@@ -17,6 +17,7 @@ const RED = '#e5484d';
 /** Makes a clean shape of a rough one, and deletes, punches out or merges the shapes under a zig-zag. */
 export class SketchShapeTool extends GestureTool {
   override readonly pressesApart = true;
+  override readonly drawsFreehand = true;
 
   override activate(): void {
     this.setCursor('var(--cursor-pencil)');
