@@ -159,6 +159,7 @@ describe('a room', () => {
       [{ id: 'two', put: { type: 'path' } }],
       [{ id: 'a/b', del: true }],
       [{ id: 'one' }],
+      [1, 2].map(opacity => ({ id: 'one', set: { opacity } })),
       Array.from({ length: 1100 }, (_, n) => {
         const id = `deep${n}`;
         return { id, put: { ...rectangle(id, n ? `deep${n - 1}` : layerId), children: [`deep${n + 1}`] } };

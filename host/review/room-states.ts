@@ -78,14 +78,15 @@ export function checkOutcome(state: LiveRoomState, { nodes: ops, assets = {} }: 
     throw new CollabError('This change is too large to share.', 413);
   if (!ops?.length) return;
   const next = new OverlayMap(nodes);
+  const moved: string[] = [];
   for (const id of applyNodeOps(next, ops)) {
     const node = next.get(id);
     if (!node) continue;
     if (isMisplaced(id, node) || checkRecord(id, node) !== node)
       throw new CollabError('Invalid object.', 400);
-    if (node.children && nodes.get(id)?.parent !== node.parent && isTooDeep(next, node))
-      throw new CollabError('The artwork is nested too deeply.', 422);
+    if (node.children && nodes.get(id)?.parent !== node.parent) moved.push(id);
   }
+  if (areTooDeep(next, moved)) throw new CollabError('The artwork is nested too deeply.', 422);
 }
 
 /** Who climbs from an object to those around it comes to an end at the root. Art of symbols has a place of its own. */
@@ -95,10 +96,25 @@ function isMisplaced(id: string, { type, parent }: Node): boolean {
 
 export const assetsSize = (assets: Asset[]): number => assets.reduce((sum, { data }) => sum + data.length, 0);
 
-function isTooDeep(nodes: OverlayMap, node: Node): boolean {
-  let depth = 0;
-  for (let up = node.parent; up && depth <= MAX_DEPTH; up = nodes.get(up)?.parent) depth++;
-  for (let level = [node]; level.length && depth <= MAX_DEPTH; depth++)
-    level = level.flatMap(({ children = [] }) => children.map(id => nodes.get(id)).filter(child => !!child));
-  return depth > MAX_DEPTH;
+/** Whether containers that came to another place, or what they hold, stand too deep. Each of them is visited once. */
+function areTooDeep(nodes: OverlayMap, moved: readonly string[]): boolean {
+  const depths = new Map<string, number>();
+  const depthOf = (id: string): number => {
+    const way: string[] = [];
+    let up: string | null | undefined = id;
+    for (; up && !depths.has(up) && way.length <= MAX_DEPTH; up = nodes.get(up)?.parent) way.push(up);
+    let depth = up ? (depths.get(up) ?? MAX_DEPTH) : 0;
+    for (const each of way.reverse()) depths.set(each, ++depth);
+    return depth;
+  };
+  const open = [...moved];
+  const visited = new Set<string>();
+  for (let id = open.pop(); id !== undefined; id = open.pop()) {
+    if (visited.has(id)) continue;
+    visited.add(id);
+    const { children = [] } = nodes.get(id) ?? {};
+    if (depthOf(id) + (children.length ? 1 : 0) > MAX_DEPTH) return true;
+    for (const child of children) if (nodes.get(child)?.children) open.push(child);
+  }
+  return false;
 }

@@ -1,5 +1,6 @@
+import { deepEqual } from '../../base/equal';
 import { applyEntryEdits, applyKidsOps } from '../../core/document/list-edits';
-import { contentOf, mergeText } from '../../core/document/merge-text';
+import { contentOf, mergeText, type TextContent } from '../../core/document/merge-text';
 import type { Node } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
 import { SYMBOLS_NODE_ID } from '../../core/document/symbol-records';
@@ -23,16 +24,6 @@ function firstLayerId(nodes: Pick<NodeStore, 'get'>): string | null {
   return nodes.get('root')?.children?.find(id => nodes.get(id)?.type === 'layer') ?? null;
 }
 
-/** Whether `b` stands somewhere above `a`. */
-function isDescendantOf(nodes: Pick<NodeStore, 'get'>, a: string, b: string): boolean {
-  let up = nodes.get(a)?.parent;
-  for (let steps = 0; up && steps < 10_000; steps++) {
-    if (up === b) return true;
-    up = nodes.get(up)?.parent;
-  }
-  return false;
-}
-
 /** The art of symbols stands outside of the root, on purpose. */
 const STANDS_ALONE: ReadonlySet<string> = new Set(['root', SYMBOLS_NODE_ID]);
 
@@ -47,6 +38,14 @@ class TreeChange {
   private readonly moved = new Set<string>();
   /** What held others and doesn't any more, as it was. */
   private readonly closed = new Map<string, Node>();
+  /** Where those climb out that were in something closed; thousands may have been, one in the other. */
+  private readonly waysOut = new Map<string, string | null | undefined>();
+  /** Containers that were found not to stand in themselves, and others that do until one of them is moved. */
+  private readonly sound = new Set<string>();
+  private readonly circling = new Set<string>();
+  private home: string | null | undefined;
+  /** How many texts had been changed by others, too. */
+  private merged = 0;
 
   constructor(nodes: NodeStore) {
     this.nodes = nodes;
@@ -67,8 +66,9 @@ class TreeChange {
 
   finish(): Set<string> {
     for (const [id, old] of this.closed) this.moveOut(id, old);
-    for (const id of this.touched) this.cleanList(id);
+    this.cleanLists();
     for (const id of [...this.changed, ...this.moved]) this.findPlace(id);
+    this.cleanLists();
     this.listAll();
     return this.changed;
   }
@@ -92,7 +92,7 @@ class TreeChange {
       name,
       applyEntryEdits(node[name], edits),
     ]);
-    const written = text && node.type === 'text' && mergeText(text.was, text.now, contentOf(old));
+    const written = text && node.type === 'text' && this.write(text, contentOf(old));
     if (written) for (const name of ['runs', 'paras']) delete node[name];
     const children = kids && { children: applyKidsOps(old.children ?? [], kids) };
     for (const [, child] of kids ?? []) this.moved.add(child);
@@ -103,6 +103,11 @@ class TreeChange {
       ...children,
     } as unknown as Node;
     this.replace(old, keepResult(old, now));
+  }
+
+  private write({ was, now }: NonNullable<NodeChange['text']>, present: TextContent): TextContent {
+    if (deepEqual(was, present)) return now;
+    return mergeText(was, now, present, { byWords: this.merged++ < MOST_BY_WORDS });
   }
 
   private replace(old: Node | undefined, node: Node): void {
@@ -126,11 +131,28 @@ class TreeChange {
     for (const child of old.children ?? []) {
       const node = this.nodes.get(child);
       if (node?.parent !== id) continue;
-      let up = this.nodes.get(id)?.parent ?? old.parent;
-      while (up && !this.nodes.get(up)?.children && this.closed.has(up)) up = this.closed.get(up)!.parent;
+      const up = this.wayOut(this.nodes.get(id)?.parent ?? old.parent);
       const isHome = !!up && !!this.nodes.get(up)?.children && (up !== 'root' || node.type === 'layer');
       this.moveTo(node, isHome ? up! : this.homeOf(node));
     }
+  }
+
+  /** The first container that is still there, from this one upwards. */
+  private wayOut(from: string | null | undefined): string | null | undefined {
+    const passed: string[] = [];
+    let up = from;
+    while (up && !this.nodes.get(up)?.children && this.closed.has(up)) {
+      passed.push(up);
+      up = this.waysOut.has(up) ? this.waysOut.get(up) : this.closed.get(up)!.parent;
+    }
+    for (const id of passed) this.waysOut.set(id, up);
+    return up;
+  }
+
+  private cleanLists(): void {
+    for (const id of this.touched) this.cleanList(id);
+    this.touched.clear();
+    this.home = undefined;
   }
 
   /** Each id once, and only those that name the container as their parent. */
@@ -157,14 +179,36 @@ class TreeChange {
       !parent?.children ||
       parent.id === id ||
       (node.type === 'layer' && parent.type !== 'root' && parent.type !== 'layer') ||
-      (!!node.children && isDescendantOf(this.nodes, parent.id, id));
+      (!!node.children && this.isInItself(id));
     if (isWrong) this.moveTo(node, this.homeOf(node));
     else this.moved.add(id);
   }
 
+  /**
+   * Whether who climbs from a container comes back to it. It has to be moved then, which frees all on the way. What was
+   * learned of others is kept, so that thousands of containers in each other are passed once.
+   */
+  private isInItself(id: string): boolean {
+    const way = new Set<string>();
+    const isEnd = (up: string) => this.sound.has(up) || (this.circling.has(up) && !this.circling.has(id));
+    let up: string | null | undefined = id;
+    while (up && !way.has(up) && !isEnd(up)) {
+      way.add(up);
+      up = this.nodes.get(up)?.parent;
+    }
+    const isInItself = way.size > 0 && up === id;
+    let isOnCircle = false;
+    for (const each of way) {
+      isOnCircle ||= each === up && !isInItself;
+      (isOnCircle ? this.circling : this.sound).add(each);
+    }
+    return isInItself;
+  }
+
   private homeOf({ id, type }: Node): string {
-    const layer = type === 'layer' ? null : firstLayerId(this.nodes);
-    return layer && layer !== id ? layer : 'root';
+    if (type === 'layer') return 'root';
+    if (this.home === undefined) this.home = firstLayerId(this.nodes);
+    return this.home && this.home !== id ? this.home : 'root';
   }
 
   private moveTo(node: Node, parent: string): void {
@@ -172,7 +216,7 @@ class TreeChange {
     this.nodes.set(node.id, { ...node, parent } as Node);
     this.changed.add(node.id);
     this.moved.add(node.id);
-    if (old) this.cleanList(old);
+    this.touch(old);
   }
 
   /** Puts those that their parent doesn't list yet at the end of its list. */
@@ -196,6 +240,9 @@ class TreeChange {
     }
   }
 }
+
+/** Two people may write in some texts at once. Thousands in one change would hold up everybody else. */
+const MOST_BY_WORDS = 20;
 
 /** Of so many, each is looked for in a list by itself, which is faster than to know all that is in it. */
 const FEW = 20;

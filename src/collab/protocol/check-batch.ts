@@ -15,6 +15,8 @@ export function checkBatch(batch: unknown): asserts batch is ChangeBatch {
   const { nodes = [], assets = {}, comments = [] } = batch;
   need(Array.isArray(nodes) && nodes.length <= MAX_NODE_OPS, 'Invalid edit.');
   for (const op of nodes) checkNodeOp(op);
+  // Each change of a long list copies it.
+  need(new Set(nodes.map(({ id }) => id)).size === nodes.length, 'Invalid edit.');
   need(isRecord(assets), 'Invalid image data.');
   for (const [id, asset] of Object.entries(assets))
     need(isId(id) && isRecord(asset) && isText(asset.data), 'Invalid image data.');

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { createGroup, createLayer, createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
+import type { KidEdit } from '../../core/document/list-edits';
 import type { Node, NodePatch } from '../../core/document/node';
 import { SYMBOLS_NODE_ID } from '../../core/document/symbol-records';
 import { applyNodeOps } from './apply-node-ops';
@@ -171,6 +172,29 @@ describe('shared changes', () => {
     applyNodeOps(mine.nodes, into('h', 'g'));
     expect([mine.get('h')?.parent, mine.get('g')?.parent]).toEqual(['L', 'h']);
     expect(mine.get('L')?.children).toEqual(['a', 'b', 't', 'h']);
+  });
+
+  it('hold nobody up, however many there are at once', () => {
+    const ids = Array.from({ length: 20_000 }, (_, n) => `n${n}`);
+    const at = (n: number) => ids[n % ids.length];
+    const group = (id: string, parent: string): NodeOp => ({ id, put: createGroup([], { id, parent }) });
+    const { mine } = twoCopies();
+    const { nodes } = mine;
+    const startedAt = performance.now();
+    // All in one circle, and then all over the place.
+    applyNodeOps(
+      nodes,
+      ids.map((id, n) => group(id, at(n + 1))),
+    );
+    expect(nodes.get('L')?.children).toEqual(['a', 'b', 't', 'n0']);
+    applyNodeOps(
+      nodes,
+      ids.map(id => group(id, 'L')),
+    );
+    const kids = ids.map((_, n): KidEdit => ['+', at(n * 7919), at(n * 104_729 + 5), null]);
+    applyNodeOps(nodes, [{ id: 'L', kids }]);
+    expect(nodes.get('L')?.children).toHaveLength(ids.length + 3);
+    expect(performance.now() - startedAt).toBeLessThan(10_000);
   });
 });
 

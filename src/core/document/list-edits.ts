@@ -43,27 +43,45 @@ export function diffChildren(old: readonly string[], now: readonly string[]): Ki
 const FEW = 20;
 
 export function applyKidsOps(list: readonly string[], edits: readonly KidEdit[]): string[] {
-  const ids = [...list];
   // For a few edits, to look through a long list is much faster than to know what is in it.
-  const present = edits.length > FEW ? new Set(ids) : null;
-  // Thousands of edits mostly go through the list from one neighbour to the next.
-  let near = 0;
-  const placeOf = (id: string | null | undefined): number => {
-    if (id == null || (present && !present.has(id))) return -1;
-    const next = [near, near + 1, near - 1].find(index => ids[index] === id);
-    return (near = next ?? ids.indexOf(id));
-  };
+  if (edits.length > FEW) return applyManyKidsOps(list, edits);
+  const ids = [...list];
   for (const [kind, id, before, after] of edits) {
-    const old = placeOf(id);
+    const old = ids.indexOf(id);
     if (old >= 0) ids.splice(old, 1);
-    present?.delete(id);
     if (kind === '-') continue;
-    const [behind, inFrontOf] = [placeOf(before), before == null ? 0 : placeOf(after)];
+    const behind = before == null ? -1 : ids.indexOf(before);
+    const inFrontOf = before == null ? 0 : after == null ? -1 : ids.indexOf(after);
     const place = behind >= 0 ? behind + 1 : inFrontOf >= 0 ? inFrontOf : ids.length;
     ids.splice(place, 0, id);
-    present?.add(id);
-    near = place;
   }
+  return ids;
+}
+
+/** Knows the neighbours of each id, so that no edit takes longer in a longer list. */
+function applyManyKidsOps(list: readonly string[], edits: readonly KidEdit[]): string[] {
+  // Both ends of the list meet at null.
+  const [next, previous] = [new Map<string | null, string | null>(), new Map<string | null, string | null>()];
+  const link = (id: string | null, follower: string | null) => {
+    next.set(id, follower);
+    previous.set(follower, id);
+  };
+  link(null, null);
+  const putBehind = (place: string | null, id: string) => {
+    const follower = next.get(place)!;
+    link(place, id);
+    link(id, follower);
+  };
+  for (const id of new Set(list)) putBehind(previous.get(null)!, id);
+  for (const [kind, id, before = null, after = null] of edits) {
+    if (next.has(id)) link(previous.get(id)!, next.get(id)!);
+    next.delete(id);
+    if (kind === '-') continue;
+    // The end of the list stands before null, too.
+    putBehind(next.has(before) ? before : previous.get(next.has(after) ? after : null)!, id);
+  }
+  const ids: string[] = [];
+  for (let id = next.get(null)!; id !== null; id = next.get(id)!) ids.push(id);
   return ids;
 }
 

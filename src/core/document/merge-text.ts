@@ -19,13 +19,19 @@ export function contentOf(node: NodePatch): TextContent {
 
 /**
  * Does to the present text what led from `was` to `now`. Where two people have typed in one text, both find all their
- * words; each letter has the format that it was given last.
+ * words; each letter has the format that it was given last. Where it isn't to take long, all between the first and the
+ * last difference counts as written anew.
  */
-export function mergeText(was: TextContent, now: TextContent, present: TextContent): TextContent {
+export function mergeText(
+  was: TextContent,
+  now: TextContent,
+  present: TextContent,
+  { byWords = true } = {},
+): TextContent {
   if (deepEqual(was, present)) return now;
   if (deepEqual(was, now)) return present;
   const [old, mine, theirs] = [lettersOf(was), lettersOf(now), lettersOf(present)];
-  const [myPlaces, theirPlaces] = [placesOf(was.text, now.text), placesOf(was.text, present.text)];
+  const [myPlaces, theirPlaces] = [now, present].map(({ text }) => placesOf(was.text, text, byWords));
   const merged: Letter[] = [];
   let [mineNext, theirsNext] = [0, 0];
   for (const [index, letter] of old.entries()) {
@@ -92,7 +98,7 @@ function contentOfLetters(letters: readonly Letter[]): TextContent {
 }
 
 /** Where each letter of a text, and its end, stand in another version of it; -1 for what is gone. */
-function placesOf(old: string, now: string): Int32Array {
+function placesOf(old: string, now: string, byWords: boolean): Int32Array {
   const places = new Int32Array(old.length + 1).fill(-1);
   const keep = (from: number, to: number, count: number) => {
     for (let i = 0; i < count; i++) places[from + i] = to + i;
@@ -102,7 +108,7 @@ function placesOf(old: string, now: string): Int32Array {
   keep(old.length - end, now.length - end, end + 1);
   const [before, after] = [old.slice(start, old.length - end), now.slice(start, now.length - end)];
   let [from, to] = [start, start];
-  for (const [left, right] of changedWords(before, after)) {
+  for (const [left, right] of byWords ? changedWords(before, after) : [[before, after]]) {
     const [first, last] = left === right ? [left.length, 0] : commonEnds(left, right);
     keep(from, to, first);
     keep(from + left.length - last, to + right.length - last, last);
