@@ -16,13 +16,25 @@ export function jsonAnswers(
   let underWay = 0;
   return (response, result) => {
     if (response.destroyed) return;
+    const refuseBeyond = (length: number) => {
+      if (length > SHORT && underWay + length > mostUnderWay)
+        throw new HostError(503, 'busy', 'Too many people are fetching drawings right now. Please retry.');
+    };
+    // Making the text of a drawing holds up everybody else.
+    if (underWay > mostUnderWay / 2) refuseBeyond(leastLength(result));
     const text = JSON.stringify(result);
-    if (text.length > SHORT && underWay + text.length > mostUnderWay)
-      throw new HostError(503, 'busy', 'Too many people are fetching drawings right now. Please retry.');
+    refuseBeyond(text.length);
     underWay += text.length;
     response.on('close', () => {
       underWay -= text.length;
     });
     response.writeHead(200, { 'Content-Type': 'application/json' }).end(text);
   };
+}
+
+/** How long the text will be at least: what makes an answer long are the pictures in it. */
+function leastLength(value: unknown, depth = 5): number {
+  if (typeof value === 'string') return value.length;
+  if (typeof value !== 'object' || !value || !depth) return 0;
+  return Object.values(value).reduce((sum: number, each) => sum + leastLength(each, depth - 1), 0);
 }
