@@ -331,6 +331,24 @@ describe('comments', () => {
     await ann.ask('commit', room, ops({ t: 'gone', set: { resolved: true } }));
     expect(Object.keys((await ann.ask('join', room, {})).state.comments!.threads)).toEqual(['t1']);
   });
+
+  it('are never more than everybody can fetch; what is deleted makes room', async () => {
+    const { room } = await share();
+    const author = { id: ann.uuid, name: 'ann' };
+    const discussion = (t: string) => {
+      const said = Array.from({ length: 200 }, (_, n): CommentOp => {
+        return { t, m: `r${n}`, create: { created: 1, author, text: 'x'.repeat(4000) } };
+      });
+      return batch({ comments: [{ t, create: { created: 1, author, anchor, resolved: false } }, ...said] });
+    };
+    for (let n = 0; n < 6; n++) await ann.ask('commit', room, discussion(`t${n}`));
+    const full = [422, 'This document has too many comments.'];
+    expect(await ann.refusal('commit', room, discussion('more'))).toEqual(full);
+    await ann.ask('commit', room, batch({ comments: [{ t: 't0', set: { deleted: true } }] }));
+    await ann.ask('commit', room, discussion('more'));
+    const { threads } = (await ann.ask('join', room, {})).state.comments!;
+    expect([threads.t0.messages, Object.keys(threads.more.messages).length]).toEqual([{}, 200]);
+  });
 });
 
 describe('the line of a room', () => {

@@ -7,7 +7,7 @@ import {
   type CollabRequest,
   MAX_BODY_BYTES,
   MAX_GUEST_BODY_BYTES,
-  MAX_SYNC_PICTURES,
+  MAX_SYNC_CHARACTERS,
   MAX_SYNC_RECORDS,
   RESET_GAP,
 } from '../../src/collab/protocol/api';
@@ -197,11 +197,12 @@ class ReviewServer {
     // Whoever is ahead has seen what a restored copy of the disk doesn't hold.
     if (since > head || head - since > RESET_GAP) return { ...now, records: [], reset: true };
     const records: RoomRecord[] = [];
-    let pictures = 0;
+    let characters = 0;
     for (const record of room.changes(since + 1, Math.min(head, since + MAX_SYNC_RECORDS))) {
       records.push(record);
-      pictures += assetsSize(Object.values(record.batch.assets ?? {}));
-      if (pictures > MAX_SYNC_PICTURES) break;
+      const { assets = {}, ...edits } = record.batch;
+      characters += assetsSize(Object.values(assets)) + JSON.stringify(edits).length;
+      if (characters > MAX_SYNC_CHARACTERS) break;
     }
     return { ...now, records, more: since + records.length < head };
   }

@@ -11,8 +11,8 @@ import type { InviteRole, Role } from './roles';
 export const MAX_BODY_BYTES = 140_000_000;
 /** Bytes of a request of somebody who came by a link. */
 export const MAX_GUEST_BODY_BYTES = 17_000_000;
-/** Characters of pictures after which an answer ends. */
-export const MAX_SYNC_PICTURES = 16_000_000;
+/** Characters of changes after which an answer to `sync` ends. */
+export const MAX_SYNC_CHARACTERS = 16_000_000;
 /** Records in one answer to `sync`. */
 export const MAX_SYNC_RECORDS = 200;
 /** Whoever is further behind joins again. */

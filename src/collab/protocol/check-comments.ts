@@ -1,6 +1,7 @@
 import { isRecord } from '../../base/is-record';
 import { isFiniteNumber } from '../../base/numbers';
 import { CollabError } from './collab-error';
+import { applyCommentOps } from './comment-operations';
 import {
   COMMENT_ID_PATTERN,
   COMMENT_MAX_CHARS,
@@ -16,6 +17,8 @@ import { canCommentRole, canEditRole, type Role } from './roles';
 
 const MAX_THREADS = 1000;
 const MAX_MESSAGES = 200;
+/** Characters of all comments of a document, which everybody fetches with it. */
+const MAX_CHARACTERS = 5_000_000;
 
 type Given = Record<string, unknown>;
 
@@ -38,8 +41,14 @@ export function checkCommentOps(
 ): CommentOp[] {
   need(canCommentRole(role), 403, 'You cannot comment on this document.');
   const check = new CommentCheck(comments, caller, canEditRole(role));
-  return ops.map(op => check.checked(op)).filter(op => op !== null);
+  const checked = ops.map(op => check.checked(op)).filter(op => op !== null);
+  const size = sizeOf(applyCommentOps(comments, checked));
+  // Whoever deletes some makes room for others.
+  need(size <= MAX_CHARACTERS || size < sizeOf(comments), 422, 'This document has too many comments.');
+  return checked;
 }
+
+const sizeOf = (comments: DocumentComments | null) => JSON.stringify(comments).length;
 
 class CommentCheck {
   private readonly threads = new Map<string, KnownThread>();

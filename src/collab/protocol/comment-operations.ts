@@ -35,7 +35,10 @@ function changedThread(
   op: CommentOp & { m?: undefined },
 ): CommentThread | undefined {
   if ('create' in op) return thread ?? { ...op.create, id: op.t, messages: {} };
-  return thread && { ...thread, ...picked(op.set, COMMENT_THREAD_FIELDS) };
+  if (!thread) return undefined;
+  const next = { ...thread, ...picked(op.set, COMMENT_THREAD_FIELDS) };
+  // What was said in a deleted discussion goes to nobody who comes later.
+  return next.deleted ? { ...next, messages: {} } : next;
 }
 
 function changedMessages(thread: CommentThread, op: CommentOp & { m: string }): CommentThread {
