@@ -23,6 +23,7 @@ import {
   type GenerationPlacement,
   placedAnew,
   placementAlive,
+  placeOfArt,
   swapGeneratedArt,
 } from '../vectors/place-art';
 import { readSelectionStyle } from '../vectors/selection-style';
@@ -54,7 +55,8 @@ interface Request {
   contentType: string;
   /** What was selected then: the art is for these, whatever people do meanwhile. */
   ids: readonly string[];
-  ratio: Proportion;
+  /** Art that was placed before: what is made for that takes up the same place. */
+  previous: GenerationPlacement | null;
 }
 
 /** Here people say what they want to have drawn, and choose among what came of it. */
@@ -274,14 +276,9 @@ export class GeneratePanel extends Panel {
       if (!provider) return;
       const ids = shape ? [shape.id] : [...editor.topSelection()];
       const contentType = this.contentType();
-      const request = {
-        editor,
-        mode,
-        prompt,
-        contentType,
-        ids,
-        ratio: ratioFor(editor, mode, contentType, ids),
-      };
+      const request = { editor, mode, prompt, contentType, ids, previous: this.placement };
+      const place = placeFor(request);
+      const ratio = nearestAspectRatio(place.w, place.h);
       const { reference: wantsReference, count, ...look } = this.settings;
       const { signal } = controller;
       this.say('');
@@ -298,7 +295,10 @@ export class GeneratePanel extends Panel {
       }
       const generation = await generateVectors(
         provider,
-        { ...look, contentType, prompt, reference, ratio: request.ratio },
+        {
+          ...{ ...look, contentType, prompt, reference, ratio },
+          ...(mode === 'vectors' && contentType === 'scene' && { place }),
+        },
         { count, signal, onProgress: this.progress.set },
       );
       this.take(request, generation);
@@ -378,7 +378,10 @@ export class GeneratePanel extends Panel {
   }
 
   /** Art that comes while people draw waits until they have ended what they do, and then belongs to no step of theirs. */
-  private async placeFirst({ editor, mode, prompt, contentType, ids }: Request, also: string): Promise<void> {
+  private async placeFirst(
+    { editor, mode, prompt, contentType, ids, previous }: Request,
+    also: string,
+  ): Promise<void> {
     const { app, variations } = this;
     const [{ result }] = variations;
     const count = variations.length;
@@ -389,7 +392,8 @@ export class GeneratePanel extends Panel {
     try {
       if (app.editor === editor && app.editors.includes(editor)) {
         const options = { prompt, select: !keepsSelection(app) };
-        if (mode === 'vectors') this.placement = placedAnew(editor, result, contentType, { ...options, ids });
+        if (mode === 'vectors')
+          this.placement = placedAnew(editor, result, contentType, { ...options, ids, previous });
         else if (editor.doc.has(ids[0])) this.placement = fillShapeWithArt(editor, ids[0], result, options);
         if (this.placement) this.active = 0;
       }
@@ -468,14 +472,9 @@ export class GeneratePanel extends Panel {
   }
 }
 
-/** In which proportion a picture is asked for; fails where its art would have no place. */
-function ratioFor(
-  editor: Editor,
-  mode: GenerateMode,
-  contentType: string,
-  ids: readonly string[],
-): Proportion {
+/** The place that a picture is asked for; fails where its art would have none. */
+function placeFor({ editor, mode, contentType, ids, previous }: Request): Proportion {
   if (mode === 'pattern') return { w: 1, h: 1 };
-  const rect = mode === 'shapeFill' ? idsBounds(editor.doc, ids) : generationTarget(editor, contentType).rect;
-  return nearestAspectRatio(rect?.w ?? 0, rect?.h ?? 0);
+  if (mode === 'shapeFill') return idsBounds(editor.doc, ids) ?? { w: 0, h: 0 };
+  return placeOfArt(previous, ids) ?? generationTarget(editor, contentType).rect;
 }

@@ -1,12 +1,16 @@
 import type { WorkControls } from '../../base/long-work';
 import { clamp } from '../../base/numbers';
 import type { RasterImage } from '../../base/raster-image';
+import { oklabOf } from '../../live/trace/engine/oklab';
 import type { TraceOptions } from '../../live/trace/engine/trace-options';
-import type { TraceResult } from '../../live/trace/engine/trace-result';
+import type { TracedShape, TraceResult } from '../../live/trace/engine/trace-result';
 import { tracePicture } from '../../live/trace/trace-image-asset';
+import { hexToRgb } from '../../paint/model/color';
+import { cropPixelBlock } from '../../pictures/crop/crop-image';
 import { type GenerativeProvider, raceAbort } from '../service/access';
 import { downloadPicture } from '../service/download-picture';
 import { describeGenerativeError, GenerativeError, isAbortError, makeAbortError } from '../service/failures';
+import type { Proportion } from '../service/prompt-text';
 import { buildImagePrompt, type GenerationSettings, vectorTraceOptions } from './picture-prompt';
 
 export interface Generation {
@@ -47,14 +51,16 @@ export async function generateVectors(
       throw new GenerativeError(message);
     });
     tell(index, 0.5);
-    const pixels = await raceAbort(downloadPicture(answer), signal);
+    const picture = await raceAbort(downloadPicture(answer), signal);
+    const pixels = settings.place ? cutTo(settings.place, picture) : picture;
     const result = await traceGeneratedPicture(pixels, traceOptions, {
       signal,
       onProgress: share => tell(index, 0.5 + share / 2),
     });
     if (!result.shapes.length)
       throw new GenerativeError('The generated picture had nothing to trace. Try another description.');
-    return result;
+    const isLineArt = settings.style === 'line' || result.shapes.every(each => extremeOf(each) !== null);
+    return isLineArt ? { ...result, shapes: result.shapes.map(blackened) } : result;
   };
 
   try {
@@ -73,13 +79,37 @@ export async function generateVectors(
   }
 }
 
+/** The middle of a picture, in another proportion. */
+function cutTo(place: Proportion, picture: RasterImage): RasterImage {
+  const { width, height } = picture;
+  const w = Math.min(width, Math.max(1, Math.round((height * place.w) / place.h)));
+  const h = Math.min(height, Math.max(1, Math.round((width * place.h) / place.w)));
+  return cropPixelBlock(picture, { x: Math.floor((width - w) / 2), y: Math.floor((height - h) / 2), w, h });
+}
+
+/** Lines that are a little lighter than black would be printed in four inks. */
+function blackened(shape: TracedShape): TracedShape {
+  if (extremeOf(shape) !== 'black') return shape;
+  return 'f' in shape ? { ...shape, f: '#000000' } : { ...shape, s: '#000000' };
+}
+
+/** Which end of the grays the colour of a shape is close to; null for all others. */
+function extremeOf(shape: TracedShape): 'black' | 'white' | null {
+  const [lightness, a, b] = oklabOf(hexToRgb('f' in shape ? shape.f : shape.s));
+  if (Math.hypot(a, b) > 0.04) return null;
+  return lightness < 0.35 ? 'black' : lightness > 0.95 ? 'white' : null;
+}
+
 /** Traces pixels beside the page, at the size that their detail needs. */
 async function traceGeneratedPicture(
   pixels: RasterImage,
   options: Partial<TraceOptions>,
   controls: WorkControls = {},
 ): Promise<TraceResult> {
-  const { w, h, shapes, seams, stats } = await tracePicture(pixels, options, controls);
+  const { w, h, shapes, seams, stats } = await tracePicture(pixels, options, {
+    ...controls,
+    keepsInnerWhite: true,
+  });
   // Without the lines beneath its borders, paper would shine through between the fills.
   return { w, h, shapes, ...(seams?.length && { seams }), stats };
 }

@@ -51,7 +51,7 @@ export function applyGeneratedPattern(
   const height = Math.max(1, (TILE_WIDTH * result.h) / (result.w || 1));
   const tile = { x: 0, y: 0, w: TILE_WIDTH, h: height };
   return doc.transact('Generate Patterns', () => {
-    const { node, descendants } = tracedArtNodes(result, fitMatrix(result.w, result.h, tile, 'cover'));
+    const { node, descendants } = tracedArtNodes(result, fitMatrix(result, tile, 'cover'));
     const name = freeName(promptTitle(prompt, 28), [...swatchesOf(doc), ...patternsOf(doc)]);
     const patternId = addListedPattern(doc, {
       ...PATTERN_DEFAULTS,

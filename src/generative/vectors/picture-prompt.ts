@@ -110,6 +110,8 @@ export interface GenerationSettings {
   detail?: number;
   reference?: StyleReference | null;
   ratio?: Proportion;
+  /** The proportion of the place that the picture has to fill: what goes beyond it is cut off. */
+  place?: Proportion;
 }
 
 /** The whole text that is sent for a picture. */

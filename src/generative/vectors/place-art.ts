@@ -65,10 +65,32 @@ export function placedAnew(
   editor: Editor,
   result: TraceResult,
   contentType: string,
-  { ids, ...options }: PlacingOptions & { ids?: readonly string[] } = {},
+  {
+    ids,
+    previous = null,
+    ...options
+  }: PlacingOptions & { ids?: readonly string[]; previous?: GenerationPlacement | null } = {},
 ): PlacedArt {
-  const place = () => placeGeneratedArt(editor, result, generationTarget(editor, contentType, ids), options);
+  const place = () => {
+    const target = generationTarget(editor, contentType, ids);
+    return placeGeneratedArt(
+      editor,
+      result,
+      { ...target, rect: placeOfArt(previous, ids ?? []) ?? target.rect },
+      options,
+    );
+  };
   return editor.doc.transact(options.label ?? VECTORS, place);
+}
+
+/**
+ * The rectangle into which the art of a placement was fitted, where people have moved it by now, if some objects are that
+ * art alone. In the bounds of the art itself, other proportions would become smaller each time.
+ */
+export function placeOfArt(placement: GenerationPlacement | null, ids: readonly string[]): Rect | null {
+  if (placement?.kind !== 'art' || ids.length !== 1 || ids[0] !== placement.id) return null;
+  const { doc, id, target, placedBounds } = placement;
+  return followed(target.rect, placedBounds, geometricBounds(doc, doc.get(id)));
 }
 
 /** Whether the art of a placement is still where another one can take its place. */
@@ -179,7 +201,7 @@ function insertArt(
   { rect, mode, parentId, index }: GenerationTarget,
   look: Partial<GroupNode>,
 ): string {
-  const { node, descendants } = tracedArtNodes(result, fitMatrix(result.w, result.h, rect, mode), look);
+  const { node, descendants } = tracedArtNodes(result, fitMatrix(result, rect, mode), look);
   return doc.insert(node, parentId, index, descendants).id;
 }
 

@@ -1,7 +1,7 @@
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
 import type { CompoundNode, GroupNode, Node, PathNode, StyleFields } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
-import { transformAnchors } from '../../core/geometry/curves';
+import { subpathsBounds, transformAnchors } from '../../core/geometry/curves';
 import { matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
 import type { TracedShape, TraceResult } from '../../live/trace/engine/trace-result';
@@ -10,12 +10,31 @@ import { parseTracePath } from '../../live/trace/parse-trace-path';
 /** `contain` shows all of the art inside a rectangle, `cover` leaves nothing of that empty. */
 export type FitMode = 'contain' | 'cover';
 
-/** Brings art of a size into the middle of a rectangle. */
-export function fitMatrix(width: number, height: number, rect: Rect, mode: FitMode): Matrix {
-  const [w, h] = [width || 1, height || 1];
-  const scale = Math[mode === 'contain' ? 'min' : 'max'](rect.w / w, rect.h / h);
-  return [scale, 0, 0, scale, rect.x + (rect.w - w * scale) / 2, rect.y + (rect.h - h * scale) / 2];
+/** By how much proportions may differ that are meant to be the same. Pictures have no halves of pixels. */
+const SAME_PROPORTION = 0.01;
+
+/** Brings a traced picture into the middle of a rectangle; where that shall contain it, the margins around it don't count. */
+export function fitMatrix(result: TraceResult, rect: Rect, mode: FitMode): Matrix {
+  const { x, y, w, h } = (mode === 'contain' && drawnBounds(result)) || {
+    x: 0,
+    y: 0,
+    w: result.w,
+    h: result.h,
+  };
+  const [across, down] = [rect.w / (w || 1), rect.h / (h || 1)];
+  const isSame = Math.abs(Math.log(across / down)) < SAME_PROPORTION;
+  const scale = Math[mode === 'contain' && !isSame ? 'min' : 'max'](across, down);
+  return [
+    ...([scale, 0, 0, scale] as const),
+    ...([
+      rect.x + (rect.w - w * scale) / 2 - x * scale,
+      rect.y + (rect.h - h * scale) / 2 - y * scale,
+    ] as const),
+  ];
 }
+
+const drawnBounds = ({ shapes }: TraceResult): Rect | null =>
+  subpathsBounds(shapes.flatMap(({ d }) => parseTracePath(d)));
 
 export interface NewArt {
   node: GroupNode;

@@ -124,6 +124,53 @@ describe('the panel', () => {
     expect(names('layer')).toEqual(['a', 'Generated: A red square', 'clip', 'blend']);
   });
 
+  it('keeps the size of art that is generated again, and the white and black in it', async () => {
+    const { editor } = hand;
+    const box = (width: number, height: number) =>
+      drawnPicture(200, 200, context => {
+        context.fillStyle = '#121214';
+        context.fillRect(100 - width / 2, 100 - height / 2, width, height);
+        context.fillStyle = 'white';
+        context.fillRect(90, 90, 20, 20);
+      });
+    const panel = await panelWith([await box(120, 60), await box(60, 120), await box(120, 60)]);
+    panel.use({ settings: { count: 1 } });
+    const sizes: number[][] = [];
+    for (let i = 0; i < 3; i++) {
+      panel.placement = i ? panel.placement : null;
+      await panel.generate();
+      await vi.waitFor(() => expect(panel.active).toBe(0));
+      const { w, h } = editor.nodeBounds([...editor.selection][0])!;
+      sizes.push([Math.round(w), Math.round(h)]);
+    }
+    const [side] = sizes[0];
+    expect(sizes).toEqual([
+      [side, side / 2],
+      [side / 2, side],
+      [side, side / 2],
+    ]);
+    const [id] = editor.selection;
+    const fills = editor.doc.get(id)!.children!.map(child => editor.doc.get(child)!.fill);
+    expect(fills).toMatchObject([{ color: '#000000' }, { color: '#ffffff' }]);
+  });
+
+  it('has scenes cover their artboard', async () => {
+    const { editor } = hand;
+    const scene = await drawnPicture(300, 200, context => {
+      context.fillStyle = '#3070c0';
+      context.fillRect(0, 0, 300, 200);
+    });
+    const panel = await panelWith([scene]);
+    panel.use({ settings: { count: 1, contentType: 'scene' } });
+    await panel.generate();
+    await vi.waitFor(() => expect(panel.active).toBe(0));
+    const { w, h } = editor.artboard()!;
+    const bounds = editor.nodeBounds([...editor.selection][0])!;
+    expect(bounds.w).toBeCloseTo(w, 0);
+    expect(bounds.h).toBeCloseTo(h, 0);
+    expect([bounds.w >= w - 0.01, bounds.h >= h - 0.01]).toEqual([true, true]);
+  });
+
   it('says what went wrong and leaves the drawing as it was', async () => {
     const refused = Object.assign(new Error('no'), { code: 'moderation_flagged' });
     const cases: [unknown, string][] = [

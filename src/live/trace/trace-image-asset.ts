@@ -6,6 +6,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { ImageNode } from '../../core/document/node';
 import { loadImagePixels, naturalImageSize } from '../../raster/image-pixels';
 import { normalizeTraceOptions, traceWorkingSize } from './engine/trace-options';
+import type { TraceExtras } from './engine/trace-pixels';
 import type { TraceResult } from './engine/trace-result';
 import { runTraceJob, type TraceJob } from './trace-job';
 import { documentSwatchColors, type KeyedTraceResult, traceResultKey, usesSwatches } from './trace-object';
@@ -41,14 +42,14 @@ export async function traceImageAsset(
 export async function tracePicture(
   pixels: RasterImage,
   given: unknown,
-  controls: WorkControls = {},
+  { keepsInnerWhite, ...controls }: WorkControls & Pick<TraceExtras, 'keepsInnerWhite'> = {},
 ): Promise<TraceResult> {
   const options = normalizeTraceOptions(given);
   const { w, h } = traceWorkingSize(pixels.width, pixels.height, options.detail);
   const own = newWorker();
   try {
     const image = resizePixels(pixels, w, h);
-    return await own.run({ image, options, extra: { scale: w / pixels.width } }, controls);
+    return await own.run({ image, options, extra: { scale: w / pixels.width, keepsInnerWhite } }, controls);
   } finally {
     own.end();
   }

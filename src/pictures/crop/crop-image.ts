@@ -49,7 +49,7 @@ export async function cropImage(
   return doc.get(id) as ImageNode;
 }
 
-function cropPixelBlock({ data, width }: RasterImage, { x, y, w, h }: Rect): RasterImage {
+export function cropPixelBlock({ data, width }: RasterImage, { x, y, w, h }: Rect): RasterImage {
   const block = new Uint8ClampedArray(w * h * 4);
   for (let row = 0; row < h; row++) {
     const start = 4 * ((y + row) * width + x);

@@ -19,19 +19,21 @@ export interface TraceExtras {
   scale?: number;
   /** The colours that the palette `swatches` has, as `#rrggbb`. */
   swatches?: readonly string[] | null;
+  /** Of white that is ignored in coloured pictures, only what reaches their edge is left out: the rest belongs to something. */
+  keepsInnerWhite?: boolean;
 }
 
 /** Makes shapes of a picture. */
 export function tracePixels(
   image: RasterImage,
   given: Partial<TraceOptions>,
-  { scale = 1, swatches = null }: TraceExtras = {},
+  { scale = 1, swatches = null, keepsInnerWhite = false }: TraceExtras = {},
   onProgress: OnProgress = () => {},
 ): TraceResult {
   const options = normalizeTraceOptions(given);
   const { width, height } = image;
   onProgress(0.02);
-  const { region, regions } = findRegions(image, options, scale, swatches, onProgress);
+  const { region, regions } = findRegions(image, options, { scale, swatches, keepsInnerWhite }, onProgress);
   const tolerance = Math.max(0.25, traceTolerance(options.paths) * borderScale(scale));
   const fit = {
     tolerance,
@@ -80,8 +82,7 @@ function traceTolerance(paths: number): number {
 function findRegions(
   image: RasterImage,
   options: TraceOptions,
-  scale: number,
-  swatches: readonly string[] | null,
+  { scale, swatches, keepsInnerWhite }: Required<TraceExtras>,
   onProgress: OnProgress,
 ): { region: Int32Array; regions: Region[] } {
   const { width, height } = image;
@@ -105,12 +106,16 @@ function findRegions(
   for (const each of regions) {
     const color = hasOwnColors || each.label < 0 ? each : palette[each.label];
     each.hex = rgbToHex(color);
-    const isWhite = options.ignoreWhite && (mode === 'bw' ? each.label === 1 : isNearWhite(color));
-    each.isVoid = each.label < 0 || isWhite;
+    const isWhite = mode === 'bw' ? each.label === 1 : isNearWhite(color);
+    const isKept = keepsInnerWhite && mode !== 'bw' && !reachesEdge(each, image);
+    each.isVoid = each.label < 0 || (options.ignoreWhite && isWhite && !isKept);
   }
   onProgress(0.4);
   return { region, regions };
 }
+
+const reachesEdge = ({ x0, y0, x1, y1 }: Region, { width, height }: RasterImage): boolean =>
+  x0 === 0 || y0 === 0 || x1 === width || y1 === height;
 
 function isNearWhite(color: Rgb8): boolean {
   const [lightness, a, b] = oklabOf(color);
