@@ -158,6 +158,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     const doc = documentOfRoom(state);
     // What somebody is just editing in place is no mode of this window.
     followEdits(doc, true);
+    sharedDocuments.add(doc);
     const editor = this.app.addDocument(doc, { file: { kind: 'shared', name, room }, activate });
     await this.restoreOwnFile(editor, session);
     this.attach(editor, session);

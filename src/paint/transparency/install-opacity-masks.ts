@@ -5,6 +5,7 @@ import { copyHooks } from '../../core/document/copy-subtrees';
 import { deletionHooks } from '../../core/document/deletion-hooks';
 import type { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
+import { sharedDocuments } from '../../core/document/shared-documents';
 import type { Editor } from '../../core/editor/editor';
 import { multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
@@ -41,8 +42,15 @@ export function installOpacityMasks(app: App): void {
     plug(canvasRenderHooks.afterArt, outlineEditedMask),
   );
   eachEditor(app, editor => {
-    resumeEditing(editor);
-    editor.doc.on('change', ({ undo }) => undo && resumeEditing(editor));
+    const { doc } = editor;
+    if (!sharedDocuments.has(doc)) resumeEditing(editor);
+    let edited = maskEditGroup(doc)?.id;
+    editor.on('doc-change', ({ commit, undo }) => {
+      if (!commit) return;
+      const before = edited;
+      edited = maskEditGroup(doc)?.id;
+      if (undo && edited !== before) resumeEditing(editor);
+    });
   });
 }
 
@@ -90,7 +98,7 @@ function outlineEditedMask(context: CanvasRenderingContext2D, { doc, view }: Edi
   context.restore();
 }
 
-/** Goes back to editing a mask that an undone step, or a file, leaves unfinished. */
+/** Goes back to editing a mask that an undone step, or a file, leaves unfinished, but not one that a collaborator edits. */
 function resumeEditing(editor: Editor): void {
   const group = maskEditGroup(editor.doc);
   if (group && !editor.isolation) isolate(editor, group.id, []);

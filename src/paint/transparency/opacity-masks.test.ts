@@ -3,9 +3,10 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { createGroup } from '../../core/document/create-node';
-import type { Document } from '../../core/document/document';
+import { Document } from '../../core/document/document';
 import type { GroupNode, PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
+import { sharedDocuments } from '../../core/document/shared-documents';
 import { Editor } from '../../core/editor/editor';
 import { scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import { maskArtOf } from '../../core/live/mask-art';
@@ -121,6 +122,23 @@ describe('editing a mask', () => {
     doc.undo();
     doc.undo();
     expect([maskEditGroup(doc), editor.isolation, maskOf('a').art.root]).toEqual([null, null, 'top']);
+  });
+
+  test('is entered by nobody who undoes something else, or opens the drawing, while a collaborator does it', () => {
+    doc.transact('Draw', () => doc.insert(rectPath('mine', 0, 0, 5, 5), 'layer'));
+    const others = Document.fromJSON(doc.toJSON());
+    const elsewhere = new Editor(others, editor.prefs);
+    elsewhere.select(['a', 'top']);
+    makeOpacityMask(elsewhere);
+    editOpacityMask(elsewhere);
+    doc.applyRemote(new Map(others.nodes));
+    doc.undo();
+    expect([doc.has('mine'), !!maskEditGroup(doc), editor.isolation]).toEqual([false, true, null]);
+
+    sharedDocuments.add(others);
+    const opened = new Editor(others, editor.prefs);
+    activate(opened);
+    expect(opened.isolation).toBeNull();
   });
 
   test('leaves a mask of nothing when all of it was deleted', () => {
