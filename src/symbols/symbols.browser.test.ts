@@ -191,8 +191,8 @@ it('leads back to the mask in which a symbol was edited, and keeps the art of th
   expect(symbol().parent).toBe('symbols');
 });
 
-it('stays out of what a collaborator edits', async () => {
-  const { doc, editor, symbol } = await open();
+it('stays out of what a collaborator edits, or has left open, until that symbol is edited here', async () => {
+  const { doc, editor, symbol, run } = await open();
   const { id } = symbol();
   const store = doc.get('symbols')!;
   const layer = doc.get('layer')!;
@@ -209,6 +209,17 @@ it('stays out of what a collaborator edits', async () => {
     [255, 255, 255],
     [255, 0, 0],
   ]);
+  await run('symbol.edit', { id: 'two' });
+  expect([editor.symbolEdit, editor.isolation]).toEqual([id, id]);
+  expect(pixel(10, 10)).toEqual([255, 0, 0]);
+  await run('object.exitIsolation');
+  expect([editor.symbolEdit, symbol().parent, doc.get('symbols')]).toMatchObject([
+    null,
+    'symbols',
+    { editing: [] },
+  ]);
+  await run('symbol.edit', { id: 'two' });
+  expect(editor.isolation).toBe(id);
 });
 
 it('gives one part of an instance another colour', async () => {

@@ -4,7 +4,7 @@ import { Editor } from '../editor/editor';
 import { createGroup, createLayer } from './create-node';
 import { Document } from './document';
 import type { DocumentView } from './document-view';
-import { asDrawn, editsHere, editsInPlace, leftOut } from './edited-in-place';
+import { asDrawn, editsHere, editsInPlace, followEdits, leftOut } from './edited-in-place';
 import type { Node } from './node';
 import { Preferences } from './preferences';
 
@@ -58,6 +58,20 @@ it('leaves out what a collaborator edits, whatever is done here meanwhile', () =
   doc.transact('Draw', () => doc.insert(createGroup(), layer));
   expect([[...leftOut(doc)], editsHere(doc)]).toEqual([['art'], []]);
   expect(asDrawn(doc).get(layer)!.children).not.toContain('art');
+});
+
+it('has new artwork drawn below the layer in which a collaborator edits something', () => {
+  const { doc, layer } = edited();
+  doc.transact('Edit', () => doc.insert({ ...createLayer('Pattern'), id: 'art' }, 'root'));
+  const opened = Document.fromJSON(doc.toJSON());
+  followEdits(opened, true);
+  const editor = new Editor(opened, new Preferences());
+  expect([editor.targetLayer()?.id, editor.canDrawInTarget()]).toEqual([layer, true]);
+  expect([editor.joinEdit('art'), editor.joinEdit('art'), opened.isHidden('art')]).toEqual([
+    true,
+    false,
+    false,
+  ]);
 });
 
 it('leaves templates within other layers out of files, but not out of copies', () => {

@@ -11,7 +11,7 @@ import type { Node, RootRecord } from './node';
  * - Files, print and pictures show the drawing without it: whoever writes them reads `asDrawn(doc)`.
  * - What collaborators edit that way is neither drawn nor clicked here (`leftOut`).
  * - An editing mode follows `editsHere(doc)`: it is entered by what was done, undone or opened in this window, never by
- *   a collaborator's change.
+ *   a collaborator's change. Who wants to edit the same joins it (`joinEdit` of the editor).
  *
  * A feature adds to `editsInPlace` how to find its artwork in a document, and syncs its mode on the editor's
  * `doc-change` after a commit.
@@ -53,6 +53,19 @@ export function followEdits(doc: DocumentView, isRemote = false): void {
 export function editsHere(doc: DocumentView): EditInPlace[] {
   const isRemote = documents.get(doc)?.isRemote;
   return allEdits(doc).filter(({ id }) => !isRemote?.get(id));
+}
+
+/**
+ * Has this window take part in an edit of somebody else, who may have left it open long ago, and in those around it. Answers
+ * whether there is one.
+ */
+export function takePart(doc: DocumentView, id: string): boolean {
+  const followed = documents.get(doc);
+  if (!followed?.isRemote.get(id)) return false;
+  for (let up: string | null | undefined = id; up; up = doc.get(up)?.parent)
+    if (followed.isRemote.has(up)) followed.isRemote.set(up, false);
+  followed.version = undefined;
+  return true;
 }
 
 /** The nodes that the canvas doesn't show and clicks go through; mostly none. */

@@ -9,7 +9,7 @@ import { rectsIntersect, unionRect } from '../bounds/rects';
 import { createGroup } from '../document/create-node';
 import type { Document } from '../document/document';
 import type { DocumentChange } from '../document/document-tree';
-import { followEdits } from '../document/edited-in-place';
+import { followEdits, leftOut, takePart } from '../document/edited-in-place';
 import type { SelectionBridge, SelectionSnapshot } from '../document/history';
 import type { Artboard, Node, StyleFields } from '../document/node';
 import { DEFAULT_STYLE } from '../document/node-defaults';
@@ -108,12 +108,12 @@ export class Editor extends Emitter<EditorEvents> {
     this.doc = doc;
     this.prefs = prefs;
     this.file = file;
-    this.activeLayerId = doc.root.children.at(-1);
     this.artboards = doc.artboards;
     this.followUnit();
     this.bindDocumentSelection();
     this.on('selection', () => void this.selectionChanges++);
     followEdits(doc);
+    this.activeLayerId = this.topLayer()?.id;
     this.unfollow = doc.on('change', change => this.followDocument(change));
   }
 
@@ -323,6 +323,13 @@ export class Editor extends Emitter<EditorEvents> {
     return !!layer && !this.doc.isLocked(layer.id) && !this.doc.isHidden(layer.id);
   }
 
+  /** Edits what somebody else is editing in place, or has left open. Answers whether anybody does. */
+  joinEdit(id: string): boolean {
+    if (!takePart(this.doc, id)) return false;
+    this.doc.emit('change', { ids: new Set([id]), structural: true, commit: true });
+    return true;
+  }
+
   setStyle(patch: Partial<StyleFields>): void {
     this.style = { ...this.style, ...fittingStyle(patch) };
     this.emit('style');
@@ -445,8 +452,10 @@ export class Editor extends Emitter<EditorEvents> {
     return this.selection.has(id) || this.hasSelectedAncestor(id);
   }
 
+  /** The topmost layer that is shown here: collaborators edit patterns in layers of their own. */
   private topLayer(): Node | null {
-    return this.doc.layers.at(-1) ?? null;
+    const absent = leftOut(this.doc);
+    return this.doc.layers.findLast(({ id }) => !absent.has(id)) ?? null;
   }
 
   private followLayer(): void {

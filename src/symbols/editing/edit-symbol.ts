@@ -42,16 +42,20 @@ export function editSymbol({ editor }: App, id: string | null = null): boolean {
 
 /**
  * Brings a symbol's art into the drawing and isolates it there: in the place of the instance `via` which it is edited,
- * upright and in its own size, else on top of a layer.
+ * upright and in its own size, else on top of a layer. Where somebody else has it there already, the two edit it together.
  */
 function enterSymbolEditing(editor: Editor, symbolId: string, via: string | null = null): boolean {
   const { doc } = editor;
-  if (!getSymbol(doc, symbolId) || symbolEditingStack(doc).some(({ id }) => id === symbolId)) return false;
+  if (!getSymbol(doc, symbolId) || editsHere(doc).some(({ id }) => id === symbolId)) return false;
   const instance = via ? doc.get(via) : undefined;
   // Symbols are edited in each other only when one leads to the next.
   for (let inner = innermost(doc); inner; inner = innermost(doc)) {
-    if (instance && doc.isAncestor(inner, instance.id)) break;
+    if ((instance && doc.isAncestor(inner, instance.id)) || doc.isAncestor(inner, symbolId)) break;
     exitSymbolEditing(editor, { select: false });
+  }
+  if (editor.joinEdit(symbolId)) {
+    showArt(editor, symbolId);
+    return true;
   }
   const parent = instance ? doc.parentOf(instance.id) : symbolEditTargetLayer(editor);
   if (!parent) throw new UserError('Unlock or show a layer to edit the symbol.');
@@ -67,7 +71,7 @@ function enterSymbolEditing(editor: Editor, symbolId: string, via: string | null
     const index = children.indexOf(symbolId);
     doc.move(symbolId, parent.id, instance ? parent.children!.indexOf(instance.id) + 1 : undefined);
     const entry = { id: symbolId, index: index < 0 ? null : index, via: instance?.id ?? null };
-    doc.update(SYMBOLS_NODE_ID, { editing: [...editing, entry] });
+    doc.update(SYMBOLS_NODE_ID, { editing: [...editing.filter(({ id }) => id !== symbolId), entry] });
   });
   syncSymbolEditing(editor);
   if (!instance) showArt(editor, symbolId);
@@ -84,12 +88,15 @@ export function exitSymbolEditing(editor: Editor, { select = true } = {}): boole
   if (!entry) return false;
   finishMaskEditing(editor, entry.id);
   doc.transact('Exit Symbol Editing', () => {
-    const { children, editing } = symbolsNode(doc) as SymbolsNode;
-    if (doc.has(entry.id)) {
-      freeFromPage(doc, doc.get(entry.id)!.children ?? []);
-      doc.move(entry.id, SYMBOLS_NODE_ID, Math.min(entry.index ?? children.length, children.length));
+    // Somebody else may be editing another symbol within this one.
+    const leaving = stack.filter(({ id }) => id === entry.id || doc.isAncestor(entry.id, id));
+    for (const { id, index } of leaving.toReversed()) {
+      if (!doc.has(id)) continue;
+      const { children } = symbolsNode(doc) as SymbolsNode;
+      freeFromPage(doc, doc.get(id)!.children ?? []);
+      doc.move(id, SYMBOLS_NODE_ID, Math.min(index ?? children.length, children.length));
     }
-    doc.update(SYMBOLS_NODE_ID, { editing: editing.filter(({ id }) => id !== entry.id) });
+    doc.update(SYMBOLS_NODE_ID, { editing: stack.filter(each => !leaving.includes(each)) });
   });
   syncSymbolEditing(editor);
   // The way led through a mask that is still being edited.

@@ -142,7 +142,7 @@ test('the tile is dragged by its edges, and sized by its artwork', async () => {
   expect(app.toolId).toBe('selection');
 });
 
-test('a pattern that a collaborator edits is neither shown here nor entered', async () => {
+test('a pattern that a collaborator edits is neither shown here nor entered, until it is edited here, too', async () => {
   const doc = drawing(rectPath('a', 0, 0, 50, 50));
   const { editor, app } = await sit(doc);
   const { PATTERN_EDIT_DEFAULTS } = await import('./edit-layer');
@@ -162,6 +162,12 @@ test('a pattern that a collaborator edits is neither shown here nor entered', as
   expect([editor.isolation, doc.isHidden('a'), doc.isHidden('theirs')]).toEqual([null, false, true]);
   expect(app.commands.isEnabled('pattern.make')).toBe(true);
   expect(idsBounds(asDrawn(doc), asDrawn(doc).root.children)).toMatchObject({ w: 50 });
+
+  doc.transact('Prepare', () => putPattern(doc, { id: 'p', name: 'Dots', art: { roots: [], nodes: [] } }));
+  await run('pattern.edit', { patternId: 'p' });
+  expect([editor.isolation, doc.isHidden('theirs'), doc.root.children.length]).toEqual(['theirs', false, 2]);
+  await run('pattern.done');
+  expect([editor.isolation, doc.root.children]).toEqual([null, ['layer']]);
 });
 
 test('symbols in a pattern stay symbols, and can be edited in the middle of it', async () => {

@@ -28,6 +28,7 @@ import {
   type PatternEditState,
   type PatternEditView,
   patternEditLayer,
+  patternsInPlace,
 } from './edit-layer';
 import {
   editLayerArtBounds,
@@ -73,11 +74,18 @@ export function makePattern(app: App, editor: Editor): string | null {
   return layer;
 }
 
-/** Brings the artwork of a pattern onto the canvas, with its tile in the middle of the view. Answers the layer's id. */
+/**
+ * Brings the artwork of a pattern onto the canvas, with its tile in the middle of the view; where somebody else has it there
+ * already, the two edit it together. Answers the layer's id.
+ */
 export function editPattern(editor: Editor, patternId: string): string | null {
   const { doc } = editor;
   const pattern = findPattern(doc, patternId);
   if (!pattern || patternEditLayer(doc)) return null;
+  const open = patternsInPlace(doc).find(
+    ({ id }) => (doc.get(id) as PatternEditLayer).pattern.id === patternId,
+  );
+  if (open && editor.joinEdit(open.id)) return open.id;
   const center = editViewCentre(editor);
   return doc.transact('Edit Pattern', () => {
     const options = Object.fromEntries(
