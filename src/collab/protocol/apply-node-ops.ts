@@ -3,6 +3,7 @@ import { applyEntryEdits, applyKidsOps } from '../../core/document/list-edits';
 import { contentOf, mergeText, type TextContent } from '../../core/document/merge-text';
 import type { Node } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
+import { applyEffectEdits, applySettings } from '../../core/document/settings-edits';
 import { SYMBOLS_NODE_ID } from '../../core/document/symbol-records';
 import { keepResult } from './live-results';
 import type { NodeStore } from './overlay-map';
@@ -85,20 +86,27 @@ class TreeChange {
     this.replace(old, node);
   }
 
-  private change(old: Node, { id, set, unset = [], kids, lists, text }: NodeChange): void {
+  private change(old: Node, { id, set, unset = [], kids, lists = {}, within = {}, text }: NodeChange): void {
     const node: Record<string, unknown> = { ...fieldsOf(old), ...set, id };
     for (const name of unset) if (name !== 'id') delete node[name];
-    const edited = Object.entries(lists ?? {}).map(([name, edits]) => [
-      name,
-      applyEntryEdits(node[name], edits),
-    ]);
+    const edited: [string, unknown][] = [
+      ...Object.entries(lists).map(([name, edits]): [string, unknown] => [
+        name,
+        name === 'effects' ? applyEffectEdits(node.effects, edits) : applyEntryEdits(node[name], edits),
+      ]),
+      ...Object.entries(within).map(([name, edit]): [string, unknown] => [
+        name,
+        applySettings(node[name], edit),
+      ]),
+    ];
+    for (const [name, value] of edited) if (value === undefined) delete node[name];
     const written = text && node.type === 'text' && this.write(text, contentOf(old));
     if (written) for (const name of ['runs', 'paras']) delete node[name];
     const children = kids && { children: applyKidsOps(old.children ?? [], kids) };
     for (const [, child] of kids ?? []) this.moved.add(child);
     const now = {
       ...node,
-      ...Object.fromEntries(edited),
+      ...Object.fromEntries(edited.filter(([, value]) => value !== undefined)),
       ...(written || {}),
       ...children,
     } as unknown as Node;

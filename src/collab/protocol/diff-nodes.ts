@@ -3,6 +3,7 @@ import { diffChildren, diffEntries, type EntryEdit } from '../../core/document/l
 import { contentOf, TEXT_CONTENT } from '../../core/document/merge-text';
 import type { Node } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
+import { diffEffects, diffSettings, type SettingsEdit } from '../../core/document/settings-edits';
 import { keepResult, withoutResult } from './live-results';
 import type { NodeChange, NodeOp } from './records';
 
@@ -30,14 +31,19 @@ function diffRecord(id: string, old: Node, now: Node): NodeChange {
   const set: [name: string, value: unknown][] = [];
   const unset: string[] = [];
   const lists: [name: string, edits: EntryEdit[]][] = [];
+  const within: [name: string, edit: SettingsEdit][] = [];
   const isText = old.type === 'text' && now.type === 'text';
-  const own = new Set<string>(['id', 'children', ...(isText ? TEXT_CONTENT : [])]);
+  const own = new Set<string>(['id', 'children', 'effects', ...(isText ? TEXT_CONTENT : [])]);
+  const effects = before.effects === after.effects ? [] : diffEffects(before.effects, after.effects);
+  if (effects.length) lists.push(['effects', effects]);
   for (const name in after) {
     const value = after[name];
     // A field without a value is an absent one: it wouldn't travel.
     if (own.has(name) || value === undefined || deepEqual(before[name], value)) continue;
     const edits = id === 'root' ? diffEntries(before[name], value) : null;
+    const settings = diffSettings(name, before[name], value);
     if (edits) lists.push([name, edits]);
+    else if (settings) within.push([name, settings]);
     else set.push([name, value]);
   }
   for (const name in before)
@@ -50,6 +56,7 @@ function diffRecord(id: string, old: Node, now: Node): NodeChange {
     ...(set.length && { set: Object.fromEntries(set) }),
     ...(unset.length && { unset }),
     ...(lists.length && { lists: Object.fromEntries(lists) }),
+    ...(within.length && { within: Object.fromEntries(within) }),
     ...(isWritten && { text: { was: contentOf(old), now: contentOf(now) } }),
     ...(hasOtherChildren && { kids: diffChildren(old.children ?? [], now.children!) }),
   };

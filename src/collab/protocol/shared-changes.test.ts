@@ -2,11 +2,14 @@ import { describe, expect, it } from 'vitest';
 import { createGroup, createLayer, createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
 import type { KidEdit } from '../../core/document/list-edits';
-import type { Node, NodePatch } from '../../core/document/node';
+import type { Node, NodePatch, Swatch } from '../../core/document/node';
 import { SYMBOLS_NODE_ID } from '../../core/document/symbol-records';
 import { applyNodeOps } from './apply-node-ops';
 import { diffNodes, reuseEqualFields } from './diff-nodes';
 import type { NodeOp } from './records';
+
+const LIVE: NodePatch = { live: { kind: 'graph', data: [['1']], options: { lineWidth: 1, shadow: false } } };
+const SHADOW = { type: 'dropShadow', x: 1, y: 1 };
 
 /** Two copies of one drawing with a layer `L` that holds `a`, `b` and a text `t`, and what is sent between them. */
 function twoCopies() {
@@ -15,6 +18,7 @@ function twoCopies() {
     mine.remove(mine.layers[0].id);
     mine.insert({ ...createLayer('L'), id: 'L' }, 'root');
     for (const id of ['a', 'b']) mine.insert(createPath([], true, {}, { id }), 'L');
+    mine.update('b', { ...LIVE, effects: [SHADOW, { type: 'blur', radius: 1 }] });
     mine.insert({ id: 't', type: 'text', name: '', text: 'one three' } as unknown as Node, 'L');
   });
   const theirs = Document.fromJSON(JSON.parse(JSON.stringify(mine.toJSON())));
@@ -72,6 +76,38 @@ describe('shared changes', () => {
       },
     ],
     [
+      'keep the name that one gives a swatch, and the colour that another mixes for it',
+      doc => changeSwatch(doc, { name: 'Sky' }),
+      doc => changeSwatch(doc, { paint: { type: 'solid', color: '#123456' } }),
+      doc => expect(doc.root.swatches[4]).toMatchObject({ name: 'Sky', paint: { color: '#123456' } }),
+    ],
+    [
+      'keep what two set of one live object',
+      doc => doc.update('b', { live: { ...LIVE.live!, options: { lineWidth: 1, shadow: true } } }),
+      doc =>
+        doc.update('b', { live: { kind: 'graph', data: [['2']], options: { lineWidth: 3, shadow: false } } }),
+      doc =>
+        expect(doc.get('b')!.live).toEqual({
+          ...{ kind: 'graph', data: [['2']], options: { lineWidth: 3, shadow: true } },
+        }),
+    ],
+    [
+      'set nothing of a live object that somebody has expanded',
+      doc => doc.update('b', { live: undefined, opacity: 0.5 }),
+      doc => doc.update('b', { live: { ...LIVE.live!, data: [['2']] }, name: 'Sales' }),
+      doc => {
+        expect(doc.get('b')).toMatchObject({ name: 'Sales', opacity: 0.5 });
+        expect(doc.get('b')).not.toHaveProperty('live');
+      },
+    ],
+    [
+      'keep what two do to the effects of one object',
+      doc => doc.update('b', { effects: [{ ...SHADOW, x: 5 }] }),
+      doc =>
+        doc.update('b', { effects: [{ ...SHADOW, y: 7 }, { type: 'blur', radius: 2 }, { type: 'glow' }] }),
+      doc => expect(doc.get('b')!.effects).toEqual([{ ...SHADOW, x: 5, y: 7 }, { type: 'glow' }]),
+    ],
+    [
       'keep the words and formats of two who type in one text',
       doc => doc.update('t', { text: 'zero one three' }),
       doc =>
@@ -108,6 +144,10 @@ describe('shared changes', () => {
       doc => doc.update('g', { children: ['a', 't'] }),
       doc => doc.update('t', { text: 'one\n2 three', paras: [null, { align: 'center' }] } as NodePatch),
       doc => doc.updateRoot({ artboards: [{ ...doc.artboards[0], x: 5 }], colorMode: 'CMYK' }),
+      doc => doc.update('b', { live: { kind: 'graph', data: [['3', '4']], options: { shadow: true } } }),
+      doc => doc.update('b', { effects: [{ type: 'glow' }, SHADOW] }),
+      doc => doc.update('b', { effects: undefined, live: { kind: 'repeat', count: 3 } }),
+      doc => changeSwatch(doc, { name: 'Sky', global: true }),
       doc => doc.remove('g'),
     ];
     mine.on('transaction', ({ before, after }) => {
@@ -197,6 +237,11 @@ describe('shared changes', () => {
     expect(performance.now() - startedAt).toBeLessThan(10_000);
   });
 });
+
+function changeSwatch(doc: Document, patch: Partial<Swatch>): void {
+  const { swatches } = doc.root;
+  doc.updateRoot({ swatches: swatches.with(4, { ...swatches[4], ...patch }) });
+}
 
 function addToLists(doc: Document, id: string): void {
   const { swatches, artboards, guides } = doc.root;

@@ -2,10 +2,12 @@ import { applyEntryEdits, diffEntries } from './list-edits';
 import { contentOf, mergeText, TEXT_CONTENT } from './merge-text';
 import type { Node, NodePatch } from './node';
 import { fieldsOf, patchFields } from './record-fields';
+import { applyEffectEdits, applySettings, diffEffects, diffSettings } from './settings-edits';
 
 /**
  * Does to a record what somebody else's change from `old` to `now` did to the named fields. Of lists of the root, such as
- * the swatches, and of what is written in texts only the difference is taken over: the rest of the record's own stays.
+ * the swatches, of settings and effects and of what is written in texts only the difference is taken over: the rest of the
+ * record's own stays.
  */
 export function carryChange<T extends NodePatch>(
   record: T,
@@ -21,6 +23,14 @@ export function carryChange<T extends NodePatch>(
         own[name] !== before[name] && name !== 'children' && diffEntries(before[name], after[name]);
       if (edits) carried[name] = applyEntryEdits(own[name], edits);
     }
+  for (const name of names) {
+    if (own[name] === before[name]) continue;
+    const edit = diffSettings(name, before[name], after[name]);
+    if (edit) carried[name] = applySettings(own[name], edit);
+    if (name === 'effects')
+      carried[name] = applyEffectEdits(own[name], diffEffects(before[name], after[name]));
+    if (carried[name] === undefined && !(name in own)) delete carried[name];
+  }
   const isWritten = (name: string) => (TEXT_CONTENT as readonly string[]).includes(name);
   if (old.type === 'text' && now.type === 'text' && names.some(isWritten) && own.text !== undefined) {
     const isSame = TEXT_CONTENT.every(name => own[name] === before[name]);

@@ -1,5 +1,6 @@
 import { deepEqual } from '../../base/equal';
 import { longestIncreasingRun } from './list-change';
+import { patchFields } from './record-fields';
 
 /**
  * Takes an id out of a list, or puts it after the one before it: at the start when that is null, before the one after it
@@ -7,11 +8,14 @@ import { longestIncreasingRun } from './list-change';
  */
 export type KidEdit = ['-', id: string] | ['+', id: string, before: string | null, after: string | null];
 
-/** The same for a list of records; one that is there already is only moved by `+`, and replaced by `=`. */
+/**
+ * The same for a list of records; one that is there already is only moved by `+`. Of what `=` holds it takes the named fields,
+ * or all, as earlier versions sent it.
+ */
 export type EntryEdit =
   | ['-', key: string]
   | ['+', entry: ListEntry, before: string | null, after: string | null]
-  | ['=', entry: ListEntry];
+  | ['=', entry: ListEntry, names?: readonly string[]];
 
 /** Such as a swatch or an artboard. What has no id, such as a guide, is named by all that it says. */
 export type ListEntry = Readonly<Record<string, unknown>> & { readonly id?: string };
@@ -92,8 +96,19 @@ export function diffEntries(old: unknown, now: unknown): EntryEdit[] | null {
   const order = diffChildren([...before.keys()], [...after.keys()]).map(
     (edit): EntryEdit => (edit[0] === '-' ? edit : ['+', after.get(edit[1])!, edit[2], edit[3]]),
   );
-  const changed = [...after].filter(([key, entry]) => before.has(key) && !deepEqual(before.get(key), entry));
-  return [...order, ...changed.map(([, entry]): EntryEdit => ['=', entry])];
+  const changes = [...after].flatMap(([key, entry]): EntryEdit[] => {
+    const names = before.has(key) ? changedNames(before.get(key)!, entry) : [];
+    return names.length ? [['=', entry, names]] : [];
+  });
+  return [...order, ...changes];
+}
+
+/** What says of a swatch how it is printed: no part of it fits the rest of another colour. */
+const INK = ['paint', 'mode', 'global', 'spot', 'spotCmyk'];
+
+function changedNames(old: ListEntry, now: ListEntry): string[] {
+  const names = Object.keys({ ...old, ...now }).filter(name => !deepEqual(old[name], now[name]));
+  return names.some(name => INK.includes(name)) ? [...new Set([...names, ...INK])] : names;
 }
 
 export function applyEntryEdits(list: unknown, edits: readonly EntryEdit[]): ListEntry[] {
@@ -105,10 +120,12 @@ export function applyEntryEdits(list: unknown, edits: readonly EntryEdit[]): Lis
       order.push(edit);
       continue;
     }
-    const [kind, entry, before, after] = edit;
+    const [kind, entry] = edit;
     const key = keyOf(entry);
-    if (kind === '+') order.push(['+', key, before, after]);
-    if (entries.has(key) === (kind === '=')) entries.set(key, entry);
+    const present = entries.get(key);
+    if (kind === '+') order.push(['+', key, edit[2], edit[3]]);
+    if (kind === '+' && !present) entries.set(key, entry);
+    if (kind === '=' && present) entries.set(key, edit[2] ? patchFields(present, edit[2], entry) : entry);
   }
   return applyKidsOps(present, order).map(key => entries.get(key)!);
 }
