@@ -1,3 +1,4 @@
+import { changedMembers } from '../base/changed-members';
 import { clamp } from '../base/numbers';
 import type { LayerNode, Node } from '../core/document/node';
 import { LAYER_COLORS } from '../core/document/node-defaults';
@@ -38,26 +39,35 @@ export function layerFields(layer: Partial<LayerNode> & { name: string }): FormF
   ];
 }
 
+function optionsOf(layer: LayerNode): LayerOptionValues {
+  const { color, template, locked, hidden, print, outline, dimImages } = layer;
+  return {
+    ...{ name: displayName(layer), color, template: !!template, locked: !!locked, show: !hidden },
+    ...{ print: print !== false, preview: !outline },
+    dim: dimImages === undefined ? !!template : dimImages > 0,
+    dimImages: dimImages || 50,
+  };
+}
+
 /** Asks for a layer's options and applies them in one undo step. */
 export async function openLayerOptions(app: App, { id }: LayerNode): Promise<void> {
   const editor = app.editor;
   const layer = editor?.doc.get(id);
   if (!editor || layer?.type !== 'layer') return;
-  const { template, print, outline, dimImages } = layer;
-  const dims = dimImages === undefined ? !!template : dimImages > 0;
-  const values = await app.dialogs.form<LayerOptionValues>({
+  const shown = optionsOf(layer);
+  const answer = await app.dialogs.form<LayerOptionValues>({
     title: 'Layer Options',
     describes: true,
     fields: [
       ...layerFields({ ...layer, name: displayName(layer) }),
-      { key: 'print', label: 'Print', type: 'checkbox', value: print !== false },
-      { key: 'preview', label: 'Preview', type: 'checkbox', value: !outline },
-      { key: 'dim', label: 'Dim Images', type: 'checkbox', value: dims },
+      { key: 'print', label: 'Print', type: 'checkbox', value: shown.print },
+      { key: 'preview', label: 'Preview', type: 'checkbox', value: shown.preview },
+      { key: 'dim', label: 'Dim Images', type: 'checkbox', value: shown.dim },
       {
         key: 'dimImages',
         label: 'Dim images to (%)',
         type: 'number',
-        value: dimImages || 50,
+        value: shown.dimImages,
         min: 0,
         max: 100,
         disabled: values => !values.dim,
@@ -65,7 +75,8 @@ export async function openLayerOptions(app: App, { id }: LayerNode): Promise<voi
     ],
   });
   const now = editor.doc.get(id);
-  if (!values || now?.type !== 'layer') return;
+  if (!answer || now?.type !== 'layer') return;
+  const values = { ...optionsOf(now), ...changedMembers(shown, answer) };
   editor.doc.transact('Layer Options', () => {
     editor.doc.update(id, {
       name: values.name.trim() || now.name,
@@ -98,8 +109,9 @@ export async function openObjectOptions(app: App, { id }: Node): Promise<void> {
   });
   if (!values || !editor.doc.has(id)) return;
   const { name, show, locked } = values;
+  const shown = { name: node.name ?? '', hidden: !!node.hidden, locked: !!node.locked };
   editor.doc.transact('Options', () => {
-    editor.doc.update(id, { name: name.trim(), hidden: !show, locked });
+    editor.doc.update(id, changedMembers(shown, { name: name.trim(), hidden: !show, locked }));
     dropUnreachable(editor);
   });
 }

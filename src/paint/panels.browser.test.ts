@@ -324,6 +324,20 @@ test('a global colour is seen on its artwork while it is mixed, and stored by OK
   expect(await mix('OK')).toEqual(['#00ff00', null, ['Swatch Options']]);
 });
 
+test('a swatch keeps the colour that a collaborator mixes while its options are open', async () => {
+  const { doc } = editor;
+  doc.nodes.set('root', { ...doc.root, swatches: [{ id: 's', name: 'Red', paint: solid('#ff0000') }] });
+  const closed = editSwatch(app, 's');
+  const name = await vi.waitFor(() => topDialog()!.querySelector<HTMLInputElement>('.swatch-name')!);
+  doc.applyRemote(
+    new Map([['root', { ...doc.root, swatches: [{ id: 's', name: 'Red', paint: solid('#00ff00') }] }]]),
+  );
+  name.value = 'Brand';
+  await pressInDialog('OK');
+  await closed;
+  expect(doc.root.swatches).toEqual([{ id: 's', name: 'Brand', paint: solid('#00ff00') }]);
+});
+
 test('swatches move when they are dropped, not when a finger scrolls their list', () => {
   work(['a'], 'swatches');
   const option = (name: string) => labelled<HTMLElement>(name);

@@ -1,3 +1,4 @@
+import { withListChanges } from '../core/document/list-edits';
 import type { Editor } from '../core/editor/editor';
 import type { App } from '../shell/app/app';
 import { selectionOnScreen } from '../shell/app/selection-on-screen';
@@ -15,7 +16,8 @@ export async function editSelectionsDialog(editor: Editor, app: App): Promise<vo
     app.notify('There are no saved selections in this document.');
     return;
   }
-  const names = new Map(savedSelectionsOf(doc).map(saved => [saved, saved.name]));
+  const shown = savedSelectionsOf(doc);
+  const names = new Map(shown.map(saved => [saved, saved.name]));
   const list = buildElement('div.saved-selections', { role: 'list', 'aria-label': 'Saved selections' });
   const render = (): void => {
     const rows = [...names.keys()].map(row);
@@ -58,5 +60,7 @@ export async function editSelectionsDialog(editor: Editor, app: App): Promise<vo
     buttons: [{ label: 'Cancel' }, { label: 'OK', value: kept, primary: true }],
     beside: () => selectionOnScreen(app),
   });
-  if (answer) setSavedSelections(doc, 'Edit Selection', answer as SavedSelection[]);
+  if (!answer) return;
+  const selections = withListChanges(savedSelectionsOf(doc), shown, answer as SavedSelection[]);
+  setSavedSelections(doc, 'Edit Selection', selections);
 }

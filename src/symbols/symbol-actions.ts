@@ -1,3 +1,4 @@
+import { changedMembers } from '../base/changed-members';
 import { UserError } from '../base/user-error';
 import { type Needs, takeOver } from '../core/document/definitions';
 import type { Node } from '../core/document/node';
@@ -29,7 +30,12 @@ import {
   replaceSymbolPatch,
   resetInstanceTransform,
 } from './place-instance';
-import { deleteSymbolDialog, type SliceInsets, symbolOptionsDialog } from './symbol-dialogs';
+import {
+  deleteSymbolDialog,
+  type SliceInsets,
+  type SymbolOptionsResult,
+  symbolOptionsDialog,
+} from './symbol-dialogs';
 import {
   deleteSymbols,
   duplicateSymbol,
@@ -186,16 +192,16 @@ export async function symbolOptions(app: App, editor: Editor, id: string | null)
   if (!definition) return;
   const { kind, reg, slice9, pixelAlign } = definition.symbolDef;
   const bounds = symbolBounds(doc, definition);
-  const chosen = await symbolOptionsDialog(app, {
-    bounds,
-    values: {
-      ...{ name: definition.name, kind, pixelAlign, slice9: !!slice9 },
-      registration: bounds ? registrationCodeOf(bounds, reg) : 'cc',
-      insets: bounds && slice9 && insetsOf(bounds, slice9),
-    },
-  });
+  const values = {
+    ...{ name: definition.name, kind, pixelAlign, slice9: !!slice9 },
+    registration: bounds ? registrationCodeOf(bounds, reg) : ('cc' as const),
+    insets: bounds && slice9 && insetsOf(bounds, slice9),
+  };
+  const chosen = await symbolOptionsDialog(app, { bounds, values });
   if (!chosen) return;
-  const { registration, insets } = chosen;
+  const { insets } = chosen;
+  const changed = changedMembers<SymbolOptionsResult>(values, chosen);
+  const named = { name: chosen.name, kind: chosen.kind, pixelAlign: chosen.pixelAlign };
   const slices = (): Rect | null => {
     if (!chosen.slice9) return null;
     if (!bounds) return slice9;
@@ -203,8 +209,9 @@ export async function symbolOptions(app: App, editor: Editor, id: string | null)
   };
   doc.transact('Symbol Options', () =>
     updateSymbolDefinition(doc, definition.id, {
-      ...{ name: chosen.name, kind: chosen.kind, pixelAlign: chosen.pixelAlign, slice9: slices() },
-      ...(registration && bounds && { reg: registrationPoint(bounds, registration) }),
+      ...changedMembers({ name: definition.name, kind, pixelAlign }, named),
+      ...(('slice9' in changed || 'insets' in changed) && { slice9: slices() }),
+      ...(changed.registration && bounds && { reg: registrationPoint(bounds, changed.registration) }),
     }),
   );
 }

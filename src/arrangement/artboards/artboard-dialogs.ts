@@ -1,3 +1,4 @@
+import { changedMembers } from '../../base/changed-members';
 import { declarePreferences } from '../../core/document/preferences';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -133,7 +134,12 @@ export async function artboardOptionsDialog(app: App, index: number): Promise<bo
   const withArtwork = keepsSize && app.prefs.get('artboardMoveArtwork');
   doc.transact('Artboard Options', () => {
     moveArtboardBy(doc, now, rect.x - board.x, rect.y - board.y, { withArtwork });
-    updateArtboard(doc, now, { name, w: rect.w, h: rect.h, showCenter, showCross });
+    const shown = {
+      ...{ name: board.name, w: board.w, h: board.h },
+      ...{ showCenter: !!board.showCenter, showCross: !!board.showCross },
+    };
+    const answered = { name, w: rect.w, h: rect.h, showCenter, showCross };
+    updateArtboard(doc, now, changedMembers(shown, answered));
   });
   return true;
 }

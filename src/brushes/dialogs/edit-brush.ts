@@ -1,3 +1,4 @@
+import { changedMembers } from '../../base/changed-members';
 import { isEqual } from '../../base/equal';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
@@ -42,7 +43,7 @@ export async function brushOptionsFlow(app: App, id: string): Promise<boolean> {
   if (!answer) return false;
   doc.transact('Brush Options', () => {
     if (answer === 'apply') {
-      replaceBrush(doc, edited);
+      replaceBrush(doc, { ...(findBrush(doc, id) ?? brush), ...changedMembers(brush, edited) } as Brush);
       return;
     }
     const name = edited.name === brush.name ? `${brush.name} copy` : edited.name;

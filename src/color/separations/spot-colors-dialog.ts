@@ -1,3 +1,4 @@
+import { isEqual } from '../../base/equal';
 import { clamp, isFiniteNumber, roundTo } from '../../base/numbers';
 import { randomToken } from '../../base/random';
 import type { Document } from '../../core/document/document';
@@ -81,10 +82,11 @@ export async function openSpotColorsDialog(app: App): Promise<boolean> {
     if (wrong >= 0) rows[wrong].title.focus();
     return wrong < 0;
   };
+  const shown = read();
   const settings = (await app.dialogs.open({
     title: 'Spot Colors',
     className: 'spot-colors',
-    fields: answerFields(read(), {
+    fields: answerFields(shown, {
       definition: { label: 'Process builds of spot inks', ...oneOf('lab', 'cmyk') },
       inks: { label: 'Spot inks', accepts: Array.isArray },
     }),
@@ -111,7 +113,9 @@ export async function openSpotColorsDialog(app: App): Promise<boolean> {
     buttons: [{ label: 'Cancel' }, { label: 'OK', primary: true, value: read, validate }],
   })) as SpotColorSettings | undefined;
   if (!settings || app.editor !== editor) return false;
-  doc.transact('Spot Colors', () => applySpotColorSettings(doc, settings));
+  const isChanged = (ink: SpotInkSettings) => !shown.inks.some(each => isEqual(each, ink));
+  const changed = { ...settings, inks: settings.inks.filter(isChanged) };
+  doc.transact('Spot Colors', () => applySpotColorSettings(doc, changed));
   return true;
 }
 

@@ -130,6 +130,19 @@ export function applyEntryEdits(list: unknown, edits: readonly EntryEdit[]): Lis
   return applyKidsOps(present, order).map(key => entries.get(key)!);
 }
 
+/**
+ * A list of records with what leads from `old` to `now`: whoever lets a person edit a whole list brings nothing back, and takes
+ * nothing away, that collaborators did meanwhile.
+ */
+export function withListChanges<T extends object>(
+  present: readonly T[],
+  old: readonly T[],
+  now: readonly T[],
+): T[] {
+  const edits = diffEntries(old, now);
+  return edits ? (applyEntryEdits(present, edits) as T[]) : [...now];
+}
+
 const keyOf = (entry: ListEntry): string =>
   typeof entry?.id === 'string' ? entry.id : JSON.stringify(entry);
 

@@ -1,3 +1,4 @@
+import { changedMembers } from '../../base/changed-members';
 import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
 import { type FileInfo, type FileInfoKey, normalizeFileInfo } from './file-info';
@@ -38,14 +39,20 @@ export async function openFileInfo(app: App): Promise<void> {
   if (!editor) return;
   const { doc, name } = editor;
   const { info = {} } = doc.root;
-  const textOf = (key: FileInfoKey) => [info[key] ?? (key === 'copyrightStatus' ? 'unknown' : '')].flat();
+  const shown = textsOf(info);
   const values = await app.dialogs.form<Values>({
     title: `File Info: ${name}`,
     description: descriptionOf(info),
-    fields: FILE_INFO_FIELDS.map(field => ({ ...field, value: textOf(field.key).join('; ') })),
+    fields: FILE_INFO_FIELDS.map(field => ({ ...field, value: shown[field.key] })),
   });
-  if (values)
-    doc.transact('File Info', () => doc.updateRoot({ info: normalizeFileInfo(values, doc.root.info) }));
+  if (!values) return;
+  const texts = { ...textsOf(doc.root.info), ...changedMembers(shown, values) };
+  doc.transact('File Info', () => doc.updateRoot({ info: normalizeFileInfo(texts, doc.root.info) }));
+}
+
+function textsOf(info: FileInfo = {}): Values {
+  const textOf = (key: FileInfoKey) => [info[key] ?? (key === 'copyrightStatus' ? 'unknown' : '')].flat();
+  return Object.fromEntries(FILE_INFO_FIELDS.map(({ key }) => [key, textOf(key).join('; ')])) as Values;
 }
 
 function descriptionOf({ created, modified }: FileInfo): string {

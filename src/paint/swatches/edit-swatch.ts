@@ -1,15 +1,19 @@
-import { isEqual } from '../../base/equal';
+import { changedMembers } from '../../base/changed-members';
+import { loadOnce } from '../../base/load-once';
 import type { Node, Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import { repaintablePaths } from '../../core/render/repaint';
 import type { App } from '../../shell/app/app';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
+import { chosenColor } from '../model/chosen-color';
 import { nodePaints } from '../model/node-paints';
 import { repointPaint } from '../model/swatch-link';
 import { linkedSwatchIds, swatchUsageCount } from '../model/swatch-uses';
 import { renameColorGroup, swatchById, swatchGroupsOf, updateSwatch } from '../model/swatches';
 import type { SwatchOptionsResult } from './swatch-options-dialog';
+
+const dialog = loadOnce(() => import('./swatch-options-dialog'));
 
 /** Edits a swatch in its dialog. What follows a global colour shows it live, and all of it is one undo step. */
 export async function editSwatch(app: App, id: string): Promise<void> {
@@ -17,7 +21,7 @@ export async function editSwatch(app: App, id: string): Promise<void> {
   const swatch = editor && swatchById(editor.doc, id);
   if (!editor || !swatch) return;
   const { doc } = editor;
-  const { openSwatchOptions } = await import('./swatch-options-dialog');
+  const { openSwatchOptions } = await dialog();
   const preview = new PreviewTransaction(doc, 'Swatch Options');
   const show = (patch: Partial<Swatch>) => preview.show(() => updateSwatch(doc, id, patch));
   const previews = swatch.global && swatch.paint.type === 'solid';
@@ -41,23 +45,28 @@ export async function editSwatch(app: App, id: string): Promise<void> {
   const result = await openSwatchOptions(app, { swatch, ...(previews && { onPreview }) });
   editor.setRepaint(null);
   if (result) {
-    const { name, paint, global, spot, mode } = result;
-    show({
-      name,
-      paint,
-      global: global || undefined,
-      spot: spot || undefined,
-      mode: paint.type === 'solid' ? mode : undefined,
-    });
-    const looks = (each: Swatch | undefined) => ({ mode: 'rgb', ...each });
+    const patch = changedMembers(asStored(swatch), asStored(result));
+    show(patch);
     // A step that changed nothing is none.
-    const isChanged = !isEqual(looks(swatch), looks(swatchById(doc, id)));
+    const isChanged = Object.keys(patch).length > 0;
     if (isChanged && preview.commit() && swatch.global && swatchUsageCount(doc, id))
-      app.notify(`Updated objects using "${name}".`, { polite: true });
+      app.notify(`Updated objects using "${result.name}".`, { polite: true });
   }
   preview.dispose();
   if (result?.action === 'editPattern' && result.paint.type === 'pattern')
     await app.commands.run('pattern.edit', { patternId: result.paint.id });
+}
+
+/** What the dialog lets people change of a swatch, as it is stored. */
+function asStored({ name, paint, global, spot, mode }: Swatch | SwatchOptionsResult): Partial<Swatch> {
+  const isPlain = paint.type === 'solid';
+  return {
+    name,
+    paint: isPlain ? { type: 'solid', ...chosenColor(paint) } : paint,
+    global: global || spot || undefined,
+    spot: spot || undefined,
+    mode: isPlain ? (mode ?? paint.mode ?? 'rgb') : undefined,
+  };
 }
 
 /** Asks for another name of a colour group. */

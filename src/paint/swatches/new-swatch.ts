@@ -1,3 +1,4 @@
+import { loadOnce } from '../../base/load-once';
 import type { Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { App } from '../../shell/app/app';
@@ -7,6 +8,8 @@ import { MIXED } from '../model/paint';
 import { addSwatch, colorSwatchName, paintFromSwatch, swatchById } from '../model/swatches';
 import { convertPaintColorMode } from '../recolor/convert-color-mode';
 import { selectedColorTargets } from '../recolor/recolor-nodes';
+
+const dialog = loadOnce(() => import('./swatch-options-dialog'));
 
 /**
  * Makes a swatch of the focused paint and answers its id. It is named and set up in a dialog, unless it is wanted
@@ -40,7 +43,7 @@ export async function newSwatchDialog(app: App, { direct = false } = {}): Promis
 }
 
 async function askForOptions(app: App, proposal: Pick<Swatch, 'name' | 'paint'>) {
-  const { openSwatchOptions } = await import('./swatch-options-dialog');
+  const { openSwatchOptions } = await dialog();
   return openSwatchOptions(app, { title: 'New Swatch', swatch: { id: '', ...proposal } });
 }
 

@@ -1,4 +1,5 @@
 import { roundTo } from '../../base/numbers';
+import { withListChanges } from '../../core/document/list-edits';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../app/app';
 import { namedListEditor } from '../panels/named-list-editor';
@@ -18,8 +19,9 @@ export async function newView(editor: Editor, app: App): Promise<void> {
 }
 
 export async function editViewsDialog({ doc }: Editor, app: App): Promise<void> {
+  const shown = savedViews(doc);
   const list = namedListEditor<SavedView>({
-    items: savedViews(doc),
+    items: shown,
     label: 'Saved views',
     empty: 'No saved views.',
     detail: ({ zoom, rotation }) =>
@@ -33,5 +35,5 @@ export async function editViewsDialog({ doc }: Editor, app: App): Promise<void> 
   })) as SavedView[] | undefined;
   if (!kept) return;
   const views = kept.map(view => ({ ...view, name: view.name.trim() || 'View' }));
-  doc.transact('Edit Views', () => doc.updateRoot({ views }));
+  doc.transact('Edit Views', () => doc.updateRoot({ views: withListChanges(savedViews(doc), shown, views) }));
 }

@@ -1,3 +1,4 @@
+import { changedMembers } from '../../../base/changed-members';
 import type { Document } from '../../../core/document/document';
 import { PreviewTransaction } from '../../../core/document/preview-transaction';
 import type { StyleAttrs, TextStyle } from '../../../core/document/text-types';
@@ -91,7 +92,7 @@ export class StyleEdit implements StyleDraft {
 
   /** Makes the style part of the document, as one undo step; answers all styles. */
   keep(): StyleLists {
-    const others = this.lists[this.kind].filter(({ id }) => id !== this.style.id);
+    const others = documentStyles(this.preview.doc)[this.kind].filter(({ id }) => id !== this.style.id);
     this.style = { ...this.style, name: uniqueStyleName(others, this.style.name.trim()) };
     const lists = this.apply();
     this.preview.commit();
@@ -108,25 +109,39 @@ export class StyleEdit implements StyleDraft {
   }
 
   private apply(): StyleLists {
-    const { lists, draft, assign } = this;
-    const now = this.listsWith(this.style);
+    const { draft, assign } = this;
     const { doc } = this.preview;
-    this.preview.show(() => {
+    const shown = this.preview.show(() => {
+      // Collaborators may have changed styles since the dialog opened, and made others.
+      const lists = documentStyles(doc);
       let before = lists;
       if (assign) {
         // The text looks like the draft, so that it follows in all that was changed since.
-        before = this.listsWith(draft);
+        before = this.listsWith(lists, draft);
         storeStyles(doc, before);
         assign(draft);
       }
+      const now = this.listsWith(lists, this.editOf(findStyle(lists[this.kind], draft.id)));
       storeStyles(doc, now);
       restyleDocument(doc, before, now);
+      return now;
     });
-    return now;
+    return shown ?? this.lists;
   }
 
-  private listsWith(style: TextStyle): StyleLists {
-    const { kind, lists } = this;
+  /** What was edited in the dialog, done to the style as the document has it. */
+  private editOf(present: TextStyle | null): TextStyle {
+    const { draft, style } = this;
+    if (!present || present === draft) return style;
+    const attrs = Object.entries({ ...present.attrs, ...changedMembers(draft.attrs, style.attrs) });
+    return {
+      ...{ ...present, ...changedMembers(draft, style) },
+      attrs: Object.fromEntries(attrs.filter(([, value]) => value !== undefined)),
+    };
+  }
+
+  private listsWith(lists: StyleLists, style: TextStyle): StyleLists {
+    const { kind } = this;
     const list = findStyle(lists[kind], style.id)
       ? lists[kind].map(each => (each.id === style.id ? style : each))
       : [...lists[kind], style];
