@@ -10,6 +10,7 @@ const templates = loadOnce(() => import('./new-document/template-dialog'));
 const documentSetup = loadOnce(() => import('./document-setup/document-setup-dialog'));
 const fileInfo = loadOnce(() => import('./info/file-info-dialog'));
 const documentInfo = loadOnce(() => import('./document-setup/document-info-dialog'));
+const newDocument = loadOnce(() => import('./new-document/create-document'));
 
 const MENU_ENTRIES = 10;
 
@@ -30,7 +31,7 @@ export function fileCommands({ service }: AppFiles): Command[] {
       id: 'file.newQuick',
       label: 'New with Last Settings',
       shortcut: 'Alt+Mod+N',
-      run: async app => (await import('./new-document/create-document')).newDocumentQuick(app),
+      run: async app => (await newDocument()).newDocumentQuick(app),
     },
     { id: 'file.open', label: 'Open...', shortcut: 'Mod+O', run: () => service.open() },
     { id: 'file.openLocal', label: 'Open from This Computer...', run: () => service.openLocal() },

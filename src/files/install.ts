@@ -1,3 +1,4 @@
+import { loadOnce } from '../base/load-once';
 import type { App } from '../shell/app/app';
 import { installRecentFilesHome } from '../shell/app/recent-files-home';
 import { addIcons } from '../shell/ui/icons';
@@ -13,6 +14,9 @@ import { makeCloudBackend } from './store/cloud-backend';
 import { hasOriginPrivateFS, makeOriginPrivateBackend } from './store/private-backend';
 import { makeMemoryBackend, type StorageBackend } from './store/storage-backend';
 import { yourFilesSection } from './your-files';
+
+const newDocument = loadOnce(() => import('./new-document/new-document-dialog'));
+const peopleDialog = loadOnce(() => import('./host/people-dialog'));
 
 /** Brings documents into files and back: commands, autosave, recovery, recent files and drops. */
 export function installFiles(app: App): void {
@@ -43,8 +47,7 @@ export function installFiles(app: App): void {
     },
   };
   app.files = files;
-  app.newDocumentDialog = async () =>
-    (await import('./new-document/new-document-dialog')).newDocumentDialog(app);
+  app.newDocumentDialog = async () => (await newDocument()).newDocumentDialog(app);
   app.openFileBlob = (file, options) => service.openFileBlob(file, options);
   app.recentMenuItems = () => recentMenuItems(files);
   installRecentFilesHome(app, files, {
@@ -57,7 +60,7 @@ export function installFiles(app: App): void {
     app.commands.register({
       id: 'file.people',
       label: 'People with Access...',
-      run: async () => (await import('./host/people-dialog')).peopleDialog(people),
+      run: async () => (await peopleDialog()).peopleDialog(people),
     });
 
   app.on('user', () => refreshHome(app));

@@ -15,6 +15,7 @@ import { PICTURE_ICONS } from './picture-icons';
 
 const embedding = loadOnce(() => import('./embed-images'));
 const releasing = loadOnce(() => import('./links/release-image'));
+const mosaic = loadOnce(() => import('./mosaic/mosaic-dialog'));
 
 /** Installs what is done to placed pictures, cropping, embedding and making tiles of them, and the panel of their files. */
 export function installPictures(app: App): void {
@@ -76,7 +77,7 @@ const COMMANDS: Command[] = [
     id: 'object.mosaic',
     label: 'Create Object Mosaic...',
     enabled: ({ editor }) => selectedImages(editor).length === 1,
-    run: async app => (await import('./mosaic/mosaic-dialog')).objectMosaicDialog(app),
+    run: async app => (await mosaic()).objectMosaicDialog(app),
   },
   {
     id: 'image.embed',

@@ -37,6 +37,9 @@ import { registerSymbolKinds, symbolArtwork } from './symbol-kinds';
 import type { SavedSymbol } from './symbol-libraries';
 import { installSymbolism } from './symbolism/install-symbolism';
 
+const libraryWindow = loadOnce(() => import('./panel/library-window'));
+const userLibraries = loadOnce(() => import('./symbol-libraries'));
+
 /** Installs symbols: what draws their instances, their commands, panel and libraries, and editing them in the drawing. */
 export function installSymbols(app: App): void {
   registerSymbolIcons();
@@ -106,14 +109,14 @@ function symbolLibraryMenu(app: App): MenuSpec[] {
   return [
     ...LIBRARY_NAMES.map(({ id, name }) => ({
       label: name,
-      run: async () => (await import('./panel/library-window')).openSymbolLibraryWindow(app, id),
+      run: async () => (await libraryWindow()).openSymbolLibraryWindow(app, id),
     })),
     '-',
     {
       label: 'User Defined',
       submenu: userLibraryMenu<SavedSymbol>(app, 'symbols', async library => {
         app.openPanel('symbols');
-        (await import('./symbol-libraries')).openUserSymbolLibrary(app, library);
+        (await userLibraries()).openUserSymbolLibrary(app, library);
       }),
     },
   ];

@@ -1,3 +1,4 @@
+import { loadOnce } from '../base/load-once';
 import './cursors.css';
 import type { App } from '../shell/app/app';
 import { lazyTool } from './base/lazy-tool';
@@ -8,6 +9,8 @@ import { DirectSelectionTool } from './selection/direct-selection-tool';
 import { SelectionTool } from './selection/selection-tool';
 import { HandTool } from './view/hand-tool';
 import { ZoomTool } from './view/zoom-tool';
+
+const transformDialog = loadOnce(() => import('./transform/transform-dialog'));
 
 /**
  * The built-in tools in the order in which they are registered. Features add or replace tools afterwards.
@@ -267,7 +270,7 @@ const TOOL_CLASSES: readonly ToolClass[] = [
 export function installTools(app: App): void {
   for (const tool of TOOL_CLASSES) app.registerTool(tool);
   app.dialogs.transform = async (kind, options) => {
-    const { openTransformDialog } = await import('./transform/transform-dialog');
+    const { openTransformDialog } = await transformDialog();
     return openTransformDialog(app, kind, options);
   };
 }

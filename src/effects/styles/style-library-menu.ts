@@ -1,8 +1,12 @@
+import { loadOnce } from '../../base/load-once';
 import type { Needs } from '../../core/document/definitions';
 import { userLibraryMenu } from '../../files/libraries/user-libraries';
 import type { App } from '../../shell/app/app';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import type { GraphicStyle } from './graphic-styles';
+
+const builtIn = loadOnce(() => import('./style-libraries'));
+const opening = loadOnce(() => import('./open-style-library'));
 
 /** Graphic styles to choose from that aren't in the document yet. */
 export interface GraphicStyleLibrary {
@@ -31,7 +35,7 @@ export function graphicStyleLibraryMenu(
     ...BUILT_IN_LIBRARIES.map(({ id, name }) => ({
       label: name,
       run: async () => {
-        const { LIBRARY_STYLES } = await import('./style-libraries');
+        const { LIBRARY_STYLES } = await builtIn();
         return open({ id, name, styles: LIBRARY_STYLES[id] });
       },
     })),
@@ -39,14 +43,14 @@ export function graphicStyleLibraryMenu(
     {
       label: 'User Defined',
       submenu: userLibraryMenu(app, 'graphicStyles', async ({ id, name, items }) => {
-        const { readStyles } = await import('./open-style-library');
+        const { readStyles } = await opening();
         return open({ id, name, ...readStyles(items) });
       }),
     },
     {
       label: 'Other Library...',
       run: async () => {
-        const { openGraphicStyleLibraryFile } = await import('./open-style-library');
+        const { openGraphicStyleLibraryFile } = await opening();
         const library = await openGraphicStyleLibraryFile(app);
         return library && open(library);
       },

@@ -1,7 +1,10 @@
+import { loadOnce } from '../../base/load-once';
 import type { CloudAi, CloudFileSystem, CloudItem, CloudSdk, PickerResult } from '../../shell/app/cloud-sdk';
 import { askPatiently } from './ask-patiently';
 import type { HostAccess } from './host-access';
 import { HostLine } from './host-line';
+
+const pickers = loadOnce(() => import('./storage-pickers'));
 
 /**
  * The cloud desktop's interface over the local host: files are real ones in a folder of its disk, and whoever it let
@@ -36,7 +39,6 @@ export function createHostSdk(access: HostAccess): CloudSdk {
   const placeOf = (path: string) =>
     folder && path.startsWith(home) ? folder + path.slice(home.length) : path;
   const storage = { fs, home, placeOf };
-  const pickers = () => import('./storage-pickers');
   let signedIn = true;
 
   return {

@@ -9,6 +9,7 @@ import type { MatchFontPanel } from './match-font/match-font-panel';
 import { PHOTO_ICONS } from './photo-icons';
 
 const expanding = loadOnce(() => import('./expand/expand-commands'));
+const background = loadOnce(() => import('./remove-background'));
 
 /** Installs what is done to photos: removing what is behind the subject, and finding what is missing. */
 export function installPhotoTools(app: App): void {
@@ -37,7 +38,7 @@ const COMMANDS: Command[] = [
     id: 'object.removeBackground',
     label: 'Remove Background...',
     enabled: ({ editor }) => selectedImages(editor).length > 0,
-    run: async app => (await import('./remove-background')).removeBackgrounds(app),
+    run: async app => (await background()).removeBackgrounds(app),
   },
   {
     id: 'expandImage.makeFrame',

@@ -10,6 +10,13 @@ import { holdsLiveOrText } from './expandable';
 const anchors = loadOnce(() => import('./anchor-commands'));
 const outlines = loadOnce(() => import('./outline-stroke'));
 const shapes = loadOnce(() => import('./live-shape-commands'));
+const offset = loadOnce(() => import('./offset-path'));
+const simplifying = loadOnce(() => import('./simplify-dialog'));
+const dividing = loadOnce(() => import('./divide-below'));
+const grid = loadOnce(() => import('./split-grid'));
+const cleaning = loadOnce(() => import('./clean-up'));
+const pixels = loadOnce(() => import('./pixel-perfect'));
+const expanding = loadOnce(() => import('./expand-dialog'));
 
 const somePath = somePathItem();
 const someExpandable = somePathItem(
@@ -30,13 +37,13 @@ export const PATH_COMMANDS: readonly Command[] = [
     id: 'path.offset',
     label: 'Offset Path...',
     enabled: somePath,
-    run: async app => (await import('./offset-path')).offsetPath(app),
+    run: async app => (await offset()).offsetPath(app),
   },
   {
     id: 'path.simplify',
     label: 'Simplify...',
     enabled: somePathItem(item => item.type === 'compound' || item.anchors.length > 2),
-    run: async app => (await import('./simplify-dialog')).simplifyPaths(app),
+    run: async app => (await simplifying()).simplifyPaths(app),
   },
   {
     id: 'path.addAnchors',
@@ -54,31 +61,31 @@ export const PATH_COMMANDS: readonly Command[] = [
     id: 'path.divideBelow',
     label: 'Divide Objects Below',
     enabled: ({ editor }) => editor && cachedSelectedPathItems(editor).length === 1,
-    run: async app => (await import('./divide-below')).divideObjectsBelow(app),
+    run: async app => (await dividing()).divideObjectsBelow(app),
   },
   {
     id: 'path.splitGrid',
     label: 'Split Into Grid...',
     enabled: somePath,
-    run: async app => (await import('./split-grid')).splitIntoGrid(app),
+    run: async app => (await grid()).splitIntoGrid(app),
   },
   {
     id: 'path.cleanUp',
     label: 'Clean Up...',
     enabled: hasEditor,
-    run: async app => (await import('./clean-up')).cleanUpDialog(app),
+    run: async app => (await cleaning()).cleanUpDialog(app),
   },
   {
     id: 'object.pixelPerfect',
     label: 'Make Pixel Perfect',
     enabled: somePath,
-    run: async app => (await import('./pixel-perfect')).makeSelectionPixelPerfect(app),
+    run: async app => (await pixels()).makeSelectionPixelPerfect(app),
   },
   {
     id: 'object.expand',
     label: 'Expand...',
     enabled: app => !!app.editor && (holdsLiveOrText(app.editor) || someExpandable(app)),
-    run: async app => (await import('./expand-dialog')).expandSelection(app),
+    run: async app => (await expanding()).expandSelection(app),
   },
   {
     id: 'shape.expand',

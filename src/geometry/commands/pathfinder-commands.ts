@@ -10,6 +10,8 @@ import { PATHFINDER_KINDS, pathfinderEnabled, pathfinderEntry } from './pathfind
 const pathfinder = loadOnce(() => import('./pathfinder'));
 const compoundShapes = loadOnce(() => import('./edit-compound-shapes'));
 const expanding = loadOnce(() => import('./expand-appearance'));
+const options = loadOnce(() => import('./pathfinder-options'));
+const trapping = loadOnce(() => import('./trap'));
 
 /** The commands that combine and cut shapes. */
 export const PATHFINDER_COMMANDS: readonly Command[] = [
@@ -33,13 +35,13 @@ export const PATHFINDER_COMMANDS: readonly Command[] = [
   {
     id: 'pathfinder.options',
     label: 'Pathfinder Options...',
-    run: async app => (await import('./pathfinder-options')).pathfinderOptionsDialog(app),
+    run: async app => (await options()).pathfinderOptionsDialog(app),
   },
   {
     id: 'pathfinder.trap',
     label: 'Trap...',
     enabled: ({ editor }) => editor && cachedSelectedPathItems(editor).filter(({ fill }) => fill).length > 1,
-    run: async app => (await import('./trap')).runTrapCommand(app),
+    run: async app => (await trapping()).runTrapCommand(app),
   },
   {
     id: 'pathfinder.makeCompoundShape',

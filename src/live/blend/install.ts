@@ -23,6 +23,7 @@ import { blendAndSpineSelection, selectedBlendGroups } from './selected-blends';
 
 const artwork = artworkModule(() => import('./blend-artwork'));
 const actions = loadOnce(() => import('./blend-actions'));
+const dialog = loadOnce(() => import('./blend-dialog'));
 
 /** Installs what joins objects by steps in between. */
 export function installBlends(app: App): void {
@@ -104,7 +105,7 @@ const COMMANDS: Command[] = [
   {
     id: 'blend.options',
     label: 'Blend Options...',
-    run: async app => (await import('./blend-dialog')).openBlendOptionsDialog(app),
+    run: async app => (await dialog()).openBlendOptionsDialog(app),
   },
   {
     id: 'blend.replaceSpine',

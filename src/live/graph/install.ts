@@ -23,6 +23,9 @@ import './new-graphs';
 
 const artwork = artworkModule(() => import('./graph-artwork'));
 const dataEditor = loadOnce(() => import('./graph-data-editor'));
+const typeDialog = loadOnce(() => import('./graph-type-dialog'));
+const designDialog = loadOnce(() => import('./design-dialog'));
+const seriesDialogs = loadOnce(() => import('./series-dialogs'));
 
 const showData = async (app: App, id: string) => (await dataEditor()).showGraphData(app, id);
 
@@ -118,7 +121,7 @@ const COMMANDS: Command[] = [
     id: 'graph.type',
     label: 'Type...',
     enabled: graphIsSelected,
-    run: async app => (await import('./graph-type-dialog')).openGraphTypeDialog(app),
+    run: async app => (await typeDialog()).openGraphTypeDialog(app),
   },
   {
     id: 'graph.data',
@@ -133,7 +136,7 @@ const COMMANDS: Command[] = [
     id: 'graph.design',
     label: 'Design...',
     enabled: hasEditor,
-    run: async app => (await import('./design-dialog')).openGraphDesignDialog(app),
+    run: async app => (await designDialog()).openGraphDesignDialog(app),
   },
   {
     // What becomes of a graph that is ungrouped is all that remains when it is let go.
@@ -146,12 +149,12 @@ const COMMANDS: Command[] = [
     id: 'graph.column',
     label: 'Column...',
     enabled: graphIsSelected,
-    run: async app => (await import('./series-dialogs')).openGraphColumnDialog(app),
+    run: async app => (await seriesDialogs()).openGraphColumnDialog(app),
   },
   {
     id: 'graph.marker',
     label: 'Marker...',
     enabled: graphIsSelected,
-    run: async app => (await import('./series-dialogs')).openGraphMarkerDialog(app),
+    run: async app => (await seriesDialogs()).openGraphMarkerDialog(app),
   },
 ];

@@ -23,6 +23,8 @@ import {
   singleSelectedMockup,
 } from './mockup-records';
 
+const surface = loadOnce(() => import('./surface/detect-surface'));
+
 const editing = artworkModule(() => import('./mockup-actions'));
 
 /** Installs mockups: artwork that lies on something in a photo, with the photo's light and folds. */
@@ -120,6 +122,6 @@ const COMMANDS: Command[] = [
     id: 'mockup.detect',
     label: 'Detect Surface',
     enabled: ({ editor }) => singleSelectedMockup(editor),
-    run: async app => (await import('./surface/detect-surface')).detectSurface(app),
+    run: async app => (await surface()).detectSurface(app),
   },
 ];

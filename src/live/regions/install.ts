@@ -22,6 +22,7 @@ import './cursors.css';
 const artwork = artworkModule(() => withEngine(import('./region-artwork')));
 const editing = artworkModule(() => withEngine(import('./region-editing')));
 const actions = loadOnce(() => withEngine(import('./region-actions')));
+const gapOptions = loadOnce(() => withEngine(import('./gap-options-dialog')));
 
 /** The geometry engine finds the areas between the paths, so that it comes with whatever asks for them. */
 async function withEngine<T>(coming: Promise<T>): Promise<T> {
@@ -179,7 +180,7 @@ const COMMANDS: Command[] = [
     id: 'paintRegions.gapOptions',
     label: 'Gap Options...',
     enabled: hasEditor,
-    run: async app => app.editor && (await withEngine(import('./gap-options-dialog'))).openGapOptions(app),
+    run: async app => app.editor && (await gapOptions()).openGapOptions(app),
   },
   {
     id: 'paintRegions.expand',

@@ -19,6 +19,7 @@ import { isRepeat, type RepeatMode } from './repeat-options';
 
 const artwork = artworkModule(() => import('./repeat-artwork'));
 const actions = loadOnce(() => import('./repeat-actions'));
+const dialog = loadOnce(() => import('./repeat-dialog'));
 
 /** Installs repeats around a centre, in rows and columns, and across an axis. */
 export function installRepeat(app: App): void {
@@ -88,7 +89,7 @@ const COMMANDS: Command[] = [
     id: 'repeat.options',
     label: 'Options...',
     enabled: hasEditor,
-    run: async app => (await import('./repeat-dialog')).repeatOptionsDialog(app),
+    run: async app => (await dialog()).repeatOptionsDialog(app),
   },
   {
     id: 'repeat.edit',

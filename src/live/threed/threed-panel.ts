@@ -1,3 +1,4 @@
+import { loadOnce } from '../../base/load-once';
 import { normalizeEffect } from '../../core/live/effect-types';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
@@ -14,6 +15,8 @@ import { findAnyThreeDEffect, type ThreeDEffect, threeDKindDefaults } from './th
 import { THREE_D_KINDS } from './threed-presets';
 import { type ApplyThreeD, SettingRows } from './threed-rows';
 import './threed-panel.css';
+
+const exporting = loadOnce(() => import('./export/threed-export'));
 
 declare module '../../shell/app/app' {
   interface AppExtras {
@@ -163,7 +166,7 @@ export class ThreeDPanel extends Panel {
   }
 
   private async export(format: ThreeDFormat): Promise<void> {
-    const { exportThreeDTargets } = await import('./export/threed-export');
+    const { exportThreeDTargets } = await exporting();
     await exportThreeDTargets(this.app, threeDObjects(this.editor), format);
   }
 

@@ -1,6 +1,9 @@
+import { loadOnce } from '../../base/load-once';
 import { onOff } from '../../base/setting-values';
 import { type Presets, registerPresetKind, type SummaryRow } from '../presets/preset-registry';
 import { DEFAULT_FLATTENER_PRESET, type FlattenerPreset, normalizeFlattenerPreset } from './flattener-preset';
+
+const dialog = loadOnce(() => import('./flattener-preset-dialog'));
 
 declare module '../presets/preset-registry' {
   interface PresetValues {
@@ -49,5 +52,5 @@ registerPresetKind('flattener', {
   builtins: FLATTENER_PRESETS,
   normalize: normalizeFlattenerPreset,
   summary: flattenerPresetSummary,
-  edit: async (app, edited) => (await import('./flattener-preset-dialog')).flattenerPresetDialog(app, edited),
+  edit: async (app, edited) => (await dialog()).flattenerPresetDialog(app, edited),
 });

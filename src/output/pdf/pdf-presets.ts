@@ -1,3 +1,4 @@
+import { loadOnce } from '../../base/load-once';
 import { onOff } from '../../base/setting-values';
 import { ALL_PRINTER_MARKS } from '../../io/print/print-settings';
 import { type Presets, registerPresetKind, type SummaryRow } from '../presets/preset-registry';
@@ -10,6 +11,8 @@ import {
   pdfSecurityOn,
   pdfVersionFor,
 } from './pdf-preset';
+
+const dialog = loadOnce(() => import('./pdf-options-dialog'));
 
 declare module '../presets/preset-registry' {
   interface PresetValues {
@@ -143,5 +146,5 @@ registerPresetKind('pdf', {
   builtins: PDF_PRESETS,
   normalize: pdfPresetForStorage,
   summary: pdfPresetSummary,
-  edit: async (app, preset) => (await import('./pdf-options-dialog')).pdfPresetDialog(app, preset),
+  edit: async (app, preset) => (await dialog()).pdfPresetDialog(app, preset),
 });

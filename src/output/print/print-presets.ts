@@ -1,3 +1,4 @@
+import { loadOnce } from '../../base/load-once';
 import { onOff } from '../../base/setting-values';
 import type { Sides } from '../../core/document/node';
 import {
@@ -9,6 +10,8 @@ import {
   type PrintSettings,
 } from '../../io/print/print-settings';
 import { type Presets, registerPresetKind, type SummaryRow } from '../presets/preset-registry';
+
+const dialog = loadOnce(() => import('./print-dialog'));
 
 declare module '../presets/preset-registry' {
   interface PresetValues {
@@ -109,5 +112,5 @@ registerPresetKind('print', {
   builtins: PRINT_PRESETS,
   normalize: normalizePrintSettings,
   summary: printSettingsSummary,
-  edit: async (app, preset) => (await import('./print-dialog')).printPresetDialog(app, preset),
+  edit: async (app, preset) => (await dialog()).printPresetDialog(app, preset),
 });

@@ -1,8 +1,11 @@
 import { isEqual } from '../../base/equal';
+import { loadOnce } from '../../base/load-once';
 import type { App } from '../../shell/app/app';
 import { applyColorToFocusedPaint, focusedPaint, shownPaintColor } from '../focus/focused-paint';
 import { MIXED } from '../model/paint';
 import { swatchesOf } from '../model/swatches';
+
+const dialog = loadOnce(() => import('./color-picker-dialog'));
 
 /** Picks the fill or stroke colour of the selection in a dialog; in a gradient that of the selected stop. */
 export async function openColorPicker(app: App, which: 'fill' | 'stroke' = 'fill'): Promise<void> {
@@ -13,7 +16,7 @@ export async function openColorPicker(app: App, which: 'fill' | 'stroke' = 'fill
   const { paint } = focusedPaint(editor);
   const isOneColor = !!paint && paint !== MIXED && paint.type !== 'pattern';
   const value = shownPaintColor(editor, which, paint);
-  const { openColorPickerDialog } = await import('./color-picker-dialog');
+  const { openColorPickerDialog } = await dialog();
   const color = await openColorPickerDialog(app, { value, swatches: swatchesOf(editor.doc) });
   // Whoever has changed to another document meanwhile doesn't mean that one.
   if (!color || app.editor !== editor) return;

@@ -1,3 +1,4 @@
+import { loadOnce } from '../../base/load-once';
 import type { Node } from '../../core/document/node';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
@@ -6,6 +7,8 @@ import { hitTestDocument } from '../../tools/base/hit-test';
 import { Tool } from '../../tools/base/tool';
 import { magicWandMatches } from './wand-matches';
 import { magicWandOptions } from './wand-options';
+
+const dialog = loadOnce(() => import('./magic-wand-dialog'));
 
 /** Selects all that is similar to the object that was clicked. */
 export class MagicWandTool extends Tool {
@@ -52,6 +55,6 @@ export class MagicWandTool extends Tool {
 
   override async openOptions(): Promise<void> {
     if (this.app.dock.panels.has('magicWand')) this.app.openPanel('magicWand');
-    else await (await import('./magic-wand-dialog')).magicWandOptionsDialog(this.app);
+    else await (await dialog()).magicWandOptionsDialog(this.app);
   }
 }

@@ -1,5 +1,8 @@
+import { loadOnce } from '../../base/load-once';
 import type { App } from '../app/app';
 import { activeShortcutOverrides, applyShortcutOverrides } from './shortcut-sets';
+
+const shortcuts = loadOnce(() => import('./shortcut-editor'));
 
 /** Lets users change the shortcuts that all features before this one have brought. */
 export function installShortcutSets(app: App): void {
@@ -8,7 +11,7 @@ export function installShortcutSets(app: App): void {
     id: 'edit.keyboardShortcuts',
     label: 'Keyboard Shortcuts...',
     shortcut: 'Alt+Shift+Mod+K',
-    run: async () => (await import('./shortcut-editor')).openShortcutEditor(app),
+    run: async () => (await shortcuts()).openShortcutEditor(app),
   });
   commands.wrap('help.shortcuts', () => ({
     label: 'Shortcut Reference',

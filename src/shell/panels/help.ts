@@ -1,4 +1,8 @@
+import { loadOnce } from '../../base/load-once';
 import type { Command } from '../commands/command';
+
+const news = loadOnce(() => import('./help-news'));
+const systemInfo = loadOnce(() => import('./help-system-info'));
 
 /** The commands of the Help menu that are not the window's own. */
 export const HELP_COMMANDS: readonly Command[] = [
@@ -6,11 +10,11 @@ export const HELP_COMMANDS: readonly Command[] = [
   {
     id: 'help.whatsNew',
     label: "What's New...",
-    run: async app => (await import('./help-news')).showNews(app),
+    run: async app => (await news()).showNews(app),
   },
   {
     id: 'help.systemInfo',
     label: 'System Info...',
-    run: async app => (await import('./help-system-info')).openSystemInfo(app),
+    run: async app => (await systemInfo()).openSystemInfo(app),
   },
 ];

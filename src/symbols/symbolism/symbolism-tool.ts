@@ -1,3 +1,4 @@
+import { loadOnce } from '../../base/load-once';
 import type { Patches } from '../../core/bounds/transform-nodes';
 import type { Transaction } from '../../core/document/history';
 import type { SymbolInstance } from '../../core/document/symbol-records';
@@ -16,6 +17,8 @@ import {
   steppedDiameter,
   symbolismOptions,
 } from './symbolism-options';
+
+const dialog = loadOnce(() => import('./symbolism-options-dialog'));
 
 /** How often a resting brush works on, in milliseconds. */
 const REST = 40;
@@ -157,7 +160,7 @@ export abstract class SymbolismTool extends Tool {
   }
 
   override async openOptions(): Promise<void> {
-    const { symbolismOptionsDialog } = await import('./symbolism-options-dialog');
+    const { symbolismOptionsDialog } = await dialog();
     await symbolismOptionsDialog(this.app, this.key);
     this.overlay();
   }

@@ -1,3 +1,4 @@
+import { loadOnce } from '../../../base/load-once';
 import { visualBounds } from '../../../core/bounds/node-bounds';
 import { commonRect, unionRect } from '../../../core/bounds/rects';
 import type { Document } from '../../../core/document/document';
@@ -19,6 +20,8 @@ import {
   slicesClipToArtboards,
 } from './slices';
 import { targetSlices } from './target-slices';
+
+const dialog = loadOnce(() => import('./slice-options-dialog'));
 
 export { divideSlicesDialog } from './divide-slices-dialog';
 
@@ -161,7 +164,7 @@ export async function editSliceOptions(editor: Editor, app: App): Promise<void> 
     setSliceSelection(editor, targets);
   }
   if (targets.length !== 1) return;
-  const { sliceOptionsDialog } = await import('./slice-options-dialog');
+  const { sliceOptionsDialog } = await dialog();
   await sliceOptionsDialog(app, editor, targets[0]);
 }
 

@@ -1,3 +1,4 @@
+import { loadOnce } from '../../../base/load-once';
 import type { Document } from '../../../core/document/document';
 import { declarePreferences } from '../../../core/document/preferences';
 import type { TextStyle } from '../../../core/document/text-types';
@@ -28,6 +29,8 @@ import { deleteWithQuestion } from './delete-styles-dialog';
 import { StyleRows } from './style-rows';
 import '../../controls/type-icons';
 import './styles-panel.css';
+
+const reading = loadOnce(() => import('../../../files/format/read-document'));
 
 declare module '../../../core/document/preferences' {
   interface PreferenceValues {
@@ -283,7 +286,7 @@ abstract class StylesPanel extends Panel {
     const [file] = await pickWithInput(accept, { multiple: false });
     if (!file) return;
     try {
-      const { parseDocument } = await import('../../../files/format/read-document');
+      const { parseDocument } = await reading();
       const { doc } = await parseDocument(file);
       this.loadFrom(doc, file.name);
     } catch (error) {
@@ -317,7 +320,7 @@ function takingBack(app: App, apply: () => void): () => void {
   };
 }
 
-const optionsDialog = () => import('../options/style-options-dialog');
+const optionsDialog = loadOnce(() => import('../options/style-options-dialog'));
 
 function nameButton(button: HTMLButtonElement, label: string): void {
   button.ariaLabel = label;
