@@ -72,6 +72,21 @@ describe('typing', () => {
     expect(shown()).toBe('ab[ “d”|');
   });
 
+  test('a burst stays one step while somebody else types in the same text', async () => {
+    const hear = (text: string) =>
+      hand.editor.doc.applyRemote(new Map([['t', { ...node(), text: text + node().text }]]));
+    await userEvent.keyboard('cd');
+    hear('1');
+    await userEvent.keyboard('ef');
+    hear('2');
+    await userEvent.keyboard('gh');
+    expect([shown(), hand.steps()]).toEqual(['21abcdefgh|', ['Typing']]);
+    session.undo();
+    expect(node().text).toBe('21ab');
+    session.undo(true);
+    expect(node().text).toBe('21abcdefgh');
+  });
+
   test('a caret at either end deletes nothing', async () => {
     await userEvent.keyboard('{Delete}{Home}{Backspace}');
     expect([shown(), hand.steps()]).toEqual(['|ab', []]);

@@ -540,7 +540,6 @@ export class TypeSession {
       offset <= start ? offset : offset >= end - grown ? offset + grown : Math.min(offset, end);
     this.caret = moved(this.caret);
     this.anchor = moved(this.anchor);
-    this.endBurst();
     this.sync({ keepPending: true });
   }
 
