@@ -100,7 +100,9 @@ it('opens as a copy what was drawn offline by somebody who has no access any mor
   await app.closeDocument(editor, { force: true });
   Object.assign(room, { isAway: false });
   room.roles.set('anna', 'removed');
-  const copy = await app.collab!.open(PLACE);
+  // The page asks what became of it while its address opens the room.
+  const [copy] = await Promise.all([app.collab!.open(PLACE), app.collab!.sendUnsent()]);
+  expect(app.editors).toEqual([copy]);
   expect([copy.doc.has(id), copy.doc.dirty, copy.name]).toEqual([true, true, 'Poster (my changes)']);
   await vi.waitFor(async () => expect(await app.collab!.outbox.abandoned('anna')).toEqual([]));
 });

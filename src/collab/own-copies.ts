@@ -21,12 +21,17 @@ export function tellRejected(app: App, { error, state }: SessionEvents['rejected
   app.notify(message, { error: true, ...offer });
 }
 
-/** Opens what the room didn't take as documents of the user's own; answers the last one. */
+/** The copies in which unsent work is, by the session that left it: several may ask at once what became of it. */
+const copies = new Map<string, WeakRef<Editor>>();
+
+/** Opens what the room didn't take as documents of the user's own, each once; answers the last one. */
 export function keepUnsent(app: App, outbox: Outbox, entries: readonly OutboxEntry[]): Editor | null {
   let kept: Editor | null = null;
   for (const { state, changes, name, session } of entries) {
     if (!state) continue;
-    kept = keepOwnCopy(app, new SharedCopy(parseRoomState(state), 0, changes).wholeState(), name);
+    const known = copies.get(session)?.deref();
+    kept = known ?? keepOwnCopy(app, new SharedCopy(parseRoomState(state), 0, changes).wholeState(), name);
+    copies.set(session, new WeakRef(kept));
     void outbox.forget(session);
   }
   return kept;

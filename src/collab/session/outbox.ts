@@ -78,6 +78,9 @@ export class Outbox {
 
   /** What sessions that are gone have left, of one room or of all. */
   async abandoned(user: string, room?: string): Promise<OutboxEntry[]> {
+    // Who ends meanwhile sees to its work by itself.
+    const open = new Set(this.open);
+    await this.queue;
     const stored = await inStore('readonly', async store => {
       const keys = await requested(store.getAllKeys());
       const values = await requested<unknown[]>(store.getAll());
@@ -86,9 +89,9 @@ export class Outbox {
     if (!stored.length) return [];
     const sessions = stored.filter(([key]) => !key.includes(' ')).map(([, value]) => value as StoredSession);
     const live = await liveSessions(this.pages);
-    const open = new Set(Array.from(this.open, ({ sessionId }) => sessionId));
+    const here = new Set(Array.from([...open, ...this.open], ({ sessionId }) => sessionId));
     const isGone = ({ session, page }: StoredSession) =>
-      page === this.page ? !open.has(session) : !live.has(page);
+      page === this.page ? !here.has(session) : !live.has(page);
     return sessions
       .filter(entry => entry.user === user && (!room || entry.room === room) && isGone(entry))
       .map(({ page: _, user: __, ...entry }) => {
