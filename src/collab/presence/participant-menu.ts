@@ -32,11 +32,18 @@ export function openParticipantMenu(
   participant: ParticipantInfo,
   anchor: HTMLElement,
 ): void {
-  const { username, state } = participant;
+  const { username, session } = participant;
   const { view, doc } = editor;
+  // The button was made when they came.
+  const now = () =>
+    app
+      .collab!.sessionOf(editor)
+      ?.participants()
+      .find(each => each.session === session);
+  const state = now()?.state ?? participant.state;
   const selected = (state.selection ?? []).flatMap(id => doc.get(id) ?? []);
   const goToView = () => {
-    view.fit(state.view, 0);
+    view.fit(now()?.state.view ?? state.view, 0);
     editor.viewChanged();
   };
   const showSelection = () => {
