@@ -18,8 +18,8 @@ export interface ComposerOptions {
   store: Map<string, string>;
 }
 
-/** A name that is just being typed, up to the caret. */
-const BEGUN_MENTION = /(?<![\w@])@([\p{L}\p{M}\p{N}_.-]{0,64})$/u;
+/** A name that is perhaps just being typed, up to the caret; many have blanks in them. */
+const BEGUN_MENTION = /(?<![\w@])@([^@\n]{0,64})$/u;
 const MAX_SUGGESTIONS = 8;
 /** The press on a suggestion comes after the field was left. */
 const CLOSE_DELAY = 150;

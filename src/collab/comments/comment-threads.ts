@@ -31,7 +31,7 @@ export class ThreadList {
   private readonly expanded: Set<string>;
   /** The message that is being edited. */
   private editing: string | null = null;
-  private names: ReadonlySet<string> = new Set();
+  private names: readonly string[] = [];
 
   constructor(
     app: App,
@@ -52,7 +52,7 @@ export class ThreadList {
   }
 
   /** Shows what there is now, with mentions of these people set apart; answers whether there is anything. */
-  draw(names: ReadonlySet<string>): boolean {
+  draw(names: readonly string[]): boolean {
     const { comments } = this.app;
     this.names = names;
     const listed = comments!.listed(this.editor);

@@ -46,6 +46,8 @@ interface Talk {
   draft: { anchor: CommentAnchor } | null;
   /** What is written and not yet sent, by the key of its field. */
   readonly texts: Map<string, string>;
+  /** Threads in which others have written while the comments weren't in sight. */
+  readonly unseen: Set<string>;
 }
 
 const commentsOf = (doc: Document) => doc.comments as DocumentComments | null;
@@ -250,6 +252,27 @@ export class CommentsController extends Emitter<CommentsEvents> {
     this.refresh(this.app.editor);
   }
 
+  /** The threads of a document in which others have written unseen. */
+  unseen(editor = this.app.editor): string[] {
+    const unseen = this.talk(editor)?.unseen;
+    return unseen?.size ? this.threads(editor).flatMap(({ id }) => (unseen.has(id) ? id : [])) : [];
+  }
+
+  /** To be told of what others write. */
+  hear(editor: Editor, ops: readonly CommentOp[]): void {
+    const { unseen } = this.talkOf(editor.doc);
+    for (const op of ops) if (op.m !== undefined && 'create' in op) unseen.add(op.t);
+    this.refresh(editor);
+  }
+
+  /** To be told when a document's comments are in sight. */
+  markSeen(editor: Editor): void {
+    const unseen = this.talk(editor)?.unseen;
+    if (!unseen?.size) return;
+    unseen.clear();
+    this.refresh(editor);
+  }
+
   /** Before objects go, the pins that are on them stay where they are then. */
   keepPlaces(doc: Document, ids: readonly string[]): void {
     const editor = this.app.editors.find(each => each.doc === doc);
@@ -289,7 +312,7 @@ export class CommentsController extends Emitter<CommentsEvents> {
   }
 
   private talkOf(doc: Document): Talk {
-    const talk = this.talks.get(doc) ?? { active: null, draft: null, texts: new Map() };
+    const talk = this.talks.get(doc) ?? { active: null, draft: null, texts: new Map(), unseen: new Set() };
     this.talks.set(doc, talk);
     return talk;
   }

@@ -12,7 +12,7 @@ import { commentComposer } from './comment-composer';
 import { type ThreadActions, ThreadList } from './comment-threads';
 import type { CommentFilter } from './comments-controller';
 import { placeChildren } from './kept-elements';
-import { mentionCandidates } from './mentions';
+import { knownNames } from './mentions';
 import './comments-panel.css';
 
 /** The discussions of the active document, and the field in which a new one is begun. */
@@ -133,9 +133,8 @@ export class CommentsPanel extends Panel {
 
     const list = this.listOf(editor);
     this.shownDoc = editor.doc;
-    const ownName = app.collab?.sessionOf(editor)?.user.username;
-    const names = [...mentionCandidates(app), ...(ownName ? [ownName] : [])];
-    const isFilled = list.draw(new Set(names.map(name => name.toLowerCase())));
+    const isFilled = list.draw(knownNames(app, editor));
+    comments.markSeen(editor);
     this.draft = comments.draft ? (this.draft ?? this.renderDraft(editor)) : null;
     if (comments.draft) this.showPlace(editor, comments.draft.anchor.node);
     const emptyText = comments.threads().length

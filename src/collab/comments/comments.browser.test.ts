@@ -103,6 +103,21 @@ it('leaves the field in which somebody writes in the page while others comment',
   expect([document.activeElement, reply.value, left.mock.calls]).toEqual([reply, 'Half a wo', []]);
 });
 
+it('keeps count of what others wrote while the comments were out of sight', async () => {
+  const ben = { id: 'ben', name: 'Ben' };
+  const hear = (id: string) => {
+    comments.hear(editor, newThreadOps(id, `m${id}`, ben, id, { x: 0, y: 0 }));
+    hearFromBen(id.slice(1));
+  };
+  hear('t1');
+  hear('t2');
+  expect(comments.unseen()).toEqual(['t1', 't2']);
+  app.openPanel('comments');
+  await vi.waitFor(() => expect(comments.unseen()).toEqual([]));
+  hear('t3');
+  expect(comments.unseen()).toEqual([]);
+});
+
 it('takes no more than a comment may hold, and says so', async () => {
   comments.startDraft({ x: 1, y: 1 });
   const draft = await field('New comment');

@@ -5,10 +5,11 @@ import type { App } from '../../shell/app/app';
 import { eachDocument } from '../../shell/app/each-editor';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
 import { lazyTool } from '../../tools/base/lazy-tool';
-import { commentMentions } from '../protocol/comment-operations';
+import { type MentionPart, mentionParts } from '../protocol/comment-operations';
 import type { CommentOp } from '../protocol/records';
 import { drawCommentPins } from './comment-pins';
 import { CommentsController } from './comments-controller';
+import { knownNames } from './mentions';
 import { pressCommentPins } from './press-pins';
 
 declare module '../../shell/app/app' {
@@ -53,7 +54,7 @@ export function installComments(app: App): void {
   );
   app.on('complete', () => pressCommentPins(app));
   app.on('tool', () => app.dock.update());
-  tellMentions(app);
+  followOthers(app);
 }
 
 function registerCommentCommands(app: App, comments: CommentsController): void {
@@ -84,14 +85,16 @@ function registerCommentCommands(app: App, comments: CommentsController): void {
   ]);
 }
 
-/** Tells the user when somebody writes to them by name. */
-function tellMentions(app: App): void {
+/** Has comments of others wait to be seen, and tells the user when one mentions them. */
+function followOthers(app: App): void {
   const { collab } = app;
   collab?.on('remote-comments', ({ editor, ops, by }) => {
     const user = collab.sessionOf(editor)?.user;
     if (!user || by?.uuid === user.uuid) return;
-    const name = user.username.toLowerCase();
-    if (!ops.some(op => commentMentions(textOf(op)).includes(name))) return;
+    app.comments!.hear(editor, ops);
+    const names = knownNames(app, editor);
+    const isMentioned = ({ mention }: MentionPart) => mention?.toLowerCase() === user.username.toLowerCase();
+    if (!ops.some(op => mentionParts(textOf(op), names).some(isMentioned))) return;
     app.notify(`${by?.username || 'Someone'} mentioned you in "${editor.name}".`, { timeout: MENTION_TIME });
   });
 }

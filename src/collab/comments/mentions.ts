@@ -1,23 +1,31 @@
+import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
-import { commentMentions, mentionParts } from '../protocol/comment-operations';
+import { mentionParts } from '../protocol/comment-operations';
 
-/** Who may be mentioned in the active document: everybody who is in it or has access, but for the user. */
-export function mentionCandidates({ collab, editor }: App): string[] {
+/** The names of all who are in a shared document or have access to it, the user among them. */
+export function knownNames({ collab }: App, editor: Editor | null): string[] {
   const session = collab?.sessionOf(editor);
   if (!session) return [];
   const members = collab!.knownMembers(editor!);
-  const people = [...session.participants(), ...members, ...(session.owner ? [session.owner] : [])];
+  const people = [
+    ...session.participants(),
+    ...members,
+    ...(session.owner ? [session.owner] : []),
+    session.user,
+  ];
   const names = new Map(people.map(({ username }) => [username.toLowerCase(), username]));
-  names.delete(session.user.username.toLowerCase());
-  return [...names.values()].filter(isMentionable).sort((a, b) => a.localeCompare(b));
+  return [...names.values()].sort((a, b) => a.localeCompare(b));
 }
 
-/** Guests may call themselves what no text could mention. */
-const isMentionable = (name: string) => commentMentions(`@${name}`)[0] === name.toLowerCase();
+/** Who may be mentioned in the active document: everybody but the user. */
+export function mentionCandidates(app: App): string[] {
+  const own = app.collab?.sessionOf(app.editor)?.user.username.toLowerCase();
+  return knownNames(app, app.editor).filter(name => name.trim() && name.toLowerCase() !== own);
+}
 
-/** A text in which those who are known by these names, in lower case, are set apart. */
-export function renderMentions(text: string, known: ReadonlySet<string>): (Node | string)[] {
+/** A text in which those who are known by these names are set apart. */
+export function renderMentions(text: string, known: Iterable<string>): (Node | string)[] {
   return mentionParts(text, known).map(part =>
     part.mention ? buildElement('span.mention', part.text) : part.text,
   );

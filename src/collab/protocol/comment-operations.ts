@@ -153,33 +153,32 @@ export function visibleThreads(comments: DocumentComments | null | undefined): C
   return commentThreads(comments).filter(isVisible).sort(byAge);
 }
 
-/** Names of scripts that put blanks between words: elsewhere nobody could tell where one ends. */
-const MENTION =
-  /(?<![\w@])@([\w\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}](?:[\w\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\p{M}.-]{0,63}(?<![.-]))?)/gu;
-
-/** Who is mentioned in a text, in lower case. */
-export function commentMentions(text: string): string[] {
-  return [...new Set(Array.from(text.matchAll(MENTION), ([, name]) => name.toLowerCase()))];
-}
-
 export interface MentionPart {
   text: string;
   /** Whom the part mentions. */
   mention?: string;
 }
 
-/** A text cut into mentions and what stands between them; given names, only these count. */
-export function mentionParts(text: string, known?: ReadonlySet<string>): MentionPart[] {
+/** No name ends in the middle of a word. Other scripts put no blanks between theirs, so that nobody could tell there. */
+const END_OF_NAME = String.raw`(?![.-]*[\w\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\p{M}])`;
+
+/** A text cut into mentions of known people and what stands between them. Of names that begin alike the longest counts. */
+export function mentionParts(text: string, known: Iterable<string>): MentionPart[] {
+  const names = [...known].filter(name => name.trim()).sort((a, b) => b.length - a.length);
   const parts: MentionPart[] = [];
   let end = 0;
-  for (const { 0: found, 1: mention, index } of text.matchAll(MENTION)) {
-    if (known && !known.has(mention.toLowerCase())) continue;
+  for (const { 0: found, 1: mention, index } of names.length ? text.matchAll(mentionOf(names)) : []) {
     if (index > end) parts.push({ text: text.slice(end, index) });
     parts.push({ text: found, mention });
     end = index + found.length;
   }
   if (end < text.length) parts.push({ text: text.slice(end) });
   return parts;
+}
+
+function mentionOf(names: readonly string[]): RegExp {
+  const literal = names.map(name => name.replace(/[\\^$.*+?()[\]{}|/]/g, String.raw`\$&`));
+  return new RegExp(String.raw`(?<![\w@])@(${literal.join('|')})${END_OF_NAME}`, 'giu');
 }
 
 /**
