@@ -1,4 +1,5 @@
 import { isRecord } from '../../base/is-record';
+import type { EntryEdit } from '../../core/document/list-edits';
 import { SETTINGS_DEPTH } from '../../core/document/settings-edits';
 import { CollabError } from './collab-error';
 import { BATCH_ID_PATTERN, type ChangeBatch } from './records';
@@ -48,7 +49,14 @@ function isNode(value: unknown): boolean {
 }
 
 const areListEdits = (lists: unknown): boolean =>
-  isRecord(lists) && Object.values(lists).every(edits => isEdits(edits, isRecord));
+  isRecord(lists) &&
+  Object.values(lists).every(edits => isEdits(edits, isRecord) && areDistinct(edits as EntryEdit[]));
+
+/** Each change of an entry copies it. */
+function areDistinct(edits: readonly EntryEdit[]): boolean {
+  const changed = edits.flatMap(edit => (edit[0] === '=' ? edit[1].id : []));
+  return new Set(changed).size === changed.length;
+}
 
 function areSettingsEdits(edits: unknown, depth = SETTINGS_DEPTH): boolean {
   const isSound = (edit: unknown) => {
