@@ -1,12 +1,15 @@
 import { counted } from '../../base/counted';
 import type { TextNode } from '../../core/document/node';
 import type { App } from '../../shell/app/app';
+import type { TextRange } from '../../type/editing/type-session';
+import { paragraphRanges } from '../../type/engine/paragraphs';
 import {
   type RangeReplacement,
   replaceRanges,
   replaceWord,
 } from '../../typography/proofing/texts/replace-ranges';
 import { handsAreFree } from '../vectors/free-hands';
+import { commonLook, type StyledText } from './styled-marks';
 import type { TextTarget } from './text-targets';
 import { wordDiff } from './word-diff';
 
@@ -20,7 +23,7 @@ export type ReplacedParts = 'words' | 'paragraphs';
 export async function replaceTextRanges(
   app: App,
   targets: readonly TextTarget[],
-  texts: readonly (string | null | undefined)[],
+  texts: readonly (string | StyledText | null | undefined)[],
   label: string,
   parts: ReplacedParts = 'paragraphs',
 ): Promise<number> {
@@ -28,8 +31,9 @@ export async function replaceTextRanges(
   if (!doc) return 0;
   await handsAreFree(app, doc);
   const edits = targets.flatMap((target, i) => {
-    const text = texts[i];
-    return text == null || text === target.text ? [] : [{ target, text }];
+    const given = texts[i];
+    const next = typeof given === 'string' ? { text: given, words: [] } : given;
+    return !next || next.text === target.text ? [] : [{ target, next }];
   });
   const current = edits.filter(({ target }) => isUnchanged(target));
   const count = edits.length - current.length;
@@ -39,15 +43,15 @@ export async function replaceTextRanges(
     );
   if (!current.length) return 0;
   doc.transact(label, () => {
-    for (const { target, text } of current) {
+    for (const { target, next } of current) {
       const node = doc.get(target.id) as TextNode;
-      doc.update(target.id, withReplaced(node, target, text, parts));
+      doc.update(target.id, withReplaced(node, target, next, parts));
     }
   });
-  const [{ target, text }] = current;
+  const [{ target, next }] = current;
   const session = app.typeSession;
   if (session?.doc === doc && session.id === target.id)
-    session.setSelection(target.start, target.start + text.length);
+    session.setSelection(target.start, target.start + next.text.length);
   return current.length;
 }
 
@@ -59,17 +63,17 @@ function isUnchanged({ doc, id, start, end, text }: TextTarget): boolean {
 /** The patch that puts a text in the place of a stretch of another. */
 export function withReplaced(
   node: TextNode,
-  { start, end }: Pick<TextTarget, 'start' | 'end'>,
-  text: string,
+  place: Pick<TextTarget, 'start' | 'end'>,
+  next: StyledText,
   parts: ReplacedParts,
 ) {
-  const old = node.text.slice(start, end);
-  const changes = parts === 'words' ? changedWords(old, text) : changedParagraphs(old, text);
-  const edits = changes.map(change => {
-    const place = { start: start + change.start, end: start + change.end };
+  if (parts === 'paragraphs') return replaceRanges(node, changedParagraphs(node, place, next)) ?? {};
+  const { start, end } = place;
+  const edits = changedWords(node.text.slice(start, end), next.text).map(change => {
+    const word = { start: start + change.start, end: start + change.end };
     // Within a word, letters that stay keep their looks.
-    const isWord = parts === 'words' && change.end > change.start && !!change.insert;
-    return isWord ? replaceWord(node, place, change.insert) : { ...place, insert: change.insert };
+    const isWord = change.end > change.start && !!change.insert;
+    return isWord ? replaceWord(node, word, change.insert) : { ...word, insert: change.insert };
   });
   return replaceRanges(node, edits) ?? {};
 }
@@ -91,14 +95,46 @@ function changedWords(old: string, next: string): RangeReplacement[] {
   return changes;
 }
 
-/** Each paragraph by itself where there are as many as before, else all at once. */
-function changedParagraphs(old: string, next: string): RangeReplacement[] {
-  const [before, after] = [old.split('\n'), next.split('\n')];
-  if (before.length !== after.length) return [{ start: 0, end: old.length, insert: next }];
-  let at = 0;
-  return before.flatMap((paragraph, i) => {
-    const start = at;
-    at += paragraph.length + 1;
-    return paragraph === after[i] ? [] : [{ start, end: start + paragraph.length, insert: after[i] }];
+/**
+ * Each paragraph by itself, from the first on, and the last ones together where there are more or fewer than before. New
+ * ones look like most of what they replace, but for the words that have a look of their own.
+ */
+function changedParagraphs(
+  node: TextNode,
+  { start, end }: Pick<TextTarget, 'start' | 'end'>,
+  next: StyledText,
+): RangeReplacement[] {
+  const old = node.text.slice(start, end);
+  const [before, after] = [paragraphRanges(old), paragraphRanges(next.text)];
+  const last = Math.min(before.length, after.length) - 1;
+  return before.slice(0, last + 1).flatMap((paragraph, i) => {
+    const from = { start: paragraph.start, end: i === last ? old.length : paragraph.end };
+    const to = { start: after[i].start, end: i === last ? next.text.length : after[i].end };
+    if (old.slice(from.start, from.end) === next.text.slice(to.start, to.end)) return [];
+    return styledInserts(node, { start: start + from.start, end: start + from.end }, next, to);
   });
+}
+
+/** Puts a stretch of a styled text in the place of another one, look by look. */
+function styledInserts(
+  node: TextNode,
+  place: TextRange,
+  { text, words }: StyledText,
+  { start, end }: TextRange,
+): RangeReplacement[] {
+  const common = commonLook(node, place);
+  const inserts: RangeReplacement[] = [];
+  let at = start;
+  const add = (to: number, overrides = common): void => {
+    if (to > at) inserts.push({ start: place.end, end: place.end, insert: text.slice(at, to), overrides });
+    at = to;
+  };
+  for (const word of words) {
+    if (word.start < start || word.end > end) continue;
+    add(word.start);
+    add(word.end, word.overrides);
+  }
+  add(end);
+  const [first = { insert: '' }, ...others] = inserts;
+  return [{ ...first, ...place }, ...others];
 }

@@ -77,7 +77,13 @@ export function sendablePieces(text: string, most = LONGEST_TEXT): string[] {
 
 const lines = (...parts: (string | false | undefined)[]): string => parts.filter(Boolean).join('\n');
 
-const textBlock = (text: string): string => `Text:\n"""${text.slice(0, LONGEST_TEXT)}"""`;
+/** Whoever asks has made sure that the text isn't too long. */
+const textBlock = (text: string): string =>
+  lines(
+    /<\d+>/.test(text) &&
+      'Keep the marks such as <1>...</1> around the words that say what stands between them now, and add no others.',
+    `Text:\n"""${text}"""`,
+  );
 
 export function buildTextPrompt(prompt: string, ask: string, tone: string): string {
   return lines(
@@ -126,10 +132,10 @@ export function buildTranslatePrompt(text: string, language: string): string {
   );
 }
 
-export function buildFitPrompt(text: string, length: number): string {
+export function buildFitPrompt(text: string, length: number, current: number): string {
   return lines(
-    `Rewrite the text below so it is about ${length} characters long (it is now ${text.length}).`,
-    length < text.length
+    `Rewrite the text below so it is about ${length} characters long (it is now ${current}).`,
+    length < current
       ? 'Shorten it, keeping the key message and the most important words.'
       : 'Expand it naturally, adding detail in the same voice without inventing specific facts.',
     'Keep the same language and tone, keep paragraph breaks where they make sense.',

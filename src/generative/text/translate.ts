@@ -3,15 +3,17 @@ import type { App } from '../../shell/app/app';
 import { askChat, refuseWithoutService, requireGenerative } from '../service/access';
 import { cleanAnswer, emptyAnswer } from '../service/answers';
 import { replaceTextRanges } from './replace-text-ranges';
+import { readMarks } from './styled-marks';
 import { pieceByPiece, runTextJobs } from './text-jobs';
 import { buildTranslatePrompt, TRANSLATION_LANGUAGES } from './text-prompts';
-import { writtenTargets } from './text-targets';
+import { markedTarget, writtenTargets } from './text-targets';
 
 /** Translates the targeted texts into a language that people choose. Answers whether anything has changed. */
 export async function translateText(app: App): Promise<boolean> {
   const targets = writtenTargets(app);
   if (!targets.length) throw new UserError('Select type to translate.');
   refuseWithoutService(app);
+  const marked = targets.map(markedTarget);
   const { prefs } = app;
   const last = prefs.get('generativeLanguage');
   const styles = 'Character styles stay as they are.';
@@ -33,8 +35,9 @@ export async function translateText(app: App): Promise<boolean> {
   const provider = await requireGenerative(app);
   if (!provider) return false;
   const label = `Translating into ${language}`;
-  const texts = await runTextJobs(app, label, targets, (text, signal) =>
-    pieceByPiece(text, async piece => {
+  const texts = await runTextJobs(app, label, targets, async (_, signal, i) => {
+    const { text, looks } = marked[i];
+    const answers = await pieceByPiece(text, async piece => {
       signal.throwIfAborted();
       // Of a quotation, the marks are a part.
       const keepQuotes = /^["“”„«].*["“”»]$/s.test(piece);
@@ -42,8 +45,9 @@ export async function translateText(app: App): Promise<boolean> {
       const answer = cleanAnswer(await askChat(provider, question, { signal }), { keepQuotes });
       if (!answer) throw emptyAnswer();
       return answer;
-    }),
-  );
+    });
+    return readMarks(answers, looks);
+  });
   if (!texts) return false;
   const count = await replaceTextRanges(app, targets, texts, `Translate into ${language}`);
   if (count) app.notify(`Translated into ${language}.`, { polite: true });
