@@ -60,21 +60,76 @@ export function dissolveFringes(
           return shareOf(colors[n], colors[first], colors[second]) <= 0.5 ? [first, second] : [second, first];
     return null;
   };
+  /** The areas around a band, also those beyond another one beside it. */
+  const solidSidesOf = (n: number): number[] => {
+    const around = borders[n].flatMap(({ region: next }) =>
+      isThin[next] ? borders[next] : [{ region: next }],
+    );
+    return [...new Set(around.map(({ region }) => region))].filter(side => !isThin[side]);
+  };
   const nearer = regions.map((_, n) => n);
   const farther = new Map<number, number>();
+  const several = new Map<number, number[]>();
   for (const n of nearer.keys()) {
     const sides = isThin[n] ? sidesOf(n) : null;
+    if (isThin[n] && !sides) several.set(n, solidSidesOf(n));
     // Two bands that look alike would change places.
     if (!sides || lastTarget(nearer, sides[0]) === n) continue;
     nearer[n] = sides[0];
     farther.set(n, sides[1]);
   }
+  leaveMixedBands(several, region, regions, image, colors);
+  for (const [n, sides] of several) nearer[n] = sides[0];
   const bands = region.slice();
   if (!moveRegions(region, nearer)) return false;
-  const fartherEnd = nearer.map((side, n) => (side === n ? n : lastTarget(nearer, farther.get(n)!)));
-  giveFartherSides(region, image, colors, pixel => fartherEnd[bands[pixel]], widest);
+  const fartherEnd = nearer.map((side, n) => {
+    const other = farther.get(n);
+    return side === n || other === undefined ? n : lastTarget(nearer, other);
+  });
+  const fartherSide = (pixel: number) => {
+    const sides = several.get(bands[pixel]);
+    return sides ? mostAlike(colorAt(image, pixel), sides, colors) : fartherEnd[bands[pixel]];
+  };
+  giveFartherSides(region, image, colors, fartherSide, widest);
   return true;
 }
+
+/**
+ * Leaves of the bands with several sides those whose pixels are each mixed of two of these: one colour of the palette may
+ * stand for all soft edges of a logo, and is then a mix of no two colours itself. Some sixty pixels of each tell.
+ */
+function leaveMixedBands(
+  bands: Map<number, readonly number[]>,
+  region: Int32Array,
+  regions: readonly Region[],
+  image: RasterImage,
+  colors: readonly Rgb8[],
+): void {
+  if (!bands.size) return;
+  const counts = new Map([...bands.keys()].map(n => [n, { met: 0, asked: 0, mixed: 0 }]));
+  for (let i = 0; i < region.length; i++) {
+    const count = counts.get(region[i]);
+    if (!count || count.met++ % Math.ceil(regions[region[i]].area / 60)) continue;
+    const color = colorAt(image, i);
+    const sides = bands.get(region[i])!;
+    count.asked++;
+    if (sides.some((a, k) => sides.slice(k + 1).some(b => isMixOf(color, colors[a], colors[b]))))
+      count.mixed++;
+  }
+  for (const [n, { asked, mixed }] of counts) if (mixed < 0.9 * asked) bands.delete(n);
+}
+
+function mostAlike(color: Rgb8, sides: readonly number[], colors: readonly Rgb8[]): number {
+  const distance = (n: number) =>
+    (color.r - colors[n].r) ** 2 + (color.g - colors[n].g) ** 2 + (color.b - colors[n].b) ** 2;
+  return sides.reduce((best, side) => (distance(side) < distance(best) ? side : best));
+}
+
+const colorAt = ({ data }: RasterImage, i: number): Rgb8 => ({
+  r: data[4 * i],
+  g: data[4 * i + 1],
+  b: data[4 * i + 2],
+});
 
 /**
  * Moves the border within a band to where the colours of its sides are mixed in equal parts: thin letters would else lose or
@@ -82,17 +137,17 @@ export function dissolveFringes(
  */
 function giveFartherSides(
   region: Int32Array,
-  { width, data }: RasterImage,
+  image: RasterImage,
   colors: readonly Rgb8[],
   fartherSide: (pixel: number) => number,
   mostRounds: number,
 ): void {
+  const { width } = image;
   let waiting: number[] = [];
   for (let i = 0; i < region.length; i++) {
     const side = fartherSide(i);
     if (side === region[i]) continue;
-    const color = { r: data[4 * i], g: data[4 * i + 1], b: data[4 * i + 2] };
-    if (shareOf(color, colors[region[i]], colors[side]) > 0.5) waiting.push(i);
+    if (shareOf(colorAt(image, i), colors[region[i]], colors[side]) > 0.5) waiting.push(i);
   }
   for (let round = 0; round < mostRounds && waiting.length; round++) {
     const isReached = (i: number) => {

@@ -200,6 +200,18 @@ test('soft edges of a scan become one outline, halfway between its sides', () =>
   }
 });
 
+test('soft edges of several colours leave no muddy one that stands for all of them', () => {
+  const logo = picture(300, 200, (x, y) => {
+    if (inBox(x, y, [120, 60, 200, 120])) return '#124a9c';
+    return Math.hypot(x - 90, y - 90) < 55 ? '#dd2222' : '#ffffff';
+  });
+  const scan = enlarged(soft(logo), 2);
+  for (const colors of [4, 5, 12])
+    expect(tracePixels(scan, { palette: 'limited', colors }, { scale: 2 }).shapes, `${colors}`).toHaveLength(
+      3,
+    );
+});
+
 describe('lines', () => {
   const lines = {
     mode: 'bw' as const,
