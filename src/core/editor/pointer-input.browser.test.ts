@@ -224,6 +224,7 @@ test('after a pen, a single touch is the hand that holds it; its other end erase
   const pen = { pointerType: 'pen', pointerId: 5 };
   Object.assign(input.app, { getTool: (id: string) => loggingTool(`${id} `) });
   for (const type of ['pointerdown', 'pointerup']) send(type, 30, 40, { ...pen, button: 5 });
+  expect(log.at(-1)).toBe('activate');
   send('pointerdown', 30, 40, pen);
   send('pointerup', 30, 40, pen);
   const tap = (): void => {

@@ -281,8 +281,11 @@ export class PointerInput {
   /** After a press: neither the other end of a pen nor a tool whose key is up stays in hand. */
   private layTempToolDown(): void {
     if (this.active || !(this.erases || this.tempToolEnds)) return;
+    const { erases } = this;
     this.erases = false;
     this.setTempTool(null);
+    // Its hint stands in the status bar again.
+    if (erases) this.app.tool?.activate();
   }
 
   /** Hands a press to the current tool. */
