@@ -133,8 +133,14 @@ export async function newDocumentDialog(app: App): Promise<Editor | null> {
   saveButton.dataset.tip = 'Save preset';
 
   const [last] = recent();
-  form.apply(last ?? { name: 'Letter', width: 612, height: 792, units: prefs.get('newDocUnits') });
-  if (category === 'recent' && last) selected = last;
+  if (!last) {
+    // The first document is what the page in view begins with, on paper in the units that were used last.
+    selected = presetsOf(category)[0] ?? NEW_DOCUMENT_PRESETS.print[0];
+    form.apply({ ...selected, units: selected.units === 'px' ? 'px' : prefs.get('newDocUnits') });
+  } else {
+    form.apply(last);
+    if (category === 'recent') selected = last;
+  }
   show();
   const created = await showDialog({
     title: 'New Document',

@@ -55,6 +55,13 @@ describe('the New Document dialog', () => {
     expect(takeUntitledName(app)).toBe('Untitled-2');
   });
 
+  it('makes the first document for print, as the page in view says', async () => {
+    await open();
+    expect(topDialog()!.querySelector('.card[aria-selected="true"]')).toBeTruthy();
+    await pressInDialog('Create');
+    expect((await asked)!.doc.root).toMatchObject({ units: 'in', colorMode: 'CMYK' });
+  });
+
   it('remembers an unchanged preset by its name, also after a change of units', async () => {
     await open();
     button('A4').click();
