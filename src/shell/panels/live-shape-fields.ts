@@ -1,5 +1,6 @@
 import { clamp, wholeTurn } from '../../base/numbers';
 import { normalizeAngle } from '../../core/bounds/rects';
+import { liveCornerRadii, radiusForDistance } from '../../core/geometry/corners';
 import { isPieShape } from '../../core/geometry/shapes';
 import type {
   CornerRecord,
@@ -145,7 +146,7 @@ function rectangleFields(context: ShapeFieldsContext<RectShape>): ShapeField[] {
     const radius = length(
       unit,
       { label: 'Corner radius', icon: 'tool-rounded-rectangle' },
-      () => radiiOf(node().shape)[0]!,
+      () => cutRadii(node().shape)[0],
       (value, live) => change({ radii: [value, value, value, value] }, live),
     );
     const type = cornerType('Corner type', value => change(typesPatch([value, value, value, value])));
@@ -166,7 +167,7 @@ function rectangleFields(context: ShapeFieldsContext<RectShape>): ShapeField[] {
     const radius = length(
       unit,
       { label: CORNER_CAPTIONS[i], ariaLabel: `${name} corner radius` },
-      () => radiiOf(node().shape)[i]!,
+      () => cutRadii(node().shape)[i],
       (value, live) => change({ radii: radiiOf(node().shape).with(i, value) }, live),
     );
     const refresh = () => {
@@ -268,7 +269,7 @@ function vertexFields({
     length(
       unit,
       { label: 'Corner radius', icon: 'tool-rounded-rectangle' },
-      () => firstCorner(node()).r,
+      () => firstCutRadius(node()),
       (r, live) => changeCorners({ r }, live),
     ),
     { row: true, el: propertyRow('Corners', type.el), refresh: () => type.set(firstCorner(node()).type) },
@@ -305,6 +306,20 @@ const cornerType = (label: string, onChange: (value: CornerType) => void) =>
 /** The four radii of a rectangle, which may be kept as one number or not at all. */
 export function radiiOf({ radii }: RectShape): number[] {
   return CORNER_NAMES.map((_, i) => (Array.isArray(radii) ? radii[i] : radii) ?? 0);
+}
+
+/** The same as they are cut: at most half the shorter side. The shape keeps larger ones for when it grows. */
+export function cutRadii(shape: RectShape): number[] {
+  const most = Math.min(Math.abs(shape.w), Math.abs(shape.h)) / 2;
+  return radiiOf(shape).map(radius => Math.min(radius, most));
+}
+
+/** The rounding of the first corner of a polygon or star, as far as its edges have room for it. */
+function firstCutRadius(node: ShapedPath): number {
+  const { r, rounding } = firstCorner(node);
+  const [{ d, limited, geom }] = liveCornerRadii(node.anchors, node.closed);
+  if (!limited || !geom) return r;
+  return rounding === 'relative' ? d : radiusForDistance(d, geom.theta);
 }
 
 export function typesOf({ cornerTypes }: RectShape): CornerType[] {

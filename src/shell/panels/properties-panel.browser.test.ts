@@ -203,6 +203,8 @@ test('a rectangle: size, angle and corners, together or each for itself', async 
   control('Link corner radius values').click();
   await enter('Corner radius', '6');
   expect(shape()).toMatchObject({ radii: [6, 6, 6, 6] });
+  await enter('Corner radius', '12');
+  expect([value('Corner radius'), shape()]).toMatchObject(['10 pt', { radii: [12, 12, 12, 12] }]);
   await enter('Shape width', '0');
   expect(shape()).toMatchObject({ w: 0.01 });
   await enter('Shape angle', '30');
@@ -250,9 +252,17 @@ test('polygons and stars count in whole numbers and round all corners alike', as
   await enter('Sides', '4');
   const corners = () => (hand.editor.doc.get('a') as PathNode).anchors.map(anchor => anchor.corner?.r);
   expect(corners()).toEqual([5, 5, 5, 5]);
+  await enter('Corner radius', '100');
+  expect([corners()[0], value('Corner radius')]).toEqual([100, '35.355 pt']);
   await enter('Corner radius', '0');
   expect(corners()).toEqual([undefined, undefined, undefined, undefined]);
-  expect(hand.steps()).toEqual(['Change Shape', 'Round Corners', 'Change Shape', 'Round Corners']);
+  expect(hand.steps()).toEqual([
+    'Change Shape',
+    'Round Corners',
+    'Change Shape',
+    'Round Corners',
+    'Round Corners',
+  ]);
 });
 
 test('a line keeps its start while its length and direction change', async () => {

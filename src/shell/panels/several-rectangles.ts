@@ -5,7 +5,7 @@ import { buildElement } from '../ui/build-element';
 import { numberField } from '../ui/number-field';
 import { propertyRow, selectField } from '../ui/small-controls';
 import { changeShapes, type ShapedPath } from './live-shape-edit';
-import { CORNER_TYPE_OPTIONS, radiiOf, typesOf } from './live-shape-fields';
+import { CORNER_TYPE_OPTIONS, cutRadii, typesOf } from './live-shape-fields';
 import type { SectionContent } from './properties-section';
 
 /** The selected objects where all of them are rectangles, and more than one; else nothing. */
@@ -41,7 +41,7 @@ export function severalRectanglesSection(app: App): SectionContent {
     refresh() {
       const corners = shapes().map(({ shape }) => shape);
       radius.setUnit(app.editor?.doc.root.units || 'pt');
-      radius.set(common(corners.flatMap(radiiOf)) ?? 'mixed');
+      radius.set(common(corners.flatMap(cutRadii)) ?? 'mixed');
       type.set(common(corners.flatMap(typesOf)));
     },
   };
