@@ -1,3 +1,4 @@
+import { changedMembers } from '../../base/changed-members';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -36,10 +37,11 @@ export async function documentSetupDialog(app: App, editor: Editor | null = app.
   };
   const read = (): DocumentSetup => Object.assign({}, ...sections.map(section => section.read()));
 
+  const shown = read();
   const answer = await showDialog({
     title: 'Document Setup',
     className: 'document-setup',
-    fields: fieldsLike(read()),
+    fields: fieldsLike(shown),
     describes: true,
     body: buildElement(
       'div.dialog-form',
@@ -56,7 +58,10 @@ export async function documentSetupDialog(app: App, editor: Editor | null = app.
   });
   if (answer === 'artboards') app.setTool('artboard');
   if (!answer || answer === 'artboards') return false;
-  const patch = documentSetupPatch(doc.root, answer as DocumentSetup);
+  const changed = changedMembers(shown, answer as DocumentSetup);
+  const { artboard, width, height } = answer as DocumentSetup;
+  const isSized = ['artboard', 'width', 'height'].some(name => name in changed);
+  const patch = documentSetupPatch(doc.root, { ...changed, ...(isSized && { artboard, width, height }) });
   if (Object.keys(patch).length) doc.transact('Document Setup', () => doc.updateRoot(patch));
   return true;
 }
