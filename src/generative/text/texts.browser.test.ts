@@ -73,6 +73,17 @@ it('translations keep the look of each paragraph, and all of a long text', async
   expect(asked.length).toBeGreaterThan(1);
 });
 
+it('one refusal among several texts keeps what has come', async () => {
+  hand.editor.select(['text', 'frame']);
+  const refused = Object.assign(new Error('That is private.'), { code: 'moderation_flagged' });
+  answering(prompt => (sent(prompt).startsWith('word') ? refused : sent(prompt).toUpperCase()));
+  const done = translateText(hand.app);
+  await pressInDialog('Translate');
+  expect(await done).toBe(true);
+  expect([text().text, text('frame').text.slice(0, 4)]).toEqual(['BIG HEDLINE\nSMAL BODY , HERE', 'word']);
+  expect(document.body.textContent).toContain('1 text stays as it is. That is private.');
+});
+
 it('a late answer leaves alone what somebody has changed meanwhile', async () => {
   const { doc } = hand.editor;
   answering(() => {
