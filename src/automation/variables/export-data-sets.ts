@@ -19,6 +19,7 @@ import { runWithProgress } from '../../shell/ui/run-with-progress';
 import { choices } from '../../shell/ui/small-controls';
 import { applyDataSet, linkedFilesOf } from './apply-data-set';
 import { docDataSets } from './data-sets';
+import { bareText } from './data-tables';
 
 const FORMATS = { png: 'PNG', svg: 'SVG', pdf: 'PDF' };
 type Format = keyof typeof FORMATS;
@@ -38,30 +39,28 @@ export async function exportEachDataSet(app: App, editor: Editor): Promise<void>
     dataSetFiles(app, editor, answer.format, { onProgress, signal, packs }),
   );
   if (!made) return;
-  const { files, packed, failures, cutOff } = made;
+  const { files, packed, failures, borrowing, cutOff } = made;
   const name = `${baseExportName(editor)}.zip`;
   const message = await deliverFiles(app, packed && files.length > 1 ? [{ name, blob: packed }] : files);
   const [first] = cutOff;
   const others = cutOff.length > 1 ? ` and ${cutOff.length - 1} more` : '';
   if (first) app.notify(`${message} Text does not fit its frame in ${first}${others}.`, { timeout: 6000 });
   else if (message) app.notify(message, { polite: true });
-  if (failures.length) await tellFailures(app, failures, files.length > 0);
-}
-
-async function tellFailures(app: App, failures: readonly Failure[], hasOthers: boolean): Promise<void> {
-  const count = counted(failures.length, 'data set');
-  await app.dialogs.open({
-    title: 'Export Each Data Set',
-    body: buildElement(
-      'div.variables-failures',
-      buildElement('p', `${count} could not be exported${hasOthers ? '; all others were' : ''}.`),
-      buildElement(
-        'ul',
-        failures.map(({ name, reason }) => buildElement('li', `${name}: ${reason}`)),
-      ),
-    ),
-    buttons: [{ label: 'OK', primary: true }],
-  });
+  const faults: HTMLElement[] = [];
+  const tell = (sentence: string, sets: readonly string[]) =>
+    faults.push(buildElement('p', sentence), buildElement('ul', sets.map(set => buildElement('li', set))));
+  if (failures.length)
+    tell(
+      `${counted(failures.length, 'data set')} could not be exported${files.length ? '; all others were' : ''}.`,
+      failures.map(({ name: set, reason }) => `${set}: ${reason}`),
+    );
+  if (borrowing.length) tell('These name no picture, and show that of another data set:', borrowing);
+  if (faults.length)
+    await app.dialogs.open({
+      title: 'Export Each Data Set',
+      body: buildElement('div.variables-faults', faults),
+      buttons: [{ label: 'OK', primary: true }],
+    });
 }
 
 interface Failure {
@@ -76,6 +75,8 @@ interface DataSetFiles {
   packed?: Blob;
   /** The data sets that are in none of them. */
   failures: Failure[];
+  /** The data sets without a picture of their own, where the design shows somebody else's. */
+  borrowing: string[];
   /** The data sets that lack the end of some text. */
   cutOff: string[];
 }
@@ -100,7 +101,7 @@ export function dataSetFiles(
       linkSourceOf(app, editor),
       sets.map(({ id }) => linkedFilesOf(doc, id)),
     );
-    const made: DataSetFiles = { files: [], failures: [], cutOff: [] };
+    const made: DataSetFiles = { files: [], failures: [], borrowing: [], cutOff: [] };
     // Browsers write pictures beside the page, which packs earlier ones meanwhile.
     const archive = packs ? new ZipArchive() : null;
     for (const [i, { id, name }] of sets.entries()) {
@@ -114,6 +115,7 @@ export function dataSetFiles(
           archive?.add({ name: file.name, data: file.blob });
         }
         if (cutOffTexts(doc)) made.cutOff.push(name);
+        if (showsOtherPicture(doc)) made.borrowing.push(name);
       } catch (error) {
         signal?.throwIfAborted();
         made.failures.push({ name, reason: (error as Partial<Error>)?.message || 'Something went wrong.' });
@@ -126,6 +128,12 @@ export function dataSetFiles(
   };
   return atRest(editor.doc, makeFiles, signal);
 }
+
+/** Whether the applied data set left an image with the picture that another one names. */
+const showsOtherPicture = ({ root }: Document): boolean =>
+  Object.entries(root.unfilled ?? {}).some(
+    ([variable, { path }]) => path && root.dataSets?.some(({ values }) => bareText(values[variable]) === path),
+  );
 
 /** What a data set looks like, front and back: a PDF file has a page for each artboard, of pictures there is one each. */
 async function exported(

@@ -3,7 +3,7 @@ import { catchDownloads } from '../../../test/fixtures/downloads';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { type MemoryCloud, memoryCloud } from '../../../test/fixtures/memory-cloud';
-import { pressInDialog } from '../../../test/fixtures/open-app';
+import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { createImage, createText } from '../../core/document/create-node';
 import type { ImageNode, TextNode } from '../../core/document/node';
 import { parseDocument } from '../../files/format/read-document';
@@ -123,6 +123,8 @@ test('each data set becomes a file with its own picture, and the design stays as
   const before = { root: doc.root, steps: hand.steps(), assets: [...doc.assets.keys()] };
   const downloads = catchDownloads();
   const exporting = run('Export Each Data Set...');
+  await pressInDialog('OK');
+  await vi.waitFor(() => expect(topDialog()?.textContent).toContain('that of another data set:Data Set 3'));
   await pressInDialog('OK');
   await exporting;
   expect([...downloads.keys()]).toEqual(['Untitled-1.zip']);
