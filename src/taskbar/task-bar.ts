@@ -1,7 +1,9 @@
 import { clamp } from '../base/numbers';
+import { idsBounds } from '../core/bounds/node-bounds';
 import { transformRectBounds } from '../core/bounds/rects';
 import type { Editor } from '../core/editor/editor';
 import type { Point, Rect } from '../core/geometry/types';
+import { liveGeneratorOf } from '../core/live/live-kinds';
 import type { App } from '../shell/app/app';
 import type { MenuSpec } from '../shell/commands/menu-types';
 import { barButtonMakers } from '../shell/panels/bar-buttons';
@@ -28,6 +30,16 @@ const COVERED = 40;
 const STROKE = 8;
 
 const STEPS = { ArrowRight: 1, ArrowLeft: -1, Home: Number.NEGATIVE_INFINITY, End: Number.POSITIVE_INFINITY };
+
+/** Where the selection is seen: what lies on a plane in perspective has other places of its own. */
+function seenBounds(editor: Editor): Rect | null {
+  const { doc } = editor;
+  const [first] = editor.selection;
+  let seen: string | null = null;
+  for (let up = doc.parentOf(first); up; up = doc.parentOf(up.id))
+    if (liveGeneratorOf(up)?.ownSpace) seen = up.id;
+  return seen ? idsBounds(doc, [seen]) : editor.selectionBounds();
+}
 
 /**
  * Offers below the selection what is most likely done with it next. It is away while the hand draws, and for the keys
@@ -214,7 +226,7 @@ export class TaskBar {
   }
 
   private selectionIn(room: Rect, editor: Editor): Rect | null {
-    const bounds = editor.hasSelection() ? editor.selectionBounds() : null;
+    const bounds = editor.hasSelection() ? seenBounds(editor) : null;
     const host = this.app.views.get(editor)?.host.getBoundingClientRect();
     if (!bounds || !host) return null;
     const { x, y, w, h } = transformRectBounds(bounds, editor.view.matrix);
