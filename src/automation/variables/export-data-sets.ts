@@ -48,7 +48,13 @@ export async function exportEachDataSet(app: App, editor: Editor): Promise<void>
   else if (message) app.notify(message, { polite: true });
   const faults: HTMLElement[] = [];
   const tell = (sentence: string, sets: readonly string[]) =>
-    faults.push(buildElement('p', sentence), buildElement('ul', sets.map(set => buildElement('li', set))));
+    faults.push(
+      buildElement('p', sentence),
+      buildElement(
+        'ul',
+        sets.map(set => buildElement('li', set)),
+      ),
+    );
   if (failures.length)
     tell(
       `${counted(failures.length, 'data set')} could not be exported${files.length ? '; all others were' : ''}.`,
@@ -132,7 +138,8 @@ export function dataSetFiles(
 /** Whether the applied data set left an image with the picture that another one names. */
 const showsOtherPicture = ({ root }: Document): boolean =>
   Object.entries(root.unfilled ?? {}).some(
-    ([variable, { path }]) => path && root.dataSets?.some(({ values }) => bareText(values[variable]) === path),
+    ([variable, { path }]) =>
+      path && root.dataSets?.some(({ values }) => bareText(values[variable]) === path),
   );
 
 /** What a data set looks like, front and back: a PDF file has a page for each artboard, of pictures there is one each. */
