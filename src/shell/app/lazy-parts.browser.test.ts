@@ -128,6 +128,7 @@ test('keys that follow a press are for what it begins, unless the tool has no us
 test('what is written after a press is written once the tool has come, and what follows Escape are shortcuts', async () => {
   class NoteTool extends Tool {
     override onPointerUp(): void {
+      calls.push('up');
       const note = document.createElement('input');
       note.addEventListener('beforeinput', ({ data }) => calls.push(data!));
       app.canvasHost.append(note);
@@ -150,13 +151,16 @@ test('what is written after a press is written once the tool has come, and what 
   for (const type of ['pointerdown', 'pointerup']) point(type);
   expect(press('Dead')).toBe(true);
   document.execCommand('insertText', false, 'üß');
+  // The next text gets only what is written after its press.
+  for (const type of ['pointerdown', 'pointerup']) point(type, 600);
+  document.execCommand('insertText', false, 'é');
   for (const key of ['Backspace', 'Escape']) expect(press(key)).toBe(false);
   // Its key is still held when the tool arrives.
   press('Control', { ctrlKey: true });
   press('a', { code: 'KeyA', ctrlKey: true });
   arrive();
   await vi.waitFor(() => expect(run.mock.calls).toEqual([['select.all']]));
-  expect(calls).toEqual(['ü', 'ß', 'Backspace', 'Escape']);
+  expect(calls).toEqual(['up', 'ü', 'ß', 'up', 'é', 'Backspace', 'Escape']);
 });
 
 test('a key that the tool takes from a command waits for it', async () => {

@@ -69,6 +69,7 @@ class AwaitedTool extends Tool {
 
   override activate(): void {
     this.isLeft = false;
+    this.typed = undefined;
     this.setCursor(this.cursor);
     this.status();
   }
@@ -80,6 +81,7 @@ class AwaitedTool extends Tool {
   }
 
   override onPointerDown(event: ToolEvent): void {
+    this.typed?.keepWritten();
     this.later(tool => tool.onPointerDown(event));
     this.typeAhead();
   }
@@ -110,6 +112,7 @@ class AwaitedTool extends Tool {
     if (MODIFIERS.test(event.key)) return false;
     const isOwn = this.ownKeys.includes(event.key) && !event.ctrlKey && !event.metaKey;
     if (!isOwn && !this.claimsKey() && !this.isEnterOnCanvas(event)) return false;
+    this.typed?.keepWritten();
     this.holdKey(event);
     return true;
   }
@@ -119,6 +122,7 @@ class AwaitedTool extends Tool {
   }
 
   override editText(id: string, event: ToolEvent): void {
+    this.typed?.keepWritten();
     this.later(tool => tool.editText?.(id, event));
     this.typeAhead();
   }

@@ -51,7 +51,8 @@ export class TypedAhead {
     this.field.focus({ preventScroll: true });
   }
 
-  private keepWritten(): void {
+  /** Hands over what has been written, before something else is done. */
+  keepWritten(): void {
     const { value } = this.field;
     this.field.value = '';
     if (value) this.keep(value);
