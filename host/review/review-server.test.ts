@@ -6,6 +6,7 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
 import type { CollabAnswer, CollabOperations, RoomMessage } from '../../src/collab/protocol/api';
 import type { ChangeBatch, CommentOp } from '../../src/collab/protocol/records';
+import { createImage } from '../../src/core/document/create-node';
 import { Document } from '../../src/core/document/document';
 import type { Node } from '../../src/core/document/node';
 import { enterHost } from '../../test/fixtures/enter-host';
@@ -95,6 +96,9 @@ async function share(): Promise<{ room: string; layerId: string }> {
 const rectangle = (id: string, parent: string, x = 0): Node =>
   ({ id, type: 'group', name: `at ${x}`, parent, children: [] }) as unknown as Node;
 
+const photo = (id: string, parent: string, assetId: string) =>
+  createImage(assetId, 10, 10, undefined, { id, parent });
+
 let batches = 0;
 const batch = (change: Partial<ChangeBatch>): { session: string; batch: ChangeBatch } => ({
   session: 's1',
@@ -123,8 +127,11 @@ describe('a room', () => {
   it('is the same after the host was started again, also beyond a checkpoint', async () => {
     const { room, layerId } = await share();
     const picture = { data: 'data:image/png;base64,AA==', mime: 'image/png' };
-    const put = { nodes: [{ id: 'one', put: rectangle('one', layerId) }], assets: { img: picture } };
-    await ann.ask('commit', room, batch(put));
+    const nodes = [
+      { id: 'one', put: rectangle('one', layerId) },
+      { id: 'photo', put: photo('photo', layerId, 'img') },
+    ];
+    await ann.ask('commit', room, batch({ nodes, assets: { img: picture } }));
     for (let n = 2; n <= 203; n++)
       await ann.ask('commit', room, batch({ nodes: [{ id: 'one', set: { name: `name ${n}` } }] }));
     const before = await ann.ask('join', room, {});
@@ -187,6 +194,30 @@ describe('a room', () => {
     const ids = Array.from({ length: 25_000 }, (_, n) => `n${n}`);
     const all = ids.map(id => ({ id, put: rectangle(id, layerId) }));
     expect(await ann.ask('commit', room, batch({ nodes: all }))).toEqual({ seq: 3 });
+  });
+
+  it('gives nobody what was deleted before they came, until it is brought back', async () => {
+    const { room, layerId } = await share();
+    const assets = { img: { data: 'data:image/png;base64,AA==' } };
+    const nodes = [{ id: 'one', put: photo('one', layerId, 'img') }];
+    await ann.ask('commit', room, batch({ assets }));
+    await ann.ask('commit', room, batch({ nodes }));
+    const { token: invite } = await ann.ask('invite', room, { role: 'viewer' });
+    const come = async () => caller('').ask('join', room, { invite, guestName: 'Eve' });
+    expect((await come()).state.assets).toEqual(assets);
+    await ann.ask('commit', room, batch({ nodes: [{ id: 'one', del: true }] }));
+    const { state, secret, seq } = await come();
+    expect(state.assets).toEqual({});
+    const eve = caller(secret!);
+    expect(await eve.ask('sync', room, { since: 0 })).toMatchObject({ reset: true, records: [] });
+    server.close();
+    await start();
+    await ann.ask('commit', room, batch({ nodes }));
+    expect((await eve.ask('sync', room, { since: seq })).records).toMatchObject([{ batch: { assets } }]);
+    await ann.ask('commit', room, batch({ nodes: [{ id: 'two', put: photo('two', layerId, 'img') }] }));
+    const [{ batch: copied }] = (await eve.ask('sync', room, { since: seq + 1 })).records;
+    expect(copied.assets).toBeUndefined();
+    expect((await come()).state.assets).toEqual(assets);
   });
 
   it('keeps ids that plain objects would stumble over', async () => {

@@ -175,7 +175,7 @@ class ReviewServer {
     const caller = this.callerOf(room, person, token);
     const { member, secret } = this.store.transaction(() => this.access.admit(room, caller, request));
     const { uuid, username, guest, role, review } = member;
-    const { seq, state } = this.states.load(room);
+    const { seq, state } = this.states.loadForNewcomer(room);
     return {
       room: room.id,
       user: { uuid, username, ...(guest && { guest }) },
@@ -190,12 +190,17 @@ class ReviewServer {
     };
   }
 
-  private sync(room: RoomRecords, { role }: ActiveMember, { since: given }: CollabRequest<'sync'>) {
+  private sync(
+    room: RoomRecords,
+    { role, since: first = 0 }: ActiveMember,
+    { since: given }: CollabRequest<'sync'>,
+  ) {
     const since = Number.isInteger(given) && given >= 0 ? given : 0;
     const { head } = room;
     const now = { head, role, serverTime: Date.now(), ...(room.meta!.closed && { stopped: true }) };
-    // Whoever is ahead has seen what a restored copy of the disk doesn't hold.
-    if (since > head || head - since > RESET_GAP) return { ...now, records: [], reset: true };
+    // Whoever is ahead has seen what a restored copy of the disk doesn't hold; what was before them is not for them.
+    if (since > head || since < first || head - since > RESET_GAP)
+      return { ...now, records: [], reset: true };
     const records: RoomRecord[] = [];
     let characters = 0;
     for (const record of room.changes(since + 1, Math.min(head, since + MAX_SYNC_RECORDS))) {
@@ -231,7 +236,9 @@ class ReviewServer {
     const known = room.numberOf(batch.id);
     if (known !== undefined) return known;
     const { state } = this.states.load(room);
-    const { id, nodes, assets } = batch;
+    const { id, nodes } = batch;
+    const back = this.states.broughtBack(room, nodes ?? []);
+    const assets = (batch.assets || Object.keys(back).length > 0) && { ...batch.assets, ...back };
     const comments = batch.comments && checkCommentOps(batch.comments, state.comments, by, role);
     const kept = { id, ...(nodes && { nodes }), ...(assets && { assets }), ...(comments && { comments }) };
     checkOutcome(state, kept);

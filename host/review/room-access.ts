@@ -50,7 +50,7 @@ export class RoomAccess {
     if (!grant)
       throw new CollabError('You do not have access to this document. Ask its owner to invite you.', 403);
     const review = grant === invite && invite.review && ({ review: true } as const);
-    const access = { role: grant.role, joined: Date.now(), ...review };
+    const access = { role: grant.role, joined: Date.now(), since: room.head, ...review };
     if (caller && !caller.guest) return { member: this.kept(room, { ...caller, ...access }) };
 
     const username = soundName(guestName ?? caller?.username);
@@ -133,7 +133,8 @@ export class RoomAccess {
 
   private changeRole(room: RoomRecords, member: MemberRecord, role: InviteRole | 'removed'): void {
     const { review, ...others } = member;
-    const changed = { ...others, role, ...(review && role === 'commenter' && { review }) };
+    const isBack = !isActive(member) && { since: room.head };
+    const changed = { ...others, ...isBack, role, ...(review && role === 'commenter' && { review }) };
     this.sessions.changeAccess(room.id, this.kept(room, changed));
   }
 

@@ -21,6 +21,8 @@ export interface MemberRecord extends CollabUser {
   /** Whoever was removed stays known as that. */
   role: Role | 'removed';
   joined: number;
+  /** The newest change at that time. What was before it is nothing that they may fetch. */
+  since?: number;
   /** A commenter who came by a review link. */
   review?: true;
   /** Of guests: the link by which they came, and the most that they can be by it. */
@@ -176,17 +178,24 @@ export class RoomRecords {
     this.store.removeRange([this.id, 'done', 0], [this.id, 'done', dayOf(Date.now()) - REMEMBERED_DAYS]);
   }
 
-  assets(): [string, Asset][] {
-    return this.all<Asset>('asset').map(({ key, value }) => [String(key), value]);
+  /** All that were ever shared in the room: whoever undoes a deletion brings back what it showed. */
+  assetIds(): string[] {
+    return this.store
+      .keys([this.id, 'asset', ''], [this.id, 'asset', LAST_TEXT])
+      .map(key => String(key.at(-1)));
+  }
+
+  asset(id: string): Asset | undefined {
+    return this.get('asset', id);
   }
 
   /** One that is there already is never replaced. */
   addAssets(assets: Iterable<[string, Asset]>): void {
-    for (const [id, asset] of assets) if (!this.get('asset', id)) this.put(asset, 'asset', id);
+    for (const [id, asset] of assets) if (!this.asset(id)) this.put(asset, 'asset', id);
   }
 
   private namedAssets(ids: string[]): Record<string, Asset> {
-    return Object.fromEntries(ids.map(id => [id, this.get<Asset>('asset', id)!]));
+    return Object.fromEntries(ids.map(id => [id, this.asset(id)!]));
   }
 
   private get<T>(...key: (string | number)[]): T | undefined {

@@ -2,13 +2,14 @@ import { RESET_GAP } from '../../src/collab/protocol/api';
 import { applyNodeOps } from '../../src/collab/protocol/apply-node-ops';
 import { CollabError } from '../../src/collab/protocol/collab-error';
 import { OverlayMap } from '../../src/collab/protocol/overlay-map';
-import type { ChangeBatch } from '../../src/collab/protocol/records';
+import type { ChangeBatch, NodeOp } from '../../src/collab/protocol/records';
 import { applyBatchToState, type LiveRoomState } from '../../src/collab/protocol/room-state';
 import type { Asset, Node } from '../../src/core/document/node';
 import { SYMBOLS_NODE_ID } from '../../src/core/document/symbol-records';
 import { checkRecord } from '../../src/files/format/check-records';
 import { soundAssets } from '../../src/files/format/validate-data';
 import { MAX_DECODED_BYTES } from '../../src/files/format/write-document';
+import { namedAssets } from './named-assets';
 import type { RoomRecords } from './room-records';
 import type { RoomStore } from './room-store';
 
@@ -20,9 +21,15 @@ const CHECKPOINT_EVERY = 200;
 /** Containers may stand in each other as deep as in files. */
 const MAX_DEPTH = 1000;
 
+/** Characters of pictures that a room keeps in memory beside those that its drawing shows. */
+const MOST_UNSEEN = 32_000_000;
+
 interface KeptRoom {
   seq: number;
+  /** Its pictures are those that the drawing shows, and some that it showed not long ago. */
   state: LiveRoomState;
+  /** All others that were ever shared in the room: not everybody has them. */
+  hidden: Set<string>;
 }
 
 /** The drawings of rooms as they are after the newest change. */
@@ -37,11 +44,31 @@ export class RoomStates {
     for (const { seq, batch } of kept.seq < head ? room.changes(kept.seq + 1, head) : []) {
       applyBatchToState(kept.state, batch);
       kept.seq = seq;
+      if (!batch.assets) continue;
+      for (const id of Object.keys(batch.assets)) kept.hidden.delete(id);
+      if (assetsSize(kept.state.assets.values()) > MAX_DECODED_BYTES + MOST_UNSEEN) hideUnseen(kept);
+    }
+    if (kept !== old) {
+      hideUnseen(kept);
+      takeShown(room, kept);
     }
     this.kept.delete(room.id);
     this.kept.set(room.id, kept);
     if (this.kept.size > KEPT_ROOMS) this.kept.delete(this.kept.keys().next().value!);
     return kept;
+  }
+
+  /** The drawing for somebody who comes, without pictures that were deleted. */
+  loadForNewcomer(room: RoomRecords): KeptRoom {
+    const kept = this.load(room);
+    hideUnseen(kept);
+    return kept;
+  }
+
+  /** The pictures that a change brings back, as undoing a deletion does, and that not everybody has. */
+  broughtBack(room: RoomRecords, ops: readonly NodeOp[]): Record<string, Asset> {
+    const { hidden } = this.load(room);
+    return Object.fromEntries(Array.from(namedAssets(ops, hidden), id => [id, room.asset(id)!]));
   }
 
   /** Now and then keeps what came of all changes, and forgets those for which nobody asks any more. */
@@ -62,7 +89,25 @@ export class RoomStates {
 
 function fromCheckpoint(room: RoomRecords): KeptRoom {
   const { seq, nodes, comments } = room.checkpoint!;
-  return { seq, state: { nodes: new Map(nodes), assets: new Map(room.assets()), comments } };
+  const state = { nodes: new Map(nodes), assets: new Map<string, Asset>(), comments };
+  return { seq, state, hidden: new Set(room.assetIds()) };
+}
+
+/** A drawing that comes from the disk takes only those pictures along that it shows. */
+function takeShown(room: RoomRecords, { state: { nodes, assets }, hidden }: KeptRoom): void {
+  for (const id of namedAssets(nodes.values(), hidden)) {
+    assets.set(id, room.asset(id)!);
+    hidden.delete(id);
+  }
+}
+
+function hideUnseen({ state: { nodes, assets }, hidden }: KeptRoom): void {
+  const seen = namedAssets(nodes.values(), assets.keys());
+  for (const id of [...assets.keys()])
+    if (!seen.has(id)) {
+      assets.delete(id);
+      hidden.add(id);
+    }
 }
 
 /**
@@ -71,15 +116,11 @@ function fromCheckpoint(room: RoomRecords): KeptRoom {
  */
 export function checkOutcome(state: LiveRoomState, { nodes: ops, assets = {} }: ChangeBatch): void {
   const { nodes } = state;
-  const added = [...soundAssets(assets).values()];
-  if (added.length < Object.keys(assets).length) throw new CollabError('Invalid image data.', 400);
-  // Nobody could save the drawing, and nobody join.
-  if (added.length && assetsSize([...state.assets.values(), ...added]) > MAX_DECODED_BYTES)
-    throw new CollabError('This change is too large to share.', 413);
-  if (!ops?.length) return;
+  const added = soundAssets(assets);
+  if (added.size < Object.keys(assets).length) throw new CollabError('Invalid image data.', 400);
   const next = new OverlayMap(nodes);
   const moved: string[] = [];
-  for (const id of applyNodeOps(next, ops)) {
+  for (const id of ops ? applyNodeOps(next, ops) : []) {
     const node = next.get(id);
     if (!node) continue;
     if (isMisplaced(id, node) || checkRecord(id, node) !== node)
@@ -87,6 +128,15 @@ export function checkOutcome(state: LiveRoomState, { nodes: ops, assets = {} }: 
     if (node.children && nodes.get(id)?.parent !== node.parent) moved.push(id);
   }
   if (areTooDeep(next, moved)) throw new CollabError('The artwork is nested too deeply.', 422);
+
+  const pictures = new Map([...added, ...state.assets]);
+  if (assetsSize(pictures.values()) <= MAX_DECODED_BYTES) return;
+  if (!added.size && !namedAssets(ops ?? [], pictures.keys()).size) return;
+  // Nobody could save the drawing, and nobody join.
+  const all = Array.from(new Set([...nodes.keys(), ...next.own.keys()]), id => next.get(id));
+  const shown = new Set([...added.keys(), ...namedAssets(all, pictures.keys())]);
+  if (assetsSize(Array.from(shown, id => pictures.get(id)!)) > MAX_DECODED_BYTES)
+    throw new CollabError('This change is too large to share.', 413);
 }
 
 /** Who climbs from an object to those around it comes to an end at the root. Art of symbols has a place of its own. */
@@ -94,7 +144,11 @@ function isMisplaced(id: string, { type, parent }: Node): boolean {
   return id === 'root' ? parent != null : (id === SYMBOLS_NODE_ID) !== (type === 'symbols');
 }
 
-export const assetsSize = (assets: Asset[]): number => assets.reduce((sum, { data }) => sum + data.length, 0);
+export function assetsSize(assets: Iterable<Asset>): number {
+  let size = 0;
+  for (const { data } of assets) size += data.length;
+  return size;
+}
 
 /** Whether containers that came to another place, or what they hold, stand too deep. Each of them is visited once. */
 function areTooDeep(nodes: OverlayMap, moved: readonly string[]): boolean {

@@ -26,6 +26,10 @@ export class RoomStore {
     return [...this.data.getRange({ start, end })] as { key: RoomKey; value: T }[];
   }
 
+  keys(start: RoomKey, end: RoomKey): RoomKey[] {
+    return [...this.data.getKeys({ start, end })];
+  }
+
   put(key: RoomKey, value: unknown): void {
     this.data.put(key, value);
   }
@@ -35,7 +39,7 @@ export class RoomStore {
   }
 
   removeRange(start: RoomKey, end: RoomKey): void {
-    for (const key of [...this.data.getKeys({ start, end })]) this.data.remove(key);
+    for (const key of this.keys(start, end)) this.data.remove(key);
   }
 
   async close(): Promise<void> {
