@@ -124,6 +124,12 @@ export class People {
     return person.secrets.size > 0 || !!this.entry(person).key;
   }
 
+  /** Whether somebody still has a say here: what they allowed others ends with their own access. */
+  isWelcome(uuid: string): boolean {
+    const person = this.all.find(each => each.uuid === uuid);
+    return !!person && (person === this.owner || this.hasAccess(person));
+  }
+
   /** Adds somebody by a name that nobody else has. */
   async invite(name: string): Promise<Person> {
     if (!PERSON_NAME.test(name))

@@ -303,6 +303,39 @@ describe('access', () => {
     expect((await guest.ask('join', room, { invite: second.token })).role).toBe('viewer');
   });
 
+  it('by a link ends with the access of who made it', async () => {
+    const headers = { 'X-Tessary-Token': ann.token };
+    const post = async (path: string) =>
+      (await fetch(`${address}host/${path}`, { method: 'POST', headers })).json();
+    const { token, uuid } = await enterHost(await post('invite?name=cid'));
+    const cid = caller(token);
+    const { nodes } = JSON.parse(JSON.stringify(Document.create().toJSON()));
+    await cid.ask('create', 'own', { name: '', state: { nodes, assets: {}, comments: null } });
+    const { token: invite } = await cid.ask('invite', 'own', {});
+    const link = { invite, guestName: 'Somebody' };
+    const guest = caller((await caller('').ask('join', 'own', link)).secret!);
+    await guest.ask('sync', 'own', { since: 0 });
+    await post(`withdraw?uuid=${uuid}`);
+    expect((await guest.refusal('sync', 'own', { since: 0 }))[0]).toBe(403);
+    for (const who of [guest, caller(''), ben]) expect((await who.refusal('join', 'own', link))[0]).toBe(403);
+  });
+
+  it('leaves room for others, however many guests and windows there are', async () => {
+    const { room } = await share();
+    const { token: invite } = await ann.ask('invite', room, { role: 'commenter', review: true });
+    const come = async () =>
+      caller((await caller('').ask('join', room, { invite, guestName: 'Eve' })).secret!);
+    const [away, present] = [await come(), await come()];
+    const open = (window: number) => present.ask('presence', room, { session: `w${window}`, state: {} });
+    for (let window = 0; window < 16; window++) await open(window);
+    await expect(open(16)).rejects.toThrow('participant limit');
+    for (let n = 2; n <= 200; n++) await come();
+    expect((await away.refusal('sync', room, { since: 0 }))[0]).toBe(401);
+    await present.ask('sync', room, { since: 0 });
+    expect((await ann.ask('members', room, {})).invites).toMatchObject([{ guests: 200 }]);
+    expect((await ann.ask('presence', room, { session: 'a', state: {} })).roster).toHaveLength(17);
+  });
+
   it.each([
     ['invite', { review: true }, 'Review links let people comment.'],
     ['invite', { role: 'owner' }, 'Choose a role an invitation can give.'],

@@ -146,7 +146,7 @@ class ReviewServer {
     if (!caller) throw new HostError(401, 'wrong_token', 'Sign in with Cirrane to continue.');
     if (!room.meta) throw new CollabError(GONE, 404);
     const member = room.member(caller.uuid);
-    if (!member || member.role === 'removed')
+    if (!member || member.role === 'removed' || (caller.guest && !this.access.isOpen(room)))
       throw new CollabError('You no longer have access to this document.', 403);
     return { room, member: member as ActiveMember };
   }

@@ -17,6 +17,11 @@ const INVITE_LIFETIME = 30 * 86_400_000;
 
 const MAX_TOKEN = 200;
 
+/** Guests whom one link makes; beyond that, those who are away are forgotten. */
+const MAX_GUESTS = 200;
+
+const WITHDRAWN = 'This invitation has expired or was withdrawn.';
+
 /** Who may come into rooms, as what, and for how long: all that members and owners do about it. */
 export class RoomAccess {
   private readonly people: People;
@@ -36,6 +41,8 @@ export class RoomAccess {
     caller: CollabUser | null,
     { invite: token, guestName }: CollabRequest<'join'>,
   ): { member: ActiveMember; secret?: string } {
+    const isOpen = this.isOpen(room);
+    if (!isOpen && (!caller || caller.guest)) throw new CollabError(WITHDRAWN, 403);
     const member = caller && room.member(caller.uuid);
     if (member && isActive(member)) return { member: this.renamed(room, member, caller) };
 
@@ -44,8 +51,8 @@ export class RoomAccess {
     const isBarred = member && !named && !(member.guest && token);
     if (isBarred) throw new CollabError('Your access to this document was removed.', 403);
     const id = typeof token === 'string' && token.length <= MAX_TOKEN ? hashOf(token) : null;
-    const invite = id && id !== member?.invite ? room.invite(id) : undefined;
-    if (id && !invite && !named) throw new CollabError('This invitation has expired or was withdrawn.', 403);
+    const invite = id && isOpen && id !== member?.invite ? room.invite(id) : undefined;
+    if (id && !invite && !named) throw new CollabError(WITHDRAWN, 403);
     const grant = higher(named, invite);
     if (!grant)
       throw new CollabError('You do not have access to this document. Ask its owner to invite you.', 403);
@@ -54,6 +61,8 @@ export class RoomAccess {
     if (caller && !caller.guest) return { member: this.kept(room, { ...caller, ...access }) };
 
     const username = soundName(guestName ?? caller?.username);
+    this.makePlace(room, id!);
+    const secret = newSecret();
     const guest = {
       uuid: randomUUID(),
       username,
@@ -61,10 +70,24 @@ export class RoomAccess {
       ...access,
       invite: id!,
       most: grant.role,
+      browser: hashOf(secret),
     };
-    const secret = newSecret();
-    room.putGuest(hashOf(secret), guest.uuid);
+    room.putGuest(guest);
     return { member: this.kept(room, guest), secret };
+  }
+
+  /** Whether guests get in: a link holds for as long as the owner of the drawing has access to the host. */
+  isOpen(room: RoomRecords): boolean {
+    return this.people.isWelcome(room.meta!.owner.uuid);
+  }
+
+  private makePlace(room: RoomRecords, invite: string): void {
+    const guests = room.members().filter(member => isActive(member) && member.invite === invite);
+    if (guests.length < MAX_GUESTS) return;
+    const present = new Set(this.sessions.roster(room.id).map(({ uuid }) => uuid));
+    const away = guests.filter(({ uuid }) => !present.has(uuid)).sort((a, b) => a.joined - b.joined);
+    if (!away.length) throw new CollabError('This document has reached its participant limit.', 429);
+    room.removeGuest(away[0]);
   }
 
   members(room: RoomRecords, { role }: MemberRecord): CollabAnswer<'members'> {

@@ -28,6 +28,8 @@ export interface MemberRecord extends CollabUser {
   /** Of guests: the link by which they came, and the most that they can be by it. */
   invite?: string;
   most?: InviteRole;
+  /** The hash of the secret that their browser shows. */
+  browser?: string;
 }
 
 /** One who is let in. */
@@ -85,6 +87,12 @@ export class RoomRecords {
     this.put(member, 'member', member.uuid);
   }
 
+  /** Forgets a guest, who may come again as another one. */
+  removeGuest({ uuid, browser }: MemberRecord): void {
+    this.store.remove([this.id, 'member', uuid]);
+    if (browser) this.store.remove(guestKey(browser));
+  }
+
   /** An invitation of somebody by their name, in whichever case. */
   named(name: string): NamedInvite | undefined {
     return this.get('named', nameKey(name));
@@ -124,9 +132,9 @@ export class RoomRecords {
     this.store.remove([this.id, 'invite', hash]);
   }
 
-  /** Has a browser known as that of one of this room's guests, by the hash of the secret that it shows. */
-  putGuest(hash: string, uuid: string): void {
-    this.store.put(guestKey(hash), { room: this.id, uuid } satisfies KnownGuest);
+  /** Has the browser of a guest known as theirs. */
+  putGuest({ uuid, browser }: MemberRecord & { browser: string }): void {
+    this.store.put(guestKey(browser), { room: this.id, uuid } satisfies KnownGuest);
   }
 
   /** The number of the newest change. */
@@ -224,7 +232,7 @@ interface KnownGuest {
 }
 
 /** No room has an empty id. */
-const guestKey = (hash: string) => ['', 'guest', hash];
+const guestKey = (browser: string) => ['', 'guest', browser];
 
 /** Stands behind all names and ids. */
 const LAST_TEXT = '\u{10ffff}';

@@ -19,6 +19,9 @@ const MAX_MESSAGE = 64_000;
 /** Bytes that may wait for a slow reader, who is spared cursors beyond that. */
 const MAX_WAITING = 1_000_000;
 
+/** Windows in which one person may have a drawing open. */
+const MAX_WINDOWS = 16;
+
 interface LiveSession {
   entry: PresenceEntry;
   /** Without a web socket, a session is over when nothing was heard of it for a while. */
@@ -42,7 +45,7 @@ export class RoomSessions {
     const known = sessions.get(session);
     if (known && known.entry.uuid !== member.uuid)
       throw new CollabError('Session belongs to another participant.', 409);
-    if (!known && sessions.size >= MAX_PARTICIPANTS)
+    if (!known && isCrowded(sessions, member))
       throw new CollabError('This document has reached its participant limit.', 429);
     const entry = entryOf(session, member, state);
     sessions.set(session, { ...known, entry, heard: Date.now() });
@@ -120,6 +123,14 @@ export class RoomSessions {
       if (!socket && heard < oldest) sessions.delete(session);
     return sessions;
   }
+}
+
+/** One guest with many windows, or many guests, shut nobody out whom the host knows. */
+function isCrowded(sessions: ReadonlyMap<string, LiveSession>, { uuid, guest }: ActiveMember): boolean {
+  const present = Array.from(sessions.values(), ({ entry }) => entry.uuid);
+  const windows = present.filter(each => each === uuid).length;
+  if (windows) return windows >= MAX_WINDOWS;
+  return !!guest && new Set(present).size >= MAX_PARTICIPANTS;
 }
 
 function entryOf(session: string, member: ActiveMember, state: unknown): PresenceEntry {

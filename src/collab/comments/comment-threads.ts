@@ -218,8 +218,12 @@ export class ThreadList {
   }
 }
 
+/** Guests type their names, and may type anybody's. */
 const nameOf = (message: CommentMessage | undefined) =>
-  buildElement('span.comment-author', message?.author?.name || 'Someone');
+  buildElement(
+    'span.comment-author',
+    (message?.author?.name || 'Someone') + (message?.author?.guest ? ' · guest' : ''),
+  );
 
 const timeOf = (time: number) =>
   buildElement('span.comment-time', { 'data-tip': new Date(time).toLocaleString() }, relativeTime(time));

@@ -1,11 +1,12 @@
 import type { PresenceEntry } from '../protocol/records';
 import { ROLE_LABELS } from '../protocol/roles';
 
-type Access = Pick<PresenceEntry, 'role' | 'review'>;
+type Access = Pick<PresenceEntry, 'role' | 'review' | 'guest'>;
 
-/** What somebody may do, for others. */
-export function memberRoleLabel({ role, review }: Access): string {
-  return review && role === 'commenter' ? 'Reviewing' : (ROLE_LABELS[role] ?? ROLE_LABELS.viewer);
+/** What somebody may do, for others, who also learn whose name is only what they typed. */
+export function memberRoleLabel({ role, review, guest }: Access): string {
+  const label = review && role === 'commenter' ? 'Reviewing' : (ROLE_LABELS[role] ?? ROLE_LABELS.viewer);
+  return guest ? `${label} · guest` : label;
 }
 
 /** The same for the user. */

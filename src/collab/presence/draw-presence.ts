@@ -21,7 +21,8 @@ export function drawPresence(
   editor: Editor,
   session: CollabSession,
 ): void {
-  for (const { username, color, state } of session.participants()) {
+  for (const { username, guest, color, state } of session.participants()) {
+    const name = guest ? `${username} · guest` : username;
     const outlines = (state.selection ?? []).flatMap(id => {
       const node = editor.doc.get(id);
       return node ? [nodeScreenCorners(editor, node)] : [];
@@ -29,10 +30,10 @@ export function drawPresence(
     context.strokeStyle = color;
     context.lineWidth = 1.5;
     for (const outline of outlines) tracePolygon(context, outline).stroke();
-    if (state.cursor) drawPointer(context, editor, state.cursor, color, username, !!state.commenting);
+    if (state.cursor) drawPointer(context, editor, state.cursor, color, name, !!state.commenting);
     else if (outlines[0]?.length) {
       const [top] = outlines[0].toSorted((a, b) => a.y - b.y || a.x - b.x);
-      drawNameTag(context, username, top!.x, top!.y - 20, color);
+      drawNameTag(context, name, top!.x, top!.y - 20, color);
     }
   }
 }
@@ -72,7 +73,7 @@ function drawPointer(
   { view }: Editor,
   cursor: Point,
   color: string,
-  username: string,
+  name: string,
   isCommenting: boolean,
 ): void {
   const { x, y } = view.toScreen(cursor.x, cursor.y);
@@ -82,7 +83,7 @@ function drawPointer(
   context.fill();
   context.strokeStyle = '#ffffff';
   context.stroke();
-  drawNameTag(context, username + (isCommenting ? ' (commenting)' : ''), x + 10, y + 14, color);
+  drawNameTag(context, name + (isCommenting ? ' (commenting)' : ''), x + 10, y + 14, color);
 }
 
 function tracePolygon(context: CanvasRenderingContext2D, points: readonly Point[]): CanvasRenderingContext2D {

@@ -17,7 +17,7 @@ export const MAX_SYNC_CHARACTERS = 16_000_000;
 export const MAX_SYNC_RECORDS = 200;
 /** Whoever is further behind joins again. */
 export const RESET_GAP = 1000;
-/** Live sessions of a room. */
+/** People in a room at once, beyond whom it takes no further guests. */
 export const MAX_PARTICIPANTS = 64;
 /** How long a session counts as live without being heard of, in milliseconds. */
 export const PRESENCE_LIFETIME = 60_000;
