@@ -171,11 +171,13 @@ async function renderFiles(
   { onProgress, ...options }: FormatOptions,
 ): Promise<DeliveryFile[]> {
   const { doc } = editor;
+  const hasSiblings = !!artboards && artboards.length > 1;
   const { ext, hasPages } = allFormats().get(format)!;
   const names = new FileNames();
   const file = async (stem: string, title: string, region: Parameters<typeof renderFile>[3]) => {
     options.signal?.throwIfAborted();
-    const blob = await renderFile(app, editor, format, region, { ...options, title, fileName: stem });
+    const naming = { title, fileName: stem, hasSiblings };
+    const blob = await renderFile(app, editor, format, region, { ...options, ...naming });
     return { name: names.free(stem, blob.fileExt ?? ext), blob };
   };
   if (!artboards) {

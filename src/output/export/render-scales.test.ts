@@ -54,4 +54,8 @@ test('files are named after the thing, its scale and their folder', async () => 
     { format: 'png', artboard: 0, scale: 3, background: 'transparent', title: 'Icon/1' },
     { format: 'jpeg', artboard: 0, scale: 1.5, quality: 0.5, background: 'transparent', title: 'Icon/1' },
   ]);
+  // Pictures of artwork begin on pixels.
+  const rect = { x: 0.5, y: 10, w: 23.2, h: 24 };
+  await renderScales(app, editor, [{ name: 'Bell', region: { rect, ids: ['a'] }, rect }], DEVICE_SCALES.ios);
+  expect(asked.at(-1)).toMatchObject({ rect: { x: 0, y: 10, w: 24, h: 24 }, ids: ['a'] });
 });

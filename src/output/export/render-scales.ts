@@ -1,8 +1,10 @@
 import type { WorkControls } from '../../base/long-work';
+import { roundedOut } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
 import type { DeliveryFile } from '../../files/deliver-files';
 import { safeFileName } from '../../files/format/file-names';
 import type { FormatOptions } from '../../io/exporters';
+import { type ExportRegion, exportRegion } from '../../raster/export-region';
 import type { App } from '../../shell/app/app';
 import { FileNames } from './file-names';
 import { allFormats, renderFile } from './formats';
@@ -31,6 +33,8 @@ export function quickFormats(): typeof QUICK_FORMATS {
   return QUICK_FORMATS.filter(([, { format }]) => known.has(format));
 }
 
+const isSvg = ({ format }: ExportScale): boolean => format === 'svg';
+
 interface RenderScalesOptions extends WorkControls {
   prefix?: string;
   subfolders?: boolean;
@@ -48,7 +52,8 @@ export async function renderScales(
   const known = allFormats();
   const files: DeliveryFile[] = [];
   const names = new FileNames();
-  const svgOptions = { ...app.prefs.get('io.opts.svg'), inPixels: true };
+  const hasSiblings = items.length * scales.filter(isSvg).length > 1;
+  const svgOptions = { ...app.prefs.get('io.opts.svg'), inPixels: true, hasSiblings };
   for (const { name, region } of items)
     for (const { scale, suffix, format: key } of scales) {
       signal?.throwIfAborted();
@@ -64,9 +69,17 @@ export async function renderScales(
         title: name,
         signal,
       };
-      const blob = await renderFile(app, editor, format, region, look);
+      const shown = format === 'pdf' ? region : onWholePixels(editor, region);
+      const blob = await renderFile(app, editor, format, shown, look);
       const stem = folder + safeFileName(prefix + name + suffix);
       files.push({ name: names.free(stem, ext), blob });
     }
   return files;
+}
+
+/** Artwork that lies on pixels would be blurred in a picture that begins between two. Artboards stay as they are. */
+function onWholePixels(editor: Editor, region: ExportRegion): ExportRegion {
+  if (!('rect' in region || 'selection' in region)) return region;
+  const { rect, ids } = exportRegion(editor, region);
+  return { rect: roundedOut(rect), ids };
 }

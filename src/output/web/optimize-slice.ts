@@ -4,7 +4,7 @@ import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
 import { paperMatters } from '../../core/render/paper-matters';
 import { resolveSvgColor } from '../../io/svg/primitives/svg-color';
-import { encodeCanvas } from '../../raster/raster-export';
+import { encodeCanvas, encodePicture } from '../../raster/raster-export';
 import type { App } from '../../shell/app/app';
 import type { IndexedEncoder } from './encode-beside-page';
 import { formatInfo, type OptimizeSettings } from './optimize-settings';
@@ -94,7 +94,7 @@ export async function optimizeSlice(
     }
     default:
       if (!settings.transparency) layUnder(picture, settings.matte ?? '#ffffff');
-      return { blob: await encodeCanvas(picture, 'image/png'), extension, preview: picture, palette: null };
+      return { blob: await encodePicture(picture, 'image/png'), extension, preview: picture, palette: null };
   }
 }
 
@@ -168,6 +168,7 @@ async function sliceSvg(
   };
   const text = await app.exporters!.svg!(editor, {
     ...{ rect, precision: svgDigits, minify: svgMinify, responsive: svgResponsive },
+    objectIds: svgMinify ? 'minimal' : 'names',
     background: sliceBackground(slice) ?? undefined,
     title: slice?.name || undefined,
     // Pages show pictures without the fonts that these would ask for.

@@ -52,10 +52,13 @@ function rectangle(
   return `rect${writer.boxAttrs(place)}${r > 0 ? ` rx="${writer.n(r)}"` : ''}`;
 }
 
+/** Files keep four decimals of every place: reopened paths lie a little beside their shapes. */
+const ROUNDING = 5e-4;
+
 /** Whether nobody has edited the path away from the shape that it remembers. */
 function isAsDrawn({ anchors, closed, shape }: PathNode): boolean {
   const outline = closed === (shape!.kind !== 'line') ? liveShapeOutline(shape!) : null;
-  return !!outline && areSameAnchors(outline, anchors, 1e-6);
+  return !!outline && areSameAnchors(outline, anchors, ROUNDING);
 }
 
 function isUpright(angle = 0): boolean {

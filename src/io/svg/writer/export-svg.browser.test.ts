@@ -59,6 +59,8 @@ test('looks can be written as styles or classes, which browsers read alike', asy
   const apart = await svg(editor, { styling: 'css', objectIds: 'unique', fileName: '2 homes' });
   const names = Array.from(apart.matchAll(/(?:id|class)="([^"]*)"/g), ([, name]) => name);
   expect([names.length > 4, names.filter(name => !name.startsWith('_2_homes-'))]).toEqual([true, []]);
+  const sibling = await svg(editor, { styling: 'css', hasSiblings: true, fileName: 'home' });
+  expect(sibling).toMatch(/id="A" class="home-st0"/);
   for (const text of [inline, classes]) {
     const host = document.body.appendChild(document.createElement('div'));
     host.innerHTML = text.replace(/^<\?xml.*\n/, '');

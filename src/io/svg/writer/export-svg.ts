@@ -29,9 +29,10 @@ export async function exportSvg(
   };
   const outlines = outline && (await outlineTexts(view, outline, texts));
   const { precision, minify, responsive, symbols, title, unit, background, objectIds } = options;
-  const idPrefix = objectIds === 'unique' ? prefixOf(options.fileName ?? title ?? '') : '';
+  const isUnique = objectIds === 'unique';
+  const madeIdPrefix = isUnique || options.hasSiblings ? prefixOf(options.fileName ?? title ?? '') : '';
   const writing = {
-    ...{ idPrefix, onWarning, isFile: true },
+    ...{ madeIdPrefix, idPrefix: isUnique ? madeIdPrefix : '', onWarning, isFile: true },
     ...{ rect, ids, precision, minify, responsive, symbols, title, unit, background, outlines },
     textMode: outlines?.size ? 'outlines' : 'text',
     writeIds: objectIds !== 'minimal',
@@ -42,7 +43,7 @@ export async function exportSvg(
     return pause();
   });
   reportWarnings(app, warnings);
-  return postProcessSvg(svg, { ...options, idPrefix });
+  return postProcessSvg(svg, { ...options, idPrefix: madeIdPrefix });
 }
 
 /** A file's name as far as ids and classes can begin with it. */

@@ -47,7 +47,7 @@ function ruleClass(writer: SvgFileWriter, rules: string): Markup {
   if (!rules) return '';
   let name = writer.featureClasses.get(rules);
   if (!name) {
-    name = `${writer.options.idPrefix ?? ''}tq-ff${writer.featureClasses.size + 1}`;
+    name = `${writer.madeIdPrefix}tq-ff${writer.featureClasses.size + 1}`;
     writer.featureClasses.set(rules, name);
     writer.defs.push(`<style>.${name}{${escapeMarkup(rules)}}</style>`);
   }

@@ -19,6 +19,14 @@ function written(nodes: (Node | NestedNodes)[], options: Partial<SvgDocumentOpti
   return (/<g id="Layer_1"[^>]*>([\s\S]*)<\/g>\s*<\/svg>/.exec(svg)?.[1] ?? '').replace(/\n\s*/g, '');
 }
 
+const rounded = (shape: LiveShape) =>
+  liveShapeOutline(shape)!.map(anchor => {
+    const [x, y, ix, iy, ox, oy] = [anchor.x, anchor.y, anchor.ix, anchor.iy, anchor.ox, anchor.oy].map(
+      value => Math.round(value * 1e4) / 1e4,
+    );
+    return { ...anchor, x, y, ix, iy, ox, oy };
+  });
+
 const shaped = (shape: LiveShape, extra: Partial<PathNode> = {}) =>
   createPath(
     liveShapeOutline(shape)!,
@@ -44,7 +52,7 @@ describe('an SVG file', () => {
 `);
     expect(svgDocument(doc, { rect, minify: true, responsive: true })).toBe(
       '<svg xmlns="http://www.w3.org/2000/svg" version="1.1" viewBox="0 0 200 100">' +
-        '<g><rect x="10" y="10" width="100" height="50" fill="#f00"/></g></svg>',
+        '<g id="Layer_1"><rect x="10" y="10" width="100" height="50" fill="#f00"/></g></svg>',
     );
     const empty = svgDocument(Document.create({ width: 9, height: 9 }), { rect: { x: 0, y: 0, w: 9, h: 9 } });
     expect(empty).toMatch(/viewBox="0 0 9 9">\n<\/svg>\n$/);
@@ -120,6 +128,8 @@ describe('an element', () => {
       [{ ...box, angle: 30 }, {}, /^<path /],
       [box, { anchors: liveShapeOutline({ ...box, w: 41 })! }, /^<path /],
       [{ kind: 'ellipse', ...at }, {}, /^<circle cx="50" cy="50" r="20" /],
+      // As files keep it.
+      [{ kind: 'ellipse', ...at }, { anchors: rounded({ kind: 'ellipse', ...at }) }, /^<circle /],
       [{ kind: 'ellipse', ...at, h: 20 }, {}, /^<ellipse cx="50" cy="50" rx="20" ry="10" /],
       [{ kind: 'ellipse', ...at, pieStart: 0, pieEnd: 90 }, {}, /^<path /],
       [{ kind: 'ellipse', ...at }, { stroke: red, dash: [3] }, /^<path /],
@@ -237,7 +247,7 @@ describe('a group', () => {
   it('disappears from small files when it says nothing', () => {
     const inner = [createGroup([]), [createGroup([]), rectPath('a', 0, 0, 9, 9, { fill: solid('#000000') })]];
     const svg = svgDocument(drawing(inner as NestedNodes), { rect, minify: true });
-    expect(svg).toContain('><g><path d="M0 0H9V9H0z"/></g></svg>');
+    expect(svg).toContain('><g id="Layer_1"><path d="M0 0H9V9H0z"/></g></svg>');
   });
 });
 

@@ -15,6 +15,8 @@ export interface SvgExportOptions {
   title?: string;
   /** What the file will be called, which tells its ids from those of others on the same page. */
   fileName?: string;
+  /** Other files are written with it: what the program names itself must differ on a page that holds them all. */
+  hasSiblings?: boolean;
   /** The unit in which the file says its size; absent means pixels. */
   unit?: string;
   background?: string;

@@ -38,6 +38,8 @@ export interface SvgWriterOptions {
   isFile?: boolean;
   /** Stands before every id, so that several files can share one page. */
   idPrefix?: string;
+  /** Stands before ids and classes that no object has given its name; absent means `idPrefix`. */
+  madeIdPrefix?: string;
   /** Names of objects become ids; absent means true. */
   writeIds?: boolean;
   /** Leaves out what lies outside of `rect`; absent means true. */
@@ -110,7 +112,12 @@ export class SvgFileWriter implements SvgWriter {
     this.format = new NumberFormat(options.precision, this.minify);
     this.pathData = new PathDataWriter(options);
     this.cullRect = options.cull === false ? null : inflateRect(options.rect, MARGIN);
-    this.names = (options.writeIds ?? true) && !this.minify;
+    this.names = options.writeIds ?? true;
+  }
+
+  /** Begins what the writer names by itself. */
+  get madeIdPrefix(): string {
+    return this.options.madeIdPrefix ?? this.options.idPrefix ?? '';
   }
 
   n(value: number): string {
@@ -154,9 +161,8 @@ export class SvgFileWriter implements SvgWriter {
   }
 
   newId(prefix: string): string {
-    const { idPrefix = '' } = this.options;
     let id: string;
-    do id = `${idPrefix}${prefix}${++this.counter}`;
+    do id = `${this.madeIdPrefix}${prefix}${++this.counter}`;
     while (this.usedIds.has(id));
     this.usedIds.add(id);
     return id;
@@ -187,13 +193,13 @@ export class SvgFileWriter implements SvgWriter {
 
   /**
    * The id of an object by its name, and the name itself where the id isn't the same. Layers always say theirs, by which
-   * they are known as layers again.
+   * they are known as layers again. Small files have nothing but ids.
    */
   nameOf(node: Node): Markup {
     const isLayer = node.type === 'layer';
     const name = node.name || (isLayer ? 'Layer' : '');
     const id = this.nameId(name);
-    if (!this.names || !name || (!isLayer && id === ` id="${name}"`)) return id;
+    if (!this.names || this.minify || !name || (!isLayer && id === ` id="${name}"`)) return id;
     return `${id} data-name="${escapeMarkup(name)}"`;
   }
 
