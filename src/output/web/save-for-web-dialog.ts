@@ -139,7 +139,7 @@ class SaveForWeb {
 
   private nameOf({ id, slice, number }: SliceRow): string {
     if (!slice) return id === 'whole' ? 'Whole artboard' : 'Auto slice';
-    return slice.name || sliceDefaultName(this.editor.doc, number);
+    return slice.name || sliceDefaultName(this.editor.name, number);
   }
 
   /** Shows which slices are selected, and their settings. */

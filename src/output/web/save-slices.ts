@@ -39,8 +39,7 @@ export async function saveSelectedSlices(app: App, editor: Editor): Promise<void
         });
         const workshop = { app, editor: still, encoder };
         const { blob, extension } = await optimizeSlice(workshop, source, row.rect, row, settings, scale);
-        if (blob)
-          files.push({ name: names.free(sliceFileName(still.doc, row, false, base), extension), blob });
+        if (blob) files.push({ name: names.free(sliceFileName(row, false, base), extension), blob });
       }
     } finally {
       encoder.end();

@@ -42,14 +42,9 @@ export function exportRows(
 }
 
 /** The name of a slice's file, without an extension. A lone one is named after the document. */
-export function sliceFileName(
-  doc: DocumentView,
-  { slice, number }: SliceRow,
-  isSingle: boolean,
-  base: string,
-): string {
+export function sliceFileName({ slice, number }: SliceRow, isSingle: boolean, base: string): string {
   if (isSingle && !slice) return safeFileName(base);
-  return safeFileName(slice?.name || sliceDefaultName(doc, number));
+  return safeFileName(slice?.name || sliceDefaultName(base, number));
 }
 
 /** Whether the images need a page around them: several do, and so do links and texts. */
@@ -58,7 +53,7 @@ const needsPage = (rows: readonly SliceRow[]): boolean =>
 
 /** The files of slices: a single image, or the images in a folder and the page that shows them. */
 export function sliceFiles(finished: FinishedSlices): DeliveryFile[] {
-  const { doc, rows, results, base } = finished;
+  const { rows, results, base } = finished;
   const isPage = needsPage(rows);
   const names = new FileNames();
   const files: DeliveryFile[] = [];
@@ -66,7 +61,7 @@ export function sliceFiles(finished: FinishedSlices): DeliveryFile[] {
   for (const row of rows) {
     const { blob, extension } = results.get(row.id) ?? {};
     if (!blob || !extension) continue;
-    const name = names.free(sliceFileName(doc, row, rows.length === 1, base), extension);
+    const name = names.free(sliceFileName(row, rows.length === 1, base), extension);
     files.push({ name: isPage ? `images/${name}` : name, blob });
     // A name may hold characters that mean something else in an address.
     images.set(row.id, `images/${encodeURIComponent(name)}`);

@@ -25,7 +25,7 @@ export async function sliceOptionsDialog(app: App, editor: Editor, id: string): 
   const type = formKit.select(isText ? SLICE_TYPES : SLICE_TYPES.slice(0, 2), slice.type);
   const text = (value = '', attributes = {}) =>
     buildElement('input', { type: 'text', value, autocomplete: 'off', spellcheck: 'false', ...attributes });
-  const defaultName = sliceDefaultName(doc, number);
+  const defaultName = sliceDefaultName(editor.name, number);
   const name = text(slice.name || defaultName);
   const url = text(slice.url, { type: 'url', placeholder: 'https://' });
   const targets = buildElement(

@@ -85,8 +85,8 @@ describe('the table of slices', () => {
     expect(rects(doc)).toEqual([[10, 10, 6, 6], [3, 3, 1, 1], 'a']);
     doc.transact('Move', () => doc.update('a', rectPath('a', 60, 20, 30.5, 30)));
     expect(listed(sliceRows(doc))).toContain('slice 60,20 31x30');
-    doc.transact('Name', () => doc.updateRoot({ name: 'Summer sale.tessary' }));
-    expect(sliceDefaultName(doc, 7)).toBe('Summer_sale_07');
+    expect(sliceDefaultName('Summer sale.tessary', 7)).toBe('Summer_sale_07');
+    expect(sliceDefaultName('Меню 1.2', 7)).toBe('Меню_1_2_07');
   });
 });
 

@@ -3,6 +3,7 @@ import type { Document } from '../../../core/document/document';
 import type { DocumentView } from '../../../core/document/document-view';
 import { newId } from '../../../core/document/ids';
 import type { Rect } from '../../../core/geometry/types';
+import { stripKnownExtension } from '../../../files/format/file-names';
 import type { OptimizeSettings } from '../optimize-settings';
 
 interface SliceContent {
@@ -136,9 +137,9 @@ export function pixelRect({ x, y, w, h }: Rect): Rect {
   };
 }
 
-/** The name of a slice without one: that of the document and the slice's number. */
-export function sliceDefaultName({ name }: DocumentView, number: number): string {
-  const base = name.replace(/\.[^.]*$/, '').replace(/[^\w-]+/g, '_') || 'Untitled';
+/** The name of a slice without one: that of the document's file and the slice's number. */
+export function sliceDefaultName(fileName: string, number: number): string {
+  const base = stripKnownExtension(fileName).replace(/[^\p{L}\p{M}\p{N}_-]+/gu, '_') || 'Untitled';
   return `${base}_${sliceNumber(number)}`;
 }
 
