@@ -468,6 +468,14 @@ function includeCurve(
   }
 }
 
+/** Whether a path goes nowhere: all of its anchors and handles are in one place. */
+export function isDot(anchors: readonly Anchor[]): boolean {
+  const { x, y } = anchors[0];
+  return anchors.every(
+    each => each.x === x && each.y === y && each.ix === x && each.iy === y && each.ox === x && each.oy === y,
+  );
+}
+
 /** Whether anchors and their handles lie no farther apart than a tolerance. */
 export function areSameAnchors(a: readonly Anchor[], b: readonly Anchor[], tolerance: number): boolean {
   const keys = ['x', 'y', 'ix', 'iy', 'ox', 'oy'] as const;

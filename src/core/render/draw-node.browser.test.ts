@@ -14,6 +14,7 @@ import type { Document } from '../document/document';
 import type { Effect, Node, PathNode } from '../document/node';
 import { CHAR_DEFAULTS } from '../document/node-defaults';
 import type { Paint } from '../document/paint-types';
+import { makeAnchor } from '../geometry/curves';
 import { ellipseAnchors } from '../geometry/shapes';
 import { registerLiveKind } from '../live/live-kinds';
 import { drawLayers, drawNode } from './draw-node';
@@ -42,6 +43,16 @@ function draw(doc: Document, options: DrawOptions = {}): void {
 }
 
 const pixel = (x: number, y: number) => [...context.getImageData(x, y, 1, 1).data];
+
+test('a line without a length is a dot where its ends are round', () => {
+  const dot = (x: number, strokeCap: CanvasLineCap) =>
+    createPath([makeAnchor(x, 50), makeAnchor(x, 50)], false, {
+      ...{ fill: null, stroke: RED, strokeWidth: 20, strokeCap },
+    });
+  draw(drawing(dot(20, 'round'), dot(50, 'butt'), dot(80, 'square')));
+  expect([pixel(28, 50)[3], pixel(28, 58)[3]]).toEqual([255, 0]);
+  expect([pixel(50, 50)[3], pixel(88, 58)[3]]).toEqual([0, 255]);
+});
 
 describe('a damaged node is left out of the screen and stops an export', () => {
   const blur = (extra: object): Effect[] => [{ type: 'blur', radius: 1, ...extra }];

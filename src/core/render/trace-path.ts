@@ -1,3 +1,4 @@
+import { isDot } from '../geometry/curves';
 import type { Anchor, Subpath } from '../geometry/types';
 
 /** Whatever lines and curves can be drawn on: a path, a context, or a recorder of an exporter. */
@@ -23,9 +24,16 @@ export function traceAnchors(path: PathSink, anchors: readonly Anchor[], closed:
 /** All subpaths as one drawable path. */
 export function tracedPath(subpaths: Iterable<Subpath>): Path2D {
   const path = new Path2D();
-  for (const { anchors, closed } of subpaths) traceAnchors(path, anchors, closed);
+  for (const { anchors, closed } of subpaths) {
+    traceAnchors(path, anchors, closed);
+    // Canvases draw the round ends of a line only where it has some length.
+    if (anchors.length > 1 && isDot(anchors)) path.lineTo(besides(anchors[0].x), anchors[0].y);
+  }
   return path;
 }
+
+/** Far too near to be seen, and yet another place for the canvas, which counts with half as many digits. */
+const besides = (x: number): number => x + Math.max(1e-5, Math.abs(x) * 2.5e-7);
 
 function traceSegment(path: PathSink, from: Anchor, to: Anchor): void {
   if (isStraight(from, to)) path.lineTo(to.x, to.y);

@@ -114,8 +114,8 @@ class PathPen {
     this.control = null;
     if (!anchors) return;
     const [first, last] = [anchors[0], anchors[anchors.length - 1]];
-    if (anchors.length > 1 && Math.abs(first.x - last.x) <= 1e-6 && Math.abs(first.y - last.y) <= 1e-6) {
-      // A path that has run back to its start needs no second anchor there.
+    if (anchors.length > 2 && Math.abs(first.x - last.x) <= 1e-6 && Math.abs(first.y - last.y) <= 1e-6) {
+      // A path that has run back to its start needs no second anchor there, unless it is a single curve or a dot.
       anchors.pop();
       first.ix = last.ix;
       first.iy = last.iy;

@@ -22,6 +22,7 @@ describe('path data', () => {
     ['a move by itself is nothing', 'M10 10', ''],
     ['a closed one stays', 'M10 10 Z', 'M 10 10 Z'],
     ['the end on the start becomes one anchor', 'M0 0 L10 0 L0 0 Z', 'M 0 0 H 10 Z'],
+    ['a single curve stays one', 'M0 0C9-9 9 9 0 0z', 'M 0 0 C 9 -9 9 9 0 0 Z'],
     ['a mistake ends it', 'M0 0 L10 0 X 20 20', 'M 0 0 H 10'],
     ['drawing goes on from the start of what was closed', 'M5 5h5v5zl-5 0', 'M 5 5 H 10 V 10 Z M 5 5 H 0'],
     ['relative commands of all kinds', 'm1 1l1 1h2v3-1z', 'M 1 1 L 2 2 H 4 V 5 V 4 Z'],

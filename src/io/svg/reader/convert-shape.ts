@@ -1,4 +1,4 @@
-import { subpathsBounds } from '../../../core/geometry/curves';
+import { isDot, subpathsBounds } from '../../../core/geometry/curves';
 import { applyMatrix, decomposeMatrix } from '../../../core/geometry/matrix';
 import { liveShapeOutline } from '../../../core/geometry/shapes';
 import type { LiveShape, Matrix, Subpath } from '../../../core/geometry/types';
@@ -31,7 +31,8 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
   const area = yield* unevenStroke(source, context, painted, original);
   const look = area ? { ...painted, stroke: null } : painted;
 
-  if (look.stroke && look.strokeCap !== 'butt') for (const subpath of mapped) showDot(subpath);
+  const { stroke, strokeCap } = look;
+  if (stroke && strokeCap !== 'butt') for (const subpath of mapped) keepDot(subpath, strokeCap);
 
   const ids = tiles ? [tiles] : [];
   if (area ? look.fill : !tiles || look.stroke) {
@@ -70,13 +71,19 @@ function closeOutline(subpath: Subpath): void {
   anchors.pop();
 }
 
-/** Lines without a length are dots as large as the pen, which canvases draw only where there is some length at all. */
-function showDot({ anchors }: Subpath): void {
-  const [first, ...others] = anchors;
-  if (!others.length || others.length > 2 || others.some(({ x, y }) => x !== first.x || y !== first.y))
-    return;
-  const last = others.at(-1)!;
-  last.x = last.ix = last.ox = last.x + 0.001;
+/**
+ * Lines without a length are dots as large as the pen. One that is closed has a single anchor, which nothing draws; and
+ * many programs draw square ones only where they have some length.
+ */
+function keepDot(subpath: Subpath, cap: CanvasLineCap): void {
+  const { anchors } = subpath;
+  if (!isDot(anchors)) return;
+  if (anchors.length === 1) {
+    anchors.push({ ...anchors[0] });
+    subpath.closed = false;
+  }
+  const last = anchors.at(-1)!;
+  if (cap === 'square') last.x = last.ix = last.ox = last.x + 0.001;
 }
 
 /** The shape as the program keeps it, unless the matrix has bent it into something else. */
