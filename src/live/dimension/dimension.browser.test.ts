@@ -10,6 +10,7 @@ import { ellipseAnchors } from '../../core/geometry/shapes';
 import { generatedTexts } from '../../type/generated-texts';
 import { createDimension } from './create-dimension';
 import { type DimensionNode, isDimension } from './dimension-record';
+import { drawDimension } from './draw-dimension';
 import { dimensionGeometry } from './held-points';
 import { installDimensions } from './install';
 
@@ -197,6 +198,21 @@ test('the screen shows what files get', async () => {
   });
   expect(shown.data).not.toEqual(written.data);
   expect(unlikePixels(shown, written)).toBeLessThan(0.0005);
+});
+
+test('lines are whole, whatever was dashed before them', async () => {
+  await start();
+  hand.click([100, 100]);
+  hand.click([200, 100]);
+  hand.click([150, 60]);
+  const context = new OffscreenCanvas(300, 200).getContext('2d')!;
+  const drawn = (dash: number[]) => {
+    context.clearRect(0, 0, 300, 200);
+    context.setLineDash(dash);
+    expect(drawDimension(context as never, hand.editor.doc, dimensions()[0], {})).toBe(true);
+    return context.getImageData(0, 0, 300, 200).data;
+  };
+  expect(drawn([3, 5])).toEqual(drawn([]));
 });
 
 test('the first picture waits for the font of its figures', async () => {

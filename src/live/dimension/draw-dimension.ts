@@ -54,6 +54,9 @@ function drawLines(
 ): void {
   context.strokeStyle = context.fillStyle = style.lineColor;
   context.lineWidth = style.lineWidth;
+  // What was drawn before may have been dashed.
+  context.setLineDash([]);
+  context.lineCap = 'butt';
   context.beginPath();
   for (const [from, to] of segments) {
     context.moveTo(from.x, from.y);
