@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import type { Editor } from '../../core/editor/editor';
@@ -149,6 +150,17 @@ describe('editing brushes', () => {
     const copy = documentBrushes(editor.doc)[2];
     expect(copy).toMatchObject({ name: 'Chisel Pen copy', size: { value: 1296 } });
     expect(['a', 'b'].map(brushOf)).toEqual([copy.id, 'def.chisel']);
+  });
+
+  test('a double click leaves the selected artwork as it was, to be offered as a tile', async () => {
+    editor.select(['a']);
+    const before = [editor.doc.get('a'), brushState(app).currentId];
+    await userEvent.dblClick(item('Stitch'));
+    await vi.waitFor(topDialogTitled('Pattern Brush Options'));
+    expect([editor.doc.get('a'), brushState(app).currentId, steps()]).toEqual([...before, []]);
+    await pressInDialog('Cancel');
+    await userEvent.click(item('Stitch'));
+    expect(steps()).toEqual(['Apply Stitch']);
   });
 
   test('changes what single strokes have of their own, and nothing when nothing was changed', async () => {
