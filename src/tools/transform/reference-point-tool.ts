@@ -62,7 +62,7 @@ export abstract class ReferencePointTransformTool extends GestureTool {
     if (!editor) return;
     if (!editor.hasSelection()) this.app.notify('Select an object first.');
     else if (event.alt) {
-      const at = this.snapped(editor, event);
+      const at = snapped(editor, event);
       this.setOrigin(at);
       void this.openDialog(at);
     } else if (this.isOnOrigin(event)) this.drag = this.moveOrigin(editor);
@@ -119,17 +119,14 @@ export abstract class ReferencePointTransformTool extends GestureTool {
     if (reference && app.tool === this && this.reference === reference) this.setOrigin(reference);
   }
 
-  /** A reference point goes where any other point would, also onto the selection itself: halves are mirrored there. */
-  private snapped(editor: Editor, { x, y }: Point): Point {
-    const { lines, labels, ...at } = snapPoint(editor, x, y, collectSnapPoints(editor));
-    editor.alignmentGuides = { lines, labels };
-    return at;
-  }
-
   private moveOrigin(editor: Editor): Gesture {
     const before = this.reference;
     return {
-      move: event => this.setOrigin(this.snapped(editor, event)),
+      move: event => {
+        const { lines, labels, ...at } = snapped(editor, event);
+        editor.alignmentGuides = { lines, labels };
+        this.setOrigin(at);
+      },
       end() {},
       cancel: () => {
         this.reference = before;
@@ -157,7 +154,7 @@ export abstract class ReferencePointTransformTool extends GestureTool {
       },
       end: event => {
         session?.commit();
-        this.setOrigin(session === undefined ? this.snapped(editor, event) : origin);
+        this.setOrigin(session === undefined ? snapped(editor, event) : origin);
       },
       cancel: () => {
         session?.cancel();
@@ -165,6 +162,11 @@ export abstract class ReferencePointTransformTool extends GestureTool {
       },
     };
   }
+}
+
+/** A reference point goes where any other point would, also onto the selection itself: halves are mirrored there. */
+function snapped(editor: Editor, { x, y }: Point): ReturnType<typeof snapPoint> {
+  return snapPoint(editor, x, y, collectSnapPoints(editor));
 }
 
 /** Names the selection, single points included, whatever order it was made in. */

@@ -100,7 +100,11 @@ describe('the tools with a reference point', () => {
 
   test('rotate about the point that a click has set, whatever shortcuts are pressed meanwhile', () => {
     hand.app.setTool('rotate');
-    hand.click([100, 100]);
+    hand.click([101, 100]);
+    expect([hand.app.tool, hand.editor.alignmentGuides]).toMatchObject([
+      { origin: { x: 100, y: 100 } },
+      null,
+    ]);
     hand.tapMod();
     hand.drag([
       [200, 100],
