@@ -12,6 +12,7 @@ import type { SectionContent } from '../shell/panels/properties-section';
 import { buildElement } from '../shell/ui/build-element';
 import { icon } from '../shell/ui/icons';
 import { optionElements, selectField } from '../shell/ui/small-controls';
+import { heldStatus } from './links/image-links';
 import { effectivePpi, embeddedPixelSize } from './picture-resolution';
 import '../live/live-controls.css';
 
@@ -54,7 +55,7 @@ export function imageSection(app: App): SectionContent {
     info.textContent = [
       size && `${size.width} × ${size.height} px`,
       ppi && `${Math.round(ppi)} ppi`,
-      isLinked ? 'Linked' : 'Embedded',
+      isLinked ? 'Linked' : heldStatus(image),
     ]
       .filter(Boolean)
       .join(' · ');

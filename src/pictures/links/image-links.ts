@@ -18,6 +18,9 @@ export function imageNodes(doc: DocumentView): ImageNode[] {
 /** Whether a picture remembers the file that its pixels were taken from. */
 export const hasLink = (node: ImageNode): boolean => !!node.link;
 
+/** How people are told of a picture that the document holds. */
+export const heldStatus = (node: ImageNode): string => (hasLink(node) ? 'Linked and embedded' : 'Embedded');
+
 /** Whether the document holds only the address of a picture, and no pixels. */
 export const isElsewhere = (doc: DocumentView, node: ImageNode): boolean =>
   !!doc.assets.get(node.asset)?.external;

@@ -3,7 +3,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { ImageNode } from '../../core/document/node';
 import { formatLength } from '../../core/document/units';
 import { imageInfo } from '../../io/foreign/image-info';
-import { type FoundLinks, hasLink, isElsewhere } from './image-links';
+import { type FoundLinks, heldStatus, isElsewhere } from './image-links';
 
 /** Below this many pixels to the inch, people see them on paper. */
 const SOFT = 150;
@@ -20,11 +20,12 @@ function formatLocaleNumber(number: number, decimals = 0): string {
     : '-';
 }
 
-/** What is known of a picture, as labels with their values. */
+/** What is known of a picture, as labels with their values. `placeOf` tells where a stored file lies for people. */
 export function linkFacts(
   doc: DocumentView,
   node: ImageNode,
   found?: FoundLinks,
+  placeOf = (path: string) => path,
 ): [label: string, value: string][] {
   const info = imageInfo(doc, node);
   const { pixels, placed, ppi, scale, rotation, bytes, location } = info;
@@ -39,8 +40,7 @@ export function linkFacts(
   };
   const resolution = both(ppi, '', 0, 0.5).join(' x ');
   const state = found?.get(node.id);
-  const held = hasLink(node) ? 'Linked and embedded' : 'Embedded';
-  const status = isElsewhere(doc, node) ? 'Linked, not in the document' : held;
+  const status = isElsewhere(doc, node) ? 'Linked, not in the document' : heldStatus(node);
   return [
     ['Name', info.name],
     ['Format', info.format],
@@ -51,7 +51,7 @@ export function linkFacts(
     ['Rotation', `${formatLocaleNumber(rotation, 2)}°`],
     ['File Size', bytes ? formatBytes(bytes) : '-'],
     ['Status', info.missing ? 'Missing image data' : status],
-    ...(location ? ([['Location', location]] as [string, string][]) : []),
+    ...(location ? ([['Location', placeOf(location)]] as [string, string][]) : []),
     ...(state ? ([['Note', FOUND[state]]] as [string, string][]) : []),
     ...(ppi.x > 0 && ppi.x < SOFT
       ? ([['Note', 'Below 150 ppi: may print soft.']] as [string, string][])

@@ -176,7 +176,7 @@ export class LinksPanel extends Panel {
     else this.list.removeAttribute('aria-activedescendant');
     chosen?.scrollIntoView({ block: 'nearest' });
     const image = images.find(({ id }) => id === this.selectedId);
-    this.facts.replaceChildren(...(image ? factRows(doc, image, this.found) : []));
+    this.facts.replaceChildren(...(image ? this.factRows(doc, image) : []));
   }
 
   private row(doc: DocumentView, node: ImageNode, thumbs: LinksPanelOptions['thumbs']): HTMLElement {
@@ -185,7 +185,7 @@ export class LinksPanel extends Panel {
     const told = {
       missing: missing ? 'Missing image data' : 'Linked file not found',
       modified: 'Linked file changed',
-      linked: `Linked to ${location}`,
+      linked: `Linked to ${location && this.placeOf(location)}`,
       embedded: 'Embedded',
     }[status];
     const src = doc.assets.get(node.asset)?.data ?? '';
@@ -209,6 +209,18 @@ export class LinksPanel extends Panel {
         icon(STATUS_ICONS[status], 14),
       ),
     );
+  }
+
+  private factRows(doc: DocumentView, image: ImageNode): HTMLElement[] {
+    return linkFacts(doc, image, this.found, path => this.placeOf(path)).flatMap(([label, value]) => [
+      buildElement('dt', label),
+      buildElement('dd', value),
+    ]);
+  }
+
+  /** Where a stored file lies on the user's disk, as the dialogs for files name it. */
+  private placeOf(path: string): string {
+    return this.app.cirrane?.placeOf?.(path) ?? path;
   }
 
   private rowOf(event: Event): string | undefined {
@@ -384,7 +396,7 @@ export class LinksPanel extends Panel {
   private showFacts(image: ImageNode): Promise<unknown> {
     return this.app.dialogs.open({
       title: 'Link Information',
-      body: buildElement('dl.links-facts', factRows(this.editor!.doc, image, this.found)),
+      body: buildElement('dl.links-facts', this.factRows(this.editor!.doc, image)),
       buttons: [{ label: 'OK', primary: true }],
     });
   }
@@ -399,11 +411,4 @@ function revealNode(editor: Editor, id: string): boolean {
   if (bounds) view.centerOn(bounds.x + bounds.w / 2, bounds.y + bounds.h / 2);
   editor.viewChanged();
   return true;
-}
-
-function factRows(doc: DocumentView, image: ImageNode, found: FoundLinks): HTMLElement[] {
-  return linkFacts(doc, image, found).flatMap(([label, value]) => [
-    buildElement('dt', label),
-    buildElement('dd', value),
-  ]);
 }

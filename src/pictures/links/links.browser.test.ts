@@ -3,7 +3,7 @@ import { catchDownloads } from '../../../test/fixtures/downloads';
 import { drawing } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { type MemoryCloud, memoryCloud } from '../../../test/fixtures/memory-cloud';
-import { pressInDialog } from '../../../test/fixtures/open-app';
+import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { createImage } from '../../core/document/create-node';
 import type { ImageNode } from '../../core/document/node';
 import { installPictures } from '../install';
@@ -118,6 +118,8 @@ test('Edit Original names the place of a linked file that other programs can rea
   panel.update();
   await run('Edit Original');
   expect(hand.app.toastHost.textContent).toContain('The original is /home/ann/Tessary/Photo.png.');
+  void run('Link Information...');
+  await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Location/home/ann/Tessary/Photo.png'));
   expect(downloads.size).toBe(0);
 });
 
