@@ -71,12 +71,13 @@ test('letters that the fonts lack keep their shapes and their ink, and marks tha
     words('Tea شاي', 10, 52, { overprintFill: true }, { fontSize: 18, tracking: 50 }),
     words('A\u200e\u200bV\u2060 \u215c 1\u20442', 10, 80, { fill: solid('#e03131') }, { fontSize: 18 }),
     words('יין', 130, 100, { fill: solid('#2f9e44'), opacity: 0.5 }, { fontSize: 40 }),
+    words('א ⟨1⟩', 10, 112, {}, { fontSize: 30 }),
   ]);
   const texts = await shapesOfTexts(doc, textShapes, { ids: ['layer'] });
   for (const textMode of ['text', 'outlines'] as const) {
     const { bytes } = await writePdfDocument(doc, [PAGE], { texts, textMode, compress: false });
     const file = new TextDecoder('latin1').decode(bytes);
-    expect([file.match(/\/ImageMask true/g)?.length, file.includes('/SMask')]).toEqual([3, false]);
+    expect([file.match(/\/ImageMask true/g)?.length, file.includes('/SMask')]).toEqual([4, false]);
     expect(unlikePixels(canvasPixels(doc), await drawPdf(bytes, SCALE)), textMode).toBeLessThan(0.005);
   }
 });

@@ -82,19 +82,26 @@ export async function showCharacters(
   context: PaintContext,
   { overprintFill }: TextNode,
   { opacity, blendMode }: Look,
-  { text, style, m, fill, stroke, strokeWidth }: TextShapeItem,
+  { text, rtl, style, m, fill, stroke, strokeWidth }: TextShapeItem,
 ): Promise<void> {
   const size = Math.hypot(m[2], m[3]) || 1;
   const transform = multiplyMatrix(m, [1 / size, 0, 0, 1 / size, 0, 0]);
   const { fontFamily, fontWeight, fontStyle, tracking } = style;
   const char = { ...CHAR_DEFAULTS, fontFamily, fontWeight, fontStyle, tracking, fontSize: size };
-  const node = createText(text, 0, 0, { char, transform, overprintFill });
+  // Brackets open towards the other side there.
+  const node = createText(rtl ? `${RIGHT_TO_LEFT_MARK}${text}` : text, 0, 0, {
+    char,
+    transform,
+    overprintFill,
+  });
   if (fill?.type === 'solid' && !(stroke && strokeWidth > 0)) {
     if (await writeStencil(painter, context, { ...node, fill }, { opacity, blendMode })) return;
   }
   const look = { fill, stroke, strokeWidth, opacity, blendMode };
   await showPicture(painter, context, { ...node, ...look }, CHARACTER_PPI);
 }
+
+const RIGHT_TO_LEFT_MARK = '\u200f';
 
 const CHARACTER_PPI = 600;
 
