@@ -1,5 +1,6 @@
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import type { Matrix } from '../../../core/geometry/types';
+import { JOINER } from '../../../type/engine/letter-joining';
 import type { GlyphShape } from '../../../type/outlines/glyph-shapes';
 import type { TextShapeItem } from '../../../type/outlines/text-outlines';
 
@@ -42,8 +43,9 @@ export function glyphRuns(items: readonly TextShapeItem[], text = ''): GlyphRun[
  * the letters of one glyph: each gets its own, and the one at the left draws all of them.
  */
 function readableGlyphs({ shape, text, rtl }: TextShapeItem, x: number): GlyphRun['glyphs'] {
-  const letters = rtl ? Array.from(text).reverse() : [text];
-  if (letters.length < 2) return [{ shape: shape!, text, x }];
+  // Joiners are there for the shapes alone: nobody types them who searches for a word.
+  const letters = rtl ? Array.from(text.replaceAll(JOINER, '')).reverse() : [text];
+  if (letters.length < 2) return [{ shape: shape!, text: letters[0] ?? '', x }];
   const advance = shape!.advance / letters.length;
   return letters.map((letter, i) => ({
     shape: { contours: i ? [] : shape!.contours, advance },
