@@ -30,19 +30,24 @@ export function columnRuns(layout: TextLayout, line: TextLine): { runs: PlacedRu
       next = Number.NaN;
       continue;
     }
-    const place = line.xs[i - line.start];
+    const place = (line.lefts ?? line.xs)[i - line.start];
     const size = chars.size[i];
     const tracking = (style.tracking / 1000) * style.fontSize;
+    const length = (liesDown(text, chars.rot?.[i]) ? chars.gw[i] : size) + tracking;
+    /** Such letters go up the column, each word by itself. */
+    const isFromRight = !!chars.levels && chars.levels[i] % 2 === 1;
     const last = runs.at(-1)?.run;
-    if (last && last.style === style && last.size === size && Math.abs(place - next) < 0.01 * size)
+    const goesOn = Math.abs((isFromRight ? place + length : place) - next) < 0.01 * size;
+    const { x, y } = layout.toLocal(place, line.y);
+    const m: Matrix = [1, 0, 0, 1, x + baselineShiftOf(style, chars.tm), y];
+    if (last && last.style === style && last.size === size && goesOn) {
       last.text += text;
-    else {
-      const { x, y } = layout.toLocal(place, line.y);
-      const m: Matrix = [1, 0, 0, 1, x + baselineShiftOf(style, chars.tm), y];
+      if (isFromRight) last.m = m;
+    } else {
       const run = { text, style, size, m, shift: 0, tracking, widening: 0, span: 0, isColumn: true };
       runs.push({ i, run });
     }
-    next = place + (liesDown(text, chars.rot?.[i]) ? chars.gw[i] : size) + tracking;
+    next = isFromRight ? (text.trim() ? place : Number.NaN) : place + length;
   }
   return { runs, others };
 }
