@@ -197,6 +197,8 @@ describe('keys', () => {
     ['{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}{ArrowLeft}', 'one two|', 'one t|wo'],
     ['{Backspace}', 'x👩‍👧|', 'x|'],
     ['{ArrowLeft}', 'x👩‍👧|', 'x|👩‍👧'],
+    ['{Backspace}', 'ที่|', 'ที|'],
+    ['{Backspace}', 'xu\u0308|', 'x|'],
     ['{Enter}{Tab}', 'x|', 'x\n\t|'],
     ['{Control>}{ArrowUp}{/Control}', 'one\ntwo|', 'one\n|two'],
     ['{Control>}{ArrowUp}{ArrowUp}{ArrowDown}{ArrowDown}{/Control}', 'one\ntwo|', 'one\ntwo|'],

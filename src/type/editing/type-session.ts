@@ -12,7 +12,7 @@ import { changeInStep } from '../../tools/operations/held-step';
 import { typedKinsoku } from '../attributes/typed-kinsoku';
 import { caretAtPoint, caretGeometry, charIndexAtX, lineIndexOfChar } from '../engine/caret';
 import { cleanText } from '../engine/characters';
-import { clusterEndAfter, clusterStartBefore } from '../engine/clusters';
+import { clusterEndAfter, lastTypedStart } from '../engine/clusters';
 import { storyEditLayout } from '../engine/layout';
 import type { TextLayout, TextLine } from '../engine/layout-types';
 import { paragraphIndexAt, paragraphRanges, replacedRange } from '../engine/paragraphs';
@@ -241,7 +241,7 @@ export class TypeSession {
     const { node, range, caret } = this;
     if (range.end > range.start) this.deleteRange(range.start, range.end);
     if (range.end > range.start || !node || caret === 0) return;
-    const before = clusterStartBefore(node.text, caret);
+    const before = lastTypedStart(node.text, caret);
     const start =
       kind === 'word' ? wordStartBefore(node.text, caret) : kind === 'line' ? this.lineStart : before;
     this.deleteRange(Math.min(start, before), caret);

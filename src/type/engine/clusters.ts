@@ -23,6 +23,18 @@ export function clusterStartBefore(text: string, offset: number): number {
   return Math.max(0, start);
 }
 
+/**
+ * Where Backspace takes away from: letters that are written with several keys, as those of Thai, Hindi and Arabic with their
+ * signs, lose the last one of these; anything else goes as a whole.
+ */
+export function lastTypedStart(text: string, offset: number): number {
+  const start = clusterStartBefore(text, offset);
+  const cluster = text.slice(start, offset);
+  const isTypedAtOnce =
+    !/^\p{L}.*[\p{L}\p{M}]$/u.test(cluster) || Array.from(cluster.normalize('NFC')).length < 2;
+  return isTypedAtOnce ? start : offset - Array.from(cluster).at(-1)!.length;
+}
+
 /** The end of the cluster that starts at `offset`. */
 export function clusterEndAfter(text: string, offset: number): number {
   const joined = joinedUnits(text.slice(offset, offset + LONGEST));
