@@ -147,7 +147,8 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
       if (!inTile) inPictures.add(node.id);
     } else if (plates.size < OWN_INK_PLATES.length) {
       paintsOf(node).flatMap(colorsOf).forEach(take);
-      if (node.effects?.some(isBlackShadow)) plates.add('own:k');
+      // Gray ones are on this plate; which these are may only be known later.
+      if (node.type === 'image' || node.effects?.some(isBlackShadow)) plates.add('own:k');
     }
   };
   walkPrinted(doc, visit, get);

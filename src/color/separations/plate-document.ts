@@ -10,6 +10,7 @@ import { isGradientPaint } from '../../paint/model/gradient';
 import type { PatternSwatch } from '../../paint/model/pattern-definitions';
 import { spotCoverage } from '../../paint/model/spot-coverage';
 import { mapNodePaints } from '../plain-paints';
+import { isGrayPicture } from './gray-pictures';
 import {
   becomesPicture,
   blackShadowsIn,
@@ -118,7 +119,10 @@ class PlateDocument extends DerivedDocument {
     if (!source) return undefined;
     const { known, map } = this.inPictures.has(id) ? this.pictured : this.plain;
     let node = known.get(source);
-    if (!node) known.set(source, (node = map(source)));
+    if (node) return node;
+    node = map(source);
+    // Which inks a picture takes is only known once it can be drawn.
+    if (isGrayPicture(this.base, source) !== null) known.set(source, node);
     return node;
   }
 
@@ -185,7 +189,11 @@ function nodesOf(doc: DocumentView, plate: string, inPicture: boolean): MappedNo
   const inksOf = inPicture ? () => null : ownInksIn(doc);
   if (plate === 'process') return { known, map: processPlate(doc, inksOf, inPicture) };
   const coverage = isOwn(plate) ? ownCoverage(doc, plate, inksOf) : spotInkCoverage(doc, plate);
-  const onPlate = inkPlate(coverage, inPicture, plate === 'own:k' ? blackShadowsIn(doc) : undefined);
+  const isBlack = plate === 'own:k' && !inPicture;
+  const onPlate = inkPlate(coverage, inPicture, {
+    isPrinted: plate === 'own:k' ? blackShadowsIn(doc) : undefined,
+    isShown: node => isBlack && !!isGrayPicture(doc, node),
+  });
   if (isOwn(plate) && inPicture) return { known, map: pictureWithoutInk };
   return { known, map: plate === 'own:cmy' ? onPlate : node => replacing(onPlate(node)) };
 }
@@ -223,6 +231,7 @@ function processPlate(doc: DocumentView, inksOf: OwnInksOf, inPicture: boolean):
   };
   const isBlackShadow = inPicture ? () => false : blackShadowsIn(doc);
   return node => {
+    if (!inPicture && isGrayPicture(doc, node)) return knockout(node, effect => !isBlackShadow(effect));
     const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
     return withEffects(patch ? ({ ...node, ...patch } as Node) : node, effect => !isBlackShadow(effect));
   };
@@ -253,11 +262,14 @@ function pictureWithoutInk(node: Node): Node {
   return becomesPicture(node) ? knockout(node) : node;
 }
 
-/** `isPrinted` tells the shadows that the plate prints. */
+/** `isPrinted` tells the shadows that the plate prints, and `isShown` the pictures. */
 function inkPlate(
   coverage: Coverage,
   inPicture: boolean,
-  isPrinted: (effect: Effect) => boolean = () => false,
+  {
+    isPrinted = () => false,
+    isShown,
+  }: { isPrinted?: (effect: Effect) => boolean; isShown: (node: Node) => boolean },
 ): (node: Node) => Node {
   const map = (paint: Paint, isOver: boolean): Paint | null => {
     if (paint.type === 'pattern') return { ...paint, id: tileId(paint.id, { inPicture, isOver }) };
@@ -277,7 +289,7 @@ function inkPlate(
   return node => {
     if (node.type === 'root') return node;
     if (invertsInks(node)) return { ...node, hidden: true } as Node;
-    if (node.type === 'layer' || node.type === 'group') return shaped(node);
+    if (node.type === 'layer' || node.type === 'group' || isShown(node)) return shaped(node);
     if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text')
       return knockout(node, isPrinted);
     const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));

@@ -8,6 +8,7 @@ import type { ColorTransform } from '../icc/color-transform';
 import { PROCESS_INKS, type ProcessInk } from '../icc/press-models';
 import { paintsOf } from '../plain-paints';
 import { colorTransform } from '../profiles/profile-transforms';
+import { isGrayPicture } from './gray-pictures';
 import { colorsOf, ownInksIn, walkPrinted } from './own-inks';
 import { spotInks } from './spot-inks';
 
@@ -49,7 +50,9 @@ function findPlates(doc: DocumentView, cmykProfile: string, rgbProfile: string):
     else colors.add(color.color);
   };
   walkPrinted(bakeDocument(doc, { drawn: true }), (node, inPicture) => {
-    usesAll ||= node.type === 'image' || (node.type as string) === 'mesh' || hasPoints(node);
+    const isGray = !inPicture && isGrayPicture(doc, node);
+    if (isGray) own |= BLACK;
+    usesAll ||= (node.type === 'image' && !isGray) || (node.type as string) === 'mesh' || hasPoints(node);
     mixes ||= (node.opacity ?? 1) < 1 || (node.blendMode ?? 'normal') !== 'normal' || !!node.opacityMask;
     for (const { type, color } of activeRasterEffects(node) ?? []) {
       mixes = true;
@@ -78,6 +81,7 @@ const hasPoints = (node: Node): boolean => Array.isArray((node as { points?: unk
 /** The process inks of each colour as bits, since each colour is converted only once. */
 const inksOfColors = new WeakMap<ColorTransform, Map<string, number>>();
 const ALL_INKS = 15;
+const BLACK = 1 << PROCESS_INKS.indexOf('k');
 /** From so many new colours on, the transform's grid is worth making. */
 const MANY = 200;
 

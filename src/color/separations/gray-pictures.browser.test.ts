@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import { canvasPixels, SCALE } from '../../../test/documents/gallery';
+import { WIDTH } from '../../../test/documents/parts';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { createImage } from '../../core/document/create-node';
+import type { Document } from '../../core/document/document';
+import { decodedImage } from '../../core/render/decoded-images';
+import { plateDocument } from './plate-document';
+import { platesUsed } from './plates-used';
+
+test('gray pictures are printed on the plate of black alone, other ones in the inks of their colors', async () => {
+  const doc = drawing(rectPath('below', 0, 0, 80, 40), createImage('gray', 40, 40), {
+    ...createImage('blue', 40, 40, [1, 0, 0, 1, 40, 0]),
+    id: 'blue',
+  });
+  for (const [id, color] of [
+    ['gray', '#404040'],
+    ['blue', '#4040c0'],
+  ])
+    doc.assets.set(id, { data: plainPicture(color) });
+  const process = plateDocument(doc, 'process');
+  // As long as a picture isn't there, nothing is decided about it.
+  for (const { id } of doc.nodes.values()) process.get(id);
+  await expect.poll(() => decodedImage(doc, 'gray') && decodedImage(doc, 'blue')).toBeTruthy();
+  const seen = (plate: string) => {
+    const { data } = canvasPixels(plateDocument(doc, plate) as Document);
+    return [20, 60].map(x => [...data.subarray(4 * (20 * SCALE * WIDTH * SCALE + x * SCALE)).subarray(0, 3)]);
+  };
+  const white = [255, 255, 255];
+  expect(seen('process')).toEqual([white, [64, 64, 192]]);
+  expect(seen('own:k')).toEqual([[64, 64, 64], white]);
+  doc.transact('Delete', () => doc.removeAll(['blue', 'below']));
+  expect([...platesUsed(doc, 'coatedWeb').process]).toEqual(['k']);
+});
+
+function plainPicture(color: string): string {
+  const canvas = document.createElement('canvas');
+  [canvas.width, canvas.height] = [40, 40];
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = color;
+  context.fillRect(0, 0, 40, 40);
+  return canvas.toDataURL();
+}
