@@ -18,6 +18,8 @@ const MAX_MESSAGE = 64_000;
 
 /** Bytes that may wait for a slow reader, who is spared cursors beyond that. */
 const MAX_WAITING = 1_000_000;
+/** Beyond these, the reader is hung up on: whoever still lives calls again, and asks for what happened meanwhile. */
+const MOST_WAITING = 16_000_000;
 
 /** Windows in which one person may have a drawing open. */
 const MAX_WINDOWS = 16;
@@ -96,7 +98,8 @@ export class RoomSessions {
     const text = JSON.stringify(message);
     for (const [session, { socket }] of this.live(room)) {
       if (!socket || session === except) continue;
-      if (message.kind !== 'presence' || socket.bufferedAmount < MAX_WAITING) socket.send(text);
+      if (socket.bufferedAmount > MOST_WAITING) socket.terminate();
+      else if (message.kind !== 'presence' || socket.bufferedAmount < MAX_WAITING) socket.send(text);
     }
   }
 
