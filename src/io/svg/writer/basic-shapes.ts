@@ -1,7 +1,7 @@
 import type { Node, PathNode } from '../../../core/document/node';
 import { areSameAnchors } from '../../../core/geometry/curves';
 import { isPieShape, liveShapeOutline } from '../../../core/geometry/shapes';
-import type { RectShape } from '../../../core/geometry/types';
+import type { EllipseShape, RectShape } from '../../../core/geometry/types';
 import { hasPathEffects } from '../../../core/live/path-effects';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
@@ -21,26 +21,41 @@ export function basicShape(writer: SvgFileWriter, node: Node): Markup | null {
   const [cx, cy] = [shape.cx - ox, shape.cy - oy];
   if (shape.kind === 'ellipse') {
     if (isPieShape(shape) || isDashed) return null;
-    const center = `cx="${n(cx)}" cy="${n(cy)}"`;
-    return Math.abs(w - h) < 1e-9
-      ? `circle ${center} r="${n(w / 2)}"`
-      : `ellipse ${center} rx="${n(w / 2)}" ry="${n(h / 2)}"`;
+    if (isCircle(shape)) return circle(writer, shape, w / 2);
+    return `ellipse cx="${n(cx)}" cy="${n(cy)}" rx="${n(w / 2)}" ry="${n(h / 2)}"`;
   }
   const radius = commonRadius(shape);
   return radius === null || (radius > 0 && isDashed) ? null : rectangle(writer, shape, radius, 0);
 }
 
-/** The rectangle in the middle of a border that lies inside of another one; null where it has other corners. */
-export function insideBorder(writer: SvgFileWriter, node: Node): Markup | null {
-  if (node.type !== 'path' || node.shape?.kind !== 'rect' || !basicShape(writer, node)) return null;
-  const { shape, strokeWidth, dash } = node;
+/**
+ * The rectangle or circle in the middle of a border that lies on one side of another one; null where it has another
+ * shape. Only small files have outer borders so, which would not come back as such when they are opened.
+ */
+export function borderShape(writer: SvgFileWriter, node: Node): Markup | null {
+  if (node.type !== 'path' || !basicShape(writer, node) || node.dash.some(length => length > 0)) return null;
+  const { shape, strokeWidth, strokeAlign, strokeJoin } = node;
+  const isOuter = strokeAlign === 'outside';
+  if (isOuter && !writer.minify) return null;
+  const inset = isOuter ? -strokeWidth / 2 : strokeWidth / 2;
+  if (shape?.kind === 'ellipse')
+    return isCircle(shape) && inset < shape.w / 2 ? circle(writer, shape, shape.w / 2 - inset) : null;
+  if (shape?.kind !== 'rect') return null;
+  if (!isOuter && strokeWidth >= Math.min(shape.w, shape.h)) return null;
   const radius = commonRadius(shape)!;
-  const isWithin = strokeWidth < Math.min(shape.w, shape.h) && (!radius || radius > strokeWidth / 2);
-  return isWithin && !dash.some(length => length > 0)
-    ? rectangle(writer, shape, radius, strokeWidth / 2)
-    : null;
+  if (radius) return radius > inset ? rectangle(writer, shape, radius, inset) : null;
+  if (!isOuter || strokeJoin === 'round') return rectangle(writer, shape, 0, inset);
+  const isSharp = strokeJoin !== 'bevel' && node.miterLimit >= Math.SQRT2;
+  return isSharp ? rectangle(writer, shape, inset, inset) : null;
 }
 
+const isCircle = ({ w, h }: EllipseShape): boolean => Math.abs(w - h) < 1e-9;
+
+function circle(writer: SvgFileWriter, { cx, cy }: EllipseShape, r: number): Markup {
+  return `circle cx="${writer.n(cx - writer.ox)}" cy="${writer.n(cy - writer.oy)}" r="${writer.n(r)}"`;
+}
+
+/** `radius` is that of the corners before all sides have moved inwards by `inset`. */
 function rectangle(
   writer: SvgFileWriter,
   { cx, cy, w, h }: RectShape,
