@@ -1,11 +1,11 @@
-import { isDot, subpathsBounds } from '../../../core/geometry/curves';
+import { isDot, subpathLength, subpathsBounds } from '../../../core/geometry/curves';
 import { applyMatrix, decomposeMatrix } from '../../../core/geometry/matrix';
 import { liveShapeOutline } from '../../../core/geometry/shapes';
 import type { LiveShape, Matrix, Subpath } from '../../../core/geometry/types';
 import { fillRuleOf } from './computed-style';
 import { convertMarkers, markersOf } from './markers';
 import { hasStrokeFirst, withStrokeBelow } from './paint-order';
-import { paintStyle, withOwnOpacity } from './paint-styles';
+import { type PaintStyle, paintStyle, withOwnOpacity } from './paint-styles';
 import { patternFill, patternOf } from './pattern-fills';
 import { type BasicShape, placeOutlines, shapeOutline } from './shape-outlines';
 import { Lengths, type Steps, type SvgSource, type WalkContext } from './svg-source';
@@ -27,7 +27,7 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
   const isLine = shape?.kind === 'line';
   const pattern = isLine ? null : patternOf(source, style);
   const tiles = pattern && (yield* patternFill(source, pattern, context, bounds, mapped));
-  const painted = paintStyle(source, context, bounds, !isLine && !tiles);
+  const painted = withStatedLength(element, paintStyle(source, context, bounds, !isLine && !tiles), original);
   const area = yield* unevenStroke(source, context, painted, original);
   const look = area ? { ...painted, stroke: null } : painted;
 
@@ -58,6 +58,16 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
     for (const id of yield* convertMarkers(source, markers, original(), { ...context, shown: () => painted }))
       ids.push(id);
   return ids.length > 1 ? [art.group(ids)] : ids;
+}
+
+/** An outline may say how long it shall count as, in which its dashes are measured: 100 for a ring of percents. */
+function withStatedLength(element: Element, look: PaintStyle, outline: () => Subpath[]): PaintStyle {
+  const stated = look.dash.length ? Number(element.getAttribute('pathLength')) : 0;
+  if (!(stated > 0 && stated < Infinity)) return look;
+  const real = outline().reduce((sum, { anchors, closed }) => sum + subpathLength(anchors, closed), 0);
+  const factor = real / stated;
+  if (!(factor > 0)) return look;
+  return { ...look, dash: look.dash.map(each => each * factor), dashOffset: look.dashOffset * factor };
 }
 
 /** Many files leave out the last step of an area, which would be a line to everything that follows an outline. */

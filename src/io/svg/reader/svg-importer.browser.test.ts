@@ -204,6 +204,7 @@ describe('styles', () => {
     const line = (attributes: string) =>
       first(read(`<line x2="9" stroke="red" ${attributes} transform="scale(4)"/>`));
     expect(line('stroke-dasharray="5"')).toMatchObject({ fill: null, strokeWidth: 4, dash: [20, 20] });
+    expect(line('stroke-dasharray="5" pathLength="18"').dash).toEqual([10, 10]);
     expect(line('vector-effect="non-scaling-stroke" stroke-dasharray="0 0"')).toMatchObject({
       strokeWidth: 1,
       dash: [],
