@@ -168,6 +168,7 @@ async function sliceSvg(
   };
   const text = await app.exporters!.svg!(editor, {
     ...{ rect, precision: svgDigits, minify: svgMinify, responsive: svgResponsive },
+    zoom: scale,
     objectIds: svgMinify ? 'minimal' : 'names',
     background: sliceBackground(slice) ?? undefined,
     title: slice?.name || undefined,

@@ -28,12 +28,12 @@ export async function exportSvg(
     onFailure: onWarning,
   };
   const outlines = outline && (await outlineTexts(view, outline, texts));
-  const { precision, minify, responsive, symbols, title, unit, background, objectIds } = options;
+  const { precision, minify, responsive, zoom, symbols, title, unit, background, objectIds } = options;
   const isUnique = objectIds === 'unique';
   const madeIdPrefix = isUnique || options.hasSiblings ? prefixOf(options.fileName ?? title ?? '') : '';
   const writing = {
     ...{ madeIdPrefix, idPrefix: isUnique ? madeIdPrefix : '', onWarning, isFile: true },
-    ...{ rect, ids, precision, minify, responsive, symbols, title, unit, background, outlines },
+    ...{ rect, ids, precision, minify, responsive, zoom, symbols, title, unit, background, outlines },
     textMode: outlines?.size ? 'outlines' : 'text',
     writeIds: objectIds !== 'minimal',
   } as const;

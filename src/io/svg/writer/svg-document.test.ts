@@ -54,6 +54,7 @@ describe('an SVG file', () => {
       '<svg xmlns="http://www.w3.org/2000/svg" version="1.1" viewBox="0 0 200 100">' +
         '<g id="Layer_1"><rect x="10" y="10" width="100" height="50" fill="#f00"/></g></svg>',
     );
+    expect(svgDocument(doc, { rect, zoom: 1.5 })).toContain('width="300" height="150" viewBox="0 0 200 100"');
     const empty = svgDocument(Document.create({ width: 9, height: 9 }), { rect: { x: 0, y: 0, w: 9, h: 9 } });
     expect(empty).toMatch(/viewBox="0 0 9 9">\n<\/svg>\n$/);
   });

@@ -16,6 +16,8 @@ export interface SvgDocumentOptions extends SvgWriterOptions {
   ids?: readonly string[];
   /** Leaves out width and height, so that the picture fills whatever it is put into. */
   responsive?: boolean;
+  /** How many times as large as the artwork the picture says it is; absent means 1. */
+  zoom?: number;
   /** The unit of the page's size, by which cutters and other programs know how large it is; absent means pixels. */
   unit?: string;
   /** Writes plain instances as references to their symbols. */
@@ -103,7 +105,7 @@ function writerFor(source: DocumentView, options: SvgDocumentOptions): SvgFileWr
 
 /** Puts a head with all definitions before what was written. */
 function complete(writer: SvgFileWriter, body: Markup, options: SvgDocumentOptions): string {
-  const { minify = false, rect, responsive, unit, comment } = options;
+  const { minify = false, rect, responsive, zoom = 1, unit, comment } = options;
   const withPictures = writer.pictures.define(writer);
   const defs = writer.defs.length
     ? `${writer.nl(1)}<defs>${withPictures(writer.defs.join(''))}${writer.nl(1)}</defs>`
@@ -111,9 +113,11 @@ function complete(writer: SvgFileWriter, body: Markup, options: SvgDocumentOptio
   const line = minify ? '' : '\n';
   const [width, height] = [writer.n(rect.w), writer.n(rect.h)];
   const xlink = writer.needsXlink ? ` xmlns:xlink="${XLINK}"` : '';
-  const side = (points: number, pixels: string) =>
-    unit && unit !== 'px' ? formatLength(points, unit, { suffix: false }) + unit : pixels;
-  const size = responsive ? '' : ` width="${side(rect.w, width)}" height="${side(rect.h, height)}"`;
+  const side = (points: number) =>
+    unit && unit !== 'px'
+      ? formatLength(points * zoom, unit, { suffix: false }) + unit
+      : writer.n(points * zoom);
+  const size = responsive ? '' : ` width="${side(rect.w)}" height="${side(rect.h)}"`;
   return [
     minify ? '' : '<?xml version="1.0" encoding="UTF-8"?>\n',
     comment ? `<!--${commentText(comment)}-->${line}` : '',

@@ -5,6 +5,8 @@ export interface SvgExportOptions {
   precision?: number;
   minify?: boolean;
   responsive?: boolean;
+  /** How many times as large as the artwork the picture says it is; absent means 1. */
+  zoom?: number;
   textMode?: 'text' | 'outlines';
   /** Writes plain instances as references to their symbols. */
   symbols?: boolean;
