@@ -187,6 +187,8 @@ async function newDocument(): Promise<void> {
   await press('Tab');
   await dialog.getByLabel('Spacing').fill('32');
   await dialog.getByLabel('Columns').fill('4');
+  await dialog.getByText('Advanced Options').click();
+  await dialog.getByLabel('Color Mode').selectOption('RGB');
   await answer('Create');
 
   await snapToGrid('32');

@@ -12,6 +12,9 @@ it('what the Print dialog shows is on paper, and the paper is white also in a da
   const { page, press, answer } = person;
   await page.emulateMedia({ colorScheme: 'dark' });
   await press('Control+n');
+  // In a document for print, black lines are on the black plate alone.
+  await page.getByText('Advanced Options').click();
+  await page.getByLabel('Color Mode').selectOption('RGB');
   await answer('Create');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await press('m');
