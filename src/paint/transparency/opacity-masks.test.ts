@@ -19,7 +19,13 @@ import {
   setOpacityMaskFlag,
 } from './change-opacity-masks';
 import { installOpacityMasks } from './install-opacity-masks';
-import { canMakeOpacityMask, maskBeingEdited, maskEditGroup, opacityMaskFlagState } from './opacity-masks';
+import {
+  canMakeOpacityMask,
+  maskBeingEdited,
+  maskEditedHere,
+  maskEditGroup,
+  opacityMaskFlagState,
+} from './opacity-masks';
 
 const uninstall: (() => void)[] = [];
 let activate: (editor: Editor) => void;
@@ -135,7 +141,9 @@ describe('editing a mask', () => {
     doc.undo();
     expect([doc.has('mine'), !!maskEditGroup(doc), editor.isolation]).toEqual([false, true, null]);
 
-    sharedDocuments.add(others);
+    // Nor does whoever leaves something else, as Escape does, end it.
+    sharedDocuments.add(doc).add(others);
+    expect([maskEditedHere(editor), maskEditedHere(elsewhere)?.id]).toEqual([null, elsewhere.isolation]);
     const opened = new Editor(others, editor.prefs);
     activate(opened);
     expect(opened.isolation).toBeNull();

@@ -1,5 +1,6 @@
 import type { Document } from '../../core/document/document';
 import type { GroupNode, Node, OpacityMask } from '../../core/document/node';
+import { sharedDocuments } from '../../core/document/shared-documents';
 import type { Editor } from '../../core/editor/editor';
 import { selectedObjects } from '../../tools/operations/selected-objects';
 import { MIXED } from '../model/paint';
@@ -30,6 +31,13 @@ export function maskEditGroup(doc: Document): GroupNode | null {
 function groupAt(doc: Document, id: string): GroupNode | null {
   const node = doc.get(id);
   return node?.type === 'group' && node.maskEdit ? node : null;
+}
+
+/** The same if it is edited in this window: in a shared drawing it may be a collaborator who does. */
+export function maskEditedHere({ doc, isolation }: Editor): GroupNode | null {
+  const group = maskEditGroup(doc);
+  if (!group || !sharedDocuments.has(doc)) return group;
+  return isolation && (isolation === group.id || doc.isAncestor(group.id, isolation)) ? group : null;
 }
 
 /** The object whose mask is being edited. */

@@ -7,6 +7,7 @@ import {
   canMakeOpacityMask,
   isolate,
   type MaskFlag,
+  maskEditedHere,
   maskEditGroup,
   opacityMaskFlagState,
   opacityMaskOwners,
@@ -83,10 +84,10 @@ const COMMANDS: readonly Command[] = [
 export function installTransparencyCommands(app: App): void {
   app.commands.register([...COMMANDS]);
   app.commands.wrap('object.exitIsolation', leave => ({
-    enabled: (...asked) => isEditing(app) || leave.enabled?.(...asked),
+    enabled: (...asked) => (!!app.editor && !!maskEditedHere(app.editor)) || leave.enabled?.(...asked),
     run: async (...asked) => {
       const { editor } = app;
-      const group = editor && maskEditGroup(editor.doc);
+      const group = editor && maskEditedHere(editor);
       if (!group) return leave.run(...asked);
       const { isolation, doc } = editor;
       if (isolation && isolation !== group.id && doc.has(isolation)) isolate(editor, group.id, []);
