@@ -146,7 +146,7 @@ describe('shared changes', () => {
       doc => doc.updateRoot({ artboards: [{ ...doc.artboards[0], x: 5 }], colorMode: 'CMYK' }),
       doc => doc.update('b', { live: { kind: 'graph', data: [['3', '4']], options: { shadow: true } } }),
       doc => doc.update('b', { effects: [{ type: 'glow' }, SHADOW] }),
-      doc => doc.update('b', { effects: undefined, live: { kind: 'repeat', count: 3 } }),
+      doc => doc.update('b', { effects: [], live: { kind: 'repeat', count: 3 } }),
       doc => changeSwatch(doc, { name: 'Sky', global: true }),
       doc => doc.remove('g'),
     ];

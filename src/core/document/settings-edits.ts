@@ -36,7 +36,7 @@ export function applySettings(present: unknown, edit: SettingsEdit): unknown {
   const { set = {}, unset = [], lists = {}, within = {} } = edit;
   const changed = [
     ...Object.entries(lists).map(([name, edits]) => [name, applyEntryEdits(present[name], edits)]),
-    ...Object.entries(within).map(([name, inner]) => [name, applySettings(present[name] ?? {}, inner)]),
+    ...Object.entries(within).map(([name, inner]) => [name, applySettings(present[name], inner)]),
   ];
   const record = { ...present, ...set, ...Object.fromEntries(changed) };
   for (const name of unset) delete record[name];
@@ -80,9 +80,10 @@ export function diffEffects(old: unknown, now: unknown): EntryEdit[] {
   return diffEntries(withKeys(old), withKeys(now)) ?? [];
 }
 
+/** Who has lost the last effect keeps an empty list: objects with a look always have one. */
 export function applyEffectEdits(effects: unknown, edits: readonly EntryEdit[]): unknown[] | undefined {
   const changed = applyEntryEdits(withKeys(effects), edits);
-  return changed.length ? changed.map(({ id: _, ...effect }) => effect) : undefined;
+  return changed.length || effects ? changed.map(({ id: _, ...effect }) => effect) : undefined;
 }
 
 /** Effects have no ids: each is known by its type, and by how many of this type stand before it. */
