@@ -42,7 +42,8 @@ beforeAll(async () => {
     asked.push({ url, authorization, type, body: await buffer(request) });
     const answer = answers.shift();
     if (typeof answer === 'number') {
-      const writing = setInterval(() => response.write(' '.repeat(answer)), 20);
+      const part = Buffer.alloc(answer, ' ');
+      const writing = setInterval(() => response.write(part), 20);
       response.on('close', () => clearInterval(writing)).on('close', left);
     } else if (answer)
       response.writeHead(answer[0], { Location: '/elsewhere', ...answer[2] }).end(JSON.stringify(answer[1]));
@@ -54,7 +55,7 @@ beforeAll(async () => {
     TESSARY_AI_KEY: KEY,
     TESSARY_AI_MODEL: 'writer',
     TESSARY_AI_IMAGE_MODEL: 'painter',
-    TESSARY_AI_SECONDS: '0.5',
+    TESSARY_AI_SECONDS: '2',
   });
   const started = await startHost({ page: folder, folder, username: 'ann', port: 0, service: settings });
   host = started.server;
@@ -191,7 +192,7 @@ it('says what went wrong', async () => {
 });
 
 it('ends answers that have no end', async () => {
-  answers = [2 ** 20, 1];
+  answers = [2 ** 25, 1];
   expect(await ask('chat', { prompt: 'Hello' })).toMatchObject([502, { code: 'too_large' }]);
   expect(await ask('chat', { prompt: 'Hello' })).toMatchObject([504, { code: 'too_slow' }]);
   await vi.waitFor(() => expect(left).toHaveBeenCalledTimes(2));
