@@ -44,7 +44,8 @@ test('opacity, blending and group settings reach what can have them', () => {
     slider.dispatchEvent(new Event('input'));
   }
   window.dispatchEvent(new PointerEvent('pointerup'));
-  expect([steps(), editor.doc.get('g')!.opacity, editor.style.opacity]).toEqual([['Opacity'], 0.4, 0.4]);
+  // What groups are given isn't for the next drawing.
+  expect([steps(), editor.doc.get('g')!.opacity, editor.style.opacity]).toEqual([['Opacity'], 0.4, 1]);
 
   check('Isolate Blending').click();
   expect([editor.doc.get('g')!.isolate, editor.doc.get('a')!.isolate]).toEqual([true, undefined]);
