@@ -278,12 +278,12 @@ it('writes plain instances as references to their symbol', () => {
     }) as unknown as Node;
   const symbol = createGroup(['fin'], { id: 'fish', name: 'Fish', symbolDef: {} } as object);
   const doc = drawing(instance('a', 30), instance('b', 60));
-  for (const node of [symbol, rectPath('fin', 0, 0, 9, 9)]) doc.nodes.set(node.id, node);
+  for (const node of [symbol, rectPath('fin', -4, -5, 9, 9)]) doc.nodes.set(node.id, node);
   const svg = svgDocument(doc, { rect, symbols: true, cull: false }).replace(/\n\s*/g, '');
   expect(svg).toContain(
-    '<defs><symbol id="symbol1" overflow="visible"><title>Fish</title><path d="M 0 0 H 9 V 9 H 0 Z" fill="#ffffff"/></symbol></defs>',
+    '<defs><symbol id="Fish" overflow="visible"><title>Fish</title><path d="M 0 0 H 9 V 9 H 0 Z" fill="#ffffff"/></symbol></defs>',
   );
-  expect(svg).toContain('<use xlink:href="#symbol1" transform="translate(30 0)"/><use ');
+  expect(svg).toContain('<use xlink:href="#Fish" transform="translate(26 -5)"/><use ');
 });
 
 it('lets features add, replace, define and wrap', () => {

@@ -22,7 +22,7 @@ import { SharedPictures } from './shared-pictures';
 import { compositingAttrs } from './write-compositing';
 import { writeGroup } from './write-groups';
 import { writeImage } from './write-images';
-import { writeInstance } from './write-instances';
+import { type WrittenSymbol, writeInstance } from './write-instances';
 import { fillAttributes, type PaintSpace, strokeAttributes } from './write-paints';
 import { writePath } from './write-paths';
 import { writeText } from './write-text';
@@ -83,8 +83,8 @@ export class SvgFileWriter implements SvgWriter {
   /** The group of which only the element is wanted, and how deep what it holds will stand. */
   openGroup: { node: Node; depth: number } | null = null;
   readonly writing: { readonly node: Node }[] = [];
-  /** Ids of symbols by their definitions. */
-  readonly symbolIds = new Map<Node, string>();
+  /** What was written of symbols, by their definitions. */
+  readonly symbols = new Map<Node, WrittenSymbol>();
   /** Names of classes by the font features that they set. */
   readonly featureClasses = new Map<string, string>();
   private readonly format: NumberFormat;
@@ -182,13 +182,22 @@ export class SvgFileWriter implements SvgWriter {
   nameId(name: string): Markup {
     const plain = this.names && name ? xmlId(name) : '';
     if (!plain) return '';
-    const first = (this.options.idPrefix ?? '') + plain;
+    return ` id="${escapeMarkup(this.freeId((this.options.idPrefix ?? '') + plain))}"`;
+  }
+
+  /** The id of a definition by its name: others refer to it, so that it begins as those do that the writer makes. */
+  definitionId(name: string, prefix: string): string {
+    const plain = this.names && name ? xmlId(name) : '';
+    return plain ? this.freeId(this.madeIdPrefix + plain) : this.newId(prefix);
+  }
+
+  private freeId(first: string): string {
     let count = this.repeats.get(first) ?? 1;
     let id = count > 1 ? `${first}_${count}` : first;
     while (this.usedIds.has(id)) id = `${first}_${++count}`;
     this.repeats.set(first, count + 1);
     this.usedIds.add(id);
-    return ` id="${escapeMarkup(id)}"`;
+    return id;
   }
 
   /**

@@ -1,6 +1,8 @@
 import { escapeMarkup } from '../../../base/escape-markup';
+import { idsBounds } from '../../../core/bounds/node-bounds';
 import type { Node } from '../../../core/document/node';
-import type { Matrix } from '../../../core/geometry/types';
+import { multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
+import type { Matrix, Point } from '../../../core/geometry/types';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
 import { composited } from './write-compositing';
@@ -16,10 +18,12 @@ export interface SymbolUse {
 export function writeInstance(writer: SvgFileWriter, node: Node, depth: number): Markup {
   if (!isSymbolUse(node)) return '';
   const { symbol, transform } = node;
-  const id = symbolElement(writer, symbol);
-  if (!id) return '';
+  const written = symbolElement(writer, symbol);
+  if (!written) return '';
+  const { id, corner } = written;
+  const place = multiplyMatrix(transform, translateMatrix(corner.x, corner.y));
   const write = (name: Markup, attributes: Markup, at: number) =>
-    `${writer.nl(at)}<use${name}${writer.href(`#${id}`)}${writer.matrixAttr(transform)}${attributes}/>`;
+    `${writer.nl(at)}<use${name}${writer.href(`#${id}`)}${writer.matrixAttr(place)}${attributes}/>`;
   return composited(writer, node, depth, write, { ownSpace: true });
 }
 
@@ -27,14 +31,22 @@ export function isSymbolUse(node: Node): node is Node & SymbolUse {
   return 'symbol' in node && typeof node.symbol === 'string' && 'transform' in node;
 }
 
-function symbolElement(writer: SvgFileWriter, symbol: string): string | null {
+/** A symbol in the file, and where in its own space its artwork begins: the file has that as 0, 0. */
+export interface WrittenSymbol {
+  id: string;
+  corner: Point;
+}
+
+function symbolElement(writer: SvgFileWriter, symbol: string): WrittenSymbol | null {
   const definition = writer.doc.get(symbol);
   if (!definition?.children?.length) return null;
-  const known = writer.symbolIds.get(definition);
+  const known = writer.symbols.get(definition);
   if (known) return known;
-  const id = writer.newId('symbol');
-  writer.symbolIds.set(definition, id);
-  const artwork = writer.within({ origin: { x: 0, y: 0 }, cull: false }, () =>
+  const id = writer.definitionId(definition.name, 'symbol');
+  const corner = idsBounds(writer.doc, definition.children, true) ?? { x: 0, y: 0 };
+  const written = { id, corner };
+  writer.symbols.set(definition, written);
+  const artwork = writer.within({ origin: corner, cull: false }, () =>
     writer.children(definition.children!, 3),
   );
   const title =
@@ -42,5 +54,5 @@ function symbolElement(writer: SvgFileWriter, symbol: string): string | null {
   writer.defs.push(
     `${writer.nl(2)}<symbol id="${id}" overflow="visible">${title}${artwork}${writer.nl(2)}</symbol>`,
   );
-  return id;
+  return written;
 }
