@@ -1,6 +1,5 @@
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import type { Matrix } from '../../../core/geometry/types';
-import { JOINER } from '../../../type/engine/letter-joining';
 import type { GlyphShape } from '../../../type/outlines/glyph-shapes';
 import type { TextShapeItem } from '../../../type/outlines/text-outlines';
 
@@ -43,8 +42,8 @@ export function glyphRuns(items: readonly TextShapeItem[], text = ''): GlyphRun[
  * the letters of one glyph: each gets its own, and the one at the left draws all of them.
  */
 function readableGlyphs({ shape, text, rtl }: TextShapeItem, x: number): GlyphRun['glyphs'] {
-  // Joiners are there for the shapes alone: nobody types them who searches for a word.
-  const letters = rtl ? Array.from(text.replaceAll(JOINER, '')).reverse() : [text];
+  const readable = text.replace(rtl ? JOINERS : JOINERS_OF_LATIN, '');
+  const letters = rtl ? Array.from(readable).reverse() : [readable];
   if (letters.length < 2) return [{ shape: shape!, text: letters[0] ?? '', x }];
   const advance = shape!.advance / letters.length;
   return letters.map((letter, i) => ({
@@ -53,6 +52,10 @@ function readableGlyphs({ shape, text, rtl }: TextShapeItem, x: number): GlyphRu
     x: x + i * advance,
   }));
 }
+
+/** Joiners that are there for the shapes alone, or by mistake: nobody types them who searches for a word. */
+const JOINERS = /\u200d/g;
+const JOINERS_OF_LATIN = /(?<=\p{Script=Latin}\p{M}*)\u200d/gu;
 
 const SPACE: GlyphShape = { contours: [], advance: 0.25 };
 
