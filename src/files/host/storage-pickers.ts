@@ -219,8 +219,11 @@ async function browseFolders(
 }
 
 /** A mouse takes one file in place of another, unless a key says otherwise; fingers and the space bar have no such keys. */
-const addsToChoice = (event: MouseEvent) =>
-  event.ctrlKey || event.metaKey || (event as PointerEvent).pointerType !== 'mouse';
+function addsToChoice(event: MouseEvent): boolean {
+  // Some browsers don't say what clicked; only a key clicks without a count.
+  const { pointerType = event.detail ? 'mouse' : '' } = event as Partial<PointerEvent>;
+  return event.ctrlKey || event.metaKey || pointerType !== 'mouse';
+}
 
 const toggled = (chosen: readonly CloudItem[], file: CloudItem): CloudItem[] =>
   chosen.includes(file) ? chosen.filter(each => each !== file) : [...chosen, file];
