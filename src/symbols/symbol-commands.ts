@@ -22,7 +22,14 @@ import {
   setPanelSymbols,
   symbolArtSelection,
 } from './symbol-selection';
-import { byName, type SymbolArgument, toldSymbol, toldSymbols, withSymbol } from './told-symbols';
+import {
+  byName,
+  foundSymbols,
+  type SymbolArgument,
+  toldSymbol,
+  toldSymbols,
+  withSymbol,
+} from './told-symbols';
 
 declare module '../core/document/preferences' {
   interface PreferenceValues {
@@ -44,7 +51,9 @@ type Actions = Awaited<ReturnType<typeof symbolActions>>;
 const act = <A>(run: (actions: Actions, editor: Editor, app: App, argument?: A) => unknown) =>
   onEditor(async (editor, app, argument) => run(await symbolActions(), editor, app, argument as A));
 
-const hasTold = ({ editor }: App, argument: unknown) => toldSymbols(editor, argument).length > 0;
+/** Those that a recorded step names are looked for when it runs. */
+const hasTold = ({ editor }: App, argument: unknown) =>
+  !!(argument as SymbolArgument | undefined)?.symbols?.length || toldSymbols(editor, argument).length > 0;
 /** Also one that the document is still to get. */
 const hasOrGets = (app: App, argument: unknown) =>
   !!(argument as SymbolArgument | undefined)?.needs || hasTold(app, argument);
@@ -133,19 +142,20 @@ const COMMANDS: Command[] = [
     enabled: hasTold,
     repeats: byName('symbol.duplicate'),
     run: act((actions, editor, _, argument) =>
-      actions.duplicateSymbols(editor, toldSymbols(editor, argument)),
+      actions.duplicateSymbols(editor, foundSymbols(editor, argument)),
     ),
   },
   {
     id: 'symbol.delete',
     label: 'Delete Symbol',
-    enabled: ({ editor }, argument) => {
+    enabled: (app, argument) => {
+      const { editor } = app;
       const told = toldSymbols(editor, argument);
-      return told.length > 0 && !symbolEditingStack(editor!.doc).some(({ id }) => told.includes(id));
+      return hasTold(app, argument) && !symbolEditingStack(editor!.doc).some(({ id }) => told.includes(id));
     },
     repeats: byName('symbol.delete'),
     run: act((actions, editor, app, argument) =>
-      actions.askToDeleteSymbols(app, editor, toldSymbols(editor, argument)),
+      actions.askToDeleteSymbols(app, editor, foundSymbols(editor, argument)),
     ),
   },
   {
@@ -184,7 +194,7 @@ const COMMANDS: Command[] = [
     label: 'Select All Instances',
     enabled: hasTold,
     repeats: byName('symbol.selectInstances'),
-    run: (app, argument) => selectSymbolInstances(app, toldSymbols(app.editor, argument)),
+    run: (app, argument) => selectSymbolInstances(app, foundSymbols(app.editor, argument)),
   },
   {
     id: 'symbol.sortByName',

@@ -1,3 +1,4 @@
+import { UserError } from '../base/user-error';
 import { type Needs, needsOf } from '../core/document/definitions';
 import type { Editor } from '../core/editor/editor';
 import type { App } from '../shell/app/app';
@@ -30,9 +31,17 @@ export function toldSymbols(editor: Editor | null, argument: unknown): string[] 
   return by && by !== symbolPanelState(editor).by ? [] : selectedPanelSymbols(editor);
 }
 
+/** The same for a command that runs: where a recorded one names a symbol that the document lacks, the user is told. */
+export function foundSymbols(editor: Editor | null, argument: unknown): string[] {
+  const told = toldSymbols(editor, argument);
+  const [missed] = (!told.length && (argument as SymbolArgument | undefined)?.symbols) || [];
+  if (missed) throw new UserError(`This document has no symbol "${missed.name}".`);
+  return told;
+}
+
 /** The one that a command is about which takes a single symbol. */
 export function toldSymbol(editor: Editor | null, argument: unknown): string | null {
-  const told = toldSymbols(editor, argument);
+  const told = foundSymbols(editor, argument);
   const current = currentPanelSymbol(editor);
   return current && told.includes(current) ? current : (told[0] ?? null);
 }

@@ -348,6 +348,10 @@ test('steps know their symbols in other documents, and bring along those that ar
   expect(names()).toEqual(['Keep', 'Logo']);
   const shown = other.doc.leaves().map(node => 'symbol' in node && other.doc.get(String(node.symbol))!.name);
   expect(shown).toEqual(['Keep', 'Logo']);
+  const [{ id, steps }] = stored.actions;
+  const deletion = steps.find(step => step.kind === 'command' && step.cmd === 'symbol.delete')!;
+  const { message } = await engine.play(id, { only: [deletion.id] });
+  expect(message).toBe('This document has no symbol "Leaf".');
 });
 
 test('graphic styles are played by what they are, also where the document has none of them', async () => {
