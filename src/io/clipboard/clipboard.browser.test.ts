@@ -189,7 +189,7 @@ test('SVG and files from elsewhere are placed, once somebody can read them', asy
   expect(objects()).toEqual(['path', 'path']);
 });
 
-test('words of office programs win over the picture of them, and long lines are wrapped', async () => {
+test('words of office programs win over the picture of them, and long texts get a frame on the page', async () => {
   const picture = new Blob([new Uint8Array(9)], { type: 'image/png' });
   const html = (markup: string) => new Blob([markup], { type: 'text/html' });
   const placed = vi.fn(async (_: App, to: Editor) => drawLine(to));
@@ -212,4 +212,9 @@ test('words of office programs win over the picture of them, and long lines are 
   system = { 'text/plain': text('words '.repeat(5000)) };
   await app.commands.run('edit.paste');
   expect(notify).toHaveBeenCalledWith('Only the first 20,000 characters were pasted.');
+  // The beginning stays on the page.
+  expect(editor.selectedNodes()).toMatchObject([{ kind: 'area', height: 160 }]);
+  system = { 'text/plain': text('A list\n'.repeat(50)) };
+  await app.commands.run('edit.paste');
+  expect(editor.selectedNodes()).toMatchObject([{ kind: 'area', height: 160 }]);
 });

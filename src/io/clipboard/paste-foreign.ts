@@ -72,16 +72,22 @@ export async function pasteWords(app: App, given: string, options?: PasteOptions
   return isPasted;
 }
 
-/** The share of an artboard that lines may take before they are wrapped. */
-const WIDEST = 0.8;
+/** The share of an artboard's width and height that pasted words may take. */
+const MOST_OF_PAGE = 0.8;
 
-/** The text, in a frame if its lines are wider than most of the artboard. */
+/** So many lines are shown on the smallest artboard, too: words for an icon aren't hidden. */
+const LEAST_LINES = 3;
+
+/** The text, in a frame if it is larger than most of the artboard; what has no room in there is overset. */
 function withinArtboard(text: TextNode, artboard: Artboard | null): TextNode {
-  const width = artboard && artboard.w * WIDEST;
-  if (!width || localBounds(text).w <= width) return text;
-  const frame: TextNode = { ...text, kind: 'area', width, height: 1e6 };
-  const last = layoutText(frame).lines.at(-1)!;
-  return { ...frame, height: Math.ceil(last.y + last.desc - frame.y) };
+  if (!artboard) return text;
+  const frame: TextNode = { ...text, kind: 'area', width: artboard.w * MOST_OF_PAGE, height: 1e6 };
+  const bottoms = layoutText(frame).lines.map(line => Math.ceil(line.y + line.desc - frame.y));
+  if (!bottoms.length) return text;
+  const height = Math.max(artboard.h * MOST_OF_PAGE, LEAST_LINES * bottoms[0]);
+  const { w, h } = localBounds(text);
+  if (w <= frame.width && h <= height) return text;
+  return { ...frame, height: Math.min(height, bottoms.at(-1)!) };
 }
 
 /** Whether HTML says anything beside its pictures. */

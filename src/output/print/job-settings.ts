@@ -9,7 +9,7 @@ declare module '../../core/document/preferences' {
   }
 }
 
-/** What is meant for one job: nobody wants a hundred copies or a negative of the next customer's file. */
+/** What is meant for one job: nobody wants a hundred copies, a negative or a poster of the next customer's file. */
 const OF_ONE_JOB = [
   ...(['copies', 'offsetX', 'offsetY'] as const),
   ...(['emulsion', 'image', 'mode', 'skipPlates', 'blankPlates'] as const),
