@@ -20,16 +20,23 @@ const KINDS = new Set([
   ...['svg', 'layer', 'group', 'shape', 'object', 'clippath', 'mask', 'a', 'flowroot'],
 ]);
 
+/** Roads and rooms are called "A1" or "G4", while programs count their elements in small letters. */
+const CODE = /^[A-Z]\d+$/;
+
 /** The name that a person has given an element; empty without one. */
 export function nameOf(element: Element): string {
   const given = inkscapeAttribute(element, 'label') || element.getAttribute('data-name');
   if (given) return given;
   const { id } = element;
-  if (!id) return titleOf(element);
+  if (!id || isGenerated(id)) return titleOf(element);
+  return id.includes('_x') ? spelledOut(id) : id;
+}
+
+function isGenerated(id: string): boolean {
+  if (CODE.test(id)) return false;
   const kind = GENERATED.exec(id)?.[1].toLowerCase();
   // Areas of maps are often named by a code of digits alone.
-  const isGenerated = kind ? KINDS.has(kind) : !/\p{L}|^\d+$/u.test(id);
-  return isGenerated ? '' : id.includes('_x') ? spelledOut(id) : id;
+  return kind ? KINDS.has(kind) : !/\p{L}|^\d+$/u.test(id);
 }
 
 /** The title that an element gives itself. */

@@ -77,13 +77,11 @@ test('names are those that people gave, codes and titles included; named groups 
   const names = (content: string) => read(content).layers.map(({ name }) => name);
   expect(names('<title/><g id="a" data-name="A"><circle r="3"/></g><g data-name="B"/>')).toEqual(['A', 'B']);
   expect(names('<g data-name="A"><circle r="3"/></g><circle r="3"/>')).toEqual(['Layer 1']);
-  const named = ['id="04015"', 'id="rect-12"', 'id="_"'].map(id => first(read(`<circle r="3" ${id}/>`)).name);
-  expect([...named, first(read('<circle r="3"><title>Lake</title></circle>')).name]).toEqual([
-    '04015',
-    '',
-    '',
-    'Lake',
+  const named = (id: string, title = '') => first(read(`<circle r="3" ${id}>${title}</circle>`)).name;
+  expect(['04015', 'A14', 'g4', 'rect-12', '_'].map(id => named(`id="${id}"`))).toEqual([
+    ...['04015', 'A14', '', '', ''],
   ]);
+  expect(['', 'id="path7"'].map(id => named(id, '<title>Lake</title>'))).toEqual(['Lake', 'Lake']);
 });
 
 test('a colour that the page chooses stays open until somebody changes it', () => {
