@@ -163,3 +163,17 @@ test('a picture in printing inks looks as it did when it was written', async () 
     expect(Math.abs(value - sky[i])).toBeLessThan(6);
   });
 });
+
+test('OK in Spot Colors writes what was changed there, and nothing else', async () => {
+  const { doc } = app.addDocument(artwork());
+  const { root } = doc;
+  let done = app.commands.run('color.spotColors');
+  await pressInDialog('OK');
+  await done;
+  expect([doc.root, doc.undoStack]).toEqual([root, []]);
+  done = app.commands.run('color.spotColors');
+  await vi.waitFor(() => topDialog()!.querySelector<HTMLInputElement>('[value=cmyk]')!.click());
+  await pressInDialog('OK');
+  await done;
+  expect(doc.root).toEqual({ ...root, spotColors: { definition: 'cmyk' } });
+});

@@ -114,16 +114,20 @@ export async function openSpotColorsDialog(app: App): Promise<boolean> {
   })) as SpotColorSettings | undefined;
   if (!settings || app.editor !== editor) return false;
   const isChanged = (ink: SpotInkSettings) => !shown.inks.some(each => isEqual(each, ink));
-  const changed = { ...settings, inks: settings.inks.filter(isChanged) };
+  const changed = {
+    definition: settings.definition === shown.definition ? undefined : settings.definition,
+    inks: settings.inks.filter(isChanged),
+  };
   doc.transact('Spot Colors', () => applySpotColorSettings(doc, changed));
   return true;
 }
 
-/** Writes what the dialog has asked for, inside the open transaction. */
-export function applySpotColorSettings(doc: Document, { definition, inks }: SpotColorSettings): void {
-  doc.updateRoot({
-    spotColors: { ...doc.root.spotColors, definition: definition === 'cmyk' ? 'cmyk' : 'lab' },
-  });
+/** Writes what was changed in the dialog, inside the open transaction. */
+export function applySpotColorSettings(
+  doc: Document,
+  { definition, inks = [] }: Partial<SpotColorSettings>,
+): void {
+  if (definition) doc.updateRoot({ spotColors: { ...doc.root.spotColors, definition } });
   for (const { id, name, printAsProcess, cmyk } of inks) {
     const swatch = swatchById(doc, id);
     if (!swatch) continue;
