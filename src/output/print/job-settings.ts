@@ -9,7 +9,7 @@ declare module '../../core/document/preferences' {
   }
 }
 
-/** What is meant for one job: nobody wants a hundred copies, a negative or a poster of the next customer's file. */
+/** What is meant for one job: nobody wants a hundred copies or a negative of the next customer's file. */
 const OF_ONE_JOB = [
   ...(['copies', 'offsetX', 'offsetY'] as const),
   ...(['emulsion', 'image', 'mode', 'skipPlates', 'blankPlates'] as const),
@@ -19,15 +19,28 @@ const lastJobs = new WeakMap<DocumentView, Partial<PrintSettings>>();
 
 /** The settings that the Print dialog begins with for a document. */
 export function settingsToPrint(prefs: Preferences, doc: DocumentView): PrintSettings {
-  const last = prefs.get('printSettings') ?? {};
-  return normalizePrintSettings({ ...last, ...(lastJobs.get(doc) ?? jobPart(normalizePrintSettings())) });
+  const last = forOthers(normalizePrintSettings(prefs.get('printSettings')));
+  return normalizePrintSettings({ ...last, ...lastJobs.get(doc) });
 }
 
 export function rememberPrinted(prefs: Preferences, doc: DocumentView, given: PrintSettings): void {
   const settings = normalizePrintSettings(given);
-  lastJobs.set(doc, jobPart(settings));
-  prefs.set('printSettings', { ...settings, ...jobPart(normalizePrintSettings()) });
+  const { scaling, scale } = settings;
+  lastJobs.set(doc, { ...jobPart(settings), ...(hasOwnScale(settings) && { scaling, scale }) });
+  prefs.set('printSettings', forOthers(settings));
 }
+
+/** What of a document's settings may hold for others: after a poster, a letter comes on one sheet. */
+function forOthers(settings: PrintSettings): PrintSettings {
+  return {
+    ...settings,
+    ...jobPart(normalizePrintSettings()),
+    ...(hasOwnScale(settings) && { scaling: 'fit', scale: 100 }),
+  };
+}
+
+/** Whether somebody has chosen a scale for this very artwork. */
+const hasOwnScale = ({ scaling }: PrintSettings): boolean => scaling === 'tile' || scaling === 'custom';
 
 function jobPart(settings: PrintSettings): Partial<PrintSettings> {
   return Object.fromEntries(OF_ONE_JOB.map(key => [key, settings[key]]));
