@@ -83,7 +83,9 @@ async function insertText(app: App, text: string, center: Point | null): Promise
 
 /** What is dropped on an object is meant for it, unless it is dropped on the selection. */
 function selectAt(editor: Editor, { x, y }: Point): void {
-  const hit = hitTestDocument(editor.doc, x, y, hitTolerance(editor));
+  const hit = hitTestDocument(editor.doc, x, y, hitTolerance(editor), {
+    filter: ({ id }) => editor.inIsolation(id),
+  });
   const target = hit && editor.selectionTarget(hit.id);
   const isSelected = [hit, target].some(node => node && editor.selection.has(node.id));
   if (target && !isSelected) editor.select([target.id]);

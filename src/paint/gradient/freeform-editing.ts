@@ -191,7 +191,9 @@ function newPoint({ paint, place }: FreeformTarget, { x, y, shift }: ToolEvent):
 /** Whether the press meets the object, something in it or something around it. */
 function isOnTarget(editor: Editor, node: Node, { x, y }: ToolEvent): boolean {
   const { doc } = editor;
-  const hit = hitTestDocument(doc, x, y, hitTolerance(editor, 3));
+  const hit = hitTestDocument(doc, x, y, hitTolerance(editor, 3), {
+    filter: ({ id }) => editor.inIsolation(id),
+  });
   return !!hit && (hit.id === node.id || doc.isAncestor(hit.id, node.id) || doc.isAncestor(node.id, hit.id));
 }
 

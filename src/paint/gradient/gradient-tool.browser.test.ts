@@ -183,6 +183,17 @@ test('a press gives an object the last gradient and a drag its direction, as two
   expect([fillOf('a').x2, fillOf('b').x2]).toEqual([60, 60]);
 });
 
+test('a press reaches only what is isolated', () => {
+  const { editor } = hand;
+  editor.doc.transact('Group', () => {
+    editor.doc.insert(createGroup([], { id: 'group' }), 'layer');
+    editor.doc.moveAll(['a'], 'group');
+  });
+  editor.isolation = 'group';
+  hand.click([450, 150]);
+  expect([fillOf('b'), hand.steps()]).toEqual([{ type: 'solid', color: '#00ff00' }, ['Group']]);
+});
+
 test('parts of a group that were picked are painted by themselves', () => {
   const { editor } = hand;
   editor.doc.transact('Group', () => {

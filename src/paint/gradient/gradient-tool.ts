@@ -154,7 +154,9 @@ export class GradientTool extends GestureTool {
   /** Selects what is pressed, gives it a gradient if it has none, and lets a drag set the direction. */
   private pressArtwork(editor: Editor, event: ToolEvent): GradientGesture | null {
     const { doc } = editor;
-    const hit = hitTestDocument(doc, event.x, event.y, hitTolerance(editor, 3));
+    const hit = hitTestDocument(doc, event.x, event.y, hitTolerance(editor, 3), {
+      filter: ({ id }) => editor.inIsolation(id),
+    });
     const target = hit && editor.selectionTarget(hit.id);
     // Parts of a group can be picked by themselves.
     const isSelected =

@@ -161,7 +161,7 @@ export class CharacterEditTool extends GestureTool {
     if (!editor) return null;
     const { doc } = editor;
     const node = hitTestDocument(doc, event.x, event.y, hitTolerance(editor, reachOf(event, 3)), {
-      filter: ({ type }) => type === 'text',
+      filter: ({ type, id }) => type === 'text' && editor.inIsolation(id),
     });
     if (node?.type !== 'text' || doc.isLocked(node.id)) return null;
     const at = applyMatrix(invertMatrix(node.transform), event.x, event.y);
