@@ -95,6 +95,7 @@ it.each([
   ['rgba(0 0 0 / 2)', '#000000', 2],
   ['rgb( 300, -5, 127.5 )', '#ff0080', 1],
   ['hsl(120, 100%, 25%)', '#008000', 1],
+  ['hsl(120, 150%, 25%)', '#008000', 1],
   ['hsla(240deg 100% 50% / 0.25)', '#0000ff', 0.25],
 ])('reads the CSS colour %s', (text, hex, alpha) => {
   expect(parseCssColor(text)).toEqual({ hex, alpha });

@@ -235,7 +235,7 @@ export function parseCssColor(text: string | null | undefined): { hex: string; a
   const color =
     model === 'rgb'
       ? { r: cssNumber(first, 255), g: cssNumber(second, 255), b: cssNumber(third, 255) }
-      : hslToRgb(Number.parseFloat(first), Number.parseFloat(second) / 100, Number.parseFloat(third) / 100);
+      : hslToRgb(Number.parseFloat(first), percentShare(second), percentShare(third));
   if (![color.r, color.g, color.b, alpha].every(Number.isFinite)) return null;
   return { hex: rgbToHex(color), alpha };
 }
@@ -309,6 +309,10 @@ function parseHashColor(digits: string): { hex: string; alpha: number } | null {
 function cssNumber(text: string | undefined, whole: number): number {
   if (!text) return Number.NaN;
   return text.endsWith('%') ? (Number(text.slice(0, -1)) / 100) * whole : Number(text);
+}
+
+function percentShare(text: string): number {
+  return clamp(Number.parseFloat(text) / 100, 0, 1);
 }
 
 function hslToRgb(h: number, s: number, l: number): Rgb {

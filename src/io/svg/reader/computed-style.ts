@@ -54,6 +54,8 @@ const OWN = {
   'mix-blend-mode': '',
   'stop-color': '',
   'stop-opacity': '',
+  'flood-color': '',
+  'flood-opacity': '',
   overflow: '',
   transform: '',
   'transform-origin': '',

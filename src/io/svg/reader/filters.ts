@@ -8,6 +8,7 @@ import { markupOf, nameOfFilter, readFilter } from '../../../filters/pixel/svg/p
 import { BLEND_MODES } from './blend-modes';
 import { boxUnits } from './clip-geometry';
 import type { ComputedStyle } from './computed-style';
+import { styleWhereDefined } from './defined-style';
 import { type FilterLayer, filterLayers } from './filter-layers';
 import { Lengths, type SvgSource } from './svg-source';
 
@@ -27,12 +28,13 @@ export function effectsOf(
   if (written) return [...scaledEffects(soundEffects(parsedData(written)), scale)];
   const value = style.filter;
   if (!value || value === 'none') return [];
-  const filter = source.referenced(value, 'filter');
-  if (!filter) {
+  const referenced = source.referenced(value, 'filter');
+  if (!referenced) {
     if (!/^url\(/i.test(value)) source.art.warn('CSS filter functions were ignored.');
     return [];
   }
-  if (!filter.children.length) return [];
+  if (!referenced.children.length) return [];
+  const filter = withPlainFloods(source, referenced);
   const { layers, isWhole } = filterLayers([...filter.children]);
   const units = boxUnits(source, ctm, made);
   const box = units && { x: units[4], y: units[5], w: units[0], h: units[3] };
@@ -82,6 +84,27 @@ function isCut(filter: Element, layers: readonly FilterLayer[], box: Rect): bool
     const isIn = region.x <= left + 1 && region.y <= top + 1;
     return !isIn || region.x + region.w < right - 1 || region.y + region.h < bottom - 1;
   });
+}
+
+/** The filter with the colours of its floods as attributes, also those that a style or the text colour says. */
+function withPlainFloods(source: SvgSource, filter: Element): Element {
+  const steps = [...filter.children];
+  if (!steps.some(isFlood)) return filter;
+  const around = styleWhereDefined(source, filter);
+  const copy = filter.cloneNode(true) as Element;
+  for (const [i, step] of steps.entries()) {
+    if (!isFlood(step)) continue;
+    const style = source.styleOf(step, around);
+    const { 'flood-color': color, 'flood-opacity': opacity } = style;
+    const isText = color.toLowerCase() === 'currentcolor';
+    if (color) copy.children[i].setAttribute('flood-color', isText ? style.color : color);
+    if (opacity) copy.children[i].setAttribute('flood-opacity', opacity);
+  }
+  return copy;
+}
+
+function isFlood({ localName }: Element): boolean {
+  return localName === 'feFlood' || localName === 'feDropShadow';
 }
 
 /** A copy whose places are plain numbers: nobody else knows how large the drawing is that shares are meant of. */

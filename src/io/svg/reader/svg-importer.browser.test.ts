@@ -454,6 +454,10 @@ describe('filters', () => {
       [shadow],
     ],
     [
+      '<feDropShadow dx="1" stdDeviation="3" color="red" style="flood-color: currentColor; flood-opacity: .5"/>',
+      [shadow],
+    ],
+    [
       `<feOffset in="SourceAlpha" dx="1" dy="2"/><feGaussianBlur stdDeviation="3"/>${matrix(0.5)}<feMerge>
         <feMergeNode/><feMergeNode in="SourceGraphic"/></feMerge>`,
       [shadow],
