@@ -222,6 +222,16 @@ describe('an element', () => {
     expect(filtered({ type: 'blur', radius: 0 }, { type: 'blur', radius: 3, hidden: true })).not.toContain(
       'filter',
     );
+    // The glow lights up the shadow beneath it, which isn't drawn over it.
+    const lit = filtered(
+      { type: 'dropShadow', x: 5, mode: 'multiply' },
+      { type: 'outerGlow', mode: 'screen' },
+    );
+    expect(Array.from(lit.matchAll(/mix-blend-mode:(\w+)/g), ([, mode]) => mode)).toEqual([
+      'normal',
+      'screen',
+      'screen',
+    ]);
   });
 
   it('is moved with the exported area', () => {

@@ -67,14 +67,14 @@ export function splitFilterOf(
 ): { filter: WrittenFilter | null; blended: readonly BlendedShadow[] } {
   const effects = node.effects?.filter(isWritten) ?? [];
   const shadows = effects.flatMap(shadowsOf);
-  const plain: Shadow[] = [];
-  const blended: BlendedShadow[] = [];
-  for (const shadow of shadows) {
-    const mode = modeApart(shadow, node);
-    if (mode) blended.push({ filter: defineFilter(writer, node, effects, [shadow], false)!, mode });
-    else plain.push(shadow);
-  }
-  return { filter: objectFilter(writer, node, effects, plain), blended };
+  const modes = shadows.map(shadow => modeApart(shadow, node));
+  // What lies beneath a shadow that is written apart is so, too: a glow stays above the shadow it lights up.
+  const apart = modes.findLastIndex(mode => mode) + 1;
+  const blended = shadows.slice(0, apart).map((shadow, i) => ({
+    filter: defineFilter(writer, node, effects, [shadow], false)!,
+    mode: modes[i] ?? 'normal',
+  }));
+  return { filter: objectFilter(writer, node, effects, shadows.slice(apart)), blended };
 }
 
 function objectFilter(
