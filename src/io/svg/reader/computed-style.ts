@@ -52,6 +52,7 @@ const OWN = {
   'mask-type': '',
   filter: '',
   'mix-blend-mode': '',
+  isolation: '',
   'stop-color': '',
   'stop-opacity': '',
   'flood-color': '',
@@ -68,8 +69,9 @@ export const SVG_STYLE_DEFAULTS: ComputedStyle = Object.freeze({ ...INHERITED, .
 
 const PROPERTIES: ReadonlySet<string> = new Set(Object.keys(SVG_STYLE_DEFAULTS));
 
+const ONLY_IN_STYLES = new Set(['transform', 'mix-blend-mode', 'isolation']);
 /** What an attribute may say, too. */
-const ATTRIBUTES = new Set([...PROPERTIES].filter(name => name !== 'transform' && name !== 'mix-blend-mode'));
+const ATTRIBUTES = new Set([...PROPERTIES].filter(name => !ONLY_IN_STYLES.has(name)));
 
 type Values = Record<string, string | number>;
 

@@ -8,7 +8,7 @@ import { convertImage } from './convert-image';
 import { convertShape } from './convert-shape';
 import { convertText } from './convert-text';
 import { convertUse, convertViewport } from './convert-use';
-import { decorate, isDecorated } from './decorate';
+import { decorate, isDecorated, isIsolated } from './decorate';
 import { isLayer, isMeant, nameOf } from './element-names';
 import { isPlain } from './imported-artwork';
 import { placeOutlines, SHAPE_NAMES } from './shape-outlines';
@@ -173,7 +173,7 @@ function asOneGroup({ art }: SvgSource, ids: string[], element: Element, style: 
     only?.type === 'group' &&
     !only.importedSymbol &&
     !(name && only.name) &&
-    (isPlain(only) || !isDecorated(style));
+    (isPlain(only) || !(isDecorated(style) || isIsolated(style)));
   if (!isEnough) return art.group(ids, { name });
   if (name) art.update(only.id, { name });
   return only.id;
@@ -191,7 +191,8 @@ function* firstMeant(source: SvgSource, element: Element, context: WalkContext):
 /** A group that only holds an alternative together has done its work. */
 function withoutGroup({ art }: SvgSource, ids: string[]): string[] {
   const only = ids.length === 1 ? art.nodes.get(ids[0])! : null;
-  if (only?.type !== 'group' || only.name || only.hidden || only.importedSymbol || !isPlain(only)) return ids;
+  if (only?.type !== 'group' || only.importedSymbol || !isPlain(only)) return ids;
+  if (only.name || only.hidden || only.isolate) return ids;
   art.nodes.delete(only.id);
   return only.children;
 }

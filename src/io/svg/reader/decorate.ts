@@ -8,7 +8,10 @@ import { effectsOf } from './filters';
 import { applyMask } from './masks';
 import type { Steps, SvgSource, WalkContext } from './svg-source';
 
-/** Gives what an element became its opacity, blend mode, filter, clipping and mask. */
+/** What holds artwork that would blend with what lies beneath it. */
+const CONTAINERS = new Set(['svg', 'g', 'a', 'switch', 'use', 'symbol']);
+
+/** Gives what an element became its opacity, blend mode, isolation, filter, clipping and mask. */
 export function* decorate(
   source: SvgSource,
   element: Element,
@@ -22,9 +25,10 @@ export function* decorate(
   const opacity = parseOpacity(style.opacity);
   const blendMode = BLEND_MODES.get(style['mix-blend-mode']);
   const effects = effectsOf(source, element, style, ctm, made);
+  const isolate = isIsolated(style) && CONTAINERS.has(element.localName);
   let ids = made;
   let isGrouped = isOwnGroup;
-  if (ids.length > 1 && (opacity < 1 || blendMode || effects.length)) {
+  if (ids.length > 1 && (opacity < 1 || blendMode || isolate || effects.length)) {
     ids = [art.group(ids, { name: nameOf(element) })];
     isGrouped = true;
   }
@@ -33,6 +37,7 @@ export function* decorate(
     const patch = decoration(node, { opacity, blendMode, effects });
     const name = isGrouped || node.name ? '' : nameOf(element);
     if (name) patch.name = name;
+    if (isolate && node.type === 'group') Object.assign(patch, { isolate });
     if (Object.keys(patch).length) art.update(node.id, patch);
   }
   if (isGiven(style['clip-path']))
@@ -49,6 +54,11 @@ export function isDecorated(style: ComputedStyle): boolean {
     BLEND_MODES.has(style['mix-blend-mode']) ||
     [style.filter, style['clip-path'], style.mask].some(isGiven)
   );
+}
+
+/** Whether nothing in an element blends with what lies beneath it. */
+export function isIsolated({ isolation }: ComputedStyle): boolean {
+  return isolation === 'isolate';
 }
 
 function decoration(

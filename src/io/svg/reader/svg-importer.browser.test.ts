@@ -84,6 +84,12 @@ test('names are those that people gave, codes and titles included; named groups 
   expect(['', 'id="path7"'].map(id => named(id, '<title>Lake</title>'))).toEqual(['Lake', 'Lake']);
 });
 
+test('groups stay isolated, while the whole drawing needs no group for it', () => {
+  const apart = 'style="isolation: isolate"';
+  const tree = read(`<g ${apart}><circle r="3" style="mix-blend-mode: multiply"/></g>`, apart);
+  expect([shape(tree), first(tree).isolate]).toEqual([[['group', 'path']], true]);
+});
+
 test('a colour that the page chooses stays open until somebody changes it', () => {
   const tree = read('<rect width="9" height="9" fill="currentColor"/>');
   const rect = first(tree) as PathNode;

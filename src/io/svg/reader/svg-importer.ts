@@ -4,7 +4,7 @@ import type { Rect } from '../../../core/geometry/types';
 import type { ImportLayer, ImportTree } from '../../import-types';
 import { parseSvgText } from '../primitives/parse-svg';
 import { convertChildren, convertElement, convertSafely, isSkipped } from './convert-elements';
-import { decorate, isDecorated } from './decorate';
+import { decorate, isDecorated, isIsolated } from './decorate';
 import { areNamedGroups, isLayer, nameOf } from './element-names';
 import { ImportedArtwork } from './imported-artwork';
 import { looseSymbols } from './loose-symbols';
@@ -102,7 +102,7 @@ export class SvgImporter {
     const own = elementTransform(element, style, parent);
     const context = { ...parent, style, ctm: own ? multiplyMatrix(parent.ctm, own) : parent.ctm };
     let ids = yield* convertChildren(source, element, context);
-    if (ids.length && isDecorated(style))
+    if (ids.length && (isDecorated(style) || isIsolated(style)))
       ids = yield* decorate(source, element, context, parent.style, [art.group(ids)], true);
     return { name: nameOf(element) || name, ids, hidden: style.display === 'none' };
   }
