@@ -3,27 +3,25 @@ import { invertMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Subpath } from '../../../core/geometry/types';
 import { basicClipShape } from './basic-clip-shapes';
 import { boxUnits, type ClipPiece, clipGeometry } from './clip-geometry';
-import type { ComputedStyle } from './computed-style';
+import { styleWhereDefined } from './defined-style';
 import type { ImportedArtwork } from './imported-artwork';
 import { solidPaint } from './solid-paint';
 import { elementTransform, type Steps, type SvgSource, type WalkContext } from './svg-source';
 
 /**
- * Clips what an element became as its `clip-path` says; without any area to show, nothing is left of it. `parentStyle`
- * is that of what is around the element.
+ * Clips what an element became as its `clip-path` says; without any area to show, nothing is left of it.
  */
 export function* applyClip(
   source: SvgSource,
   value: string,
   ids: string[],
   context: WalkContext,
-  parentStyle: ComputedStyle,
 ): Steps<string[]> {
   const { art } = source;
   const element = source.referenced(value, 'clipPath');
   if (!element) return clipToShape(art, value, ids, context);
   if (context.uses.has(element)) return ids;
-  const style = source.styleOf(element, parentStyle);
+  const style = styleWhereDefined(source, element);
   const own = elementTransform(element, style, source);
   const space = own ? multiplyMatrix(context.ctm, own) : context.ctm;
   let ctm = space;
@@ -38,13 +36,13 @@ export function* applyClip(
   const uses = new Set(context.uses).add(element);
   const isEachClipped = pieces.length > 1 && pieces.some(piece => isGiven(piece.style['clip-path']));
   let clipped = isEachClipped
-    ? yield* maskWithPieces(source, ids, pieces, { ...context, uses }, style)
+    ? yield* maskWithPieces(source, ids, pieces, { ...context, uses })
     : [clipTo(art, ids, pieces)];
   const clips = [{ style, ctm: space }, ...(pieces.length === 1 ? pieces : [])];
   for (const each of clips) {
     const further = each.style['clip-path'];
     if (clipped.length && isGiven(further))
-      clipped = yield* applyClip(source, further, clipped, { ...context, ctm: each.ctm, uses }, style);
+      clipped = yield* applyClip(source, further, clipped, { ...context, ctm: each.ctm, uses });
   }
   return clipped;
 }
@@ -59,7 +57,6 @@ function* maskWithPieces(
   ids: string[],
   pieces: readonly ClipPiece[],
   context: WalkContext,
-  parentStyle: ComputedStyle,
 ): Steps<string[]> {
   const { art } = source;
   const shown: string[] = [];
@@ -67,7 +64,7 @@ function* maskWithPieces(
     const shapes = subpaths.length ? [art.path(subpaths, rule)] : texts;
     for (const id of shapes) art.update(id, { fill: solidPaint('#ffffff', 1), stroke: null });
     const clip = style['clip-path'];
-    const area = isGiven(clip) ? applyClip(source, clip, shapes, { ...context, ctm }, parentStyle) : shapes;
+    const area = isGiven(clip) ? applyClip(source, clip, shapes, { ...context, ctm }) : shapes;
     shown.push(...(Array.isArray(area) ? area : yield* area));
   }
   return shown.length ? [art.mask(ids, shown)] : [];

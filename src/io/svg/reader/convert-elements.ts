@@ -99,7 +99,7 @@ export function* convertElement(source: SvgSource, element: Element, parent: Wal
   const context = { ...parent, ctm, style, depth: parent.depth + 1 };
   const { ids, isOwnGroup } = yield* convertByName(source, element, context);
   if (!ids.length) return ids;
-  const shown = yield* decorate(source, element, context, parent.style, ids, isOwnGroup);
+  const shown = yield* decorate(source, element, context, ids, isOwnGroup);
   if (isHidden) for (const id of shown) art.update(id, { hidden: true });
   return shown;
 }

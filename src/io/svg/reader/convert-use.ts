@@ -135,5 +135,5 @@ function* useViewport(
     };
     ids = [art.group(ids, { importedSymbol })];
   }
-  return yield* decorate(source, target, { ...context, ctm, style }, context.style, ids, isSymbol);
+  return yield* decorate(source, target, { ...context, ctm, style }, ids, isSymbol);
 }

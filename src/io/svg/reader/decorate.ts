@@ -16,7 +16,6 @@ export function* decorate(
   source: SvgSource,
   element: Element,
   context: WalkContext,
-  parentStyle: ComputedStyle,
   made: string[],
   isOwnGroup = false,
 ): Steps<string[]> {
@@ -40,10 +39,8 @@ export function* decorate(
     if (isolate && node.type === 'group') Object.assign(patch, { isolate });
     if (Object.keys(patch).length) art.update(node.id, patch);
   }
-  if (isGiven(style['clip-path']))
-    ids = yield* applyClip(source, style['clip-path'], ids, context, parentStyle);
-  if (ids.length && isGiven(style.mask))
-    ids = yield* applyMask(source, style.mask, ids, context, parentStyle);
+  if (isGiven(style['clip-path'])) ids = yield* applyClip(source, style['clip-path'], ids, context);
+  if (ids.length && isGiven(style.mask)) ids = yield* applyMask(source, style.mask, ids, context);
   return ids;
 }
 

@@ -2,8 +2,8 @@ import { type ComputedStyle, SVG_STYLE_DEFAULTS } from './computed-style';
 import type { SvgSource } from './svg-source';
 
 /**
- * The style of an element by those around it in the file. What patterns and markers show inherits from there, not from
- * where it is used. Nothing outside of `top` counts, if given.
+ * The style of an element by those around it in the file. What patterns, markers, masks and clipping paths show inherits
+ * from there, not from where it is used. Nothing outside of `top` counts, if given.
  */
 export function styleWhereDefined(source: SvgSource, element: Element, top?: Element): ComputedStyle {
   const line: Element[] = [];

@@ -5,6 +5,7 @@ import type { Matrix, Rect } from '../../../core/geometry/types';
 import { boxUnits } from './clip-geometry';
 import { isGiven } from './clip-paths';
 import type { ComputedStyle } from './computed-style';
+import { styleWhereDefined } from './defined-style';
 import type { ImportedArtwork } from './imported-artwork';
 import { shownArea, toneOf } from './mask-areas';
 import { Lengths, type Steps, type SvgSource, type WalkContext } from './svg-source';
@@ -14,20 +15,18 @@ const GROUND_SIZE = 100_000;
 
 /**
  * Gives what an element became its `mask`: a clipping path where that shows the same, an opacity mask otherwise.
- * `parentStyle` is that of what is around the element.
  */
 export function* applyMask(
   source: SvgSource,
   value: string,
   ids: string[],
   context: WalkContext,
-  parentStyle: ComputedStyle,
 ): Steps<string[]> {
   const { art } = source;
   const element = source.referenced(value, 'mask');
   const units = element && boxUnits(source, context.ctm, ids);
   if (!units || context.uses.has(element)) return ids;
-  const style = source.styleOf(element, parentStyle);
+  const style = styleWhereDefined(source, element);
   const isInBox = element.getAttribute('maskContentUnits') === 'objectBoundingBox';
   const ctm = isInBox ? multiplyMatrix(context.ctm, units) : context.ctm;
   const uses = new Set(context.uses).add(element);
@@ -48,7 +47,7 @@ export function* applyMask(
   }
   if (shapes.length && region) shapes = art.clipToBox(shapes, region, context.ctm);
   if (shapes.length && isGiven(style.mask))
-    shapes = yield* applyMask(source, style.mask, shapes, { ...context, uses }, style);
+    shapes = yield* applyMask(source, style.mask, shapes, { ...context, uses });
   // Nothing is painted white, so that nothing shows.
   if (!shapes.length) return [];
   if (style['mask-type'] === 'alpha') paintWhite(art, shapes);

@@ -433,6 +433,14 @@ describe('clips and masks', () => {
     const tree = clipped(`<mask id="c">${content}</mask>`, 'mask="url(#c)"');
     expect([shape(tree)[0], !!first(tree).opacityMask]).toEqual([expected, isMask]);
   });
+
+  test('look as they do where they stand, not where they are used', () => {
+    const mask = '<g fill="white"><mask id="c"><rect width="50" height="50"/></mask></g>';
+    expect(shape(clipped(mask, 'fill="black" mask="url(#c)"'))).toEqual([['clip', 'path', 'path']]);
+    const clip = '<g clip-rule="evenodd"><clipPath id="c"><path d="M0 0h9v9H0zM2 2h5v5H2z"/></clipPath></g>';
+    const tree = clipped(clip);
+    expect(tree.nodes.get(first(tree).children!.at(-1)!)).toMatchObject({ fillRule: 'evenodd' });
+  });
 });
 
 describe('filters', () => {

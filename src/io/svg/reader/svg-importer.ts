@@ -103,16 +103,15 @@ export class SvgImporter {
     const context = { ...parent, style, ctm: own ? multiplyMatrix(parent.ctm, own) : parent.ctm };
     let ids = yield* convertChildren(source, element, context);
     if (ids.length && (isDecorated(style) || isIsolated(style)))
-      ids = yield* decorate(source, element, context, parent.style, [art.group(ids)], true);
+      ids = yield* decorate(source, element, context, [art.group(ids)], true);
     return { name: nameOf(element) || name, ids, hidden: style.display === 'none' };
   }
 
   /** The outermost element may itself be clipped or transparent. */
   private *decorateRoot(context: WalkContext, ids: string[]): Steps<string[]> {
     const { art, source } = this;
-    const { style } = context;
-    if (!isDecorated(style)) return ids;
-    return yield* decorate(source, source.svg, context, style, [art.group(ids)], true);
+    if (!isDecorated(context.style)) return ids;
+    return yield* decorate(source, source.svg, context, [art.group(ids)], true);
   }
 
   private artboard({ size }: RootView, layers: readonly ImportLayer[]): Rect {
