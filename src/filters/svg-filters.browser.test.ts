@@ -242,6 +242,30 @@ describe('SVG files', () => {
     expect([14, 18, 62, 66].map(x => seen(x, 25)[3])).toEqual([0, 255, 255, 0]);
   });
 
+  it('change colours as in a browser, and keep sharp shadows of blurred objects', async () => {
+    const channels = (names: string, attributes: string) =>
+      `<feComponentTransfer>${[...names].map(name => `<feFunc${name} type="linear" ${attributes}/>`).join('')}
+        </feComponentTransfer>`;
+    const filters = [
+      channels('RGB', 'slope="1.4"'),
+      channels('RGB', 'slope=".5"'),
+      channels('RGB', 'slope=".5" intercept=".25"'),
+      channels('R', 'slope=".5"'),
+      channels('A', 'slope=".5"'),
+      `<feGaussianBlur stdDeviation="5" result="b"/><feOffset in="SourceAlpha" dx="50" result="s"/>
+        <feMerge><feMergeNode in="s"/><feMergeNode in="b"/></feMerge>`,
+    ];
+    for (const filter of filters) {
+      const text = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="100"><filter id="f" x="-1" width="3"
+        color-interpolation-filters="sRGB">${filter}</filter>
+        <rect x="60" y="20" width="40" height="60" fill="#a06040" filter="url(#f)"/></svg>`;
+      const [drawn, wanted] = [pixelsOf(await svgToDocument(text)), await shownByBrowser(text)];
+      for (const x of [80, 112, 148])
+        for (const [i, value] of drawn(x, 50).entries())
+          expect(Math.abs(value - wanted(x, 50)[i]), `${filter} at ${x}`).toBeLessThan(6);
+    }
+  });
+
   it('are drawn as in a browser when they are turned or mirrored, and written so again', async () => {
     for (const transform of ['rotate(30 60 40)', 'matrix(-1 0 0 1 120 0)', 'matrix(1 .3 -.5 .85 35 -10)']) {
       const text = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="100"><filter id="f" x="-.5" y="-.5"

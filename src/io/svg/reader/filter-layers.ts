@@ -186,22 +186,27 @@ function recoloured(step: Element, result: Result): Result {
 
 /** Turns a shape inside out, makes it see-through, or darkens it. */
 function transferred(step: Element, result: Result): Result {
-  let changed = result;
-  for (const channel of step.children) {
-    const values = parseNumberList(channel.getAttribute('tableValues'));
-    const type = channel.getAttribute('type') ?? 'identity';
-    const slope = numberOr(channel.getAttribute('slope'), 1);
-    if (type === 'identity') continue;
-    if (channel.localName !== 'feFuncA') {
-      if (type !== 'linear') return null;
-      changed = each(changed, layer => ({ ...layer, darkness: 1 - slope }));
-    } else if (type === 'table' && values[0] === 1 && values.at(-1) === 0)
-      changed = each(changed, layer => ({ ...layer, isInverse: !layer.isInverse }));
-    else if (type === 'linear')
-      changed = each(changed, layer => ({ ...layer, opacity: layer.opacity * slope }));
-    else return null;
-  }
-  return changed;
+  const channel = (name: string) =>
+    [...step.children].findLast(({ localName }) => localName === `feFunc${name}`);
+  const [red, green, blue] = ['R', 'G', 'B'].map(name => shareLeft(channel(name)));
+  // Brighter colours, contrasts and tints are no shadow.
+  if (red === null || red !== green || red !== blue) return null;
+  const darkened = each(result, layer => ({ ...layer, darkness: 1 - (1 - layer.darkness) * red }));
+  const alpha = channel('A');
+  const values = parseNumberList(alpha?.getAttribute('tableValues'));
+  if (alpha?.getAttribute('type') === 'table' && values[0] === 1 && values.at(-1) === 0)
+    return each(darkened, layer => ({ ...layer, isInverse: !layer.isInverse }));
+  const opacity = shareLeft(alpha);
+  return opacity === null ? null : each(darkened, layer => ({ ...layer, opacity: layer.opacity * opacity }));
+}
+
+/** The share from 0 to 1 to which a function lowers all values of its channel alike; null for any other function. */
+function shareLeft(channel: Element | undefined): number | null {
+  const type = channel?.getAttribute('type') ?? 'identity';
+  if (!channel || type === 'identity') return 1;
+  const slope = numberOr(channel.getAttribute('slope'), 1);
+  const isShare = type === 'linear' && slope >= 0 && slope <= 1;
+  return isShare && !numberOr(channel.getAttribute('intercept'), 0) ? slope : null;
 }
 
 function floodOf(element: Element, missing: string): Tint & { color: string } {

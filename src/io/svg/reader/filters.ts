@@ -39,7 +39,9 @@ export function effectsOf(
   const units = boxUnits(source, ctm, made);
   const box = units && { x: units[4], y: units[5], w: units[0], h: units[3] };
   const top = layers.findLast(layer => !layer.isInside);
-  if (isWhole && top && isObject(top) && !(box && isCut(filter, layers, box)))
+  // Effects follow each other, so that no shadow is sharper than its object.
+  const isSharper = layers.some(({ deviation }) => deviation < (top?.deviation ?? 0));
+  if (isWhole && top && isObject(top) && !isSharper && !(box && isCut(filter, layers, box)))
     return effectsOfLayers(layers).map(effect => shadowAlong(ctm, scaledEffects([effect], scale)[0]));
   // What only the filter itself can tell, with the box of the object that its numbers are meant for.
   const kept = normalizeEffect({
@@ -139,8 +141,8 @@ export function soundEffects(list: unknown): Effect[] {
   );
 }
 
-function isObject({ x, y, color, isInside }: FilterLayer): boolean {
-  return !color && !x && !y && !isInside;
+function isObject({ x, y, color, isInside, darkness, opacity }: FilterLayer): boolean {
+  return !color && !x && !y && !isInside && !darkness && opacity === 1;
 }
 
 function effectsOfLayers(layers: readonly FilterLayer[]): Effect[] {

@@ -503,6 +503,13 @@ describe('filters', () => {
     expect([rounded, warnings]).toEqual([expected.map(effect => ({ blur: Number.NaN, ...effect })), []]);
   });
 
+  test('darker copies are shadows', () => {
+    const channels = ['R', 'G', 'B'].map(name => `<feFunc${name} type="linear" slope=".25"/>`);
+    const content = `<feComponentTransfer>${channels.join('')}</feComponentTransfer><feOffset dx="1" dy="2"/>
+      <feMerge><feMergeNode/><feMergeNode in="SourceGraphic"/></feMerge>`;
+    expect(effects(content)).toMatchObject([[{ type: 'dropShadow', darkness: 0.75, x: 2, y: 4 }], []]);
+  });
+
   test('that the program has no effect for are left out', () => {
     expect(effects('<feTurbulence/>')).toEqual([
       [],
