@@ -2,6 +2,7 @@ import type { App } from '../shell/app/app';
 import type { AppFiles } from './app-files';
 import { OPEN_EXTS } from './file-service';
 import { fileExtension } from './format/file-names';
+import { otherWayIn } from './format/other-way-in';
 
 interface DroppedItem {
   getAsFileSystemHandle?(): Promise<FileSystemHandle | null>;
@@ -72,5 +73,5 @@ function canOpen(app: App, name: string): boolean {
 function refusal(app: App, name: string): string {
   return canOpen(app, name)
     ? `"${name}" was not opened. Use File > Open for a document of its own.`
-    : `${name} is not a file Tessary can open.`;
+    : `${name} is not a file Tessary can open.${otherWayIn(name)}`;
 }

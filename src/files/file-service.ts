@@ -12,6 +12,7 @@ import { IMPORTS_DIR } from './file-locations';
 import { FileSaving } from './file-saving';
 import { FileFormatError } from './format/file-format-error';
 import { baseName, fileExtension, joinPath, stripKnownExtension } from './format/file-names';
+import { otherWayIn } from './format/other-way-in';
 import {
   isGzip,
   type ParsedDocument,
@@ -160,7 +161,9 @@ export class FileService extends FileSaving {
     if (format) return this.importForeign(bytes, name, file, format);
     const extension = fileExtension(name);
     if (kind === 'unknown' && extension && extension !== '.tessary')
-      return this.refuse(`"${name}" is not a file Tessary can open. Open .tessary documents or .svg files.`);
+      return this.refuse(
+        `"${name}" is not a file Tessary can open.${otherWayIn(name) || ' Open .tessary documents or .svg files.'}`,
+      );
 
     let parsed: ParsedDocument;
     try {

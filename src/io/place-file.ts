@@ -2,6 +2,7 @@ import { newId } from '../core/document/ids';
 import type { Editor } from '../core/editor/editor';
 import type { Point } from '../core/geometry/types';
 import { stemOf } from '../files/format/file-names';
+import { otherWayIn } from '../files/format/other-way-in';
 import type { App } from '../shell/app/app';
 import { fileKindOf } from './file-kinds';
 import { placeTargetLayer } from './foreign/place-target';
@@ -22,7 +23,8 @@ export async function placeFile(
   const place = kind && placeHandlers[kind];
   if (!place) {
     const name = file.name || 'This file';
-    app.notify(`${name} is not a format that can be placed. Use ${placeableNames()}.`, { error: true });
+    const way = otherWayIn(file.name) || ` Use ${placeableNames()}.`;
+    app.notify(`${name} is not a format that can be placed.${way}`, { error: true });
     return null;
   }
   try {

@@ -121,6 +121,8 @@ test('pictures that browsers do not know are placed, broken ones change nothing'
   expect(toastHost.textContent).toMatch(
     /Notes.doc is not a format that can be placed. Use .*PNG, JPEG.* or PSD\./,
   );
+  await placeFile(app, editor, new File(['x'], 'IMG_1.HEIC'));
+  expect(toastHost.textContent).toContain('Send or save the photo as JPEG');
   editor.doc.transact('Lock', () => editor.doc.update(editor.doc.layers[0].id, { locked: true }));
   await placeFile(app, editor, await tiffFile('Plan.tif'));
   expect(toastHost.textContent).toContain('Unlock or show a layer to place artwork.');

@@ -55,8 +55,14 @@ export function isLetter(c: string): boolean {
  */
 export function cleanText(given: string): string {
   const text = given.replace(/\r\n?|[\f\u0085\u2029]/g, '\n').replaceAll('\v', LINE_BREAK);
-  return text.replace(/(?![\t\n])\p{Cc}/gu, '').replace(IN_PIECES, letters => letters.normalize('NFC'));
+  return text
+    .replace(/(?![\t\n])\p{Cc}/gu, '')
+    .replace(IN_PIECES, letters => letters.normalize('NFC'))
+    .replace(SYMBOL_BULLETS, '•');
 }
 
 /** Letters followed by their accents, and syllables of Korean letters. */
 const IN_PIECES = /\p{L}\p{M}+|[\u1100-\u11ff]+/gu;
+
+/** Bullets before the items of a list, as office programs copy them from a symbol font that no other text is set in. */
+const SYMBOL_BULLETS = /(?<=^[\t ]*)\uf0b7(?=\s)/gm;

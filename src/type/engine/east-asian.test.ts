@@ -69,3 +69,7 @@ it('words are found where no spaces part them', () => {
 it('pasted text has its accents and syllables in one piece, page breaks as lines, and names as they are written', () => {
   expect(cleanText('e\u0301\fa\u1112\u1161\u11ab\ufa19')).toBe('é\na한\ufa19');
 });
+
+it('bullets of symbol fonts are bullets in any font, while an icon with the same number stays', () => {
+  expect(cleanText('\uf0b7\tTea\r\n  \uf0b7 Milk\n\uf0b7')).toBe('•\tTea\n  • Milk\n\uf0b7');
+});
