@@ -44,6 +44,7 @@ const PDF_PRESETS: Presets<PdfPreset> = {
     jpegQuality: 0.5,
     colorConversion: 'convert',
     destination: 'rgb:srgb',
+    textOutlines: false,
   }),
   'Editable Archive': normalizePdfPreset({
     layers: true,
