@@ -214,7 +214,9 @@ test('words of office programs win over the picture of them, and long texts get 
   expect(notify).toHaveBeenCalledWith('Only the first 20,000 characters were pasted.');
   // The beginning stays on the page.
   expect(editor.selectedNodes()).toMatchObject([{ kind: 'area', height: 160 }]);
+  notify.mockClear();
   system = { 'text/plain': text('A list\n'.repeat(50)) };
   await app.commands.run('edit.paste');
   expect(editor.selectedNodes()).toMatchObject([{ kind: 'area', height: 160 }]);
+  expect(notify.mock.calls).toEqual([[expect.stringContaining('no room in its frame')]]);
 });

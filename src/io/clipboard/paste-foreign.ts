@@ -69,6 +69,8 @@ export async function pasteWords(app: App, given: string, options?: PasteOptions
   const isPasted = pasteClipboard(editor, 'center', copy, options);
   if (isPasted && words.length > MOST_CHARACTERS)
     app.notify(`Only the first ${MOST_CHARACTERS.toLocaleString('en')} characters were pasted.`);
+  if (isPasted && layoutText(node).overflow)
+    app.notify('The end of the text has no room in its frame. Enlarge the frame to see the rest.');
   return isPasted;
 }
 
