@@ -197,9 +197,7 @@ describe('effects without options', () => {
     ]);
     expect(steps()).toEqual(['Pathfinder: Minus Back', 'Crop Marks']);
     expect(await openEffectDialog(app, 'cropMarks', { edit: { id: 'a', index: 1 } })).toBe(false);
-    await expect
-      .poll(() => document.querySelector('#live-region')?.textContent)
-      .toBe('Crop Marks has no options.');
+    expect(document.querySelector('.toasts')?.textContent).toContain('Crop Marks has no options.');
   });
 
   it('stand with all others in the menu of panels', () => {
