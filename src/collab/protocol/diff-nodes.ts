@@ -33,9 +33,13 @@ function diffRecord(id: string, old: Node, now: Node): NodeChange {
   const lists: [name: string, edits: EntryEdit[]][] = [];
   const within: [name: string, edit: SettingsEdit][] = [];
   const isText = old.type === 'text' && now.type === 'text';
-  const own = new Set<string>(['id', 'children', 'effects', ...(isText ? TEXT_CONTENT : [])]);
+  const own = new Set<string>(['id', 'children', ...(isText ? TEXT_CONTENT : [])]);
   const effects = before.effects === after.effects ? [] : diffEffects(before.effects, after.effects);
-  if (effects.length) lists.push(['effects', effects]);
+  // A list that goes as a whole, as with a look that was expanded, or comes empty is a field like any other.
+  if (after.effects && effects.length) {
+    lists.push(['effects', effects]);
+    own.add('effects');
+  }
   for (const name in after) {
     const value = after[name];
     // A field without a value is an absent one: it wouldn't travel.
