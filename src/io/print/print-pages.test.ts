@@ -36,7 +36,7 @@ describe('sheets', () => {
     }
   });
 
-  test.each([595.276, 595.28])('of its own size are enough for an artboard of %d points', w => {
+  test.each([595.276, 595.28, 595.5])('of its own size are enough for an artboard of %d points', w => {
     const setup = { media: 'a4', scaling: 'tile' } as const;
     expect(printPages({ x: 0, y: 0, w, h: 841.89 }, setup)).toHaveLength(1);
     expect(

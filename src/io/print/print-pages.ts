@@ -40,8 +40,8 @@ const EDGE = 18;
 /** What neighbouring sheets have to share so that nothing of the artwork lies where neither prints. */
 export const USUAL_OVERLAP = 2 * EDGE;
 const NUMBER_SIZE = 6;
-/** Sizes of paper come rounded in many documents: so much that sticks out takes no further sheet. */
-const ROUNDING = 0.01;
+/** Sizes of paper come rounded in many documents, to whole points by browsers: so much that sticks out takes no further sheet. */
+const ROUNDING = 1;
 
 /**
  * Lays out a piece of artwork on the sheets that carry it, one unless it is tiled. `label` is the line of page
