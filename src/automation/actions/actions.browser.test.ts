@@ -383,6 +383,7 @@ test('playing keeps to the document that it began in, until Escape', async () =>
   expect(await playing).toEqual({ ok: false, done: 2, stoppedAt: 2 });
   expect([app.editor === editor, other.doc.undoStack.length, engine.playing]).toEqual([true, 0, false]);
   expect(await engine.playOnAll('test')).toEqual([1, 2].map(() => ({ ok: true, done: 3 })));
+  expect(app.editor === editor).toBe(true);
   const notify = vi.spyOn(app, 'notify');
   other.select([]);
   await engine.playOnAll('test');

@@ -154,6 +154,21 @@ it('hands out the work of who may no longer draw before it leaves the drawing', 
   expect(kept).toHaveLength(1);
 });
 
+it('keeps what was written while drawing by who may from now on only comment', async () => {
+  const { room, doc, copy, anna, ben } = await sharedDrawing();
+  room.isAway = true;
+  draw(copy, 'first');
+  ben.comment(newThreadOps('ct1', 'cm1', { id: 'ben', name: 'ben' }, 'Larger!', { x: 0, y: 0 }));
+  draw(copy, 'second');
+  await settled();
+  room.isAway = false;
+  room.roles.set('ben', 'commenter');
+  await ben.flush();
+  await anna.sync();
+  expect([copy, doc].map(each => each.has('first') || each.has('second'))).toEqual([false, false]);
+  for (const { comments } of [copy, doc]) expect(JSON.stringify(comments)).toContain('Larger!');
+});
+
 it('ends with all that others had drawn when the owner stops sharing', async () => {
   const { room, doc, copy, anna, ben } = await sharedDrawing();
   draw(copy, 'last');

@@ -19,6 +19,7 @@ import type { Rect } from '../../core/geometry/types';
 import { expandLiveNode } from '../../core/live/expand-live';
 import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
+import { withSoundRepeat } from './check-repeat';
 import { generateRepeat, repeatBounds } from './repeat-artwork';
 import { radialGeometry, repeatTransforms, transformRepeatParams } from './repeat-geometry';
 import { applyRepeatOptions, makeRepeat, releaseRepeat, repeatOptionsOf } from './repeat-operations';
@@ -209,4 +210,17 @@ test('bounds told without copies are those of the copies', () => {
   // What is measured in the frame of the page doesn't turn with a copy.
   change(() => doc.update('free', { effects: [{ type: 'dropShadow' }] }));
   expect(repeatBounds(doc, doc.get('repeat')!, 'geometric')).toBeUndefined();
+});
+
+test.each([
+  [[0, 1, -1, 0], true],
+  [undefined, true],
+  [[0, 1, -1], false],
+  [[0, 1, -1, 0, 5, 5], false],
+  [[0, 1, -1, '0'], false],
+])('a repeat from a file with the frame %j stays one: %s', (frame, isRepeat) => {
+  make('grid');
+  const { live, ...plain } = group();
+  const checked = withSoundRepeat({ ...plain, live: { ...live, frame } });
+  expect(!!checked.live).toBe(isRepeat);
 });
