@@ -103,6 +103,26 @@ describe('faces', () => {
     }
   });
 
+  test('between lines that met in one point until a file rounded their ends', () => {
+    const height = Math.sqrt(75);
+    const line = (...ends: number[]): PlanarSegment => {
+      const [x0, y0, x1, y1] = ends.map(value => Math.round(value * 1e4) / 1e4);
+      return { c: [x0, y0, x0, y0, x1, y1, x1, y1], owner: `${ends}`, kind: 'path' };
+    };
+    const tiling = Array.from({ length: 13 }, (_, i) => {
+      const [x, y] = [10 * i + 0.3, height * i + 0.7];
+      return [
+        line(0, y, 120, y),
+        line(x, 0.7, x + 60, height * 12 + 0.7),
+        line(x, 0.7, x - 60, height * 12 + 0.7),
+      ];
+    });
+    const { faces } = buildPlanarMap(tiling.flat());
+    const triangles = faces.filter(({ area }) => Math.abs(area - 5 * height) < 0.1);
+    expect(triangles.length).toBeGreaterThan(100);
+    expect(triangles.filter(({ cycles }) => cycles[0].length !== 3)).toEqual([]);
+  });
+
   test('a shared edge knows all its sources and takes the stroke of the last', () => {
     const map = buildPlanarMap([...path(rect(0, 0, 10), 'a'), ...path(rect(0, 0, 10), 'b')]);
     expect(map.edges).toHaveLength(4);

@@ -3,6 +3,7 @@ import { type ClosedGaps, closeGaps } from './find-gaps';
 import { PLANAR_EPS, type PlanarMap, type PlanarSegment } from './planar-types';
 import { controlBox } from './segment-parts';
 import { type Settlement, settleEnds } from './settle-ends';
+import { tieKnots } from './tie-knots';
 import { traceFaces } from './trace-faces';
 
 /** What was found out on the way to a map. */
@@ -32,7 +33,7 @@ export function buildPlanarMap(
   const closed = gap > 0 ? closeGaps(drawn.pieces, gap, last?.gaps ?? undefined) : null;
   const gaps = closed?.gaps ?? [];
   const settled = gaps.length ? settleEnds([...segments, ...gaps], last?.settled) : drawn;
-  const arrangement = arrangePieces(settled.pieces);
+  const arrangement = tieKnots(arrangePieces(settled.pieces));
   const { vertices, edges } = arrangement;
   const map: PlanarMap = { vertices, edges, ...traceFaces(arrangement), gaps };
   stepsTo.set(map, { drawn, gaps: closed, settled });

@@ -148,14 +148,16 @@ function passedVertices(c: Segment, a: PlanarVertex, b: PlanarVertex, places: Ve
   return passed;
 }
 
-/** Moves the ends of a segment onto vertices, each with its handle. */
-function moveEnds(c: Segment, a: PlanarVertex, b: PlanarVertex): Segment {
+/** Moves the ends of a segment onto vertices, each with its handle; a straight one stays exactly straight. */
+export function moveEnds(c: Segment, a: PlanarVertex, b: PlanarVertex): Segment {
   const [x0, y0, x1, y1, x2, y2, x3, y3] = c;
   if (x0 === a.x && y0 === a.y && x3 === b.x && y3 === b.y) return c;
+  if (isStraightSegment(c)) return [a.x, a.y, a.x, a.y, b.x, b.y, b.x, b.y];
   return [a.x, a.y, x1 + a.x - x0, y1 + a.y - y0, x2 + b.x - x3, y2 + b.y - y3, b.x, b.y];
 }
 
-function isSpeck([x0, y0, x1, y1, x2, y2, x3, y3]: Segment): boolean {
+/** Whether a piece is so short that it is dropped when it ends where it starts. */
+export function isSpeck([x0, y0, x1, y1, x2, y2, x3, y3]: Segment): boolean {
   const length = Math.hypot(x3 - x0, y3 - y0) + Math.hypot(x1 - x0, y1 - y0) + Math.hypot(x3 - x2, y3 - y2);
   return length < SPECK;
 }
