@@ -22,7 +22,7 @@ export function boundsInSpace(
     return subpathsBounds(
       effectSubpaths(doc, node).map(each => ({ ...each, anchors: transformAnchors(each.anchors, matrix) })),
     );
-  if (node.type === 'image')
+  if (node.type === 'image' || node.type === 'text')
     return transformRectBounds(localBounds(node), multiplyMatrix(matrix, node.transform));
   if (node.children)
     return node.children.reduce<Rect | null>(

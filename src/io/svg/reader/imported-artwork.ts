@@ -17,7 +17,7 @@ import type {
 import type { SolidPaint } from '../../../core/document/paint-types';
 import { crossesItself } from '../../../core/geometry/crossing-outlines';
 import { transformAnchors } from '../../../core/geometry/curves';
-import { identityMatrix } from '../../../core/geometry/matrix';
+import { identityMatrix, invertMatrix, matrixScaleFactor } from '../../../core/geometry/matrix';
 import { roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { LiveShape, Matrix, Rect, Subpath } from '../../../core/geometry/types';
 import { VirtualDocument } from '../../../core/live/virtual-document';
@@ -148,11 +148,24 @@ export class ImportedArtwork {
     return idsBounds(this.view, ids, true);
   }
 
-  /** Cuts off what reaches beyond a box, which a matrix has put into the document. */
-  clipToBox(ids: string[], box: Rect, matrix: Matrix, bounds = this.bounds(ids)): string[] {
-    const isInside = bounds && containsRect(inflateRect(transformRectBounds(box, matrix), 0.001), bounds);
+  /**
+   * Cuts off what reaches beyond a box, which a matrix has put into the document. `painted` is the box around the artwork
+   * if its strokes count, too.
+   */
+  clipToBox(ids: string[], box: Rect, matrix: Matrix, painted?: Rect | null): string[] {
+    const back = invertMatrix(matrix);
+    const around = painted ?? (isTurned(matrix) ? null : this.bounds(ids));
+    const bounds = around ? transformRectBounds(around, back) : this.boundsIn(back, ids);
+    const margin = 0.001 / (matrixScaleFactor(matrix) || 1);
+    const isInside = bounds && containsRect(inflateRect(box, margin), bounds);
     return isInside ? ids : [this.clip(ids, [boxOutline(box, matrix)], 'nonzero')];
   }
+}
+
+/** Whether the upright box around artwork says little of how far it reaches along the axes of a matrix. */
+function isTurned([a, b, c, d]: Matrix): boolean {
+  const isSmall = (value: number) => Math.abs(value) < 1e-9;
+  return !(isSmall(b) && isSmall(c)) && !(isSmall(a) && isSmall(d));
 }
 
 /** Whether a group does nothing yet that would have to come after a clipping. */
