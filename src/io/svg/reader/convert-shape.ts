@@ -2,9 +2,9 @@ import { isDot, subpathLength, subpathsBounds } from '../../../core/geometry/cur
 import { applyMatrix, decomposeMatrix } from '../../../core/geometry/matrix';
 import { liveShapeOutline } from '../../../core/geometry/shapes';
 import type { LiveShape, Matrix, Subpath } from '../../../core/geometry/types';
-import { fillRuleOf } from './computed-style';
+import { type ComputedStyle, fillRuleOf } from './computed-style';
 import { convertMarkers, markersOf } from './markers';
-import { hasStrokeFirst, withStrokeBelow } from './paint-order';
+import { hasStrokeFirst, paintOrderOf, withStrokeBelow } from './paint-order';
 import { type PaintStyle, paintStyle, withOwnOpacity } from './paint-styles';
 import { patternFill, patternOf } from './pattern-fills';
 import { type BasicShape, placeOutlines, shapeOutline } from './shape-outlines';
@@ -34,6 +34,7 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
   const { stroke, strokeCap } = look;
   if (stroke && strokeCap !== 'butt') for (const subpath of mapped) keepDot(subpath, strokeCap);
 
+  const markers = markersOf(source, context);
   const ids = tiles ? [tiles] : [];
   if (area ? look.fill : !tiles || look.stroke) {
     const live = shape && liveShape(shape, ctm);
@@ -43,21 +44,37 @@ export function* convertShape(source: SvgSource, element: Element, context: Walk
     // SVG begins round shapes at another point, which only dashes show.
     const own = live && !look.dash.length ? liveShapeOutline(live) : null;
     const outlines = own ? [{ anchors: own, closed: !isLine }] : mapped;
-    const paints = context.isInStack ? look : withOwnOpacity(look);
-    const id = art.path(outlines, rule, paints, live);
-    if (hasStrokeFirst(style)) art.add(withStrokeBelow(art.nodes.get(id)!));
-    ids.push(id);
+    for (const part of markers.length ? partsAroundMarkers(look, style) : [look]) {
+      const paints = context.isInStack ? part : withOwnOpacity(part);
+      const id = art.path(outlines, rule, paints, live);
+      if (hasStrokeFirst(style)) art.add(withStrokeBelow(art.nodes.get(id)!));
+      ids.push(id);
+    }
   }
   if (area) {
     const id = art.path(area, 'nonzero', withOwnOpacity({ fill: painted.stroke, stroke: null }));
     if (hasStrokeFirst(style)) ids.unshift(id);
     else ids.push(id);
   }
-  const markers = markersOf(source, context);
-  if (markers.length)
-    for (const id of yield* convertMarkers(source, markers, original(), { ...context, shown: () => painted }))
-      ids.push(id);
+  if (markers.length) {
+    const inner = { ...context, shown: () => painted };
+    const isPainted = { fill: !!(tiles || painted.fill), stroke: !!painted.stroke, markers: false };
+    const order = paintOrderOf(style);
+    const below = order.slice(0, order.indexOf('markers')).filter(layer => isPainted[layer]);
+    ids.splice(below.length, 0, ...(yield* convertMarkers(source, markers, original(), inner)));
+  }
   return ids.length > 1 ? [art.group(ids)] : ids;
+}
+
+/** The looks of the objects that a shape needs: two where its markers lie between its fill and its stroke. */
+function partsAroundMarkers(look: PaintStyle, style: ComputedStyle): PaintStyle[] {
+  const [first, second] = paintOrderOf(style);
+  if (second !== 'markers' || !look.fill || !look.stroke) return [look];
+  const parts = [
+    { ...look, stroke: null },
+    { ...look, fill: null },
+  ];
+  return first === 'fill' ? parts : parts.reverse();
 }
 
 /** An outline may say how long it shall count as, in which its dashes are measured: 100 for a ring of percents. */

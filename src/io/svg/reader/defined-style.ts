@@ -1,5 +1,7 @@
+import { identityMatrix } from '../../../core/geometry/matrix';
+import type { Matrix } from '../../../core/geometry/types';
 import { type ComputedStyle, SVG_STYLE_DEFAULTS } from './computed-style';
-import type { SvgSource } from './svg-source';
+import { elementTransform, type SvgSource, type Viewport } from './svg-source';
 
 /**
  * The style of an element by those around it in the file. What patterns, markers, masks and clipping paths show inherits
@@ -12,4 +14,18 @@ export function styleWhereDefined(source: SvgSource, element: Element, top?: Ele
     if (each === top || each === source.svg) break;
   }
   return line.reduceRight((style, each) => source.styleOf(each, style), SVG_STYLE_DEFAULTS);
+}
+
+/** How gradients or patterns that refer to each other are laid out: the first one that says it decides. */
+export function chainTransform(
+  source: SvgSource,
+  chain: readonly Element[],
+  viewport: Viewport,
+  attribute: string,
+): Matrix {
+  for (const each of chain) {
+    const matrix = elementTransform(each, styleWhereDefined(source, each), viewport, attribute);
+    if (matrix) return matrix;
+  }
+  return identityMatrix();
 }

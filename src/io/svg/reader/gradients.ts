@@ -1,13 +1,13 @@
 import type { GradientStop, Paint } from '../../../core/document/paint-types';
-import { identityMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
+import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
 import { type GradientCircles, linearGradient, radialGradient } from '../../../paint/model/placed-gradients';
 import { parseOpacity, svgLength } from '../primitives/lengths';
 import { resolveSvgColor } from '../primitives/svg-color';
-import { styleWhereDefined } from './defined-style';
+import { chainTransform, styleWhereDefined } from './defined-style';
 import { solidPaint } from './solid-paint';
 import { spreadGradient } from './spread-gradients';
-import { chainAttribute, diagonalOf, elementTransform, type SvgSource, type WalkContext } from './svg-source';
+import { chainAttribute, diagonalOf, type SvgSource, type WalkContext } from './svg-source';
 
 const GRADIENTS = ['linearGradient', 'radialGradient'];
 const MAX_CHAIN = 12;
@@ -36,10 +36,7 @@ export function readGradient(
   if (isInBox && !(bbox!.w > 0 && bbox!.h > 0)) return null;
   const space = isInBox ? multiplyMatrix(ctm, [bbox!.w, 0, 0, bbox!.h, bbox!.x, bbox!.y]) : ctm;
   const viewport = isInBox ? { width: 1, height: 1 } : source;
-  const turned = chain.map(each =>
-    elementTransform(each, styleWhereDefined(source, each), viewport, 'gradientTransform'),
-  );
-  const matrix = multiplyMatrix(space, turned.find(Boolean) ?? identityMatrix());
+  const matrix = multiplyMatrix(space, chainTransform(source, chain, viewport, 'gradientTransform'));
 
   /** Those of the other kind have no coordinates to share. */
   const alike = chain.filter(({ localName }) => localName === element.localName);

@@ -7,7 +7,7 @@ const USUAL = ['fill', 'stroke', 'markers'] as const;
 type Layer = (typeof USUAL)[number];
 
 /** What is painted first, second and last of an object. */
-function paintOrderOf(style: ComputedStyle): readonly Layer[] {
+export function paintOrderOf(style: ComputedStyle): readonly Layer[] {
   const words = style['paint-order'].trim().toLowerCase().split(/\s+/);
   const isSound = words.every((word, i) => USUAL.includes(word as Layer) && words.indexOf(word) === i);
   return isSound ? [...new Set([...(words as Layer[]), ...USUAL])] : USUAL;

@@ -1,10 +1,9 @@
 import { multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
 import { svgLength } from '../primitives/lengths';
-import { parseTransformList } from '../primitives/transform-list';
 import { viewBoxTransform } from '../primitives/view-box';
 import { type ComputedStyle, isCutOff } from './computed-style';
-import { styleWhereDefined } from './defined-style';
+import { chainTransform, styleWhereDefined } from './defined-style';
 import { chainAttribute, type Steps, type SvgSource, viewBoxOf, type WalkContext } from './svg-source';
 
 const MAX_CHAIN = 8;
@@ -46,7 +45,7 @@ export function patternTile(
   const [left, top] = isInBox ? [bbox.x, bbox.y] : [0, 0];
   const [x, y] = [left + read('x', width), top + read('y', height)];
   const [w, h] = [read('width', width), read('height', height)];
-  const matrix = parseTransformList(chainAttribute(chain, 'patternTransform'));
+  const matrix = chainTransform(source, chain, context, 'patternTransform');
   const [a, b, c, d] = matrix;
   if (!(w > 0 && h > 0) || !(a * d - b * c)) return null;
 

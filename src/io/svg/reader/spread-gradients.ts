@@ -1,4 +1,4 @@
-import type { GradientPaint, GradientStop } from '../../../core/document/paint-types';
+import type { GradientPaint, GradientStop, RadialPaint } from '../../../core/document/paint-types';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
 import type { SvgSource } from './svg-source';
@@ -33,18 +33,37 @@ export function spreadGradient(
       stops.push({ ...stop, offset: Math.round((at / count) * 1e5) / 1e5 });
     }
   }
-  const { x1 = 0, y1 = 0, x2 = 0, y2 = 0 } = paint;
-  const along = (periods: number) => ({ x: x1 + periods * (x2 - x1), y: y1 + periods * (y2 - y1) });
-  const [start, end] = [along(from), along(to)];
-  const longer = { ...paint, stops, x1: start.x, y1: start.y, x2: end.x, y2: end.y };
-  if (longer.type === 'radial') {
-    if (longer.focal) longer.focal = [longer.focal[0] / count, longer.focal[1] / count];
-    if (longer.focalRadius) longer.focalRadius /= count;
-  }
-  return longer;
+  return {
+    ...paint,
+    stops,
+    ...(paint.type === 'linear' ? longerLine(paint, from, to) : widerCircle(paint, to)),
+  };
 }
 
-/** The first period that the shape shows and the one after its last; an ellipse begins at its centre. */
+function longerLine(
+  { x1 = 0, y1 = 0, x2 = 0, y2 = 0 }: GradientPaint,
+  from: number,
+  to: number,
+): Partial<GradientPaint> {
+  const [dx, dy] = [x2 - x1, y2 - y1];
+  return { x1: x1 + from * dx, y1: y1 + from * dy, x2: x1 + to * dx, y2: y1 + to * dy };
+}
+
+/** The circles of a radial gradient grow around its focal point, so that their centre moves away from it. */
+function widerCircle(paint: RadialPaint, count: number): Partial<RadialPaint> {
+  const { x1 = 0, y1 = 0, x2 = 0, y2 = 0, aspect = 1, focal, focalRadius = 0 } = paint;
+  const [vx, vy] = [x2 - x1, y2 - y1];
+  const growth = focalRadius + count * (1 - focalRadius);
+  const [u, v] = (focal ?? [0, 0]).map(each => each * (1 - count));
+  const [x, y] = [x1 + u * vx - v * aspect * vy, y1 + u * vy + v * aspect * vx];
+  return {
+    ...{ x1: x, y1: y, x2: x + growth * vx, y2: y + growth * vy },
+    ...(focal && { focal: [(focal[0] * count) / growth, (focal[1] * count) / growth] }),
+    ...(focalRadius && { focalRadius: focalRadius / growth }),
+  };
+}
+
+/** The first period that the shape shows and the one after its last; an ellipse begins at its focal point. */
 function shownRange(paint: GradientPaint, { x, y, w, h }: Rect, ctm: Matrix): [number, number] {
   const { x1 = 0, y1 = 0, x2 = 0, y2 = 0 } = paint;
   const [vx, vy] = [x2 - x1, y2 - y1];
@@ -56,9 +75,20 @@ function shownRange(paint: GradientPaint, { x, y, w, h }: Rect, ctm: Matrix): [n
       const [dx, dy] = [corner.x - x1, corner.y - y1];
       const along = (dx * vx + dy * vy) / length;
       if (paint.type === 'linear') return along;
-      return Math.hypot(along, (dy * vx - dx * vy) / length / (paint.aspect ?? 1));
+      return periodAt(paint, along, (dy * vx - dx * vy) / length / (paint.aspect ?? 1));
     }),
   );
   const first = paint.type === 'linear' ? Math.floor(Math.min(...places) + 1e-9) : 0;
   return [first, Math.ceil(Math.max(...places) - 1e-9)];
+}
+
+/** How many times a radial gradient has grown where it reaches a place, which is told in its half axes. */
+function periodAt({ focal = [0, 0], focalRadius: r = 0 }: RadialPaint, u: number, v: number): number {
+  const [fu, fv] = focal;
+  const [du, dv] = [u - fu, v - fv];
+  // The circle that the place lies on: its centre goes from the focal point through the origin as its radius grows.
+  const a = (1 - r) ** 2 - fu * fu - fv * fv;
+  const b = du * fu + dv * fv - r * (1 - r);
+  const c = r * r - du * du - dv * dv;
+  return a > 0 ? (b + Math.sqrt(Math.max(0, b * b - a * c))) / a : Infinity;
 }

@@ -4,7 +4,8 @@ import { artworkReady } from '../../../base/artwork-modules';
 import { createPath, createText } from '../../../core/document/create-node';
 import type { Node, NodePatch, PathNode, TextNode } from '../../../core/document/node';
 import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
-import type { SolidPaint } from '../../../core/document/paint-types';
+import type { PatternPaint, RadialPaint, SolidPaint } from '../../../core/document/paint-types';
+import { applyMatrix } from '../../../core/geometry/matrix';
 import { liveShapeOutline } from '../../../core/geometry/shapes';
 import { loadGeometryEngine } from '../../../geometry/engine/run-geometry';
 import { layoutText } from '../../../type/engine/layout';
@@ -314,7 +315,25 @@ describe('gradients', () => {
       ...[0.625, 0.625, 0.75, 0.75, 0.875, 0.875],
     ]);
     expect(reflected.x2).toBe(200);
+    // Its circles grow around the focal point at 80, and the last one reaches beyond the far corners.
+    const repeated = gradient('r=".25" fx=".4" spreadMethod="repeat"', undefined, 'radial') as RadialPaint;
+    const { x1 = 0, x2 = 0, focal, stops } = repeated;
+    expect(stops).toHaveLength(4 * 3);
+    expect([x1 + focal![0] * (x2 - x1), x2 - x1]).toEqual([expect.closeTo(80), expect.closeTo(200)]);
   });
+});
+
+test('markers lie where the paint order puts them', () => {
+  const order = (value: string) =>
+    read(`<marker id="m"><circle r="2" fill="red"/></marker><path d="M0 0h9v9" stroke="red" fill="blue"
+      marker-start="url(#m)" paint-order="${value}"/>`);
+  const painted = (tree: ImportTree) =>
+    first(tree).children!.map(id => {
+      const node = tree.nodes.get(id)!;
+      return node.type === 'path' ? [!!node.fill, !!node.stroke] : 'marker';
+    });
+  expect(painted(order('markers'))).toEqual(['marker', [true, true]]);
+  expect(painted(order('stroke markers'))).toEqual([[false, true], 'marker', [true, false]]);
 });
 
 describe('patterns', () => {
@@ -339,6 +358,14 @@ describe('patterns', () => {
       expect(first(tree)[use]).toMatchObject({ type: 'pattern', id: tree.patterns![0].id });
       expect(tree.nodes.size).toBe(1);
     }
+  });
+
+  test('are turned about their own origin', () => {
+    const tree =
+      read(`<pattern id="p" width="2" height="2" patternUnits="userSpaceOnUse" patternTransform="rotate(90)"
+      transform-origin="20 30"><circle r="1" fill="red"/></pattern><rect width="200" height="100" fill="url(#p)"/>`);
+    const { transform } = first(tree).fill as PatternPaint;
+    expect(applyMatrix(transform!, 20, 30)).toEqual({ x: 20, y: 30 });
   });
 
   test('without any artwork show nothing, or the colour that stands in', () => {
@@ -432,6 +459,13 @@ describe('clips and masks', () => {
   ])('a mask of %s', (content, expected, isMask) => {
     const tree = clipped(`<mask id="c">${content}</mask>`, 'mask="url(#c)"');
     expect([shape(tree)[0], !!first(tree).opacityMask]).toEqual([expected, isMask]);
+  });
+
+  test('are cut off at their own box in turned groups, not at the upright one around it', () => {
+    const turned = (content: string) => shape(read(`<g transform="rotate(45)">${content}</g>`));
+    const inner = (width: number) => `<svg width="20" height="20"><rect width="${width}" height="10"/></svg>`;
+    expect(turned(inner(20))).toEqual([['group', 'path']]);
+    expect(turned(inner(22))).toEqual([['clip', 'path', 'path']]);
   });
 
   test('look as they do where they stand, not where they are used', () => {

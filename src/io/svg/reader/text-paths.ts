@@ -2,9 +2,9 @@ import { flattenSubpath, subpathLength } from '../../../core/geometry/curves';
 import type { Anchor, Point } from '../../../core/geometry/types';
 import { svgLength } from '../primitives/lengths';
 import { parsePathData } from '../primitives/path-data';
-import { parseTransformList } from '../primitives/transform-list';
+import { styleWhereDefined } from './defined-style';
 import { placeOutlines, SHAPE_NAMES, shapeOutline } from './shape-outlines';
-import type { Lengths, SvgSource } from './svg-source';
+import { elementTransform, type Lengths, type SvgSource } from './svg-source';
 
 /** The line that a piece of text runs along, in the user space of its element. */
 export interface TextPath {
@@ -20,12 +20,13 @@ export interface TextPath {
 /** The line of a `textPath`; null for one without any. */
 export function textPathOf(source: SvgSource, element: Element, lengths: Lengths): TextPath | null {
   const data = element.getAttribute('path');
-  const own = data ? parsePathData(data) : [];
-  const target = own.length ? null : source.target(element);
+  const written = data ? parsePathData(data) : [];
+  const target = written.length ? null : source.target(element);
   const isShape = target && (SHAPE_NAMES as readonly string[]).includes(target.localName);
-  const outline = isShape ? shapeOutline(target, lengths)?.subpaths : own;
+  const outline = isShape ? shapeOutline(target, lengths)?.subpaths : written;
   if (!outline?.length) return null;
-  const [{ anchors, closed }] = placeOutlines(outline, parseTransformList(target?.getAttribute('transform')));
+  const own = target && elementTransform(target, styleWhereDefined(source, target), source);
+  const [{ anchors, closed }] = own ? placeOutlines(outline, own) : outline;
   const length = subpathLength(anchors, closed);
   const start = svgLength(element.getAttribute('startOffset'), { ref: length });
   const end = flattenSubpath(anchors, closed).at(-1)!;
