@@ -611,6 +611,19 @@ describe('text', () => {
     expect(right('<tspan x="0 14 28 41">wave</tspan>')).toEqual([['wave'], [expect.closeTo(41, 1)]]);
   });
 
+  test('keeps the places of letters in and behind an inner element', () => {
+    const found = texts(`<text x="10 40 70 100 130" y="0 30 60">a<tspan fill="red">bc</tspan> d</text>
+      <text x="0 50 99"> <tspan>e</tspan> <tspan>f</tspan></text>`);
+    expect(found.map(({ text, x, y }) => [text, x, y])).toEqual([
+      ['a', 10, 0],
+      ['b', 40, 30],
+      ['c', 70, 60],
+      ['d', 130, 60],
+      ['e', 0, 0],
+      ['f', 99, 0],
+    ]);
+  });
+
   test('reads formulas from left to right, in one piece, and Greek in old fonts', () => {
     const [formula, ...others] = texts(`<text font-size="20">
       <tspan x="42" y="50">+1</tspan>
@@ -680,6 +693,10 @@ describe('text', () => {
       ['three', 0],
     ]);
     expect([one, three].map(text => text.char.baselineShift)).toEqual([-7, 0]);
+    const [four] = texts(
+      `<text x="30" dx="5" y="20"><textPath path="M0 50h100" startOffset="10">four</textPath></text>`,
+    );
+    expect(four.pathOptions!.start).toBe(45);
   });
 });
 

@@ -9,7 +9,7 @@ import { Lengths, type Steps, type SvgSource, type WalkContext } from './svg-sou
 import { shownLetters } from './symbol-font';
 import { baselineOffset, baselineShift, turnOffset, widthOf } from './text-baselines';
 import { type TextPath, textPathOf } from './text-paths';
-import { Places } from './text-places';
+import { type Place, Places } from './text-places';
 
 /** Characters of one look that follow each other in a line. */
 export interface ChunkRun {
@@ -35,7 +35,7 @@ interface Inherited {
   keepsSpaces: boolean;
   /** How far the characters stand above the line. */
   raised: number;
-  turn: number;
+  places?: Places;
 }
 
 const INSIDE_TEXT = ['tspan', 'a', 'textPath', 'tref'];
@@ -46,6 +46,8 @@ const JOINS = /^(?:\p{M}|\u200d|[\udc00-\udfff])/u;
 
 /** What tells runs of equal characters apart. */
 const PAINTS = ['fill', 'fill-opacity', 'stroke', 'stroke-width', 'stroke-opacity', 'color'] as const;
+
+const AT_START = { along: 0, x: 0, y: 0 };
 
 /** Reads a `text` element as the pieces that stand at places of their own. */
 export class TextReader {
@@ -62,8 +64,10 @@ export class TextReader {
   private lean = 0;
   /** How far characters on a path were moved along it and away from it. */
   private moved = { x: 0, y: 0 };
-  /** How far the next piece of text was moved from its place; on a path, that is where it matters. */
-  private ahead = { x: 0, y: 0 };
+  /** The place of the next piece of text, and how far it was moved from there; on a path, both are measured along it. */
+  private ahead = AT_START;
+  /** What was read last was a space, behind which others don't count. */
+  private isAfterSpace = true;
   /** The path that is being read. */
   private path: TextPath | null = null;
 
@@ -76,7 +80,7 @@ export class TextReader {
   *read(element: Element): Steps<TextChunk[]> {
     const { style } = this.context;
     const keepsSpaces = style['white-space'].includes('pre');
-    yield* this.readElement(element, { style, keepsSpaces, raised: 0, turn: 0 });
+    yield* this.readElement(element, { style, keepsSpaces, raised: 0 });
     for (const { runs } of this.chunks) trimEnd(runs);
     return this.chunks.filter(({ runs }) => runs.length);
   }
@@ -84,26 +88,25 @@ export class TextReader {
   private *readElement(element: Element, parent: Inherited): Steps<void> {
     const { style } = parent;
     const space = element.getAttribute('xml:space');
-    const here = { ...parent, keepsSpaces: space ? space === 'preserve' : parent.keepsSpaces };
-    const places = new Places(element, new Lengths(this.context, style));
-    this.move(places, 0, style);
+    const places = new Places(element, new Lengths(this.context, style), parent.places);
+    const keepsSpaces = space ? space === 'preserve' : parent.keepsSpaces;
+    const here = { ...parent, places, keepsSpaces };
+    this.move(places.take(), style);
     if (!this.chunk) this.begin(this.y);
     const from = this.chunk!;
     const count = from.runs.length;
-    let index = 0;
-    const content = this.contentOf(element);
+    const content = this.contentOf(element, places);
     for (const [i, part] of content.entries()) {
+      if (typeof part !== 'string') {
+        yield* this.readInner(part, here);
+        continue;
+      }
+      const shown = shownLetters(part, style);
+      const text = keepsSpaces ? shown.replace(/[\r\n\t]/g, ' ') : collapsed(shown, this.isAfterSpace);
       // The file's own line break before a piece with a place of its own is no space.
       const next = content[i + 1];
-      if (typeof part === 'string' && !part.trim() && next instanceof Element && next.hasAttribute('x'))
-        continue;
-      if (typeof part === 'string') {
-        const shown = shownLetters(part, style);
-        const spaced = here.keepsSpaces ? shown.replace(/[\r\n\t]/g, ' ') : collapsed(shown);
-        const text = index || here.keepsSpaces || !places.isDetailed ? spaced : spaced.trimStart();
-        yield* this.appendPlaced(text, index, places, here);
-        index += text.length;
-      } else yield* this.readInner(part, { ...here, turn: places.turn(index, here.turn) });
+      if (!part.trim() && next instanceof Element && next.hasAttribute('x')) places.pass(text.length);
+      else if (text) yield* this.appendPlaced(text, here, places);
     }
     const length = element.getAttribute('textLength');
     if (length && this.chunk === from)
@@ -111,12 +114,12 @@ export class TextReader {
   }
 
   /** The words and elements in an element of a text. */
-  private contentOf(element: Element): (string | Element)[] {
+  private contentOf(element: Element, places: Places): (string | Element)[] {
     if (element.localName === 'tref') return [this.source.target(element)?.textContent ?? ''];
     const content = Array.from(element.childNodes).flatMap(node =>
       node instanceof Text ? node.data : node instanceof Element ? node : [],
     );
-    return this.isVertical ? content : inReadingOrder(content);
+    return this.isVertical || places.isDetailed ? content : inReadingOrder(content);
   }
 
   private *readInner(element: Element, parent: Inherited): Steps<void> {
@@ -134,11 +137,11 @@ export class TextReader {
     const path = textPathOf(this.source, element, new Lengths(this.context, here.style));
     // A line can't run along another one.
     if (!path || this.path) return;
-    const moved = this.chunk?.runs.length ? { x: 0, y: 0 } : this.ahead;
+    const { along, x: dx, y: dy } = this.chunk?.runs.length ? AT_START : this.ahead;
     this.path = path;
-    this.begin(this.y);
-    this.moved = moved;
-    this.ahead = { x: 0, y: 0 };
+    this.begin(this.y, along);
+    this.moved = { x: dx, y: dy };
+    this.ahead = AT_START;
     yield* this.readElement(element, here);
     this.path = null;
     const { x, y } = path.end;
@@ -146,19 +149,25 @@ export class TextReader {
     this.begin(this.y);
   }
 
-  private *appendPlaced(text: string, index: number, places: Places, here: Inherited): Steps<void> {
+  private *appendPlaced(text: string, here: Inherited, places: Places): Steps<void> {
+    const { style } = here;
     let from = 0;
-    for (let i = 1; i < text.length; i++) {
-      if (JOINS.test(text[i])) continue;
-      const isApart = index + i < places.count && places.has(index + i);
-      const isTurned = places.turn(index + i, here.turn) !== places.turn(index + from, here.turn);
-      if (!isApart && !isTurned && !places.turn(index + from, here.turn)) continue;
-      yield* this.append(text.slice(from, i), { ...here, turn: places.turn(index + from, here.turn) });
-      this.kern(text.slice(i - 1, i + 1), here.style);
-      if (isApart) this.move(places, index + i, here.style);
-      from = i;
+    if (places.isDetailed) {
+      this.move(places.take(), style);
+      for (let i = 1; i < text.length; i++) {
+        if (JOINS.test(text[i])) continue;
+        const isApart = places.has(i);
+        const turn = places.turn(from);
+        if (!isApart && !turn && !places.turn(i)) continue;
+        yield* this.append(text.slice(from, i), here, turn);
+        this.kern(text.slice(i - 1, i + 1), style);
+        if (isApart) this.move(places.take(i), style);
+        from = i;
+      }
     }
-    yield* this.append(text.slice(from), { ...here, turn: places.turn(index + from, here.turn) });
+    yield* this.append(text.slice(from), here, places.turn(from));
+    places.pass(text.length);
+    this.isAfterSpace = text.endsWith(' ');
   }
 
   /** Characters that are set one by one still stand closer where they fit into each other. */
@@ -168,9 +177,8 @@ export class TextReader {
       this.x += widthOf(pair, char) - widthOf(pair[0], char) - widthOf(pair[1], char);
   }
 
-  /** Takes the pen to the place that an element gives to its character with this index. */
-  private move(places: Places, index: number, style: ComputedStyle): void {
-    const { x, y, dx, dy } = places.at(index);
+  /** Takes the pen to the place of the next character. */
+  private move({ x, y, dx, dy, isFurther }: Place, style: ComputedStyle): void {
     if (x === undefined && y === undefined && !dx && !dy) return;
     const { chunk, x: endX, y: endY } = this;
     this.x = (x ?? this.x) + dx;
@@ -183,10 +191,10 @@ export class TextReader {
     }
     const isPlaced = x !== undefined || y !== undefined;
     const gap = this.isVertical ? this.y - endY : this.x - endX;
-    if (chunk && this.goesOn(chunk, gap, { index, style, isPlaced })) return;
+    if (chunk && this.goesOn(chunk, gap, { isFurther, style, isPlaced })) return;
     const isShifted = y !== undefined && !!dy && Math.abs(dy) <= 0.75 * style['font-size'];
     this.begin(isShifted ? y : this.y);
-    this.ahead = { x: dx, y: dy };
+    this.ahead = { along: x ?? 0, x: dx, y: dy };
   }
 
   /**
@@ -196,10 +204,10 @@ export class TextReader {
   private goesOn(
     { runs, x, y }: TextChunk,
     gap: number,
-    { index, style, isPlaced }: { index: number; style: ComputedStyle; isPlaced: boolean },
+    { isFurther, style, isPlaced }: { isFurther: boolean; style: ComputedStyle; isPlaced: boolean },
   ): boolean {
     const last = runs.at(-1);
-    if (!last || (index && this.isVertical)) return false;
+    if (!last || (isFurther && this.isVertical)) return false;
     const first = runs[0].style;
     const isAtStart = [first, style].every(
       each => each['text-anchor'] === 'start' && each.direction !== 'rtl',
@@ -211,7 +219,7 @@ export class TextReader {
     const isNextWord = last.text.endsWith(' ');
     if (gap < -0.3 * size || gap > (isNextWord ? 1.5 : 0.3) * size) return false;
     if (isPlaced && Math.abs(this.y - y) > 0.75 * size) return false;
-    if (index || (isNextWord && Math.abs(gap) > 0.02 * size)) this.lean -= gap;
+    if (isFurther || (isNextWord && Math.abs(gap) > 0.02 * size)) this.lean -= gap;
     return true;
   }
 
@@ -224,7 +232,7 @@ export class TextReader {
     this.chunks.push(this.chunk);
   }
 
-  private *append(given: string, { style, keepsSpaces, raised, turn }: Inherited): Steps<void> {
+  private *append(given: string, { style, keepsSpaces, raised }: Inherited, turn: number): Steps<void> {
     const { runs, x, y, path } = this.chunk!;
     const last = runs.at(-1);
     const needsNoSpace = !keepsSpaces && (!last || last.text.endsWith(' '));
@@ -259,7 +267,10 @@ export class TextReader {
     const chunk = this.chunk!;
     const change = lean - this.lean;
     this.lean = lean;
-    if (!chunk.runs.length) chunk.x += lean;
+    if (!chunk.runs.length) {
+      if (chunk.path) chunk.path.start += lean;
+      else chunk.x += lean;
+    }
     if (!chunk.runs.length || !change) return [{ text, char }];
     const moved = { ...char, kerning: round((change / char.fontSize) * 1000, 2) };
     return [
@@ -320,11 +331,12 @@ function fitRuns(runs: readonly ChunkRun[], length: number, element: Element): v
   }
 }
 
-function collapsed(text: string): string {
-  return text
+function collapsed(text: string, isAfterSpace: boolean): string {
+  const spaced = text
     .replace(/[\r\n]+/g, '')
     .replace(/\t/g, ' ')
     .replace(/ +/g, ' ');
+  return isAfterSpace ? spaced.trimStart() : spaced;
 }
 
 /** Spaces at the end of a line don't count, unless they were meant to stay. */
