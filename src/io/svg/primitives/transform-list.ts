@@ -13,11 +13,20 @@ const FUNCTION = /(matrix|translate|scale|rotate|skew)(3d|x|y|z)?\s*\(([^()]*)\)
 const ARGUMENT = /([+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?)([a-z%]*)/gi;
 const ANGLES: Readonly<Record<string, number>> = { rad: 180 / Math.PI, grad: 0.9, turn: 360 };
 
-/** The matrix of an SVG or CSS transform list; the identity for one that holds a number beyond all bounds. */
-export function parseTransformList(text: string | null | undefined): Matrix {
+/**
+ * The matrix of an SVG or CSS transform list; the identity for one that holds a number beyond all bounds. Percentages
+ * are shares of the given size.
+ */
+export function parseTransformList(
+  text: string | null | undefined,
+  { width, height } = { width: 0, height: 0 },
+): Matrix {
   let matrix = identityMatrix();
   for (const [, name, axis = '', inside] of (text ?? '').matchAll(FUNCTION)) {
-    const numbers = Array.from(inside.matchAll(ARGUMENT), ([, digits, unit]) => argument(digits, unit));
+    const sides = axis.toLowerCase() === 'y' ? [height] : [width, height];
+    const numbers = Array.from(inside.matchAll(ARGUMENT), ([, digits, unit], i) =>
+      argument(digits, unit, sides[i]),
+    );
     if (!numbers.every(Number.isFinite)) return identityMatrix();
     const next = functionMatrix(name.toLowerCase() + axis.toLowerCase(), numbers);
     if (next) matrix = multiplyMatrix(matrix, next);
@@ -25,9 +34,9 @@ export function parseTransformList(text: string | null | undefined): Matrix {
   return matrix;
 }
 
-function argument(digits: string, unit: string): number {
+function argument(digits: string, unit: string, side = 0): number {
   const key = unit.toLowerCase();
-  if (key === '%') return 0;
+  if (key === '%') return (Number(digits) / 100) * side;
   return Number(digits) * (ANGLES[key] ?? LENGTH_UNITS[key] ?? 1);
 }
 

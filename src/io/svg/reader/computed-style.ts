@@ -60,6 +60,7 @@ const OWN = {
   overflow: '',
   transform: '',
   'transform-origin': '',
+  'transform-box': '',
 };
 
 /** The properties of an element that the importer reads; empty where neither the element nor its parents say one. */
@@ -69,7 +70,7 @@ export const SVG_STYLE_DEFAULTS: ComputedStyle = Object.freeze({ ...INHERITED, .
 
 const PROPERTIES: ReadonlySet<string> = new Set(Object.keys(SVG_STYLE_DEFAULTS));
 
-const ONLY_IN_STYLES = new Set(['transform', 'mix-blend-mode', 'isolation']);
+const ONLY_IN_STYLES = new Set(['transform', 'transform-box', 'mix-blend-mode', 'isolation']);
 /** What an attribute may say, too. */
 const ATTRIBUTES = new Set([...PROPERTIES].filter(name => !ONLY_IN_STYLES.has(name)));
 

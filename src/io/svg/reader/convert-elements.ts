@@ -11,8 +11,9 @@ import { convertUse, convertViewport } from './convert-use';
 import { decorate, isDecorated, isIsolated } from './decorate';
 import { isLayer, isMeant, nameOf } from './element-names';
 import { isPlain } from './imported-artwork';
+import { shownTransform } from './own-box';
 import { placeOutlines, SHAPE_NAMES } from './shape-outlines';
-import { elementTransform, type Steps, type SvgSource, type WalkContext } from './svg-source';
+import type { Steps, SvgSource, WalkContext } from './svg-source';
 
 const SVG = 'http://www.w3.org/2000/svg';
 
@@ -92,7 +93,7 @@ export function* convertElement(source: SvgSource, element: Element, parent: Wal
   const isHidden = style.display === 'none';
   // What a person has put on a layer and hidden is not to be lost.
   if (isHidden && !isLayer(element)) return [];
-  const own = elementTransform(element, style, parent);
+  const own = yield* shownTransform(source, element, style, parent);
   const ctm = own ? multiplyMatrix(parent.ctm, own) : parent.ctm;
   if (!ctm.every(Number.isFinite)) return [];
   if (parent.depth > MAX_DEPTH) throw new RangeError('Elements stand too deep in each other');

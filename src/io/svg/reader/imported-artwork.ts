@@ -87,12 +87,16 @@ export class ImportedArtwork {
     return idsBounds(this.view, ids);
   }
 
-  /** The bounds in another space; `matrix` leads there from the document. */
+  /**
+   * The bounds in another space; `matrix` leads there from the document. As files see it, clipping makes nothing smaller.
+   */
   boundsIn(matrix: Matrix, ids: readonly string[]): Rect | null {
-    return ids.reduce<Rect | null>(
-      (sum, id) => unionRect(sum, boundsInSpace(this.view, this.nodes.get(id), matrix)),
-      null,
-    );
+    return ids.reduce<Rect | null>((sum, id) => {
+      const node = this.nodes.get(id);
+      const members = node?.type === 'group' && node.children.slice(0, node.clip ? -1 : undefined);
+      const own = members ? this.boundsIn(matrix, members) : boundsInSpace(this.view, node, matrix);
+      return unionRect(sum, own);
+    }, null);
   }
 
   /** One path, or a compound path where several outlines or the fill rule need one. */

@@ -239,6 +239,18 @@ describe('styles', () => {
   });
 });
 
+test('parts that are transformed by their own box stay where they are', () => {
+  const ownBox = 'transform-box: fill-box; transform-origin: center; transform:';
+  const tree = read(`<g transform="translate(5 5)"><g style="${ownBox} rotate(90deg)">
+    <rect x="10" y="20" width="20" height="10"/>
+    <rect x="40" y="20" width="10" height="10" style="${ownBox} translate(50%, -100%)"/></g></g>`);
+  const shapes = [...tree.nodes.values()].flatMap(node => (node as PathNode).shape ?? []);
+  expect(shapes).toMatchObject([
+    { cx: 32.5, cy: 12.5 },
+    { cx: 42.5, cy: 42.5 },
+  ]);
+});
+
 describe('shapes stay editable as long as nothing bends them', () => {
   test.each([
     [

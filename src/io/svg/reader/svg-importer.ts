@@ -8,8 +8,9 @@ import { decorate, isDecorated, isIsolated } from './decorate';
 import { areNamedGroups, isLayer, nameOf } from './element-names';
 import { ImportedArtwork } from './imported-artwork';
 import { looseSymbols } from './loose-symbols';
+import { shownTransform } from './own-box';
 import { openRoot, type RootView } from './svg-root';
-import { atOnce, elementTransform, type Steps, SvgSource, type WalkContext } from './svg-source';
+import { atOnce, type Steps, SvgSource, type WalkContext } from './svg-source';
 
 export interface ImportRunOptions {
   /** Hears how much is done, from 0 to 1. */
@@ -99,7 +100,7 @@ export class SvgImporter {
   private *convertLayer(element: Element, parent: WalkContext, name: string): Steps<ImportLayer> {
     const { art, source } = this;
     const style = source.styleOf(element, parent.style);
-    const own = elementTransform(element, style, parent);
+    const own = yield* shownTransform(source, element, style, parent);
     const context = { ...parent, style, ctm: own ? multiplyMatrix(parent.ctm, own) : parent.ctm };
     let ids = yield* convertChildren(source, element, context);
     if (ids.length && (isDecorated(style) || isIsolated(style)))

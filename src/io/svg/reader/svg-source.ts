@@ -1,6 +1,6 @@
 import type { Paint } from '../../../core/document/paint-types';
 import { multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
-import type { Matrix } from '../../../core/geometry/types';
+import type { Matrix, Rect } from '../../../core/geometry/types';
 import { parseNumberList, svgLength } from '../primitives/lengths';
 import { hrefId, hrefOf, urlReference } from '../primitives/parse-svg';
 import { parseStyleSheet, StyleMatcher } from '../primitives/style-sheets';
@@ -26,6 +26,12 @@ export function atOnce<T>(steps: Steps<T>): T {
 export interface Viewport {
   width: number;
   height: number;
+}
+
+/** What a transform measures itself by: its origin, and shares of a length. */
+interface ReferenceBox extends Viewport {
+  x?: number;
+  y?: number;
 }
 
 /** What an element takes over from those around it. */
@@ -57,6 +63,8 @@ export class SvgSource {
   readonly walk: Walk;
   /** Symbols that something has shown. */
   readonly shownSymbols = new Set<Element>();
+  /** The boxes of elements that are transformed by their own, in the space around them. */
+  readonly ownBoxes = new Map<Element, Rect | null>();
   /** How many elements the file has. */
   readonly count: number;
   /** The size of the outermost viewport. */
@@ -161,15 +169,15 @@ export function viewBoxOf(text: string | null): [number, number, number, number]
 export function elementTransform(
   element: Element,
   style: ComputedStyle,
-  viewport: Viewport,
+  box: ReferenceBox,
   attribute = 'transform',
 ): Matrix | null {
   const text = style.transform || element.getAttribute(attribute);
   if (!text || text === 'none') return null;
-  const matrix = parseTransformList(text);
-  const origin = style['transform-origin'] && transformOrigin(style, viewport);
-  if (!origin) return matrix;
-  const [x, y] = origin;
+  const matrix = parseTransformList(text, box);
+  const [left, top] = style['transform-origin'] ? transformOrigin(style, box) : [0, 0];
+  const [x, y] = [left + (box.x ?? 0), top + (box.y ?? 0)];
+  if (!x && !y) return matrix;
   return multiplyMatrix(multiplyMatrix(translateMatrix(x, y), matrix), translateMatrix(-x, -y));
 }
 
