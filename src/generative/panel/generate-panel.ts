@@ -24,6 +24,7 @@ import {
   placedAnew,
   placementAlive,
   placeOfArt,
+  presentPlacement,
   swapGeneratedArt,
 } from '../vectors/place-art';
 import { readSelectionStyle } from '../vectors/selection-style';
@@ -55,8 +56,6 @@ interface Request {
   contentType: string;
   /** What was selected then: the art is for these, whatever people do meanwhile. */
   ids: readonly string[];
-  /** Art that was placed before: what is made for that takes up the same place. */
-  previous: GenerationPlacement | null;
 }
 
 /** Here people say what they want to have drawn, and choose among what came of it. */
@@ -242,6 +241,7 @@ export class GeneratePanel extends Panel {
 
   override update(): void {
     const { editor, mode } = this;
+    this.followUndo();
     const isAvailable = this.notice.refresh();
     const { text, ok } = targetHint(editor, mode);
     this.hint.textContent = text;
@@ -276,7 +276,7 @@ export class GeneratePanel extends Panel {
       if (!provider) return;
       const ids = shape ? [shape.id] : [...editor.topSelection()];
       const contentType = this.contentType();
-      const request = { editor, mode, prompt, contentType, ids, previous: this.placement };
+      const request = { editor, mode, prompt, contentType, ids };
       const place = placeFor(request);
       const ratio = nearestAspectRatio(place.w, place.h);
       const { reference: wantsReference, count, ...look } = this.settings;
@@ -317,6 +317,7 @@ export class GeneratePanel extends Panel {
     const { editor, app } = this;
     if (!variation || !editor) return;
     const { result } = variation;
+    this.followUndo();
     try {
       if (this.variationMode === 'pattern') {
         const { name, applied } = applyGeneratedPattern(editor, result, { prompt: this.variationPrompt });
@@ -378,10 +379,7 @@ export class GeneratePanel extends Panel {
   }
 
   /** Art that comes while people draw waits until they have ended what they do, and then belongs to no step of theirs. */
-  private async placeFirst(
-    { editor, mode, prompt, contentType, ids, previous }: Request,
-    also: string,
-  ): Promise<void> {
+  private async placeFirst({ editor, mode, prompt, contentType, ids }: Request, also: string): Promise<void> {
     const { app, variations } = this;
     const [{ result }] = variations;
     const count = variations.length;
@@ -392,8 +390,7 @@ export class GeneratePanel extends Panel {
     try {
       if (app.editor === editor && app.editors.includes(editor)) {
         const options = { prompt, select: !keepsSelection(app) };
-        if (mode === 'vectors')
-          this.placement = placedAnew(editor, result, contentType, { ...options, ids, previous });
+        if (mode === 'vectors') this.placement = placedAnew(editor, result, contentType, { ...options, ids });
         else if (editor.doc.has(ids[0])) this.placement = fillShapeWithArt(editor, ids[0], result, options);
         if (this.placement) this.active = 0;
       }
@@ -450,6 +447,14 @@ export class GeneratePanel extends Panel {
     this.app.notify(text, { polite: true });
   }
 
+  /** Undo and Redo change which variation is in the drawing. */
+  private followUndo(): void {
+    const present = presentPlacement(this.placement);
+    if (!present || present === this.placement) return;
+    this.placement = present;
+    this.active = this.variations.findIndex(({ result }) => result === present.result);
+  }
+
   private renderTiles(): void {
     const { variations, variationMode, active, editor } = this;
     const isPattern = variationMode === 'pattern';
@@ -473,8 +478,8 @@ export class GeneratePanel extends Panel {
 }
 
 /** The place that a picture is asked for; fails where its art would have none. */
-function placeFor({ editor, mode, contentType, ids, previous }: Request): Proportion {
+function placeFor({ editor, mode, contentType, ids }: Request): Proportion {
   if (mode === 'pattern') return { w: 1, h: 1 };
   if (mode === 'shapeFill') return idsBounds(editor.doc, ids) ?? { w: 0, h: 0 };
-  return placeOfArt(previous, ids) ?? generationTarget(editor, contentType).rect;
+  return placeOfArt(editor.doc, ids) ?? generationTarget(editor, contentType).rect;
 }

@@ -60,7 +60,7 @@ export async function generateVectors(
     if (!result.shapes.length)
       throw new GenerativeError('The generated picture had nothing to trace. Try another description.');
     const isLineArt = settings.style === 'line' || result.shapes.every(each => extremeOf(each) !== null);
-    return isLineArt ? { ...result, shapes: result.shapes.map(blackened) } : result;
+    return isLineArt ? { ...result, shapes: result.shapes.map(inBlackAndWhite) } : result;
   };
 
   try {
@@ -87,10 +87,12 @@ function cutTo(place: Proportion, picture: RasterImage): RasterImage {
   return cropPixelBlock(picture, { x: Math.floor((width - w) / 2), y: Math.floor((height - h) / 2), w, h });
 }
 
-/** Lines that are a little lighter than black would be printed in four inks. */
-function blackened(shape: TracedShape): TracedShape {
-  if (extremeOf(shape) !== 'black') return shape;
-  return 'f' in shape ? { ...shape, f: '#000000' } : { ...shape, s: '#000000' };
+/** Lines that are a little lighter than black would be printed in four inks, and paper that is a little darker than white in dots. */
+function inBlackAndWhite(shape: TracedShape): TracedShape {
+  const extreme = extremeOf(shape);
+  if (!extreme) return shape;
+  const color = extreme === 'black' ? '#000000' : '#ffffff';
+  return 'f' in shape ? { ...shape, f: color } : { ...shape, s: color };
 }
 
 /** Which end of the grays the colour of a shape is close to; null for all others. */

@@ -13,26 +13,39 @@ import { isClosedShape } from './closed-shapes';
 import { type GenerationTarget, generationTarget } from './generation-target';
 import { fitMatrix, tracedArtNodes } from './traced-art';
 
-/** What was placed last, so that another variation can take its place. */
+/** What was placed, so that another variation can take its place. */
 export type GenerationPlacement = PlacedArt | FilledShape;
 
-export interface PlacedArt {
-  kind: 'art';
+interface Placed {
   doc: Document;
+  prompt: string;
+  result: TraceResult;
+  /** The same for all variations that were there in turn. */
+  place: symbol;
+}
+
+export interface PlacedArt extends Placed {
+  kind: 'art';
   id: string;
   target: GenerationTarget;
   /** How the art lay when it was new. */
   placedBounds: Rect | null;
-  prompt: string;
 }
 
-export interface FilledShape {
+export interface FilledShape extends Placed {
   kind: 'clip';
-  doc: Document;
   clipId: string;
   artId: string;
   shapeId: string;
-  prompt: string;
+}
+
+/** All that was placed in each document, since Undo and Redo may bring back any of it. */
+const placements = new WeakMap<Document, GenerationPlacement[]>();
+
+function kept<P extends GenerationPlacement>(placement: P): P {
+  const { doc } = placement;
+  placements.set(doc, [...(placements.get(doc) ?? []), placement]);
+  return placement;
 }
 
 interface PlacingOptions {
@@ -56,7 +69,8 @@ function placeGeneratedArt(
   return doc.transact(label, () => {
     const id = insertArt(doc, result, target, { name: artName(prompt) });
     if (select) editor.select([id]);
-    return { kind: 'art', doc, id, target, placedBounds: geometricBounds(doc, doc.get(id)), prompt };
+    const placedBounds = geometricBounds(doc, doc.get(id));
+    return kept({ kind: 'art', doc, id, target, placedBounds, prompt, result, place: Symbol('place') });
   });
 }
 
@@ -65,32 +79,25 @@ export function placedAnew(
   editor: Editor,
   result: TraceResult,
   contentType: string,
-  {
-    ids,
-    previous = null,
-    ...options
-  }: PlacingOptions & { ids?: readonly string[]; previous?: GenerationPlacement | null } = {},
+  { ids = editor.topSelection(), ...options }: PlacingOptions & { ids?: readonly string[] } = {},
 ): PlacedArt {
   const place = () => {
     const target = generationTarget(editor, contentType, ids);
-    return placeGeneratedArt(
-      editor,
-      result,
-      { ...target, rect: placeOfArt(previous, ids ?? []) ?? target.rect },
-      options,
-    );
+    const rect = placeOfArt(editor.doc, ids) ?? target.rect;
+    return placeGeneratedArt(editor, result, { ...target, rect }, options);
   };
   return editor.doc.transact(options.label ?? VECTORS, place);
 }
 
 /**
- * The rectangle into which the art of a placement was fitted, where people have moved it by now, if some objects are that
- * art alone. In the bounds of the art itself, other proportions would become smaller each time.
+ * The rectangle into which generated art was fitted, where people have moved it by now, if some objects are such art
+ * alone. In the bounds of the art itself, other proportions would become smaller each time.
  */
-export function placeOfArt(placement: GenerationPlacement | null, ids: readonly string[]): Rect | null {
-  if (placement?.kind !== 'art' || ids.length !== 1 || ids[0] !== placement.id) return null;
-  const { doc, id, target, placedBounds } = placement;
-  return followed(target.rect, placedBounds, geometricBounds(doc, doc.get(id)));
+export function placeOfArt(doc: Document, ids: readonly string[]): Rect | null {
+  const [id, ...others] = ids;
+  const placement = placements.get(doc)?.find(each => each.kind === 'art' && each.id === id);
+  if (placement?.kind !== 'art' || others.length || !doc.has(id)) return null;
+  return followed(placement.target.rect, placement.placedBounds, geometricBounds(doc, doc.get(id)));
 }
 
 /** Whether the art of a placement is still where another one can take its place. */
@@ -99,6 +106,14 @@ export function placementAlive(placement: GenerationPlacement | null): placement
   const { doc } = placement;
   if (placement.kind === 'art') return doc.has(placement.id);
   return doc.has(placement.clipId) && doc.get(placement.artId)?.parent === placement.clipId;
+}
+
+/** What stands in a place now: after Undo or Redo that is another variation than the last one. */
+export function presentPlacement(placement: GenerationPlacement | null): GenerationPlacement | null {
+  if (!placement) return null;
+  const { doc, place } = placement;
+  const present = placements.get(doc)?.filter(each => each.place === place && placementAlive(each));
+  return !present?.length || present.includes(placement) ? placement : present[0];
 }
 
 /** Puts another variation in the place of the last one, wherever people have moved that, and as it looks by now. */
@@ -119,7 +134,8 @@ export function swapGeneratedArt(
     doc.remove(id);
     const next = insertArt(doc, result, target, lookOf(old) as Partial<GroupNode>);
     editor.select([next]);
-    return { ...placement, id: next, target, placedBounds: geometricBounds(doc, doc.get(next)) };
+    const nextBounds = geometricBounds(doc, doc.get(next));
+    return kept({ ...placement, id: next, target, placedBounds: nextBounds, result });
   });
 }
 
@@ -155,7 +171,8 @@ export function fillShapeWithArt(
     doc.move(clippingId, clip.id);
     doc.update(clippingId, { fill: null, stroke: null, ...(shape.appearance && { appearance: undefined }) });
     if (select) editor.select([clip.id]);
-    return { kind: 'clip', doc, clipId: clip.id, artId, shapeId: clippingId, prompt };
+    const ids = { clipId: clip.id, artId, shapeId: clippingId };
+    return kept({ kind: 'clip', doc, ...ids, prompt, result, place: Symbol('place') });
   });
 }
 
@@ -179,7 +196,7 @@ function swapShapeFill(
     doc.remove(artId);
     const next = coverShape(doc, clipId, rect, result, lookOf(old) as Partial<GroupNode>, index);
     editor.select([clipId]);
-    return { ...placement, artId: next };
+    return kept({ ...placement, artId: next, result });
   });
 }
 

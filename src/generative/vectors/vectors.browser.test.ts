@@ -106,6 +106,11 @@ describe('the panel', () => {
     panel.choose(1);
     expect([names('layer').length, panel.active]).toEqual([4, 1]);
     doc.undo();
+    panel.update();
+    expect(panel.active).toBe(0);
+    panel.choose(1);
+    expect(names('layer')).toHaveLength(4);
+    doc.undo();
     doc.undo();
     expect(names('layer')).toEqual(['a', 'clip', 'blend']);
     expect(hand.app.generativeHistory!.entries[0]).toMatchObject({ kind: 'vectors', prompt: 'a red square' });
