@@ -3,7 +3,7 @@ import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { constrainAngle, constrainTo45, hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { hasOutHandle, makeAnchor, nearestOnSubpath, reverseAnchors } from '../../core/geometry/curves';
+import { hasOutHandle, makeAnchor, nearestOnSubpath } from '../../core/geometry/curves';
 import type { Anchor, Point } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { drawHandleLine } from '../../core/render/overlay-batch';
@@ -14,7 +14,7 @@ import { newArtStyle } from '../base/new-art-style';
 import { reshapePath } from '../base/reshape-path';
 import { snapAlong, snapHandle, snapPoint } from '../base/snap';
 import { collectSnapPoints } from '../base/snap-points';
-import { removeObject } from '../operations/selected-objects';
+import { joinInto } from '../operations/join-paths';
 import {
   addAnchorPoint,
   deleteAnchorPoint,
@@ -173,7 +173,8 @@ export class PenTool extends PathDrawingTool {
 
   private continuePath(editor: Editor, { path, end }: PathEnd, event: ToolEvent): Gesture | null {
     if (!this.open('Pen')) return null;
-    if (end === 'start') reshapePath(editor.doc, path, reverseAnchors(path.anchors));
+    // What stands at the other end stays there.
+    if (end === 'start') joinInto(editor, path, [{ path, reversed: true }]);
     const last = path.anchors.length - 1;
     this.pathId = path.id;
     editor.selectAnchors(path.id, [last]);
@@ -217,13 +218,14 @@ export class PenTool extends PathDrawingTool {
 
   /** Goes on with the anchors of another path from the end that was pressed. */
   private joinPath(editor: Editor, path: PathNode, { path: other, end }: PathEnd): Gesture {
-    const { doc } = editor;
-    const joined = end === 'start' ? other.anchors : reverseAnchors(other.anchors);
-    const index = path.anchors.length;
-    reshapePath(doc, path, [...path.anchors, ...joined]);
-    removeObject(editor, other.id);
+    joinInto(editor, path, [
+      { path, reversed: false },
+      { path: other, reversed: end === 'end' },
+    ]);
+    const { anchors } = editor.doc.get(path.id) as PathNode;
+    const index = anchors.length - other.anchors.length;
     editor.selectAnchors(path.id, [index]);
-    return this.pullHandles(editor, 'closing', index, joined[0]);
+    return this.pullHandles(editor, 'closing', index, anchors[index]);
   }
 
   /** Follows the pressed pointer with the handles of an anchor, and with Space held with the anchor itself. */

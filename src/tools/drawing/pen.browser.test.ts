@@ -135,8 +135,15 @@ describe('the pen on paths that exist', () => {
   beforeEach(() => start('pen', line('a', 100, 100, 200, 100), line('b', 300, 100, 400, 100)));
 
   test('goes on from either end and joins others, which then are no live lines', () => {
+    const arrow = { shape: 'triangle', scale: 100 };
+    hand.editor.doc.transact('Arrowheads', () => {
+      for (const id of ['a', 'b']) hand.editor.doc.update(id, { arrowStart: arrow });
+      hand.editor.doc.update('a', { arrowEnd: { ...arrow, scale: 50 } });
+    });
     clicks([100, 100], [100, 200], [400, 100]);
     expect(hand.editor.doc.has('b')).toBe(false);
+    // Those at the far ends stay there, and none is left in between.
+    expect([path('a').arrowStart?.scale, path('a').arrowEnd?.scale]).toEqual([50, 100]);
     expect([points('a'), path('a').shape, path('a').closed]).toEqual([
       [
         [200, 100],

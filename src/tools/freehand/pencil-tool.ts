@@ -10,6 +10,7 @@ import { makeAnchor, reverseAnchors, subpathLength } from '../../core/geometry/c
 import { fitStroke } from '../../core/geometry/fit-stroke';
 import type { Anchor, Point } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
+import { arrowheadsFrom } from '../../paint/model/arrowheads';
 import { reachOf } from '../base/gesture';
 import { newArtStyle } from '../base/new-art-style';
 import { reshapePath } from '../base/reshape-path';
@@ -224,10 +225,11 @@ export class PencilTool extends Tool {
     const joint = anchors[anchors.length - 1];
     const [{ ox, oy }, ...added] = this.fit(editor, [joint, ...points.slice(1)]);
     const joined = [...anchors.slice(0, -1), { ...joint, ox, oy }, ...added];
-    reshapePath(editor.doc, path, joined);
     const share = subpathLength(anchors, false) / subpathLength(joined, false);
     const line = { points, zoom: editor.view.zoom, share, reversed: end === 'start' };
-    editor.doc.update(path.id, lengthenedStroke(path, line));
+    // What stands at the other end stays there.
+    const heads = end === 'start' ? arrowheadsFrom(path, { path, end: 'end' }, { path, end: 'start' }) : {};
+    reshapePath(editor.doc, path, joined, { ...heads, ...lengthenedStroke(path, line) });
     editor.select([path.id]);
   }
 }
