@@ -46,12 +46,11 @@ export function recolorColorGroup(
   if (asNew) {
     const id = addColorGroup(doc, name || `${group.name} copy`);
     for (const { swatch, color, stays } of swatches) {
-      const label = stays ? swatch.name : rgbSwatchName(color);
-      // An ink stays one of its own, under a name of its own.
+      // An ink stays one of its own, under a name that tells where it comes from.
       addSwatch(doc, {
         ...(swatch.spot && { spot: true, printAsProcess: swatch.printAsProcess }),
         ...(stays && { spotCmyk: swatch.spotCmyk }),
-        name: swatch.spot ? freeInkName(doc, label) : label,
+        name: swatch.spot ? freeInkName(doc, swatch.name) : stays ? swatch.name : rgbSwatchName(color),
         paint: stays ? withoutSwatch(swatch.paint) : { type: 'solid', color },
         group: id,
       });

@@ -176,8 +176,8 @@ describe('changing colours', () => {
     for (const each of [change, (color: string) => color])
       doc.transact('Colorway', () => recolorColorGroup(doc, 'g', each, { asNew: true }));
     expect(swatchesOf(doc).slice(-2)).toMatchObject([
-      { name: 'R=255 G=0 B=255', spot: true, global: true },
-      { name: 'Foil 2', spot: true, paint: solid('#d4af37') },
+      { name: 'Foil 2', spot: true, global: true },
+      { name: 'Foil 3', spot: true, paint: solid('#d4af37') },
     ]);
   });
 
