@@ -41,7 +41,7 @@ describe('artwork', () => {
   test('keeps its inks', async () => {
     const { art, spots, colorMode, nodes } = await drawn(`
       0 0 0 1 setcmykcolor 0 0 9 9 rectfill
-      [/Separation (Gold) /DeviceCMYK {dup 0 exch 0.2 mul 3 -1 roll 0}] setcolorspace 0.5 setcolor 0 0 9 9 rectfill
+      [/Separation (Gold) /DeviceCMYK {dup dup 0 exch 0.2 mul 3 -1 roll 0}] setcolorspace 0.5 setcolor 0 0 9 9 rectfill
       [/Separation /None /DeviceGray {}] setcolorspace 1 setcolor 0 0 9 9 rectfill
       0 setgray 0 0 9 9 rectfill
       gsave 0 0 50 50 rectclip << /ShadingType 2 /ColorSpace /DeviceCMYK /Coords [0 0 50 0] /Extend [true true]

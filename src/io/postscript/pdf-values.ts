@@ -1,3 +1,4 @@
+import { parseColorSpace } from '../pdf/objects/color-spaces';
 import { ComputedFunction } from '../pdf/objects/functions';
 import { PdfDict, PdfName, PdfStream, type PdfValue } from '../pdf/objects/values';
 import { sourceOf } from './filters';
@@ -55,7 +56,9 @@ export function colorSpaceValue(ps: PostScriptInterpreter, object: PsObject, dep
     case 'Separation':
     case 'DeviceN': {
       const names = items[1] instanceof PsArray ? items[1].list().map(nameOf) : nameOf(items[1]);
-      return [PdfName.get(family), names, inner(items[2]), tintFunction(ps, items[3])];
+      const alternate = inner(items[2]);
+      const { n } = parseColorSpace(null, alternate);
+      return [PdfName.get(family), names, alternate, tintFunction(ps, items[3], n)];
     }
     case 'Pattern':
       return items.length > 1 ? [PdfName.get(family), inner(items[1])] : PdfName.get(family);
@@ -76,11 +79,18 @@ function lookupTable(ps: PostScriptInterpreter, table: PsObject | undefined, las
     .join('');
 }
 
-/** A procedure that tells what other colours stand in for an ink. */
-function tintFunction(ps: PostScriptInterpreter, procedure: PsObject | undefined): PdfValue {
+/** A procedure that tells what other colour stands in for an ink. It may leave more below the components of that. */
+function tintFunction(
+  ps: PostScriptInterpreter,
+  procedure: PsObject | undefined,
+  components: number,
+): PdfValue {
   if (!(procedure instanceof PsArray))
     return procedure instanceof PsDict ? psToPdfObject(ps, procedure) : null;
   return new ComputedFunction(inputs =>
-    ps.compute(procedure, ...inputs).filter(value => typeof value === 'number'),
+    ps
+      .compute(procedure, ...inputs)
+      .filter(value => typeof value === 'number')
+      .slice(-components),
   );
 }
