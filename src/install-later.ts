@@ -13,8 +13,7 @@ import { installPhotoTools } from './generative/photos/install';
 import type { Installer } from './install-first';
 import { installDxf } from './io/dxf/install';
 import { installForeignFormats } from './io/foreign/install';
-import { installPdfReader } from './io/pdf/install';
-import { installPostScriptReader } from './io/postscript/install';
+import { installReadableFormats } from './io/readable-formats';
 import { installLibraries } from './libraries/install';
 import { installObjectsOnPath } from './live/along-path/install';
 import { installBlends } from './live/blend/install';
@@ -47,8 +46,7 @@ import { installTypography } from './typography/install';
  */
 export const LATER_INSTALLERS: readonly Installer[] = [
   installForeignFormats,
-  installPdfReader,
-  installPostScriptReader,
+  installReadableFormats,
   installDxf,
   installAppearance,
   installBlends,

@@ -21,6 +21,8 @@ declare module '../shell/app/app' {
     files?: AppFiles;
     /** Opens a dropped or chosen file. */
     openFileBlob?: FileService['openFileBlob'];
+    /** Says what an opened or placed file has lost. */
+    tellImportWarnings?: (warnings: readonly string[]) => void;
   }
 }
 

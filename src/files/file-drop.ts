@@ -1,11 +1,15 @@
 import type { App } from '../shell/app/app';
 import type { AppFiles } from './app-files';
-import { OPEN_EXTS } from './file-service';
+import { canOpen, DOCUMENT, type FileFormat, formatOfFile } from './file-formats';
 import { fileExtension } from './format/file-names';
-import { otherWayIn } from './format/other-way-in';
 
 interface DroppedItem {
   getAsFileSystemHandle?(): Promise<FileSystemHandle | null>;
+}
+
+interface DroppedFile {
+  file: File;
+  handle: Promise<FileSystemHandle | null> | undefined;
 }
 
 /**
@@ -28,14 +32,10 @@ export function installWindowDrop(app: App, files: AppFiles): void {
       .map(item => ({
         file: item.getAsFile(),
         handle: (item as DroppedItem).getAsFileSystemHandle?.().catch(() => null),
-      }));
+      }))
+      .filter((each): each is DroppedFile => !!each.file);
     // What can be opened is known once all features are there.
-    app.whenComplete(() => {
-      const wanted = dropped.filter(({ file }) => file && opensHere(app, file.name));
-      void openAll(files, wanted);
-      for (const { file } of dropped)
-        if (file && !opensHere(app, file.name)) app.notify(refusal(app, file.name), { error: true });
-    });
+    app.whenComplete(() => takeAll(app, files, dropped));
   };
   window.addEventListener('dragover', accept, { signal: app.ended });
   window.addEventListener('drop', drop, { signal: app.ended });
@@ -48,30 +48,21 @@ function leadsAway({ dataTransfer, target }: DragEvent): boolean {
   return types.includes('text/uri-list') && !(target as Element).closest?.('input, textarea');
 }
 
-async function openAll(
-  files: AppFiles,
-  dropped: { file: File | null; handle: Promise<FileSystemHandle | null> | undefined }[],
-): Promise<void> {
-  for (const { file, handle } of dropped) {
+/** Over an open document only documents open; other files are placed into it by whoever handles that. */
+async function takeAll(app: App, files: AppFiles, dropped: readonly DroppedFile[]): Promise<void> {
+  const formats = await Promise.all(dropped.map(({ file }) => formatOfFile(file)));
+  const isFree = !app.editor;
+  const opensHere = (format: FileFormat | null) => format === DOCUMENT || (isFree && canOpen(format));
+  for (const [i, { file }] of dropped.entries())
+    if (!opensHere(formats[i])) app.notify(refusal(file.name, formats[i]), { error: true });
+  for (const { file, handle } of dropped.filter((_, i) => opensHere(formats[i]))) {
     const found = await handle;
-    const canSave = found?.kind === 'file' && fileExtension(file!.name) === '.tessary';
-    await files.service.openFileBlob(file!, { handle: canSave ? (found as FileSystemFileHandle) : null });
+    const canSave = found?.kind === 'file' && fileExtension(file.name) === '.tessary';
+    await files.service.openFileBlob(file, { handle: canSave ? (found as FileSystemFileHandle) : null });
   }
 }
 
-/** Over an open document only documents open; other files are placed into it by whoever handles that. */
-function opensHere(app: App, name: string): boolean {
-  if (fileExtension(name) === '.tessary') return true;
-  return !app.editor && canOpen(app, name);
-}
-
-function canOpen(app: App, name: string): boolean {
-  const known = [...OPEN_EXTS, ...(app.importers?.openExtensions ?? [])];
-  return known.includes(fileExtension(name));
-}
-
-function refusal(app: App, name: string): string {
-  return canOpen(app, name)
-    ? `"${name}" was not opened. Use File > Open for a document of its own.`
-    : `${name} is not a file Tessary can open.${otherWayIn(name)}`;
+function refusal(name: string, format: FileFormat | null): string {
+  if (canOpen(format)) return `"${name}" was not opened. Use File > Open for a document of its own.`;
+  return [`${name} is not a file Tessary can open.`, format?.instead].filter(Boolean).join(' ');
 }

@@ -5,34 +5,26 @@ import { newId } from '../core/document/ids';
 import type { RecentFileEntry } from '../core/document/preferences';
 import type { Editor } from '../core/editor/editor';
 import type { FileBinding } from '../core/editor/editor-types';
-import { decodeSvg } from '../io/svg/primitives/parse-svg';
 import type { CloudItem } from '../shell/app/cloud-sdk';
 import { addWindow, showSamePlace } from '../shell/workspace/further-windows';
+import { canOpen, type FileFormat, fileFormats, formatOf, openExtensions, openTypes } from './file-formats';
 import { IMPORTS_DIR } from './file-locations';
 import { FileSaving } from './file-saving';
 import { FileFormatError } from './format/file-format-error';
-import { baseName, fileExtension, joinPath, stripKnownExtension } from './format/file-names';
-import { otherWayIn } from './format/other-way-in';
-import {
-  isGzip,
-  type ParsedDocument,
-  parseDocument,
-  soundThumbnail,
-  unpackFile,
-} from './format/read-document';
+import { baseName, fileExtension, joinPath } from './format/file-names';
+import { type ParsedDocument, parseDocument, soundThumbnail } from './format/read-document';
 import type { ImportedDocument } from './imported-document';
-import { OPEN_TYPES, orCancelled } from './local-pickers';
+import { orCancelled } from './local-pickers';
 import { pickWithInput } from './pick-files';
 import { picked } from './picker-result';
 import { renderThumbnail } from './render-thumbnail';
-import { sniffFileKind } from './sniff-file-kind';
 import { isFolder } from './store/cloud-backend';
 import { ensureFilePermission, hasLocalFilePickers } from './store/file-handles';
 import { toMilliseconds } from './store/storage-backend';
 import { classifyStorageError, errorMessageOf, isNotFoundError } from './store/storage-errors';
 
-/** Files that open without an importer. */
-export const OPEN_EXTS: readonly string[] = ['.tessary', '.svg', '.svgz'];
+/** Of the user's storage, the start screen lists these. */
+const LISTED: readonly string[] = ['.tessary', '.svg', '.svgz'];
 
 /** A document in the user's storage. */
 export interface ListedFile {
@@ -57,10 +49,6 @@ export class FileService extends FileSaving {
   /** Files that are being opened, so that a double click doesn't open one twice. */
   private readonly opening = new Map<string, Promise<Editor | null>>();
 
-  openExtensions(): string[] {
-    return [...OPEN_EXTS, ...(this.app.importers?.openExtensions ?? [])];
-  }
-
   /** The open document of a cloud path or of a local file's stored handle. */
   findOpen({ path, handleId }: { path?: string | null; handleId?: string | null }): Editor | null {
     const isSame = ({ file }: Editor) =>
@@ -77,7 +65,7 @@ export class FileService extends FileSaving {
     if (!this.cloud || !ui?.showOpenFilePicker) return this.openLocal();
     let items: CloudItem[];
     try {
-      const accept = this.openExtensions();
+      const accept = openExtensions();
       items = [(await picked(ui.showOpenFilePicker({ multiple: true, accept }))) ?? []].flat();
     } catch (error) {
       const reason = errorMessageOf(error) || 'unknown error';
@@ -91,15 +79,14 @@ export class FileService extends FileSaving {
   async openLocal(): Promise<Editor | null> {
     await this.app.later?.();
     if (hasLocalFilePickers()) {
-      const types = [...OPEN_TYPES, ...(this.app.importers?.openTypes ?? [])];
       try {
-        const handles = await orCancelled(window.showOpenFilePicker!({ multiple: true, types }));
+        const handles = await orCancelled(window.showOpenFilePicker!({ multiple: true, types: openTypes() }));
         return openEach(handles ?? [], async handle => this.openFileBlob(await handle.getFile(), { handle }));
       } catch {
         // Another way is left.
       }
     }
-    const files = await pickWithInput(`${this.openExtensions().join(',')},image/svg+xml`);
+    const files = await pickWithInput(`${openExtensions().join(',')},image/svg+xml`);
     return openEach(files, file => this.openFileBlob(file));
   }
 
@@ -154,22 +141,21 @@ export class FileService extends FileSaving {
     bytes: Uint8Array,
     { name, file }: { name: string; file?: FileBinding },
   ): Promise<Editor | null> {
-    const kind = sniffFileKind(name, bytes.subarray(0, 256));
-    if (kind === 'svg') return this.importSvg(bytes, name, file);
-    if (kind === 'unknown') await this.app.later?.();
-    const format = kind === 'unknown' && this.app.importers?.detect?.(name, bytes.subarray(0, 1024));
-    if (format) return this.importForeign(bytes, name, file, format);
-    const extension = fileExtension(name);
-    if (kind === 'unknown' && extension && extension !== '.tessary')
-      return this.refuse(
-        `"${name}" is not a file Tessary can open.${otherWayIn(name) || ' Open .tessary documents or .svg files.'}`,
-      );
+    await this.app.later?.();
+    const format = formatOf({ name }, bytes);
+    if (format?.open) return this.importAs(format, bytes, name, file);
+    if (!canOpen(format) && fileExtension(name)) {
+      const { instead = 'Open .tessary documents or .svg files.' } = format ?? {};
+      return this.refuse(`"${name}" is not a file Tessary can open. ${instead}`);
+    }
 
     let parsed: ParsedDocument;
     try {
       parsed = await parseDocument(bytes);
     } catch (error) {
-      if (error instanceof FileFormatError && error.code === 'svg') return this.importSvg(bytes, name, file);
+      const isSvg = error instanceof FileFormatError && error.code === 'svg';
+      const svg = isSvg && fileFormats.find(each => each.name === 'SVG');
+      if (svg) return this.importAs(svg, bytes, name, file);
       return this.refuse(`"${name}" could not be opened. ${errorMessageOf(error)}`);
     }
     const { doc, meta } = parsed;
@@ -279,7 +265,7 @@ export class FileService extends FileSaving {
     for (const folder of [...(await this.folders()), ...(await this.importFolders())]) {
       for (const item of await this.itemsOf(folder)) {
         const extension = fileExtension(item.name);
-        if (isFolder(item) || !OPEN_EXTS.includes(extension)) continue;
+        if (isFolder(item) || !LISTED.includes(extension)) continue;
         const path = item.path ?? joinPath(folder, item.name);
         if (found.has(path)) continue;
         found.set(path, {
@@ -311,48 +297,25 @@ export class FileService extends FileSaving {
     }
   }
 
-  private async importSvg(bytes: Uint8Array, name: string, file?: FileBinding): Promise<Editor | null> {
-    const importSvg = this.app.importers?.svg;
-    if (!importSvg)
-      return this.refuse(
-        `"${name}" is an SVG file. Opening SVG files needs the SVG importer, which is not available in this version yet.`,
-        'SVG Import Unavailable',
-      );
-    return this.importWith(name, file, 'svg', async () => {
-      const plain = isGzip(bytes) ? await unpackFile(bytes) : bytes;
-      return importSvg(decodeSvg(plain), { name: stripKnownExtension(baseName(name)) });
-    });
-  }
-
-  private importForeign(
+  /** A document made from a foreign file can't be saved back into it. */
+  private async importAs(
+    format: FileFormat,
     bytes: Uint8Array,
     name: string,
-    file: FileBinding | undefined,
-    format: string,
-  ): Promise<Editor | null> {
-    return this.importWith(name, file, format, async () =>
-      this.app.importers?.open?.(bytes, { name, format }),
-    );
-  }
-
-  /** A document made from a foreign file can't be saved back into it. */
-  private async importWith(
-    name: string,
     source: FileBinding | undefined,
-    format: string,
-    read: () => Promise<ImportedDocument | null | undefined>,
   ): Promise<Editor | null> {
-    let doc: ImportedDocument | null | undefined;
+    let doc: ImportedDocument | null;
     try {
-      [doc] = await Promise.all([read(), artworkReady()]);
+      [doc] = await Promise.all([format.open!(this.app, bytes, name), artworkReady()]);
     } catch (error) {
       return this.refuse(`"${name}" could not be imported. ${errorMessageOf(error)}`);
     }
     if (!doc) return null;
-    const file: FileBinding = { kind: 'import', format, name, path: source?.path ?? null };
+    const path = source?.path ?? null;
+    const file: FileBinding = { kind: 'import', format: format.name.toLowerCase(), name, path };
     const editor = this.app.addDocument(doc, { file });
     if (source) void renderThumbnail(doc).then(thumb => this.remember(source, thumb));
-    if (doc.importWarnings?.length) this.app.importers?.report?.(doc.importWarnings);
+    if (doc.importWarnings?.length) this.app.tellImportWarnings?.(doc.importWarnings);
     this.app.emit('file-opened', editor);
     return editor;
   }

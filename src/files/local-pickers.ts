@@ -19,12 +19,8 @@ declare global {
   }
 }
 
-const DOCUMENTS = { [DOCUMENT_MIME]: [DOCUMENT_EXTENSION] };
-
-export const SAVE_TYPES: PickerFileType[] = [{ description: 'Tessary document', accept: DOCUMENTS }];
-
-export const OPEN_TYPES: PickerFileType[] = [
-  { description: 'Tessary and SVG files', accept: { ...DOCUMENTS, 'image/svg+xml': ['.svg', '.svgz'] } },
+export const SAVE_TYPES: PickerFileType[] = [
+  { description: 'Tessary document', accept: { [DOCUMENT_MIME]: [DOCUMENT_EXTENSION] } },
 ];
 
 /** The picker's answer; null when the user cancelled it. Any other failure passes. */

@@ -1,10 +1,12 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type MemoryCloud, memoryCloud } from '../../test/fixtures/memory-cloud';
 import { drawLine, openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
+import { plug } from '../base/plug';
 import { Document } from '../core/document/document';
 import type { App } from '../shell/app/app';
 import { installHome } from '../shell/app/install';
 import { openNewWindow } from '../shell/workspace/document-windows';
+import { type FileFormat, fileFormats } from './file-formats';
 import type { FileService } from './file-service';
 import { serializeDocument } from './format/write-document';
 import { installFiles } from './install';
@@ -24,6 +26,8 @@ beforeEach(async () => {
   app = await openApp(install, { sdk: cloud });
   service = app.files!.service;
 });
+
+afterEach(() => app.destroy());
 
 const open = (name: string, text: string) => service.openFileBlob(new File([text], name));
 /** Waits for a message, takes note of it and closes it. */
@@ -64,7 +68,7 @@ describe('opening', () => {
   it('says why a file does not open', async () => {
     expect(await message(open('notes.txt', 'Hello'))).toMatch(/^"notes.txt" is not a file Tessary can open/);
     expect(await message(open('notes', 'Hello'))).toMatch(/This file is not a Tessary document\.$/);
-    expect(await message(open('a.svg', '<svg/>'))).toMatch(/needs the SVG importer/);
+    expect(await message(open('a.csv', 'a,b'))).toMatch(/choose "Import Data Sets \(CSV\)\.\.\."/);
   });
 
   it('tells how much of a damaged file is missing', async () => {
@@ -76,12 +80,16 @@ describe('opening', () => {
 
   it('imports what holds SVG under any name', async () => {
     const texts: string[] = [];
-    app.importers = {
-      svg: async text => {
-        texts.push(text);
+    const svg: FileFormat = {
+      name: 'SVG',
+      group: 'SVG',
+      types: { 'image/svg+xml': ['.svg'] },
+      open: async (_, bytes) => {
+        texts.push(new TextDecoder().decode(bytes));
         return Document.create();
       },
     };
+    app.own(plug(fileFormats, svg));
     const editor = await open('drawing.tessary', '<svg/>');
     expect([texts, editor!.file]).toEqual([
       ['<svg/>'],

@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type MemoryCloud, memoryCloud } from '../../test/fixtures/memory-cloud';
 import { drawLine, openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
+import { plug } from '../base/plug';
 import { Document } from '../core/document/document';
 import type { App } from '../shell/app/app';
 import type { CloudItem } from '../shell/app/cloud-sdk';
+import { fileFormats } from './file-formats';
 import { serializeDocument } from './format/write-document';
 import { installFiles } from './install';
 
@@ -21,14 +23,16 @@ describe('files dropped on the window', () => {
   /** Drops files and answers whether the program took them. */
   const drop = (...names: string[]) => {
     const dataTransfer = new DataTransfer();
-    for (const name of names) dataTransfer.items.add(new File([bytes], name));
+    const content = (name: string) => (name.endsWith('.tessary') ? bytes : 'Words');
+    for (const name of names) dataTransfer.items.add(new File([content(name)], name));
     return !window.dispatchEvent(new DragEvent('drop', { dataTransfer, cancelable: true }));
   };
   const opened = () => app.editors.map(editor => editor.name);
 
   beforeEach(async () => {
     app = await openApp(installFiles, { sdk: cloud });
-    app.importers = { svg: async () => Document.create() };
+    const types = { 'image/svg+xml': ['.svg'] };
+    app.own(plug(fileFormats, { name: 'SVG', group: 'SVG', types, open: async () => Document.create() }));
   });
   afterEach(() => app.destroy());
 
@@ -36,12 +40,13 @@ describe('files dropped on the window', () => {
     expect(drop('a.tessary', 'b.svg')).toBe(true);
     await vi.waitFor(() => expect(opened()).toEqual(['a.tessary', 'b.svg']));
     expect(drop('c.svg')).toBe(true);
-    expect(app.toastHost.textContent).toContain('"c.svg" was not opened.');
+    await vi.waitFor(() => expect(app.toastHost.textContent).toContain('"c.svg" was not opened.'));
   });
 
   it('never take the place of the program, and neither do links', async () => {
     expect(drop('photo.png')).toBe(true);
-    expect(app.toastHost.textContent).toBe('photo.png is not a file Tessary can open.');
+    const refusal = 'photo.png is not a file Tessary can open.';
+    await vi.waitFor(() => expect(app.toastHost.textContent).toBe(refusal));
     const dataTransfer = new DataTransfer();
     dataTransfer.setData('text/uri-list', 'https://example.org/');
     const field = document.body.appendChild(document.createElement('input'));

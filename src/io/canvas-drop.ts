@@ -1,9 +1,8 @@
 import type { Point } from '../core/geometry/types';
+import { DOCUMENT, formatOf, formatOfFile } from '../files/file-formats';
 import type { App } from '../shell/app/app';
 import './canvas-drop.css';
-import { fileKindOf } from './file-kinds';
-import { placeHandlers } from './importers';
-import { isPlaceable, placeFiles } from './place-file';
+import { placeFiles } from './place-file';
 
 /** How far the files of one drop lie apart, in points. */
 const STEP = 10;
@@ -12,13 +11,14 @@ const STEP = 10;
 export function installCanvasDrop(app: App): void {
   const { canvasHost, home } = app;
   highlightDrops(home, () => !app.editor);
-  highlightDrops(canvasHost, () => !!app.editor && Object.keys(placeHandlers).length > 0);
+  highlightDrops(canvasHost, () => !!app.editor);
   canvasHost.addEventListener('drop', event => {
     const files = [...(event.dataTransfer?.files ?? [])];
-    // What can only be opened is left to the window.
-    if (!app.editor || !files.some(isPlaceable)) return;
+    // Where there are only documents, the window opens them so that they can be saved again.
+    if (!app.editor || files.every(file => formatOf(file) === DOCUMENT)) return;
     event.preventDefault();
-    void takeAll(app, files, app.eventToDoc(event));
+    const point = app.eventToDoc(event);
+    app.whenComplete(() => takeAll(app, files, point));
   });
 }
 
@@ -39,8 +39,9 @@ function highlightDrops(element: HTMLElement, takesFiles: () => boolean): void {
 
 /** Documents open beside the one that the other files were dropped on. */
 async function takeAll(app: App, files: readonly File[], point: Point): Promise<void> {
-  const isDocument = (file: File) => fileKindOf(file) === 'document';
-  const artwork = files.filter(file => !isDocument(file));
-  await placeFiles(app, app.editor!, artwork, point, STEP);
-  for (const file of files.filter(isDocument)) await app.openFileBlob?.(file);
+  const { editor } = app;
+  const formats = await Promise.all(files.map(formatOfFile));
+  const artwork = files.filter((_, i) => formats[i] !== DOCUMENT);
+  if (editor) await placeFiles(app, editor, artwork, point, STEP);
+  for (const file of files) if (!artwork.includes(file)) await app.openFileBlob?.(file);
 }

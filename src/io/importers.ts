@@ -1,37 +1,13 @@
 import type { Editor } from '../core/editor/editor';
 import type { Point } from '../core/geometry/types';
-import type { ImportedDocument } from '../files/imported-document';
-import type { PickerFileType } from '../files/local-pickers';
 import type { App } from '../shell/app/app';
-import type { FileKind } from './file-kinds';
-import type { ImageNodeData, PlaceResult } from './import-types';
 
-/**
- * Where features tell which files they can read. Installers fill these tables with functions that import the heavy
- * code when they are first called.
- */
-
-/** The table `App.importers`; a feature adds its entries and keeps those of the others. */
-export interface AppImporters {
-  svg?(text: string, options: { name: string }): Promise<ImportedDocument | null | undefined>;
-  svgNodes?(text: string): Promise<PlaceResult>;
-  image?(file: Blob, options?: { name?: string }): Promise<ImageNodeData>;
-  /** The format of a file by its name and its first bytes. */
-  detect?(name: string, start: Uint8Array): string | null | undefined;
-  /** Nothing when the user cancelled. */
-  open?(
-    bytes: Uint8Array,
-    options: { name: string; format: string },
-  ): Promise<ImportedDocument | null | undefined>;
-  report?(warnings: string[]): unknown;
-  /** Extensions with their dot. */
-  openExtensions?: readonly string[];
-  openTypes?: readonly PickerFileType[];
-}
-
-declare module '../shell/app/app' {
-  interface AppExtras {
-    importers?: AppImporters;
+declare module '../files/file-formats' {
+  interface FileFormat {
+    /** Places a file into a document. */
+    place?: PlaceFile;
+    /** Makes a picture that browsers show of one that they don't; null for bytes that are none. */
+    decode?(bytes: Uint8Array): Promise<DecodedPicture | null>;
   }
 }
 
@@ -47,16 +23,16 @@ export interface PlaceOptions {
   step?: string;
 }
 
-/** Places a file into a document and answers the id of the new node; null when nothing was placed. */
+/**
+ * Places a file into a document and answers the id of the new node; null when nothing was placed. What it throws is
+ * shown to the user.
+ */
 export type PlaceFile = (
   app: App,
   editor: Editor,
   file: File,
   options: PlaceOptions,
 ) => Promise<string | null>;
-
-/** How each kind of file is placed; what one of them throws is shown to the user. */
-export const placeHandlers: { [Kind in FileKind]?: PlaceFile } = {};
 
 /** A picture turned into a format that browsers show. */
 export interface DecodedPicture {
@@ -71,9 +47,3 @@ export interface DecodedPicture {
   /** What the screen shows, so that nobody has to unpack the file again. */
   bitmap?: ImageBitmap;
 }
-
-/** Reads pictures that browsers don't; null for bytes of another format. */
-export type RasterDecoder = (bytes: Uint8Array, fileName: string) => Promise<DecodedPicture | null>;
-
-/** Asked in order for what is neither PNG, JPEG, GIF nor WebP. */
-export const rasterDecoders: RasterDecoder[] = [];

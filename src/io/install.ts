@@ -3,11 +3,9 @@ import { ioContext } from '../raster/io-context';
 import type { App } from '../shell/app/app';
 import { installCanvasDrop } from './canvas-drop';
 import { installClipboard } from './clipboard/install-clipboard';
-import { placeHandlers } from './importers';
 import { reportWarnings } from './report-warnings';
 
 const svgExport = loadOnce(() => import('./svg/writer/export-svg'));
-const svgImport = loadOnce(() => import('./svg/reader/open-svg'));
 const pdfExport = loadOnce(() => import('./pdf/write/export-pdf'));
 const rasterExport = loadOnce(() => import('../raster/raster-export'));
 
@@ -24,13 +22,7 @@ export function installIO(app: App): void {
     raster: async (editor, options) => (await rasterExport()).rasterExport(editor, options),
     thumbnail: async (editor, options) => (await rasterExport()).exportThumbnail(editor, options),
   };
-  app.importers = {
-    ...app.importers,
-    svg: async (text, { name }) => (await svgImport()).openSvg(app, text, name),
-    svgNodes: async text => (await svgImport()).svgToNodesAsync(text),
-    report: warnings => reportWarnings(app, warnings),
-  };
-  placeHandlers.svg = async (...given) => (await svgImport()).placeSvgFile(...given);
+  app.tellImportWarnings = warnings => reportWarnings(app, warnings);
   installClipboard(app);
   app.on('started', () => installCanvasDrop(app));
 }

@@ -1,5 +1,6 @@
 import { canSaveToCirrane } from '../files/deliver-files';
-import { baseName, fileExtension } from '../files/format/file-names';
+import { extensionsOf, formatOf } from '../files/file-formats';
+import { baseName } from '../files/format/file-names';
 import { pickWithInput } from '../files/pick-files';
 import { picked } from '../files/picker-result';
 import { toMilliseconds } from '../files/store/storage-backend';
@@ -9,8 +10,7 @@ import { buildElement } from '../shell/ui/build-element';
 import { icon } from '../shell/ui/icons';
 import type { StoredFile } from './foreign/place-image';
 import './place-command.css';
-import { placeFiles } from './place-file';
-import { placeAccept, placeableGroups, placeExtensions } from './placeable-formats';
+import { placeableFormats, placeFiles } from './place-file';
 
 /** How far files that are placed together lie apart, in points. */
 const STEP = 12;
@@ -23,12 +23,18 @@ export async function placeCommand(app: App): Promise<void> {
   if (!source) return;
   let files: File[];
   try {
-    files = source === 'device' ? await pickWithInput(placeAccept()) : await pickStoredFiles(app);
+    files = source === 'device' ? await pickWithInput(acceptedByInput()) : await pickStoredFiles(app);
   } catch (error) {
     app.notify((error as Partial<Error>)?.message || 'Could not read the file.', { error: true });
     return;
   }
   if (app.editor === editor) await placeFiles(app, editor, files, editor.view.center, STEP);
+}
+
+function acceptedByInput(): string {
+  return placeableFormats()
+    .flatMap(format => [...extensionsOf(format), ...Object.keys(format.types)])
+    .join();
 }
 
 /** On a phone's own store its picker is the device's: there is nothing to choose between. */
@@ -37,7 +43,11 @@ function hasStoredFiles(app: App): boolean {
 }
 
 async function askSource(app: App): Promise<'device' | 'storage' | undefined> {
-  const { artwork, images } = placeableGroups();
+  const names = (isPicture: boolean) =>
+    placeableFormats()
+      .filter(({ group }) => (group === 'Images') === isPicture)
+      .map(({ name }) => name)
+      .join(', ');
   const storage = app.cirrane!.placeOf ? 'Your Files' : 'Cirrane';
   let choose: (source: string) => void;
   const button = (source: string, label: string, iconName: string) =>
@@ -48,7 +58,10 @@ async function askSource(app: App): Promise<'device' | 'storage' | undefined> {
     className: 'place-source',
     body: buildElement(
       'div',
-      buildElement('p', `Place artwork (${artwork}) or an image (${images}) in the center of the view.`),
+      buildElement(
+        'p',
+        `Place artwork (${names(false)}) or an image (${names(true)}) in the center of the view.`,
+      ),
       fromDevice,
       button('storage', `From ${storage}...`, 'folder-open'),
     ),
@@ -63,7 +76,9 @@ async function askSource(app: App): Promise<'device' | 'storage' | undefined> {
 /** Lets the user choose among stored files; each remembers where it came from. */
 async function pickStoredFiles(app: App): Promise<File[]> {
   const { ui, fs } = app.cirrane!;
-  const items = await picked(ui!.showOpenFilePicker!({ multiple: true, accept: placeExtensions() }));
+  const items = await picked(
+    ui!.showOpenFilePicker!({ multiple: true, accept: placeableFormats().flatMap(extensionsOf) }),
+  );
   const files: File[] = [];
   for (const item of [items ?? []].flat()) {
     const blob = item.read ? await item.read() : await fs.read(item.path!);
@@ -72,22 +87,10 @@ async function pickStoredFiles(app: App): Promise<File[]> {
   return files;
 }
 
-const TYPES = new Map([
-  ['svg', 'image/svg+xml'],
-  ['jpg', 'image/jpeg'],
-  ['pdf', 'application/pdf'],
-  ['ai', 'application/pdf'],
-  ['eps', 'application/postscript'],
-  ['ps', 'application/postscript'],
-  ['dxf', 'application/dxf'],
-  ['tif', 'image/tiff'],
-]);
-
 function fileOf({ name, path, modified }: CloudItem, blob: Blob): StoredFile {
   const fileName = name || baseName(path ?? '') || 'image';
-  const extension = fileExtension(fileName).slice(1) || fileName.toLowerCase();
   const file: StoredFile = new File([blob], fileName, {
-    type: blob.type || TYPES.get(extension) || `image/${extension}`,
+    type: blob.type || Object.keys(formatOf({ name: fileName })?.types ?? {})[0],
     lastModified: toMilliseconds(modified) || Date.now(),
   });
   if (path) file.cirranePath = path;

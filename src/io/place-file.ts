@@ -1,13 +1,11 @@
 import { newId } from '../core/document/ids';
 import type { Editor } from '../core/editor/editor';
 import type { Point } from '../core/geometry/types';
+import { type FileFormat, fileFormats, formatOfFile } from '../files/file-formats';
 import { stemOf } from '../files/format/file-names';
-import { otherWayIn } from '../files/format/other-way-in';
 import type { App } from '../shell/app/app';
-import { fileKindOf } from './file-kinds';
 import { placeTargetLayer } from './foreign/place-target';
-import { type PlaceOptions, placeHandlers } from './importers';
-import { placeableNames } from './placeable-formats';
+import type { PlaceOptions } from './importers';
 
 /**
  * Places a file into a document and answers the id of the new object, which is called after the file unless the options
@@ -19,16 +17,15 @@ export async function placeFile(
   file: File,
   options: PlaceOptions = {},
 ): Promise<string | null> {
-  const kind = fileKindOf(file);
-  const place = kind && placeHandlers[kind];
-  if (!place) {
+  const format = await formatOfFile(file);
+  if (!format?.place) {
     const name = file.name || 'This file';
-    const way = otherWayIn(file.name) || ` Use ${placeableNames()}.`;
-    app.notify(`${name} is not a format that can be placed.${way}`, { error: true });
+    const { instead = `Use ${placeableNames()}.` } = format ?? {};
+    app.notify(`${name} is not a format that can be placed. ${instead}`, { error: true });
     return null;
   }
   try {
-    return await place(app, editor, file, { name: stemOf(file.name), ...options });
+    return await format.place(app, editor, file, { name: stemOf(file.name), ...options });
   } catch (error) {
     const { message = 'It could not be placed.' } = error as Partial<Error>;
     app.notify(file.name ? `${file.name}: ${message}` : message, { error: true });
@@ -36,10 +33,18 @@ export async function placeFile(
   }
 }
 
-/** Whether the program can place a file, by its name and type. */
-export function isPlaceable(file: File): boolean {
-  const kind = fileKindOf(file);
-  return !!kind && !!placeHandlers[kind];
+export const placeableFormats = (): FileFormat[] => fileFormats.filter(({ place }) => place);
+
+/** The names of all formats that can be placed, in words. */
+function placeableNames(): string {
+  const names = placeableFormats().map(({ name }) => name);
+  return names.length > 1 ? `${names.slice(0, -1).join(', ')} or ${names.at(-1)}` : names.join();
+}
+
+/** Those of the files that can be placed. */
+export async function placeableOf(files: readonly File[]): Promise<File[]> {
+  const formats = await Promise.all(files.map(formatOfFile));
+  return files.filter((_, i) => formats[i]?.place);
 }
 
 /**
@@ -56,7 +61,7 @@ export async function placeFiles(
   options: PlaceOptions = {},
 ): Promise<string[]> {
   // Where all layers are locked, people hear it once and not for each file.
-  if (files.some(isPlaceable) && !placeTargetLayer(app, editor)) return [];
+  if ((await placeableOf(files)).length && !placeTargetLayer(app, editor)) return [];
   if (app.editor === editor) app.tool?.commit();
   const { selectionChanges } = editor;
   const step = newId('placing');

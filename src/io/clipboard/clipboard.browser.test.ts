@@ -3,11 +3,12 @@ import { drawLine, openApp } from '../../../test/fixtures/open-app';
 import { createGroup, createText } from '../../core/document/create-node';
 import type { Editor } from '../../core/editor/editor';
 import { registerLiveKind } from '../../core/live/live-kinds';
+import { fileFormats } from '../../files/file-formats';
 import type { App } from '../../shell/app/app';
 import { clipboardStore } from '../../tools/operations/clipboard-hooks';
 import { clipboardWords, textClipboardText } from '../../type/editing/text-clipboard';
-import { placeHandlers } from '../importers';
 import { installIO } from '../install';
+import { installReadableFormats } from '../readable-formats';
 
 let app: App;
 let editor: Editor;
@@ -31,7 +32,10 @@ beforeEach(async () => {
     refuse();
     return [new ClipboardItem(system)];
   });
-  app = await openApp(installIO);
+  app = await openApp(opened => {
+    installIO(opened);
+    installReadableFormats(opened);
+  });
   app.newText = async text => createText(text, 0, 0);
   editor = app.newDocument({ width: 300, height: 200 });
 });
@@ -39,10 +43,11 @@ beforeEach(async () => {
 afterEach(() => {
   app.destroy();
   vi.restoreAllMocks();
-  for (const kind of Object.keys(placeHandlers)) delete placeHandlers[kind as keyof typeof placeHandlers];
   Object.assign(clipboardStore, { data: null, words: '', isAhead: false });
 });
 
+/** Has somebody else place the files of one format. */
+const placing = (name: string) => vi.spyOn(fileFormats.find(format => format.name === name)!, 'place');
 const text = (words: string) => new Blob([words], { type: 'text/plain' });
 const objects = () => editor.doc.leaves().map(node => (node.type === 'text' ? node.text : node.type));
 
@@ -170,10 +175,10 @@ test('a drawing from another program becomes artwork', async () => {
 
 test('SVG and files from elsewhere are placed, once somebody can read them', async () => {
   const seen: string[] = [];
-  placeHandlers.svg = async (_, to, file) => {
+  placing('SVG').mockImplementation(async (_, to, file) => {
     seen.push(await file.text());
     return drawLine(to);
-  };
+  });
   system = { 'text/html': new Blob(['<p><svg viewBox="0 0 1 1"><path/></svg> </p>'], { type: 'text/html' }) };
   await app.commands.run('edit.paste');
   expect(seen).toEqual(['<svg viewBox="0 0 1 1"><path/></svg>']);
@@ -184,7 +189,7 @@ test('SVG and files from elsewhere are placed, once somebody can read them', asy
   editor.select([drawLine(editor)]);
   await copy();
   system = foreign;
-  placeHandlers.svg = async () => null;
+  placing('SVG').mockResolvedValue(null);
   await app.commands.run('edit.paste');
   expect(objects()).toEqual(['path', 'path']);
 });
@@ -192,8 +197,7 @@ test('SVG and files from elsewhere are placed, once somebody can read them', asy
 test('words of office programs win over the picture of them, and long texts get a frame on the page', async () => {
   const picture = new Blob([new Uint8Array(9)], { type: 'image/png' });
   const html = (markup: string) => new Blob([markup], { type: 'text/html' });
-  const placed = vi.fn(async (_: App, to: Editor) => drawLine(to));
-  placeHandlers.image = placed as never;
+  const placed = placing('PNG').mockImplementation(async (_, to) => drawLine(to));
   system = {
     'text/plain': text('A letter '.repeat(20)),
     'text/html': html('<p>A letter</p>'),

@@ -5,9 +5,7 @@ import { clipboardStore, isNewestCopy } from '../../tools/operations/clipboard-h
 import { type PasteOptions, pasteClipboard } from '../../tools/operations/paste-clipboard';
 import { cleanText } from '../../type/engine/characters';
 import { layoutText } from '../../type/engine/layout';
-import { fileKindOf } from '../file-kinds';
-import { placeHandlers } from '../importers';
-import { placeFiles } from '../place-file';
+import { placeableOf, placeFiles } from '../place-file';
 
 declare module '../../shell/app/app' {
   interface AppExtras {
@@ -33,15 +31,21 @@ const MOST_CHARACTERS = 20_000;
  * Puts what was copied last into the active document: the program's own objects, or SVG, files or words from elsewhere.
  * Answers whether there was anything.
  */
-export async function pasteNewest(app: App, { text, html, files }: SystemClipboard): Promise<boolean> {
+export async function pasteNewest(app: App, copied: SystemClipboard): Promise<boolean> {
   const { editor } = app;
   if (!editor) return false;
+  const { html, files } = copied;
+  // Some systems add the name of a copied file as a text.
+  const text = files.some(({ name }) => name === copied.text.trim()) ? '' : copied.text;
   if (isNewestCopy(text) || isNewestCopy(html)) return pasteOwn(app);
   // Office programs add a picture of the words that they copy.
   const isText = !svgMarkup(text) && !!text.trim() && hasWords(html);
   if (isText) return pasteWords(app, text);
   const markup = svgMarkup(text) ?? svgMarkup(html);
-  const given = markup && placeHandlers.svg ? [svgFile(markup)] : files.filter(isPlaceable);
+  await app.later?.();
+  const placeable = markup ? [svgFile(markup)] : await placeableOf(files);
+  // Where nothing else was copied, people hear why a file can't be placed.
+  const given = placeable.length || text.trim() ? placeable : files;
   // Nobody has named what was only copied.
   const options = markup ? { name: '', ontoPage: true } : {};
   const placed = await placeFiles(app, editor, given, editor.view.center, STEP, options);
@@ -109,9 +113,4 @@ function svgMarkup(text: string): string | null {
 
 function svgFile(markup: string): File {
   return new File([markup], 'clipboard.svg', { type: 'image/svg+xml' });
-}
-
-function isPlaceable(file: File): boolean {
-  const kind = fileKindOf(file);
-  return !!kind && kind !== 'document';
 }

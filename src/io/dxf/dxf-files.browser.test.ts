@@ -7,8 +7,8 @@ import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
 import { installHome } from '../../shell/app/install';
 import { exportFormats } from '../exporters';
-import { placeHandlers } from '../importers';
 import { installIO } from '../install';
+import { installReadableFormats } from '../readable-formats';
 import { exportDxf } from './export-dxf';
 import { installDxf } from './install';
 import { openDxf, placeDxf } from './open-dxf';
@@ -22,14 +22,14 @@ beforeEach(async () => {
   app = await openApp(opened => {
     installHome(opened);
     installIO(opened);
-    installDxf(opened);
+    installReadableFormats(opened);
+    installDxf();
   });
 });
 
 afterEach(() => {
   app.destroy();
   exportFormats.clear();
-  for (const kind of Object.keys(placeHandlers)) delete placeHandlers[kind as keyof typeof placeHandlers];
 });
 
 const plan = (units: number, w: number, h: number) =>

@@ -1,10 +1,6 @@
 import { loadOnce } from '../../base/load-once';
-import type { App } from '../../shell/app/app';
 import { type ExportFormat, exportFormats } from '../exporters';
-import { registerForeignReader } from '../foreign/foreign-readers';
-import { placeHandlers } from '../importers';
 
-const opening = loadOnce(() => import('./open-dxf'));
 const exporting = loadOnce(() => import('./export-dxf'));
 
 const DXF: ExportFormat = {
@@ -17,12 +13,7 @@ const DXF: ExportFormat = {
   render: async (...given) => (await exporting()).exportDxf(...given),
 };
 
-/** Opens, places and writes DXF drawings. */
-export function installDxf(app: App): void {
-  registerForeignReader(app, 'dxf', {
-    types: { description: 'DXF', accept: { 'application/dxf': ['.dxf'] } },
-    open: async (...given) => (await opening()).openDxf(...given),
-  });
-  placeHandlers.dxf = async (...given) => (await opening()).placeDxf(...given);
+/** Writes DXF drawings. */
+export function installDxf(): void {
   exportFormats.set('dxf', DXF);
 }

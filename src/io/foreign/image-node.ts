@@ -5,8 +5,8 @@ import { createImage } from '../../core/document/create-node';
 import { newId } from '../../core/document/ids';
 import type { Asset } from '../../core/document/node';
 import { keepBitmap } from '../../core/render/decoded-images';
+import { formatOf } from '../../files/file-formats';
 import type { ImageNodeData } from '../import-types';
-import { rasterDecoders } from '../importers';
 import { LARGEST_GROWTH, refuseHollowFile } from './raster/hollow-files';
 import { pointsPerPixel } from './stated-resolution';
 import { uprightWebp } from './upright-webp';
@@ -53,11 +53,7 @@ export async function pictureNode(
 export async function forBrowsers(bytes: Uint8Array, name: string): Promise<ShownPicture | null> {
   const mime = sniffMime(bytes);
   if (mime) return { mime, bytes };
-  for (const decode of rasterDecoders) {
-    const decoded = await decode(bytes, name);
-    if (decoded) return decoded;
-  }
-  return null;
+  return (await formatOf({ name }, bytes)?.decode?.(bytes)) ?? null;
 }
 
 /**

@@ -22,7 +22,7 @@ const notify = vi.fn();
 beforeEach(() => {
   vi.clearAllMocks();
   editor = new Editor(drawing(rectPath('old', 0, 0, 5, 5)), new Preferences(null));
-  app = { editors: [editor], notify, importers: { report } } as unknown as App;
+  app = { editors: [editor], notify, tellImportWarnings: report } as unknown as App;
 });
 
 const ink = (id: string, name: string, color = '#ff0000'): Swatch => ({

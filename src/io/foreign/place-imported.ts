@@ -49,7 +49,7 @@ export async function placeImported(
     if (select) editor.select([placed.id]);
     return placed.id;
   });
-  if (warnings.length) app.importers?.report?.(warnings);
+  if (warnings.length) app.tellImportWarnings?.(warnings);
   return id;
 }
 

@@ -11,9 +11,9 @@ import { installFiles } from '../../files/install';
 import type { App } from '../../shell/app/app';
 import { installHome } from '../../shell/app/install';
 import { exportFormats } from '../exporters';
-import { placeHandlers } from '../importers';
 import { installIO } from '../install';
 import { placeFile, placeFiles } from '../place-file';
+import { installReadableFormats } from '../readable-formats';
 import { installForeignFormats } from './install';
 import { readTiff } from './raster/read-tiff';
 import { writeTiff } from './raster/write-tiff';
@@ -27,6 +27,7 @@ beforeEach(async () => {
   const install = (opened: App) => {
     installHome(opened);
     installIO(opened);
+    installReadableFormats(opened);
     installForeignFormats(opened);
     installFiles(opened);
   };
@@ -37,7 +38,6 @@ beforeEach(async () => {
 afterEach(() => {
   app.destroy();
   exportFormats.clear();
-  for (const kind of Object.keys(placeHandlers)) delete placeHandlers[kind as keyof typeof placeHandlers];
 });
 
 const red: RasterImage = { width: 2, height: 1, data: Uint8ClampedArray.of(255, 0, 0, 255, 255, 0, 0, 255) };
@@ -170,7 +170,7 @@ test('a picture opens as a document of its size', async () => {
   expect([opened.doc.dirty, opened.doc.leaves().length]).toEqual([false, 1]);
   for (const [name, message] of [
     ['Empty.tif', 'This image format is not supported.'],
-    ['Plan.pdf', 'is not a file Tessary can open'],
+    ['Plan.pdf', 'is not a PDF file.'],
   ]) {
     const opening = app.openFileBlob!(new File(['nothing of that kind'], name));
     await vi.waitFor(() => expect(topDialog()?.textContent).toContain(message));

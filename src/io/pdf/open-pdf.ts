@@ -5,10 +5,9 @@ import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
 import { familyNames } from '../../type/fonts/catalog';
-import { detectForeignFormat } from '../foreign/detect-format';
 import { placeImported } from '../foreign/place-imported';
 import { placeTargetLayer } from '../foreign/place-target';
-import { type PlaceOptions, placeHandlers } from '../importers';
+import type { PlaceOptions } from '../importers';
 import { openPdfDialog } from './dialogs/open-pdf-dialog';
 import { openPDFInfo } from './dialogs/pdf-info';
 import { placePdfDialog } from './dialogs/place-pdf-dialog';
@@ -56,8 +55,6 @@ export async function placePdf(
 ): Promise<string | null> {
   if (!placeTargetLayer(app, editor)) return null;
   const bytes = new Uint8Array(await file.arrayBuffer());
-  if (detectForeignFormat(file.name, bytes) === 'eps' && placeHandlers.eps)
-    return placeHandlers.eps(app, editor, file, options);
   refuseOthers(bytes, file.name || 'The file');
   const info = await openPDFInfo(app, bytes, file.name);
   const choices = info && (await placePdfDialog(app, info, { name: file.name, families: familyNames() }));

@@ -4,11 +4,10 @@ import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
 import { familyNames } from '../../type/fonts/catalog';
-import { detectForeignFormat } from '../foreign/detect-format';
 import { placeImported } from '../foreign/place-imported';
 import { placeTargetLayer } from '../foreign/place-target';
 import { documentFromImport, placeResultFromImport } from '../import-document';
-import { type PlaceOptions, placeHandlers } from '../importers';
+import type { PlaceOptions } from '../importers';
 import { importEps } from './import-eps';
 
 /** Opens an EPS or PostScript file as a document; null when the user cancels. */
@@ -32,8 +31,6 @@ export async function placeEps(
 ): Promise<string | null> {
   if (!placeTargetLayer(app, editor)) return null;
   const bytes = new Uint8Array(await file.arrayBuffer());
-  if (detectForeignFormat(file.name, bytes) === 'pdf' && placeHandlers.pdf)
-    return placeHandlers.pdf(app, editor, file, options);
   const tree = await runWithProgress(app, 'Importing PostScript', (_, signal) =>
     importEps(bytes, { families: familyNames(), signal }),
   );

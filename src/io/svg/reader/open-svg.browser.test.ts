@@ -1,18 +1,25 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openApp } from '../../../../test/fixtures/open-app';
 import { compress } from '../../../base/compression';
 import type { Editor } from '../../../core/editor/editor';
 import type { App } from '../../../shell/app/app';
 import { installIO } from '../../install';
 import { placeFile } from '../../place-file';
+import { installReadableFormats } from '../../readable-formats';
+import { openSvgFile } from './open-svg';
 
 let app: App;
 let editor: Editor;
 
 beforeEach(async () => {
-  app = await openApp(installIO);
+  app = await openApp(opened => {
+    installIO(opened);
+    installReadableFormats(opened);
+  });
   editor = app.newDocument({ width: 300, height: 200 });
 });
+
+afterEach(() => app.destroy());
 
 const svg = (content: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 20">${content}</svg>`;
@@ -42,7 +49,7 @@ test('what shows nothing or is no SVG leaves the document alone', async () => {
 
 test('a file opens as a document of its size, and says what is missing in it', async () => {
   const text = svg('<image href="photo.jpg" width="9" height="9"/><circle r="5" fill="red"/>');
-  const doc = await app.importers!.svg!(text, { name: 'Sign' });
+  const doc = await openSvgFile(app, new TextEncoder().encode(text), 'Sign.svg');
   expect(doc!.artboards).toMatchObject([{ x: 0, y: 0, w: 40, h: 20 }]);
   expect([doc!.name, doc!.root.units, doc!.layers.length]).toEqual(['Sign', 'px', 1]);
   expect(doc!.importWarnings).toEqual(['The linked image "photo.jpg" is not available and was skipped.']);

@@ -1,4 +1,5 @@
 import type { Editor } from '../../../core/editor/editor';
+import { baseName, stripKnownExtension } from '../../../files/format/file-names';
 import { isGzip, unpackFile } from '../../../files/format/read-document';
 import type { ImportedDocument } from '../../../files/imported-document';
 import type { App } from '../../../shell/app/app';
@@ -34,7 +35,9 @@ export function svgToNodes(text: string): PlaceResult {
   return asOneObject(new SvgImporter(text).run());
 }
 
-export function openSvg(app: App, text: string, name: string): Promise<ImportedDocument> {
+export async function openSvgFile(app: App, bytes: Uint8Array, fileName: string): Promise<ImportedDocument> {
+  const text = await textOf(bytes);
+  const name = stripKnownExtension(baseName(fileName));
   return withImportProgress(app, 'Importing SVG', onProgress => svgToDocument(text, { name, onProgress }));
 }
 
@@ -63,7 +66,10 @@ async function placeSvg(
 
 /** The text of an SVG file, packed or not. */
 export async function readSvgFileText(file: Blob): Promise<string> {
-  const bytes = new Uint8Array(await file.arrayBuffer());
+  return textOf(new Uint8Array(await file.arrayBuffer()));
+}
+
+async function textOf(bytes: Uint8Array): Promise<string> {
   return decodeSvg(isGzip(bytes) ? await unpackFile(bytes) : bytes);
 }
 
