@@ -284,7 +284,9 @@ function restoreEarlierFields(doc: Document, start: ReadonlyMap<string, Node>, p
 }
 
 function addPatch(patches: Patches, node: Node, patch: NodePatch): void {
-  if (Object.keys(patch).length) patches.set(node.id, { ...patches.get(node.id), ...patch });
+  const earlier = patches.get(node.id);
+  if (earlier) patches.set(node.id, { ...earlier, ...patch });
+  else if (Object.keys(patch).length) patches.set(node.id, patch);
 }
 
 /** Writes all patches, or none when the transform would leave the numbers. A node that already had is left out. */
@@ -295,14 +297,17 @@ function write(doc: Document, patches: Patches): void {
     if (Object.keys(patch).every(field => isFiniteValue(before?.[field as keyof NodePatch]))) return;
     patches.delete(id);
   }
-  for (const [id, patch] of patches) doc.update(id, patch);
+  doc.updateAll(patches);
 }
 
 /** Whether no number in a value is infinite or missing, however deep. */
 function isFiniteValue(value: unknown): boolean {
   if (typeof value === 'number') return Number.isFinite(value);
   if (typeof value !== 'object' || value === null) return true;
-  return (Array.isArray(value) ? value : Object.values(value)).every(isFiniteValue);
+  if (Array.isArray(value)) return value.every(isFiniteValue);
+  // Lists of values would be made for each anchor of thousands of paths.
+  for (const name in value) if (!isFiniteValue((value as Record<string, unknown>)[name])) return false;
+  return true;
 }
 
 function membersBounds(doc: DocumentView, node: CompoundNode): Rect | null {

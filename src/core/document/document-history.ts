@@ -1,3 +1,4 @@
+import { runAtOnce, runInSlices, timeSlices, untilIdle } from '../../base/time-slices';
 import { UserError } from '../../base/user-error';
 import { DocumentTree } from './document-tree';
 import { finishStep } from './finished-step';
@@ -63,6 +64,8 @@ export class DocumentHistory extends DocumentTree {
   /** Collaborators have changed the document, so that its steps don't fit it any more as they are. */
   private isShared = false;
   private readonly saved: SavedMark = { revision: 0, comments: 0 };
+  /** The rest of the work on a step that is being finished. */
+  private unfinished: Iterator<unknown, void> | null = null;
   /** The marks of files that are being written. */
   private readonly writing = new Set<SavedMark>();
 
@@ -284,6 +287,7 @@ export class DocumentHistory extends DocumentTree {
    */
   applyRemote(changes: NodeStates): Set<string> {
     if (this.tx) throw new Error(`Transaction "${this.tx.label}" is still open`);
+    this.finishSteps();
     const ids = new Set<string>();
     for (const [id, now] of changes) {
       const old = this.nodes.get(id);
@@ -311,6 +315,7 @@ export class DocumentHistory extends DocumentTree {
   amend(id: string, patch: Amendment): boolean {
     const old = this.nodes.get(id);
     if (this.tx || !old) return false;
+    this.finishSteps();
     const now = { ...old, ...patch } as Node;
     this.nodes.set(id, now);
     amendSteps(this.undoStack, this.redoStack, id, old, now);
@@ -405,12 +410,28 @@ export class DocumentHistory extends DocumentTree {
     };
     for (const [id, record] of tx.before) keepStates(entry, id, record, after.get(id));
     const last = this.undoStack.at(-1);
-    if (last) finishStep(last);
+    if (last) this.finishInPauses(last);
     this.undoStack.push(entry);
     this.dropOldSteps();
     this.forgetRedoableSaves();
     this.redoStack.length = 0;
     this.revision++;
+  }
+
+  /** A step that thousands of nodes changed in is finished while the page has nothing else to do. */
+  private finishInPauses(step: HistoryEntry): void {
+    this.finishSteps();
+    const work = finishStep(step);
+    if (work.next().done) return;
+    this.unfinished = work;
+    const pause = () => untilIdle(1000);
+    void pause().then(() => runInSlices(work, timeSlices(8, pause)));
+  }
+
+  /** To be called before any step but the last is read or changed. */
+  private finishSteps(): void {
+    if (this.unfinished) runAtOnce(this.unfinished);
+    this.unfinished = null;
   }
 
   /** Drops the oldest steps beyond the limits of number and weight. */
@@ -461,6 +482,7 @@ export class DocumentHistory extends DocumentTree {
 
   /** Brings the document to one side of a step, with the selection that belongs to it. */
   private applyStep(entry: HistoryEntry, side: StepSide): void {
+    this.finishSteps();
     const records = this.isShared
       ? mergeStep(this, entry, side)
       : new Map([...entry[side].keys()].map(id => [id, recordOf(entry, side, id, this.nodes.get(id))]));

@@ -253,7 +253,7 @@ describe('history', () => {
     expect(order()!.join()).toBe([...Array.from({ length: 1000 }, (_, i) => `o${i}`), 'a', 'b', 'c'].join());
   });
 
-  it('keeps of a heavy step only what it changed, and leads through the same documents', () => {
+  it('keeps of a heavy step only what it changed, and leads through the same documents', async () => {
     const { doc, layer, order } = threePaths({ others: 1200 });
     const start = doc.undoStack.length;
     const states = [contents(doc)];
@@ -275,6 +275,8 @@ describe('history', () => {
     for (const edit of edits) {
       edit();
       states.push(contents(doc));
+      // Large steps are finished in pauses, or at the latest when the next one comes.
+      if (edit === edits[1]) await vi.waitFor(() => expect(doc.undoStack[start].isLight).toBe(true));
     }
     const [move, dashes] = doc.undoStack.slice(start);
     expect(move.weight! + dashes.weight!).toBeLessThan(1_000_000);

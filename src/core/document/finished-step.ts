@@ -12,26 +12,50 @@ const RECORD_WEIGHT = 1000;
 /** What it takes a light step to know that a node changed. */
 const ENTRY_WEIGHT = 100;
 
+/** After so many nodes, whoever finishes a step may let the page go on. */
+const NODES_AT_ONCE = 500;
+
 /**
- * Called once no later change can join a step: weighs in bytes, roughly, what only the step keeps in memory, and makes a
- * heavy one as light as it can be.
+ * To be run once no later change can join a step: weighs in bytes, roughly, what only the step keeps in memory, and makes
+ * a heavy one as light as it can be. Until that is over, nobody else may touch the step.
  */
-export function finishStep(step: HistoryEntry): void {
+export function* finishStep(step: HistoryEntry): Generator<undefined, void> {
   if (step.weight !== undefined) return;
-  step.weight = weightOfStep(step);
-  if (step.weight < HEAVY_STEP) return;
+  let weight = 0;
   for (const [id, old] of step.before) {
-    const now = step.after.get(id);
-    if (!old || !now) continue;
-    const changed = changedFieldNames(old as Node, now as Node);
-    // Formats fit only the text that they were made for.
-    const isWritten = TEXT_CONTENT.some(name => changed.includes(name));
-    const names = isWritten ? [...new Set([...changed, ...TEXT_CONTENT])] : changed;
-    step.before.set(id, onlyFields(old, names));
-    step.after.set(id, onlyFields(now, names));
+    if (!old) continue;
+    const fields = fieldsOf(old);
+    weight += RECORD_WEIGHT;
+    // What stands after the step is kept by the next one, or by the document.
+    for (const name of changedFieldNames(old as Node, step.after.get(id) as Node | undefined))
+      weight += weightOf(fields[name]);
+    if (weight >= HEAVY_STEP) return yield* lighten(step);
+  }
+  step.weight = weight;
+}
+
+function* lighten(step: HistoryEntry): Generator<undefined, void> {
+  const { before, after } = step;
+  let weight = 0;
+  let count = 0;
+  for (const [id, old] of before) {
+    if (!old) continue;
+    if (++count % NODES_AT_ONCE === 0) yield;
+    const now = after.get(id);
+    let kept = old;
+    if (now) {
+      const changed = changedFieldNames(old as Node, now as Node);
+      // Formats fit only the text that they were made for.
+      const isWritten = TEXT_CONTENT.some(name => changed.includes(name));
+      const names = isWritten ? [...new Set([...changed, ...TEXT_CONTENT])] : changed;
+      kept = onlyFields(old, names);
+      before.set(id, kept);
+      after.set(id, onlyFields(now, names));
+    }
+    weight += ENTRY_WEIGHT + weightOf(kept);
   }
   step.isLight = true;
-  step.weight = weightOfStep(step);
+  step.weight = weight;
 }
 
 /** Whether a step keeps only what it changed in a node. */
@@ -50,22 +74,6 @@ function onlyFields(record: NodePatch, names: readonly string[]): NodePatch {
   const [kept, all] = [{} as Record<string, unknown>, fieldsOf(record)];
   for (const name of names) kept[name] = name === 'anchors' ? packAnchors(all[name]) : all[name];
   return kept as NodePatch;
-}
-
-/** What stands after the step is kept by the next one, or by the document. */
-function weightOfStep(step: HistoryEntry): number {
-  let weight = 0;
-  for (const [id, old] of step.before) {
-    if (!old) continue;
-    if (step.isLight) weight += ENTRY_WEIGHT + weightOf(old);
-    else {
-      const fields = fieldsOf(old);
-      weight += RECORD_WEIGHT;
-      for (const name of changedFieldNames(old as Node, step.after.get(id) as Node | undefined))
-        weight += weightOf(fields[name]);
-    }
-  }
-  return weight;
 }
 
 /** About the bytes of a value. In long lists the first item stands for all of them, since they are mostly alike. */
