@@ -390,7 +390,11 @@ export class DocumentHistory extends DocumentTree {
       const first = last.before.has(id) ? recordOf(last, 'before', id, record) : record;
       keepStates(last, id, first, this.nodes.get(id));
     }
+    const style = last.selectionAfter?.style;
     last.selectionAfter = this.selection?.get() ?? null;
+    // What was chosen for new artwork in between is no part of the step.
+    if (last.selectionAfter && tx.selectionBefore?.style === last.selectionAfter.style)
+      last.selectionAfter.style = style;
     last.time = Date.now();
     // The revision stays while what it stands for is another state.
     for (const mark of this.marks()) if (mark.revision === this.revision) mark.revision = -1;
@@ -487,10 +491,13 @@ export class DocumentHistory extends DocumentTree {
       ? mergeStep(this, entry, side)
       : new Map([...entry[side].keys()].map(id => [id, recordOf(entry, side, id, this.nodes.get(id))]));
     const replaced = this.putBack(records);
-    const [way, selection] =
-      side === 'before' ? [{ undo: true }, entry.selectionBefore] : [{ redo: true }, entry.selectionAfter];
+    const { selectionBefore, selectionAfter } = entry;
+    const [way, selection, left] =
+      side === 'before'
+        ? [{ undo: true }, selectionBefore, selectionAfter]
+        : [{ redo: true }, selectionAfter, selectionBefore];
     this.emit('transaction', { label: entry.label, before: replaced, after: records, ...way });
-    if (selection) this.selection?.set(selection);
+    if (selection) this.selection?.set(selection, left);
     this.emit('change', { ids: new Set(records.keys()), structural: true, commit: true, undo: true });
     this.emit('history');
   }

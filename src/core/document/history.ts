@@ -1,7 +1,7 @@
 import { carryChange } from './carry-change';
 import { completed, isPartial } from './finished-step';
 import { applyRuns, type ListChange, listChange } from './list-change';
-import type { Asset, Node, NodePatch } from './node';
+import type { Asset, Node, NodePatch, StyleFields } from './node';
 import { changedFieldNames, fieldsOf, patchFields } from './record-fields';
 
 /** Steps kept while a document has no limit of its own. */
@@ -18,16 +18,18 @@ export const COALESCE_MS = 1500;
 /** Records by id; `undefined` stands for a node that did not exist. */
 export type NodeStates = Map<string, Node | undefined>;
 
-/** What transactions and history steps keep of the selection. */
+/** What transactions and history steps keep of the selection, and the style that new artwork had by then. */
 export interface SelectionSnapshot {
   ids: readonly string[];
   anchors: [pathId: string, indexes: number[]][];
+  style?: StyleFields;
 }
 
 /** How a document reads and restores the selection of its editor. */
 export interface SelectionBridge {
   get(): SelectionSnapshot;
-  set(snapshot: SelectionSnapshot): void;
+  /** With the snapshot of a step's other side, new artwork also gets back the style that the step has changed. */
+  set(snapshot: SelectionSnapshot, left?: SelectionSnapshot | null): void;
 }
 
 /** The open change set of a document. `commit` and `cancel` do nothing once it is no longer the open one. */

@@ -137,7 +137,10 @@ export class Editor extends Emitter<EditorEvents> {
   bindDocumentSelection(): void {
     this.doc.selection = this.bridge ??= {
       get: () => this.selectionSnapshot(),
-      set: snapshot => this.restoreSelection(snapshot),
+      set: (snapshot, left) => {
+        this.restoreSelection(snapshot);
+        if (snapshot.style && left?.style) this.restoreStyle(snapshot.style, left.style);
+      },
     };
   }
 
@@ -569,7 +572,19 @@ export class Editor extends Emitter<EditorEvents> {
     return {
       ids: this.snapshot.ids,
       anchors: Array.from(this.anchors, ([id, indexes]) => [id, [...indexes]]),
+      style: this.style,
     };
+  }
+
+  /** Takes back what a step has changed of the style; what was chosen since stays. */
+  private restoreStyle(style: StyleFields, left: StyleFields): void {
+    if (style === left) return;
+    const now: Readonly<Record<string, unknown>> = { ...this.style };
+    const [to, from] = [style, left] as unknown as (typeof now)[];
+    const changed = Object.keys({ ...to, ...from }).filter(
+      key => !isEqual(to[key], from[key]) && isEqual(now[key], from[key]),
+    );
+    if (changed.length) this.setStyle(Object.fromEntries(changed.map(key => [key, to[key]])));
   }
 
   private restoreSelection({ ids, anchors }: SelectionSnapshot): void {

@@ -86,12 +86,17 @@ export function applyGraphicStyle(editor: Editor, style: GraphicStyleFields, sty
   const label = 'Apply Graphic Style';
   // A style that the document lists says by itself how it looks.
   panelEdits.made?.(editor, 'graphicStyle', styleId ? { graphicStyle: styleId } : style, label);
-  takeAsCurrentStyle(editor, style);
   const { doc, prefs } = editor;
   const targets = effectTargets(editor);
-  if (!targets.length) return;
+  if (!targets.length) {
+    takeAsCurrentStyle(editor, style);
+    return;
+  }
   const keepCharColor = !prefs.get('graphicStylesOverrideCharColor');
-  doc.transact(label, () => applyGraphicStyleFields(doc, targets, style, { styleId, keepCharColor }));
+  doc.transact(label, () => {
+    takeAsCurrentStyle(editor, style);
+    applyGraphicStyleFields(doc, targets, style, { styleId, keepCharColor });
+  });
 }
 
 /** Does again what a recorder was told: applies one of the document's styles, or a look without a name. */

@@ -58,11 +58,12 @@ export function applyRegionStyle(
   if (!regionKeys(editor).some(key => patch[key] !== undefined)) return false;
   const targets = regionStyleTargets(editor);
   if (!targets) return false;
-  if (!isPouring(editor))
+  if (isPouring(editor)) editor.setStyle(patch as Partial<StyleFields>);
+  else
     changeInStep(editor.doc, label, coalesce, () => {
       for (const target of targets) repaint(editor, target, patch);
+      editor.setStyle(patch as Partial<StyleFields>);
     });
-  editor.setStyle(patch as Partial<StyleFields>);
   return true;
 }
 

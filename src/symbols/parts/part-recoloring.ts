@@ -19,11 +19,11 @@ export function recolorParts(
 ): boolean {
   const active = activeSymbolParts(editor);
   if (!active || !RECOLOR_KEYS.some(key => key in patch)) return false;
-  editor.setStyle(patch as Partial<StyleFields>);
   const { doc } = editor;
-  changeInStep(doc, label || 'Recolor Symbol Part', coalesce ?? null, () =>
-    setPartOverrides(doc, active.inst, active.parts, patch),
-  );
+  changeInStep(doc, label || 'Recolor Symbol Part', coalesce ?? null, () => {
+    editor.setStyle(patch as Partial<StyleFields>);
+    setPartOverrides(doc, active.inst, active.parts, patch);
+  });
   return true;
 }
 

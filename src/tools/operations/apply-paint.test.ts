@@ -64,6 +64,20 @@ describe('one path', () => {
     expect(commonStyleValue(editor, 'opacity')).toBe(1);
   });
 
+  test('and new artwork get their paints back together, but for those that were chosen since', () => {
+    const before = editor.style;
+    setPaintKind(editor, 'none');
+    expect(editor.style.fill).toBeNull();
+    editor.doc.undo();
+    expect(editor.style).toEqual(before);
+    editor.doc.redo();
+    expect(editor.style.fill).toBeNull();
+    editor.select([]);
+    applyStyleToSelection(editor, { fill: BLUE });
+    editor.doc.undo();
+    expect([node('a').fill, editor.style.fill]).toEqual([RED, BLUE]);
+  });
+
   test('remembers its colour while it has a gradient', () => {
     setPaintKind(editor, 'gradient');
     expect(node('a').fill).toMatchObject({ type: 'linear' });

@@ -111,11 +111,14 @@ export function applyStyleToSelection(
   coalesce: string | null = null,
 ): void {
   if (paintStyleHooks.applyStyle?.(editor, patch, label, coalesce)) return;
-  editor.setStyle(patch as Partial<StyleFields>);
   const now = showHeldPaint(editor, patch, label, coalesce, paintTargets(editor));
   const targets = now.filter(node => needsChange(node, patch));
-  if (!targets.length) return;
+  if (!targets.length) {
+    editor.setStyle(patch as Partial<StyleFields>);
+    return;
+  }
   changeInStep(editor.doc, label, coalesce, () => {
+    editor.setStyle(patch as Partial<StyleFields>);
     for (const { id } of targets) {
       const node = editor.doc.get(id);
       if (node) applyStyleToNode(editor.doc, node, patch);
@@ -187,13 +190,16 @@ export function commonStyleValue(editor: Editor, key: string): unknown {
 export function swapFillStroke(editor: Editor): void {
   if (swapElsewhere(editor)) return;
   const targets = paintTargets(editor);
-  const first = targets[0] ?? editor.style;
-  if (targets.length) {
-    editor.doc.transact('Swap Fill and Stroke', () => {
-      for (const node of targets) editor.doc.update(node.id, swappedPaints(node));
-    });
+  const { fill = null, stroke = null } = targets[0] ?? editor.style;
+  const swapped = { fill: stroke, stroke: fill };
+  if (!targets.length) {
+    editor.setStyle(swapped);
+    return;
   }
-  editor.setStyle({ fill: first.stroke ?? null, stroke: first.fill ?? null });
+  editor.doc.transact('Swap Fill and Stroke', () => {
+    for (const node of targets) editor.doc.update(node.id, swappedPaints(node));
+    editor.setStyle(swapped);
+  });
 }
 
 /**

@@ -36,7 +36,6 @@ export function applyTransparency(
   const { isolate, knockout, knockoutShape, ...style } = patch;
   const targets = transparencyTargets(editor);
   const isForNew = Object.keys(style).length > 0 && targets.every(({ type }) => DRAWN.has(type));
-  if (isForNew) editor.setStyle(style as Partial<StyleFields>);
   const patches = new Map<string, NodePatch>();
   for (const node of targets) {
     const own: Record<string, unknown> = { ...patch };
@@ -45,7 +44,12 @@ export function applyTransparency(
     const values = node as unknown as Record<string, unknown>;
     if (Object.keys(own).some(key => !isEqual(own[key], values[key]))) patches.set(node.id, own as NodePatch);
   }
-  if (patches.size) changeInStep(editor.doc, label, coalesce, () => editor.doc.updateAll(patches));
+  const change = () => {
+    if (isForNew) editor.setStyle(style as Partial<StyleFields>);
+    editor.doc.updateAll(patches);
+  };
+  if (patches.size) changeInStep(editor.doc, label, coalesce, change);
+  else if (isForNew) editor.setStyle(style as Partial<StyleFields>);
 }
 
 /** Whether a node stands in a group whose members hide what the group has drawn beneath them. */
