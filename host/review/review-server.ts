@@ -228,6 +228,7 @@ class ReviewServer {
     const isSmall = JSON.stringify(record).length <= MAX_TOLD;
     this.sessions.tell(room.id, { kind: 'committed', seq, ...(isSmall && { record }) });
     this.states.keepCheckpoint(room, this.store);
+    if (batch.assets) this.states.dropOldPictures(room, this.store);
     return { seq };
   }
 
@@ -237,7 +238,7 @@ class ReviewServer {
     if (known !== undefined) return known;
     const { state } = this.states.load(room);
     const { id, nodes } = batch;
-    const back = this.states.broughtBack(room, nodes ?? []);
+    const back = this.states.broughtBack(room, batch);
     const assets = (batch.assets || Object.keys(back).length > 0) && { ...batch.assets, ...back };
     const comments = batch.comments && checkCommentOps(batch.comments, state.comments, by, role);
     const kept = { id, ...(nodes && { nodes }), ...(assets && { assets }), ...(comments && { comments }) };

@@ -49,6 +49,8 @@ interface Checkpoint {
   seq: number;
   nodes: [id: string, node: Node][];
   comments: DocumentComments | null;
+  /** The pictures that nothing showed any more, the oldest first; earlier versions kept no order. */
+  hidden?: string[];
 }
 
 type StoredBatch = Omit<ChangeBatch, 'assets'> & { assets?: string[] };
@@ -186,24 +188,54 @@ export class RoomRecords {
     this.store.removeRange([this.id, 'done', 0], [this.id, 'done', dayOf(Date.now()) - REMEMBERED_DAYS]);
   }
 
-  /** All that were ever shared in the room: whoever undoes a deletion brings back what it showed. */
+  /**
+   * All that were ever shared in the room, also those that went for good: whoever undoes a deletion brings back what it
+   * showed.
+   */
   assetIds(): string[] {
     return this.store
       .keys([this.id, 'asset', ''], [this.id, 'asset', LAST_TEXT])
       .map(key => String(key.at(-1)));
   }
 
+  /** Nothing for one that went for good. */
   asset(id: string): Asset | undefined {
-    return this.get('asset', id);
+    return this.get<Asset | null>('asset', id) ?? undefined;
+  }
+
+  /** What all of them take on the disk. */
+  get assetsWeight(): number {
+    return this.get<number>('weight') ?? weightOf(this.assetIds().flatMap(id => this.asset(id) ?? []));
   }
 
   /** One that is there already is never replaced. */
   addAssets(assets: Iterable<[string, Asset]>): void {
-    for (const [id, asset] of assets) if (!this.asset(id)) this.put(asset, 'asset', id);
+    const added = [...assets].filter(([id]) => !this.asset(id));
+    const weight = this.assetsWeight + weightOf(added.map(([, asset]) => asset));
+    for (const [id, asset] of added) this.put(asset, 'asset', id);
+    this.put(weight, 'weight');
+  }
+
+  /** Has a picture go for good. Its id stays known, so that a change that brings it back is asked for it. */
+  dropAsset(id: string): void {
+    const asset = this.asset(id);
+    if (!asset) return;
+    this.put(this.assetsWeight - weightOf([asset]), 'weight');
+    this.put(null, 'asset', id);
+  }
+
+  /** Forgets that there was a picture, which has gone before. */
+  forgetAsset(id: string): void {
+    this.store.remove([this.id, 'asset', id]);
   }
 
   private namedAssets(ids: string[]): Record<string, Asset> {
-    return Object.fromEntries(ids.map(id => [id, this.asset(id)!]));
+    return Object.fromEntries(
+      ids.flatMap(id => {
+        const asset = this.asset(id);
+        return asset ? [[id, asset]] : [];
+      }),
+    );
   }
 
   private get<T>(...key: (string | number)[]): T | undefined {
@@ -220,6 +252,10 @@ export class RoomRecords {
     return found.map(({ key, value }) => ({ key: key.at(-1)!, value }));
   }
 }
+
+/** Characters, and something for each: many small ones take space, too. */
+const weightOf = (assets: readonly Asset[]) =>
+  assets.reduce((sum, asset) => sum + JSON.stringify(asset).length + 200, 0);
 
 /** Whose browser shows the secret of this hash, and in which room. */
 export function knownGuest(store: RoomStore, hash: string): KnownGuest | undefined {

@@ -1,7 +1,13 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import type { ChangeBatch } from '../../src/collab/protocol/records';
 import { createImage } from '../../src/core/document/create-node';
 import { Document } from '../../src/core/document/document';
-import { checkOutcome } from './room-states';
+import { RoomRecords } from './room-records';
+import { checkOutcome, RoomStates } from './room-states';
+import { RoomStore } from './room-store';
 
 test('a drawing takes the pictures that a file may show, however many it showed before', () => {
   const { nodes, layers } = Document.create();
@@ -19,4 +25,46 @@ test('a drawing takes the pictures that a file may show, however many it showed 
   state.nodes.set('a', photo('a').put);
   expect(() => checkOutcome(state, { id: 'x', assets: { c: half('c') } })).toThrow('too large');
   checkOutcome(state, { id: 'x', nodes: [{ id: 'a', set: { opacity: 0.5 } }] });
+});
+
+test('pictures that are placed and deleted again and again don’t fill the disk; who brings one back carries it', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'tessary-room-'));
+  const store = new RoomStore(folder);
+  const room = new RoomRecords(store, 'r');
+  const { nodes, layers } = Document.create();
+  store.transaction(() => {
+    room.checkpoint = { seq: 0, nodes: [...nodes], comments: null };
+  });
+  const states = new RoomStates(9000);
+  const keep = (batch: Omit<ChangeBatch, 'id'>) => {
+    const seq = room.head + 1;
+    const assets = { ...batch.assets, ...states.broughtBack(room, { id: '', ...batch }) };
+    const kept = { id: `b${seq}`, ...batch, assets };
+    const by = { uuid: 'u', username: 'u' };
+    store.transaction(() => room.append({ seq, by, session: null, time: Date.now(), batch: kept }));
+    states.dropOldPictures(room, store);
+  };
+  const picture = (n: number) => ({ [`a${n}`]: { data: `data:,${'x'.repeat(790)}` } });
+  const place = (n: number) => ({
+    id: `i${n}`,
+    put: createImage(`a${n}`, 9, 9, undefined, { id: `i${n}`, parent: layers[0].id }),
+  });
+  keep({ assets: picture(0), nodes: [place(0)] });
+  for (let n = 1; n < 40; n++) {
+    keep({ assets: picture(n), nodes: [place(n)] });
+    keep({ nodes: [{ id: `i${n}`, del: true }] });
+  }
+  expect(room.assetsWeight).toBeLessThan(10_000);
+  expect([room.asset('a0'), room.asset('a39')]).not.toContain(undefined);
+  expect(room.asset('a1')).toBeUndefined();
+  expect([...room.changes(1, room.head)]).toHaveLength(79);
+
+  const anew = new RoomStates();
+  for (const known of [states, anew])
+    expect(() => known.broughtBack(room, { id: '', nodes: [place(1)] })).toThrow('deleted long ago');
+  expect(anew.broughtBack(room, { id: '', nodes: [place(39)] })).toEqual(picture(39));
+  keep({ nodes: [place(1)], assets: picture(1) });
+  expect([...new RoomStates().loadForNewcomer(room).state.assets.keys()].sort()).toEqual(['a0', 'a1']);
+  await store.close();
+  await rm(folder, { recursive: true });
 });

@@ -1,8 +1,8 @@
-import { RESET_GAP } from '../../src/collab/protocol/api';
+import { NEEDS_PICTURES, RESET_GAP } from '../../src/collab/protocol/api';
 import { applyNodeOps } from '../../src/collab/protocol/apply-node-ops';
 import { CollabError } from '../../src/collab/protocol/collab-error';
 import { OverlayMap } from '../../src/collab/protocol/overlay-map';
-import type { ChangeBatch, NodeOp } from '../../src/collab/protocol/records';
+import type { ChangeBatch } from '../../src/collab/protocol/records';
 import { applyBatchToState, type LiveRoomState } from '../../src/collab/protocol/room-state';
 import type { Asset, Node } from '../../src/core/document/node';
 import { SYMBOLS_NODE_ID } from '../../src/core/document/symbol-records';
@@ -24,17 +24,28 @@ const MAX_DEPTH = 1000;
 /** Characters of pictures that a room keeps in memory beside those that its drawing shows. */
 const MOST_UNSEEN = 32_000_000;
 
+/** What all pictures of a room may take on the disk; its drawing shows a third of that at most. */
+const MOST_STORED = 3 * MAX_DECODED_BYTES;
+
+/** Pictures that went for good and are still known by their ids. */
+const MOST_GONE = 10_000;
+
 interface KeptRoom {
   seq: number;
   /** Its pictures are those that the drawing shows, and some that it showed not long ago. */
   state: LiveRoomState;
-  /** All others that were ever shared in the room: not everybody has them. */
+  /** All others that were ever shared in the room, the oldest first: not everybody has them, and some went for good. */
   hidden: Set<string>;
 }
 
 /** The drawings of rooms as they are after the newest change. */
 export class RoomStates {
   private readonly kept = new Map<string, KeptRoom>();
+  private readonly mostStored: number;
+
+  constructor(mostStored = MOST_STORED) {
+    this.mostStored = mostStored;
+  }
 
   /** Brings a drawing up to what is stored, whoever stored it. */
   load(room: RoomRecords): KeptRoom {
@@ -65,38 +76,74 @@ export class RoomStates {
     return kept;
   }
 
-  /** The pictures that a change brings back, as undoing a deletion does, and that not everybody has. */
-  broughtBack(room: RoomRecords, ops: readonly NodeOp[]): Record<string, Asset> {
+  /**
+   * The pictures that a change brings back, as undoing a deletion does, and that not everybody has. Those that went for good
+   * it has to carry: whoever brings them back has them.
+   */
+  broughtBack(room: RoomRecords, { nodes = [], assets = {} }: ChangeBatch): Record<string, Asset> {
     const { hidden } = this.load(room);
-    return Object.fromEntries(Array.from(namedAssets(ops, hidden), id => [id, room.asset(id)!]));
+    const back = Array.from(namedAssets(nodes, hidden), (id): [string, Asset | undefined] => [
+      id,
+      room.asset(id) ?? (Object.hasOwn(assets, id) ? assets[id] : undefined),
+    ]);
+    if (back.some(([, asset]) => !asset))
+      throw new CollabError('A picture in this change was deleted long ago.', NEEDS_PICTURES);
+    return Object.fromEntries(back) as Record<string, Asset>;
+  }
+
+  /** Pictures that nothing shows don't fill the disk: beyond a limit the oldest go for good. */
+  dropOldPictures(room: RoomRecords, store: RoomStore): void {
+    if (room.assetsWeight <= this.mostStored) return;
+    const kept = this.load(room);
+    hideUnseen(kept);
+    tidyUp(store, () => {
+      const gone: string[] = [];
+      for (const id of kept.hidden) {
+        if (room.assetsWeight <= (this.mostStored * 2) / 3) break;
+        room.dropAsset(id);
+        gone.push(id);
+      }
+      for (const id of gone.slice(0, -MOST_GONE)) {
+        room.forgetAsset(id);
+        kept.hidden.delete(id);
+      }
+    });
   }
 
   /** Now and then keeps what came of all changes, and forgets those for which nobody asks any more. */
   keepCheckpoint(room: RoomRecords, store: RoomStore): void {
     if (room.head % CHECKPOINT_EVERY) return;
-    const { seq, state } = this.load(room);
-    try {
-      store.transaction(() => {
-        room.checkpoint = { seq, nodes: [...state.nodes], comments: state.comments };
-        room.forgetBefore(seq - RESET_GAP);
-      });
-    } catch (error) {
-      // The changes are all there; the next one only takes longer.
-      console.error(error);
-    }
+    const { seq, state, hidden } = this.load(room);
+    tidyUp(store, () => {
+      const { nodes, comments } = state;
+      room.checkpoint = { seq, nodes: [...nodes], comments, hidden: [...hidden] };
+      room.forgetBefore(seq - RESET_GAP);
+    });
+  }
+}
+
+/** The changes are all there, whatever comes of this; the next one only takes longer. */
+function tidyUp(store: RoomStore, run: () => void): void {
+  try {
+    store.transaction(run);
+  } catch (error) {
+    console.error(error);
   }
 }
 
 function fromCheckpoint(room: RoomRecords): KeptRoom {
-  const { seq, nodes, comments } = room.checkpoint!;
+  const { seq, nodes, comments, hidden = [] } = room.checkpoint!;
   const state = { nodes: new Map(nodes), assets: new Map<string, Asset>(), comments };
-  return { seq, state, hidden: new Set(room.assetIds()) };
+  const known = new Set(room.assetIds());
+  return { seq, state, hidden: new Set([...hidden.filter(id => known.has(id)), ...known]) };
 }
 
 /** A drawing that comes from the disk takes only those pictures along that it shows. */
 function takeShown(room: RoomRecords, { state: { nodes, assets }, hidden }: KeptRoom): void {
   for (const id of namedAssets(nodes.values(), hidden)) {
-    assets.set(id, room.asset(id)!);
+    const asset = room.asset(id);
+    if (!asset) continue;
+    assets.set(id, asset);
     hidden.delete(id);
   }
 }

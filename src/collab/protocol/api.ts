@@ -17,6 +17,8 @@ export const MAX_SYNC_CHARACTERS = 16_000_000;
 export const MAX_SYNC_RECORDS = 200;
 /** Whoever is further behind joins again. */
 export const RESET_GAP = 1000;
+/** The status of a `commit` that names pictures which were deleted long ago: it has to carry them. */
+export const NEEDS_PICTURES = 409;
 /** People in a room at once, beyond whom it takes no further guests. */
 export const MAX_PARTICIPANTS = 64;
 /** How long a session counts as live without being heard of, in milliseconds. */

@@ -3,7 +3,7 @@ import { UserError } from '../../base/user-error';
 import type { Document } from '../../core/document/document';
 import type { TransactionRecord } from '../../core/document/document-tree';
 import type { Node } from '../../core/document/node';
-import type { JoinAnswer } from '../protocol/api';
+import { type JoinAnswer, NEEDS_PICTURES } from '../protocol/api';
 import { CollabError } from '../protocol/collab-error';
 import { applyCommentOps, diffComments } from '../protocol/comment-operations';
 import type { CollabUser, CommentOp, DocumentComments, PresenceState, RoomRecord } from '../protocol/records';
@@ -13,7 +13,7 @@ import type { OutboxEntry } from './outbox';
 import { type ParticipantInfo, Participants } from './participants';
 import { PendingChange, randomId } from './pending-change';
 import { SharedCopy, settledNodes } from './shared-copy';
-import { addPictures, assetsNamedIn } from './shared-pictures';
+import { addPictures, assetsNamedIn, bringPictures } from './shared-pictures';
 import type { CollabTransport } from './transport';
 
 export type SessionStatus = 'connecting' | 'live' | 'offline' | 'ended';
@@ -348,6 +348,8 @@ export class CollabSession extends Emitter<SessionEvents> {
       this.end('closed', error.message);
       return false;
     }
+    if (status === NEEDS_PICTURES && this.doc && bringPictures(this.copy!, change, this.doc.assets))
+      return true;
     if (REJECTING_STATUSES.has(status)) {
       this.refuse(change, error);
       return true;
