@@ -61,12 +61,13 @@ function areDistinct(edits: readonly EntryEdit[]): boolean {
 function areSettingsEdits(edits: unknown, depth = SETTINGS_DEPTH): boolean {
   const isSound = (edit: unknown) => {
     if (!isRecord(edit)) return false;
-    const { kind, set = {}, unset = [], lists = {}, within = {} } = edit;
+    const { kind, set = {}, unset = [], lists = {}, points = {}, within = {} } = edit;
     return (
       (kind === undefined || isText(kind)) &&
       isRecord(set) &&
       isTexts(unset) &&
       areListEdits(lists) &&
+      areListEdits(points) &&
       areSettingsEdits(within, depth - 1)
     );
   };

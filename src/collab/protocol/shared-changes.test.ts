@@ -20,9 +20,30 @@ function twoCopies() {
     for (const id of ['a', 'b']) mine.insert(createPath([], true, {}, { id }), 'L');
     mine.update('b', { ...LIVE, effects: [SHADOW, { type: 'blur', radius: 1 }] });
     mine.insert({ id: 't', type: 'text', name: '', text: 'one three' } as unknown as Node, 'L');
+    paintAreas(mine, {
+      fill: null,
+      pts: [
+        [1, 1],
+        [5, 5],
+        [9, 9],
+      ],
+    });
   });
   const theirs = Document.fromJSON(JSON.parse(JSON.stringify(mine.toJSON())));
   return { mine, theirs };
+}
+
+const [RED, BLUE] = ['#ff0000', '#0000ff'].map(color => ({ type: 'solid', color }));
+
+const paintAreas = (doc: Document, ...faces: { fill: unknown; pts: number[][] }[]) =>
+  doc.update('a', { live: { kind: 'paintRegions', faces, edges: [] } } as unknown as NodePatch);
+
+function areasOf(doc: Document): object {
+  const { faces } = doc.get('a')!.live as unknown as { faces: { fill: unknown; pts: number[][] }[] };
+  const points = faces.flatMap(({ fill, pts }) => pts.map(point => [String(point), fill]));
+  // None is listed twice.
+  expect(new Set(points.map(([point]) => point)).size).toBe(points.length);
+  return Object.fromEntries(points);
 }
 
 /** What an edit sends; it goes as text, as on the way to others. */
@@ -90,6 +111,56 @@ describe('shared changes', () => {
         expect(doc.get('b')!.live).toEqual({
           ...{ kind: 'graph', data: [['2']], options: { lineWidth: 3, shadow: true } },
         }),
+    ],
+    [
+      'keep the areas of one group that two paint at once',
+      doc =>
+        paintAreas(
+          doc,
+          { fill: RED, pts: [[1, 1]] },
+          {
+            fill: null,
+            pts: [
+              [5, 5],
+              [9, 9],
+            ],
+          },
+        ),
+      doc =>
+        paintAreas(
+          doc,
+          {
+            fill: null,
+            pts: [
+              [1, 1],
+              [9, 9],
+            ],
+          },
+          { fill: BLUE, pts: [[5, 5]] },
+        ),
+      doc => expect(areasOf(doc)).toEqual({ '1,1': RED, '5,5': BLUE, '9,9': null }),
+    ],
+    [
+      'list the areas of a group once that two move at once',
+      doc =>
+        paintAreas(doc, {
+          fill: null,
+          pts: [
+            [2, 1],
+            [6, 5],
+            [10, 9],
+          ],
+        }),
+      doc =>
+        paintAreas(doc, {
+          fill: null,
+          pts: [
+            [1, 3],
+            [5, 7],
+            [9, 11],
+          ],
+        }),
+      doc => expect(areasOf(doc)).toEqual({ '1,3': null, '5,7': null, '9,11': null }),
     ],
     [
       'set nothing of a live object that somebody has expanded',

@@ -1,6 +1,7 @@
 import { deepEqual } from '../../base/equal';
 import { isRecord } from '../../base/is-record';
 import { applyEntryEdits, diffEntries, type EntryEdit, type ListEntry } from './list-edits';
+import { applyPointEdits, diffPoints, isPainted } from './point-edits';
 
 /*
  * What two people set of one live object, one its numbers and the other its options, stands in one field of the node. So a
@@ -12,8 +13,10 @@ export interface SettingsEdit {
   kind?: string;
   set?: Record<string, unknown>;
   unset?: string[];
-  /** Edits of lists of records, such as the painted faces of a group. */
+  /** Edits of lists of records. */
   lists?: Record<string, EntryEdit[]>;
+  /** Edits of painted points, such as those of the areas of a group. Earlier versions sent them as `lists`. */
+  points?: Record<string, EntryEdit[]>;
   /** Changes of records within this one. */
   within?: Record<string, SettingsEdit>;
 }
@@ -33,9 +36,10 @@ export function diffSettings(field: string, old: unknown, now: unknown): Setting
 /** The record as the change leaves it; nothing where there is none that it was meant for. */
 export function applySettings(present: unknown, edit: SettingsEdit): unknown {
   if (!isRecord(present) || present.kind !== edit.kind) return present;
-  const { set = {}, unset = [], lists = {}, within = {} } = edit;
+  const { set = {}, unset = [], lists = {}, points = {}, within = {} } = edit;
   const changed = [
     ...Object.entries(lists).map(([name, edits]) => [name, applyEntryEdits(present[name], edits)]),
+    ...Object.entries(points).map(([name, edits]) => [name, applyPointEdits(present[name], edits)]),
     ...Object.entries(within).map(([name, inner]) => [name, applySettings(present[name], inner)]),
   ];
   const record = { ...present, ...set, ...Object.fromEntries(changed) };
@@ -50,14 +54,18 @@ function diffRecords(
 ): SettingsEdit {
   const [set, unset] = [{} as Record<string, unknown>, [] as string[]];
   const lists: Record<string, EntryEdit[]> = {};
+  const points: Record<string, EntryEdit[]> = {};
   const within: Record<string, SettingsEdit> = {};
   for (const name of Object.keys({ ...old, ...now })) {
     const [before, after] = [old[name], now[name]];
     if (deepEqual(before, after)) continue;
     // A frame or a mesh is one thing, while options are many.
     const areOptions = name === 'options' || depth < SETTINGS_DEPTH;
-    const edits = areOptions ? null : diffRecordLists(before, after);
+    const painted = areOptions ? null : diffPoints(before, after);
+    const isWhole = areOptions || (isPainted(before) && isPainted(after));
+    const edits = isWhole ? null : diffRecordLists(before, after);
     if (after === undefined) unset.push(name);
+    else if (painted) points[name] = painted;
     else if (edits) lists[name] = edits;
     else if (areOptions && depth > 1 && isRecord(before) && isRecord(after) && before.kind === after.kind)
       within[name] = diffRecords(before, after, depth - 1);
@@ -68,6 +76,7 @@ function diffRecords(
     ...(Object.keys(set).length && { set }),
     ...(unset.length && { unset }),
     ...(Object.keys(lists).length && { lists }),
+    ...(Object.keys(points).length && { points }),
     ...(Object.keys(within).length && { within }),
   };
 }
