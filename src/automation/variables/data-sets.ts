@@ -6,7 +6,7 @@ import { isGraph } from '../../live/graph/graph-record';
 import { linkedPath } from '../../pictures/links/linked-file';
 import { tableToTsv } from './data-tables';
 import type { Binding, DataSet, ShownPicture, Variable, VariableValue } from './variable-types';
-import { allBindings, docVariables, variableBindings } from './variables';
+import { allBindings, docVariables } from './variables';
 
 export const docDataSets = ({ root }: DocumentView): readonly DataSet[] => root.dataSets ?? [];
 
@@ -35,9 +35,6 @@ function shownValue({ type }: Variable, binding: Binding | undefined): VariableV
   if (type === 'image') return node?.type === 'image' ? linkedPath(node.link) : '';
   return isGraph(node) ? tableToTsv(node.live.data) : '';
 }
-
-export const currentVariableValue = (doc: DocumentView, variable: Variable): VariableValue =>
-  shownValue(variable, variableBindings(doc, variable.id)[0]);
 
 export const shownPicture = ({ link, asset }: ImageNode): ShownPicture => ({ asset, path: linkedPath(link) });
 

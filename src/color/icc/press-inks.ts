@@ -139,14 +139,3 @@ export function pressCmykOf(
   const [c, m, y, k] = pressRgbToCmyk(pressStateOf(press), rgb).map(value => value * 100);
   return { c, m, y, k };
 }
-
-/** The press's darkest neutral relative to its paper. */
-export function pressBlackRel(press: string | PressModel = 'coatedWeb'): Three {
-  return [...pressStateOf(press).blackRel];
-}
-
-/** The colours of paper and solid inks. */
-export function pressInks(press: string | PressModel): Pick<PressState, 'paper' | 'inks'> {
-  const { paper, inks } = pressStateOf(press);
-  return { paper, inks };
-}

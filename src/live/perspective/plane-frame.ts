@@ -1,4 +1,4 @@
-import { applyMatrix, IDENTITY_MATRIX } from '../../core/geometry/matrix';
+import { applyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point } from '../../core/geometry/types';
 import { type Camera, cross, dot, LEAST_DEPTH, perspectiveCamera, sum, type Vector } from './camera';
 import type { PerspectiveGrid, PerspectivePlane } from './perspective-grid';
@@ -151,15 +151,6 @@ export function homographyJacobian(
 export function planeScaleAt({ H }: PlaneFrame, u: number, v: number): number {
   const slopes = homographyJacobian(H, u, v);
   return slopes ? Math.sqrt(Math.abs(slopes[0] * slopes[3] - slopes[1] * slopes[2])) : 1;
-}
-
-/** The matrix that comes closest to the projection around a place. */
-export function localAffineAt(frame: PlaneFrame, u: number, v: number): Matrix {
-  const slopes = homographyJacobian(frame.H, u, v);
-  if (!slopes) return [...IDENTITY_MATRIX];
-  const [a, b, c, d] = slopes;
-  const { x, y } = projectPlanePoint(frame, u, v);
-  return [a, b, c, d, x - a * u - c * v, y - b * u - d * v];
 }
 
 /** A point of the page on a plane, measured from the ground point along the right axis, the left axis and up. */

@@ -71,8 +71,6 @@ export interface SurfaceFields {
   opacity: number;
 }
 
-export const MATERIAL_FIELDS = ['roughness', 'specular', 'metallic', 'reflection', 'opacity'] as const;
-
 export interface MaterialPreset extends SurfaceFields {
   id: string;
   label: string;

@@ -93,16 +93,6 @@ export function reverseGradient<P extends GradientPaint>(paint: P): P {
   return gradientWithStops(paint, stops);
 }
 
-/** The stops in order, with all values in their ranges and written out. */
-export function normalizeStops<P extends GradientPaint>(paint: P): P {
-  const stops = sortStops(paint.stops).map(stop => ({
-    ...stop,
-    offset: clamp(stop.offset, 0, 1),
-    opacity: clamp(stop.opacity ?? 1, 0, 1),
-  }));
-  return gradientWithStops(paint, stops);
-}
-
 /** The direction in degrees, counter-clockwise on screen; with a vector that of the vector. */
 export function gradientAngle(paint: GradientPaint): number {
   if (!hasGradientVector(paint)) return paint.angle ?? 0;
