@@ -1,8 +1,8 @@
+import { md5 } from '@noble/hashes/legacy.js';
 import { joinBytes } from '../../../base/bytes';
 import { clamp } from '../../../base/numbers';
 import { AES_SALT, rc4Crypt } from './encryption';
 import { byteText, textBytes } from './lexer';
-import { md5Digest } from './md5';
 import { aesCbcDecrypt, fileKey } from './password-keys';
 import { streamFilters } from './stream-filters';
 import { PdfDict, PdfStream, type PdfValue } from './values';
@@ -88,6 +88,6 @@ function filterMethod(dict: PdfDict, version: number, which: 'StmF' | 'StrF'): M
 
 function objectKey(key: Uint8Array, num: number, gen: number, isAes: boolean): Uint8Array {
   const place = Uint8Array.of(num, num >> 8, num >> 16, gen, gen >> 8);
-  const hash = md5Digest(joinBytes([key, place, ...(isAes ? [AES_SALT] : [])]));
+  const hash = md5(joinBytes([key, place, ...(isAes ? [AES_SALT] : [])]));
   return hash.subarray(0, Math.min(16, key.length + 5));
 }

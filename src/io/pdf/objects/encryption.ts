@@ -1,6 +1,6 @@
+import { md5 } from '@noble/hashes/legacy.js';
 import { joinBytes } from '../../../base/bytes';
 import { UserError } from '../../../base/user-error';
-import { md5Digest } from './md5';
 import { hexString } from './pdf-syntax';
 
 /** What may be done with a protected file without the password of its owner. */
@@ -87,7 +87,7 @@ export function standardSecurity({
   const flags = Uint8Array.of(P, P >> 8, P >> 16, P >> 24);
   const key = hashedOften(joinBytes([user, O, flags, id]));
   const U = new Uint8Array(32);
-  U.set(rc4Rounds(key, md5Digest(joinBytes([PAD, id]))));
+  U.set(rc4Rounds(key, md5(joinBytes([PAD, id]))));
   const filter =
     '/CF << /StdCF << /AuthEvent /DocOpen /CFM /AESV2 /Length 16 >> >> /StmF /StdCF /StrF /StdCF';
   const dict =
@@ -99,7 +99,7 @@ export function standardSecurity({
 /** The key for what belongs to one object. */
 export function objectKey(key: Uint8Array, number: number, generation = 0): Uint8Array<ArrayBuffer> {
   const place = Uint8Array.of(number, number >> 8, number >> 16, generation, generation >> 8);
-  return md5Digest(joinBytes([key, place, AES_SALT]));
+  return md5(joinBytes([key, place, AES_SALT]));
 }
 
 /** Encrypts data of an object, be it a stream or a string; the random vector that it starts with stands before it. */
@@ -159,8 +159,8 @@ function stringBytes(string: string): Uint8Array<ArrayBuffer> {
 }
 
 function hashedOften(bytes: Uint8Array): Uint8Array<ArrayBuffer> {
-  let hash = md5Digest(bytes);
-  for (let i = 0; i < 50; i++) hash = md5Digest(hash);
+  let hash = md5(bytes);
+  for (let i = 0; i < 50; i++) hash = md5(hash);
   return hash;
 }
 

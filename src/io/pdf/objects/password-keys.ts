@@ -1,9 +1,9 @@
+import { md5 } from '@noble/hashes/legacy.js';
 import { cbc } from '@noble/ciphers/aes.js';
 import { sha256, sha384, sha512 } from '@noble/hashes/sha2.js';
 import { joinBytes } from '../../../base/bytes';
 import { PAD, padPassword, rc4Crypt } from './encryption';
 import { textBytes } from './lexer';
-import { md5Digest } from './md5';
 import type { PdfDict } from './values';
 
 /** How a protected file derives its key, as its encryption dictionary says. */
@@ -39,13 +39,13 @@ function olderKey(dict: PdfDict, settings: KeySettings, password: string): Uint8
 
   const keyFor = (padded: Uint8Array): Uint8Array => {
     const rest = revision >= 4 && !encryptMetadata ? [new Uint8Array(4).fill(255)] : [];
-    let hash = md5Digest(joinBytes([padded, O, permissions, id, ...rest]));
-    if (isNewer) for (let i = 0; i < 50; i++) hash = md5Digest(hash.subarray(0, keyLength));
+    let hash = md5(joinBytes([padded, O, permissions, id, ...rest]));
+    if (isNewer) for (let i = 0; i < 50; i++) hash = md5(hash.subarray(0, keyLength));
     return hash.slice(0, keyLength);
   };
   const opens = (key: Uint8Array): boolean => {
     if (!isNewer) return isEqual(rc4Crypt(key, PAD), U, 32);
-    let check = rc4Crypt(key, md5Digest(joinBytes([PAD, id])));
+    let check = rc4Crypt(key, md5(joinBytes([PAD, id])));
     for (let i = 1; i < 20; i++) check = rc4Crypt(mixed(key, i), check);
     return isEqual(check, U, 16);
   };
@@ -54,8 +54,8 @@ function olderKey(dict: PdfDict, settings: KeySettings, password: string): Uint8
   const given = padPassword(password.replace(/[^\0-\xff]/g, '?'));
   const key = keyFor(given);
   if (opens(key)) return key;
-  let hash = md5Digest(given);
-  if (isNewer) for (let i = 0; i < 50; i++) hash = md5Digest(hash);
+  let hash = md5(given);
+  if (isNewer) for (let i = 0; i < 50; i++) hash = md5(hash);
   const ownerKey = hash.subarray(0, isNewer ? keyLength : 5);
   let user: Uint8Array = O;
   for (let i = isNewer ? 19 : 0; i >= 0; i--) user = rc4Crypt(mixed(ownerKey, i), user);

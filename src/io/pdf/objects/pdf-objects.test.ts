@@ -7,7 +7,6 @@ import {
   rc4Crypt,
   standardSecurity,
 } from './encryption';
-import { md5Digest } from './md5';
 import { PdfFile } from './pdf-file';
 import { PdfResources } from './pdf-resources';
 import { formatPdfNumber, pdfAddress, pdfName, pdfTextString, pdfWinAnsiString, toHex } from './pdf-syntax';
@@ -80,10 +79,7 @@ test('a file has its objects where the table says', async () => {
   expect(text).toContain('trailer\n<< /Size 6 /Root 1 0 R >>');
 });
 
-test('digests and ciphers are those of the standards', () => {
-  expect(toHex(md5Digest(ascii('')))).toBe('d41d8cd98f00b204e9800998ecf8427e');
-  const digits = ascii('1234567890'.repeat(8));
-  expect(toHex(md5Digest(digits))).toBe('57edf4a22be3c955ac49da2e2107b67a');
+test('the cipher is that of the standard', () => {
   expect(toHex(rc4Crypt(ascii('Key'), ascii('Plaintext')))).toBe('bbf316e8d940af0ad3');
 });
 
