@@ -17,18 +17,12 @@ import {
   pathEffectOutset,
 } from '../live/path-effects';
 import { textEngine } from '../text-engine';
+import type { BoundsKind } from './bounds-kind';
 import { warnOfDamage } from './damaged-nodes';
 import { effectMargin, letterOutset, paintedStrokeOutset } from './outsets';
 import { inflateRect, transformRectBounds, unionRect } from './rects';
 import { stretchBounds } from './stretch-bounds';
 import { strokedBounds } from './stroked-bounds';
-
-/**
- * What bounds hold: `geometric` the bare outline, `reshaped` the one that effects have made of it, `visual` what people
- * measure and align by, strokes and effects included, and `painted` all that may get colour, rather too much than too
- * little: drawing is only ever cut off by these.
- */
-export type BoundsKind = 'geometric' | 'reshaped' | 'visual' | 'painted';
 
 /** Bounds by kind; null is a known lack of any, undefined not yet measured. */
 type Measured = Partial<Record<BoundsKind, Rect | null>>;

@@ -3,7 +3,6 @@ import type { DocumentChange } from '../document/document-tree';
 import type { Node } from '../document/node';
 import type { Paint } from '../document/paint-types';
 import type { Matrix, Point } from '../geometry/types';
-import type { Editor } from './editor';
 
 /** Events of an editor; features add their own by declaration merging. Only some carry a payload. */
 export interface EditorEvents {
@@ -130,6 +129,3 @@ export interface PointerFeedback {
   sy: number;
   text: string;
 }
-
-/** Answers another place for new artwork, or nothing for the usual one. */
-export type DrawTargetHook = (editor: Editor, target: DrawTarget) => DrawTarget | null | undefined;

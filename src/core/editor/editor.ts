@@ -21,7 +21,6 @@ import type {
   AlignmentGuides,
   DragPreview,
   DrawTarget,
-  DrawTargetHook,
   EditorEvents,
   FileBinding,
   LastTransform,
@@ -39,6 +38,9 @@ export interface SelectOptions {
   add?: boolean;
   toggle?: boolean;
 }
+
+/** Answers another place for new artwork, or nothing for the usual one. */
+export type DrawTargetHook = (editor: Editor, target: DrawTarget) => DrawTarget | null | undefined;
 
 /** State that features keep on an editor; they add it here by declaration merging. */
 // biome-ignore lint/suspicious/noEmptyInterface: features fill it

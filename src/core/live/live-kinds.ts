@@ -1,5 +1,5 @@
 import { onArtworkModule } from '../../base/artwork-modules';
-import type { BoundsKind } from '../bounds/node-bounds';
+import type { BoundsKind } from '../bounds/bounds-kind';
 import type { TransformOptions } from '../bounds/transform-options';
 import type { Document } from '../document/document';
 import type { DocumentView } from '../document/document-view';

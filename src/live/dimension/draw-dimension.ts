@@ -1,4 +1,4 @@
-import type { BoundsKind } from '../../core/bounds/node-bounds';
+import type { BoundsKind } from '../../core/bounds/bounds-kind';
 import { inflateRect, pointsBounds } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Point, Rect } from '../../core/geometry/types';

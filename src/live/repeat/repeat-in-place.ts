@@ -1,4 +1,5 @@
-import { type BoundsKind, boundsVersion, sharedBounds } from '../../core/bounds/node-bounds';
+import type { BoundsKind } from '../../core/bounds/bounds-kind';
+import { boundsVersion, sharedBounds } from '../../core/bounds/node-bounds';
 import { inflateRect, rectsIntersect, transformRectBounds, unionRect } from '../../core/bounds/rects';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';

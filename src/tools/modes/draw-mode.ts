@@ -1,8 +1,7 @@
 import { clippingPathId, clipsItsGroup } from '../../core/document/clipping-path';
 import { createGroup } from '../../core/document/create-node';
 import type { CompoundNode, GroupNode, Node, PathNode } from '../../core/document/node';
-import type { Editor } from '../../core/editor/editor';
-import type { DrawTargetHook } from '../../core/editor/editor-types';
+import type { DrawTargetHook, Editor } from '../../core/editor/editor';
 import { selectedObjects } from '../operations/selected-objects';
 
 /** Where new artwork goes: on top, below what is selected, or into a path. In the order in which they cycle. */

@@ -1,5 +1,5 @@
-import { md5 } from '@noble/hashes/legacy.js';
 import { cbc } from '@noble/ciphers/aes.js';
+import { md5 } from '@noble/hashes/legacy.js';
 import { sha256, sha384, sha512 } from '@noble/hashes/sha2.js';
 import { joinBytes } from '../../../base/bytes';
 import { PAD, padPassword, rc4Crypt } from './encryption';
