@@ -1,3 +1,4 @@
+import { keepLatest } from '../../src/base/keep-latest';
 import { NEEDS_PICTURES, RESET_GAP } from '../../src/collab/protocol/api';
 import { applyNodeOps } from '../../src/collab/protocol/apply-node-ops';
 import { CollabError } from '../../src/collab/protocol/collab-error';
@@ -63,10 +64,7 @@ export class RoomStates {
       hideUnseen(kept);
       takeShown(room, kept);
     }
-    this.kept.delete(room.id);
-    this.kept.set(room.id, kept);
-    if (this.kept.size > KEPT_ROOMS) this.kept.delete(this.kept.keys().next().value!);
-    return kept;
+    return keepLatest(this.kept, room.id, kept, KEPT_ROOMS);
   }
 
   /** The drawing for somebody who comes, without pictures that were deleted. */

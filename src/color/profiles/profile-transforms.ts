@@ -1,3 +1,4 @@
+import { keepLatest } from '../../base/keep-latest';
 import {
   buildTransform,
   type ColorTransform,
@@ -24,9 +25,7 @@ class TransformCache {
     } catch {
       // One of the profiles lacks its direction.
     }
-    if (this.made.size >= MOST) this.made.delete(this.made.keys().next().value!);
-    this.made.set(key, transform);
-    return transform;
+    return keepLatest(this.made, key, transform, MOST);
   }
 }
 

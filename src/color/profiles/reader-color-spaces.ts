@@ -1,3 +1,4 @@
+import { keepLatest } from '../../base/keep-latest';
 import { bradfordAdaptation, D50_WHITE, labToXyz, unit } from '../icc/color-math';
 import type { ColorTransform } from '../icc/color-transform';
 import { type Triple, transformTriple } from '../icc/matrix3';
@@ -74,10 +75,7 @@ export function iccColorSpace(bytes: Uint8Array | null | undefined, channels: nu
   const key = [fingerprint, channels, rgb, intent, bpc].join('|');
   const known = iccSpaces.get(key);
   if (known !== undefined) return known;
-  const space = makeIccSpace(bytes, channels, `file:${fingerprint}`);
-  if (iccSpaces.size >= MOST_SPACES) iccSpaces.delete(iccSpaces.keys().next().value!);
-  iccSpaces.set(key, space);
-  return space;
+  return keepLatest(iccSpaces, key, makeIccSpace(bytes, channels, `file:${fingerprint}`), MOST_SPACES);
 }
 
 function makeIccSpace(bytes: Uint8Array, channels: number, key: string): ColorSpace | null {

@@ -1,3 +1,4 @@
+import { keepLatest } from '../../base/keep-latest';
 import { unit } from '../icc/color-math';
 
 /**
@@ -25,11 +26,7 @@ export function lutTexture3d(key: string | null, n: number, convert: Convert): L
       return (data ??= pointsOf(n, convert));
     },
   };
-  if (key !== null) {
-    if (kept.size >= MOST) kept.delete(kept.keys().next().value!);
-    kept.set(key, texture);
-  }
-  return texture;
+  return key === null ? texture : keepLatest(kept, key, texture, MOST);
 }
 
 type Convert = (rgb: number[], out?: number[]) => ArrayLike<number>;

@@ -1,3 +1,4 @@
+import { keepLatest } from '../../base/keep-latest';
 import { roundTo } from '../../base/numbers';
 import type { App } from '../../shell/app/app';
 import { encodeSrgb, unit } from '../icc/color-math';
@@ -32,12 +33,7 @@ const fitted = new Map<string, ColorFilter>();
 /** The filter that comes closest to a conversion, fitted once for each key. */
 export function proofFilterFromTransform(key: string, transform: ColorTransform | null): FilterBody {
   if (!transform) return IDENTITY;
-  let filter = fitted.get(key);
-  if (!filter) {
-    filter = fitColorFilter(transform.convert);
-    if (fitted.size >= MOST_FITTED) fitted.delete(fitted.keys().next().value!);
-    fitted.set(key, filter);
-  }
+  const filter = fitted.get(key) ?? keepLatest(fitted, key, fitColorFilter(transform.convert), MOST_FITTED);
   return svgColorMatrix(filter.matrix, filter.offset) + svgComponentTransfer(filter.tables);
 }
 

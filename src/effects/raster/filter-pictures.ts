@@ -1,3 +1,4 @@
+import { keepLatest } from '../../base/keep-latest';
 import { inflateRect, transformRectBounds } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
@@ -246,9 +247,7 @@ function remember(node: Node, result: Made): void {
   made.set(node, [...others, result]);
   if (!result.picture) return;
   const title = `canvas ${node.id} ${node.effects!.indexOf(result.effect)}`;
-  latest.delete(title);
-  latest.set(title, { picture: result.picture, area: result.area });
-  if (latest.size > MOST_LATEST) latest.delete(latest.keys().next().value!);
+  keepLatest(latest, title, { picture: result.picture, area: result.area }, MOST_LATEST);
 }
 
 /** Where a picture goes; null when it isn't good enough for what is drawn. */

@@ -1,3 +1,4 @@
+import { keepLatest } from '../../base/keep-latest';
 import { boundsVersion } from '../../core/bounds/node-bounds';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
@@ -158,10 +159,7 @@ export class NodeThumbnails {
       console.warn(`No thumbnail for ${id}`, error);
     }
     const { byId } = this.thumbnailsOf(doc);
-    byId.delete(id);
-    byId.set(id, { url, size, stale: doc.nodes.version !== version });
-    const [oldest] = byId.keys();
-    if (byId.size > KEPT) byId.delete(oldest!);
+    keepLatest(byId, id, { url, size, stale: doc.nodes.version !== version }, KEPT);
   }
 }
 

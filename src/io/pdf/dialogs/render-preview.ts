@@ -1,3 +1,4 @@
+import { keepLatest } from '../../../base/keep-latest';
 import type { ImportedDocument } from '../../../files/imported-document';
 import { preloadImages } from '../../../raster/preload-images';
 import { thumbnail } from '../../../raster/thumbnail';
@@ -29,9 +30,7 @@ export function pdfPagePreview(
     const read =
       known.get(key) ??
       (await importPdfPages(doc, { pages: [page], families, textMode: textMode(), box, signal }));
-    known.delete(key);
-    known.set(key, read);
-    if (known.size > MOST_PAGES) known.delete(known.keys().next().value!);
+    keepLatest(known, key, read, MOST_PAGES);
     const [area] = read.artboards;
     const picture = thumbnail(read, area, SIZE);
     if (read.assets.size)
