@@ -1,9 +1,16 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+/** The set is large and only this script needs it, so that it is no dependency of the program. */
+const SET = 'lucide-static@1.94.0';
 
 /**
  * Writes the general drawings of the interface, taken from the Lucide set under the program's own names:
  * src/shell/ui/first-icons.generated.ts with those that the empty window shows, and src/shell/ui/icon-set.generated.ts
- * with all others, which come a moment later. Run `node scripts/icons.mjs` after changing a table or the package.
+ * with all others, which come a moment later. Run `node scripts/icons.mjs` after changing a table or the version of the
+ * set.
  */
 const FIRST = `
   ellipsis ellipsis-vertical menu x plus chevron-down chevron-right chevron-left chevrons-left chevrons-right
@@ -75,7 +82,7 @@ const OTHER_NAMES = {
   'step-ahead': 'step-forward',
 };
 
-const nodes = JSON.parse(readFileSync('node_modules/lucide-static/icon-nodes.json', 'utf8'));
+const nodes = fetchDrawings();
 const names = {
   ...Object.fromEntries(
     SAME_NAME.trim()
@@ -88,6 +95,17 @@ const names = {
 const first = new Set(FIRST.trim().split(/\s+/));
 write('first-icons', 'FIRST_ICONS', name => first.has(name));
 write('icon-set', 'ICON_SET', name => !first.has(name));
+
+function fetchDrawings() {
+  const folder = mkdtempSync(join(tmpdir(), 'icons-'));
+  try {
+    const options = ['--prefix', folder, '--ignore-scripts', '--no-audit', '--no-fund'];
+    execFileSync('npm', ['install', SET, ...options], { stdio: ['ignore', 'ignore', 'inherit'] });
+    return JSON.parse(readFileSync(join(folder, 'node_modules/lucide-static/icon-nodes.json'), 'utf8'));
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
+}
 
 function write(file, table, isIn) {
   const rows = Object.entries(names)
