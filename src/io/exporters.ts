@@ -6,15 +6,12 @@ import type { ExportRegion } from '../raster/export-region';
 import type { RasterExportOptions } from '../raster/raster-export-options';
 import type { App } from '../shell/app/app';
 import type { FormKit } from '../shell/ui/form-kit';
-import type { PdfExportOptions } from './pdf/write/pdf-writer-options';
 import type { SvgExportOptions } from './svg/writer/svg-export-options';
 
 /** The table `App.exporters`; every entry loads its writer when it is first called. */
 export interface AppExporters {
   /** SVG text; of the active artboard where the region says nothing. */
   svg?(editor: Editor, options?: ExportRegion & SvgExportOptions): Promise<string>;
-  /** The bytes of a PDF file. */
-  pdf?(editor: Editor, options?: ExportRegion & PdfExportOptions): Promise<Uint8Array<ArrayBuffer>>;
   /** A PNG, JPEG or WebP file. */
   raster?(editor: Editor, options?: ExportRegion & RasterExportOptions): Promise<Blob>;
   /** A small PNG file of an artboard, the first if it has no other; null without any. */

@@ -6,7 +6,6 @@ import { installClipboard } from './clipboard/install-clipboard';
 import { reportWarnings } from './report-warnings';
 
 const svgExport = loadOnce(() => import('./svg/writer/export-svg'));
-const pdfExport = loadOnce(() => import('./pdf/write/export-pdf'));
 const rasterExport = loadOnce(() => import('../raster/raster-export'));
 
 /** Brings artwork out of the program and into it; readers and writers load on first use. */
@@ -18,7 +17,6 @@ export function installIO(app: App): void {
   app.exporters = {
     ...app.exporters,
     svg: async (editor, options) => (await svgExport()).exportSvg(app, editor, options),
-    pdf: async (editor, options) => (await (await pdfExport()).exportPdf(app, editor, options)).bytes,
     raster: async (editor, options) => (await rasterExport()).rasterExport(editor, options),
     thumbnail: async (editor, options) => (await rasterExport()).exportThumbnail(editor, options),
   };

@@ -11,8 +11,10 @@ import { safeFileName } from '../../files/format/file-names';
 import type { ImageNodeData } from '../../io/import-types';
 import { cutOffTexts } from '../../output/cut-off-texts';
 import { baseExportName, editorOf, MOST_DOWNLOADS } from '../../output/export/deliver-export';
+import { pdfFormat } from '../../output/export/pdf-format';
 import { type LinkSource, linkSourceOf, loadLinkedPicture } from '../../pictures/links/linked-file';
 import { chosenPlacement } from '../../pictures/links/replace-image';
+import type { ExportRegion } from '../../raster/export-region';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
@@ -143,25 +145,19 @@ const showsOtherPicture = ({ root }: Document): boolean =>
   );
 
 /** What a data set looks like, front and back: a PDF file has a page for each artboard, of pictures there is one each. */
-async function exported(
-  { exporters }: App,
-  editor: Editor,
-  format: Format,
-  name: string,
-): Promise<DeliveryFile[]> {
+async function exported(app: App, editor: Editor, format: Format, name: string): Promise<DeliveryFile[]> {
   const { artboards } = editor.doc;
   if (format === 'pdf') {
-    const region = artboards.length ? { rects: artboards } : {};
-    const bytes = await exporters!.pdf!(editor, { ...region, title: name });
-    return [{ name: `${name}.pdf`, blob: new Blob([bytes], { type: 'application/pdf' }) }];
+    const region: ExportRegion = artboards.length ? { rects: artboards } : {};
+    return [{ name: `${name}.pdf`, blob: await pdfFormat.render(app, editor, region, { title: name }) }];
   }
   const files: DeliveryFile[] = [];
   // A document without artboards is as large as its artwork.
   for (let artboard = 0; artboard < Math.max(1, artboards.length); artboard++) {
     const blob =
       format === 'svg'
-        ? new Blob([await exporters!.svg!(editor, { artboard })], { type: 'image/svg+xml' })
-        : await exporters!.raster!(editor, { artboard, format: 'png', scale: 1 });
+        ? new Blob([await app.exporters!.svg!(editor, { artboard })], { type: 'image/svg+xml' })
+        : await app.exporters!.raster!(editor, { artboard, format: 'png', scale: 1 });
     const title = safeFileName(artboards[artboard]?.name, `Artboard ${artboard + 1}`);
     files.push({ name: `${artboards.length > 1 ? `${name}-${title}` : name}.${format}`, blob });
   }

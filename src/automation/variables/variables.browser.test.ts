@@ -178,8 +178,11 @@ test('what stands on the back is in the files, too', async () => {
   editor.doc.transact('Back', () =>
     editor.doc.updateRoot({ artboards: [front, { ...front, id: 'back', name: 'Back', x: front.x + 2000 }] }),
   );
+  editor.doc.assets.set('broken', { mime: 'image/png', data: 'data:image/png;base64,AAAA', name: '' });
+  editor.doc.transact('Place', () => editor.insertDrawn(createImage('broken', 40, 40)));
   const [pdf] = (await dataSetFiles(app, editor, 'pdf')).files;
   expect((await pdf.blob.text()).match(/\/Type \/Page\b/g)).toHaveLength(2);
+  expect(app.toastHost.textContent).toContain('Some images could not be decoded');
   const { files } = await dataSetFiles(app, editor, 'svg');
   expect(files.slice(0, 2).map(({ name }) => name)).toEqual([
     `Data Set 1-${front.name || 'Artboard 1'}.svg`,
