@@ -11,7 +11,6 @@ import { installSelectCommands } from './selecting/install';
 import type { App } from './shell/app/app';
 import { installHome } from './shell/app/install';
 import { installShortcutSets } from './shell/commands/install';
-import { installPanelPack } from './shell/panels/install';
 import { installCustomToolbars, installViewAndWindow } from './shell/workspace/install';
 import { installTaskbar } from './taskbar/install';
 import { installTools } from './tools/install';
@@ -46,7 +45,6 @@ export const FIRST_INSTALLERS: readonly Installer[] = [
   installViewAndWindow,
   installColorManagement,
   installType,
-  installPanelPack,
   installSelectCommands,
   installLayerCommands,
   installCornerWidgets,

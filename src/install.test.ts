@@ -5,7 +5,7 @@ import { INSTALLERS } from './install';
 const ORDER = `
   installTools installLayers installHome installPreferences installIO installFiles installGeometryFeatures installPaintPanels
   installArrangeFeatures installTaskbar installReshapeTools installViewAndWindow installColorManagement installType
-  installPanelPack installSelectCommands installLayerCommands installCornerWidgets installShapeWidgets
+  installSelectCommands installLayerCommands installCornerWidgets installShapeWidgets
   installCustomToolbars installDrawModes installToolSettingsSection installShortcutSets
   installForeignFormats installRepeat installInterlace installPerspective installBrushes
   installImageTrace installVectorEffects installThreeD installPixelEffects installEnvelopes installPatterns

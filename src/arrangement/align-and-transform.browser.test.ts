@@ -4,7 +4,6 @@ import { type Hand, startHand } from '../../test/fixtures/hand';
 import { frameAngleOf } from '../core/bounds/frame-angle';
 import { createImage, createPath } from '../core/document/create-node';
 import { lineAnchors } from '../core/geometry/shapes';
-import { installObjectCommands } from '../shell/commands/further-object-commands';
 import { menuItems } from '../shell/commands/menu-items';
 import { installArrangeFeatures } from './install';
 
@@ -19,10 +18,7 @@ beforeEach(async () => {
       createImage('none', 40, 40, undefined, { id: 'image' }),
       createPath(lineAnchors(0, 0, 10, 10), false, {}, { id: 'turned', frameAngle: 30 }),
     ),
-    app => {
-      installObjectCommands(app);
-      installArrangeFeatures(app);
-    },
+    installArrangeFeatures,
   );
 });
 afterEach(() => hand.close());

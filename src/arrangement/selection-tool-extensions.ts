@@ -2,7 +2,7 @@ import { plug, wrap } from '../base/plug';
 import { overlayPainters } from '../core/render/canvas-hooks';
 import type { App } from '../shell/app/app';
 import { eachEditor } from '../shell/app/each-editor';
-import { setAlignKey } from '../shell/commands/align-target';
+import { setAlignKey } from '../tools/commands/align-target';
 import { canvasWidgets } from '../tools/selection/canvas-widgets';
 import { SelectionTool } from '../tools/selection/selection-tool';
 import { drawKeyObject, followKeyObject, toggleKeyObject } from './align/key-object';

@@ -3,8 +3,8 @@ import type { App } from '../shell/app/app';
 import type { MenuSpec } from '../shell/commands/menu-types';
 import { type BarButtonMakers, type BarControls, barButtonMakers } from '../shell/panels/bar-buttons';
 import type { ObjectKind } from '../shell/panels/object-kinds';
-import { paintButton } from '../shell/panels/style-controls';
 import type { ElementChild } from '../shell/ui/build-element';
+import { paintButton } from '../tools/properties/style-controls';
 import type { PlainKind } from './object-kind';
 
 /** The controls for one kind of selection. */

@@ -3,8 +3,10 @@ import './cursors.css';
 import type { App } from '../shell/app/app';
 import { lazyTool } from './base/lazy-tool';
 import type { ToolClass } from './base/tool';
+import { editingCommands } from './commands/editing-commands';
 import { EllipseTool, RectangleTool, RoundedRectangleTool } from './drawing/box-shape-tools';
 import { PenTool } from './drawing/pen-tool';
+import { installProperties } from './properties/install';
 import { DirectSelectionTool } from './selection/direct-selection-tool';
 import { SelectionTool } from './selection/selection-tool';
 import { HandTool } from './view/hand-tool';
@@ -266,11 +268,13 @@ const TOOL_CLASSES: readonly ToolClass[] = [
   ZoomTool,
 ];
 
-/** Registers the tools that the program always has, and the dialogs of the transform tools. */
-export function installTools(app: App): void {
+/** Registers the tools that the program always has, what can be done to all artwork, and where its numbers are. */
+export function installTools(app: App): unknown {
   for (const tool of TOOL_CLASSES) app.registerTool(tool);
+  app.commands.register(editingCommands());
   app.dialogs.transform = async (kind, options) => {
     const { openTransformDialog } = await transformDialog();
     return openTransformDialog(app, kind, options);
   };
+  return installProperties(app);
 }

@@ -2,7 +2,6 @@ import { Preferences } from '../../src/core/document/preferences';
 import { Editor } from '../../src/core/editor/editor';
 import type { App } from '../../src/shell/app/app';
 import { openPaintPopover } from '../../src/shell/panels/paint-popover';
-import { transformSection } from '../../src/shell/panels/transform-section';
 import { buildElement, type ElementAttributes, type ElementChild } from '../../src/shell/ui/build-element';
 import { colorPickerField } from '../../src/shell/ui/color-picker-field';
 import { confirmDialog } from '../../src/shell/ui/dialogs';
@@ -19,6 +18,7 @@ import {
   selectField,
 } from '../../src/shell/ui/small-controls';
 import { installTooltips } from '../../src/shell/ui/tooltips';
+import { transformSection } from '../../src/tools/properties/transform-section';
 import { drawing, rectPath } from '../fixtures/drawing';
 
 /**

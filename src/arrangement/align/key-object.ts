@@ -2,7 +2,7 @@ import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { drawNodeOutline, highlightLeaves, layerColorOf } from '../../core/render/selection-outlines';
 import type { App } from '../../shell/app/app';
-import { alignTarget, setAlignKey } from '../../shell/commands/align-target';
+import { alignTarget, setAlignKey } from '../../tools/commands/align-target';
 import type { SelectionTool } from '../../tools/selection/selection-tool';
 
 /** A click on one of several selected objects makes it the one that the others are aligned to, or no longer. */

@@ -2,10 +2,8 @@ import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { decomposeMatrix, skewMatrix } from '../../core/geometry/matrix';
 import type { MenuSpec } from '../../shell/commands/menu-types';
-import { liveShapeProperties } from '../../shell/panels/live-shape-properties';
 import { Panel } from '../../shell/panels/panel';
 import { preferenceCheck, type SwitchPreference } from '../../shell/panels/preference-check';
-import { transformSection, transformSectionState } from '../../shell/panels/transform-section';
 import { buildElement } from '../../shell/ui/build-element';
 import { numberField } from '../../shell/ui/number-field';
 import { REFERENCE_POINTS } from '../../shell/ui/reference-point';
@@ -13,6 +11,8 @@ import { emptyNote, panelSection } from '../../shell/ui/small-controls';
 import { measuresPoints, selectedPointsBounds } from '../../tools/base/selected-points';
 import { changeInStep } from '../../tools/operations/held-step';
 import { applySelectionTransform } from '../../tools/operations/transform-selection';
+import { liveShapeProperties } from '../../tools/properties/live-shape-properties';
+import { transformSection, transformSectionState } from '../../tools/properties/transform-section';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {

@@ -14,7 +14,6 @@ import { menuItems } from '../commands/menu-items';
 import type { MenuItem, MenuSource, MenuSpec } from '../commands/menu-types';
 import { contextMenu, type MenuHandle, popupMenu } from '../commands/popup-menu';
 import { showShortcuts } from '../commands/shortcut-reference';
-import { lazyPanel } from '../panels/lazy-panel';
 import type { PanelClass } from '../panels/panel';
 import { announce } from '../ui/announce';
 import { buildElement } from '../ui/build-element';
@@ -93,7 +92,6 @@ export interface AppDialogs {
   open(options: DialogOptions): Promise<unknown>;
   /** The Move, Rotate, Reflect, Scale, Shear and Transform Each dialogs; the tools set it. */
   transform(kind: TransformKind, options?: TransformDialogOptions): Promise<unknown>;
-  average(): Promise<unknown>;
 }
 
 /**
@@ -124,11 +122,6 @@ export interface App extends AppExtras, AppChrome {}
 declare module '../../tools/base/tool' {
   interface ToolHost extends App {}
 }
-
-const PROPERTIES_PANEL = lazyPanel(
-  { id: 'properties', title: 'Properties', icon: 'sliders-horizontal', placement: 'dock' },
-  async () => (await import('../panels/properties-panel')).PropertiesPanel,
-);
 
 /**
  * The one application object of a page: open documents, registries, the window around the canvas. Members that
@@ -161,7 +154,7 @@ export class App extends Emitter<AppEvents> {
   dockOpen: boolean;
   readonly dialogs: AppDialogs;
   /** The panels to dock at start. */
-  readonly panelClasses: PanelClass[] = [PROPERTIES_PANEL];
+  readonly panelClasses: PanelClass[] = [];
   /** The cloud desktop, or what stands in for it; null without one. Set before any feature is installed. */
   cirrane: CloudSdk | null = null;
   /** Normalised shortcuts of the tools. */

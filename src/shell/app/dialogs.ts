@@ -3,7 +3,6 @@ import { alertDialog, confirmDialog, showDialog } from '../ui/dialogs';
 import type { App, AppDialogs } from './app';
 
 const formDialog = loadOnce(() => import('../ui/form-dialog'));
-const averageDialog = loadOnce(() => import('../ui/average-dialog'));
 
 /** The dialogs that the `App` offers from the start; features add those that they own. */
 export function appDialogs(app: App): AppDialogs {
@@ -12,7 +11,6 @@ export function appDialogs(app: App): AppDialogs {
     confirm: confirmDialog,
     alert: alertDialog,
     open: showDialog,
-    average: async () => (await averageDialog()).averageDialog(app),
     transform() {
       throw new Error('The transform tools, which bring these dialogs, are not installed');
     },

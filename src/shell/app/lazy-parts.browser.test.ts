@@ -3,6 +3,7 @@ import { openApp } from '../../../test/fixtures/open-app';
 import { overlayPainters } from '../../core/render/canvas-hooks';
 import { lazyTool } from '../../tools/base/lazy-tool';
 import { Tool } from '../../tools/base/tool';
+import { editingCommands } from '../../tools/commands/editing-commands';
 import { lazyPanel } from '../panels/lazy-panel';
 import { Panel } from '../panels/panel';
 import { buildElement } from '../ui/build-element';
@@ -56,7 +57,7 @@ let fail: () => void;
 
 beforeEach(async () => {
   calls.length = 0;
-  app = await openApp(() => {});
+  app = await openApp(({ commands }) => commands.register(editingCommands()));
   gate = new Promise<void>((resolve, reject) => {
     arrive = resolve;
     fail = () => reject(new Error('offline'));

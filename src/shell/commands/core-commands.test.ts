@@ -4,6 +4,7 @@ import { Document } from '../../core/document/document';
 import type { PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
+import { editingCommands } from '../../tools/commands/editing-commands';
 import type { App } from '../app/app';
 import { CommandRegistry } from './command-registry';
 import { registerCoreCommands } from './core-commands';
@@ -25,6 +26,7 @@ beforeEach(() => {
   } as unknown as App;
   Object.assign(app, { commands: new CommandRegistry(app) });
   registerCoreCommands(app);
+  app.commands.register(editingCommands());
 });
 
 const at = (x: number, y: number) => ({ x, y, ix: x, iy: y, ox: x, oy: y });

@@ -5,7 +5,7 @@ import { installViewCommands } from '../commands/view-mode-commands';
 import { customToolbars, openCustomToolbars } from './custom-toolbars';
 import { installDocumentWindows } from './document-windows';
 import { followFullScreen } from './screen-modes';
-import { controlBar, setControlBarVisible } from './show-control-bar';
+import { setControlBarVisible } from './show-control-bar';
 import { installToolbarDragDrop, showToolDrawer } from './tool-drawer';
 import { applyToolbarFilter } from './tool-sets';
 import { WINDOW_COMMANDS } from './window-commands';
@@ -21,7 +21,7 @@ import {
 const dialogs = loadOnce(() => import('./toolbar-dialogs'));
 
 /** Installs the ways to look at a document, and those to arrange the window around it. */
-export function installViewAndWindow(app: App): unknown {
+export function installViewAndWindow(app: App): void {
   installViewCommands(app);
   app.commands.register(WINDOW_COMMANDS);
   app.menuSources.set('workspaces', savedWorkspacesMenu);
@@ -29,8 +29,6 @@ export function installViewAndWindow(app: App): unknown {
   installDocumentWindows(app);
   followFullScreen(app);
   app.on('started', () => restoreArrangement(app));
-  // A bar that came later would move the canvas.
-  return app.prefs.get('controlBar') && controlBar();
 }
 
 /** Arranges the window as it was left. Only the dock's layout isn't stored by itself: its workspace has it. */

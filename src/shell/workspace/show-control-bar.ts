@@ -1,12 +1,20 @@
-import { loadOnce } from '../../base/load-once';
 import { declarePreferences } from '../../core/document/preferences';
 import type { App } from '../app/app';
-import type { ControlBar } from './control-bar';
+
+/** The bar below the menus. */
+export interface ControlBar {
+  readonly el: HTMLElement;
+  readonly visible: boolean;
+  refresh(): void;
+  setVisible(visible: boolean): void;
+}
 
 declare module '../app/app' {
   interface AppExtras {
     /** Made when it is first shown. */
     controlBar?: ControlBar;
+    /** The module that makes the bar, which isn't needed where it is hidden. */
+    controlBarModule?: () => Promise<{ createControlBar(app: App): ControlBar }>;
   }
 }
 declare module '../../core/document/preferences' {
@@ -17,16 +25,13 @@ declare module '../../core/document/preferences' {
 }
 declarePreferences({ controlBar: false });
 
-/** The module of the bar; it isn't needed where the bar is hidden. */
-export const controlBar = loadOnce(() => import('./control-bar'));
-
 /** Shows or hides the control bar, now and at the next start. */
 export async function setControlBarVisible(app: App, visible: boolean): Promise<void> {
   app.prefs.set('controlBar', visible);
   if (visible && !app.controlBar) {
-    const { createControlBar } = await controlBar();
-    if (!app.controlBar) {
-      app.controlBar = createControlBar(app);
+    const module = await app.controlBarModule?.();
+    if (module && !app.controlBar) {
+      app.controlBar = module.createControlBar(app);
       app.topbar.after(app.controlBar.el);
     }
   }

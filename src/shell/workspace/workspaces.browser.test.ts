@@ -1,12 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { loadOnce } from '../../base/load-once';
 import { Preferences } from '../../core/document/preferences';
 import type { App } from '../app/app';
 import { menuItems } from '../commands/menu-items';
 import { Panel } from '../panels/panel';
 import { installViewAndWindow } from './install';
 
+const bar = loadOnce(() => import('../../tools/properties/control-bar'));
 let app: App;
 let prefs: Preferences;
 
@@ -19,6 +21,7 @@ function install(each: App): void {
         static override readonly placement = ids.indexOf(id) < 2 ? 'dock' : 'strip';
       },
     );
+  each.controlBarModule = bar;
   installViewAndWindow(each);
 }
 

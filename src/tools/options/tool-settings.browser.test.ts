@@ -1,16 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
-import { installPanelPack } from '../../shell/panels/install';
 import { installToolSettingsSection } from './install';
 
 let hand: Hand;
 
 beforeEach(async () => {
-  hand = await startHand(drawing(rectPath('a', 0, 0, 100, 100)), async app => {
-    installPanelPack(app);
-    installToolSettingsSection(app);
-  });
+  hand = await startHand(drawing(rectPath('a', 0, 0, 100, 100)), installToolSettingsSection);
   hand.app.on('tool', () => hand.app.dock.update());
 });
 afterEach(() => hand.close());

@@ -6,7 +6,6 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { rotateMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Frame, Point } from '../../core/geometry/types';
 import { boundingBoxHandles, type HandleName } from '../../core/render/bounding-box';
-import { transformSectionState } from '../../shell/panels/transform-section';
 import { ANCHOR_REACH, anchorHandleAt } from '../base/anchor-handles';
 import {
   alongDirections,
@@ -23,6 +22,7 @@ import { snapAlong, snapMove, snapPoint } from '../base/snap';
 import { scaleFrameSnapped } from '../base/snap-frame-handle';
 import { collectSnapPoints, type SnapContext } from '../base/snap-points';
 import type { TransformSession } from '../base/transform-session';
+import { transformSectionState } from '../properties/transform-section';
 
 /**
  * Moves the selection, or copies of it while Alt is held. `open` begins the change once the pointer has really moved;

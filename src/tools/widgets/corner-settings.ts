@@ -3,7 +3,7 @@ import type { Document } from '../../core/document/document';
 import type { PathNode } from '../../core/document/node';
 import { liveShapeOutline } from '../../core/geometry/shapes';
 import type { Anchor, CornerRecord, CornerType, RectShape } from '../../core/geometry/types';
-import { radiiOf, typesOf } from '../../shell/panels/live-shape-fields';
+import { radiiOf, typesOf } from '../properties/live-shape-fields';
 import type { CornerTarget } from './corner-targets';
 
 /** What is to be changed of corners; what is missing stays as it is. */

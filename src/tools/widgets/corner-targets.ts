@@ -11,7 +11,7 @@ import type { CornerType, Point, RectShape } from '../../core/geometry/types';
 import { sameValues } from '../../core/live/generate-live';
 import { outlineLeaves } from '../../core/render/selection-outlines';
 import type { App } from '../../shell/app/app';
-import { radiiOf, typesOf } from '../../shell/panels/live-shape-fields';
+import { radiiOf, typesOf } from '../properties/live-shape-fields';
 
 /** How far from the middle of its arc a widget stands, in screen pixels. */
 export const CORNER_WIDGET_OFFSET = 14;

@@ -6,8 +6,8 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { tangentDistance } from '../../core/geometry/corners';
 import type { CornerType, Point } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
-import { CORNER_TYPE_OPTIONS, ROUNDING_OPTIONS } from '../../shell/panels/live-shape-fields';
 import { isDragged } from '../base/gesture';
+import { CORNER_TYPE_OPTIONS, ROUNDING_OPTIONS } from '../properties/live-shape-fields';
 import type { WidgetDrag, WidgetHandle } from '../selection/canvas-widgets';
 import { applyCornerSettings } from './corner-settings';
 import {

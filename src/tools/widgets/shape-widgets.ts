@@ -7,7 +7,7 @@ import { applyMatrix, cosDegrees, rotateMatrix, sinDegrees } from '../../core/ge
 import { isPieShape } from '../../core/geometry/shapes';
 import type { EllipseShape, LiveShape, Point, PolygonShape } from '../../core/geometry/types';
 import type { App } from '../../shell/app/app';
-import { changeShape, type ShapedPath } from '../../shell/panels/live-shape-edit';
+import { changeShape, type ShapedPath } from '../properties/live-shape-edit';
 import type { WidgetDrag, WidgetHandle } from '../selection/canvas-widgets';
 import { dragWidget, isOnWidget, showsWidgets, WIDGET_COLOR } from './widget-drag';
 

@@ -4,7 +4,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import type { PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
-import type { App } from '../app/app';
+import type { App } from '../../shell/app/app';
 import { transformSection, transformSectionState } from './transform-section';
 
 let editor: Editor;

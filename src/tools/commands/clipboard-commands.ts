@@ -1,12 +1,12 @@
 import type { Editor } from '../../core/editor/editor';
-import { copyInPlace } from '../../tools/base/copy-in-place';
-import { clipboardStore } from '../../tools/operations/clipboard-hooks';
-import { copySelection } from '../../tools/operations/copy-selection';
-import { deleteSelection } from '../../tools/operations/delete-selection';
-import { type PasteMode, pasteClipboard } from '../../tools/operations/paste-clipboard';
-import type { App } from '../app/app';
-import type { Command } from './command';
-import { hasEditor, hasSelectedObjects, onEditor } from './conditions';
+import type { App } from '../../shell/app/app';
+import type { Command } from '../../shell/commands/command';
+import { hasEditor, hasSelectedObjects, onEditor } from '../../shell/commands/conditions';
+import { copyInPlace } from '../base/copy-in-place';
+import { clipboardStore } from '../operations/clipboard-hooks';
+import { copySelection } from '../operations/copy-selection';
+import { deleteSelection } from '../operations/delete-selection';
+import { type PasteMode, pasteClipboard } from '../operations/paste-clipboard';
 
 const canPaste = (app: App) => hasEditor(app) && !!clipboardStore.data;
 

@@ -1,8 +1,8 @@
 import type { Editor } from '../../core/editor/editor';
-import type { App } from '../app/app';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { iconButton, panelSection, selectField } from '../../shell/ui/small-controls';
 import { ALIGN_TO, type AlignTarget } from '../commands/align-target';
-import { buildElement } from '../ui/build-element';
-import { iconButton, panelSection, selectField } from '../ui/small-controls';
 
 const ALIGN = ['left', 'hcenter', 'right', 'top', 'vcenter', 'bottom'];
 const DISTRIBUTE = ['hspace', 'vspace', 'hcenter', 'vcenter'];

@@ -1,6 +1,6 @@
-import type { App } from '../app/app';
-import type { Command } from './command';
-import { onEditor } from './conditions';
+import type { App } from '../../shell/app/app';
+import type { Command } from '../../shell/commands/command';
+import { onEditor } from '../../shell/commands/conditions';
 
 export const ISOLATION_COMMANDS: readonly Command[] = [
   {

@@ -1,9 +1,9 @@
 import type { Editor } from '../../core/editor/editor';
-import { commonStrokeWeight, takesPaint } from '../../tools/operations/apply-paint';
-import type { App } from '../app/app';
-import { buildElement, type ElementChild } from '../ui/build-element';
-import { icon } from '../ui/icons';
-import { iconButton, panelSection, propertyRow } from '../ui/small-controls';
+import type { App } from '../../shell/app/app';
+import { buildElement, type ElementChild } from '../../shell/ui/build-element';
+import { icon } from '../../shell/ui/icons';
+import { iconButton, panelSection, propertyRow } from '../../shell/ui/small-controls';
+import { commonStrokeWeight, takesPaint } from '../operations/apply-paint';
 import {
   blendModeField,
   opacityField,

@@ -1,3 +1,5 @@
+import type { Command } from '../../shell/commands/command';
+import { hasEditor, hasSelectedObjects, onEditor } from '../../shell/commands/conditions';
 import {
   type ObjectKind,
   selectAgain,
@@ -6,10 +8,8 @@ import {
   selectInverse,
   selectObjects,
   selectSibling,
-} from '../../tools/operations/select-objects';
-import { type SameCriterion, selectSame } from '../../tools/operations/select-same';
-import type { Command } from './command';
-import { hasEditor, hasSelectedObjects, onEditor } from './conditions';
+} from '../operations/select-objects';
+import { type SameCriterion, selectSame } from '../operations/select-same';
 
 /** What Select > Same offers, with the menu's labels. */
 const SAME: [SameCriterion, string][] = [

@@ -1,11 +1,11 @@
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { isLiveNode } from '../../core/live/live-kinds';
-import type { App } from '../app/app';
-import type { MenuSpec } from '../commands/menu-types';
-import { buildElement } from '../ui/build-element';
-import { icon } from '../ui/icons';
-import { objectKindOf } from './object-kinds';
+import type { App } from '../../shell/app/app';
+import type { MenuSpec } from '../../shell/commands/menu-types';
+import { objectKindOf } from '../../shell/panels/object-kinds';
+import { buildElement } from '../../shell/ui/build-element';
+import { icon } from '../../shell/ui/icons';
 
 const ARRANGE_MENU: MenuSpec[] = [
   'object.bringToFront',

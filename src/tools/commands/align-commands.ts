@@ -1,5 +1,8 @@
 import { isFiniteNumber } from '../../base/numbers';
 import type { Editor } from '../../core/editor/editor';
+import type { App } from '../../shell/app/app';
+import type { Command } from '../../shell/commands/command';
+import { hasEditor, hasSelectedObjects, minTopSelection, onEditor } from '../../shell/commands/conditions';
 import {
   type AlignEdge,
   type AlignOptions,
@@ -8,11 +11,8 @@ import {
   type DistributeMode,
   type DistributeOptions,
   distributeObjects,
-} from '../../tools/operations/align-objects';
-import type { App } from '../app/app';
-import { ALIGN_TARGETS, type AlignTarget, alignTarget } from './align-target';
-import type { Command } from './command';
-import { hasSelectedObjects, onEditor } from './conditions';
+} from '../operations/align-objects';
+import { ALIGN_TARGETS, ALIGN_TO, type AlignTarget, alignTarget, setAlignTarget } from './align-target';
 
 const ALIGN_LABELS: Record<AlignEdge, string> = {
   left: 'Horizontal Align Left',
@@ -60,7 +60,7 @@ function readArgument(given: unknown): AlignArgument {
 }
 
 /** A command that goes by the target of the Align panel unless it is told another one. */
-export function alignCommand(
+function alignCommand(
   command: Pick<Command, 'id' | 'label' | 'enabled'>,
   run: (editor: Editor, options: DistributeOptions) => void,
 ): Command {
@@ -92,4 +92,25 @@ export const ALIGN_COMMANDS: readonly Command[] = [
       distributeObjects(editor, mode, options),
     ),
   ),
+  alignCommand(
+    { id: 'align.center', label: 'Horizontal & Vertical Align Center', enabled: hasSelectedObjects },
+    (editor, options) =>
+      editor.doc.transact('Align', () => {
+        for (const edge of ['hcenter', 'vcenter'] as const) alignObjects(editor, edge, options);
+      }),
+  ),
+  alignTo('selection', 'Align To Selection', hasEditor),
+  alignTo('key', 'Align To Key Object', minTopSelection(2)),
+  alignTo('artboard', 'Align To Artboard', hasEditor),
 ];
+
+function alignTo(target: AlignTarget, label: string, enabled: Command['enabled']): Command {
+  return {
+    id: ALIGN_TO[target],
+    label,
+    enabled,
+    choice: true,
+    checked: app => alignTarget(app) === target,
+    run: app => setAlignTarget(app, target),
+  };
+}

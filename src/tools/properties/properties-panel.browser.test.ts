@@ -7,9 +7,8 @@ import type { PathNode } from '../../core/document/node';
 import { liveShapeOutline } from '../../core/geometry/shapes';
 import type { LiveShape } from '../../core/geometry/types';
 import { addSwatch } from '../../paint/model/swatches';
-import { installPanelPack } from './install';
+import { extraSections } from '../../shell/panels/properties-section';
 import type { PropertiesPanel } from './properties-panel';
-import { extraSections } from './properties-section';
 
 let hand: Hand;
 let panel: PropertiesPanel;
@@ -93,7 +92,10 @@ test('names and offers what fits the selection', async () => {
     createImage('none', 10, 10, undefined, { id: 'image' }),
   );
   select('a', 'b');
-  expect([kind(), titles()]).toEqual(['Rectangle', ['Transform', 'Appearance', 'Align', 'Quick Actions']]);
+  expect([kind(), titles()]).toEqual([
+    'Rectangle',
+    ['Transform', 'Appearance', 'Rectangle Properties', 'Align', 'Quick Actions'],
+  ]);
   expect(control('Horizontal Distribute Space').disabled).toBe(true);
   // The panel of effects is installed after this one was built.
   expect(control('Add New Effect')).toBeTruthy();
@@ -221,7 +223,6 @@ test('a rectangle: size, angle and corners, together or each for itself', async 
 
 test('several rectangles get one radius, whichever they had', async () => {
   await show(rect('a', { radii: [4, 4, 4, 8] }), rect('b'));
-  installPanelPack(hand.app);
   select('a', 'b');
   expect([titles().includes('Rectangle Properties'), value('Corner radius')]).toEqual([true, '']);
   await enter('Corner radius', '6');

@@ -5,16 +5,16 @@ import { isIdentityTransform } from '../../core/editor/measures';
 import { rulerOrigin } from '../../core/editor/ruler-origin';
 import { rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Frame, Matrix, Point, Rect } from '../../core/geometry/types';
-import { measuredFrame, measuresPoints } from '../../tools/base/selected-points';
-import { changeInStep } from '../../tools/operations/held-step';
-import { applySelectionTransform } from '../../tools/operations/transform-selection';
-import type { App } from '../app/app';
-import { buildElement } from '../ui/build-element';
-import { icon } from '../ui/icons';
-import { type NumberField, type NumberFieldOptions, numberField } from '../ui/number-field';
-import { REFERENCE_POINTS, referencePointPicker } from '../ui/reference-point';
-import { iconButton } from '../ui/small-controls';
-import './transform-section.css';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { icon } from '../../shell/ui/icons';
+import { type NumberField, type NumberFieldOptions, numberField } from '../../shell/ui/number-field';
+import { REFERENCE_POINTS, referencePointPicker } from '../../shell/ui/reference-point';
+import { iconButton } from '../../shell/ui/small-controls';
+import { measuredFrame, measuresPoints } from '../base/selected-points';
+import { changeInStep } from '../operations/held-step';
+import { applySelectionTransform } from '../operations/transform-selection';
+import '../../shell/panels/transform-section.css';
 
 /** Which point of the selection is measured and held, and whether its proportions are kept: the same everywhere. */
 export const transformSectionState = { ref: 4, link: false };

@@ -12,10 +12,10 @@ import type {
   RectShape,
   StarShape,
 } from '../../core/geometry/types';
-import { buildElement } from '../ui/build-element';
-import { type NumberFieldOptions, numberField } from '../ui/number-field';
-import { segmentedControl } from '../ui/segmented-control';
-import { iconButton, propertyRow, selectField } from '../ui/small-controls';
+import { buildElement } from '../../shell/ui/build-element';
+import { type NumberFieldOptions, numberField } from '../../shell/ui/number-field';
+import { segmentedControl } from '../../shell/ui/segmented-control';
+import { iconButton, propertyRow, selectField } from '../../shell/ui/small-controls';
 import { firstCorner, type ShapedPath, type ShapePatch } from './live-shape-edit';
 
 export const CORNER_TYPE_OPTIONS: readonly { value: CornerType; label: string }[] = [

@@ -1,7 +1,7 @@
 import type { Editor } from '../../core/editor/editor';
 import { isPieShape } from '../../core/geometry/shapes';
-import type { App } from '../app/app';
-import { buildElement } from '../ui/build-element';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
 import {
   changeCorners,
   changeShape,

@@ -1,27 +1,20 @@
-import { commonStrokeWeight, takesPaint } from '../../tools/operations/apply-paint';
-import type { App } from '../app/app';
-import { selectionKindLabel } from '../panels/node-kind-name';
+import type { App } from '../../shell/app/app';
+import { selectionKindLabel } from '../../shell/panels/node-kind-name';
+import { buildElement, type ElementChild } from '../../shell/ui/build-element';
+import { oncePerFrame } from '../../shell/ui/once-per-frame';
+import { scrollAcross } from '../../shell/ui/scroll-across';
+import { iconButton } from '../../shell/ui/small-controls';
+import type { ControlBar } from '../../shell/workspace/show-control-bar';
+import { commonStrokeWeight, takesPaint } from '../operations/apply-paint';
 import {
   blendModeField,
   opacityField,
   paintButton,
   refreshBlending,
   strokeWeightField,
-} from '../panels/style-controls';
-import { transformSection } from '../panels/transform-section';
-import { buildElement, type ElementChild } from '../ui/build-element';
-import { oncePerFrame } from '../ui/once-per-frame';
-import { scrollAcross } from '../ui/scroll-across';
-import { iconButton } from '../ui/small-controls';
+} from './style-controls';
+import { transformSection } from './transform-section';
 import './control-bar.css';
-
-/** The bar below the menus with what an illustrator changes most. */
-export interface ControlBar {
-  readonly el: HTMLElement;
-  readonly visible: boolean;
-  refresh(): void;
-  setVisible(visible: boolean): void;
-}
 
 type Action = readonly [command: string, label: string];
 
@@ -75,6 +68,7 @@ const ACTIONS_FOR_ALL: readonly Action[] = [
   ['color.recolor', 'Recolor'],
 ];
 
+/** Makes the bar with what an artist changes most. */
 export function createControlBar(app: App): ControlBar {
   let visible = false;
   const kind = buildElement('strong.control-kind');

@@ -1,10 +1,10 @@
 import { UNITS } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
-import type { App } from '../app/app';
-import { buildElement } from '../ui/build-element';
-import { numberField } from '../ui/number-field';
-import { iconButton, panelSection, propertyRow, selectField } from '../ui/small-controls';
-import { preferenceCheck } from './preference-check';
+import type { App } from '../../shell/app/app';
+import { preferenceCheck } from '../../shell/panels/preference-check';
+import { buildElement } from '../../shell/ui/build-element';
+import { numberField } from '../../shell/ui/number-field';
+import { iconButton, panelSection, propertyRow, selectField } from '../../shell/ui/small-controls';
 
 const VIEW_TOGGLES = {
   'Rulers & Grids': [

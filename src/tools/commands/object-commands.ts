@@ -1,17 +1,34 @@
+import { loadOnce } from '../../base/load-once';
 import type { Editor } from '../../core/editor/editor';
-import { arrangeSelection, sendToCurrentLayer } from '../../tools/operations/arrange';
-import { makeClippingMask, releaseClippingMask } from '../../tools/operations/clipping-mask';
-import { makeCompoundPath, releaseCompoundPath } from '../../tools/operations/compound-path';
-import { groupSelection, ungroupSelection } from '../../tools/operations/grouping';
+import { isPlainGroup } from '../../core/live/live-kinds';
+import type { Command } from '../../shell/commands/command';
 import {
+  hasEditor,
+  hasSelectedObjects,
+  minTopSelection,
+  onEditor,
+  selectionHas,
+} from '../../shell/commands/conditions';
+import { arrangeSelection, sendToCurrentLayer } from '../operations/arrange';
+import {
+  clipGroupPart,
+  makeClippingMask,
+  releaseClippingMask,
+  selectClipGroupPart,
+} from '../operations/clipping-mask';
+import { makeCompoundPath, releaseCompoundPath } from '../operations/compound-path';
+import { groupSelection, ungroupAll, ungroupSelection } from '../operations/grouping';
+import {
+  type Flag,
   hideSelection,
+  lockOrHideArtworkAbove,
   lockOrHideOthers,
   lockSelection,
   showAll,
   unlockAll,
-} from '../../tools/operations/lock-and-hide';
-import type { Command } from './command';
-import { hasEditor, hasSelectedObjects, minTopSelection, onEditor, selectionHas } from './conditions';
+} from '../operations/lock-and-hide';
+
+const trimMarks = loadOnce(() => import('../operations/trim-marks'));
 
 /** A command that runs one operation on the active document. */
 function operation(
@@ -42,6 +59,7 @@ export const OBJECT_COMMANDS: readonly Command[] = [
   ),
   operation('group', 'Group', 'Mod+G', groupSelection),
   operation('ungroup', 'Ungroup', 'Shift+Mod+G', ungroupSelection, isOfType('group')),
+  operation('ungroupAll', 'Ungroup All', 'Alt+Shift+G', ungroupAll, selectionHas(isPlainGroup)),
   operation('lock', 'Lock Selection', 'Mod+2', lockSelection),
   operation('unlockAll', 'Unlock All', 'Alt+Mod+2', unlockAll, hasEditor),
   operation('hide', 'Hide Selection', 'Mod+3', hideSelection),
@@ -50,9 +68,32 @@ export const OBJECT_COMMANDS: readonly Command[] = [
   operation('clipRelease', 'Release', 'Alt+Mod+7', releaseClippingMask),
   operation('compoundMake', 'Make', 'Mod+8', makeCompoundPath),
   operation('compoundRelease', 'Release', 'Alt+Shift+Mod+8', releaseCompoundPath, isOfType('compound')),
-];
-
-export const OTHER_OBJECTS_COMMANDS: readonly Command[] = [
   operation('lockOthers', 'Lock Others', 'Alt+Shift+Mod+2', editor => lockOrHideOthers(editor, 'locked')),
   operation('hideOthers', 'Hide Others', 'Alt+Shift+Mod+3', editor => lockOrHideOthers(editor, 'hidden')),
+  artworkAbove('object.lockAbove', 'locked'),
+  artworkAbove('object.hideAbove', 'hidden'),
+  {
+    id: 'object.clipEdit',
+    label: ({ editor }) =>
+      editor && clipGroupPart(editor)?.part === 'mask' ? 'Edit Clipping Path' : 'Edit Contents',
+    enabled: ({ editor }) => editor && clipGroupPart(editor),
+    run: onEditor(editor => selectClipGroupPart(editor)),
+  },
+  {
+    id: 'object.trimMarks',
+    label: 'Create Trim Marks',
+    enabled: hasEditor,
+    run: onEditor(async editor => (await trimMarks()).createTrimMarks(editor)),
+  },
 ];
+
+function artworkAbove(id: string, flag: Flag): Command {
+  return {
+    id,
+    label: 'All Artwork Above',
+    enabled: hasSelectedObjects,
+    run: onEditor((editor, app) => {
+      if (!lockOrHideArtworkAbove(editor, flag)) app.notify('No artwork above the selection overlaps it.');
+    }),
+  };
+}

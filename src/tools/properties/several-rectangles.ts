@@ -1,12 +1,12 @@
 import type { Editor } from '../../core/editor/editor';
 import type { RectShape } from '../../core/geometry/types';
-import type { App } from '../app/app';
-import { buildElement } from '../ui/build-element';
-import { numberField } from '../ui/number-field';
-import { propertyRow, selectField } from '../ui/small-controls';
+import type { App } from '../../shell/app/app';
+import type { SectionContent } from '../../shell/panels/properties-section';
+import { buildElement } from '../../shell/ui/build-element';
+import { numberField } from '../../shell/ui/number-field';
+import { propertyRow, selectField } from '../../shell/ui/small-controls';
 import { changeShapes, type ShapedPath } from './live-shape-edit';
 import { CORNER_TYPE_OPTIONS, cutRadii, typesOf } from './live-shape-fields';
-import type { SectionContent } from './properties-section';
 
 /** The selected objects where all of them are rectangles, and more than one; else nothing. */
 export function severalRectangles(editor: Editor): ShapedPath<RectShape>[] {

@@ -1,11 +1,11 @@
 import { PreviewTransaction } from '../../core/document/preview-transaction';
-import { smoothAnchors, smoothPaths } from '../../tools/operations/smooth-paths';
-import { smoothablePaths } from '../../tools/operations/smoothable-paths';
-import type { App } from '../app/app';
-import { selectionOnScreen } from '../app/selection-on-screen';
-import { buildElement } from './build-element';
-import { showDialog } from './dialogs';
-import './smooth-dialog.css';
+import type { App } from '../../shell/app/app';
+import { selectionOnScreen } from '../../shell/app/selection-on-screen';
+import { buildElement } from '../../shell/ui/build-element';
+import { showDialog } from '../../shell/ui/dialogs';
+import { smoothAnchors, smoothPaths } from '../operations/smooth-paths';
+import { smoothablePaths } from '../operations/smoothable-paths';
+import '../../shell/ui/smooth-dialog.css';
 
 /** From here on smoothing takes anchors away. */
 const FEWER_ANCHORS_FROM = 45;

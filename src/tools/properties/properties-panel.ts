@@ -1,13 +1,17 @@
-import type { App } from '../app/app';
-import { buildElement } from '../ui/build-element';
-import { emptyNote, panelSection } from '../ui/small-controls';
+import type { App } from '../../shell/app/app';
+import { selectionKindLabel } from '../../shell/panels/node-kind-name';
+import { Panel } from '../../shell/panels/panel';
+import {
+  extraSections,
+  type PropertiesSection,
+  type SectionContent,
+} from '../../shell/panels/properties-section';
+import { buildElement } from '../../shell/ui/build-element';
+import { emptyNote, panelSection } from '../../shell/ui/small-controls';
 import { alignProperties } from './align-properties';
 import { appearanceProperties } from './appearance-properties';
 import { documentProperties } from './document-properties';
 import { liveShapeProperties } from './live-shape-properties';
-import { selectionKindLabel } from './node-kind-name';
-import { Panel } from './panel';
-import { extraSections, type PropertiesSection, type SectionContent } from './properties-section';
 import { quickActions } from './quick-actions';
 import { transformSection } from './transform-section';
 import './properties-panel.css';

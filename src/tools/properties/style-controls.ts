@@ -3,25 +3,25 @@ import type { Mixed } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { BLEND_MODES } from '../../core/render/blend-modes';
 import { MIXED } from '../../paint/model/paint';
+import type { App } from '../../shell/app/app';
+import { openPaintPopover } from '../../shell/panels/paint-popover';
+import { buildElement } from '../../shell/ui/build-element';
+import { type NumberField, type NumberFieldOptions, numberField } from '../../shell/ui/number-field';
+import { BLEND_MODE_LABELS, paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
+import { type SelectField, selectField } from '../../shell/ui/small-controls';
 import {
   applyStyleToSelection,
   commonStyleValue,
   strokeWeightPatch,
   takesPaint,
-} from '../../tools/operations/apply-paint';
+} from '../operations/apply-paint';
 import {
   applyTransparency,
   commonTransparencyValue,
   type TransparencyPatch,
-} from '../../tools/operations/apply-transparency';
-import { paintStyleHooks } from '../../tools/operations/paint-style-hooks';
-import { stepOpacities, stepStrokeWeights } from '../../tools/operations/step-mixed-values';
-import type { App } from '../app/app';
-import { buildElement } from '../ui/build-element';
-import { type NumberField, type NumberFieldOptions, numberField } from '../ui/number-field';
-import { BLEND_MODE_LABELS, paintSwatch, updatePaintSwatch } from '../ui/paint-swatch';
-import { type SelectField, selectField } from '../ui/small-controls';
-import { openPaintPopover } from './paint-popover';
+} from '../operations/apply-transparency';
+import { paintStyleHooks } from '../operations/paint-style-hooks';
+import { stepOpacities, stepStrokeWeights } from '../operations/step-mixed-values';
 
 /** Shows the selection's fill or stroke; a click opens the colours to change it. */
 export function paintButton(
