@@ -11,7 +11,8 @@ interface Outline {
 }
 
 /**
- * Orders faces by which really cover others on the page, without cutting any. Null where that leads round in a circle.
+ * Orders faces by which really cover others on the page, without cutting any, and those of one solid as long together
+ * as that allows. Null where it leads round in a circle.
  */
 export function orderByCover(
   faces: readonly SpaceFace[],
@@ -20,8 +21,8 @@ export function orderByCover(
 ): SpaceFace[] | null {
   const outlines = faces.map(({ points }) => outlineOf(points.map(project)));
   const planes = faces.map(planeOf);
-  const later = faces.map((): number[] => []);
-  const waitsFor = faces.map(() => 0);
+  const covers = faces.map((): number[] => []);
+  const coveredBy = faces.map(() => 0);
   const byLeft = faces.map((_, i) => i).sort((a, b) => outlines[a].left - outlines[b].left);
   for (let i = 0; i < byLeft.length; i++) {
     for (let j = i + 1; j < byLeft.length; j++) {
@@ -34,14 +35,27 @@ export function orderByCover(
       // What lies in one plane stays in the order of the artwork.
       const isFirst = !(ahead > tolerance);
       const [first, second] = isFirst ? [a, b] : [b, a];
-      later[first].push(second);
-      waitsFor[second]++;
+      covers[second].push(first);
+      coveredBy[first]++;
     }
   }
-  const ready = waitsFor.flatMap((count, i) => (count ? [] : i));
-  for (let i = 0; i < ready.length; i++)
-    for (const next of later[ready[i]]) if (!--waitsFor[next]) ready.push(next);
-  return ready.length === faces.length ? ready.map(i => faces[i]) : null;
+  // From the nearest: what is seen of a solid is then painted in one piece, however much of others lies within it.
+  const ready = new Map<number, number[]>(faces.map(({ entry }) => [entry, []]));
+  const add = (face: number) => ready.get(faces[face].entry)!.push(face);
+  for (const [i, count] of coveredBy.entries()) if (!count) add(i);
+  const solids = [...ready.values()].reverse();
+  const ordered: SpaceFace[] = [];
+  while (solids.some(own => own.length)) {
+    for (const own of solids) {
+      // The list grows by what each face has held up.
+      for (const face of own) {
+        ordered.push(faces[face]);
+        for (const next of covers[face]) if (!--coveredBy[next]) add(next);
+      }
+      own.length = 0;
+    }
+  }
+  return ordered.length === faces.length ? ordered.reverse() : null;
 }
 
 function outlineOf(ring: Ring): Outline {

@@ -15,7 +15,7 @@ import {
 } from './lighting';
 import { castShadow, type Projection, type Shadow, threeDProjection } from './projection';
 import type { Ring } from './rings';
-import { separateBodies } from './separate-bodies';
+import { boxOf, separateBodies } from './separate-bodies';
 import {
   addVec3,
   dotVec3,
@@ -63,7 +63,7 @@ export function renderThreeD(model: ThreeDModel, effect: ThreeDEffect, draft = f
   const projection = threeDProjection(effect.perspective, model.radius, model.origin);
   const light = effectLight(effect);
   const { faces, lit, places } = visibleFaces(model, effect, projection, light.direction);
-  const groups = orderBodies(model, effect, faces, projection);
+  const groups = orderBodies(model, effect, faces, projection, draft);
   const painter = new FacePainter(model, effect, projection);
   return {
     faces: groups.flatMap(group =>
@@ -81,8 +81,10 @@ function orderBodies(
   effect: ThreeDEffect,
   faces: readonly SpaceFace[],
   projection: Projection,
+  draft: boolean,
 ): SpaceFace[][] {
   const tolerance = model.radius * 1e-5;
+  const eye = eyeOfModel(effect, projection.eye);
   const starts = model.entries.map((_, i) =>
     model.entries.slice(0, i).reduce((sum, { bodies }) => sum + bodies.length, 0),
   );
@@ -93,19 +95,32 @@ function orderBodies(
     if (known) known.push(face);
     else byBody.set(body, [face]);
   }
+  const facesOf = (group: readonly number[]) => group.flatMap(body => byBody.get(body) ?? []);
   const boxes = model.entries.flatMap(({ bodies }) => bodies);
-  const groups = separateBodies(boxes, eyeOfModel(effect, projection.eye), tolerance);
-  return groups.map(group => {
-    const together = group.flatMap(body => byBody.get(body) ?? []);
-    const isCap = ({ part }: SpaceFace) => part === 'cap';
-    return (
-      orderByCover(together, projection, tolerance) ??
-      orderByCutting(
-        [...together.filter(isCap), ...together.filter(face => !isCap(face))],
-        projection.eye,
-        tolerance,
-      )
-    );
+  const separate = (bodies: readonly number[]): SpaceFace[][] =>
+    separateBodies(
+      bodies.map(body => boxes[body]),
+      eye,
+      tolerance,
+    ).map(group => {
+      const together = facesOf(group.map(i => bodies[i]));
+      const isCap = ({ part }: SpaceFace) => part === 'cap';
+      return (
+        orderByCover(together, projection, tolerance) ??
+        orderByCutting(
+          [...together.filter(isCap), ...together.filter(face => !isCap(face))],
+          projection.eye,
+          tolerance,
+        )
+      );
+    });
+  if (draft || effect.kind !== 'revolve' || model.entries.length < 2) return separate(boxes.map((_, i) => i));
+  // Revolved outlines are stacked slices, between which a solid within another would show, as a fill within its stroke.
+  const whole = model.entries.map(({ bodies }) => boxOf(bodies.flatMap(({ least, most }) => [least, most])));
+  return separateBodies(whole, eye, tolerance).flatMap(group => {
+    const bodies = group.flatMap(entry => model.entries[entry].bodies.map((_, i) => starts[entry] + i));
+    const ordered = group.length > 1 && orderByCover(facesOf(bodies), projection, tolerance);
+    return ordered ? [ordered] : separate(bodies);
   });
 }
 
@@ -200,20 +215,31 @@ class FacePainter {
   }
 
   /**
-   * Paints faces over areas that are as large as all of one shade: edges are never drawn quite densely, and the page
-   * would shine through between two of them.
+   * Paints faces over areas that are as large as all of one shade: edges are never drawn quite densely, and what lies
+   * beneath would shine through between two of them. Each solid has its own right under it, since that may be another.
    */
   paintAll(faces: readonly SpaceFace[]): DrawnFace[] {
+    const runs: SpaceFace[][] = [];
+    for (const face of faces) {
+      const last = runs.at(-1);
+      if (last?.[0].entry === face.entry) last.push(face);
+      else runs.push([face]);
+    }
+    return runs.flatMap(run => this.paintBacked(run, runs.length > 1));
+  }
+
+  private paintBacked(faces: readonly SpaceFace[], hasOthers: boolean): DrawnFace[] {
     const drawn = faces.flatMap(face => this.paint(face));
     const [first] = drawn;
-    if (drawn.length < 2 || !first.fill || drawn.some(({ opacity }) => opacity < 1)) return drawn;
+    if (drawn.length < 2 || !first.fill || first.opacity < 1) return drawn;
     const shades = facesByShade(drawn);
     const backings = shades.map((alike): DrawnFace => {
       const [{ fill, source }] = alike;
       const mean = () => solidPaint(meanColor(alike.map(face => hexToRgb01(colorOfPaint(face.fill)))));
       const paint = alike.every(face => face.fill === fill) ? fill : mean();
-      // Where two shades meet, they overlap.
-      const seam = shades.length > 1 ? { stroke: paint, strokeWidth: SEAM_STROKE_WIDTH } : NO_STROKE;
+      // Where two of them meet, they overlap.
+      const hasSeam = hasOthers || shades.length > 1;
+      const seam = hasSeam ? { stroke: paint, strokeWidth: SEAM_STROKE_WIDTH } : NO_STROKE;
       const rings = alike.flatMap(face => face.rings);
       return { rings, fill: paint, ...seam, opacity: 1, source, isBacking: true };
     });
@@ -265,7 +291,7 @@ class FacePainter {
 /** Nobody tells colours from each other that differ by less in a line that is hardly there. */
 const SHADE = 1 / 16;
 
-/** Puts faces of one object together that are about as bright; all of them when no two are. */
+/** Puts faces of one solid together that are about as bright; all of them when no two are. */
 function facesByShade(faces: readonly DrawnFace[]): (readonly DrawnFace[])[] {
   const lit = faces.map(face => {
     const [r, g, b] = hexToRgb01(colorOfPaint(face.fill));
@@ -273,15 +299,13 @@ function facesByShade(faces: readonly DrawnFace[]): (readonly DrawnFace[])[] {
   });
   lit.sort((a, b) => a.brightness - b.brightness);
   const shades: DrawnFace[][] = [];
-  const open = new Map<string, { shade: DrawnFace[]; darkest: number }>();
+  let darkest = -Infinity;
   for (const { face, brightness } of lit) {
-    let last = open.get(face.source);
-    if (!last || brightness - last.darkest > SHADE) {
-      last = { shade: [], darkest: brightness };
-      open.set(face.source, last);
-      shades.push(last.shade);
+    if (brightness - darkest > SHADE) {
+      darkest = brightness;
+      shades.push([]);
     }
-    last.shade.push(face);
+    shades.at(-1)!.push(face);
   }
   return shades.length < faces.length ? shades : [faces];
 }

@@ -296,6 +296,23 @@ describe('an object', () => {
       ).toBeLessThan(16);
   });
 
+  test('lets no fill shine through a revolved stroke', () => {
+    const doc = drawing(
+      rectPath('a', 0, 0, 40, 40, {
+        anchors: ellipseAnchors(0, 0, 50, 90),
+        fill: solid('#ffffff'),
+        stroke: solid('#000000'),
+        strokeWidth: 1,
+        ...threeD('revolve', { shadow: false, material: 'unlit' }),
+      }),
+    );
+    const { items } = generateLive(doc, doc.get('a')!);
+    const isWhite = ({ fill }: Node) => colorOfPaint(fill) === '#ffffff';
+    const [backing, ...shell] = items.slice(items.findLastIndex(isWhite) + 1);
+    expect(backing.type).toBe('compound');
+    expect(shell.length).toBeGreaterThan(items.filter(isWhite).length / 3);
+  });
+
   test('is written to files as its faces', () => {
     const doc = drawing(rectPath('a', 0, 0, 40, 40, { fill: solid('#ff0000'), ...threeD('extrude') }));
     const view = bakeForSvg(doc);
