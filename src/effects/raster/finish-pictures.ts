@@ -1,6 +1,7 @@
 import type { WorkControls } from '../../base/long-work';
 import { WorkerJobs } from '../../base/worker-jobs';
 import { pictureHook } from '../../core/render/node-pictures';
+import { bandCount } from '../../filters/pixel/filter-bands';
 import { type FilterJob, runFilterJob } from '../../filters/pixel/filter-job';
 
 type Bytes = FilterJob['bytes'];
@@ -19,9 +20,15 @@ const workers = Array.from(
   }),
 );
 
-/** Works on a picture beside the page, in the worker that has the least to do. */
+/**
+ * Works on a picture beside the page, in the worker that has the least to do. Large pictures all go to the first one, which
+ * has every core work on them.
+ */
 export async function filterInWorker(job: FilterJob, controls?: WorkControls): Promise<Bytes> {
-  const worker = workers.reduce((best, each) => (each.waiting < best.waiting ? each : best));
+  const worker =
+    bandCount(job) > 1
+      ? workers[0]
+      : workers.reduce((best, each) => (each.waiting < best.waiting ? each : best));
   worker.waiting++;
   try {
     return await worker.jobs.run(job, controls);

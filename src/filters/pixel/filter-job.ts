@@ -1,6 +1,6 @@
 import type { OnProgress } from '../../base/long-work';
 import type { FilterContext, PixelProcess } from './filter-context';
-import { pixelsToPlanes, planesToPixels } from './pixel-planes';
+import { pixelsToPlanes, planesToPixels, type Surroundings } from './pixel-planes';
 import { PIXEL_PROCESSES, type PixelProcesses } from './processes';
 
 /** A picture with what a filter is to make of it. */
@@ -12,14 +12,26 @@ export interface FilterJob {
   bytes: Uint8ClampedArray<ArrayBuffer>;
   w: number;
   h: number;
+  /** Where these are only some rows of a picture. */
+  band?: Band;
+}
+
+interface Band {
+  /** The first row in the whole picture, which has these surroundings. */
+  top: number;
+  surroundings: Surroundings | null;
+  /** The rows that are asked for, counted in the band; the others are there for their sake. */
+  from: number;
+  to: number;
 }
 
 /** Does a job; it takes place in the page or in a worker. */
 export function runFilterJob(
-  { type, settings, context, bytes, w, h }: FilterJob,
+  { type, settings, context, bytes, w, h, band }: FilterJob,
   onProgress?: OnProgress,
 ): FilterJob['bytes'] {
   const process = PIXEL_PROCESSES[type] as PixelProcess<object>;
-  planesToPixels(process(pixelsToPlanes(bytes, w, h), settings, { ...context, onProgress }), bytes);
-  return bytes;
+  const planes = pixelsToPlanes(bytes, w, h, band?.surroundings, band?.top);
+  planesToPixels(process(planes, settings, { ...context, onProgress }), bytes);
+  return band ? bytes.slice(4 * w * band.from, 4 * w * band.to) : bytes;
 }

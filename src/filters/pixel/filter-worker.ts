@@ -1,5 +1,51 @@
 import { answerJobs } from '../../base/answer-jobs';
-import { runFilterJob } from './filter-job';
+import type { OnProgress } from '../../base/long-work';
+import { WorkerJobs } from '../../base/worker-jobs';
+import { bandCount, bandsOf, joinBands } from './filter-bands';
+import { type FilterJob, runFilterJob } from './filter-job';
 
-/** The script of a worker that runs filters while the page goes on. */
-answerJobs(runFilterJob, bytes => [bytes.buffer]);
+type Bytes = FilterJob['bytes'];
+
+/** The script of a worker that runs filters while the page goes on. Large pictures it shares among others like itself. */
+answerJobs(
+  (job: FilterJob, onProgress) => {
+    const count = job.band ? 1 : bandCount(job);
+    return count > 1 ? runInBands(job, count, onProgress) : runFilterJob(job, onProgress);
+  },
+  bytes => [bytes.buffer],
+);
+
+/** They end with this worker, and when nobody has needed them for so many milliseconds. */
+const others: WorkerJobs<FilterJob, Bytes>[] = [];
+const REST = 20_000;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+async function runInBands(job: FilterJob, count: number, onProgress: OnProgress): Promise<Bytes> {
+  clearTimeout(timer);
+  while (others.length < count) others.push(anotherWorker());
+  const shares = new Array<number>(count).fill(0);
+  try {
+    const answers = bandsOf(job, count).map((band, n) =>
+      others[n].run(band, {
+        onProgress(share) {
+          shares[n] = share;
+          onProgress(shares.reduce((sum, each) => sum + each) / count);
+        },
+      }),
+    );
+    return joinBands(job.bytes, await Promise.all(answers));
+  } finally {
+    timer = setTimeout(() => {
+      for (const worker of others.splice(0)) worker.end();
+    }, REST);
+  }
+}
+
+function anotherWorker(): WorkerJobs<FilterJob, Bytes> {
+  return new WorkerJobs<FilterJob, Bytes>({
+    // The bundler can't have a script name itself, but that knows where it came from.
+    start: () => new Worker(self.location.href, { type: 'module' }),
+    inPage: band => runFilterJob(band),
+    tooMuch: 'An object is too large for its effects.',
+  });
+}

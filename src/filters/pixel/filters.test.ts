@@ -1,12 +1,16 @@
 import { describe, expect, it, test } from 'vitest';
+import { bandsOf, joinBands } from './filter-bands';
+import { type FilterJob, runFilterJob } from './filter-job';
 import { soundValues } from './gallery/gallery-filter';
 import { GALLERY_FILTERS } from './gallery/gallery-filters';
 import { galleryGrowth, galleryLabel, makeGalleryEntry, runGalleryStack } from './gallery/gallery-stack';
 import { dotRadius } from './gallery/halftone-dots';
 import { gaussianBlur } from './gaussian-blur';
 import { luminance } from './mix-colors';
+import { cellHash } from './noise';
 import { type PixelPlanes, pixelsToPlanes, planesToPixels } from './pixel-planes';
 import { sampleClamped, sampleZero } from './sampling';
+import { blurColor, dragDiagonally, paintOver } from './soften';
 
 const stack = (...entries: [string, object?][]) => ({
   stack: entries.map(([filter, values]) => makeGalleryEntry(filter, values as Record<string, unknown>)!),
@@ -51,6 +55,62 @@ test.each([...GALLERY_FILTERS.keys()])('%s answers colours for every pixel, of a
   }
   const halves = disc(1, [120, 90, 60], 50);
   expect(planesToPixels(run(halves, filter))).not.toEqual(planesToPixels(halves));
+});
+
+test('a picture that is divided among workers becomes the same, byte for byte', () => {
+  // Soft and hard edges, flat areas, grain, and nothing around them.
+  const [w, h] = [50, 331];
+  const bytes = Uint8ClampedArray.from({ length: 4 * w * h }, (_, at) => {
+    const [i, channel] = [at >> 2, at & 3];
+    const [x, y] = [i % w, Math.floor(i / w)];
+    if (channel === 3) return 400 - 14 * Math.hypot(x - 25, (y - 165) / 5);
+    const grain = y % 100 < 50 ? (Math.imul(at + 1, 48271) >>> 7) % 40 : 0;
+    return 90 + 60 * Math.sin(x / 9 + channel) + (y % 64 > 40 ? 70 : 0) + grain;
+  });
+  const differing = [...GALLERY_FILTERS].filter(([filter, { params, reach }]) =>
+    [0, 0.4, 1].some((share, n) => {
+      if (!reach) return false;
+      const values = Object.entries(params).map(([name, param]) => {
+        if (param.type === 'select') return [name, param.options[n % param.options.length].value];
+        return [name, param.type === 'number' ? param.min + (param.max - param.min) * share : param.def];
+      });
+      const k = 1 + 0.7 * n;
+      const job: FilterJob = {
+        type: 'gallery',
+        settings: stack([filter, Object.fromEntries(values)]),
+        ...{ bytes: bytes.slice(), w, h },
+        context: {
+          ...{ k, finalK: k, ox: -3, oy: -5, seed: 7, isPhoto: false },
+          bounds: { x: 3, y: 5, w: w - 6.3, h: h - 10.7 },
+        },
+      };
+      const answers = bandsOf(job, 5).map(band => runFilterJob(band));
+      const joined = joinBands(new Uint8ClampedArray(bytes.length), answers);
+      return runFilterJob(job).some((value, i) => value !== joined[i]);
+    }),
+  );
+  expect(differing.map(([filter]) => filter)).toEqual([]);
+});
+
+test('sums that run down a picture are exact, so that they are the same wherever they began', () => {
+  const [w, h, cut] = [40, 200, 60];
+  // What bright rows leave behind would show in the dark ones below.
+  const valueAt = (i: number) => cellHash(i, 3) * (i < 90 * w ? 1 : 1e-9);
+  const plane = (from: number) =>
+    Float32Array.from({ length: w * (h - from) }, (_, i) => valueAt(i + w * from));
+  const pictures = [0, cut].map(from => {
+    const channel = plane(from);
+    return { w, h: h - from, r: channel, g: channel, b: channel, a: channel };
+  });
+  const softeners: ((planes: PixelPlanes) => PixelPlanes)[] = [
+    planes => blurColor(planes, 6),
+    planes => dragDiagonally(planes, 1, 30),
+    planes => paintOver(planes, 18),
+  ];
+  for (const soften of softeners) {
+    const [whole, part] = pictures.map(soften);
+    expect(whole.r.subarray(w * (cut + 39))).toEqual(part.r.subarray(w * 39));
+  }
 });
 
 describe('lettering in one colour', () => {

@@ -1,3 +1,5 @@
+import { cutFor, exactly } from './exact-sums';
+
 /** Blurs one channel of a picture. Beyond its edges the last values go on. */
 export function gaussianBlur(
   channel: Float32Array,
@@ -21,6 +23,12 @@ export function gaussianBlur(
     }
   }
   return result === channel ? channel.slice() : result;
+}
+
+/** How many pixels away a blur still finds colours. */
+export function blurReach(sigma: number): number {
+  if (sigma < LEAST_SIGMA) return 0;
+  return sigma < BOX_SIGMA ? Math.ceil(3 * sigma) : boxRadii(sigma).reduce((sum, radius) => sum + radius);
 }
 
 /** With less than this, nobody sees a difference. */
@@ -79,10 +87,14 @@ function weighColumns(from: Float32Array, w: number, h: number, weights: readonl
 /** So many rows are blurred together: one sum alone would have the processor wait for each addition. */
 const LANES = 4;
 
-/** Each value becomes the average of those within the first radius in its row, then within the next. */
+/**
+ * Each value becomes the average of those within the first radius in its row, then within the next. They are left so that
+ * `boxColumns` can add them up exactly.
+ */
 function boxRows(from: Float32Array, to: Float32Array, w: number, h: number, radii: readonly number[]): void {
   const margin = LANES * (Math.max(...radii) + 1);
   const end = margin + LANES * w;
+  const cut = cutFor(radii.reduce((count, radius) => count * (2 * radius + 1), 1));
   let line = new Float32Array(end + margin);
   let next = new Float32Array(end + margin);
   for (let y = 0; y < h; y += LANES) {
@@ -101,10 +113,10 @@ function boxRows(from: Float32Array, to: Float32Array, w: number, h: number, rad
       [line, next] = [next, line];
     }
     for (let x = 0, at = margin; x < w; x++, at += LANES) {
-      to[a + x] = line[at];
-      to[b + x] = line[at + 1];
-      to[c + x] = line[at + 2];
-      to[d + x] = line[at + 3];
+      to[a + x] = exactly(line[at], cut);
+      to[b + x] = exactly(line[at + 1], cut);
+      to[c + x] = exactly(line[at + 2], cut);
+      to[d + x] = exactly(line[at + 3], cut);
     }
   }
 }
@@ -152,16 +164,18 @@ function boxColumns(
   h: number,
   [first, second, third]: readonly number[],
 ): void {
+  // Only the last pass divides, since what is left of a division can't be added up exactly.
+  const share = 1 / ((2 * first + 1) * (2 * second + 1) * (2 * third + 1));
   const [once, twice] = [new Float32Array(STRIP * h), new Float32Array(STRIP * h)];
   for (let x = 0; x < w; x += STRIP) {
     const width = Math.min(STRIP, w - x);
-    boxStrip(from, x, w, once, 0, STRIP, width, h, first);
-    boxStrip(once, 0, STRIP, twice, 0, STRIP, width, h, second);
-    boxStrip(twice, 0, STRIP, to, x, w, width, h, third);
+    boxStrip(from, x, w, once, 0, STRIP, width, h, first, 1);
+    boxStrip(once, 0, STRIP, twice, 0, STRIP, width, h, second, 1);
+    boxStrip(twice, 0, STRIP, to, x, w, width, h, third, share);
   }
 }
 
-/** One pass over some columns; each side starts at an index and has a distance from row to row. */
+/** One pass over some columns, whose sums count by `share`; each side starts at an index and has a distance from row to row. */
 function boxStrip(
   from: Float32Array,
   fromStart: number,
@@ -172,8 +186,8 @@ function boxStrip(
   width: number,
   h: number,
   radius: number,
+  share: number,
 ): void {
-  const share = 1 / (2 * radius + 1);
   const row = (y: number) => fromStart + Math.min(h - 1, Math.max(0, y)) * fromStride;
   const sums = new Float64Array(width);
   for (let n = -radius; n <= radius; n++)

@@ -30,9 +30,16 @@ const LEVELS = Float32Array.from({ length: 256 }, (_, byte) => byte / 255);
 
 /**
  * The planes of a picture's bytes. Transparent pixels get the colour of what is next to them: a filter that mixes
- * neighbours would else draw black into the edges of the artwork.
+ * neighbours would else draw black into the edges of the artwork. Rows of a larger picture, of which `top` is the first,
+ * need the surroundings of all of it.
  */
-export function pixelsToPlanes(bytes: Uint8ClampedArray, w: number, h: number): PixelPlanes {
+export function pixelsToPlanes(
+  bytes: Uint8ClampedArray,
+  w: number,
+  h: number,
+  surroundings?: Surroundings | null,
+  top = 0,
+): PixelPlanes {
   const planes = createPlanes(w, h);
   const { r, g, b, a } = planes;
   let hasHoles = false;
@@ -43,7 +50,8 @@ export function pixelsToPlanes(bytes: Uint8ClampedArray, w: number, h: number): 
     a[i] = LEVELS[bytes[at + 3]];
     if (!bytes[at + 3]) hasHoles = true;
   }
-  if (hasHoles) bleedTransparent(planes);
+  const around = hasHoles && (surroundings === undefined ? surroundingsOf(bytes, w, h) : surroundings);
+  if (around) bleedTransparent(planes, around, top);
   return planes;
 }
 
@@ -61,21 +69,33 @@ export function planesToPixels(
   return bytes;
 }
 
-/** Gives transparent pixels the blurred colour around them, or the average one where nothing is near. */
-function bleedTransparent(planes: PixelPlanes): void {
-  const { w, h, r, g, b, a } = planes;
+/** What a picture shows around its transparent pixels: a small and blurred one, and the average of all that can be seen. */
+export interface Surroundings {
+  small: PixelPlanes;
+  /** So many pixels a side became one. */
+  factor: number;
+  average: Color;
+}
+
+/** Null for a picture of which nothing can be seen. */
+export function surroundingsOf(bytes: Uint8ClampedArray, w: number, h: number): Surroundings | null {
   const sigma = clamp(Math.round(Math.min(w, h) / 16), 2, 24);
   // So wide a blur leaves nothing that a smaller picture lacks.
   const factor = Math.max(1, Math.floor(sigma / 3));
-  const small = shrunk(planes, factor);
-  const average = averageColor(small);
-  if (!average) return;
+  const sharp = shrunkPixels(bytes, w, h, factor);
+  const average = averageColor(sharp);
+  if (!average) return null;
+  const blurred = (plane: Float32Array) => gaussianBlur(plane, sharp.w, sharp.h, sigma / factor);
+  const [r, g, b, a] = [sharp.r, sharp.g, sharp.b, sharp.a].map(blurred);
+  return { small: { w: sharp.w, h: sharp.h, r, g, b, a }, factor, average };
+}
+
+/** Gives transparent pixels the blurred colour around them, or the average one where nothing is near. */
+function bleedTransparent(planes: PixelPlanes, { small, factor, average }: Surroundings, top: number): void {
+  const { w, h, r, g, b, a } = planes;
   const { w: sw, h: sh } = small;
-  const [red, green, blue, alpha] = [small.r, small.g, small.b, small.a].map(plane =>
-    gaussianBlur(plane, sw, sh, sigma / factor),
-  );
   for (let y = 0, i = 0; y < h; y++) {
-    const sy = clamp((y + 0.5) / factor - 0.5, 0, sh - 1);
+    const sy = clamp((top + y + 0.5) / factor - 0.5, 0, sh - 1);
     const row = Math.min(sh - 1, sy | 0) * sw;
     const below = sy < sh - 1 ? sw : 0;
     const fy = sy - (sy | 0);
@@ -91,20 +111,17 @@ function bleedTransparent(planes: PixelPlanes): void {
       const w00 = 1 - fx - w01;
       const near = (plane: Float32Array) =>
         plane[at] * w00 + plane[at + right] * w10 + plane[at + below] * w01 + plane[at + right + below] * w11;
-      const weight = near(alpha);
+      const weight = near(small.a);
       const isNear = weight > 1e-4;
-      r[i] = isNear ? Math.min(1, near(red) / weight) : average.r;
-      g[i] = isNear ? Math.min(1, near(green) / weight) : average.g;
-      b[i] = isNear ? Math.min(1, near(blue) / weight) : average.b;
+      r[i] = isNear ? Math.min(1, near(small.r) / weight) : average.r;
+      g[i] = isNear ? Math.min(1, near(small.g) / weight) : average.g;
+      b[i] = isNear ? Math.min(1, near(small.b) / weight) : average.b;
     }
   }
 }
 
-/**
- * A picture with a pixel for each square of `factor` of them: their average. Colours are multiplied by alpha, which is
- * higher by `floor` everywhere, so that even transparent pixels may say a little of their colour.
- */
-export function shrunk({ w, h, r, g, b, a }: PixelPlanes, factor: number, floor = 0): PixelPlanes {
+/** A picture with a pixel for each square of `factor` of them: their average, of colours multiplied by alpha. */
+function shrunkPixels(bytes: Uint8ClampedArray, w: number, h: number, factor: number): PixelPlanes {
   const small = createPlanes(Math.ceil(w / factor), Math.ceil(h / factor));
   for (let y = 0, i = 0; y < h; y++) {
     let at = Math.floor(y / factor) * small.w;
@@ -112,17 +129,17 @@ export function shrunk({ w, h, r, g, b, a }: PixelPlanes, factor: number, floor 
     for (let first = 0; first < w; first += factor, at++) {
       const end = Math.min(w, first + factor);
       let [red, green, blue, alpha] = [0, 0, 0, 0];
-      for (let x = first; x < end; x++, i++) {
-        const weight = a[i] + floor;
-        red += r[i] * weight;
-        green += g[i] * weight;
-        blue += b[i] * weight;
+      for (let x = first; x < end; x++, i += 4) {
+        const weight = bytes[i + 3];
+        red += bytes[i] * weight;
+        green += bytes[i + 1] * weight;
+        blue += bytes[i + 2] * weight;
         alpha += weight;
       }
-      const share = 1 / (rows * (end - first));
-      small.r[at] += red * share;
-      small.g[at] += green * share;
-      small.b[at] += blue * share;
+      const share = 1 / (255 * rows * (end - first));
+      small.r[at] += (red * share) / 255;
+      small.g[at] += (green * share) / 255;
+      small.b[at] += (blue * share) / 255;
       small.a[at] += alpha * share;
     }
   }

@@ -1,4 +1,5 @@
 import { clamp } from '../../base/numbers';
+import { exactly } from './exact-sums';
 import type { PixelPlanes } from './pixel-planes';
 
 /** A value between pixels. Beyond the edges the last ones go on. */
@@ -42,24 +43,29 @@ export function sampleZero(channel: Float32Array, w: number, h: number, x: numbe
   return sum;
 }
 
+/** Cuts ways between pixels at a millionth of one, so that they end at the same fraction wherever the picture begins. */
+const CUT = 1.5 * 2 ** 32;
+
 /**
- * Takes each pixel from somewhere else, as `sourceOf` says: the place is written into `at`. Nothing comes from outside of
- * the picture.
+ * Takes each pixel from somewhere else, as `wayTo` says: how far to the right and down that is, it writes into `way`.
+ * Nothing comes from outside of the picture.
  */
 export function remapPlanes(
   { w, h, r, g, b, a }: PixelPlanes,
-  sourceOf: (x: number, y: number, at: { x: number; y: number }) => void,
+  wayTo: (x: number, y: number, way: { x: number; y: number }) => void,
 ): PixelPlanes {
   const plane = () => new Float32Array(w * h);
   const result = { w, h, r: plane(), g: plane(), b: plane(), a: plane() };
-  const at = { x: 0, y: 0 };
+  const way = { x: 0, y: 0 };
   for (let y = 0, i = 0; y < h; y++) {
     for (let x = 0; x < w; x++, i++) {
-      sourceOf(x, y, at);
-      result.r[i] = sampleClamped(r, w, h, at.x, at.y);
-      result.g[i] = sampleClamped(g, w, h, at.x, at.y);
-      result.b[i] = sampleClamped(b, w, h, at.x, at.y);
-      result.a[i] = sampleZero(a, w, h, at.x, at.y);
+      wayTo(x, y, way);
+      const fromX = x + exactly(way.x, CUT);
+      const fromY = y + exactly(way.y, CUT);
+      result.r[i] = sampleClamped(r, w, h, fromX, fromY);
+      result.g[i] = sampleClamped(g, w, h, fromX, fromY);
+      result.b[i] = sampleClamped(b, w, h, fromX, fromY);
+      result.a[i] = sampleZero(a, w, h, fromX, fromY);
     }
   }
   return result;

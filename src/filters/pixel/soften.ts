@@ -1,6 +1,7 @@
+import { cutFor, exactly } from './exact-sums';
 import { gaussianBlur } from './gaussian-blur';
 import { clamp01 } from './mix-colors';
-import { createPlanes, type PixelPlanes, shrunk } from './pixel-planes';
+import { createPlanes, type PixelPlanes } from './pixel-planes';
 
 /** Lets even transparent pixels say a little of their colour. */
 const FLOOR = 0.001;
@@ -39,6 +40,11 @@ export function dragDiagonally(planes: PixelPlanes, slope: 1 | -1, length: numbe
   return softened(planes, channel => sumDiagonals(channel, w, h, slope, steps));
 }
 
+/** How many rows above and below a pixel such a drag reaches. */
+export function dragReach(length: number): number {
+  return Math.ceil(length / 2 / Math.SQRT2) + 1;
+}
+
 /** Colours that some averaging has mixed. Their weights are averaged alike, whatever these add up to. */
 function softened(planes: PixelPlanes, average: (channel: Float32Array) => Float32Array): PixelPlanes {
   const { w, h, a } = planes;
@@ -64,7 +70,9 @@ function sumDiagonals(from: Float32Array, w: number, h: number, slope: 1 | -1, s
   const margin = reach + 2;
   const width = w + 2 * margin;
   const padded = new Float32Array(width * (h + 2 * margin));
-  for (let y = 0; y < h; y++) padded.set(from.subarray(y * w, y * w + w), (y + margin) * width + margin);
+  const cut = cutFor(2 * reach + 1);
+  for (let y = 0, i = 0; y < h; y++)
+    for (let x = 0, at = (y + margin) * width + margin; x < w; x++) padded[at++] = exactly(from[i++], cut);
   const step = width + slope;
   let above = new Float64Array(w);
   let current = new Float64Array(w);
@@ -90,11 +98,22 @@ function sumDiagonals(from: Float32Array, w: number, h: number, slope: 1 | -1, s
  * begin on a picture of half the size, to which the last round gives sharp borders again.
  */
 export function paintOver(planes: PixelPlanes, radius: number): PixelPlanes {
-  const half = Math.max(1, Math.round(radius / 6));
+  const { half, less } = roundsOf(radius);
   if (half === 1) return takeCalmest(takeCalmest(takeCalmest(planes, 1), 1), 1);
-  const less = Math.max(1, Math.round(half / 2 - 0.25));
   const ground = takeCalmest(takeCalmest(reduced(planes, 2), less), less);
   return takeCalmest(twiceAsLarge(ground, planes), half);
+}
+
+/** How many rows away `paintOver` still finds colours: each round looks at a neighbourhood beside the pixel. */
+export function paintReach(radius: number): number {
+  const { half, less } = roundsOf(radius);
+  return half === 1 ? 6 : 2 * half + 8 * less + 4;
+}
+
+/** Half the widths of the neighbourhoods, in the last round and on the smaller picture. */
+function roundsOf(radius: number): { half: number; less: number } {
+  const half = Math.max(1, Math.round(radius / 6));
+  return { half, less: Math.max(1, Math.round(half / 2 - 0.25)) };
 }
 
 /** `half` is half the width of the neighbourhoods, whose corners meet in the pixel. */
@@ -125,16 +144,36 @@ function takeCalmest(planes: PixelPlanes, half: number): PixelPlanes {
   return result;
 }
 
-/** A smaller picture of the same, with a pixel for each square of `factor` of them. */
+/** A smaller picture of the same: each pixel is the average of a square of `factor` of them, as far as they can be seen. */
 export function reduced(planes: PixelPlanes, factor: number): PixelPlanes {
   if (factor <= 1) return planes;
-  const small = shrunk(planes, factor, FLOOR);
-  const { r, g, b, a } = small;
-  for (let i = 0; i < a.length; i++) {
-    r[i] /= a[i];
-    g[i] /= a[i];
-    b[i] /= a[i];
-    a[i] -= FLOOR;
+  const { w, h, r, g, b, a } = planes;
+  const small = createPlanes(Math.ceil(w / factor), Math.ceil(h / factor));
+  for (let y = 0, i = 0; y < h; y++) {
+    let at = Math.floor(y / factor) * small.w;
+    const rows = Math.min(factor, h - Math.floor(y / factor) * factor);
+    for (let first = 0; first < w; first += factor, at++) {
+      const end = Math.min(w, first + factor);
+      let [red, green, blue, alpha] = [0, 0, 0, 0];
+      for (let x = first; x < end; x++, i++) {
+        const weight = a[i] + FLOOR;
+        red += r[i] * weight;
+        green += g[i] * weight;
+        blue += b[i] * weight;
+        alpha += weight;
+      }
+      const share = 1 / (rows * (end - first));
+      small.r[at] += red * share;
+      small.g[at] += green * share;
+      small.b[at] += blue * share;
+      small.a[at] += alpha * share;
+    }
+  }
+  for (let i = 0; i < small.a.length; i++) {
+    small.r[i] /= small.a[i];
+    small.g[i] /= small.a[i];
+    small.b[i] /= small.a[i];
+    small.a[i] -= FLOOR;
   }
   return small;
 }
@@ -170,20 +209,23 @@ function neighborhoods({ w, h, r, g, b, a }: PixelPlanes, half: number) {
   // Of each column the weight, red, green, blue and squared lightness; the last ones go on beyond the edges.
   const width = w + 2 * half + 1;
   const sums = new Float64Array(5 * width);
-  const addRow = (row: number, sign: number) => {
-    const first = Math.min(h - 1, Math.max(0, row)) * w;
-    for (let x = 0, at = 5 * half; x < w; x++, at += 5) {
-      const i = first + x;
-      const weight = sign * (a[i] + FLOOR);
+  const cut = cutFor(2 * half + 1);
+  const startOf = (row: number) => Math.min(h - 1, Math.max(0, row)) * w;
+  /** Lets a row into the sums and another one, which may count for nothing, out of them. */
+  const moveOn = (enters: number, leaves: number, count = 1) => {
+    for (let x = 0, at = 5 * half, i = startOf(enters), j = startOf(leaves); x < w; x++, at += 5, i++, j++) {
+      const more = a[i] + FLOOR;
+      const less = count * (a[j] + FLOOR);
       const light = 0.299 * r[i] + 0.587 * g[i] + 0.114 * b[i];
-      sums[at] += weight;
-      sums[at + 1] += r[i] * weight;
-      sums[at + 2] += g[i] * weight;
-      sums[at + 3] += b[i] * weight;
-      sums[at + 4] += light * light * weight;
+      const gone = 0.299 * r[j] + 0.587 * g[j] + 0.114 * b[j];
+      sums[at] += exactly(more, cut) - exactly(less, cut);
+      sums[at + 1] += exactly(r[i] * more, cut) - exactly(r[j] * less, cut);
+      sums[at + 2] += exactly(g[i] * more, cut) - exactly(g[j] * less, cut);
+      sums[at + 3] += exactly(b[i] * more, cut) - exactly(b[j] * less, cut);
+      sums[at + 4] += exactly(light * light * more, cut) - exactly(gone * gone * less, cut);
     }
   };
-  for (let row = -half; row <= half; row++) addRow(row, 1);
+  for (let row = -half; row <= half; row++) moveOn(row, row, 0);
   for (let y = 0, i = 0; y < h; y++) {
     for (let x = 0; x < half; x++) sums.copyWithin(5 * x, 5 * half, 5 * half + 5);
     for (let x = half + w; x < width; x++) sums.copyWithin(5 * x, 5 * (half + w - 1), 5 * (half + w));
@@ -208,8 +250,7 @@ function neighborhoods({ w, h, r, g, b, a }: PixelPlanes, half: number) {
       blue += sums[next + 3] - sums[out + 3];
       square += sums[next + 4] - sums[out + 4];
     }
-    addRow(y + half + 1, 1);
-    addRow(y - half, -1);
+    moveOn(y + half + 1, y - half);
   }
   return result;
 }

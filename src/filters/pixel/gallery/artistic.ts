@@ -1,6 +1,6 @@
 import { clamp, lerp } from '../../../base/numbers';
 import { placeField } from '../filter-context';
-import { gaussianBlur } from '../gaussian-blur';
+import { blurReach, gaussianBlur } from '../gaussian-blur';
 import {
   clamp01,
   hslToRgb,
@@ -14,7 +14,7 @@ import {
 } from '../mix-colors';
 import { cellHash, fractalAlong, noiseAlong, valueNoise } from '../noise';
 import { edgesOf, outlined, raised, slopes } from '../relief';
-import { blurColor, paintOver, unsharpMask } from '../soften';
+import { blurColor, paintOver, paintReach, unsharpMask } from '../soften';
 import { color, defineFilter, length, number, select } from './gallery-filter';
 
 const STROKES = {
@@ -34,6 +34,7 @@ export const ARTISTIC = {
       pressure: number('Stroke Pressure', 0, 15, 8),
       paper: number('Paper Brightness', 0, 50, 25),
     },
+    reach: (_, k) => blurReach(0.8 * k) + 1,
     run(planes, { width, pressure, paper }, context) {
       const { w, h } = planes;
       const { k, seed } = context;
@@ -64,8 +65,9 @@ export const ARTISTIC = {
       simplicity: number('Edge Simplicity', 0, 10, 4),
       fidelity: number('Edge Fidelity', 1, 3, 2),
     },
+    reach: (values, k) => blurReach(cutoutBlur(values) * k),
     run(planes, { levels, simplicity, fidelity }, { k }) {
-      const result = blurColor(planes, (simplicity * 0.5 + (3 - fidelity) * 0.4) * k);
+      const result = blurColor(planes, cutoutBlur({ simplicity, fidelity }) * k);
       const { r, g, b } = result;
       // A blurred flat colour differs in its last digits: without rounding it would fall on both sides of a step.
       const whole = (value: number) => Math.round(value * 255) / 255;
@@ -85,6 +87,10 @@ export const ARTISTIC = {
       size: length('Brush Size', 0, 10, 2),
       detail: number('Brush Detail', 0, 10, 8),
       texture: number('Texture', 1, 3, 1),
+    },
+    reach({ size }, k) {
+      const radius = Math.max(1, (size + 1) * 0.8 * k);
+      return paintReach(radius) + blurReach(Math.max(1, 0.6 * radius));
     },
     run(planes, { size, detail, texture }, context) {
       const { k, seed } = context;
@@ -110,6 +116,7 @@ export const ARTISTIC = {
       highlight: number('Highlight Area', 0, 20, 0),
       intensity: number('Intensity', 0, 10, 10),
     },
+    reach: (_, k) => blurReach(2 * k),
     run(planes, { grain, highlight, intensity }, context) {
       const { w } = planes;
       const { k, seed } = context;
@@ -161,6 +168,10 @@ export const ARTISTIC = {
       sharpness: number('Sharpness', 0, 40, 7),
       brush: select('Brush Type', STROKES, 'simple'),
     },
+    reach({ size }, k) {
+      const radius = Math.max(1, size * 0.8 * k);
+      return paintReach(radius) + blurReach(Math.max(1, radius / 2)) + blurReach(Math.max(0.8, radius / 4));
+    },
     run(planes, { size, sharpness, brush }, context) {
       const { w, h } = planes;
       const { k, seed } = context;
@@ -190,6 +201,7 @@ export const ARTISTIC = {
       detail: number('Detail', 1, 15, 9),
       smoothness: number('Smoothness', 1, 15, 7),
     },
+    reach: ({ smoothness }, k) => blurReach((smoothness * 0.45 + 0.6) * k) + 1,
     run(planes, { strength, detail, smoothness }, context) {
       const { w, h } = planes;
       const { k } = context;
@@ -221,6 +233,7 @@ export const ARTISTIC = {
       intensity: number('Edge Intensity', 0, 10, 1),
       levels: number('Posterization', 0, 6, 2),
     },
+    reach: ({ thickness }, k) => blurReach(0.6 * k) + 1 + blurReach(thickness * 0.25 * k),
     run(planes, { thickness, intensity, levels }, context) {
       const { w, h } = planes;
       const { k } = context;
@@ -242,6 +255,7 @@ export const ARTISTIC = {
       definition: number('Definition', 0, 25, 12),
       smoothness: number('Smoothness', 1, 15, 5),
     },
+    reach: ({ smoothness }, k) => blurReach(smoothness * 0.12 * k),
     run(planes, { size, definition, smoothness }, context) {
       const { w, h } = planes;
       const { k, seed } = context;
@@ -267,10 +281,11 @@ export const ARTISTIC = {
       shadow: number('Shadow Intensity', 0, 10, 1),
       texture: number('Texture', 1, 3, 1),
     },
+    reach: ({ detail }, k) => paintReach(watercolorRadius(detail, k)) + blurReach(0.5 * k) + blurReach(2 * k),
     run(planes, { detail, shadow, texture }, context) {
       const { w, h } = planes;
       const { k, seed } = context;
-      const radius = clamp(((15 - detail) * 0.3 + 0.5) * k, 1, 30);
+      const radius = watercolorRadius(detail, k);
       const painted = blurColor(paintOver(planes, radius), 0.5 * k);
       const light = outlined(painted, context);
       const around = gaussianBlur(light, w, h, 2 * k);
@@ -291,3 +306,13 @@ export const ARTISTIC = {
     },
   }),
 };
+
+/** How much softer colours become before they are cut out, in points. */
+function cutoutBlur({ simplicity, fidelity }: { simplicity: number; fidelity: number }): number {
+  return simplicity * 0.5 + (3 - fidelity) * 0.4;
+}
+
+/** How wide the strokes of a watercolour are, in pixels. */
+function watercolorRadius(detail: number, k: number): number {
+  return clamp(((15 - detail) * 0.3 + 0.5) * k, 1, 30);
+}

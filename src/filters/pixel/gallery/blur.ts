@@ -1,4 +1,5 @@
 import { clamp } from '../../../base/numbers';
+import { blurReach } from '../gaussian-blur';
 import { mapChannels, mapPlane, multiplyPlanes, smoothstep } from '../mix-colors';
 import { createPlanes, type PixelPlanes } from '../pixel-planes';
 import { edgesOf, outlined } from '../relief';
@@ -57,6 +58,8 @@ export const BLUR = {
       quality: select('Quality', { low: 'Low', medium: 'Medium', high: 'High' }, 'medium'),
       mode: select('Mode', { normal: 'Normal', edgeOnly: 'Edge Only', overlay: 'Overlay Edge' }, 'normal'),
     },
+    reach: ({ radius, mode }, k) =>
+      mode === 'normal' ? Math.max(1, Math.round(radius * k)) : blurReach(0.4 * k) + 1,
     run(planes, { radius, threshold, quality, mode }, context) {
       const { w, h } = planes;
       const { k } = context;

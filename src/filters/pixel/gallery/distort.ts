@@ -1,6 +1,6 @@
 import { clamp, lerp } from '../../../base/numbers';
 import { placeField } from '../filter-context';
-import { gaussianBlur } from '../gaussian-blur';
+import { blurReach, gaussianBlur } from '../gaussian-blur';
 import { clamp01, luminance, mapChannels, mapPlane, rgbOf, smoothstep } from '../mix-colors';
 import { cellHash, fractalNoise, noiseAlong } from '../noise';
 import { slopes } from '../relief';
@@ -18,6 +18,7 @@ export const DISTORT = {
       clear: number('Clear Amount', 0, 20, 15),
       color: color('Glow Color', '#ffffff'),
     },
+    reach: (_, k) => blurReach(2.5 * k),
     run(planes, { grain, glow, clear, color }, context) {
       const { w, h } = planes;
       const { k, seed } = context;
@@ -45,6 +46,8 @@ export const DISTORT = {
       invert: check('Invert', false),
     },
     grow: ({ distortion }) => distortion * 0.5,
+    reach: ({ distortion, smoothness }, k) =>
+      Math.max(blurReach(glassSoftness(smoothness, k)), Math.ceil((distortion / 2) * k)) + 1,
     run(planes, { distortion, smoothness, texture, scaling, invert }, context) {
       const { w, h } = planes;
       const { k, seed } = context;
@@ -52,15 +55,13 @@ export const DISTORT = {
         const height = glassHeight(texture, X, Y, scaling / 100, seed);
         return invert ? 1 - height : height;
       });
-      // Slopes are taken from pixel to pixel: with more of them the pane would be rougher, and splinter what lies behind.
-      const softness = Math.sqrt((0.2 * smoothness * k) ** 2 + 0.6 * Math.max(0, k * k - 1));
-      const { gx, gy } = slopes(gaussianBlur(surface, w, h, softness), w, h);
+      const { gx, gy } = slopes(gaussianBlur(surface, w, h, glassSoftness(smoothness, k)), w, h);
       const strength = distortion * k * k * 2.5;
       const most = (distortion / 2) * k;
-      return remapPlanes(planes, (x, y, at) => {
+      return remapPlanes(planes, (x, y, way) => {
         const i = y * w + x;
-        at.x = x - clamp(gx[i] * strength, -most, most);
-        at.y = y - clamp(gy[i] * strength, -most, most);
+        way.x = -clamp(gx[i] * strength, -most, most);
+        way.y = -clamp(gy[i] * strength, -most, most);
       });
     },
   }),
@@ -72,21 +73,30 @@ export const DISTORT = {
       magnitude: number('Ripple Magnitude', 0, 20, 9),
     },
     grow: ({ magnitude }) => magnitude * 0.35,
+    reach: ({ magnitude }, k) => Math.ceil(magnitude * 0.35 * k) + 1,
     run(planes, { size, magnitude }, { k, ox, oy, seed }) {
       const r = size * 0.6 + 1.2;
       const reach = magnitude * 0.35 * k;
       const [sideways, upwards] = [noiseAlong(seed), noiseAlong(seed + 3)];
-      return remapPlanes(planes, (x, y, at) => {
+      return remapPlanes(planes, (x, y, way) => {
         const [X, Y] = [(x + ox + 0.5) / k, (y + oy + 0.5) / k];
         const across = sideways(X / r, Y / r) - 0.5;
         const along = upwards(X / r + 17.3, Y / r - 4.1) - 0.5;
         const wave = 0.3 * Math.sin(((X + 0.6 * Y) / r) * 1.3 * Math.PI + 4 * across);
-        at.x = x + (1.4 * across + wave) * reach;
-        at.y = y + (1.4 * along + wave) * reach;
+        way.x = (1.4 * across + wave) * reach;
+        way.y = (1.4 * along + wave) * reach;
       });
     },
   }),
 };
+
+/**
+ * How much a pane is blurred, in pixels. Slopes are taken from pixel to pixel: with more of them it would be rougher, and
+ * splinter what lies behind.
+ */
+function glassSoftness(smoothness: number, k: number): number {
+  return Math.sqrt((0.2 * smoothness * k) ** 2 + 0.6 * Math.max(0, k * k - 1));
+}
 
 /** The surface of a pane, from 0 to 1; `s` makes its pattern larger. */
 function glassHeight(kind: keyof typeof GLASS, X: number, Y: number, s: number, seed: number): number {

@@ -55,6 +55,11 @@ export interface GalleryFilter {
   params: Readonly<Record<string, FilterParam>>;
   /** How far the filter enlarges an object of this size, in points. */
   grow?(values: FilterValues, bounds: Rect | null): number;
+  /**
+   * How many rows above and below a pixel decide on what it becomes, at `k` pixels a point. A filter that doesn't say so
+   * needs the whole picture; one that does goes by places on the object, and by sums that are exact.
+   */
+  reach?(values: FilterValues, k: number): number;
   /** Answers planes of the same size. The values are sound. */
   run(planes: PixelPlanes, values: FilterValues, context: FilterContext): PixelPlanes;
 }
@@ -64,6 +69,7 @@ export function defineFilter<const P extends Record<string, FilterParam>>(filter
   label: string;
   params: P;
   grow?(values: ValuesOf<P>, bounds: Rect | null): number;
+  reach?(values: ValuesOf<P>, k: number): number;
   run(planes: PixelPlanes, values: ValuesOf<P>, context: FilterContext): PixelPlanes;
 }): GalleryFilter {
   return filter as unknown as GalleryFilter;

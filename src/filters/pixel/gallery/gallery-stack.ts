@@ -66,6 +66,14 @@ export function galleryGrowth({ stack, scale }: GalleryStack, bounds: Rect | nul
   return growth * scale;
 }
 
+/** How many rows above and below a pixel the filters look at together; infinitely many if one needs the whole picture. */
+export function galleryReach({ stack, scale }: GalleryStack, k: number): number {
+  return visibleEntries(stack).reduce(
+    (sum, { entry, filter }) => sum + (filter.reach?.(soundValues(filter, entry), k * scale) ?? Infinity),
+    0,
+  );
+}
+
 /** Every use of a filter has random numbers of its own, which don't depend on what else is in the stack. */
 export function runGalleryStack(
   planes: PixelPlanes,

@@ -78,6 +78,7 @@ export const PIXELATE = {
   mezzotint: defineFilter({
     label: 'Mezzotint',
     params: { type: select('Type', MEZZOTINTS, 'mediumDots') },
+    reach: () => 0,
     run(planes, { type }, context) {
       const thresholds = [0, 31, 62].map(more =>
         placeField(planes, context, (X, Y, x, y) =>

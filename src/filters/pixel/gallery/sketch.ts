@@ -1,7 +1,7 @@
 import { lerp } from '../../../base/numbers';
 import { averagesOver } from '../cells';
 import { placeField } from '../filter-context';
-import { gaussianBlur } from '../gaussian-blur';
+import { blurReach, gaussianBlur } from '../gaussian-blur';
 import { clamp01, inkOnPaper, luminance, mapChannels, mapPlane, smoothstep } from '../mix-colors';
 import { fractalAlong, valueNoise } from '../noise';
 import type { PixelPlanes } from '../pixel-planes';
@@ -28,11 +28,11 @@ export const SKETCH = {
       light: select('Light', LIGHTS, 'bottom'),
       ...inkAndPaper,
     },
+    reach: (values, k) => blurReach(reliefSoftness(values) * k) + 1,
     run(planes, { detail, smoothness, light, ink, paper }, context) {
       const { w, h } = planes;
       const { k } = context;
-      const softness = 0.2 * smoothness + 0.08 * (15 - detail);
-      const height = gaussianBlur(raised(planes, context), w, h, softness * k);
+      const height = gaussianBlur(raised(planes, context), w, h, reliefSoftness({ detail, smoothness }) * k);
       const shade = reliefShade(height, w, h, k, light, 0.4 + 0.12 * detail);
       return inkOnPaper(
         planes,
@@ -51,6 +51,7 @@ export const SKETCH = {
       balance: number('Light/Dark Balance', 0, 100, 50),
       ...inkAndPaper,
     },
+    reach: ({ detail }, k) => blurReach(0.3 * (5 - detail) * k) + 1,
     run(planes, { thickness, detail, balance, ink, paper }, context) {
       const { w, h } = planes;
       const { k, seed } = context;
@@ -70,6 +71,7 @@ export const SKETCH = {
   chrome: defineFilter({
     label: 'Chrome',
     params: { detail: number('Detail', 0, 10, 4), smoothness: number('Smoothness', 0, 10, 7) },
+    reach: ({ smoothness }, k) => blurReach((0.35 * smoothness + 0.5) * k) + 1,
     run(planes, { detail, smoothness }, context) {
       const { w, h } = planes;
       const { k } = context;
@@ -91,6 +93,7 @@ export const SKETCH = {
       direction: select('Stroke Direction', DIRECTIONS, 'rightDiagonal'),
       ...inkAndPaper,
     },
+    reach: (_, k) => blurReach(0.3 * k),
     run(planes, { length, balance, direction, ink, paper }, context) {
       const { w, h } = planes;
       const light = gaussianBlur(luminance(planes), w, h, 0.3 * context.k);
@@ -148,6 +151,7 @@ export const SKETCH = {
       darkness: number('Darkness', 1, 50, 8),
       ...inkAndPaper,
     },
+    reach: ({ detail }, k) => blurReach((0.25 * detail + 0.5) * k),
     run(planes, { detail, darkness, ink, paper }, context) {
       const light = outlined(planes, context);
       const around = gaussianBlur(light, planes.w, planes.h, (0.25 * detail + 0.5) * context.k);
@@ -163,6 +167,7 @@ export const SKETCH = {
       smoothness: number('Smoothness', 1, 50, 5),
       ...inkAndPaper,
     },
+    reach: ({ smoothness }, k) => blurReach(0.12 * smoothness * k),
     run(planes, { balance, smoothness, ink, paper }, { k }) {
       const light = gaussianBlur(luminance(planes), planes.w, planes.h, 0.12 * smoothness * k);
       const border = balance / 50;
@@ -179,6 +184,7 @@ export const SKETCH = {
       contrast: number('Contrast', 1, 25, 17),
       ...inkAndPaper,
     },
+    reach: ({ smoothness }, k) => blurReach((0.1 * smoothness + 1) * k),
     run(planes, { balance, smoothness, contrast, ink, paper }, context) {
       const { w, h, a } = planes;
       const { k, seed } = context;
@@ -195,3 +201,8 @@ export const SKETCH = {
     },
   }),
 };
+
+/** How much heights are blurred before light falls on them, in points. */
+function reliefSoftness({ detail, smoothness }: { detail: number; smoothness: number }): number {
+  return 0.2 * smoothness + 0.08 * (15 - detail);
+}

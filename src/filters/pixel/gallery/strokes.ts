@@ -1,11 +1,11 @@
 import { lerp } from '../../../base/numbers';
 import { placeField } from '../filter-context';
-import { gaussianBlur } from '../gaussian-blur';
+import { blurReach, gaussianBlur } from '../gaussian-blur';
 import { clamp01, luminance, mapChannels, mapPlane, smoothstep } from '../mix-colors';
 import { cellHash, noiseAlong, valueNoise } from '../noise';
 import { edgesOf, outlined } from '../relief';
 import { remapPlanes } from '../sampling';
-import { blurColor, dragDiagonally, unsharpMask } from '../soften';
+import { blurColor, dragDiagonally, dragReach, unsharpMask } from '../soften';
 import { defineFilter, length, number } from './gallery-filter';
 
 export const STROKES = {
@@ -16,6 +16,8 @@ export const STROKES = {
       brightness: number('Edge Brightness', 0, 50, 38),
       smoothness: number('Smoothness', 1, 15, 5),
     },
+    reach: ({ width, smoothness }, k) =>
+      dragReach(1.5 * k) + blurReach(smoothness * 0.12 * k) + 1 + blurReach(width * 0.2 * k),
     run(planes, { width, brightness, smoothness }, context) {
       const { w, h } = planes;
       const { k } = context;
@@ -35,6 +37,7 @@ export const STROKES = {
       sharpness: number('Sharpness', 0, 20, 6),
       strength: number('Strength', 1, 3, 1),
     },
+    reach: ({ length }, k) => dragReach((length / 2) * k) + blurReach(Math.max(1, k)),
     run(planes, { length, sharpness, strength }, context) {
       const { k, finalK, ox, oy, seed } = context;
       const down = dragDiagonally(planes, 1, (length / 2) * k);
@@ -72,6 +75,7 @@ export const STROKES = {
       dark: number('Dark Intensity', 0, 50, 20),
       light: number('Light Intensity', 0, 50, 10),
     },
+    reach: ({ length }, k) => dragReach(length * 0.4 * k) + blurReach(0.4 * k) + 1,
     run(planes, { length, dark, light }, context) {
       const { w, h } = planes;
       const { k } = context;
@@ -94,18 +98,19 @@ export const STROKES = {
       smoothness: number('Smoothness', 1, 15, 5),
     },
     grow: ({ radius }) => radius * 0.5,
+    reach: ({ radius }, k) => Math.ceil((radius / 2) * k) + 1,
     run(planes, { radius, smoothness }, { k, ox, oy, seed }) {
       const reach = (radius / 2) * k;
       if (reach < 0.5) return planes;
       const even = (smoothness - 1) / 14;
       const s = 0.6 + 0.3 * smoothness;
-      return remapPlanes(planes, (x, y, at) => {
+      return remapPlanes(planes, (x, y, way) => {
         const [X, Y] = [(x + ox + 0.5) / k, (y + oy + 0.5) / k];
         const [i, j] = [Math.floor(X), Math.floor(Y)];
         const u = lerp(cellHash(i, j, seed), valueNoise(X / s, Y / s, seed + 5), even) - 0.5;
         const v = lerp(cellHash(i, j, seed + 1), valueNoise(X / s, Y / s, seed + 9), even) - 0.5;
-        at.x = Math.round(x + 2 * u * reach);
-        at.y = Math.round(y + 2 * v * reach);
+        way.x = Math.round(2 * u * reach);
+        way.y = Math.round(2 * v * reach);
       });
     },
   }),

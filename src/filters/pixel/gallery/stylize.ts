@@ -1,4 +1,4 @@
-import { gaussianBlur } from '../gaussian-blur';
+import { blurReach, gaussianBlur } from '../gaussian-blur';
 import { clamp01, mapChannels, mapPlane, multiplyPlanes } from '../mix-colors';
 import { edgesOf } from '../relief';
 import { blurColor } from '../soften';
@@ -13,6 +13,7 @@ export const STYLIZE = {
       smoothness: number('Smoothness', 1, 15, 5),
     },
     grow: ({ width }) => width * 0.3,
+    reach: ({ width, smoothness }, k) => blurReach(0.1 * smoothness * k) + 1 + blurReach(0.18 * width * k),
     run(planes, { width, brightness, smoothness }, { k }) {
       const { w, h, a } = planes;
       const soft = blurColor(planes, 0.1 * smoothness * k);

@@ -1,7 +1,7 @@
 import { clamp, lerp } from '../../../base/numbers';
 import { averagesOver, colorsOfCells, strewnCells } from '../cells';
 import { placeField } from '../filter-context';
-import { gaussianBlur } from '../gaussian-blur';
+import { blurReach, gaussianBlur } from '../gaussian-blur';
 import { clamp01, mapChannels, rgbOf, smoothstep } from '../mix-colors';
 import { cellHash, fractalAlong, fractalNoise, valueNoise } from '../noise';
 import { LIGHTS, reliefShade } from '../relief';
@@ -56,6 +56,7 @@ export const TEXTURE = {
       contrast: number('Contrast', 0, 100, 50),
       type: select('Grain Type', GRAINS, 'regular'),
     },
+    reach: () => 0,
     run(planes, { intensity, contrast, type }, context) {
       const { w } = planes;
       const { ox, oy, k, seed } = context;
@@ -81,6 +82,7 @@ export const TEXTURE = {
       grout: number('Grout Width', 1, 15, 3),
       lighten: number('Lighten Grout', 0, 10, 9),
     },
+    reach: () => 0,
     run(planes, { size, grout, lighten }, context) {
       const { k, seed } = context;
       const bevel = Math.min(size / 4, 1.5);
@@ -174,6 +176,7 @@ export const TEXTURE = {
       light: select('Light', LIGHTS, 'top'),
       invert: check('Invert', false),
     },
+    reach: (_, k) => blurReach(Math.max(0.4, 0.2 * k)) + 1,
     run(planes, { texture, scaling, relief, light, invert }, context) {
       const { w, h } = planes;
       const { k, finalK, seed } = context;

@@ -1,5 +1,6 @@
 import { it } from 'vitest';
-import { runFilterJob } from '../src/filters/pixel/filter-job';
+import { filterInWorker } from '../src/effects/raster/finish-pictures';
+import { type FilterJob, runFilterJob } from '../src/filters/pixel/filter-job';
 import { GALLERY_FILTERS } from '../src/filters/pixel/gallery/gallery-filters';
 import { bestTime, onThisMachine, type Ratio, report } from './measure';
 
@@ -23,20 +24,18 @@ function photo(): Uint8ClampedArray<ArrayBuffer> {
 it('filters of the gallery over 2 million pixels', async () => {
   const bytes = photo();
   const rows: Ratio[] = [];
+  const shares: Ratio[] = [];
   for (const [filter, { label }] of GALLERY_FILTERS) {
-    const run = () =>
-      runFilterJob({
-        type: 'gallery',
-        settings: { stack: [{ filter }], scale: 1 },
-        ...{ bytes: bytes.slice(), w, h },
-        context: { k: 4, finalK: 4, ox: 0, oy: 0, seed: 1, bounds: { x: 0, y: 0, w, h }, isPhoto: false },
-      });
-    rows.push({
-      name: `${label}, against 500 ms`,
-      ms: await bestTime(run, 2),
-      baseline: onThisMachine(500),
-      bound: 1,
+    const job = (): FilterJob => ({
+      type: 'gallery',
+      settings: { stack: [{ filter }], scale: 1 },
+      ...{ bytes: bytes.slice(), w, h },
+      context: { k: 4, finalK: 4, ox: 0, oy: 0, seed: 1, bounds: { x: 0, y: 0, w, h }, isPhoto: false },
     });
+    const ms = await bestTime(() => filterInWorker(job()), 4);
+    rows.push({ name: `${label}, against 200 ms`, ms, baseline: onThisMachine(200), bound: 1 });
+    shares.push({ name: label, ms, baseline: await bestTime(() => runFilterJob(job()), 2) });
   }
   report('Filters of the gallery over 2 million pixels', rows);
+  report('The same against one core', shares);
 });

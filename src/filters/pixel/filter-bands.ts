@@ -1,0 +1,55 @@
+import type { FilterJob } from './filter-job';
+import { type GalleryStack, galleryReach } from './gallery/gallery-stack';
+import { surroundingsOf } from './pixel-planes';
+
+/** Fewer pixels are done before others have begun to help. */
+const WORTHWHILE = 200_000;
+
+/**
+ * Into how many bands the work on a picture is divided, at most one for each core; 1 if it can't be. What the picture
+ * becomes doesn't depend on that.
+ */
+export function bandCount({ type, settings, context, w, h }: FilterJob): number {
+  if (type !== 'gallery' || w * h < 2 * WORTHWHILE) return 1;
+  // A band needs other rows around its own, and more of them than these would be work for nothing.
+  const least = Math.max(WORTHWHILE / w, 4 * galleryReach(settings as GalleryStack, context.k));
+  return Math.max(1, Math.min(navigator.hardwareConcurrency, Math.floor(h / least)));
+}
+
+/** A job as so many smaller ones, whose answers in a row are that of the whole. */
+export function bandsOf(job: FilterJob, count: number): FilterJob[] {
+  const { bytes, w, h, context, settings } = job;
+  const reach = galleryReach(settings as GalleryStack, context.k);
+  const surroundings = surroundingsOf(bytes, w, h);
+  const start = (n: number) => Math.round((h * n) / count);
+  return Array.from({ length: count }, (_, n) => {
+    const [first, end] = [start(n), start(n + 1)];
+    // Some filters begin with squares of two by two pixels.
+    const top = Math.max(0, 2 * Math.floor((first - reach) / 2));
+    const bottom = Math.min(h, end + reach);
+    return {
+      ...job,
+      bytes: bytes.slice(4 * w * top, 4 * w * bottom),
+      h: bottom - top,
+      context: {
+        ...context,
+        oy: context.oy + top,
+        bounds: { ...context.bounds, y: context.bounds.y - top },
+      },
+      band: { top, surroundings, from: first - top, to: end - top },
+    };
+  });
+}
+
+/** Puts the answers of bands, one below the other, into the bytes of the whole picture. */
+export function joinBands(
+  bytes: FilterJob['bytes'],
+  answers: readonly FilterJob['bytes'][],
+): FilterJob['bytes'] {
+  let at = 0;
+  for (const answer of answers) {
+    bytes.set(answer, at);
+    at += answer.length;
+  }
+  return bytes;
+}
