@@ -1,7 +1,7 @@
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { shortcutDisplay, withLocalKeys } from '../../shell/commands/shortcuts';
 import { Panel } from '../../shell/panels/panel';
-import { buildElement } from '../../shell/ui/build-element';
+import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import { compoundShapeKind, selectedCompoundShapes } from '../commands/compound-shape';
 import { isShapeMode, PATHFINDERS, pathfinderEntry, SHAPE_MODES } from '../commands/pathfinder-kinds';
 import { cachedSelectedPathItems } from '../engine/engine-shapes';
@@ -26,14 +26,14 @@ export class PathfinderPanel extends Panel {
     ];
   }
 
-  override build(): void {
+  protected override makeContent(): ElementChild {
     const { app } = this;
     const row = (label: string, entries: typeof SHAPE_MODES | typeof PATHFINDERS) =>
       toolbarRow(
         label,
         entries.map(entry => pathfinderButton(app, entry, 20)),
       );
-    this.el.append(
+    return [
       buildElement('h3.pathfinder-heading', 'Shape Modes:'),
       buildElement('div.pathfinder-line', row('Shape Modes', SHAPE_MODES), this.expand),
       buildElement('h3.pathfinder-heading', 'Pathfinders:'),
@@ -44,7 +44,7 @@ export class PathfinderPanel extends Panel {
         this.button('Pathfinder Options...', 'pathfinder.options'),
       ),
       this.status,
-    );
+    ];
   }
 
   override update(): void {

@@ -1,6 +1,7 @@
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../app/app';
 import type { MenuSpec } from '../commands/menu-types';
+import { buildElement, type ElementChild } from '../ui/build-element';
 
 export interface PanelClass {
   new (app: App): Panel;
@@ -56,8 +57,17 @@ export class Panel {
     this.built = true;
   }
 
-  /** Makes the content in `el`. */
-  build(): void {}
+  /** Makes what the panel shows, within the usual margins. */
+  protected makeContent(): ElementChild {
+    return null;
+  }
+
+  /** Fills `el` with that. A panel whose lists or bars reach from edge to edge fills it by itself. */
+  build(): void {
+    const content = this.makeContent();
+    if (content) this.el.append(buildElement('section.panel-section', content));
+  }
+
   /** Brings the content up to the active editor. */
   update(): void {}
 
