@@ -22,6 +22,16 @@ it('starts on the first file, names the place on the disk, and opens with Enter'
   expect(await picking).toMatchObject({ path: PLAN });
 });
 
+it('lists what fits, and files without an extension, which may', async () => {
+  const place = storage();
+  for (const name of ['Scan', 'notes.txt']) place.files.set(`/ann/Documents/${name}`, new Blob(['x']));
+  const picking = pickStoredFiles(place, { accept: ['.tessary', '.pdf'] });
+  await vi.waitFor(() => expect(topDialog()?.textContent).toMatch(/Plan\.tessary.*Scan/));
+  expect(topDialog()!.textContent).not.toContain('notes.txt');
+  await pressInDialog('Cancel');
+  await picking;
+});
+
 it('takes the file that was clicked last, others with keys, and each one that a finger touches', async () => {
   const place = storage();
   for (const name of ['A', 'B', 'C']) place.files.set(`/ann/Documents/${name}.tessary`, new Blob(['x']));

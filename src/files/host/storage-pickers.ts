@@ -47,7 +47,8 @@ export async function pickStoredFiles(
 ): Promise<CloudItem | CloudItem[] | undefined> {
   let open = (_: CloudItem[]) => {};
   const browser = await browseFolders(storage, {
-    accept: accept ?? [],
+    // What a file without an extension is, its content tells.
+    accept: accept ? [...accept, ''] : [],
     multiple,
     onChoose: (file, final) => final && open([file]),
   });
