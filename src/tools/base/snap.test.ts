@@ -46,6 +46,31 @@ test('guides attract from just within the tolerance, and only while they are sho
   expect(snapPoint(editor, 214, 260, context()).x).toBe(214);
 });
 
+test('of guides and artwork the nearest to the pointer attracts, on each axis', () => {
+  const guides = [
+    { axis: 'x', pos: 300 },
+    { axis: 'x', pos: 309 },
+    { axis: 'y', pos: 260 },
+  ] as const;
+  editor.doc.transact('Guides', () => {
+    editor.doc.updateRoot({ guides: [...guides] });
+    editor.doc.insert(rectPath('beside', 304.5, 20, 50, 50), editor.doc.layers[0].id, 0);
+  });
+  const at = (x: number, y: number) => {
+    const { lines, ...point } = snapPoint(editor, x, y, context());
+    return [point.x, point.y, lines.length];
+  };
+  expect(at(300.5, 261)).toEqual([300, 260, 0]);
+  expect(at(303.5, 230)).toEqual([304.5, 230, 1]);
+  expect(at(308, 230)).toEqual([309, 230, 0]);
+  // An anchor lies in reach of their crossing, too.
+  editor.doc.transact('Near', () =>
+    editor.doc.insert(rectPath('near', 303, 263, 50, 50), editor.doc.layers[0].id, 0),
+  );
+  expect(at(300.5, 260.5)).toEqual([300, 260, 0]);
+  expect(at(302.5, 262)).toEqual([303, 263, 0]);
+});
+
 test('a box aligns its closest edge or middle, and says with what', () => {
   const box = { x: 300, y: 200, w: 20, h: 20 };
   const { dx, dy, lines } = snapMove(editor, box, -203, 30, context());

@@ -3,7 +3,7 @@ import type { Editor } from '../../core/editor/editor';
 import type { AlignmentGuides } from '../../core/editor/editor-types';
 import { rulerOrigin } from '../../core/editor/ruler-origin';
 import type { Point, Rect } from '../../core/geometry/types';
-import type { SnapContext, SnapPoint } from './snap-points';
+import type { SnapContext, SnapPoint, SnapPointIndex } from './snap-points';
 
 export interface SnapOptions {
   /** How near a place has to be, in screen pixels; by default the user's choice. */
@@ -25,8 +25,9 @@ export interface MoveSnap extends AlignmentGuides {
 const LABELS: Record<string, string> = { center: 'center', anchor: 'anchor', artboard: 'artboard' };
 
 /**
- * Pulls a point to the grid, else to the nearest place, else into line with places and guides, else to whole points,
- * as the editor's view options say. Without a context only grid and whole points count.
+ * Pulls a point to the grid, else to the nearest place or crossing of guides, else on each axis into line with the nearest
+ * place or guide, else to whole points, as the editor's view options say. Without a context only grid and whole points
+ * count.
  */
 export function snapPoint(
   editor: Editor,
@@ -41,18 +42,19 @@ export function snapPoint(
     return { ...result, x: roundToGrid(editor, 'x', x), y: roundToGrid(editor, 'y', y), snapped: true };
   if (context) {
     const tolerance = toleranceOf(editor, options);
+    const guides = {
+      x: nearestGuide(context.guides, 'x', x, tolerance),
+      y: nearestGuide(context.guides, 'y', y, tolerance),
+    };
+    const toCrossing =
+      guides.x === null || guides.y === null ? Infinity : Math.hypot(guides.x - x, guides.y - y);
     const near = (snapToPoint || alignmentGuides) && context.index.nearest(x, y, tolerance);
-    if (near) {
+    if (near && Math.hypot(near.x - x, near.y - y) <= toCrossing) {
       const text = near.label ?? LABELS[near.kind] ?? 'point';
       const labels = alignmentGuides ? [{ x: near.x, y: near.y, text }] : [];
       return { x: near.x, y: near.y, lines: [], labels, snapped: true };
     }
-    if (alignmentGuides) alignPoint(result, context, tolerance);
-    for (const { axis, pos } of context.guides) {
-      if (Math.abs(pos - result[axis]) >= tolerance) continue;
-      result[axis] = pos;
-      result.snapped = true;
-    }
+    alignPoint(result, alignmentGuides ? context.index : null, guides, tolerance);
   }
   if (snapToPixel) {
     result.x = Math.round(result.x);
@@ -95,22 +97,46 @@ export function snapHandle(editor: Editor, { x, y }: Point): Point {
   return editor.viewOptions.snapToGrid ? snapPoint(editor, x, y, null) : { x, y };
 }
 
-/** Puts a point into line with others, on each axis for itself. */
-function alignPoint(result: PointSnap, { index }: SnapContext, tolerance: number): void {
+/** Where the guide lies that is nearest to a place on an axis, or null when none is near. */
+function nearestGuide(
+  guides: readonly Guide[],
+  axis: 'x' | 'y',
+  at: number,
+  tolerance: number,
+): number | null {
+  let nearest: number | null = null;
+  let least = tolerance;
+  for (const guide of guides) {
+    const distance = Math.abs(guide.pos - at);
+    if (guide.axis !== axis || distance >= least) continue;
+    nearest = guide.pos;
+    least = distance;
+  }
+  return nearest;
+}
+
+/** Puts a point into line with the nearest place or guide, on each axis for itself. */
+function alignPoint(
+  result: PointSnap,
+  index: SnapPointIndex | null,
+  guides: Record<'x' | 'y', number | null>,
+  tolerance: number,
+): void {
   const { x, y } = result;
-  const above = index.alignX(x, tolerance);
-  const beside = index.alignY(y, tolerance);
-  if (above) {
-    result.x = above.x;
+  // A guide that is nearer leaves no other place within reach.
+  const reachTo = (guide: number | null, from: number) =>
+    guide === null ? tolerance : Math.abs(guide - from);
+  const above = index?.alignX(x, reachTo(guides.x, x));
+  const beside = index?.alignY(y, reachTo(guides.y, y));
+  result.x = above?.x ?? guides.x ?? x;
+  result.y = beside?.y ?? guides.y ?? y;
+  if (above)
     result.lines.push({ x1: above.x, y1: Math.min(above.y, y), x2: above.x, y2: Math.max(above.y, y) });
-  }
-  if (beside) {
-    result.y = beside.y;
+  if (beside)
     result.lines.push({ x1: Math.min(beside.x, x), y1: beside.y, x2: Math.max(beside.x, x), y2: beside.y });
-  }
   if (above && beside) result.labels.push({ x: result.x, y: result.y, text: 'intersect' });
   else if (beside?.label) result.labels.push({ x: result.x, y: result.y, text: beside.label });
-  result.snapped = !!(above || beside);
+  result.snapped = !!(above || beside) || guides.x !== null || guides.y !== null;
 }
 
 /**
