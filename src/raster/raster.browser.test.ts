@@ -90,6 +90,24 @@ test('without smoothing each pixel is painted or not', async () => {
   expect(new Set(painted.data.filter((_, i) => i % 4 === 1))).toEqual(new Set([0, 255]));
 });
 
+test('shapes that share a border let no ground through, while gaps, thin lines and what is see-through stay', async () => {
+  const side = 30.37;
+  const fill = { type: 'solid', color: '#0000ff' } as const;
+  const tiles = Array.from({ length: 40 }, (_, i) =>
+    rectPath(`t${i}`, (i % 8) * side, Math.floor(i / 8) * side, side, side, { fill: i % 2 ? red : fill }),
+  );
+  const gap = [rectPath('a', 0, 200, 99.4, 60, { fill }), rectPath('b', 99.7, 200, 100, 60, { fill })];
+  const thin = rectPath('c', 50, 200, 0.7, 60, { fill: red });
+  const holed = rectPath('d', 250, 200, 50, 60, { fill, opacity: 0.8 });
+  const doc = drawing(...tiles, ...gap, thin, holed);
+  const alphas = async (rect: Rect, options?: RenderOptions) =>
+    (await pixels(doc, rect, options)).data.filter((_, i) => i % 4 === 3);
+  for (const scale of [1, 2.3, 9])
+    expect(new Set(await alphas({ x: 1, y: 1, w: 240, h: 150 }, { scale }))).toEqual(new Set([255]));
+  const others = { x: 0, y: 190, w: 310, h: 80 };
+  expect(await alphas(others)).toEqual(await alphas(others, { isPreview: true }));
+});
+
 test('a broken picture holds nothing up, a slow one is told of', async () => {
   const notify = vi.fn();
   ioContext.app = { notify } as unknown as App;

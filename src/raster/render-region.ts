@@ -4,7 +4,7 @@ import { UserError } from '../base/user-error';
 import { inflateRect } from '../core/bounds/rects';
 import type { DocumentView } from '../core/document/document-view';
 import { asDrawn } from '../core/document/edited-in-place';
-import type { Rect } from '../core/geometry/types';
+import type { Point, Rect } from '../core/geometry/types';
 import { artworkDrawable } from '../core/live/settled-artwork';
 import { imagesMissedBy } from '../core/render/decoded-images';
 import { drawPart } from '../core/render/device-rect';
@@ -12,6 +12,7 @@ import type { DeviceRect } from '../core/render/draw-hooks';
 import { drawNode } from '../core/render/draw-node';
 import type { DrawOptions } from '../core/render/draw-options';
 import { type ColorModel, convertColorModel, hardenEdges } from '../filters/pixel/color-model';
+import { closeJoints, partsWithJoints } from './close-joints';
 import { shownLayers } from './export-region';
 import { ioContext } from './io-context';
 import { IMAGE_WAIT, preloadImages } from './preload-images';
@@ -105,6 +106,14 @@ export async function drawRegion(
   }
   // Where somebody went on drawing meanwhile, the pieces show different states.
   if (doc.nodesVersion !== version) for (const tile of tiles) drawTile(picture, tile, doc, rect, options);
+  if (!isPainted(options) && options.antialias !== false && !options.isPreview) {
+    const draw = (context: CanvasRenderingContext2D, part: DeviceRect) =>
+      drawArtwork(context, part, doc, rect, options, { x: -part.x, y: -part.y });
+    for (const part of partsWithJoints(picture)) {
+      closeJoints(picture, part, draw);
+      if (tiles.length > 1) await nextTask();
+    }
+  }
   if (!isComplete && !options.isPreview)
     ioContext.app?.notify('Some pictures took too long to load and are missing.', { error: true });
   return picture;
@@ -123,30 +132,22 @@ function drawTile(
   picture: HTMLCanvasElement,
   tile: DeviceRect,
   doc: DocumentView,
-  { x, y }: Rect,
+  rect: Rect,
   options: RenderOptions & { ids: readonly string[] },
 ): void {
-  const { ids, scale = 1, background, antialias = true, colorModel, overprint, leafFilter } = options;
-  const isPainted = !!background && background !== 'transparent';
+  const { background, antialias = true, colorModel } = options;
   const hardens = !antialias;
   const limitsColors = !!colorModel && colorModel !== 'rgb';
   const context = picture.getContext('2d', { willReadFrequently: hardens || limitsColors })!;
-  const seen = { x: x + tile.x / scale, y: y + tile.y / scale, w: tile.w / scale, h: tile.h / scale };
-  const look = {
-    ...{ scale, overprint, leafFilter, textHints: true, strict: true },
-    viewRect: inflateRect(seen, 2 / scale),
-    hairline: 1 / scale,
-  };
   const paintGround = () => {
-    if (!isPainted) return;
-    context.fillStyle = background;
+    if (!isPainted(options)) return;
+    context.fillStyle = background!;
     context.fillRect(tile.x, tile.y, tile.w, tile.h);
   };
   drawPart(context, tile, () => {
     context.clearRect(tile.x, tile.y, tile.w, tile.h);
     if (!hardens) paintGround();
-    context.setTransform(scale, 0, 0, scale, -x * scale, -y * scale);
-    for (const id of ids) drawNode(context, doc, doc.get(id), look);
+    drawArtwork(context, tile, doc, rect, options);
   });
   const changePixels = (change: (data: Uint8ClampedArray) => void) => {
     const pixels = context.getImageData(tile.x, tile.y, tile.w, tile.h);
@@ -163,4 +164,25 @@ function drawTile(
     context.restore();
   }
   if (limitsColors) changePixels(data => convertColorModel(data, colorModel));
+}
+
+const isPainted = ({ background }: RenderOptions) => !!background && background !== 'transparent';
+
+/** Draws what a part of the picture shows; `at` is where in the context the picture begins. */
+function drawArtwork(
+  context: CanvasRenderingContext2D,
+  part: DeviceRect,
+  doc: DocumentView,
+  { x, y }: Rect,
+  { ids, scale = 1, overprint, leafFilter }: RenderOptions & { ids: readonly string[] },
+  at: Point = { x: 0, y: 0 },
+): void {
+  const seen = { x: x + part.x / scale, y: y + part.y / scale, w: part.w / scale, h: part.h / scale };
+  const look = {
+    ...{ scale, overprint, leafFilter, textHints: true, strict: true },
+    viewRect: inflateRect(seen, 2 / scale),
+    hairline: 1 / scale,
+  };
+  context.setTransform(scale, 0, 0, scale, at.x - x * scale, at.y - y * scale);
+  for (const id of ids) drawNode(context, doc, doc.get(id), look);
 }
