@@ -6,7 +6,7 @@ import type { PdfTextMode } from '../read/import-pages';
 import { pagePreview } from './page-preview';
 import type { PdfInfo } from './pdf-info';
 import { pdfPagePreview } from './render-preview';
-import { TEXT_MODES } from './text-modes';
+import { TEXT_HELP, TEXT_MODES } from './text-modes';
 
 export interface OpenPdfChoices {
   /** From 0, in ascending order. */
@@ -65,7 +65,7 @@ export async function openPdfDialog(
           name ? buildElement('p.form-file-name', name) : null,
           count > 1 ? which.el : null,
           count > 1 ? buildElement('p.form-help', 'Each page becomes an artboard. Example: 1-3, 5') : null,
-          formKit.row('Text', text),
+          formKit.row('Text', text, { help: TEXT_HELP }),
         ),
       ),
     ],

@@ -8,7 +8,7 @@ import { pageMatrix } from '../read/page-matrix';
 import { pagePreview } from './page-preview';
 import type { PdfInfo } from './pdf-info';
 import { pdfPagePreview } from './render-preview';
-import { TEXT_MODES } from './text-modes';
+import { TEXT_HELP, TEXT_MODES } from './text-modes';
 
 export interface PlacePdfChoices {
   /** From 0. */
@@ -16,10 +16,6 @@ export interface PlacePdfChoices {
   crop: string;
   textMode: PdfTextMode;
 }
-
-const HELP =
-  'Text in fonts this app does not have is converted to outlines; ' +
-  'choose Keep all text editable to substitute fonts instead.';
 
 /** Asks which page of a file to place, and what part of it; null when the user cancels. */
 export async function placePdfDialog(
@@ -73,7 +69,7 @@ export async function placePdfDialog(
           name ? buildElement('p.form-file-name', name) : null,
           formKit.row('Crop to', crop),
           size,
-          formKit.row('Text', text, { help: HELP }),
+          formKit.row('Text', text, { help: TEXT_HELP }),
         ),
       ),
     ],

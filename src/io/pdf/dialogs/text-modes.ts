@@ -19,3 +19,8 @@ export const TEXT_MODES: readonly { value: PdfTextMode; label: string }[] = [
   { value: 'outlines', label: 'Convert all text to outlines' },
   { value: 'text', label: 'Keep all text editable' },
 ];
+
+/** Says beside the choice how words can be changed: outlines look like text until somebody tries. */
+export const TEXT_HELP =
+  'Text in fonts this app does not have is converted to outlines. ' +
+  'To change its words, choose Keep all text editable: other fonts then take their place.';
