@@ -1,8 +1,9 @@
 import { unionRect } from '../../core/bounds/rects';
 import { createPath } from '../../core/document/create-node';
-import type { Guide, Node } from '../../core/document/node';
+import type { Guide, Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
+import type { App } from '../app/app';
 
 /** Anchors that differ by less stand on one vertical or horizontal line. */
 const STRAIGHT = 0.000001;
@@ -10,26 +11,28 @@ const STRAIGHT = 0.000001;
 /** Released guides reach this far beyond the artboards. */
 const OVERHANG = 200;
 
-/** Makes guides of the selected lines that are vertical or horizontal. */
-export function makeGuides(editor: Editor): void {
+/** Makes guides of the selected lines that are vertical or horizontal, and says when others stay lines. */
+export function makeGuides(editor: Editor, app: App): void {
   const { doc } = editor;
-  doc.transact('Make Guides', () => {
-    const guides = [...(doc.root.guides ?? [])];
-    for (const node of editor.selectedNodes()) {
-      const guide = guideOf(node);
-      if (!guide) continue;
-      guides.push(guide);
-      doc.remove(node.id);
-    }
-    doc.updateRoot({ guides });
-  });
+  const lines = editor.selectedNodes().filter(isLine);
+  const upright = lines.filter(guideOf);
+  if (upright.length)
+    doc.transact('Make Guides', () => {
+      doc.updateRoot({ guides: [...(doc.root.guides ?? []), ...upright.map(line => guideOf(line)!)] });
+      doc.removeAll(upright.map(({ id }) => id));
+    });
+  const slanted = lines.length - upright.length;
+  if (slanted)
+    app.notify(
+      `Guides are horizontal or vertical: ${slanted === 1 ? 'a slanted line stays a line' : `${slanted} slanted lines stay lines`}.`,
+    );
 }
 
-function guideOf(node: Node): Guide | null {
-  if (node.type !== 'path' || node.anchors.length !== 2) return null;
-  const [a, b] = node.anchors;
-  if (Math.abs(a!.x - b!.x) < STRAIGHT) return { axis: 'x', pos: a!.x };
-  return Math.abs(a!.y - b!.y) < STRAIGHT ? { axis: 'y', pos: a!.y } : null;
+const isLine = (node: Node): node is PathNode => node.type === 'path' && node.anchors.length === 2;
+
+function guideOf({ anchors: [a, b] }: PathNode): Guide | null {
+  if (Math.abs(a.x - b.x) < STRAIGHT) return { axis: 'x', pos: a.x };
+  return Math.abs(a.y - b.y) < STRAIGHT ? { axis: 'y', pos: a.y } : null;
 }
 
 /** Turns all guides into black lines that cross every artboard, and selects them. */
