@@ -280,6 +280,36 @@ describe('the page', () => {
   });
 });
 
+it('has pages reloaded that were open before an update, and no others, before they go on in shared drawings', async () => {
+  const page = join(root, 'other-page');
+  await mkdir(page);
+  const build = (version: string) => writeFile(join(page, 'index.html'), `<title>Tessary</title>${version}`);
+  const start = async () => {
+    const host = await startHost({ page, folder, username: 'ann', port: 0 });
+    const origin = new URL(host.address).origin;
+    const buildServed = async () =>
+      /tessary-host" content="([^"]+)"/.exec(await (await fetch(`${origin}/`)).text())![1];
+    const answerTo = async (served: string) => {
+      const headers = { 'X-Tessary-Page': served };
+      const body = JSON.stringify({ op: 'sync', room: 'r' });
+      return (await fetch(`${origin}/api`, { method: 'POST', headers, body })).status;
+    };
+    return { ...host, buildServed, answerTo };
+  };
+  await build('1');
+  const before = await start();
+  const first = await before.buildServed();
+  // Built anew while the host runs: neither page could help it by being reloaded.
+  await build('2');
+  const second = await before.buildServed();
+  expect(second).not.toBe(first);
+  for (const served of [first, second, '']) expect(await before.answerTo(served)).toBe(401);
+  before.server.close();
+  const after = await start();
+  expect(await Promise.all([first, second, ''].map(after.answerTo))).toEqual([426, 401, 401]);
+  after.server.close();
+});
+
 it('knows the pages that run, in any browser, until they are gone', async () => {
   const { origin } = new URL(address);
   const connect = async (session: string, protocols: string[], from?: string) => {

@@ -1,4 +1,5 @@
-import { createReadStream } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { createReadStream, readFileSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import { extname, join, normalize, sep } from 'node:path';
@@ -20,8 +21,27 @@ const TYPES: Record<string, string> = {
   '.txt': 'text/plain; charset=utf-8',
 };
 
-/** By which the page knows that it can ask this host for files. */
-const SIGN = '<meta name="tessary-host" />';
+/** By which the page knows that it can ask this host for files, and later says of which build it is. */
+const signOf = (page: string) => `<meta name="tessary-host" content="${buildOf(page)}" />`;
+
+/** The first file names all others by the hashes of their contents. */
+const buildOf = (page: string) => createHash('sha256').update(page).digest('base64url').slice(0, 12);
+
+/**
+ * Answers what tells pages that are still open from before an update: of the build with which the host was started, or of
+ * one that lies there by now, none is. Pages that don't say what they are pass, too.
+ */
+export function currentPages(folder: string): (build: string) => boolean {
+  const present = () => {
+    try {
+      return buildOf(readFileSync(join(folder, 'index.html'), 'utf8'));
+    } catch {
+      return null;
+    }
+  };
+  const started = present();
+  return build => !build || !started || build === started || [null, build].includes(present());
+}
 
 /** Answers with a file of the built page. Anybody may have those, since there is nothing of anybody in them. */
 export async function servePage(folder: string, path: string, response: ServerResponse): Promise<void> {
@@ -30,7 +50,8 @@ export async function servePage(folder: string, path: string, response: ServerRe
   if (!stats?.isFile()) throw new HostError(404, 'no_page', 'There is no such page.');
   const type = TYPES[extname(file)] ?? 'application/octet-stream';
   if (extname(file) === '.html') {
-    const page = (await readFile(file, 'utf8')).replace('</title>', `</title>\n    ${SIGN}`);
+    const built = await readFile(file, 'utf8');
+    const page = built.replace('</title>', `</title>\n    ${signOf(built)}`);
     response.setHeader('Content-Security-Policy', contentPolicy(page));
     response.writeHead(200, { 'Content-Type': type, 'Cache-Control': 'no-cache' }).end(page);
     return;

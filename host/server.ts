@@ -9,7 +9,7 @@ import { asHostError, HostError } from './host-error';
 import { addInvitations } from './invitations';
 import { jsonAnswers } from './json-answers';
 import { addLivePages } from './live-pages';
-import { servePage } from './page-files';
+import { currentPages, servePage } from './page-files';
 import { People, type Person } from './people';
 import { addReviewServer } from './review/review-server';
 import { Routes, type Visit } from './routes';
@@ -59,7 +59,7 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
   addPicturesOfTheWeb(routes);
   addLivePages(routes);
   const service = addGenerativeOperations(routes, options.service);
-  const rooms = addReviewServer(routes, people);
+  const rooms = addReviewServer(routes, people, currentPages(options.page));
   const onEntered = async (person: Person) => {
     if (person === people.owner) options.onEntered?.(await addressFor(person));
   };

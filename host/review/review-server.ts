@@ -9,6 +9,7 @@ import {
   MAX_GUEST_BODY_BYTES,
   MAX_SYNC_CHARACTERS,
   MAX_SYNC_RECORDS,
+  OLD_PAGE,
   RESET_GAP,
 } from '../../src/collab/protocol/api';
 import { checkBatch } from '../../src/collab/protocol/check-batch';
@@ -34,6 +35,8 @@ const TOO_LARGE = 'This change is too large to share.';
 const GONE = 'This shared document no longer exists.';
 const STOPPED = 'The owner stopped sharing this document.';
 
+const UPDATED = 'Tessary was updated. Reload the page to go on with the others.';
+
 /** Strangers have no more to say than which link they bring. */
 const MAX_STRANGERS_BODY = 10_000;
 
@@ -44,12 +47,26 @@ const MAX_TOLD = 60_000;
  * Keeps the drawings that people of this host share, each in a room of its own, and numbers what they change. Every
  * operation runs in one go, so that none comes between another one's look at a room and its change.
  */
-export function addReviewServer(routes: Routes, people: People): { close(): Promise<void> } {
+export function addReviewServer(
+  routes: Routes,
+  people: People,
+  isCurrent: (build: string) => boolean = () => true,
+): { close(): Promise<void> } {
   registerRecordChecks();
+  // They don't know all forms of changes, and would show something else than everybody else.
+  const needCurrent = (build: unknown) => {
+    if (!isCurrent(String(build ?? ''))) throw new HostError(OLD_PAGE, 'old_page', UPDATED);
+  };
   const server = new ReviewServer(people, new RoomStore(join(people.folder, 'rooms')));
   routes.answerAnyone('GET /health', async () => ({ ok: true, protocol: 1 }));
-  routes.answerAnyone('POST /api', call => server.answer(call));
-  routes.connectAnyone('/api/room', visit => server.connect(visit));
+  routes.answerAnyone('POST /api', async call => {
+    needCurrent(call.request.headers['x-tessary-page']);
+    return server.answer(call);
+  });
+  routes.connectAnyone('/api/room', visit => {
+    needCurrent(visit.query.get('page'));
+    return server.connect(visit);
+  });
   return server;
 }
 

@@ -168,6 +168,14 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     return editor;
   }
 
+  /** Loads the program anew, which goes on with the shared drawing that is in front. Nothing unconfirmed is lost. */
+  async reloadPage(): Promise<void> {
+    await Promise.all([...this.bindings.values()].map(({ session }) => this.outbox.write(session)));
+    const session = this.sessionOf(this.app.editor);
+    if (session) history.replaceState(null, '', this.addressOf(session.room));
+    location.reload();
+  }
+
   /** Ends sharing for everybody; the tab goes on with its own file. */
   async stop(editor: Editor): Promise<void> {
     const binding = this.bindings.get(editor.doc);
@@ -355,6 +363,11 @@ export class CollabService extends Emitter<CollabServiceEvents> {
       tell();
     });
     session.on('status', tell);
+    session.on('outdated', message => {
+      const action = { label: 'Reload', run: () => void this.reloadPage() };
+      this.app.notify(message, { action, timeout: 4 * NOTICE_MS });
+      tell();
+    });
     session.on('pending', () => {
       this.app.renderTabs();
       this.emit('pending', binding.editor);

@@ -3,6 +3,7 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
+import type { CollabService } from '../collab-service';
 import { avatarInitial } from '../protocol/comment-operations';
 import { canEditRole } from '../protocol/roles';
 import type { CollabSession } from '../session/collab-session';
@@ -61,6 +62,7 @@ export function installCollabBar(app: App): void {
     if (JSON.stringify(state) === shown) return;
     shown = JSON.stringify(state);
     bar.replaceChildren(
+      ...(session?.isOutdated ? [reloadButton(collab)] : []),
       ...(session ? [statusChip(session), ...roleBadge(session)] : []),
       ...(unseen.length ? [newsButton(app, unseen)] : []),
       ...(session ? people(app, editor!, session) : []),
@@ -82,6 +84,7 @@ export function installCollabBar(app: App): void {
 
 const stateOf = (session: CollabSession) => [
   session.sessionId,
+  session.isOutdated,
   collabStatusChip(session),
   shareStatusLabel(session),
   session.participants().map(({ session: id, username, role, review }) => [id, username, role, review]),
@@ -99,6 +102,20 @@ function statusChip(session: CollabSession): HTMLElement {
     },
     icon(iconName, 14),
     buildElement('span', text),
+  );
+}
+
+/** The host was updated: others are to be had again by a page of the same version. */
+function reloadButton(collab: CollabService): HTMLElement {
+  return buildElement(
+    'button.btn.small.primary',
+    {
+      type: 'button',
+      'data-tip': 'Tessary was updated. Reload the page to go on with the others; your changes are kept.',
+      onclick: () => void collab.reloadPage(),
+    },
+    icon('refresh', 14),
+    'Reload',
   );
 }
 

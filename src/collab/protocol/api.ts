@@ -4,7 +4,7 @@ import type { InviteRole, Role } from './roles';
 /*
  * A page posts one operation at a time to `/api` of its host, as JSON, and shows who it is in the header
  * `X-Tessary-Token`: the token of a person whom the host knows, or the lasting secret of a guest, which the answer to
- * their first `join` gave them. Failures are another status and a message.
+ * their first `join` gave them. `X-Tessary-Page` says of which build it is. Failures are another status and a message.
  */
 
 /** Bytes of a request: whatever drawing a file can hold can be shared, and whatever is put into one. */
@@ -19,6 +19,8 @@ export const MAX_SYNC_RECORDS = 200;
 export const RESET_GAP = 1000;
 /** The status of a `commit` that names pictures which were deleted long ago: it has to carry them. */
 export const NEEDS_PICTURES = 409;
+/** The status of all answers to a page that was open before the host was updated. Its work waits until it is reloaded. */
+export const OLD_PAGE = 426;
 /** People in a room at once, beyond whom it takes no further guests. */
 export const MAX_PARTICIPANTS = 64;
 /** How long a session counts as live without being heard of, in milliseconds. */
@@ -135,7 +137,7 @@ export interface MembersAnswer {
 }
 
 /**
- * A room is a group of web sockets at `/api/room?room=…&session=…`, opened with the protocols `tessary` and the token.
+ * A room is a group of web sockets at `/api/room?room=…&session=…&page=…`, opened with the protocols `tessary` and the token.
  * Pages send their presence; the host passes it on, and tells at once of changes, so that nobody has to ask in vain.
  */
 export type PageMessage = { kind: 'presence'; state: PresenceState };

@@ -3,7 +3,7 @@ import { UserError } from '../../base/user-error';
 import type { Document } from '../../core/document/document';
 import type { TransactionRecord } from '../../core/document/document-tree';
 import type { Node } from '../../core/document/node';
-import { type JoinAnswer, NEEDS_PICTURES } from '../protocol/api';
+import { type JoinAnswer, NEEDS_PICTURES, OLD_PAGE } from '../protocol/api';
 import { CollabError } from '../protocol/collab-error';
 import { applyCommentOps, diffComments } from '../protocol/comment-operations';
 import type { CollabUser, CommentOp, DocumentComments, PresenceState, RoomRecord } from '../protocol/records';
@@ -30,6 +30,8 @@ export interface SessionEvents {
   /** The room takes no more edits of this user. The document as it is with those that it didn't take, before they are undone. */
   locked: LiveRoomState;
   ended: { kind: 'closed' | 'removed'; message: string };
+  /** The page has to be reloaded, as the message says. */
+  outdated: string;
   closed: undefined;
   'remote-comments': { ops: readonly CommentOp[]; by: CollabUser };
 }
@@ -71,6 +73,8 @@ export class CollabSession extends Emitter<SessionEvents> {
   role: Role = 'viewer';
   review = false;
   status: SessionStatus = 'connecting';
+  /** The room takes and gives nothing more until this page is reloaded, which sends what is unconfirmed. */
+  isOutdated = false;
   doc: Document | null = null;
   presence: Participants | null = null;
   /** What the room has and what it hasn't confirmed; there from `create` or `join` on. */
@@ -329,6 +333,7 @@ export class CollabSession extends Emitter<SessionEvents> {
   /** Answers whether the queue can go on. */
   private async goesOnAfter(change: PendingChange, error: CollabError): Promise<boolean> {
     const { status = 0 } = error;
+    if (status === OLD_PAGE) this.noteUpdate(error.message);
     if (status === 403 && change.nodes.length) {
       // The role has changed, or access is gone altogether, which `sync` tells.
       await this.sync();
@@ -365,6 +370,12 @@ export class CollabSession extends Emitter<SessionEvents> {
     for (const lost of new Set([change, ...showing])) copy.drop(lost);
     this.applyToDocument();
     this.emit('rejected', { error, state });
+  }
+
+  private noteUpdate(message: string): void {
+    if (this.isOutdated) return;
+    this.isOutdated = true;
+    this.emit('outdated', message);
   }
 
   private retryLater(): false {
@@ -412,6 +423,7 @@ export class CollabSession extends Emitter<SessionEvents> {
 
   private syncFailed({ status = 0, message }: CollabError): void {
     if (this.isClosed) return;
+    if (status === OLD_PAGE) this.noteUpdate(message);
     if (ROOM_GONE.has(status)) this.end('closed', message);
     else if (status === 403) this.end('removed', message);
     else this.setStatus('offline');

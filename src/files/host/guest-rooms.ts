@@ -2,7 +2,7 @@ import type { CollabAnswer, CollabRequest } from '../../collab/protocol/api';
 import type { CollabUser } from '../../collab/protocol/records';
 import type { CloudRooms } from '../../shell/app/cloud-sdk';
 import { askPatiently } from './ask-patiently';
-import { askHost } from './host-access';
+import { askHost, pageBuild } from './host-access';
 
 const STORED = 'tessary:guest:';
 
@@ -47,7 +47,8 @@ export class GuestRooms implements CloudRooms {
   }
 
   async connect(room: string, session: string): Promise<WebSocket> {
-    const address = new URL(`/api/room?${new URLSearchParams({ room, session })}`, location.href);
+    const query = new URLSearchParams({ room, session, page: pageBuild() });
+    const address = new URL(`/api/room?${query}`, location.href);
     const protocols = ['tessary', this.guestOf(room)?.secret ?? ''];
     const socket = new WebSocket(address.href.replace('http', 'ws'), protocols);
     await new Promise((resolve, reject) => {

@@ -19,6 +19,10 @@ try {
   // Where pages may keep nothing, each is let in by an address of its own.
 }
 
+/** Of which build this page is, as the host named it when it served the page. */
+export const pageBuild = (): string =>
+  document.querySelector('meta[name="tessary-host"]')?.getAttribute('content') ?? '';
+
 /** Whether the local host serves this page, and no other server. */
 export function isServedByHost(page: Document = document): boolean {
   return !!page.querySelector('meta[name="tessary-host"]');
@@ -66,7 +70,9 @@ export async function askHost(
 ): Promise<Response> {
   try {
     const path = operation.startsWith('/') ? operation : `/host/${operation}`;
-    return await fetch(`${path}?${new URLSearchParams(query)}`, { ...request, method: 'POST' });
+    const headers = new Headers(request.headers);
+    if (pageBuild()) headers.set('X-Tessary-Page', pageBuild());
+    return await fetch(`${path}?${new URLSearchParams(query)}`, { ...request, headers, method: 'POST' });
   } catch {
     const message = 'The program that keeps your files has ended. Start Tessary again, then retry.';
     throw Object.assign(new Error(message), { code: 'host_ended' });

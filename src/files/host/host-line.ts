@@ -1,4 +1,4 @@
-import { askHost, enterHostAgain, type HostAccess } from './host-access';
+import { askHost, enterHostAgain, type HostAccess, pageBuild } from './host-access';
 
 const RETRY = 3000;
 
@@ -70,7 +70,7 @@ export class HostLine {
   }
 
   private socketAt(path: string, query: Record<string, string>): WebSocket {
-    const address = new URL(`${path}?${new URLSearchParams(query)}`, location.href);
+    const address = new URL(`${path}?${new URLSearchParams({ ...query, page: pageBuild() })}`, location.href);
     return new WebSocket(address.href.replace('http', 'ws'), ['tessary', this.token]);
   }
 
