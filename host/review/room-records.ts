@@ -205,28 +205,35 @@ export class RoomRecords {
 
   /** What all of them take on the disk. */
   get assetsWeight(): number {
-    return this.get<number>('weight') ?? weightOf(this.assetIds().flatMap(id => this.asset(id) ?? []));
+    return this.get<number>('weight') ?? this.assetIds().reduce((sum, id) => sum + this.weightOf(id), 0);
   }
 
   /** One that is there already is never replaced. */
   addAssets(assets: Iterable<[string, Asset]>): void {
-    const added = [...assets].filter(([id]) => !this.asset(id));
-    const weight = this.assetsWeight + weightOf(added.map(([, asset]) => asset));
-    for (const [id, asset] of added) this.put(asset, 'asset', id);
+    let weight = this.assetsWeight;
+    for (const [id, asset] of assets) {
+      if (this.asset(id)) continue;
+      this.put(asset, 'asset', id);
+      weight += this.weightOf(id);
+    }
     this.put(weight, 'weight');
   }
 
   /** Has a picture go for good. Its id stays known, so that a change that brings it back is asked for it. */
   dropAsset(id: string): void {
-    const asset = this.asset(id);
-    if (!asset) return;
-    this.put(this.assetsWeight - weightOf([asset]), 'weight');
+    this.put(this.assetsWeight - this.weightOf(id), 'weight');
     this.put(null, 'asset', id);
   }
 
   /** Forgets that there was a picture, which has gone before. */
   forgetAsset(id: string): void {
     this.store.remove([this.id, 'asset', id]);
+  }
+
+  /** Many small ones take space, too; those that went for good hardly any. */
+  private weightOf(id: string): number {
+    const size = this.store.sizeOf([this.id, 'asset', id]);
+    return size > 'null'.length ? size + 200 : 0;
   }
 
   private namedAssets(ids: string[]): Record<string, Asset> {
@@ -252,10 +259,6 @@ export class RoomRecords {
     return found.map(({ key, value }) => ({ key: key.at(-1)!, value }));
   }
 }
-
-/** Characters, and something for each: many small ones take space, too. */
-const weightOf = (assets: readonly Asset[]) =>
-  assets.reduce((sum, asset) => sum + JSON.stringify(asset).length + 200, 0);
 
 /** Whose browser shows the secret of this hash, and in which room. */
 export function knownGuest(store: RoomStore, hash: string): KnownGuest | undefined {

@@ -21,6 +21,11 @@ export class RoomStore {
     return this.data.get(key) as T | undefined;
   }
 
+  /** How many bytes a value takes, which is known without reading it. */
+  sizeOf(key: RoomKey): number {
+    return this.data.getBinary(key)?.length ?? 0;
+  }
+
   /** From one key up to another, without that. */
   range<T>(start: RoomKey, end: RoomKey): { key: RoomKey; value: T }[] {
     return [...this.data.getRange({ start, end })] as { key: RoomKey; value: T }[];
