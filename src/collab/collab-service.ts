@@ -170,7 +170,8 @@ export class CollabService extends Emitter<CollabServiceEvents> {
 
   /** Loads the program anew, which goes on with the shared drawing that is in front. Nothing unconfirmed is lost. */
   async reloadPage(): Promise<void> {
-    await Promise.all([...this.bindings.values()].map(({ session }) => this.outbox.write(session)));
+    // The browser asks whether to leave only for what would be lost.
+    for (const [doc, { session }] of this.bindings) if (await this.outbox.keeps(session)) doc.markConfirmed();
     const session = this.sessionOf(this.app.editor);
     if (session) history.replaceState(null, '', this.addressOf(session.room));
     location.reload();

@@ -114,7 +114,7 @@ function reloadButton(collab: CollabService): HTMLElement {
       'data-tip': 'Tessary was updated. Reload the page to go on with the others; your changes are kept.',
       onclick: () => void collab.reloadPage(),
     },
-    icon('refresh', 14),
+    icon('rotate-cw', 14),
     'Reload',
   );
 }

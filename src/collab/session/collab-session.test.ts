@@ -162,6 +162,30 @@ it('sends a picture once more that the room no longer keeps when its deletion is
   expect([refused.mock.calls.length, doc.get('late')]).toEqual([2, undefined]);
 });
 
+it('keeps what is drawn in a page that has to be reloaded for an update', async () => {
+  const { room, anna, doc } = await sharedDrawing();
+  const { answer } = room;
+  room.answer = () => {
+    throw new CollabError('Reload the page.', 426);
+  };
+  const told = vi.fn();
+  anna.on('outdated', told);
+  draw(doc, 'late');
+  await settled();
+  await anna.sync();
+  expect(told).toHaveBeenCalledExactlyOnceWith('Reload the page.');
+  expect([anna.status, anna.pending.length, doc.has('late')]).toEqual(['offline', 1, true]);
+  room.answer = answer;
+  const user = { uuid: 'anna', username: 'anna' };
+  const unsent = anna.pending;
+  const again = new CollabSession({
+    ...{ transport: room.transportOf('anna'), room: 'r', user, timers: false, unsent },
+  });
+  again.bind(documentOf(await again.join()));
+  await settled();
+  expect(room.shown.nodes).toHaveProperty('late');
+});
+
 it('hands out the work of who may no longer draw before it leaves the drawing', async () => {
   const { room, copy, ben } = await sharedDrawing();
   room.isAway = true;

@@ -151,6 +151,14 @@ export class Outbox {
     });
   }
 
+  /** Whether all that a session has to send is there when its page is gone. */
+  async keeps(session: CollabSession): Promise<boolean> {
+    await this.write(session);
+    const keys = await inStore('readonly', store => requested(store.getAllKeys())).catch(() => []);
+    const kept = new Set(keys);
+    return session.pending.every(({ id }) => kept.has(`${session.sessionId} ${id}`));
+  }
+
   private run(work: (store: IDBObjectStore) => void): Promise<void> {
     const done = this.queue.then(() => inStore('readwrite', async store => work(store))).catch(() => {});
     this.queue = done;

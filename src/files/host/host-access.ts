@@ -66,13 +66,13 @@ export async function enterHostAgain(): Promise<HostAccess> {
 export async function askHost(
   operation: string,
   query: Record<string, string>,
-  request: RequestInit = {},
+  request: RequestInit & { headers?: Record<string, string> } = {},
 ): Promise<Response> {
   try {
     const path = operation.startsWith('/') ? operation : `/host/${operation}`;
-    const headers = new Headers(request.headers);
-    if (pageBuild()) headers.set('X-Tessary-Page', pageBuild());
-    return await fetch(`${path}?${new URLSearchParams(query)}`, { ...request, headers, method: 'POST' });
+    const build = pageBuild();
+    const headers = build && { headers: { ...request.headers, 'X-Tessary-Page': build } };
+    return await fetch(`${path}?${new URLSearchParams(query)}`, { ...request, ...headers, method: 'POST' });
   } catch {
     const message = 'The program that keeps your files has ended. Start Tessary again, then retry.';
     throw Object.assign(new Error(message), { code: 'host_ended' });
