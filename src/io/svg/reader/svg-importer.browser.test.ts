@@ -636,6 +636,16 @@ describe('text', () => {
     ]);
   });
 
+  test('reads what is stored as it is seen, letter by letter, as it is written', () => {
+    const seen = (text: string) => {
+      const places = Array.from(text, (_, i) => 10 * i).join(' ');
+      return texts(`<text font-size="16" x="${places}">${text}</text>`).map(each => [each.text, each.x]);
+    };
+    expect(seen('?(1987) םולש')).toEqual([['שלום (1987)?', 0]]);
+    expect(seen('see םולש now')).toEqual([['see שלום now', 0]]);
+    expect(seen('\ufeea\ufee0\ufedf\u0627')).toEqual([['الله', 0]]);
+  });
+
   test('reads formulas from left to right, in one piece, and Greek in old fonts', () => {
     const [formula, ...others] = texts(`<text font-size="20">
       <tspan x="42" y="50">+1</tspan>

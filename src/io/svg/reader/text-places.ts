@@ -75,6 +75,16 @@ export class Places {
     return isOwn || !!this.outer?.has(ahead);
   }
 
+  /** Whether the next characters are placed one by one from left to right. */
+  areInRow(count: number): boolean {
+    const xs = Array.from({ length: count }, (_, i) => this.xOf(i)).filter(x => x !== undefined);
+    return xs.length > count / 2 && xs.every((x, i) => !i || xs[i - 1] < x);
+  }
+
+  private xOf(ahead: number): number | undefined {
+    return this.lists.x[this.passed + ahead] ?? this.outer?.xOf(ahead);
+  }
+
   /** By how many degrees a character is turned, clockwise; the last value holds for all that follow. */
   turn(ahead: number): number {
     return this.turns[this.passed + ahead] ?? this.turns.at(-1) ?? this.outer?.turn(ahead) ?? 0;

@@ -5,6 +5,7 @@ import { svgLength } from '../primitives/lengths';
 import { characterOf, isVertical } from './character-attributes';
 import type { ComputedStyle } from './computed-style';
 import { isMeant } from './element-names';
+import { asWritten, hasLettersFromRight } from './seen-order';
 import { Lengths, type Steps, type SvgSource, type WalkContext } from './svg-source';
 import { shownLetters } from './symbol-font';
 import { baselineOffset, baselineShift, turnOffset, widthOf } from './text-baselines';
@@ -152,6 +153,16 @@ export class TextReader {
   private *appendPlaced(text: string, here: Inherited, places: Places): Steps<void> {
     const { style } = here;
     let from = 0;
+    const isAsSeen = text.length > 1 && hasLettersFromRight(text) && places.areInRow(text.length);
+    if (isAsSeen) {
+      const begun = text.trimStart();
+      places.pass(text.length - begun.length);
+      this.move(places.take(), style);
+      yield* this.append(asWritten(begun.trimEnd()), here, 0);
+      places.pass(begun.length);
+      this.isAfterSpace = text.endsWith(' ');
+      return;
+    }
     if (places.isDetailed) {
       this.move(places.take(), style);
       for (let i = 1; i < text.length; i++) {
@@ -212,7 +223,7 @@ export class TextReader {
     const isAtStart = [first, style].every(
       each => each['text-anchor'] === 'start' && each.direction !== 'rtl',
     );
-    if (!isAtStart && isPlaced) return false;
+    if (isPlaced && (!isAtStart || hasLettersFromRight(last.text))) return false;
     const size = Math.max(style['font-size'], first['font-size']);
     // The program spaces the marks of a column by itself.
     if (this.isVertical) return Math.abs(this.x - x) < 0.02 * size && Math.abs(gap) < 0.6 * size;
