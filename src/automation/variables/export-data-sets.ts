@@ -108,6 +108,7 @@ export function dataSetFiles(
       doc,
       linkSourceOf(app, editor),
       sets.map(({ id }) => linkedFilesOf(doc, id)),
+      format === 'png',
     );
     const made: DataSetFiles = { files: [], failures: [], borrowing: [], cutOff: [] };
     // Browsers write pictures beside the page, which packs earlier ones meanwhile.
@@ -178,10 +179,18 @@ class PicturesInTurn {
   private readonly source: LinkSource;
   /** The paths for each data set, and whether the design shows their pictures already. */
   private readonly needed: readonly ReadonlyMap<string, boolean>[];
+  /** Other files than pictures take them as they are packed. */
+  private readonly drawnSoon: boolean;
   private readonly lastUse = new Map<string, number>();
   private readonly pictures = new Map<string, Promise<ImageNodeData>>();
 
-  constructor(doc: Document, source: LinkSource, needed: readonly ReadonlyMap<string, boolean>[]) {
+  constructor(
+    doc: Document,
+    source: LinkSource,
+    needed: readonly ReadonlyMap<string, boolean>[],
+    drawnSoon: boolean,
+  ) {
+    this.drawnSoon = drawnSoon;
     this.doc = doc;
     this.source = source;
     this.needed = needed;
@@ -211,7 +220,7 @@ class PicturesInTurn {
   private load(path: string): Promise<ImageNodeData> {
     const known = this.pictures.get(path);
     if (known) return known;
-    const picture = loadLinkedPicture(this.source, path).then(found => {
+    const picture = loadLinkedPicture(this.source, path, { drawnSoon: this.drawnSoon }).then(found => {
       this.doc.assets.set(found.assetId, found.asset);
       // Browsers begin to decode it now, beside the page.
       decodedImage(this.doc, found.assetId);

@@ -51,9 +51,9 @@ export function decodedImage(doc: DocumentView, assetId: string): DecodedImage |
 
 /**
  * Takes over the pixels of a picture that somebody has just decoded, so that it is never unpacked in the page. Those that
- * aren't worth their memory are given up, and the answer is false.
+ * aren't worth their memory are given up, and the answer is false; `soon` says that they are about to be drawn.
  */
-export function keepBitmap(asset: Asset, bitmap: ImageBitmap): boolean {
+export function keepBitmap(asset: Asset, bitmap: ImageBitmap, { soon = false } = {}): boolean {
   let bytes = 0;
   for (const kept of bitmaps) {
     const { width, height } = kept.deref() ?? { width: 0, height: 0 };
@@ -61,8 +61,8 @@ export function keepBitmap(asset: Asset, bitmap: ImageBitmap): boolean {
     if (!width) bitmaps.delete(kept);
   }
   const pixels = bitmap.width * bitmap.height;
-  const isSlow = pixels >= LARGE || asset.data.length > LONG;
-  if (!isSlow || bytes + 4 * pixels > MOST_BYTES) {
+  const isWorthIt = soon || pixels >= LARGE || asset.data.length > LONG;
+  if (!isWorthIt || bytes + 4 * pixels > MOST_BYTES) {
     bitmap.close();
     return false;
   }

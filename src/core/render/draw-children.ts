@@ -25,7 +25,7 @@ export function drawChildTable(
     doc,
     options,
     paintNode,
-    painter: new PlainPathPainter(context, thinnestLine(options)),
+    painter: new PlainPathPainter(context, thinnestLine(options), !options.strict),
     // Outlines and simulated inks change how paths look; node drawing knows about them.
     quick: !options.outline && !options.overprint,
     repainter: options.repaint ? new PathRepainter(context, doc, options.repaint) : null,

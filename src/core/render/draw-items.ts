@@ -22,7 +22,7 @@ export function drawItems(
   }
   let plain = prepared.get(items);
   if (!plain) prepared.set(items, (plain = items.map(item => prepare(context, doc, item))));
-  const painter = new PlainPathPainter(context, thinnestLine(options));
+  const painter = new PlainPathPainter(context, thinnestLine(options), !options.strict);
   const upcoming = (from: number) =>
     plain.slice(from, from + UPCOMING).filter(each => !!each?.box) as PlainPath[];
   for (let i = 0; i < items.length; i++) {

@@ -21,6 +21,7 @@ import { drawLayers, drawNode } from './draw-node';
 import type { DrawOptions } from './draw-options';
 import { offscreenLayerPool } from './offscreen-layers';
 import { registerRasterEffect } from './raster-effects';
+import { tracedPath } from './trace-path';
 
 const RED: Paint = { type: 'solid', color: '#ff0000' };
 const BLUE: Paint = { type: 'solid', color: '#0000ff' };
@@ -52,6 +53,35 @@ test('a line without a length is a dot where its ends are round', () => {
   draw(drawing(dot(20, 'round'), dot(50, 'butt'), dot(80, 'square')));
   expect([pixel(28, 50)[3], pixel(28, 58)[3]]).toEqual([255, 0]);
   expect([pixel(50, 50)[3], pixel(88, 58)[3]]).toEqual([0, 255]);
+});
+
+test.each([
+  // Where two pieces meet, single pixels on the edge of the line may be a little fuller.
+  { name: 'on the screen', paint: 1, layer: 1, most: 80 },
+  { name: 'on a transparent layer', paint: 1, layer: 0.5, most: 40 },
+  { name: 'in a file', paint: 1, layer: 1, most: 0, strict: true },
+  { name: 'in a transparent color', paint: 0.5, layer: 1, most: 0 },
+])('a long line that crosses itself looks as if it were drawn in one go $name', each => {
+  const { paint, layer, most, strict } = each;
+  const anchors = Array.from({ length: 3000 }, (_, i) =>
+    makeAnchor(50 + 40 * Math.sin(i / 40), 50 + 40 * Math.cos(i / 57)),
+  );
+  const stroke: Paint = { type: 'solid', color: '#ff0000', opacity: paint };
+  const line = createPath(anchors, false, {
+    ...{ fill: null, stroke, strokeWidth: 5, strokeCap: 'round', strokeJoin: 'round' },
+  });
+  const doc = drawing(line);
+  doc.transact('Fade', () => doc.update(doc.layers[0].id, { opacity: layer }));
+  draw(doc, { strict });
+  const drawn = context.getImageData(0, 0, 100, 100).data;
+  context.reset();
+  Object.assign(context, { lineWidth: 5, lineCap: 'round', lineJoin: 'round', strokeStyle: '#f00' });
+  context.globalAlpha = paint * layer;
+  context.stroke(tracedPath([line]));
+  const whole = context.getImageData(0, 0, 100, 100).data;
+  expect(whole.some(value => value > 100)).toBe(true);
+  const difference = Math.max(...drawn.map((value, i) => (i % 4 === 3 ? Math.abs(value - whole[i]) : 0)));
+  expect(difference).toBeLessThanOrEqual(most);
 });
 
 describe('a damaged node is left out of the screen and stops an export', () => {

@@ -12,6 +12,7 @@ import { ObjectSheet } from './object-sheet';
 import { type CanvasStyle, resolvePaint } from './paint-style';
 import { activeRasterEffects } from './raster-effects';
 import { blendsSeveralPaints } from './several-paints';
+import { strokePieces } from './stroke-pieces';
 
 /** Line settings that many strokes share. */
 interface StrokePen {
@@ -31,6 +32,8 @@ export interface PlainPath {
   fill: CanvasStyle | null;
   fillRule: CanvasFillRule;
   stroke: CanvasStyle | null;
+  /** What the stroke of a long line may be drawn of on the screen, one piece after the other. */
+  pieces: Path2D[] | null;
   width: number;
   pen: StrokePen;
   alpha: number;
@@ -74,6 +77,7 @@ export function plainPath(
     fill: style(node.fill),
     fillRule: fillRuleOf(node),
     stroke: style(stroke),
+    pieces: strokePieces(node),
     late: isLate
       ? (target, key) => resolvePaint(target, doc, node, key === 'fill' ? node.fill : stroke)
       : null,
@@ -93,14 +97,18 @@ export class PlainPathPainter {
   /** The width that lines have at least. */
   private readonly thinnest: number;
   private readonly baseAlpha: number;
+  /** Whether long lines may be drawn in pieces: where these meet, edges are a trace fuller. */
+  private readonly inPieces: boolean;
   private alpha = 1;
   private pen: StrokePen | null = null;
   private sheet: ObjectSheet<PlainPath> | null = null;
 
-  constructor(context: CanvasRenderingContext2D, thinnest = 0) {
+  constructor(context: CanvasRenderingContext2D, thinnest = 0, inPieces = false) {
     this.context = context;
     this.thinnest = thinnest;
     this.baseAlpha = context.globalAlpha;
+    this.inPieces =
+      inPieces && context.globalAlpha === 1 && context.globalCompositeOperation === 'source-over';
   }
 
   /** `upcoming` answers this path and those that follow it, as far as they are transparent and known. */
@@ -129,7 +137,8 @@ export class PlainPathPainter {
     if (plain.pen !== this.pen) this.setPen(plain.pen);
     context.strokeStyle = stroke;
     context.lineWidth = Math.max(plain.width, this.thinnest);
-    context.stroke(plain.path);
+    if (plain.pieces && this.inPieces) for (const piece of plain.pieces) context.stroke(piece);
+    else context.stroke(plain.path);
   }
 
   /** Leaves the context to other drawing, which finds its alpha as it was and may change the lines. */

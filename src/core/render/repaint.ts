@@ -72,6 +72,8 @@ export class PathRepainter {
       ...plain,
       fill: fill && this.style(node, 'fill', fill),
       stroke: stroke && this.style(node, 'stroke', stroke),
+      // The new paint may not be opaque.
+      pieces: null,
     };
     this.paths.set(plain, changed);
     return changed;

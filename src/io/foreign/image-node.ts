@@ -22,16 +22,20 @@ interface ShownPicture {
 }
 
 /** A picture file as a node with a point for each pixel. Fails with a sentence for the user. */
-export async function imageNodeData(file: Blob, { name = '' } = {}): Promise<ImageNodeData> {
+export async function imageNodeData(
+  file: Blob,
+  { name = '', drawnSoon = false } = {},
+): Promise<ImageNodeData> {
   const bytes = new Uint8Array(await file.arrayBuffer());
   const shown = await forBrowsers(bytes, name || (file as Partial<File>).name || '');
-  return pictureNode(shown ?? { mime: file.type || 'image/png', bytes }, name);
+  return pictureNode(shown ?? { mime: file.type || 'image/png', bytes }, name, drawnSoon);
 }
 
 /** The same for a picture that browsers show. */
 export async function pictureNode(
   { mime, bytes, bitmap, isFirst }: ShownPicture,
   name: string,
+  drawnSoon = false,
 ): Promise<ImageNodeData> {
   const size = imageSize(bytes);
   // A WebP file of one colour has no more than its header.
@@ -41,7 +45,7 @@ export async function pictureNode(
   const picture = new Blob([upright as Uint8Array<ArrayBuffer>], { type: mime });
   const asset: Asset = { mime, data: await blobToDataUrl(picture), name };
   if (!isRasterData(asset.data)) throw new UserError(UNREADABLE);
-  const { width, height } = await shownSize(asset, picture, bitmap);
+  const { width, height } = await shownSize(asset, picture, bitmap, drawnSoon);
   const assetId = newId('img');
   const node = createImage(assetId, width, height, turn(width, height), { name });
   const isLying = node.transform[0] === 0;
@@ -58,16 +62,17 @@ export async function forBrowsers(bytes: Uint8Array, name: string): Promise<Show
 
 /**
  * The size at which browsers show a picture: they turn photos upright, whatever the header says. It is decoded for that,
- * since a file that only begins like a picture would leave a hole in the artwork; what is large is kept for the canvas.
+ * since a file that only begins like a picture would leave a hole in the artwork; what is large, or drawn soon, is kept for the canvas.
  */
 async function shownSize(
   asset: Asset,
   picture: Blob,
-  given?: ImageBitmap,
+  given: ImageBitmap | undefined,
+  soon: boolean,
 ): Promise<{ width: number; height: number }> {
   const bitmap = given ?? (await createImageBitmap(picture).catch(() => null));
   if (!bitmap) throw new UserError(UNREADABLE);
   const { width, height } = bitmap;
-  keepBitmap(asset, bitmap);
+  keepBitmap(asset, bitmap, { soon });
   return { width, height };
 }

@@ -68,13 +68,20 @@ export async function atLinkedPath<T>(
   throw missing;
 }
 
-/** The picture behind a path or an address. What no host can fetch stays on the web, where browsers find it. */
-export async function loadLinkedPicture(source: LinkSource, path: string): Promise<ImageNodeData> {
+/**
+ * The picture behind a path or an address. What no host can fetch stays on the web, where browsers find it. A picture that
+ * is `drawnSoon` isn't decoded again for that.
+ */
+export async function loadLinkedPicture(
+  source: LinkSource,
+  path: string,
+  { drawnSoon = false } = {},
+): Promise<ImageNodeData> {
   if (/^https:/i.test(path) && !source.cirrane?.fetchPicture) return pictureElsewhere(path);
   const file = await loadLinkedFile(source, path).catch(error => {
     throw new UserError((error as Partial<Error>)?.message || `Could not load ${path}.`);
   });
-  return imageNodeData(file, { name: isAddress(path) ? nameOfAddress(path) : stemOf(path) });
+  return imageNodeData(file, { name: isAddress(path) ? nameOfAddress(path) : stemOf(path), drawnSoon });
 }
 
 /** What an image remembers that was just taken from a path or an address. */
