@@ -23,6 +23,7 @@ import { buildShapes } from './build-shapes';
 const MERGE = { line: '#4f80ff', fill: 'rgba(79, 128, 255, 0.28)' };
 const DELETE = { line: '#e5484d', fill: 'rgba(229, 72, 77, 0.28)' };
 const SELECT_FIRST = 'Select two or more overlapping shapes, then drag across regions to merge them';
+const LINES_ONLY = 'Lines alone enclose no regions: select a closed or filled shape, too';
 
 const NOWHERE: Rect = { x: 0, y: 0, w: -1, h: -1 };
 
@@ -76,7 +77,8 @@ export class ShapeBuilderTool extends GestureTool {
 
   override onPointerDown(event: ToolEvent): void {
     const { editor, known } = this;
-    if (editor && known && !geometryBusy()) this.drag = this.gather(editor, event);
+    if (known && !known.faces.length) this.app.notify(`${LINES_ONLY}.`);
+    else if (editor && known && !geometryBusy()) this.drag = this.gather(editor, event);
   }
 
   override onKeyDown(event: KeyboardEvent): boolean {
@@ -168,7 +170,7 @@ export class ShapeBuilderTool extends GestureTool {
         bounds: subpathsBounds(face.subpaths) ?? NOWHERE,
       })),
     };
-    this.status();
+    this.status(faces.length ? undefined : LINES_ONLY);
     this.overlay();
   }
 }
