@@ -64,5 +64,8 @@ export function cleanText(given: string): string {
 /** Letters followed by their accents, and syllables of Korean letters. */
 const IN_PIECES = /\p{L}\p{M}+|[\u1100-\u11ff]+/gu;
 
-/** Bullets before the items of a list, as office programs copy them from a symbol font that no other text is set in. */
-const SYMBOL_BULLETS = /(?<=^[\t ]*)\uf0b7(?=\s)/gm;
+/**
+ * Bullets before the items of a list, as office programs copy them from symbol fonts that no other text is set in: points,
+ * and on deeper levels squares, arrows, ticks and diamonds.
+ */
+const SYMBOL_BULLETS = /(?<=^[\t ]*)[\uf0b7\uf0a7\uf0d8\uf0fc\uf076](?=\s)/gm;
