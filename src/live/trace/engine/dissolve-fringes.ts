@@ -1,4 +1,5 @@
 import type { RasterImage } from '../../../base/raster-image';
+import { cutArms } from './cut-arms';
 import { oklabOf, type Rgb8 } from './oklab';
 import {
   edgeDistances,
@@ -19,25 +20,32 @@ const WIDEST_EDGE = 4;
  */
 export function dissolveFringes(
   region: Int32Array,
-  regions: readonly Region[],
+  regions: Region[],
   image: RasterImage,
   scale: number,
-  /** What each region looks like. */
-  colors: readonly Rgb8[] = regions,
+  /** What a region looks like. */
+  colorOf: (region: Region) => Rgb8 = region => region,
 ): boolean {
   const { width } = image;
   const widest = WIDEST_EDGE * Math.max(1, scale);
-  const thickness = thicknesses(region, edgeDistances(region, width), regions.length);
-  const isThin = regions.map(
-    ({ label, area }, n) => label >= 0 && area > 0 && thickness[n] <= widest / 2 + 0.01,
-  );
+  const thickest = widest / 2 + 0.01;
+  const distances = edgeDistances(region, width);
+  const isSpur = (arm: Region, sides: readonly number[]) => {
+    const around = sides.map(side => colorOf(regions[side]));
+    return around.some((a, i) => around.slice(i + 1).some(b => isBetween(colorOf(arm), a, b)));
+  };
+  const thickness = thicknesses(region, distances, regions.length);
+  const arms = cutArms(region, regions, image, { distances, thickness, thickest }, isSpur);
+  const thicknessOf = (n: number) => thickness[n] ?? thickest;
+  const isThin = regions.map(({ label, area }, n) => label >= 0 && area > 0 && thicknessOf(n) <= thickest);
+  const colors = regions.map(colorOf);
   if (!isThin.includes(true)) return false;
   const borders = regionAdjacency(region, regions.length, width).map(table => longBorders(table, regions));
   /** Where the bands end that begin with `next`, seen from `start`. */
   const sideBeyond = (start: number, next: number): number => {
     let at = next;
     // What is wider than an edge is a soft shade.
-    for (let way = 0; isThin[at] && way < widest; way += thickness[at]) {
+    for (let way = 0; isThin[at] && way < widest; way += thicknessOf(at)) {
       const further = borders[at].find(
         other => other.region !== start && isMixOf(colors[at], colors[start], colors[other.region]),
       );
@@ -51,6 +59,7 @@ export function dissolveFringes(
     const sides = new Map<number, number>();
     for (const { region: next, edges } of borders[n]) {
       const side = sideBeyond(n, next);
+      if (side === arms.get(n)) continue;
       sides.set(side, (sides.get(side) ?? 0) + edges);
     }
     const longestFirst = [...sides].sort((a, b) => b[1] - a[1]).map(([side]) => side);
@@ -65,7 +74,9 @@ export function dissolveFringes(
     const around = borders[n].flatMap(({ region: next }) =>
       isThin[next] ? borders[next] : [{ region: next }],
     );
-    return [...new Set(around.map(({ region }) => region))].filter(side => !isThin[side]);
+    return [...new Set(around.map(({ region }) => region))].filter(
+      side => !isThin[side] && side !== arms.get(n),
+    );
   };
   const nearer = regions.map((_, n) => n);
   const farther = new Map<number, number>();
@@ -80,6 +91,7 @@ export function dissolveFringes(
   }
   leaveMixedBands(several, region, regions, image, colors);
   for (const [n, sides] of several) nearer[n] = sides[0];
+  for (const [arm, owner] of arms) if (nearer[arm] === arm) nearer[arm] = owner;
   const bands = region.slice();
   if (!moveRegions(region, nearer)) return false;
   const fartherEnd = nearer.map((side, n) => {
@@ -87,8 +99,10 @@ export function dissolveFringes(
     return side === n || other === undefined ? n : lastTarget(nearer, other);
   });
   const fartherSide = (pixel: number) => {
-    const sides = several.get(bands[pixel]);
-    return sides ? mostAlike(colorAt(image, pixel), sides, colors) : fartherEnd[bands[pixel]];
+    const band = bands[pixel];
+    if (nearer[band] === band) return band;
+    const sides = several.get(band);
+    return sides ? mostAlike(colorAt(image, pixel), sides, colors) : fartherEnd[band];
   };
   giveFartherSides(region, image, colors, fartherSide, widest);
   return true;
@@ -107,9 +121,11 @@ function leaveMixedBands(
 ): void {
   if (!bands.size) return;
   const counts = new Map([...bands.keys()].map(n => [n, { met: 0, asked: 0, mixed: 0 }]));
+  const isAsked = Uint8Array.from(regions, (_, n) => Number(bands.has(n)));
   for (let i = 0; i < region.length; i++) {
-    const count = counts.get(region[i]);
-    if (!count || count.met++ % Math.ceil(regions[region[i]].area / 60)) continue;
+    if (!isAsked[region[i]]) continue;
+    const count = counts.get(region[i])!;
+    if (count.met++ % Math.ceil(regions[region[i]].area / 60)) continue;
     const color = colorAt(image, i);
     const sides = bands.get(region[i])!;
     count.asked++;
@@ -179,6 +195,12 @@ function shareOf(color: Rgb8, from: Rgb8, to: Rgb8): number {
   const length = r * r + g * g + b * b;
   const dot = r * (color.r - from.r) + g * (color.g - from.g) + b * (color.b - from.b);
   return length ? Math.min(1, Math.max(0, dot / length)) : 0;
+}
+
+/** Whether a colour looks like a mix of two others, and like neither of them. */
+function isBetween(color: Rgb8, from: Rgb8, to: Rgb8): boolean {
+  const share = shareOf(color, from, to);
+  return share > 0.1 && share < 0.9 && isMixOf(color, from, to);
 }
 
 /** Whether a colour looks like two others mixed as programs do that smooth edges: by their 8-bit values. */

@@ -212,6 +212,21 @@ test('soft edges of several colours leave no muddy one that stands for all of th
     );
 });
 
+test('a colour has no spurs along soft edges of two others that look like it', () => {
+  const boxes = picture(240, 200, (x, y) => {
+    if (inBox(x, y, [90, 90, 210, 170])) return '#888888';
+    return inBox(x, y, [30, 30, 140, 130]) ? '#111111' : '#ffffff';
+  });
+  for (const scan of [soft(boxes), soft(soft(boxes))]) {
+    const { shapes } = tracePixels(scan, { palette: 'limited', colors: 3 });
+    const gray = shapes.filter(shape => 'f' in shape && shape.f === '#888888');
+    const corners = gray.flatMap(({ d }) =>
+      [...d.matchAll(/([\d.]+) ([\d.]+)/g)].map(([, x, y]) => [+x, +y]),
+    );
+    expect(Math.min(...corners.flat())).toBeGreaterThan(84);
+  }
+});
+
 describe('lines', () => {
   const lines = {
     mode: 'bw' as const,

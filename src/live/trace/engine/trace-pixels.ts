@@ -99,8 +99,8 @@ function findRegions(
   const { region } = merged;
   const regions = merged.regions as Region[];
   measureRegions(region, regions, image);
-  const looks = mode === 'gray' ? regions.map(({ label }) => palette[label]) : regions;
-  if (mode !== 'bw' && dissolveFringes(region, regions, image, scale, looks))
+  const colorOf = (each: Region) => (mode === 'gray' && palette[each.label]) || each;
+  if (mode !== 'bw' && dissolveFringes(region, regions, image, scale, colorOf))
     measureRegions(region, regions, image);
   const hasOwnColors = mode === 'color' && options.palette === 'fullTone';
   for (const each of regions) {
