@@ -1,6 +1,7 @@
 import { clamp } from '../../base/numbers';
 import type { Paint } from '../../core/document/paint-types';
 import { fitCurves } from '../../core/geometry/fit-curves';
+import type { Anchor } from '../../core/geometry/types';
 import type { BristleBrush, BristleShape, StyledItem } from '../model/brush';
 import type { ValueAt } from '../model/smooth-values';
 import { widthProfileAt, widthProfileMaxFactor } from '../model/width-profile';
@@ -102,6 +103,8 @@ interface BristlePath {
   at(s: number): BrushPlace;
   /** Even places from the start to the end. */
   places: readonly BrushPlace[];
+  /** Where a curve along the path has anchors, and so most bristles beside it. */
+  anchorsAt: readonly number[];
   /** Where bristles are cut, so that paint builds up on paint. */
   cuts: readonly number[];
 }
@@ -121,7 +124,30 @@ function bristlePath(
   };
   const count = Math.max(2, Math.ceil(length / clamp(length / 120, 1, 4)));
   const places = Array.from({ length: count + 1 }, (_, i) => at((length * i) / count));
-  return { length, closed, beside, at, places, cuts: closed ? [] : overlapCuts(path, 2 * half, 4 * half) };
+  const cuts = closed ? [] : overlapCuts(path, 2 * half, 4 * half);
+  return { length, closed, beside, at, places, anchorsAt: anchorsAlong(places), cuts };
+}
+
+/** How far a bristle may stray from its points, squared. */
+const TOLERANCE = 0.05;
+
+function anchorsAlong(places: readonly BrushPlace[]): number[] {
+  let i = 0;
+  return fitCurves(places, TOLERANCE).map(({ x, y }) => {
+    while (places[i].x !== x || places[i].y !== y) i++;
+    return places[i].s;
+  });
+}
+
+/** The curve along some points of a bristle. */
+function fitBristle(points: readonly BristlePoint[], { anchorsAt }: BristlePath): Anchor[] {
+  const indices: number[] = [];
+  let i = 0;
+  for (const s of anchorsAt) {
+    while (i < points.length && points[i].s < s) i++;
+    if (i > 0 && i < points.length - 1 && i !== indices.at(-1)) indices.push(i);
+  }
+  return fitCurves(points, TOLERANCE, {}, indices);
 }
 
 /** The edge of a flat brush rises to the right; across it, the brush is less than a third as thick. */
@@ -160,7 +186,7 @@ function bristle(
     const middle = (points[from].s + points[to].s) / 2;
     const pressed = pressureAt ? 0.55 + 0.9 * pressureAt(middle / length) : 1;
     items.push({
-      subpaths: [{ anchors: fitCurves(points.slice(from, to + 1), 0.05), closed: false }],
+      subpaths: [{ anchors: fitBristle(points.slice(from, to + 1), path), closed: false }],
       fill: null,
       ...translucent(stroke, Math.min(1, opacity * pressed)),
       strokeWidth,

@@ -1,3 +1,4 @@
+import { countUpTo } from '../../base/numbers';
 import { distance } from './cubic';
 import { makeAnchor } from './curves';
 import {
@@ -17,11 +18,13 @@ import type { Anchor, Point, Segment } from './types';
 /**
  * The anchors of an open path that follows sampled points. `tolerance` is a squared distance: 4 lets the path stray by
  * 2 units. `ends` are the unit vectors in which it leaves its ends, where they aren't to be those of the polyline.
+ * `anchorsAt` are points that get anchors in any case, by their rising indices: whoever knows some saves the search.
  */
 export function fitCurves(
   points: readonly Point[],
   tolerance = 4,
   ends: { start?: Point; end?: Point } = {},
+  anchorsAt: readonly number[] = [],
 ): Anchor[] {
   const apart: Point[] = [];
   for (const point of points) {
@@ -34,7 +37,13 @@ export function fitCurves(
   const start = ends.start ?? directionBetween(samples, 0, 1);
   const end = ends.end ?? directionBetween(samples, last, last - 1);
   const directionAt = (i: number) => directionBetween(samples, i - 1, i + 1);
-  return joinCubics(fitCubics(samples, { first: 0, last, start, end }, tolerance, { directionAt }));
+  const neededCut = (first: number, last: number) => {
+    const [from, to] = [countUpTo(anchorsAt, first), countUpTo(anchorsAt, last - 1)];
+    return from < to ? anchorsAt[(from + to) >> 1] : null;
+  };
+  return joinCubics(
+    fitCubics(samples, { first: 0, last, start, end }, tolerance, { directionAt, neededCut }),
+  );
 }
 
 /** The anchors of an open path that is made of these curves, each of which begins where the last one ends. */
