@@ -1,3 +1,4 @@
+import { changedMembers } from '../../base/changed-members';
 import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
 import { previewForm } from '../../shell/ui/preview-form';
@@ -20,6 +21,7 @@ export async function openBlendOptionsDialog(app: App): Promise<void> {
   const { editor } = app;
   const targets = selectedBlendGroups(editor);
   const before = targets.length ? blendOptionsOf(editor!.doc.get(targets[0])) : currentBlendOptions(app);
+  const shown = targets.map(id => [id, blendOptionsOf(editor!.doc.get(id))] as const);
   const edited = ({ steps, ...values }: Answer): BlendOptions => ({
     ...before,
     ...values,
@@ -57,7 +59,9 @@ export async function openBlendOptionsDialog(app: App): Promise<void> {
   const answer = targets.length
     ? await previewForm(app, editor!.doc, {
         ...form,
-        apply: values => changeBlends(editor!, targets, edited(values)),
+        apply(values) {
+          for (const [id, old] of shown) changeBlends(editor!, [id], changedMembers(old, edited(values)));
+        },
         previews: false,
         describes: true,
         remember: keepForNew,

@@ -14,6 +14,7 @@ import {
   type GraphRecord,
   type GraphType,
   graphOptions,
+  isGraph,
   isHorizontal,
   type ValueAxisOptions,
 } from './graph-record';
@@ -90,7 +91,10 @@ export async function openGraphTypeDialog(app: App): Promise<boolean> {
 
   const apply = (answer: Partial<Answer>) => {
     const changes = fields.changes(answer);
-    for (const { id, live } of targets) updateGraph(doc, id, patched(live, changes));
+    for (const { id } of targets) {
+      const graph = doc.get(id);
+      if (isGraph(graph)) updateGraph(doc, id, patched(graph.live, changes));
+    }
   };
   dialog = openOptionsDialog<Partial<Answer>>(app, {
     title: 'Graph Type',

@@ -1,3 +1,4 @@
+import { changedMembers } from '../../base/changed-members';
 import { isFiniteNumber } from '../../base/numbers';
 import type { App } from '../../shell/app/app';
 import { answerFields, oneOf } from '../../shell/ui/recorded-answer';
@@ -20,11 +21,13 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
   const { editor } = app;
   const targets = selectedLiveGroups(editor, isRepeat).map(({ id }) => id);
   const prefs = repeatPrefs(app);
-  /** The first repeat as it is now, a preview included. */
-  const firstOptions = (): RepeatOptions => {
-    const first = targets.length ? editor!.doc.get(targets[0]) : null;
-    return isRepeat(first) ? repeatOptionsOf(editor!.doc, first) : {};
+  /** As a repeat is now, a preview included. */
+  const optionsNow = (id: string | undefined): RepeatOptions => {
+    const repeat = id ? editor!.doc.get(id) : null;
+    return isRepeat(repeat) ? repeatOptionsOf(editor!.doc, repeat) : {};
   };
+  const firstOptions = () => optionsNow(targets[0]);
+  const before = new Map(targets.map(id => [id, optionsNow(id)]));
   let working: RepeatOptions = {
     mode: 'radial',
     ...(targets.length ? firstOptions() : { ...prefs.radial, angle: 0 }),
@@ -42,7 +45,10 @@ export async function repeatOptionsDialog(app: App): Promise<boolean> {
   const show = () =>
     controls.set({ ...remembered[working.mode!], radius: 0, angle: 0, axisAngle: 90, ...working });
   const applyToAll = (options: RepeatOptions) => {
-    for (const id of targets) applyRepeatOptions(editor!.doc, id, options);
+    for (const [id, old] of before) {
+      const change = old.mode === options.mode ? changedMembers(old, options) : options;
+      applyRepeatOptions(editor!.doc, id, change);
+    }
   };
   const keepForNew = (options: RepeatOptions) => {
     const mode = options.mode ?? 'radial';
