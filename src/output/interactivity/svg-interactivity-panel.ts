@@ -175,10 +175,11 @@ export class SvgInteractivityPanel extends Panel {
     });
     if (!answer) return;
     const lines = answer.links.split('\n').flatMap(line => line.trim() || []);
+    // Collaborators may have changed the other one meanwhile.
     doc.transact('Document Scripts', () =>
       doc.updateRoot({
-        svgScripts: lines.length ? lines : undefined,
-        svgScript: answer.code.trim() || undefined,
+        ...(answer.links !== links.join('\n') && { svgScripts: lines.length ? lines : undefined }),
+        ...(answer.code !== code && { svgScript: answer.code.trim() || undefined }),
       }),
     );
   }

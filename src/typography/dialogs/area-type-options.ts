@@ -64,8 +64,8 @@ export function areaPatch(target: TextNode, values: AreaTypeValues, first: TextN
   if (hasAreaShape(target)) return { areaOptions };
   return {
     areaOptions,
-    width: values.width === first.width ? target.width : values.width,
-    height: values.height === first.height ? target.height : values.height,
+    ...(values.width !== first.width && { width: values.width }),
+    ...(values.height !== first.height && { height: values.height }),
   };
 }
 

@@ -45,8 +45,6 @@ test('frames of other sizes keep them unless a size is entered', () => {
   const choices = { firstBaseline: 'ascent', flow: 'rows', verticalAlign: 'top', autoSize: false } as const;
   const values = { ...options, ...choices, height: 50, preview: true };
   expect(areaPatch(other, { ...values, width: 100 }, first)).toEqual({
-    width: 70,
-    height: 50,
     areaOptions: { ...options, columns: 2, firstBaseline: 'ascent', flow: 'rows' },
   });
   expect(areaPatch(other, { ...values, width: 120 }, first).width).toBe(120);
