@@ -2,17 +2,18 @@ import type { FilterJob } from './filter-job';
 import { type GalleryStack, galleryReach } from './gallery/gallery-stack';
 import { surroundingsOf } from './pixel-planes';
 
-/** Fewer pixels are done before others have begun to help. */
-const WORTHWHILE = 200_000;
+/** A picture with fewer pixels is done before other workers have begun, and so is a band. */
+const LEAST_PICTURE = 1_000_000;
+const LEAST_BAND = 150_000;
 
 /**
  * Into how many bands the work on a picture is divided, at most one for each core; 1 if it can't be. What the picture
  * becomes doesn't depend on that.
  */
 export function bandCount({ type, settings, context, w, h }: FilterJob): number {
-  if (type !== 'gallery' || w * h < 2 * WORTHWHILE) return 1;
+  if (type !== 'gallery' || w * h < LEAST_PICTURE) return 1;
   // A band needs other rows around its own, and more of them than these would be work for nothing.
-  const least = Math.max(WORTHWHILE / w, 4 * galleryReach(settings as GalleryStack, context.k));
+  const least = Math.max(LEAST_BAND / w, 4 * galleryReach(settings as GalleryStack, context.k));
   return Math.max(1, Math.min(navigator.hardwareConcurrency, Math.floor(h / least)));
 }
 

@@ -17,7 +17,7 @@ answerJobs(
 
 /** They end with this worker, and when nobody has needed them for so many milliseconds. */
 const others: WorkerJobs<FilterJob, Bytes>[] = [];
-const REST = 20_000;
+const REST = 60_000;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 async function runInBands(job: FilterJob, count: number, onProgress: OnProgress): Promise<Bytes> {
