@@ -25,5 +25,8 @@ export default defineConfig({
   plugins: [shaperReady],
   // Loaded on first use; finding them only then would reload the page while someone draws. The shaper finds its other half
   // by its own address, and so has to keep that.
-  optimizeDeps: { include: ['bidi-js', 'opentype.js'], exclude: ['harfbuzzjs'] },
+  optimizeDeps: {
+    include: ['@noble/hashes/legacy.js', '@noble/hashes/sha2.js', 'bidi-js', 'opentype.js'],
+    exclude: ['harfbuzzjs'],
+  },
 });

@@ -43,7 +43,16 @@ export default defineConfig({
         },
       },
       {
-        optimizeDeps: { include: ['bidi-js', 'opentype.js', 'pdfjs-dist'], exclude: ['harfbuzzjs'] },
+        optimizeDeps: {
+          include: [
+            '@noble/hashes/legacy.js',
+            '@noble/hashes/sha2.js',
+            'bidi-js',
+            'opentype.js',
+            'pdfjs-dist',
+          ],
+          exclude: ['harfbuzzjs'],
+        },
         server: { headers },
         test: {
           ...patient,

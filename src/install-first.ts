@@ -26,8 +26,8 @@ artworkModule(async () => (await import('./record-checks')).registerRecordChecks
 export type Installer = (app: App) => unknown;
 
 /**
- * The features that the window is built with, in their order: files, and all that a new document is drawn in with. What
- * an empty document can do without belongs to `install-later.ts`.
+ * The features that the window is built with: files, and all that a new document is drawn in with. What an empty
+ * document can do without belongs to `install-later.ts`.
  */
 export const FIRST_INSTALLERS: readonly Installer[] = [
   installTools,

@@ -41,7 +41,7 @@ import { installSymbols } from './symbols/install';
 import { installTypography } from './typography/install';
 
 /**
- * The features that an empty document doesn't need, in their order. They are installed after the first canvas, so that
+ * The features that an empty document doesn't need. They are installed after the first canvas, so that
  * nobody waits for them; what their installers hold doesn't count for the start script.
  */
 export const LATER_INSTALLERS: readonly Installer[] = [

@@ -3,6 +3,7 @@ import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { extraSections, lateSection } from '../shell/panels/properties-section';
 import { lazyTool } from '../tools/base/lazy-tool';
+import { clearings } from '../tools/commands/clearings';
 import { ARTBOARD_COMMANDS, clearArtboard } from './artboards/artboard-commands';
 import { deleteSelectedGuide, selectedGuide } from './guides/guides';
 import { installSelectionToolExtensions } from './selection-tool-extensions';
@@ -111,11 +112,16 @@ export function installArrangeFeatures(app: App): void {
 function clearGuidesAndArtboards(app: App): void {
   const onArtboard = ({ editor, toolId }: App) => toolId === 'artboard' && editor && !editor.hasSelection();
   const onGuide = ({ editor }: App) => editor && selectedGuide(editor);
-  app.commands.wrap('edit.clear', ({ enabled, run }) => ({
-    enabled: (app, argument) => onArtboard(app) || onGuide(app) || enabled?.(app, argument),
-    run(app, argument) {
-      if (onArtboard(app)) return clearArtboard(app);
-      return onGuide(app) ? deleteSelectedGuide(app.editor!) : run(app, argument);
-    },
-  }));
+  app.own(
+    plug(clearings, {
+      of: 'artboards',
+      isChosen: onArtboard,
+      clear: app => onArtboard(app) && (clearArtboard(app) ?? true),
+    }),
+    plug(clearings, {
+      of: 'guides',
+      isChosen: onGuide,
+      clear: app => onGuide(app) && (deleteSelectedGuide(app.editor!) ?? true),
+    }),
+  );
 }

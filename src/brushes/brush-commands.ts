@@ -1,7 +1,9 @@
 import { loadOnce } from '../base/load-once';
+import { plug } from '../base/plug';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
 import { hasEditor, onEditor } from '../shell/commands/conditions';
+import { clearings } from '../tools/commands/clearings';
 import { currentBrushIdOf } from './brush-targets';
 import { selectBrushStrokes } from './select-brush-strokes';
 
@@ -36,11 +38,14 @@ export const BRUSH_COMMANDS: readonly Command[] = [
 ];
 
 /** While points of a width profile are selected, Clear means them. */
-export function clearWidthPoints({ commands }: App): void {
-  commands.wrap('edit.clear', ({ enabled, run }) => ({
-    enabled: (app, argument) => widthToolWithPoints(app) || enabled?.(app, argument),
-    run: (app, argument) => widthToolWithPoints(app)?.deleteSelected() ?? run(app, argument),
-  }));
+export function clearWidthPoints(app: App): void {
+  app.own(
+    plug(clearings, {
+      of: 'points',
+      isChosen: widthToolWithPoints,
+      clear: app => widthToolWithPoints(app) && (widthToolWithPoints(app)!.deleteSelected() || true),
+    }),
+  );
 }
 
 /** What Clear asks the Width tool, once its module has come. */

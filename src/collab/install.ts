@@ -2,7 +2,6 @@ import { loadOnce } from '../base/load-once';
 import { wrap } from '../base/plug';
 import type { Editor } from '../core/editor/editor';
 import type { App } from '../shell/app/app';
-import type { Command } from '../shell/commands/command';
 import { CollabService } from './collab-service';
 import { installComments } from './comments/install';
 import { installPresence } from './presence/install';
@@ -64,13 +63,12 @@ export function installCollaboration(app: App): void {
 function saveSharedDocuments(app: App, service: CollabService): void {
   const isShared = (editor: Editor | null) => editor?.file?.kind === 'shared' && !!service.sessionOf(editor);
   const instead = (id: string, run: (editor: Editor, context: unknown) => unknown) => {
-    const command = app.commands.get(id);
-    if (!command) return;
-    const runHere: Command['run'] = (app, context) => {
-      const editor = (context as { editor?: Editor } | undefined)?.editor ?? app.editor;
-      return isShared(editor) ? run(editor!, context) : command.run(app, context);
-    };
-    app.commands.register([{ ...command, run: runHere }]);
+    app.commands.wrap(id, command => ({
+      run(_, context) {
+        const editor = (context as { editor?: Editor } | undefined)?.editor ?? app.editor;
+        return isShared(editor) ? run(editor!, context) : command.run(app, context);
+      },
+    }));
   };
   instead('file.saveAs', (_, context) => app.commands.run('file.saveCopy', context));
   instead('file.save', async editor => {

@@ -36,12 +36,13 @@ export async function openEffectDialog(
   return known.openDialog?.(app, options) ?? (await dialogs()).openFormOfEffect(app, type, options);
 }
 
-/** Registers a command for every type of effect; features that have better ones for theirs replace them later. */
+/** Registers a command for every type of effect, which gives way where a feature has a better one for its own. */
 export function installEffectCommands(app: App): void {
   for (const [type, { label, command }] of EFFECT_TYPES) {
     app.commands.register({
       id: command,
       label: `${label}...`,
+      givesWay: true,
       enabled: hasSelectedObjects,
       run: () => openEffectDialog(app, type),
     });

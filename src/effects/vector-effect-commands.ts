@@ -39,6 +39,9 @@ const WITHOUT_OPTIONS = [
   'hardMix',
 ];
 
+/** Types with a command for each of their kinds; the mixes are listed alike, so that Hard Mix keeps the one that it has. */
+const NAMED_BELOW = ['convertShape', 'warp', 'pathfinder', 'hardMix'];
+
 /** Gives the effects that the core doesn't draw by itself their dialogs and commands. */
 export function installVectorEffectCommands(app: App): void {
   for (const type of WITH_DIALOG)
@@ -51,8 +54,9 @@ export function installVectorEffectCommands(app: App): void {
     });
   }
   app.commands.register([
-    // The mixes are listed alike, so that Hard Mix keeps the command that it has.
-    ...[...WITH_DIALOG, ...WITHOUT_OPTIONS].flatMap(type => (type === 'hardMix' ? [] : effectCommand(type))),
+    ...[...WITH_DIALOG, ...WITHOUT_OPTIONS]
+      .filter(type => !NAMED_BELOW.includes(type))
+      .map(type => effectCommand(type)),
     ...CONVERT_SHAPE_KINDS.map(({ id, label }) =>
       effectCommand('convertShape', { id: `effect.shape.${id}`, label: `${label}...` }, { shape: id }),
     ),

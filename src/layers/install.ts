@@ -5,6 +5,7 @@ import { declarePreferences } from '../core/document/preferences';
 import { canvasRenderHooks } from '../core/render/canvas-hooks';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
+import { clearings } from '../tools/commands/clearings';
 import { type ClipboardHook, clipboardHooks } from '../tools/operations/clipboard-hooks';
 import { LAYER_COMMANDS } from './layer-commands';
 import { LAYERS_MENU_COMMANDS } from './layers-menu-commands';
@@ -40,12 +41,13 @@ export function installLayers(app: App): void {
 export function installLayerCommands(app: App): void {
   app.commands.register(LAYERS_MENU_COMMANDS);
   // Delete is for the layer that was just clicked, and not for an object that is selected elsewhere.
-  app.commands.wrap('edit.clear', ({ enabled, run }) => ({
-    enabled: (app, argument) => (app.editor && werePickedLast(app.editor)) || enabled?.(app, argument),
-    run: (app, argument) =>
-      app.editor && werePickedLast(app.editor) ? app.commands.run('layers.delete') : run(app, argument),
-  }));
+  const isChosen = ({ editor }: App) => editor && werePickedLast(editor);
   app.own(
+    plug(clearings, {
+      of: 'layers',
+      isChosen,
+      clear: app => isChosen(app) && app.commands.run('layers.delete'),
+    }),
     plug(canvasRenderHooks.artOptions, (_editor, options) => ({ ...options, layerModes: true })),
     plug(clipboardHooks, rememberLayers(app)),
   );

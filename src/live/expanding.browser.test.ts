@@ -3,9 +3,9 @@ import { canvasPicture, galleryDocument } from '../../test/documents/gallery';
 import { documents } from '../../test/documents/live';
 import { openApp } from '../../test/fixtures/open-app';
 import { unlikePixels } from '../../test/fixtures/unlike-pixels';
+import { installFeatures } from '../../test/fixtures/whole-program';
 import { expandLiveNode } from '../core/live/expand-live';
 import { isLiveNode } from '../core/live/live-kinds';
-import { installFeatures } from '../install';
 import type { App } from '../shell/app/app';
 
 let app: App;

@@ -1,5 +1,6 @@
 import { artworkReady } from '../base/artwork-modules';
 import { loadOnce } from '../base/load-once';
+import { plug } from '../base/plug';
 import { declarePreferences } from '../core/document/preferences';
 import {
   isInstance,
@@ -13,6 +14,7 @@ import type { Point } from '../core/geometry/types';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
 import { onEditor } from '../shell/commands/conditions';
+import { editedPlaces } from '../tools/commands/edited-places';
 import { editingSymbolId } from './editing/symbol-editing-mode';
 import type { RegistrationCode } from './model/symbol-bounds';
 import { getSymbol, symbolDefinitions, symbolEditingStack, unusedSymbols } from './model/symbol-store';
@@ -217,20 +219,22 @@ const COMMANDS: Command[] = [
 /** Registers the commands of symbols. Leaving what is isolated in a symbol leads back to the symbol, then out of it. */
 export function registerSymbolCommands(app: App): void {
   app.commands.register(COMMANDS);
-  app.commands.wrap('object.exitIsolation', leave => ({
-    enabled: (...asked) => isEditing(app) || leave.enabled?.(...asked),
-    run: async (...asked) => {
-      const { editor } = app;
-      const symbol = editingSymbolId(editor);
-      if (!editor || !symbol) return leave.run(...asked);
-      if (!editor.isolation || editor.isolation === symbol)
-        return (await symbolActions()).exitSymbolEditing(editor);
-      await leave.run(...asked);
-      if (editor.isolation || editingSymbolId(editor) !== symbol) return;
-      editor.isolation = symbol;
-      editor.emit('isolation');
-    },
-  }));
+  app.own(
+    plug(editedPlaces, {
+      is: 'symbol',
+      isOpen: isEditing,
+      async leave({ editor }, further) {
+        const symbol = editingSymbolId(editor);
+        if (!editor || !symbol) return further();
+        if (!editor.isolation || editor.isolation === symbol)
+          return (await symbolActions()).exitSymbolEditing(editor);
+        await further();
+        if (editor.isolation || editingSymbolId(editor) !== symbol) return;
+        editor.isolation = symbol;
+        editor.emit('isolation');
+      },
+    }),
+  );
 }
 
 /** Whether Reset Transformation would change an instance. */

@@ -2,9 +2,9 @@ import { expect, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
 import { Document } from '../../src/core/document/document';
 import { parseDocument } from '../../src/files/format/read-document';
-import { installFeatures } from '../../src/install';
 import type { App } from '../../src/shell/app/app';
 import { startHand } from '../fixtures/hand';
+import { installFeatures } from '../fixtures/whole-program';
 
 const frame = () => new Promise(resolve => requestAnimationFrame(resolve));
 

@@ -7,7 +7,6 @@ import type { Node } from '../../src/core/document/node';
 import { artworkSettled } from '../../src/core/live/settled-artwork';
 import { parseDocument } from '../../src/files/format/read-document';
 import { serializeDocument } from '../../src/files/format/write-document';
-import { installFeatures } from '../../src/install';
 import { bakeForPdf } from '../../src/io/pdf/write/pdf-file-painter';
 import { writePdfDocument } from '../../src/io/pdf/write/write-pdf-document';
 import { bakeForSvg, svgDocument } from '../../src/io/svg/writer/svg-document';
@@ -22,6 +21,7 @@ import { type Hand, startHand } from '../fixtures/hand';
 import { mergeEdits, unsoundRecords } from '../fixtures/merge-edits';
 import { runCommand } from '../fixtures/run-command';
 import { unlikePixels } from '../fixtures/unlike-pixels';
+import { installFeatures } from '../fixtures/whole-program';
 
 /** Documents whose objects are generated from others, or are seen through something. */
 const GENERATED = [

@@ -5,10 +5,10 @@ import { diffNodes } from '../../src/collab/protocol/diff-nodes';
 import type { Document } from '../../src/core/document/document';
 import { checkRecord } from '../../src/files/format/check-records';
 import { parseDocument } from '../../src/files/format/read-document';
-import { installFeatures } from '../../src/install';
 import { normalizeShortcut } from '../../src/shell/commands/shortcuts';
 import { type Hand, startHand } from '../fixtures/hand';
 import { runCommand } from '../fixtures/run-command';
+import { installFeatures } from '../fixtures/whole-program';
 
 let hand: Hand;
 /** What the program complained about, apart from what it told the user. */

@@ -4,12 +4,12 @@ import { artworkSettled } from '../../src/core/live/settled-artwork';
 import { imagesMissedBy } from '../../src/core/render/decoded-images';
 import { expandAppearance } from '../../src/geometry/commands/expand-appearance';
 import { outlineStroke } from '../../src/geometry/commands/outline-stroke';
-import { installFeatures } from '../../src/install';
 import type { App } from '../../src/shell/app/app';
 import { canvasPixels, type Gallery, galleryDocument } from '../documents/gallery';
 import { gallery } from '../documents/whole-gallery';
 import { openApp } from '../fixtures/open-app';
 import { unlikePixels } from '../fixtures/unlike-pixels';
+import { installFeatures } from '../fixtures/whole-program';
 
 let app: App;
 

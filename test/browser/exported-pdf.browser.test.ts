@@ -3,7 +3,6 @@ import { profileBytes } from '../../src/color/profiles/profile-registry';
 import { createImage } from '../../src/core/document/create-node';
 import type { Asset } from '../../src/core/document/node';
 import { artworkSettled } from '../../src/core/live/settled-artwork';
-import { installFeatures } from '../../src/install';
 import { preflightPdfx } from '../../src/io/pdf/preflight/preflight-pdfx';
 import { exportPdf } from '../../src/io/pdf/write/export-pdf';
 import { bakeForPdf } from '../../src/io/pdf/write/pdf-file-painter';
@@ -18,6 +17,7 @@ import { gallery } from '../documents/whole-gallery';
 import { openApp } from '../fixtures/open-app';
 import { drawPdf } from '../fixtures/pdf-renderer';
 import { unlikePixels } from '../fixtures/unlike-pixels';
+import { installFeatures } from '../fixtures/whole-program';
 
 const PAGE = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
 

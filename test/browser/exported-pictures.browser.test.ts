@@ -1,11 +1,11 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { installFeatures } from '../../src/install';
 import { renderRegion } from '../../src/raster/render-region';
 import type { App } from '../../src/shell/app/app';
 import { canvasPicture, galleryDocument } from '../documents/gallery';
 import { HEIGHT, WIDTH } from '../documents/parts';
 import { gallery } from '../documents/whole-gallery';
 import { openApp } from '../fixtures/open-app';
+import { installFeatures } from '../fixtures/whole-program';
 
 let app: App;
 

@@ -1,6 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { artworkSettled } from '../../src/core/live/settled-artwork';
-import { installFeatures } from '../../src/install';
 import { bakeForSvg, svgDocument } from '../../src/io/svg/writer/svg-document';
 import { outlineTexts } from '../../src/io/text-outlines';
 import { parseSafely } from '../../src/output/print/safe-markup';
@@ -12,6 +11,7 @@ import { gallery } from '../documents/whole-gallery';
 import { openApp } from '../fixtures/open-app';
 import { SVG_RENDERERS } from '../fixtures/svg-renderers';
 import { unlikePixels } from '../fixtures/unlike-pixels';
+import { installFeatures } from '../fixtures/whole-program';
 
 let app: App;
 

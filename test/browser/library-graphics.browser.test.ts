@@ -1,6 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { artworkSettled } from '../../src/core/live/settled-artwork';
-import { installFeatures } from '../../src/install';
 import { applyLibraryItem } from '../../src/libraries/apply-item';
 import { captureLibraryItems } from '../../src/libraries/capture-items';
 import { type LibraryItem, type NewLibraryItem, normalizeLibrary } from '../../src/libraries/library';
@@ -15,6 +14,7 @@ import { gallery } from '../documents/whole-gallery';
 import { drawing, rectPath } from '../fixtures/drawing';
 import { openApp } from '../fixtures/open-app';
 import { unlikePixels } from '../fixtures/unlike-pixels';
+import { installFeatures } from '../fixtures/whole-program';
 
 let app: App;
 /** How the program sets text that flows through frames and around objects; the gallery has ways of its own. */

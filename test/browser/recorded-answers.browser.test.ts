@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { seededRandom } from '../../src/base/random';
 import { createPath, createText } from '../../src/core/document/create-node';
 import { makeAnchor } from '../../src/core/geometry/curves';
-import { installFeatures } from '../../src/install';
 import { setSliceSelection } from '../../src/output/web/slices/slice-selection';
 import { docSlices } from '../../src/output/web/slices/slices';
 import {
@@ -14,6 +13,7 @@ import {
 import { recordedAnswer } from '../../src/shell/ui/recorded-answer';
 import { drawing, rectPath } from '../fixtures/drawing';
 import { type Hand, startHand } from '../fixtures/hand';
+import { installFeatures } from '../fixtures/whole-program';
 
 /** What is worked in and not answered, and lists of the user's own. */
 const WORKPLACES = [

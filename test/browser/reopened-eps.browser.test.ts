@@ -2,7 +2,6 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { textNodes } from '../../src/core/document/document-view';
 import { Editor } from '../../src/core/editor/editor';
 import { artworkSettled } from '../../src/core/live/settled-artwork';
-import { installFeatures } from '../../src/install';
 import { documentFromImport } from '../../src/io/import-document';
 import { textBytes } from '../../src/io/pdf/objects/lexer';
 import { importEps } from '../../src/io/postscript/import-eps';
@@ -15,6 +14,7 @@ import { HEIGHT, WIDTH } from '../documents/parts';
 import { gallery } from '../documents/whole-gallery';
 import { openApp } from '../fixtures/open-app';
 import { unlikePixels } from '../fixtures/unlike-pixels';
+import { installFeatures } from '../fixtures/whole-program';
 
 const PAGE = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
 

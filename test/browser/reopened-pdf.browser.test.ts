@@ -1,7 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { textNodes } from '../../src/core/document/document-view';
 import { artworkSettled } from '../../src/core/live/settled-artwork';
-import { installFeatures } from '../../src/install';
 import { importPdfPages } from '../../src/io/pdf/read/import-pages';
 import { bakeForPdf } from '../../src/io/pdf/write/pdf-file-painter';
 import { writePdfDocument } from '../../src/io/pdf/write/write-pdf-document';
@@ -15,6 +14,7 @@ import { HEIGHT, WIDTH } from '../documents/parts';
 import { gallery } from '../documents/whole-gallery';
 import { openApp } from '../fixtures/open-app';
 import { unlikePixels } from '../fixtures/unlike-pixels';
+import { installFeatures } from '../fixtures/whole-program';
 
 const PAGE = { x: 0, y: 0, w: WIDTH, h: HEIGHT };
 

@@ -1,6 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { artworkSettled } from '../../src/core/live/settled-artwork';
-import { installFeatures } from '../../src/install';
 import { svgToDocument } from '../../src/io/svg/reader/open-svg';
 import { bakeForSvg, svgDocument } from '../../src/io/svg/writer/svg-document';
 import { renderRegion } from '../../src/raster/render-region';
@@ -10,6 +9,7 @@ import { HEIGHT, WIDTH } from '../documents/parts';
 import { gallery } from '../documents/whole-gallery';
 import { openApp } from '../fixtures/open-app';
 import { unlikePixels } from '../fixtures/unlike-pixels';
+import { installFeatures } from '../fixtures/whole-program';
 
 /** SVG has no groups whose members hide each other: they are drawn apart, and overlap when they are read again. */
 const WITH_KNOCKOUT = new Set(['clip-groups', 'opacity-and-knockout']);

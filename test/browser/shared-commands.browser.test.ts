@@ -5,11 +5,11 @@ import { createPath, createText } from '../../src/core/document/create-node';
 import type { Node } from '../../src/core/document/node';
 import { makeAnchor } from '../../src/core/geometry/curves';
 import { checkRecord } from '../../src/files/format/check-records';
-import { installFeatures } from '../../src/install';
 import { dialogHooks } from '../../src/shell/ui/dialog-types';
 import { recordedAnswer } from '../../src/shell/ui/recorded-answer';
 import { drawing, rectPath } from '../fixtures/drawing';
 import { type Hand, startHand } from '../fixtures/hand';
+import { installFeatures } from '../fixtures/whole-program';
 
 /** What leaves the page, is about the window alone, or asks for a file. */
 const ELSEWHERE =

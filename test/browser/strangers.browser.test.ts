@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { runScript } from '../../src/automation/scripts/run-script';
 import { makeInstance } from '../../src/core/document/symbol-records';
-import { installFeatures } from '../../src/install';
 import { pdfFile, pdfStream } from '../../src/io/pdf/read/test-file';
 import { drawing, rectPath } from '../fixtures/drawing';
 import { type Hand, startHand } from '../fixtures/hand';
+import { installFeatures } from '../fixtures/whole-program';
 
 const ELSEWHERE = 'https://stranger.example';
 let hand: Hand;

@@ -7,6 +7,8 @@ import type { Command } from '../../shell/commands/command';
 import { hasEditor } from '../../shell/commands/conditions';
 import { type ObjectKind, objectKinds } from '../../shell/panels/object-kinds';
 import { extraSections, lateSection } from '../../shell/panels/properties-section';
+import { clearings } from '../../tools/commands/clearings';
+import { type EditedPlace, editedPlaces } from '../../tools/commands/edited-places';
 import { isolationCandidate } from '../../tools/commands/isolation-commands';
 import { partMovers } from '../../tools/operations/move-selection';
 import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';
@@ -39,17 +41,16 @@ export function installEnvelopes(app: App): void {
       return run(app, argument);
     },
   }));
-  // What contains the others is left last: the wrap of an envelope's contents goes around those of all other isolation.
-  app.on('complete', () => leaveContentsFirst(app));
-  app.commands.wrap('edit.clear', ({ run }) => ({
-    run: (app, argument) =>
-      (app.editor && now(editing)?.clearEnvelopePoints(app.editor)) || run(app, argument),
-  }));
   // The Selection tool is about whole objects and shows no selected points: what is deleted with it isn't a line.
   app.on('tool', () => {
     if (app.toolId === 'selection' && app.editor) editing.value?.envelopes.forget(app.editor);
   });
   app.own(
+    plug(clearings, {
+      of: 'points',
+      clear: ({ editor }) => editor && now(editing)?.clearEnvelopePoints(editor),
+    }),
+    plug(editedPlaces, ENVELOPE_CONTENTS),
     plug(objectKinds, ENVELOPES),
     plug(partMovers, (editor, dx, dy) => editing.value?.envelopes.moveSelected(editor, dx, dy) ?? []),
     plug(overlayPainters, (context, editor) => {
@@ -80,19 +81,18 @@ export function installEnvelopes(app: App): void {
 }
 
 /** Leaving isolation leads out of the contents of an envelope, too, before it leaves what is around the envelope. */
-function leaveContentsFirst(app: App): void {
-  app.commands.wrap('object.exitIsolation', leave => ({
-    enabled: (...asked) => openEnvelopes(app.editor).length > 0 || leave.enabled?.(...asked),
-    async run(...asked) {
-      const { editor } = app;
-      const ids = openEnvelopes(editor).map(({ id }) => id);
-      if (!editor || !ids.length) return leave.run(...asked);
-      if (ids.includes(editor.isolation ?? '')) await leave.run(...asked);
-      editor.select(ids);
-      return (await actions()).toggleEditContents(app, false);
-    },
-  }));
-}
+const ENVELOPE_CONTENTS: EditedPlace = {
+  is: 'envelope',
+  isOpen: ({ editor }) => openEnvelopes(editor).length > 0,
+  async leave(app, further) {
+    const { editor } = app;
+    const ids = openEnvelopes(editor).map(({ id }) => id);
+    if (!editor || !ids.length) return further();
+    if (ids.includes(editor.isolation ?? '')) await further();
+    editor.select(ids);
+    return (await actions()).toggleEditContents(app, false);
+  },
+};
 
 const ENVELOPES: ObjectKind = {
   is: isEnvelope,

@@ -5,6 +5,7 @@ import { overlayPainters } from '../../core/render/canvas-hooks';
 import { keptPaints } from '../../paint/model/node-paints';
 import type { App } from '../../shell/app/app';
 import { lazyTool } from '../../tools/base/lazy-tool';
+import { clearings } from '../../tools/commands/clearings';
 import { partMovers } from '../../tools/operations/move-selection';
 import { takeOverPaintStyle } from '../../tools/operations/paint-style-hooks';
 import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';
@@ -39,10 +40,8 @@ export function installMesh(app: App): void {
       run: async app => (await dialog()).createGradientMeshDialog(app),
     },
   ]);
-  app.commands.wrap('edit.clear', ({ run }) => ({
-    run: (app, argument) => (app.editor && now(editing)?.clearMeshPoints(app.editor)) || run(app, argument),
-  }));
   app.own(
+    plug(clearings, { of: 'points', clear: ({ editor }) => editor && now(editing)?.clearMeshPoints(editor) }),
     plug(overlayPainters, (context, editor) => {
       if (editor.selection.size || editor.hover) now(editing)?.drawMeshOverlay(context, editor);
     }),

@@ -11,6 +11,7 @@ import type { Command } from '../../shell/commands/command';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
 import { type ObjectKind, objectKinds } from '../../shell/panels/object-kinds';
 import { addIcons } from '../../shell/ui/icons';
+import { editedPlaces } from '../../tools/commands/edited-places';
 import { canvasWidgets } from '../../tools/selection/canvas-widgets';
 import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';
 import './lighting-effect';
@@ -44,6 +45,16 @@ export function installMockups(app: App): void {
   );
   app.own(
     plug(objectKinds, MOCKUPS),
+    // Leaving the art of a mockup leads back to the mockup.
+    plug(editedPlaces, {
+      is: 'mockup',
+      leave(app, further) {
+        const mockup = now(editing)?.mockupBeingEdited(app.editor);
+        if (!mockup) return further();
+        app.editor!.select([mockup]);
+        return now(editing)?.toggleMockupArtEditing(app, false);
+      },
+    }),
     // Exporters make a plain group of the art, which then has to keep its light.
     plug(exportBakers, {
       key: 'mockupLighting',
@@ -62,17 +73,6 @@ export function installMockups(app: App): void {
     }),
   );
   eachEditor(app, editor => editor.on('isolation', () => now(editing)?.finishLeftArt(editor)));
-  // Around what envelopes do there: leaving the art of a mockup leads back to the mockup.
-  app.on('complete', () =>
-    app.commands.wrap('object.exitIsolation', ({ run }) => ({
-      async run(app, argument) {
-        const mockup = now(editing)?.mockupBeingEdited(app.editor);
-        if (!mockup) return run(app, argument);
-        app.editor!.select([mockup]);
-        return now(editing)?.toggleMockupArtEditing(app, false);
-      },
-    })),
-  );
 }
 
 export function registerMockups(): void {

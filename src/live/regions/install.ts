@@ -11,6 +11,7 @@ import { objectKinds } from '../../shell/panels/object-kinds';
 import { extraSections, lateSection } from '../../shell/panels/properties-section';
 import { addIcons } from '../../shell/ui/icons';
 import { lazyTool } from '../../tools/base/lazy-tool';
+import { clearings } from '../../tools/commands/clearings';
 import { furtherPaints, groupPaints, takeOverPaintStyle } from '../../tools/operations/paint-style-hooks';
 import { eyedropperHooks } from '../../tools/view/eyedropper-hooks';
 import { LIVE_ICONS } from '../live-icons';
@@ -44,14 +45,12 @@ export function installPaintRegions(app: App): void {
   });
   registerTools(app);
   app.commands.register(COMMANDS);
-  app.commands.wrap('edit.clear', ({ enabled, run }) => ({
-    enabled: (app, argument) =>
-      !!(app.editor?.regionSelection && editing.value?.resolveRegionSelection(app.editor)) ||
-      (enabled?.(app, argument) ?? true),
-    run: (app, argument) =>
-      (app.editor?.regionSelection && editing.value?.clearRegionPaint(app.editor)) || run(app, argument),
-  }));
   app.own(
+    plug(clearings, {
+      of: 'regions',
+      isChosen: ({ editor }) => editor?.regionSelection && editing.value?.resolveRegionSelection(editor),
+      clear: ({ editor }) => editor?.regionSelection && editing.value?.clearRegionPaint(editor),
+    }),
     plug(objectKinds, liveObjects(isPaintRegions, 'paintRegions.release')),
     plug(keptPaints, REGION_PAINTS),
     plug(overlayPainters, (...painting) => editing.value?.drawRegionOverlay(...painting)),

@@ -1,8 +1,10 @@
 import { loadOnce } from '../../base/load-once';
+import { plug } from '../../base/plug';
 import { declarePreferences } from '../../core/document/preferences';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { onEditor } from '../../shell/commands/conditions';
+import { editedPlaces } from '../../tools/commands/edited-places';
 import {
   canMakeOpacityMask,
   isolate,
@@ -83,15 +85,17 @@ const COMMANDS: readonly Command[] = [
 /** Registers the commands of opacity masks. Leaving the isolated artwork of a mask ends editing it. */
 export function installTransparencyCommands(app: App): void {
   app.commands.register([...COMMANDS]);
-  app.commands.wrap('object.exitIsolation', leave => ({
-    enabled: (...asked) => (!!app.editor && !!maskEditedHere(app.editor)) || leave.enabled?.(...asked),
-    run: async (...asked) => {
-      const { editor } = app;
-      const group = editor && maskEditedHere(editor);
-      if (!group) return leave.run(...asked);
-      const { isolation, doc } = editor;
-      if (isolation && isolation !== group.id && doc.has(isolation)) isolate(editor, group.id, []);
-      else (await changes()).finishMaskEditing(editor);
-    },
-  }));
+  app.own(
+    plug(editedPlaces, {
+      is: 'mask',
+      isOpen: ({ editor }) => editor && maskEditedHere(editor),
+      async leave({ editor }, further) {
+        const group = editor && maskEditedHere(editor);
+        if (!group) return further();
+        const { isolation, doc } = editor;
+        if (isolation && isolation !== group.id && doc.has(isolation)) isolate(editor, group.id, []);
+        else (await changes()).finishMaskEditing(editor);
+      },
+    }),
+  );
 }

@@ -34,17 +34,6 @@ export const APP_COMMANDS: readonly Command[] = [
       app.dockOpen && !app.root.matches('.hide-panels, .hide-dock') ? 'Hide Panels' : 'Show Panels',
     run: app => app.setDockOpen(!app.dockOpen),
   },
-  {
-    id: 'window.resetWorkspace',
-    label: 'Reset Standard',
-    run: app => {
-      app.setDockOpen(true);
-      app.showHidden();
-      app.dock.closeFlyout();
-      app.dock.showTab('properties');
-    },
-  },
-  { id: 'window.screenMode', label: 'Change Screen Mode', shortcut: 'F', run: toggleFullScreen },
   ...THEME_CHOICES.map(
     ({ value, label }): Command => ({
       id: `theme.${value}`,
@@ -59,11 +48,9 @@ export const APP_COMMANDS: readonly Command[] = [
   ),
   {
     id: 'help.shortcuts',
-    label: 'Keyboard Shortcuts',
-    shortcut: 'Alt+Shift+Mod+K',
+    label: 'Shortcut Reference',
     run: app => app.showShortcuts(),
   },
-  { id: 'edit.keyboardShortcuts', label: 'Keyboard Shortcuts...', run: app => app.showShortcuts() },
   { id: 'help.about', label: 'About Tessary', run: showAbout },
 ];
 
@@ -80,12 +67,6 @@ export function registerPanelCommands(app: App): void {
       run: () => app.openPanel(id),
     });
   }
-}
-
-async function toggleFullScreen(): Promise<void> {
-  if (document.fullscreenElement) await document.exitFullscreen();
-  // Browsers refuse without saying anything useful, for example inside a frame.
-  else await document.documentElement.requestFullscreen?.().catch(() => {});
 }
 
 function showAbout(app: App): Promise<unknown> {

@@ -13,28 +13,28 @@ export class CommandRegistry {
   readonly byShortcut = new Map<string, string>();
   /** The user's own shortcuts by command id; an empty one means none. */
   overrides = new Map<string, string>();
-  /** What is to be wrapped around commands that nobody has registered yet. */
-  private readonly awaiting = new Map<string, CommandChange[]>();
+  /** What is wrapped around commands, also around those that nobody has registered yet. */
+  private readonly changes = new Map<string, CommandChange[]>();
 
   constructor(app: App) {
     this.app = app;
   }
 
-  /** Adds commands. One that exists is replaced in its place; a key goes to the command that claims it last. */
+  /**
+   * Adds commands, whose ids have to be new unless one of the two `givesWay`: who comes first then makes no difference.
+   * A key goes to the command that claims it last.
+   */
   register(commands: Command | readonly Command[]): void {
-    for (const given of [commands].flat() as Command[]) {
-      const command = { ...given };
-      if (!('defaultShortcut' in command)) {
-        command.defaultShortcut = command.shortcut;
-        command.defaultAltShortcuts = command.altShortcuts;
-      }
-      if (this.commands.has(command.id)) this.releaseKeys(command.id);
-      this.commands.set(command.id, command);
-      this.applyOverride(command);
-      this.claimKeys(command);
-      const changes = this.awaiting.get(command.id) ?? [];
-      this.awaiting.delete(command.id);
-      for (const change of changes) this.wrap(command.id, change);
+    for (const command of [commands].flat() as Command[]) {
+      const known = this.commands.get(command.id);
+      if (known && command.givesWay) continue;
+      if (known && !known.givesWay) throw new Error(`There is a command ${command.id} already`);
+      this.put({
+        ...command,
+        defaultShortcut: command.shortcut,
+        defaultAltShortcuts: command.altShortcuts,
+      });
+      for (const change of this.changes.get(command.id) ?? []) this.change(command.id, change);
     }
   }
 
@@ -43,9 +43,8 @@ export class CommandRegistry {
    * so that it can call it.
    */
   wrap(id: string, change: CommandChange): void {
-    const earlier = this.commands.get(id);
-    if (earlier) this.register({ ...earlier, ...change(earlier) });
-    else this.awaiting.set(id, [...(this.awaiting.get(id) ?? []), change]);
+    this.changes.set(id, [...(this.changes.get(id) ?? []), change]);
+    if (this.commands.has(id)) this.change(id, change);
   }
 
   /** Takes a command out again, for those that stand for something the user can delete. */
@@ -127,6 +126,19 @@ export class CommandRegistry {
     const shown = listed(shortcut).filter(own);
     if (!shown.length) return '';
     return shortcutDisplay([...shown, ...altShortcuts.filter(own)].find(hasKey) ?? shown[0]);
+  }
+
+  private change(id: string, change: CommandChange): void {
+    const earlier = this.commands.get(id)!;
+    this.put({ ...earlier, ...change(earlier) });
+  }
+
+  /** Has a command, and its keys, take the place of what was there under its id. */
+  private put(command: Command): void {
+    if (this.commands.has(command.id)) this.releaseKeys(command.id);
+    this.commands.set(command.id, command);
+    this.applyOverride(command);
+    this.claimKeys(command);
   }
 
   private applyOverride(command: Command): void {

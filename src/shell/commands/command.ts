@@ -25,6 +25,8 @@ export interface Command<Argument = unknown> {
   choice?: boolean;
   /** The label itself says whether it is checked, so that menus put no tick beside it. */
   labelTells?: boolean;
+  /** Another command of this id takes its place, whichever of them is registered first. */
+  givesWay?: boolean;
   /** It changes the document, whatever its id says: those who may only look can't use it. */
   edits?: boolean;
   /**

@@ -13,11 +13,6 @@ export function installShortcutSets(app: App): void {
     shortcut: 'Alt+Shift+Mod+K',
     run: async () => (await shortcuts()).openShortcutEditor(app),
   });
-  commands.wrap('help.shortcuts', () => ({
-    label: 'Shortcut Reference',
-    shortcut: undefined,
-    defaultShortcut: undefined,
-  }));
   const apply = () => applyShortcutOverrides(app, activeShortcutOverrides(app.prefs));
   app.on('started', apply);
   app.on('complete', apply);

@@ -7,6 +7,7 @@ import { clipboardStore } from '../operations/clipboard-hooks';
 import { copySelection } from '../operations/copy-selection';
 import { deleteSelection } from '../operations/delete-selection';
 import { type PasteMode, pasteClipboard } from '../operations/paste-clipboard';
+import { clearings, clearingsInOrder } from './clearings';
 
 const canPaste = (app: App) => hasEditor(app) && !!clipboardStore.data;
 
@@ -42,8 +43,14 @@ export const CLIPBOARD_COMMANDS: readonly Command[] = [
     label: 'Clear',
     shortcut: 'Delete',
     altShortcuts: ['Backspace'],
-    enabled: hasSelectedObjects,
-    run: onEditor(editor => deleteSelection(editor)),
+    enabled: app => clearings.some(each => each.isChosen?.(app)) || hasSelectedObjects(app),
+    run(app) {
+      for (const { clear } of clearingsInOrder()) {
+        const cleared = clear(app);
+        if (cleared) return cleared;
+      }
+      return app.editor && deleteSelection(app.editor);
+    },
   },
   {
     id: 'edit.duplicate',

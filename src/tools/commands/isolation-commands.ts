@@ -1,6 +1,8 @@
+import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { onEditor } from '../../shell/commands/conditions';
+import { editedPlaces, editedPlacesInOrder } from './edited-places';
 
 export const ISOLATION_COMMANDS: readonly Command[] = [
   {
@@ -22,16 +24,25 @@ export const ISOLATION_COMMANDS: readonly Command[] = [
   {
     id: 'object.exitIsolation',
     label: 'Exit Isolation Mode',
-    enabled: app => app.editor?.isolation,
-    run: onEditor(editor => {
-      const { isolation } = editor;
-      editor.isolation = editor.isolationLeaf = null;
-      editor.select(isolation ? [isolation] : []);
-      editor.emit('isolation');
-      editor.invalidate();
+    enabled: app => editedPlaces.some(place => place.isOpen?.(app)) || app.editor?.isolation,
+    run: onEditor((editor, app) => {
+      const places = editedPlacesInOrder();
+      const leave = async (): Promise<unknown> => {
+        const place = places.shift();
+        return place ? place.leave(app, leave) : leaveIsolation(editor);
+      };
+      return leave();
     }),
   },
 ];
+
+function leaveIsolation(editor: Editor): void {
+  const { isolation } = editor;
+  editor.isolation = editor.isolationLeaf = null;
+  editor.select(isolation ? [isolation] : []);
+  editor.emit('isolation');
+  editor.invalidate();
+}
 
 const idOf = (argument: unknown) => (argument as { id?: string } | null | undefined)?.id;
 

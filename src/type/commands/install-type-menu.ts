@@ -1,8 +1,10 @@
 import { loadOnce } from '../../base/load-once';
+import { plug } from '../../base/plug';
 import type { TextAlign } from '../../core/document/text-types';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor, onEditor } from '../../shell/commands/conditions';
+import { clearings } from '../../tools/commands/clearings';
 import { setParaAttrs } from '../attributes/type-attributes';
 import { activeTypeSession, hasTypeTarget, selectedTextNodes, typeTargets } from '../attributes/type-targets';
 import type { TypeSession } from '../editing/type-session';
@@ -110,7 +112,6 @@ const SESSION_COMMANDS: Readonly<Record<string, (session: TypeSession) => unknow
   'edit.cut': session => session.clipboardCopy(true),
   'edit.paste': session => session.clipboardPaste(),
   'select.all': session => session.selectAll(),
-  'edit.clear': session => session.deleteRange(session.range.start, session.range.end),
 };
 
 /** Registers the commands of the Type menu, and lets those of the Edit menu work on text while it is edited. */
@@ -122,6 +123,17 @@ export function installTypeMenu(app: App): void {
       enabled: (_, argument) => !!activeTypeSession(app) || (enabled?.(app, argument) ?? true),
     }));
   }
+  app.own(
+    plug(clearings, {
+      of: 'text',
+      isChosen: activeTypeSession,
+      clear(app) {
+        const session = activeTypeSession(app);
+        session?.deleteRange(session.range.start, session.range.end);
+        return session;
+      },
+    }),
+  );
   routeToText(app, 'edit.undo', session => session.undo());
   routeToText(app, 'edit.redo', session => session.undo(true));
   for (const id of PLACING_COMMANDS) waitForFonts(app, id);

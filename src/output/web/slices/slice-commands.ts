@@ -1,9 +1,11 @@
 import { loadOnce } from '../../../base/load-once';
+import { plug } from '../../../base/plug';
 import type { Editor } from '../../../core/editor/editor';
 import type { App } from '../../../shell/app/app';
 import type { Command } from '../../../shell/commands/command';
 import { hasEditor, hasSelectedObjects } from '../../../shell/commands/conditions';
 import { hideOrShow, toggle } from '../../../shell/commands/view-commands';
+import { clearings } from '../../../tools/commands/clearings';
 import { hasTargetSlices, selectedSlices, sliceSelection } from './slice-selection';
 import { docSlices, objectSlicesOf, slicesClipToArtboards } from './slices';
 
@@ -101,14 +103,16 @@ export const SLICE_COMMANDS: readonly Command[] = [
 ];
 
 /** While the Slice Selection tool is in hand, Clear means the selected slices. */
-export function clearSlices({ commands }: App): void {
+export function clearSlices(app: App): void {
   const deletable = ({ editor, toolId }: App) =>
     toolId === 'slice-select' && editor && !editor.viewOptions.lockSlices && selectedSlices(editor).length > 0
       ? editor
       : null;
-  commands.wrap('edit.clear', ({ enabled, run }) => ({
-    enabled: (app, argument) => deletable(app) || enabled?.(app, argument),
-    run: (app, argument) =>
-      deletable(app) ? act(a => a.deleteSelectedSlices)(app, argument) : run(app, argument),
-  }));
+  app.own(
+    plug(clearings, {
+      of: 'slices',
+      isChosen: deletable,
+      clear: app => deletable(app) && act(a => a.deleteSelectedSlices)(app),
+    }),
+  );
 }

@@ -1,8 +1,10 @@
 import { loadOnce } from '../../../base/load-once';
+import { plug } from '../../../base/plug';
 import { declarePreferences } from '../../../core/document/preferences';
 import type { App } from '../../../shell/app/app';
 import type { Command } from '../../../shell/commands/command';
 import { hasEditor, onEditor } from '../../../shell/commands/conditions';
+import { editedPlaces } from '../../../tools/commands/edited-places';
 import { commonStyleValue } from '../../../tools/operations/apply-paint';
 import { patternOfPaint } from '../../model/pattern-definitions';
 import { editWithin, patternEditLayer } from './edit-layer';
@@ -64,21 +66,23 @@ const COMMANDS: readonly Command[] = [
 /** Registers the commands of patterns. Leaving isolation leads from a group to the pattern around it, then out of that. */
 export function registerPatternCommands(app: App): void {
   app.commands.register(COMMANDS);
-  app.commands.wrap('object.exitIsolation', leave => ({
-    run: async (...asked) => {
-      const { editor } = app;
-      const layer = editor && patternEditLayer(editor.doc);
-      if (!layer) return leave.run(...asked);
-      const { isolation, doc } = editor;
-      if (!isolation || isolation === layer.id) return app.commands.run('pattern.done');
-      const inner = editWithin(doc, layer);
-      editor.isolation = inner && doc.isAncestor(inner, isolation) ? inner : layer.id;
-      editor.isolationLeaf = null;
-      editor.clearSelection();
-      editor.emit('isolation');
-      editor.invalidate();
-    },
-  }));
+  app.own(
+    plug(editedPlaces, {
+      is: 'pattern',
+      leave({ editor, commands }, further) {
+        const layer = editor && patternEditLayer(editor.doc);
+        if (!layer) return further();
+        const { isolation, doc } = editor;
+        if (!isolation || isolation === layer.id) return commands.run('pattern.done');
+        const inner = editWithin(doc, layer);
+        editor.isolation = inner && doc.isAncestor(inner, isolation) ? inner : layer.id;
+        editor.isolationLeaf = null;
+        editor.clearSelection();
+        editor.emit('isolation');
+        editor.invalidate();
+      },
+    }),
+  );
 }
 
 /** The pattern that is named, else the one chosen in the Swatches panel, else what the selection is painted with. */
