@@ -30,6 +30,7 @@ const FLOORS = [
       'io/codecs',
     ],
     'collab/protocol',
+    'engines',
   ],
   ['core', 'type/outlines'],
   ['tools/base', 'tools/operations'],
