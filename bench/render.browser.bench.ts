@@ -5,7 +5,7 @@ import type { PathNode } from '../src/core/document/node';
 import { ellipseAnchors, polygonAnchors, roundedRectAnchors } from '../src/core/geometry/shapes';
 import type { CanvasRenderer } from '../src/core/render/canvas-renderer';
 import { nodePath } from '../src/core/render/node-path';
-import { hitTestDocument } from '../src/tools/base/hit-test';
+import { hitTestDocument } from '../src/editing/gestures/hit-test';
 import { addNodes, mountCanvas } from '../test/fixtures/canvas';
 import { type Ratio, report } from './measure';
 

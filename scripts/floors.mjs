@@ -33,7 +33,7 @@ const FLOORS = [
     'engines',
   ],
   ['core', 'type/outlines'],
-  ['tools/base', 'tools/operations'],
+  ['editing/gestures', 'editing/operations'],
   ['shell'],
   // Features: files, hands, artwork, order, output, sharing.
   ['raster', 'files', 'io', 'preferences'],

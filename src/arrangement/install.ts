@@ -1,8 +1,8 @@
 import { plug } from '../base/plug';
+import { lazyTool } from '../editing/gestures/lazy-tool';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { extraSections, lateSection } from '../shell/panels/properties-section';
-import { lazyTool } from '../tools/base/lazy-tool';
 import { clearings } from '../tools/commands/clearings';
 import { ARTBOARD_COMMANDS, clearArtboard } from './artboards/artboard-commands';
 import { deleteSelectedGuide, selectedGuide } from './guides/guides';

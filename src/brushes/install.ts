@@ -1,14 +1,14 @@
 import { plug } from '../base/plug';
 import { definitionKinds } from '../core/document/definitions';
 import type { Editor } from '../core/editor/editor';
+import { lazyTool } from '../editing/gestures/lazy-tool';
+import { joinHooks } from '../editing/operations/join-paths';
+import { pieceHooks } from '../editing/operations/path-pieces';
 import { coveredStrokes, keptPaints } from '../paint/model/node-paints';
 import { extraSections as strokeSections } from '../paint/strokes/stroke-section';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { extraSections, lateSection } from '../shell/panels/properties-section';
-import { lazyTool } from '../tools/base/lazy-tool';
-import { joinHooks } from '../tools/operations/join-paths';
-import { pieceHooks } from '../tools/operations/path-pieces';
 import { BRUSH_COMMANDS, clearWidthPoints } from './brush-commands';
 import { registerBrushIcons } from './brush-icons';
 import { brushLibraryMenu } from './brush-library-menu';

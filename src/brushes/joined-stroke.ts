@@ -1,6 +1,6 @@
 import type { AppearanceItem, NodePatch, PathNode } from '../core/document/node';
 import { subpathLength } from '../core/geometry/curves';
-import type { JoinedPiece } from '../tools/operations/join-paths';
+import type { JoinedPiece } from '../editing/operations/join-paths';
 import type { StrokeSamples } from './model/brush';
 import { reverseSamples } from './model/stroke-samples';
 import {

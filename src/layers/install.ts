@@ -3,10 +3,10 @@ import type { Document } from '../core/document/document';
 import type { LayerNode } from '../core/document/node';
 import { declarePreferences } from '../core/document/preferences';
 import { canvasRenderHooks } from '../core/render/canvas-hooks';
+import { type ClipboardHook, clipboardHooks } from '../editing/operations/clipboard-hooks';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { clearings } from '../tools/commands/clearings';
-import { type ClipboardHook, clipboardHooks } from '../tools/operations/clipboard-hooks';
 import { LAYER_COMMANDS } from './layer-commands';
 import { LAYERS_MENU_COMMANDS } from './layers-menu-commands';
 import { insertNewLayer } from './new-layer';
@@ -19,7 +19,7 @@ declare module '../core/document/preferences' {
   }
 }
 declarePreferences({ pasteRemembersLayers: false });
-declare module '../tools/operations/clipboard-hooks' {
+declare module '../editing/operations/clipboard-hooks' {
   interface ClipboardData {
     /** The names of the layers of all copied objects; null for an object in none. */
     layerByRoot?: Record<string, string | null>;

@@ -3,9 +3,9 @@ import { copyName } from '../core/document/definitions';
 import type { Document } from '../core/document/document';
 import type { LayerNode, Node } from '../core/document/node';
 import { displayName } from '../core/live/display-name';
-import { copyAbove } from '../tools/base/copy-in-place';
-import { removeEmptyContainers } from '../tools/base/remove-empty-containers';
-import { moveObjects } from '../tools/operations/selected-objects';
+import { copyAbove } from '../editing/gestures/copy-in-place';
+import { removeEmptyContainers } from '../editing/gestures/remove-empty-containers';
+import { moveObjects } from '../editing/operations/selected-objects';
 import { type LayerFlag, otherLayersAllHave, otherTopLayers, topLayerOf } from './layer-flags';
 import { insertNewLayer } from './new-layer';
 

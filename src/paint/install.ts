@@ -1,10 +1,10 @@
 import { plug } from '../base/plug';
 import { definitionKinds } from '../core/document/definitions';
 import { declarePreferences } from '../core/document/preferences';
+import { lazyTool } from '../editing/gestures/lazy-tool';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import type { PanelClass } from '../shell/panels/panel';
-import { lazyTool } from '../tools/base/lazy-tool';
 import { COLOR_MODE_COMMANDS, followColorMode } from './color/follow-color-mode';
 import { registerPaintIcons } from './focus/paint-icons';
 import { installRecentColors } from './focus/recent-colors';

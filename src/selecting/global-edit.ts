@@ -10,6 +10,7 @@ import type { Editor } from '../core/editor/editor';
 import { transformAnchors } from '../core/geometry/curves';
 import { translateMatrix } from '../core/geometry/matrix';
 import type { Point } from '../core/geometry/types';
+import { firstSelectedObject, selectSameCandidates } from '../editing/operations/select-same';
 import { looksSame } from '../effects/styles/looks-same';
 import { transformPaint } from '../paint/model/transform-paint';
 import type { App } from '../shell/app/app';
@@ -17,7 +18,6 @@ import { buildElement } from '../shell/ui/build-element';
 import { isCanvasOrNowhere } from '../shell/ui/is-canvas-or-nowhere';
 import { iconButton } from '../shell/ui/small-controls';
 import { topDialog } from '../shell/ui/top-dialog';
-import { firstSelectedObject, selectSameCandidates } from '../tools/operations/select-same';
 import './global-edit.css';
 import { compoundMembers, isSameShape, type ShapeSignature, shapeSignature } from './same-shape';
 

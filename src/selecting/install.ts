@@ -1,10 +1,10 @@
 import { loadOnce } from '../base/load-once';
+import { lazyTool } from '../editing/gestures/lazy-tool';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
 import { hasSelectedObjects, onEditor, selectionHas } from '../shell/commands/conditions';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { addIcons } from '../shell/ui/icons';
-import { lazyTool } from '../tools/base/lazy-tool';
 import type { GlobalEdit } from './global-edit';
 import { currentSavedSelection, savedSelectionsMenu, savedSelectionsOf } from './saved-selections';
 

@@ -1,8 +1,8 @@
 import type { Document } from '../core/document/document';
 import type { Editor } from '../core/editor/editor';
+import { selectAgain } from '../editing/operations/select-objects';
 import type { App } from '../shell/app/app';
 import type { MenuSpec } from '../shell/commands/menu-types';
-import { selectAgain } from '../tools/operations/select-objects';
 
 /** A selection to come back to. Some of its objects may be gone by now. */
 export interface SavedSelection {

@@ -2,15 +2,15 @@ import { UserError } from '../base/user-error';
 import type { Effect, Node, PathNode } from '../core/document/node';
 import type { Editor } from '../core/editor/editor';
 import { hasInHandle, hasOutHandle } from '../core/geometry/curves';
-import { graphicStylesOf } from '../effects/styles/graphic-styles';
-import { matchesGraphicStyle } from '../effects/styles/match-graphic-style';
-import type { App } from '../shell/app/app';
 import {
   firstSelectedObject,
   objectToMatch,
   selectSameCandidates,
   wholeObject,
-} from '../tools/operations/select-same';
+} from '../editing/operations/select-same';
+import { graphicStylesOf } from '../effects/styles/graphic-styles';
+import { matchesGraphicStyle } from '../effects/styles/match-graphic-style';
+import type { App } from '../shell/app/app';
 import { ShapeSet, shapeSignature } from './same-shape';
 
 /** Selects all objects that have the outline or the words of a selected one. */

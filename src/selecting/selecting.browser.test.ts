@@ -5,8 +5,8 @@ import { pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import type { PathNode } from '../core/document/node';
 import type { Paint } from '../core/document/paint-types';
 import { ellipseAnchors } from '../core/geometry/shapes';
+import { applyStyleToSelection } from '../editing/operations/apply-paint';
 import { menuItems } from '../shell/commands/menu-items';
-import { applyStyleToSelection } from '../tools/operations/apply-paint';
 import { installSelectCommands } from './install';
 import { savedSelectionsOf } from './saved-selections';
 

@@ -1,5 +1,5 @@
+import type { GestureTool } from '../editing/gestures/gesture-tool';
 import type { App } from '../shell/app/app';
-import type { GestureTool } from '../tools/base/gesture-tool';
 import type { SymbolsPanel } from './panel/symbols-panel';
 
 /** Makes a symbol of artwork that is dragged from the canvas onto the Symbols panel. */

@@ -9,12 +9,12 @@ import type { Node } from '../core/document/node';
 import type { SolidPaint } from '../core/document/paint-types';
 import { isInstance, makeInstance, type SymbolInstance } from '../core/document/symbol-records';
 import { rotateMatrix, translateMatrix } from '../core/geometry/matrix';
+import { applyStyleToSelection, commonStyleValue } from '../editing/operations/apply-paint';
 import {
   editOpacityMask,
   finishMaskEditing,
   makeOpacityMask,
 } from '../paint/transparency/change-opacity-masks';
-import { applyStyleToSelection, commonStyleValue } from '../tools/operations/apply-paint';
 import { installSymbols } from './install';
 import { createSymbol, getSymbol, symbolDefinitions } from './model/symbol-store';
 import { selectedPanelSymbols, setPanelSymbols } from './symbol-selection';

@@ -1,8 +1,8 @@
 import { loadOnce } from '../base/load-once';
 import './cursors.css';
+import { lazyTool } from '../editing/gestures/lazy-tool';
+import type { ToolClass } from '../editing/gestures/tool';
 import type { App } from '../shell/app/app';
-import { lazyTool } from './base/lazy-tool';
-import type { ToolClass } from './base/tool';
 import { editingCommands } from './commands/editing-commands';
 import { EllipseTool, RectangleTool, RoundedRectangleTool } from './drawing/box-shape-tools';
 import { PenTool } from './drawing/pen-tool';

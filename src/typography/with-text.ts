@@ -1,9 +1,9 @@
 import { plug } from '../base/plug';
 import { definitionKinds } from '../core/document/definitions';
+import { snapPointProviders } from '../editing/gestures/snap-points';
 import { keptPaints } from '../paint/model/node-paints';
 import { preferenceSectionProviders } from '../preferences/section-providers';
 import type { App } from '../shell/app/app';
-import { snapPointProviders } from '../tools/base/snap-points';
 import { installAreaAutoSize } from './commands/area-height';
 import { snapToGlyphs } from './layout/glyph-snapping';
 import { followLanguagePreferences } from './proofing/hyphenation/language-preferences';

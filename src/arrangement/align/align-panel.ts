@@ -1,4 +1,5 @@
 import { declarePreferences } from '../../core/document/preferences';
+import { alignedCount } from '../../editing/operations/align-objects';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { preferenceCheck } from '../../shell/panels/preference-check';
@@ -6,7 +7,6 @@ import { buildElement } from '../../shell/ui/build-element';
 import { numberField } from '../../shell/ui/number-field';
 import { iconButton, panelSection, propertyRow, selectField } from '../../shell/ui/small-controls';
 import { ALIGN_TO, type AlignTarget, alignTarget } from '../../tools/commands/align-target';
-import { alignedCount } from '../../tools/operations/align-objects';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {

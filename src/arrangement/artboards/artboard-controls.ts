@@ -1,4 +1,5 @@
 import type { Rect } from '../../core/geometry/types';
+import { changeInStep } from '../../editing/operations/held-step';
 import type { App } from '../../shell/app/app';
 import { preferenceCheck } from '../../shell/panels/preference-check';
 import type { SectionContent } from '../../shell/panels/properties-section';
@@ -7,7 +8,6 @@ import { type NumberField, numberField } from '../../shell/ui/number-field';
 import { referencePointPicker } from '../../shell/ui/reference-point';
 import { segmentedControl } from '../../shell/ui/segmented-control';
 import { iconButton, propertyRow, selectField } from '../../shell/ui/small-controls';
-import { changeInStep } from '../../tools/operations/held-step';
 import { deleteActiveArtboard, renameArtboard } from './artboard-actions';
 import { moveArtboardBy, updateArtboard } from './artboard-list';
 import {

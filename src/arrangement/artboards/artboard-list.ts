@@ -7,7 +7,7 @@ import { newId } from '../../core/document/ids';
 import type { Artboard } from '../../core/document/node';
 import { translateMatrix } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
-import { copyAbove } from '../../tools/base/copy-in-place';
+import { copyAbove } from '../../editing/gestures/copy-in-place';
 import { artboardArtwork, artworkByArtboard } from './artboard-artwork';
 
 declare module '../../core/document/node' {

@@ -1,7 +1,12 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
-import { addBoxPoints, type SnapContext, type SnapPoint, SnapPointIndex } from '../../tools/base/snap-points';
+import {
+  addBoxPoints,
+  type SnapContext,
+  type SnapPoint,
+  SnapPointIndex,
+} from '../../editing/gestures/snap-points';
 
 const MOST_POINTS = 4000;
 

@@ -2,7 +2,7 @@ import { geometricBounds, idsBounds } from '../../core/bounds/node-bounds';
 import { roundedOut } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
-import { removeObjects } from '../../tools/operations/selected-objects';
+import { removeObjects } from '../../editing/operations/selected-objects';
 import { artboardArtwork, topLevelArtwork } from './artboard-artwork';
 import { addArtboard, updateArtboard } from './artboard-list';
 import { isPlainRectangle } from './plain-rectangle';

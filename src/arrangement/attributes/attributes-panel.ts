@@ -1,11 +1,11 @@
 import type { Node } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
+import { commonValue, paintTargets } from '../../editing/operations/apply-paint';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
 import { emptyNote, iconButton, propertyRow, selectField } from '../../shell/ui/small-controls';
-import { commonValue, paintTargets } from '../../tools/operations/apply-paint';
 import {
   type AttributeKey,
   attributeOf,

@@ -4,9 +4,9 @@ import { inPlaceOf } from '../../core/document/in-place-of';
 import type { CompoundNode, Node, NodePatch, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { signedArea } from '../../core/geometry/curves';
+import { paintTargets } from '../../editing/operations/apply-paint';
+import { reversePaths } from '../../editing/operations/reverse-paths';
 import { lookOf } from '../../geometry/engine/results';
-import { paintTargets } from '../../tools/operations/apply-paint';
-import { reversePaths } from '../../tools/operations/reverse-paths';
 
 declare module '../../core/document/node' {
   interface NodeBase {

@@ -3,10 +3,10 @@ import type { Editor } from '../../core/editor/editor';
 import { constrainTo45, formatDocLength } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
-import type { Gesture } from '../../tools/base/gesture';
-import { GestureTool } from '../../tools/base/gesture-tool';
-import { snapPoint } from '../../tools/base/snap';
-import { collectSnapPoints } from '../../tools/base/snap-points';
+import type { Gesture } from '../../editing/gestures/gesture';
+import { GestureTool } from '../../editing/gestures/gesture-tool';
+import { snapPoint } from '../../editing/gestures/snap';
+import { collectSnapPoints } from '../../editing/gestures/snap-points';
 import { type Measurement, measureSegment, setMeasure } from './measure';
 
 /** Half the size of the crosses at both ends, in screen pixels. */

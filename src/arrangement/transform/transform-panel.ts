@@ -1,6 +1,9 @@
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { decomposeMatrix, skewMatrix } from '../../core/geometry/matrix';
+import { measuresPoints, selectedPointsBounds } from '../../editing/gestures/selected-points';
+import { changeInStep } from '../../editing/operations/held-step';
+import { applySelectionTransform } from '../../editing/operations/transform-selection';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { preferenceCheck, type SwitchPreference } from '../../shell/panels/preference-check';
@@ -8,9 +11,6 @@ import { buildElement } from '../../shell/ui/build-element';
 import { numberField } from '../../shell/ui/number-field';
 import { REFERENCE_POINTS } from '../../shell/ui/reference-point';
 import { emptyNote, panelSection } from '../../shell/ui/small-controls';
-import { measuresPoints, selectedPointsBounds } from '../../tools/base/selected-points';
-import { changeInStep } from '../../tools/operations/held-step';
-import { applySelectionTransform } from '../../tools/operations/transform-selection';
 import { liveShapeProperties } from '../../tools/properties/live-shape-properties';
 import { transformSection, transformSectionState } from '../../tools/properties/transform-section';
 

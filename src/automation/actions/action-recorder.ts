@@ -5,6 +5,8 @@ import type { HistoryEntry } from '../../core/document/history';
 import type { Editor } from '../../core/editor/editor';
 import type { LastTransform } from '../../core/editor/editor-types';
 import type { Rect } from '../../core/geometry/types';
+import { paintStyleHooks, type StylePatch } from '../../editing/operations/paint-style-hooks';
+import { panelEdits } from '../../editing/operations/panel-edits';
 import { stackInfo, targetedAppearanceItem } from '../../effects/appearance/appearance-target';
 import { appearanceItemKeys } from '../../effects/appearance/edit-appearance';
 import { fittingStyle } from '../../paint/model/fitting-paint';
@@ -12,8 +14,6 @@ import type { App } from '../../shell/app/app';
 import { eachEditor } from '../../shell/app/each-editor';
 import type { RepeatedCommand } from '../../shell/commands/command';
 import { type DialogOptions, dialogHooks } from '../../shell/ui/dialog-types';
-import { paintStyleHooks, type StylePatch } from '../../tools/operations/paint-style-hooks';
-import { panelEdits } from '../../tools/operations/panel-edits';
 import { isRecordableCommand } from '../recordable-commands';
 import {
   type Action,

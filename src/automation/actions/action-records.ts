@@ -4,7 +4,7 @@ import type { Subtree } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { TypedTransform } from '../../core/editor/editor-types';
 import type { Point } from '../../core/geometry/types';
-import type { PanelEditKind } from '../../tools/operations/panel-edits';
+import type { PanelEditKind } from '../../editing/operations/panel-edits';
 
 /** What the Actions panel lists: actions under a common name, which files hold, too. */
 export interface ActionSet {

@@ -2,7 +2,7 @@ import { roundTo } from '../../base/numbers';
 import type { Editor } from '../../core/editor/editor';
 import { applyMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
-import { selectedPointsBounds } from '../../tools/base/selected-points';
+import { selectedPointsBounds } from '../../editing/gestures/selected-points';
 import type { TransformStep } from './action-records';
 
 type Relative = Pick<TransformStep, 'm' | 'd' | 'still'>;

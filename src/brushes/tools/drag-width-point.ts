@@ -2,7 +2,7 @@ import type { Transaction } from '../../core/document/history';
 import type { Editor } from '../../core/editor/editor';
 import { formatDocLength } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { type Gesture, isDragged } from '../../tools/base/gesture';
+import { type Gesture, isDragged } from '../../editing/gestures/gesture';
 import type { WidthPoint } from '../model/width-profile';
 import type { WidthPart } from './width-parts';
 import {

@@ -3,8 +3,8 @@ import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
-import { reachOf } from '../../tools/base/gesture';
-import { hitTestDocument } from '../../tools/base/hit-test';
+import { reachOf } from '../../editing/gestures/gesture';
+import { hitTestDocument } from '../../editing/gestures/hit-test';
 import { isUniformProfile, normalizeWidthProfile } from '../model/width-profile';
 import { hasEditableWidths, placeOnStroke, pointPlaces, type WidthSide, widthLines } from './width-strokes';
 

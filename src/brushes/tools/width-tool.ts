@@ -1,6 +1,6 @@
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { GestureTool } from '../../tools/base/gesture-tool';
+import { GestureTool } from '../../editing/gestures/gesture-tool';
 import {
   insertWidthPoint,
   isUniformProfile,

@@ -1,8 +1,8 @@
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { DRAG_THRESHOLD } from '../../tools/base/gesture';
-import { GestureTool } from '../../tools/base/gesture-tool';
-import { hitTestDocument } from '../../tools/base/hit-test';
+import { DRAG_THRESHOLD } from '../../editing/gestures/gesture';
+import { GestureTool } from '../../editing/gestures/gesture-tool';
+import { hitTestDocument } from '../../editing/gestures/hit-test';
 import { hitCommentPin } from './comment-pins';
 import { leaveFocus } from './leave-focus';
 

@@ -1,10 +1,10 @@
 import { plug } from '../../base/plug';
 import { deletionHooks } from '../../core/document/deletion-hooks';
 import { overlayPainters } from '../../core/render/canvas-hooks';
+import { lazyTool } from '../../editing/gestures/lazy-tool';
 import type { App } from '../../shell/app/app';
 import { eachDocument } from '../../shell/app/each-editor';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
-import { lazyTool } from '../../tools/base/lazy-tool';
 import { type MentionPart, mentionParts } from '../protocol/comment-operations';
 import type { CommentOp } from '../protocol/records';
 import { drawCommentPins } from './comment-pins';

@@ -1,8 +1,8 @@
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
+import { framePartAt } from '../../editing/gestures/selection-frame';
 import type { App } from '../../shell/app/app';
 import { isCompactWindow } from '../../shell/app/compact-window';
-import { framePartAt } from '../../tools/base/selection-frame';
 import { hitCanvasWidget } from '../../tools/selection/canvas-widgets';
 import { hitCommentPin } from './comment-pins';
 import { leaveFocus } from './leave-focus';

@@ -4,13 +4,13 @@ import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-a
 import type { Document } from '../../core/document/document';
 import type { PathNode, RootRecord } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { clipboardStore } from '../../editing/operations/clipboard-hooks';
 import { decodeBesidePage } from '../../io/foreign/decode-beside-page';
 import { writeTiff } from '../../io/foreign/raster/write-tiff';
 import { colorSliders } from '../../paint/color/color-sliders';
 import { colorConverter } from '../../paint/model/color';
 import type { App } from '../../shell/app/app';
 import { installViewAndWindow } from '../../shell/workspace/install';
-import { clipboardStore } from '../../tools/operations/clipboard-hooks';
 import { DEFAULT_COLOR_SETTINGS } from './color-settings';
 import { installColorManagement, installPastePolicy } from './install';
 

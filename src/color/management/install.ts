@@ -3,12 +3,12 @@ import { loadOnce } from '../../base/load-once';
 import { lateHook, plug, wrap } from '../../base/plug';
 import type { Editor } from '../../core/editor/editor';
 import { canvasRenderHooks } from '../../core/render/canvas-hooks';
+import { clipboardHooks } from '../../editing/operations/clipboard-hooks';
 import type { App } from '../../shell/app/app';
 import { hasEditor } from '../../shell/commands/conditions';
 import { applyProofView, PROOF_SETUPS, proofHooks } from '../../shell/commands/proof-view';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
 import { addIcons } from '../../shell/ui/icons';
-import { clipboardHooks } from '../../tools/operations/clipboard-hooks';
 import { separationsOptions } from '../separations/separations-options';
 import { refreshProofs } from './refresh-proofs';
 

@@ -1,7 +1,7 @@
 import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
+import { type ClipboardHook, clipboardStore } from '../../editing/operations/clipboard-hooks';
 import type { App } from '../../shell/app/app';
-import { type ClipboardHook, clipboardStore } from '../../tools/operations/clipboard-hooks';
 import { profileById, profileDisplayName, resolveProfileId } from '../profiles/profile-registry';
 import { policyChoiceDialog } from './choice-dialog';
 import { type ColorSettings, colorSettingsOf } from './color-settings';
@@ -14,7 +14,7 @@ import {
 import { documentCmykProfile, documentRgbProfile, transformOptions } from './document-profiles';
 import { assignProfile } from './embedded-profiles';
 
-declare module '../../tools/operations/clipboard-hooks' {
+declare module '../../editing/operations/clipboard-hooks' {
   interface ClipboardData {
     /** The profiles of the document that the artwork was copied from. */
     colorProfiles?: { rgb: string; cmyk: string };

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import type { Tool } from '../../editing/gestures/tool';
 import type { App } from '../../shell/app/app';
-import type { Tool } from '../../tools/base/tool';
 import { createGroup } from '../document/create-node';
 import { Preferences } from '../document/preferences';
 import { Editor } from './editor';

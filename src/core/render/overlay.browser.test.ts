@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import type { Tool } from '../../tools/base/tool';
+import type { Tool } from '../../editing/gestures/tool';
 import { createGroup, createPath } from '../document/create-node';
 import { Preferences } from '../document/preferences';
 import { Editor } from '../editor/editor';

@@ -1,8 +1,8 @@
 import { isEqual } from '../../base/equal';
 import type { Effect, NodePatch, StyleFields } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { applyStyleToSelection, commonStyleValue, FIRST_COLORS } from '../../tools/operations/apply-paint';
-import type { StylePatch } from '../../tools/operations/paint-style-hooks';
+import { applyStyleToSelection, commonStyleValue, FIRST_COLORS } from '../../editing/operations/apply-paint';
+import type { StylePatch } from '../../editing/operations/paint-style-hooks';
 import type { AppearanceRow } from './appearance-rows';
 import { appearanceOwners } from './appearance-target';
 import {

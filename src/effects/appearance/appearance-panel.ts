@@ -1,6 +1,7 @@
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { sameValues } from '../../core/live/generate-live';
+import { applyStyleToSelection } from '../../editing/operations/apply-paint';
 import { MIXED } from '../../paint/model/paint';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { dragRows } from '../../shell/panels/drag-rows';
@@ -12,7 +13,6 @@ import { buildElement } from '../../shell/ui/build-element';
 import { isEditable } from '../../shell/ui/is-editable';
 import { iconButton } from '../../shell/ui/small-controls';
 import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
-import { applyStyleToSelection } from '../../tools/operations/apply-paint';
 import { openEffectDialog } from '../effect-commands';
 import { redefineGraphicStyle } from '../styles/apply-graphic-style';
 import { linkOfSelection, pickedGraphicStyles } from '../styles/edit-graphic-styles';

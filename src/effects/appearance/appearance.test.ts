@@ -6,9 +6,9 @@ import type { AppearanceItem, Node, PathNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
+import { applyStyleToSelection, commonStyleValue } from '../../editing/operations/apply-paint';
 import { MIXED } from '../../paint/model/paint';
 import type { App } from '../../shell/app/app';
-import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
 import {
   appearanceSelection,
   setAppearanceTarget,

@@ -10,9 +10,9 @@ import {
 import type { AppearanceItem, Effect, Node, NodePatch, StyleFields } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
+import { applyStyleToNode } from '../../editing/operations/apply-paint';
+import { changeInStep } from '../../editing/operations/held-step';
 import { modeEffects } from '../../geometry/commands/compound-shape';
-import { applyStyleToNode } from '../../tools/operations/apply-paint';
-import { changeInStep } from '../../tools/operations/held-step';
 import { appearanceOwners, setAppearanceTarget, targetIndex } from './appearance-target';
 
 /** New items for a node's stack, and what changes on the node itself; null leaves the node as it is. */

@@ -2,15 +2,15 @@ import { wrap } from '../../base/plug';
 import { effectiveAppearance, normalizeAppearance } from '../../core/document/appearance';
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import type { App } from '../../shell/app/app';
-import { applyStyleToSelection } from '../../tools/operations/apply-paint';
-import { changeInStep } from '../../tools/operations/held-step';
+import { applyStyleToSelection } from '../../editing/operations/apply-paint';
+import { changeInStep } from '../../editing/operations/held-step';
 import {
   type EditedPaints,
   furtherPaints,
   paintStyleHooks,
   type StylePatch,
-} from '../../tools/operations/paint-style-hooks';
+} from '../../editing/operations/paint-style-hooks';
+import type { App } from '../../shell/app/app';
 import {
   appearanceOwners,
   commonItemValue,

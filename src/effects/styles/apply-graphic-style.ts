@@ -12,11 +12,11 @@ import type { AppearanceItem, Node, NodePatch, StyleFields } from '../../core/do
 import { paintedMembers } from '../../core/document/painted-members';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
+import { applyStyleToNode } from '../../editing/operations/apply-paint';
+import { groupPaints, type StylePatch } from '../../editing/operations/paint-style-hooks';
+import { panelEdits } from '../../editing/operations/panel-edits';
 import { modeEffects } from '../../geometry/commands/compound-shape';
 import type { App } from '../../shell/app/app';
-import { applyStyleToNode } from '../../tools/operations/apply-paint';
-import { groupPaints, type StylePatch } from '../../tools/operations/paint-style-hooks';
-import { panelEdits } from '../../tools/operations/panel-edits';
 import { effectTargets } from '../appearance/effect-places';
 import { type GraphicStyleFields, graphicStylesOf, setGraphicStyles } from './graphic-styles';
 import { keepPaintPlaces } from './keep-paint-places';

@@ -5,10 +5,10 @@ import type { ImageNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { transformAnchors } from '../../core/geometry/curves';
 import { IDENTITY_MATRIX, multiplyMatrix, scaleMatrix } from '../../core/geometry/matrix';
+import { gatherInto } from '../../editing/operations/selected-objects';
 import { transactionsEnded } from '../../geometry/engine/results';
 import { parseTracePath } from '../../live/trace/parse-trace-path';
 import { tracePicture } from '../../live/trace/trace-image-asset';
-import { gatherInto } from '../../tools/operations/selected-objects';
 
 /** Black is traced, white isn't. */
 const OUTLINE = {

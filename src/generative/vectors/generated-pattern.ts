@@ -2,6 +2,7 @@ import { clippingPathId } from '../../core/document/clipping-path';
 import { freeName } from '../../core/document/definitions';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { applyStyleToNode } from '../../editing/operations/apply-paint';
 import type { TraceResult } from '../../live/trace/engine/trace-result';
 import {
   addListedPattern,
@@ -11,7 +12,6 @@ import {
   patternsOf,
 } from '../../paint/model/pattern-definitions';
 import { swatchesOf } from '../../paint/model/swatches';
-import { applyStyleToNode } from '../../tools/operations/apply-paint';
 import { promptTitle } from '../service/prompt-text';
 import { fitMatrix, tracedArtNodes } from './traced-art';
 

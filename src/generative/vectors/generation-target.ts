@@ -3,7 +3,7 @@ import { idsBounds } from '../../core/bounds/node-bounds';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
-import { placeAbove } from '../../tools/base/placement';
+import { placeAbove } from '../../editing/gestures/placement';
 import type { FitMode } from './traced-art';
 
 /** Where new art goes, and into which rectangle it is fitted. */

@@ -5,9 +5,9 @@ import { applyLiveCorners, liveCornerRadii } from '../../core/geometry/corners';
 import { insertAnchorAt, segmentCount } from '../../core/geometry/curves';
 import { removeAnchorsAndRefit } from '../../core/geometry/refit-anchors';
 import type { Anchor } from '../../core/geometry/types';
+import { reshapePath } from '../../editing/gestures/reshape-path';
+import { removeObjects } from '../../editing/operations/selected-objects';
 import type { App } from '../../shell/app/app';
-import { reshapePath } from '../../tools/base/reshape-path';
-import { removeObjects } from '../../tools/operations/selected-objects';
 import type { PathItem } from '../engine/engine-shapes';
 import { reshapedPathItems } from './edit-paths';
 

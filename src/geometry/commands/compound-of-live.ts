@@ -1,5 +1,5 @@
 import type { Editor } from '../../core/editor/editor';
-import { makeCompoundPath } from '../../tools/operations/compound-path';
+import { makeCompoundPath } from '../../editing/operations/compound-path';
 import { expandAppearanceOf, readyToExpand } from './expand-appearance';
 
 /** Makes a compound path in which live objects take part with all that they show. */

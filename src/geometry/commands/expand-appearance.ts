@@ -17,8 +17,8 @@ import {
   type PaintedGroup,
 } from '../../core/live/path-effects';
 import { artworkSettled } from '../../core/live/settled-artwork';
+import { dissolve } from '../../editing/operations/grouping';
 import type { App } from '../../shell/app/app';
-import { dissolve } from '../../tools/operations/grouping';
 import { isPathItem, type PathItem } from '../engine/engine-shapes';
 import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths, transactionsEnded } from '../engine/results';
 import { withGeometryBusy } from '../geometry-busy';

@@ -6,7 +6,7 @@ import { tellPieces } from '../../core/document/in-place-of';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Subpath } from '../../core/geometry/types';
-import { removeObjects } from '../../tools/operations/selected-objects';
+import { removeObjects } from '../../editing/operations/selected-objects';
 import type { GeomResult } from '../engine/geometry-codec';
 import { type BuiltItem, lookOf, nodesFromSubpaths } from '../engine/results';
 import { placeEach } from './edit-paths';

@@ -3,8 +3,8 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog } from '../../../test/fixtures/open-app';
 import { createCompound, createText } from '../../core/document/create-node';
 import type { Editor } from '../../core/editor/editor';
+import { hitTestDocument } from '../../editing/gestures/hit-test';
 import type { App } from '../../shell/app/app';
-import { hitTestDocument } from '../../tools/base/hit-test';
 import { installGeometryFeatures } from '../install';
 
 const solid = (color: string) => ({ type: 'solid', color }) as const;

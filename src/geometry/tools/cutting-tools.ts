@@ -1,5 +1,5 @@
-import { lazyTool } from '../../tools/base/lazy-tool';
-import type { ToolClass } from '../../tools/base/tool';
+import { lazyTool } from '../../editing/gestures/lazy-tool';
+import type { ToolClass } from '../../editing/gestures/tool';
 
 /** The tools that cut, merge, erase and join paths, in the order in which they are registered. */
 export const CUTTING_TOOLS: readonly ToolClass[] = [

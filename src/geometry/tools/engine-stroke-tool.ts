@@ -6,8 +6,8 @@ import { fitStroke } from '../../core/geometry/fit-stroke';
 import { withoutIdleHandles } from '../../core/geometry/idle-handles';
 import type { Anchor, Point } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
-import type { Gesture } from '../../tools/base/gesture';
-import { GestureTool } from '../../tools/base/gesture-tool';
+import type { Gesture } from '../../editing/gestures/gesture';
+import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { loadGeometryEngine } from '../engine/run-geometry';
 import { geometryBusy } from '../geometry-busy';
 

@@ -4,7 +4,7 @@ import type { StyleFields } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import type { Subpath } from '../../core/geometry/types';
-import { newArtStyle } from '../../tools/base/new-art-style';
+import { newArtStyle } from '../../editing/gestures/new-art-style';
 import { editPaths, liveGroupAround } from '../commands/edit-paths';
 import { geomShapeOf, type PathItem } from '../engine/engine-shapes';
 import { GeomOp } from '../engine/geometry-codec';

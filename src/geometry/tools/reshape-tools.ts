@@ -1,5 +1,5 @@
-import { lazyTool, type ToolDescription } from '../../tools/base/lazy-tool';
-import type { ToolClass } from '../../tools/base/tool';
+import { lazyTool, type ToolDescription } from '../../editing/gestures/lazy-tool';
+import type { ToolClass } from '../../editing/gestures/tool';
 
 const RESIZE = 'Option+drag before pressing resizes the brush';
 const OPTIONS = 'Double-click the tool for options';

@@ -4,7 +4,7 @@ import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
-import { pathsInRect } from '../../tools/base/paths-in-rect';
+import { pathsInRect } from '../../editing/gestures/paths-in-rect';
 import { cuttableOperands, type Operand } from '../commands/operands';
 import { isPathItem, type PathItem, pathfinderLeaves } from '../engine/engine-shapes';
 

@@ -3,7 +3,7 @@ import { idsBounds } from '../../core/bounds/node-bounds';
 import type { DocumentView, NodeVisitor } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import { VirtualDocument } from '../../core/live/virtual-document';
-import { CLIPBOARD_MARKER, type ClipboardData } from '../../tools/operations/clipboard-hooks';
+import { CLIPBOARD_MARKER, type ClipboardData } from '../../editing/operations/clipboard-hooks';
 import { svgDocumentInSlices } from '../svg/writer/svg-document';
 import { hasLargePictures } from './large-pictures';
 import { withSmallerPictures } from './smaller-pictures';

@@ -1,8 +1,8 @@
 import { loadOnce } from '../../base/load-once';
+import { clipboardStore } from '../../editing/operations/clipboard-hooks';
 import type { App } from '../../shell/app/app';
 import { isEditable } from '../../shell/ui/is-editable';
 import { topDialog } from '../../shell/ui/top-dialog';
-import { clipboardStore } from '../../tools/operations/clipboard-hooks';
 import { tellHiddenClipboard } from './hidden-clipboard';
 import type { SystemClipboard } from './paste-foreign';
 import { shareCopy } from './share-copy';

@@ -1,4 +1,4 @@
-import type { ClipboardData } from '../../tools/operations/clipboard-hooks';
+import type { ClipboardData } from '../../editing/operations/clipboard-hooks';
 
 /** From so many characters on, pictures hold up whatever is copied. */
 const HEAVY = 10_000_000;

@@ -1,8 +1,8 @@
 import { localBounds } from '../../core/bounds/node-bounds';
 import type { Artboard, TextNode } from '../../core/document/node';
+import { clipboardStore, isNewestCopy } from '../../editing/operations/clipboard-hooks';
+import { type PasteOptions, pasteClipboard } from '../../editing/operations/paste-clipboard';
 import type { App } from '../../shell/app/app';
-import { clipboardStore, isNewestCopy } from '../../tools/operations/clipboard-hooks';
-import { type PasteOptions, pasteClipboard } from '../../tools/operations/paste-clipboard';
 import { cleanText } from '../../type/engine/characters';
 import { layoutText } from '../../type/engine/layout';
 import { placeableOf, placeFiles } from '../place-file';

@@ -1,6 +1,6 @@
 import { loadOnce } from '../../base/load-once';
+import { clipboardStore, copiedWords } from '../../editing/operations/clipboard-hooks';
 import type { App } from '../../shell/app/app';
-import { clipboardStore, copiedWords } from '../../tools/operations/clipboard-hooks';
 import { hasLargePictures } from './large-pictures';
 
 const writer = loadOnce(() => import('./clipboard-svg'));

@@ -1,8 +1,8 @@
 import { expandLiveNode } from '../../core/live/expand-live';
 import { artworkSettled } from '../../core/live/settled-artwork';
+import { dissolve } from '../../editing/operations/grouping';
 import type { App } from '../../shell/app/app';
 import { answerFields, oneOf } from '../../shell/ui/recorded-answer';
-import { dissolve } from '../../tools/operations/grouping';
 import { dissolveGroups } from '../dissolve-groups';
 import { openOptionsDialog } from '../options-dialog';
 import { selectedLiveGroups } from '../selected-live-groups';

@@ -6,7 +6,7 @@ import type { NodeStates } from '../../core/document/history';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { applyMatrix, translateMatrix } from '../../core/geometry/matrix';
-import { gatherInto } from '../../tools/operations/selected-objects';
+import { gatherInto } from '../../editing/operations/selected-objects';
 import { onPathPlacements } from './on-path-artwork';
 import {
   isOnPath,

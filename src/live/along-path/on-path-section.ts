@@ -1,7 +1,7 @@
+import { changeInStep } from '../../editing/operations/held-step';
 import type { App } from '../../shell/app/app';
 import type { SectionContent } from '../../shell/panels/properties-section';
 import { buildElement } from '../../shell/ui/build-element';
-import { changeInStep } from '../../tools/operations/held-step';
 import { commandButtons } from '../live-section';
 import { singleLiveGroup } from '../selected-live-groups';
 import { onPathControls } from './on-path-controls';

@@ -14,7 +14,7 @@ import { ellipseAnchors } from '../../core/geometry/shapes';
 import type { Matrix } from '../../core/geometry/types';
 import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
-import { dissolve } from '../../tools/operations/grouping';
+import { dissolve } from '../../editing/operations/grouping';
 import { generateOnPath, onPathPositions, transformOnPath } from './on-path-artwork';
 import { attachToPath, keepPlaces } from './on-path-operations';
 import type { OnPathNode, OnPathOptions } from './on-path-options';

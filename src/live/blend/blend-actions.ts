@@ -1,8 +1,8 @@
 import type { Editor } from '../../core/editor/editor';
 import { artworkSettled } from '../../core/live/settled-artwork';
+import { dissolve } from '../../editing/operations/grouping';
+import { selectedObjects } from '../../editing/operations/selected-objects';
 import type { App } from '../../shell/app/app';
-import { dissolve } from '../../tools/operations/grouping';
-import { selectedObjects } from '../../tools/operations/selected-objects';
 import { dissolveGroups } from '../dissolve-groups';
 import {
   expandBlendGroup,

@@ -11,7 +11,7 @@ import { translateMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
 import { standInGroup } from '../../core/live/expand-live';
 import { generateLiveStrictly } from '../../core/live/generate-live';
-import { gatherInto, stopClipping } from '../../tools/operations/selected-objects';
+import { gatherInto, stopClipping } from '../../editing/operations/selected-objects';
 import { BLEND_DEFAULTS, type BlendOptions, isBlend } from './blend-options';
 import { blendKeyObjects, blendSpinePath, centerOf, isSpine, stationOf } from './blend-steps';
 

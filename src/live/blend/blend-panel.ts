@@ -1,13 +1,13 @@
 import { lerp, roundTo } from '../../base/numbers';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
+import { changeInStep, holdStep } from '../../editing/operations/held-step';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import { numberField } from '../../shell/ui/number-field';
 import { isSliderKey } from '../../shell/ui/slider-keys';
 import { iconButton, panelSection, propertyRow, selectField } from '../../shell/ui/small-controls';
-import { changeInStep, holdStep } from '../../tools/operations/held-step';
 import { changeBlends } from './blend-actions';
 import {
   applyEasing,

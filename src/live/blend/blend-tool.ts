@@ -1,8 +1,8 @@
 import type { Node } from '../../core/document/node';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { hitTestDocument } from '../../tools/base/hit-test';
-import { Tool } from '../../tools/base/tool';
+import { hitTestDocument } from '../../editing/gestures/hit-test';
+import { Tool } from '../../editing/gestures/tool';
 import { makeBlend } from './blend-actions';
 
 const NEXT_HINT = 'Click another object to blend with it';

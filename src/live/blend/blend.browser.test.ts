@@ -3,7 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import type { GroupNode, Node } from '../../core/document/node';
-import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
+import { applyStyleToSelection, commonStyleValue } from '../../editing/operations/apply-paint';
 import { installBlends } from './install';
 
 let hand: Hand;

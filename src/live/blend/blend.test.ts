@@ -10,7 +10,7 @@ import { Editor } from '../../core/editor/editor';
 import { makeAnchor } from '../../core/geometry/curves';
 import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
-import { dissolve } from '../../tools/operations/grouping';
+import { dissolve } from '../../editing/operations/grouping';
 import {
   expandBlendGroup,
   makeBlendGroup,

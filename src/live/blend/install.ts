@@ -10,6 +10,7 @@ import type { Editor } from '../../core/editor/editor';
 import type { Matrix } from '../../core/geometry/types';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
+import { lazyTool } from '../../editing/gestures/lazy-tool';
 import { transformPaint } from '../../paint/model/transform-paint';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
@@ -17,7 +18,6 @@ import { minTopSelection, onEditor } from '../../shell/commands/conditions';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
 import { type ObjectKind, objectKinds } from '../../shell/panels/object-kinds';
 import { addIcons, type IconDrawing } from '../../shell/ui/icons';
-import { lazyTool } from '../../tools/base/lazy-tool';
 import { isBlend } from './blend-options';
 import { blendAndSpineSelection, selectedBlendGroups } from './selected-blends';
 

@@ -1,6 +1,6 @@
 import type { NodePatch } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { changeInStep } from '../../tools/operations/held-step';
+import { changeInStep } from '../../editing/operations/held-step';
 import { selectedDimensions } from './dimension-choices';
 import { LINEAR_LABELS, RADIAL_LABELS } from './dimension-labels';
 import { type DimensionNode, type DimensionStyle, dimensionStyle } from './dimension-record';

@@ -1,11 +1,11 @@
 import type { NodePatch } from '../../core/document/node';
+import { commonValue } from '../../editing/operations/apply-paint';
 import { MIXED } from '../../paint/model/paint';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import type { FormField, FormValues } from '../../shell/ui/dialog-types';
 import { previewForm } from '../../shell/ui/preview-form';
 import { choices } from '../../shell/ui/small-controls';
-import { commonValue } from '../../tools/operations/apply-paint';
 import {
   type DimensionChoices,
   dimensionToolSettings,

@@ -1,3 +1,4 @@
+import { commonValue } from '../../editing/operations/apply-paint';
 import { MIXED } from '../../paint/model/paint';
 import type { App } from '../../shell/app/app';
 import type { SectionContent } from '../../shell/panels/properties-section';
@@ -5,7 +6,6 @@ import { buildElement } from '../../shell/ui/build-element';
 import { numberField } from '../../shell/ui/number-field';
 import { segmentedControl } from '../../shell/ui/segmented-control';
 import { choices, propertyRow, selectField } from '../../shell/ui/small-controls';
-import { commonValue } from '../../tools/operations/apply-paint';
 import { commandButtons } from '../live-section';
 import { selectedDimensions } from './dimension-choices';
 import { changeDimensions, setDimensionMeasure } from './dimension-commands';

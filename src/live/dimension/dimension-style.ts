@@ -1,8 +1,8 @@
 import type { StyleFields } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import { commonValue } from '../../tools/operations/apply-paint';
-import type { StylePatch } from '../../tools/operations/paint-style-hooks';
+import { commonValue } from '../../editing/operations/apply-paint';
+import type { StylePatch } from '../../editing/operations/paint-style-hooks';
 import { besideColor, keptPaint, withPlainInks } from '../kept-color';
 import { selectedDimensions } from './dimension-choices';
 import { changeDimensions } from './dimension-commands';

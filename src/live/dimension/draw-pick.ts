@@ -3,7 +3,7 @@ import type { Point } from '../../core/geometry/types';
 import { drawNode } from '../../core/render/draw-node';
 import { withDocumentTransform } from '../../core/render/overlay-batch';
 import { layerColorOf } from '../../core/render/selection-outlines';
-import type { SnapContext } from '../../tools/base/snap-points';
+import type { SnapContext } from '../../editing/gestures/snap-points';
 import type { DimensionKind, DimensionNode, DimensionStyle } from './dimension-record';
 import type { PickedPoint } from './pick-point';
 

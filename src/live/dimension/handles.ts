@@ -4,7 +4,7 @@ import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { squaredDistanceToSpan } from '../../core/geometry/fit-curves';
 import type { Point } from '../../core/geometry/types';
-import { reachOf } from '../../tools/base/gesture';
+import { reachOf } from '../../editing/gestures/gesture';
 import type { WidgetDrag } from '../../tools/selection/canvas-widgets';
 import { dragWidget } from '../../tools/widgets/widget-drag';
 import { selectedDimensions } from './dimension-choices';

@@ -9,10 +9,10 @@ import { constrainAngle, constrainTo45, hitTolerance } from '../../core/editor/m
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point, Rect } from '../../core/geometry/types';
 import { showsChildrenInPlace } from '../../core/live/live-kinds';
-import { reachOf } from '../../tools/base/gesture';
-import { hitTestDocument } from '../../tools/base/hit-test';
-import { snapPoint } from '../../tools/base/snap';
-import { collectSnapPoints, type SnapContext } from '../../tools/base/snap-points';
+import { reachOf } from '../../editing/gestures/gesture';
+import { hitTestDocument } from '../../editing/gestures/hit-test';
+import { snapPoint } from '../../editing/gestures/snap';
+import { collectSnapPoints, type SnapContext } from '../../editing/gestures/snap-points';
 import { type DimensionRef, dimensionsIn, isDimension } from './dimension-record';
 import { resolveDimensionAttachment } from './held-points';
 

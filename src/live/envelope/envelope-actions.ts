@@ -1,8 +1,8 @@
 import type { Document } from '../../core/document/document';
 import { artworkSettled } from '../../core/live/settled-artwork';
+import { changeInStep } from '../../editing/operations/held-step';
 import type { App } from '../../shell/app/app';
 import { announce } from '../../shell/ui/announce';
-import { changeInStep } from '../../tools/operations/held-step';
 import { dissolveGroups } from '../dissolve-groups';
 import { expandEnvelope, makeEnvelope, releaseEnvelope, setEditingContents } from './envelope-operations';
 import { type EnvelopeNode, isEditingEnvelopeContents } from './envelope-records';

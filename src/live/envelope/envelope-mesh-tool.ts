@@ -1,8 +1,8 @@
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { type Gesture, reachOf } from '../../tools/base/gesture';
-import type { Tool } from '../../tools/base/tool';
+import { type Gesture, reachOf } from '../../editing/gestures/gesture';
+import type { Tool } from '../../editing/gestures/tool';
 import type { DirectSelectionPlugin } from '../../tools/selection/direct-selection-hooks';
 import { hitMeshLine, meshPatchAt } from '../mesh/mesh-hits';
 import { meshPointIndex, meshRowCol } from '../mesh/mesh-node';

@@ -2,6 +2,7 @@ import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
 import { lateHook, plug } from '../../base/plug';
 import { overlayPainters } from '../../core/render/canvas-hooks';
+import { partMovers } from '../../editing/operations/move-selection';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor } from '../../shell/commands/conditions';
@@ -10,7 +11,6 @@ import { extraSections, lateSection } from '../../shell/panels/properties-sectio
 import { clearings } from '../../tools/commands/clearings';
 import { type EditedPlace, editedPlaces } from '../../tools/commands/edited-places';
 import { isolationCandidate } from '../../tools/commands/isolation-commands';
-import { partMovers } from '../../tools/operations/move-selection';
 import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';
 import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';
 import { meshToolPlugins } from '../mesh-tools/mesh-tool-plugins';

@@ -3,8 +3,8 @@ import type { Node } from '../../core/document/node';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import type { Anchor } from '../../core/geometry/types';
+import { selectedObjects } from '../../editing/operations/selected-objects';
 import type { WarpOptions } from '../../effects/distort/effect-options';
-import { selectedObjects } from '../../tools/operations/selected-objects';
 import { selectedLiveGroups } from '../selected-live-groups';
 import {
   ENVELOPE_OPTION_DEFAULTS,

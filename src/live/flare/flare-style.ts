@@ -2,9 +2,9 @@ import type { Document } from '../../core/document/document';
 import type { NodePatch, StyleFields } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import { commonValue } from '../../tools/operations/apply-paint';
-import { changeInStep } from '../../tools/operations/held-step';
-import type { StylePatch } from '../../tools/operations/paint-style-hooks';
+import { commonValue } from '../../editing/operations/apply-paint';
+import { changeInStep } from '../../editing/operations/held-step';
+import type { StylePatch } from '../../editing/operations/paint-style-hooks';
 import { withPlainInks } from '../kept-color';
 import { FLARE_DEFAULTS, type FlareNode, flarePaint, inColor, isFlare } from './flare-record';
 

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
-import { applyStyleToSelection, commonStyleValue } from '../../tools/operations/apply-paint';
+import { applyStyleToSelection, commonStyleValue } from '../../editing/operations/apply-paint';
 import { type FlareNode, isFlare } from './flare-record';
 import { installFlare } from './install';
 

@@ -1,8 +1,8 @@
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point, Rect } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
-import { drawMarquee } from '../../tools/base/drag-outline';
-import type { ToolHost } from '../../tools/base/tool';
+import { drawMarquee } from '../../editing/gestures/drag-outline';
+import type { ToolHost } from '../../editing/gestures/tool';
 import type { DrawingPlane } from '../../tools/drawing/drawing-plane';
 import { type ShapeClick, ShapeTool } from '../../tools/drawing/shape-tool';
 import { showGraphData } from './graph-data-editor';

@@ -4,7 +4,7 @@ import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import type { SolidPaint } from '../../core/document/paint-types';
 import { generateLive } from '../../core/live/generate-live';
-import { showAll } from '../../tools/operations/lock-and-hide';
+import { showAll } from '../../editing/operations/lock-and-hide';
 import { type GraphNode, isGraph } from './graph-record';
 import { installGraphs } from './install';
 import { createGraph, legendKeys, updateGraph } from './legend-keys';

@@ -1,5 +1,5 @@
+import { selectedObjects } from '../../editing/operations/selected-objects';
 import type { App } from '../../shell/app/app';
-import { selectedObjects } from '../../tools/operations/selected-objects';
 import { dissolveGroups } from '../dissolve-groups';
 import { selectedLiveGroups } from '../selected-live-groups';
 import { makeInterlace, releaseInterlace } from './interlace-edits';

@@ -9,12 +9,12 @@ import type { Editor } from '../../core/editor/editor';
 import { flattenSubpath, subpathsBounds } from '../../core/geometry/curves';
 import type { Rect, Subpath } from '../../core/geometry/types';
 import { isPlainGroup } from '../../core/live/live-kinds';
+import { hitTestNode } from '../../editing/gestures/hit-test';
+import { pointInRect } from '../../editing/gestures/marquee';
+import { dissolve } from '../../editing/operations/grouping';
+import { gatherInto } from '../../editing/operations/selected-objects';
 import { isInside } from '../../geometry/engine/planar-map/inside';
 import type { Pair } from '../../geometry/engine/planar-map/planar-types';
-import { hitTestNode } from '../../tools/base/hit-test';
-import { pointInRect } from '../../tools/base/marquee';
-import { dissolve } from '../../tools/operations/grouping';
-import { gatherInto } from '../../tools/operations/selected-objects';
 import {
   type InterlaceNode,
   type InterlaceRecord,

@@ -4,8 +4,8 @@ import type { VersionedSet } from '../../core/document/versioned';
 import type { Editor, SelectOptions } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { reachOf } from '../../tools/base/gesture';
-import { hitTestDocument } from '../../tools/base/hit-test';
+import { reachOf } from '../../editing/gestures/gesture';
+import { hitTestDocument } from '../../editing/gestures/hit-test';
 import { hitMeshHandle, hitMeshPoint } from '../mesh/mesh-hits';
 import { type BareGrid, type GridPoint, type MeshDirection, translateMeshPoint } from '../mesh/mesh-node';
 

@@ -1,6 +1,6 @@
 import type { ToolEvent } from '../../core/editor/tool-event';
-import type { Gesture } from '../../tools/base/gesture';
-import type { Tool } from '../../tools/base/tool';
+import type { Gesture } from '../../editing/gestures/gesture';
+import type { Tool } from '../../editing/gestures/tool';
 
 /** A feature whose own grids the Mesh tool edits as well. */
 export interface MeshToolPlugin {

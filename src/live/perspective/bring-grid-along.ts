@@ -2,7 +2,7 @@ import { sourceOf } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import { expandLiveNode } from '../../core/live/expand-live';
-import type { ClipboardData, ClipboardHook } from '../../tools/operations/clipboard-hooks';
+import type { ClipboardData, ClipboardHook } from '../../editing/operations/clipboard-hooks';
 import { perspectiveCamera } from './camera';
 import { docPerspectiveGrid, hasStoredGrid, soundGrid } from './document-grid';
 import type { PerspectiveGrid } from './perspective-grid';

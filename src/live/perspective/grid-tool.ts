@@ -1,7 +1,7 @@
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { clearFeedback, type Gesture, isDragged, reachOf } from '../../tools/base/gesture';
-import { GestureTool } from '../../tools/base/gesture-tool';
+import { clearFeedback, type Gesture, isDragged, reachOf } from '../../editing/gestures/gesture';
+import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { docPerspectiveGrid } from './document-grid';
 import { drawGridHandles } from './draw-handles';
 import {

@@ -9,8 +9,8 @@ import { formatDocLength } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { translateMatrix } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
-import { copyInPlace } from '../../tools/base/copy-in-place';
-import { type Gesture, isDragged, showDistance } from '../../tools/base/gesture';
+import { copyInPlace } from '../../editing/gestures/copy-in-place';
+import { type Gesture, isDragged, showDistance } from '../../editing/gestures/gesture';
 import { attachToPlane, wayOntoPlane } from './attach-to-plane';
 import type { PerspectiveGrid, PerspectivePlane } from './perspective-grid';
 import {

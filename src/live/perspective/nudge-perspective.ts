@@ -1,7 +1,7 @@
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import type { Editor } from '../../core/editor/editor';
 import { translateMatrix } from '../../core/geometry/matrix';
-import { copyInPlace } from '../../tools/base/copy-in-place';
+import { copyInPlace } from '../../editing/gestures/copy-in-place';
 import { isPerspectiveAttachment } from './perspective-group';
 
 /** Moves the selection by a distance, art in perspective on its plane; or copies of it. Quick moves make one undo step. */

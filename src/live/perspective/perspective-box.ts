@@ -9,7 +9,7 @@ import { scaleMatrix } from '../../core/geometry/matrix';
 import type { Point, Rect } from '../../core/geometry/types';
 import type { HandleName } from '../../core/render/bounding-box';
 import { layerColorOf, polygon } from '../../core/render/selection-outlines';
-import { type Gesture, reachOf } from '../../tools/base/gesture';
+import { type Gesture, reachOf } from '../../editing/gestures/gesture';
 import {
   attachmentArtBounds,
   attachmentFrame,

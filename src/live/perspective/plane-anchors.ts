@@ -12,11 +12,11 @@ import {
   alignOppositeHandle,
   anchorHandleAt,
   offsetAnchors,
-} from '../../tools/base/anchor-handles';
-import { alongDirections, isDragged, reachOf } from '../../tools/base/gesture';
-import { hitTestDocument } from '../../tools/base/hit-test';
-import { pointInRect } from '../../tools/base/marquee';
-import { reshapePath } from '../../tools/base/reshape-path';
+} from '../../editing/gestures/anchor-handles';
+import { alongDirections, isDragged, reachOf } from '../../editing/gestures/gesture';
+import { hitTestDocument } from '../../editing/gestures/hit-test';
+import { pointInRect } from '../../editing/gestures/marquee';
+import { reshapePath } from '../../editing/gestures/reshape-path';
 import type { DirectSelectionPlugin, PluginDrag } from '../../tools/selection/direct-selection-hooks';
 import { bendSegment } from '../../tools/selection/path-gestures';
 import { dragWidget } from '../../tools/widgets/widget-drag';

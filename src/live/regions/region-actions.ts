@@ -1,8 +1,8 @@
 import type { Editor } from '../../core/editor/editor';
 import { expandLiveNode } from '../../core/live/expand-live';
 import { artworkSettled } from '../../core/live/settled-artwork';
+import { selectedObjects } from '../../editing/operations/selected-objects';
 import type { App } from '../../shell/app/app';
-import { selectedObjects } from '../../tools/operations/selected-objects';
 import { dissolveGroups } from '../dissolve-groups';
 import { selectedLiveGroups } from '../selected-live-groups';
 import {

@@ -6,14 +6,14 @@ import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { flattenSubpath, makeAnchor, subpathsBounds } from '../../core/geometry/curves';
 import type { Rect } from '../../core/geometry/types';
+import { dissolve } from '../../editing/operations/grouping';
+import { gatherInto, moveObjects } from '../../editing/operations/selected-objects';
 import { nodeSubpaths, type PathItem } from '../../geometry/engine/engine-shapes';
 import { windingAt } from '../../geometry/engine/planar-map/inside';
 import { edgeSamplePoints, faceSamplePoints } from '../../geometry/engine/planar-map/planar-lookup';
 import type { Pair, PlanarEdge, PlanarFace, PlanarMap } from '../../geometry/engine/planar-map/planar-types';
 import { REGION_GAP_DEFAULTS, type RegionGapOptions } from '../../geometry/engine/planar-map/region-gaps';
 import { regionMap, regionSources } from '../../geometry/engine/planar-map/region-map';
-import { dissolve } from '../../tools/operations/grouping';
-import { gatherInto, moveObjects } from '../../tools/operations/selected-objects';
 import { entryEdges, entryFaces } from './region-paint';
 import {
   type EdgeStyle,

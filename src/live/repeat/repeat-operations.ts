@@ -14,8 +14,8 @@ import {
   sinDegrees,
   translateMatrix,
 } from '../../core/geometry/matrix';
-import { dissolve } from '../../tools/operations/grouping';
-import { gatherInto } from '../../tools/operations/selected-objects';
+import { dissolve } from '../../editing/operations/grouping';
+import { gatherInto } from '../../editing/operations/selected-objects';
 import {
   cellCount,
   halfTurn,

@@ -1,9 +1,9 @@
 import type { Effect, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { normalizeEffect } from '../../core/live/effect-types';
+import { changeInStep, isStepHeld, onStepEnd } from '../../editing/operations/held-step';
 import { effectTargets } from '../../effects/appearance/effect-places';
 import type { App } from '../../shell/app/app';
-import { changeInStep, isStepHeld, onStepEnd } from '../../tools/operations/held-step';
 import { threeDSourceItems } from './source-items';
 import { setThreeDDraft } from './threed-drafts';
 import {

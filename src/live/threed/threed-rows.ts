@@ -1,9 +1,9 @@
+import { holdStep } from '../../editing/operations/held-step';
 import { buildElement } from '../../shell/ui/build-element';
 import { numberField } from '../../shell/ui/number-field';
 import { type SegmentedOption, segmentedControl } from '../../shell/ui/segmented-control';
 import { isSliderKey } from '../../shell/ui/slider-keys';
 import { propertyRow, type SelectOption, selectField } from '../../shell/ui/small-controls';
-import { holdStep } from '../../tools/operations/held-step';
 import type { ThreeDEffect, ThreeDFields } from './threed-effect';
 
 /**

@@ -2,7 +2,7 @@ import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
 import { expandLiveNode } from '../../core/live/expand-live';
-import { dissolve } from '../../tools/operations/grouping';
+import { dissolve } from '../../editing/operations/grouping';
 import { normalizeTraceOptions, type TraceOptions } from './engine/trace-options';
 import {
   isTraceObject,

@@ -3,8 +3,8 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { plug } from '../../base/plug';
 import { createGroup } from '../../core/document/create-node';
 import { stepEndings } from '../../core/document/step-endings';
+import { dissolve } from '../../editing/operations/grouping';
 import { validateData } from '../../files/format/validate-data';
-import { dissolve } from '../../tools/operations/grouping';
 import { assetBounds, changeAssets, collectAssets, exportAssetsOf } from './assets';
 import { keepDissolvedGroups } from './dissolved-groups';
 

@@ -1,6 +1,7 @@
 import type { Swatch } from '../../core/document/node';
 import type { Mixed, Paint } from '../../core/document/paint-types';
 import { declarePreferences } from '../../core/document/preferences';
+import { applyStyleToSelection } from '../../editing/operations/apply-paint';
 import type { App } from '../../shell/app/app';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
@@ -8,7 +9,6 @@ import { buildElement } from '../../shell/ui/build-element';
 import { fillStrokeWidget } from '../../shell/ui/fill-stroke-widget';
 import { paintSwatch } from '../../shell/ui/paint-swatch';
 import { iconButton, selectField } from '../../shell/ui/small-controls';
-import { applyStyleToSelection } from '../../tools/operations/apply-paint';
 import {
   applyColorToFocusedPaint,
   focusedPaint,

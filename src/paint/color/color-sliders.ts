@@ -1,9 +1,9 @@
 import { isEqual } from '../../base/equal';
 import { clamp } from '../../base/numbers';
+import { holdStep } from '../../editing/operations/held-step';
 import { buildElement } from '../../shell/ui/build-element';
 import { arrowSteps, type NumericText, numericText } from '../../shell/ui/numeric-text';
 import { isSliderKey } from '../../shell/ui/slider-keys';
-import { holdStep } from '../../tools/operations/held-step';
 import type { ChosenColor } from '../model/chosen-color';
 import {
   COLOR_MODES,

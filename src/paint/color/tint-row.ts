@@ -1,9 +1,9 @@
 import { clamp } from '../../base/numbers';
 import type { Swatch } from '../../core/document/node';
+import { holdStep } from '../../editing/operations/held-step';
 import { buildElement } from '../../shell/ui/build-element';
 import { numericText } from '../../shell/ui/numeric-text';
 import { isSliderKey } from '../../shell/ui/slider-keys';
-import { holdStep } from '../../tools/operations/held-step';
 import { showRamp } from './color-sliders';
 
 export interface TintRow {

@@ -12,7 +12,7 @@ import {
   commonStyleValue,
   FIRST_COLORS,
   rememberSolid,
-} from '../../tools/operations/apply-paint';
+} from '../../editing/operations/apply-paint';
 import { type ChosenColor, chosenColor } from '../model/chosen-color';
 import { isFreeformPaint, updateFreeformPoint } from '../model/freeform';
 import { isGradientPaint } from '../model/gradient';

@@ -1,8 +1,8 @@
 import { wrap } from '../../base/plug';
 import { declarePreferences } from '../../core/document/preferences';
+import { paintStyleHooks, type StylePatch } from '../../editing/operations/paint-style-hooks';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
-import { paintStyleHooks, type StylePatch } from '../../tools/operations/paint-style-hooks';
 import { type ChosenColor, chosenColor } from '../model/chosen-color';
 import { isHexColor, normalizeHex } from '../model/color';
 import { applyColorToFocusedPaint } from './focused-paint';

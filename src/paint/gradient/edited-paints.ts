@@ -1,8 +1,8 @@
 import type { Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import { paintTargets } from '../../tools/operations/apply-paint';
-import { type EditedPaints, furtherPaints } from '../../tools/operations/paint-style-hooks';
+import { paintTargets } from '../../editing/operations/apply-paint';
+import { type EditedPaints, furtherPaints } from '../../editing/operations/paint-style-hooks';
 
 /** What the Gradient tool works on: the focused paint of each selected object, or a further one that was chosen. */
 export function editedPaints(editor: Editor): EditedPaints {

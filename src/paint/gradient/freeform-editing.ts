@@ -13,8 +13,8 @@ import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { IDENTITY_MATRIX } from '../../core/geometry/matrix';
 import type { Matrix, Point } from '../../core/geometry/types';
-import { DRAG_THRESHOLD, reachOf } from '../../tools/base/gesture';
-import { hitTestDocument } from '../../tools/base/hit-test';
+import { DRAG_THRESHOLD, reachOf } from '../../editing/gestures/gesture';
+import { hitTestDocument } from '../../editing/gestures/hit-test';
 import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
 import { rgbToHex } from '../model/color';
 import {

@@ -6,7 +6,7 @@ import type { Editor } from '../../core/editor/editor';
 import { constrainTo45 } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
-import { type Gesture, isDragged } from '../../tools/base/gesture';
+import { type Gesture, isDragged } from '../../editing/gestures/gesture';
 import { gradientStopState, rememberGradient } from '../focus/gradient-stop-state';
 import { isFreeformPaint } from '../model/freeform';
 import { isGradientPaint } from '../model/gradient';

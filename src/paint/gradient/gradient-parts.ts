@@ -1,7 +1,7 @@
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
-import { reachOf } from '../../tools/base/gesture';
+import { reachOf } from '../../editing/gestures/gesture';
 import {
   type Annotator,
   aspectHandle,

@@ -1,10 +1,10 @@
 import { clamp } from '../../base/numbers';
 import type { GradientPaint, GradientStop } from '../../core/document/paint-types';
+import { onStepEnd } from '../../editing/operations/held-step';
 import { buildElement } from '../../shell/ui/build-element';
 import { followPointer } from '../../shell/ui/follow-pointer';
 import { paintToCss } from '../../shell/ui/paint-swatch';
 import { setTabStop } from '../../shell/ui/tab-stop';
-import { onStepEnd } from '../../tools/operations/held-step';
 import { expandedGradientStops, sortStops } from '../model/gradient';
 import {
   addStop,

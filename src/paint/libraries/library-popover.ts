@@ -1,9 +1,9 @@
 import type { Document } from '../../core/document/document';
+import { applyStyleToSelection, commonStyleValue, rememberSolid } from '../../editing/operations/apply-paint';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { closePopover, openPopover } from '../../shell/ui/popover';
 import { swatchGrid } from '../../shell/ui/swatch-grid';
-import { applyStyleToSelection, commonStyleValue, rememberSolid } from '../../tools/operations/apply-paint';
 import { laidLike } from '../model/stroke-gradient';
 import { addColorGroup, addSwatch, paintFromSwatch, swatchesOf } from '../model/swatches';
 import { rememberPatterns } from '../patterns/pattern-paint';

@@ -6,8 +6,8 @@ import { definitionKinds } from '../../core/document/definitions';
 import type { Node } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
-import { copySelection } from '../../tools/operations/copy-selection';
-import { pasteClipboard } from '../../tools/operations/paste-clipboard';
+import { copySelection } from '../../editing/operations/copy-selection';
+import { pasteClipboard } from '../../editing/operations/paste-clipboard';
 import { PATTERN_DEFAULTS, PATTERN_KIND, patternPaint, patternsOf } from './pattern-definitions';
 
 it('takes patterns, those within them and their pictures to another document', () => {

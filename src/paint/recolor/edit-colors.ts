@@ -1,7 +1,7 @@
 import { adjustColor, type ColorBalance, grayInk, saturateColor } from '../../color/palettes/color-changes';
+import { applyStyleToNode } from '../../editing/operations/apply-paint';
 import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
-import { applyStyleToNode } from '../../tools/operations/apply-paint';
 import { invertColor } from '../model/color';
 import { type BlendDirection, blendFillColors } from './blend-fill-colors';
 import { type Recoloring, recolorByDialog } from './recolor-by-dialog';

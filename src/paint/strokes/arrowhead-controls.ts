@@ -1,5 +1,6 @@
 import type { Arrowhead } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { commonStyleValue, paintTargets } from '../../editing/operations/apply-paint';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { numberField } from '../../shell/ui/number-field';
@@ -7,7 +8,6 @@ import { closePopover, openPopover } from '../../shell/ui/popover';
 import { segmentedControl } from '../../shell/ui/segmented-control';
 import { iconButton, propertyRow } from '../../shell/ui/small-controls';
 import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
-import { commonStyleValue, paintTargets } from '../../tools/operations/apply-paint';
 import { ARROWHEAD_SHAPES } from '../model/arrowhead-shapes';
 import type { PathEnd } from '../model/arrowheads';
 import { MIXED } from '../model/paint';

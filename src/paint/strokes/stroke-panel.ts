@@ -1,20 +1,20 @@
 import type { StyleFields } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
+import {
+  applyStyleToSelection,
+  commonStrokeWeight,
+  commonStyleValue,
+  strokeWeightPatch,
+} from '../../editing/operations/apply-paint';
+import type { StylePatch } from '../../editing/operations/paint-style-hooks';
+import { stepStrokeWeights } from '../../editing/operations/step-mixed-values';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
 import { numberField } from '../../shell/ui/number-field';
 import { type SegmentedOption, segmentedControl } from '../../shell/ui/segmented-control';
 import { propertyRow } from '../../shell/ui/small-controls';
-import {
-  applyStyleToSelection,
-  commonStrokeWeight,
-  commonStyleValue,
-  strokeWeightPatch,
-} from '../../tools/operations/apply-paint';
-import type { StylePatch } from '../../tools/operations/paint-style-hooks';
-import { stepStrokeWeights } from '../../tools/operations/step-mixed-values';
 import { newCoalesceKey } from '../focus/focused-paint';
 import { MIXED } from '../model/paint';
 import { arrowheadControls } from './arrowhead-controls';

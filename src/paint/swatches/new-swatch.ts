@@ -1,8 +1,8 @@
 import { loadOnce } from '../../base/load-once';
 import type { Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
+import { applyStyleToNode, applyStyleToSelection } from '../../editing/operations/apply-paint';
 import type { App } from '../../shell/app/app';
-import { applyStyleToNode, applyStyleToSelection } from '../../tools/operations/apply-paint';
 import { focusedPaint, shownPaintColor } from '../focus/focused-paint';
 import { MIXED } from '../model/paint';
 import { addSwatch, colorSwatchName, paintFromSwatch, swatchById } from '../model/swatches';

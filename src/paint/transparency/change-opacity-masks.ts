@@ -8,8 +8,8 @@ import type { OpacityMask, Subtree } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { isIdentityTransform } from '../../core/editor/measures';
 import { identityMatrix } from '../../core/geometry/matrix';
-import { placeAbove } from '../../tools/base/placement';
-import { gatherInto, removeObject } from '../../tools/operations/selected-objects';
+import { placeAbove } from '../../editing/gestures/placement';
+import { gatherInto, removeObject } from '../../editing/operations/selected-objects';
 import { isolate, type MaskFlag, maskableObjects, maskEditGroup, opacityMaskOwners } from './opacity-masks';
 
 /** Masks the selected objects with the topmost one, which leaves the drawing. Answers what is masked then. */

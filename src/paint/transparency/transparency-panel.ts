@@ -2,6 +2,15 @@ import type { BlendMode, Node } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { BLEND_MODES } from '../../core/render/blend-modes';
+import {
+  applyTransparency,
+  commonTransparencyValue,
+  isInKnockout,
+  type TransparencyPatch,
+  transparencyTargets,
+} from '../../editing/operations/apply-transparency';
+import { holdStep } from '../../editing/operations/held-step';
+import { stepOpacities } from '../../editing/operations/step-mixed-values';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
@@ -9,15 +18,6 @@ import { numberField } from '../../shell/ui/number-field';
 import { BLEND_MODE_LABELS } from '../../shell/ui/paint-swatch';
 import { isSliderKey } from '../../shell/ui/slider-keys';
 import { selectField } from '../../shell/ui/small-controls';
-import {
-  applyTransparency,
-  commonTransparencyValue,
-  isInKnockout,
-  type TransparencyPatch,
-  transparencyTargets,
-} from '../../tools/operations/apply-transparency';
-import { holdStep } from '../../tools/operations/held-step';
-import { stepOpacities } from '../../tools/operations/step-mixed-values';
 import { newCoalesceKey } from '../focus/focused-paint';
 import { MIXED } from '../model/paint';
 import { MaskControls } from './mask-controls';

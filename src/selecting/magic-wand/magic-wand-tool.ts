@@ -2,9 +2,9 @@ import { loadOnce } from '../../base/load-once';
 import type { Node } from '../../core/document/node';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { reachOf } from '../../tools/base/gesture';
-import { hitTestDocument } from '../../tools/base/hit-test';
-import { Tool } from '../../tools/base/tool';
+import { reachOf } from '../../editing/gestures/gesture';
+import { hitTestDocument } from '../../editing/gestures/hit-test';
+import { Tool } from '../../editing/gestures/tool';
 import { magicWandMatches } from './wand-matches';
 import { magicWandOptions } from './wand-options';
 

@@ -1,9 +1,9 @@
 import type { Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
+import { selectSameCandidates, wholeObject } from '../../editing/operations/select-same';
 import { hexToRgb, type Rgb } from '../../paint/model/color';
 import type { App } from '../../shell/app/app';
-import { selectSameCandidates, wholeObject } from '../../tools/operations/select-same';
 import { type MagicWandOptions, magicWandOptions } from './wand-options';
 
 /** What a sum of decimal fractions may be off. */

@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { createPath } from '../../core/document/create-node';
 import { Preferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
-import { Tool } from '../../tools/base/tool';
+import { Tool } from '../../editing/gestures/tool';
 import { openPopover } from '../ui/popover';
 import type { App } from './app';
 import { startApp } from './start-app';

@@ -6,7 +6,7 @@ import { Editor } from '../../core/editor/editor';
 import type { FileBinding } from '../../core/editor/editor-types';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { CanvasRenderer } from '../../core/render/canvas-renderer';
-import type { Tool, ToolClass } from '../../tools/base/tool';
+import type { Tool, ToolClass } from '../../editing/gestures/tool';
 import { CommandRegistry } from '../commands/command-registry';
 import { registerCoreCommands } from '../commands/core-commands';
 import { CANVAS_CONTEXT_MENU } from '../commands/menu-bar-table';
@@ -119,7 +119,7 @@ export interface AppExtras {
 
 export interface App extends AppExtras, AppChrome {}
 
-declare module '../../tools/base/tool' {
+declare module '../../editing/gestures/tool' {
   interface ToolHost extends App {}
 }
 

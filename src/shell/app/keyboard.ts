@@ -1,7 +1,7 @@
 import { roundTo } from '../../base/numbers';
 import { IS_MAC } from '../../base/platform';
 import type { View } from '../../core/editor/view';
-import { moveSelectionBy } from '../../tools/operations/move-selection';
+import { moveSelectionBy } from '../../editing/operations/move-selection';
 import { learnKeyboard, normalizeShortcut, shortcutFromEvent } from '../commands/shortcuts';
 import { announce } from '../ui/announce';
 import { isCanvasOrNowhere } from '../ui/is-canvas-or-nowhere';

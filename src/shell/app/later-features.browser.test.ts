@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { Preferences } from '../../core/document/preferences';
+import { Tool } from '../../editing/gestures/tool';
 import { installLayers } from '../../layers/install';
-import { Tool } from '../../tools/base/tool';
 import { installTools } from '../../tools/install';
 import { Panel } from '../panels/panel';
 import { installViewAndWindow } from '../workspace/install';

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openApp } from '../../../test/fixtures/open-app';
 import { overlayPainters } from '../../core/render/canvas-hooks';
-import { lazyTool } from '../../tools/base/lazy-tool';
-import { Tool } from '../../tools/base/tool';
+import { lazyTool } from '../../editing/gestures/lazy-tool';
+import { Tool } from '../../editing/gestures/tool';
 import { editingCommands } from '../../tools/commands/editing-commands';
 import { lazyPanel } from '../panels/lazy-panel';
 import { Panel } from '../panels/panel';

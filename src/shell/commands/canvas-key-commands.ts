@@ -1,4 +1,4 @@
-import { defaultFillStroke, setPaintKind, swapFillStroke } from '../../tools/operations/apply-paint';
+import { defaultFillStroke, setPaintKind, swapFillStroke } from '../../editing/operations/apply-paint';
 import type { App } from '../app/app';
 import type { Command } from './command';
 import { hasEditor, onEditor } from './conditions';

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { Preferences } from '../../core/document/preferences';
-import { Tool } from '../../tools/base/tool';
+import { Tool } from '../../editing/gestures/tool';
 import type { App } from '../app/app';
 import { installShortcutSets } from './install';
 import { shortcutText } from './shortcut-export';

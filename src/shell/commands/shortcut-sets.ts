@@ -1,5 +1,5 @@
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
-import type { ToolClass } from '../../tools/base/tool';
+import type { ToolClass } from '../../editing/gestures/tool';
 import type { App } from '../app/app';
 import { indexToolShortcuts } from '../app/keyboard';
 import { MENUBAR } from './menu-bar-table';

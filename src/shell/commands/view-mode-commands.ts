@@ -4,7 +4,7 @@ import { plug } from '../../base/plug';
 import type { Editor } from '../../core/editor/editor';
 import { canvasRenderHooks, overlayPainters } from '../../core/render/canvas-hooks';
 import type { DrawOptions } from '../../core/render/draw-options';
-import { lazyTool } from '../../tools/base/lazy-tool';
+import { lazyTool } from '../../editing/gestures/lazy-tool';
 import type { App } from '../app/app';
 import type { Command } from './command';
 import { hasEditor, hasSelectedObjects, onEditor } from './conditions';

@@ -1,5 +1,5 @@
 import type { Document } from '../../core/document/document';
-import { isStepHeld } from '../../tools/operations/held-step';
+import { isStepHeld } from '../../editing/operations/held-step';
 
 /**
  * Has what an open popover shows brought up to the document after an undo, a redo or any other finished change, but not

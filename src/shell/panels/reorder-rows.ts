@@ -1,8 +1,8 @@
 import { clippingPathId } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
-import { removeEmptyContainers } from '../../tools/base/remove-empty-containers';
-import { stopClipping } from '../../tools/operations/selected-objects';
+import { removeEmptyContainers } from '../../editing/gestures/remove-empty-containers';
+import { stopClipping } from '../../editing/operations/selected-objects';
 
 /** Where something is dropped on a row, as the panel shows it: above means in front. */
 export type DropPosition = 'above' | 'below' | 'into';

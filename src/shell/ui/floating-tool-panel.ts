@@ -1,6 +1,6 @@
 import { clamp } from '../../base/numbers';
 import type { Point } from '../../core/geometry/types';
-import type { ToolClass } from '../../tools/base/tool';
+import type { ToolClass } from '../../editing/gestures/tool';
 import type { App } from '../app/app';
 import type { MenuSpec } from '../commands/menu-types';
 import { shortcutDisplay } from '../commands/shortcuts';

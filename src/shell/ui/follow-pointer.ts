@@ -1,4 +1,4 @@
-import { holdStep } from '../../tools/operations/held-step';
+import { holdStep } from '../../editing/operations/held-step';
 
 /**
  * Hands every move of a pressed pointer to `move` until it is released or taken away, also outside the element

@@ -2,7 +2,7 @@ import { clamp, isFiniteNumber, roundTo } from '../../base/numbers';
 import { randomToken } from '../../base/random';
 import type { Mixed } from '../../core/document/paint-types';
 import { evaluateExpression, formatLength, parseLength, UNITS } from '../../core/document/units';
-import { holdStep } from '../../tools/operations/held-step';
+import { holdStep } from '../../editing/operations/held-step';
 import { buildElement } from './build-element';
 import { followPointer } from './follow-pointer';
 import { icon } from './icons';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
-import { Tool } from '../../tools/base/tool';
+import { Tool } from '../../editing/gestures/tool';
 import type { App } from '../app/app';
 import { menuItems } from '../commands/menu-items';
 import { installCustomToolbars, installViewAndWindow } from './install';

@@ -1,7 +1,7 @@
 import type { Transaction } from '../../core/document/history';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
-import { Tool } from '../../tools/base/tool';
+import { Tool } from '../../editing/gestures/tool';
 import { type PrintTilingSettings, TILING_PAPER_SIZES, tilingOrigin } from './print-tiling';
 
 interface Drag {

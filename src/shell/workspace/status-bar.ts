@@ -1,6 +1,6 @@
 import { roundTo, wholeTurn } from '../../base/numbers';
 import type { Editor } from '../../core/editor/editor';
-import type { ToolClass } from '../../tools/base/tool';
+import type { ToolClass } from '../../editing/gestures/tool';
 import type { App } from '../app/app';
 import type { MenuItem } from '../commands/menu-types';
 import { popupMenu } from '../commands/popup-menu';

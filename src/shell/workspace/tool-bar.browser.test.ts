@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { openApp } from '../../../test/fixtures/open-app';
-import { Tool, type ToolClass } from '../../tools/base/tool';
+import { Tool, type ToolClass } from '../../editing/gestures/tool';
 import type { App } from '../app/app';
 
 function tool(id: string): ToolClass {

@@ -1,4 +1,4 @@
-import type { ToolClass } from '../../tools/base/tool';
+import type { ToolClass } from '../../editing/gestures/tool';
 import type { App } from '../app/app';
 import { isCompactWindow } from '../app/compact-window';
 import { shortcutDisplay } from '../commands/shortcuts';

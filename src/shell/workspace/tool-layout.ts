@@ -1,4 +1,4 @@
-import type { ToolClass } from '../../tools/base/tool';
+import type { ToolClass } from '../../editing/gestures/tool';
 import type { App } from '../app/app';
 
 /** A titled part of the tool bar. Each group shares one button, which first stands for the group's first tool. */

@@ -1,9 +1,9 @@
 import { clamp } from '../../base/numbers';
 import type { SymbolDefinition } from '../../core/document/symbol-records';
 import type { Point, Rect } from '../../core/geometry/types';
+import { changeInStep } from '../../editing/operations/held-step';
 import type { App } from '../../shell/app/app';
 import { followPointer } from '../../shell/ui/follow-pointer';
-import { changeInStep } from '../../tools/operations/held-step';
 import { symbolBounds } from '../model/symbol-bounds';
 import { getSymbol, updateSymbolDefinition } from '../model/symbol-store';
 import { editingSymbolId } from './symbol-editing-mode';

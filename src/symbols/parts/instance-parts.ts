@@ -11,8 +11,8 @@ import {
 } from '../../core/document/symbol-records';
 import type { Editor } from '../../core/editor/editor';
 import { generateLive } from '../../core/live/generate-live';
+import type { StylePatch } from '../../editing/operations/paint-style-hooks';
 import { MIXED } from '../../paint/model/paint';
-import type { StylePatch } from '../../tools/operations/paint-style-hooks';
 import { masterOf } from '../model/expand-instance';
 import { partAsShown } from '../model/instance-look';
 import { getSymbol } from '../model/symbol-store';

@@ -3,10 +3,10 @@ import { isInstance, RECOLOR_KEYS } from '../../core/document/symbol-records';
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { hitTestNode } from '../../tools/base/hit-test';
-import type { Tool } from '../../tools/base/tool';
-import { changeInStep } from '../../tools/operations/held-step';
-import type { StylePatch } from '../../tools/operations/paint-style-hooks';
+import { hitTestNode } from '../../editing/gestures/hit-test';
+import type { Tool } from '../../editing/gestures/tool';
+import { changeInStep } from '../../editing/operations/held-step';
+import type { StylePatch } from '../../editing/operations/paint-style-hooks';
 import { getSymbol } from '../model/symbol-store';
 import { activeSymbolParts, hitTestInstance, setPartOverrides } from './instance-parts';
 

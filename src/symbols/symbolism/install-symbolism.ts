@@ -1,6 +1,6 @@
+import { lazyTool } from '../../editing/gestures/lazy-tool';
+import type { ToolHost } from '../../editing/gestures/tool';
 import type { App } from '../../shell/app/app';
-import { lazyTool } from '../../tools/base/lazy-tool';
-import type { ToolHost } from '../../tools/base/tool';
 import { symbolArtwork } from '../symbol-kinds';
 import type { SymbolismToolKey } from './symbolism-options';
 import type { SymbolismTool } from './symbolism-tool';

@@ -1,4 +1,4 @@
-import type { ToolDescription } from '../../tools/base/lazy-tool';
+import type { ToolDescription } from '../../editing/gestures/lazy-tool';
 import type { SymbolismToolKey } from './symbolism-options';
 
 /** The symbolism tools in the order of the tool bar and of their options. */

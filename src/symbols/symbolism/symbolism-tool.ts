@@ -6,7 +6,7 @@ import type { Editor } from '../../core/editor/editor';
 import { formatDocLength } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
-import { Tool } from '../../tools/base/tool';
+import { Tool } from '../../editing/gestures/tool';
 import { selectedInstances } from '../symbol-selection';
 import type { BrushStep } from './instance-brushes';
 import { InstanceField } from './instance-field';

@@ -1,8 +1,5 @@
 import { isFiniteNumber } from '../../base/numbers';
 import type { Editor } from '../../core/editor/editor';
-import type { App } from '../../shell/app/app';
-import type { Command } from '../../shell/commands/command';
-import { hasEditor, hasSelectedObjects, minTopSelection, onEditor } from '../../shell/commands/conditions';
 import {
   type AlignEdge,
   type AlignOptions,
@@ -11,7 +8,10 @@ import {
   type DistributeMode,
   type DistributeOptions,
   distributeObjects,
-} from '../operations/align-objects';
+} from '../../editing/operations/align-objects';
+import type { App } from '../../shell/app/app';
+import type { Command } from '../../shell/commands/command';
+import { hasEditor, hasSelectedObjects, minTopSelection, onEditor } from '../../shell/commands/conditions';
 import { ALIGN_TARGETS, ALIGN_TO, type AlignTarget, alignTarget, setAlignTarget } from './align-target';
 
 const ALIGN_LABELS: Record<AlignEdge, string> = {

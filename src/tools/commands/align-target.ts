@@ -1,5 +1,5 @@
+import type { AlignOptions } from '../../editing/operations/align-objects';
 import type { App } from '../../shell/app/app';
-import type { AlignOptions } from '../operations/align-objects';
 
 /** What objects are aligned to: each other, the active artboard, or the one of them that stays in place. */
 export type AlignTarget = NonNullable<AlignOptions['to']>;

@@ -1,6 +1,6 @@
+import { type AverageAxis, averageAnchors } from '../../editing/operations/average-anchors';
 import type { App } from '../../shell/app/app';
 import { formDialog } from '../../shell/ui/form-dialog';
-import { type AverageAxis, averageAnchors } from '../operations/average-anchors';
 
 /** Asks along which axis the selected anchors are to meet, and has them averaged. */
 export async function averageDialog(app: App): Promise<void> {

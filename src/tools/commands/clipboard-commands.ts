@@ -1,12 +1,12 @@
 import type { Editor } from '../../core/editor/editor';
+import { copyInPlace } from '../../editing/gestures/copy-in-place';
+import { clipboardStore } from '../../editing/operations/clipboard-hooks';
+import { copySelection } from '../../editing/operations/copy-selection';
+import { deleteSelection } from '../../editing/operations/delete-selection';
+import { type PasteMode, pasteClipboard } from '../../editing/operations/paste-clipboard';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor, hasSelectedObjects, onEditor } from '../../shell/commands/conditions';
-import { copyInPlace } from '../base/copy-in-place';
-import { clipboardStore } from '../operations/clipboard-hooks';
-import { copySelection } from '../operations/copy-selection';
-import { deleteSelection } from '../operations/delete-selection';
-import { type PasteMode, pasteClipboard } from '../operations/paste-clipboard';
 import { clearings, clearingsInOrder } from './clearings';
 
 const canPaste = (app: App) => hasEditor(app) && !!clipboardStore.data;

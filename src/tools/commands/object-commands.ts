@@ -1,23 +1,15 @@
 import { loadOnce } from '../../base/load-once';
 import type { Editor } from '../../core/editor/editor';
 import { isPlainGroup } from '../../core/live/live-kinds';
-import type { Command } from '../../shell/commands/command';
-import {
-  hasEditor,
-  hasSelectedObjects,
-  minTopSelection,
-  onEditor,
-  selectionHas,
-} from '../../shell/commands/conditions';
-import { arrangeSelection, sendToCurrentLayer } from '../operations/arrange';
+import { arrangeSelection, sendToCurrentLayer } from '../../editing/operations/arrange';
 import {
   clipGroupPart,
   makeClippingMask,
   releaseClippingMask,
   selectClipGroupPart,
-} from '../operations/clipping-mask';
-import { makeCompoundPath, releaseCompoundPath } from '../operations/compound-path';
-import { groupSelection, ungroupAll, ungroupSelection } from '../operations/grouping';
+} from '../../editing/operations/clipping-mask';
+import { makeCompoundPath, releaseCompoundPath } from '../../editing/operations/compound-path';
+import { groupSelection, ungroupAll, ungroupSelection } from '../../editing/operations/grouping';
 import {
   type Flag,
   hideSelection,
@@ -26,9 +18,17 @@ import {
   lockSelection,
   showAll,
   unlockAll,
-} from '../operations/lock-and-hide';
+} from '../../editing/operations/lock-and-hide';
+import type { Command } from '../../shell/commands/command';
+import {
+  hasEditor,
+  hasSelectedObjects,
+  minTopSelection,
+  onEditor,
+  selectionHas,
+} from '../../shell/commands/conditions';
 
-const trimMarks = loadOnce(() => import('../operations/trim-marks'));
+const trimMarks = loadOnce(() => import('../../editing/operations/trim-marks'));
 
 /** A command that runs one operation on the active document. */
 function operation(

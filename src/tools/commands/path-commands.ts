@@ -1,10 +1,10 @@
 import { loadOnce } from '../../base/load-once';
+import { averageAndJoin } from '../../editing/operations/average-anchors';
+import { joinPaths } from '../../editing/operations/join-paths';
+import { reversePathDirection } from '../../editing/operations/reverse-paths';
+import { smoothablePaths } from '../../editing/operations/smoothable-paths';
 import type { Command } from '../../shell/commands/command';
 import { hasSelectedObjects, onEditor, selectionHas } from '../../shell/commands/conditions';
-import { averageAndJoin } from '../operations/average-anchors';
-import { joinPaths } from '../operations/join-paths';
-import { reversePathDirection } from '../operations/reverse-paths';
-import { smoothablePaths } from '../operations/smoothable-paths';
 
 const averaging = loadOnce(() => import('./average-dialog'));
 const smoothing = loadOnce(() => import('./smooth-dialog'));

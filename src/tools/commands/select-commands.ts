@@ -1,5 +1,3 @@
-import type { Command } from '../../shell/commands/command';
-import { hasEditor, hasSelectedObjects, onEditor } from '../../shell/commands/conditions';
 import {
   type ObjectKind,
   selectAgain,
@@ -8,8 +6,10 @@ import {
   selectInverse,
   selectObjects,
   selectSibling,
-} from '../operations/select-objects';
-import { type SameCriterion, selectSame } from '../operations/select-same';
+} from '../../editing/operations/select-objects';
+import { type SameCriterion, selectSame } from '../../editing/operations/select-same';
+import type { Command } from '../../shell/commands/command';
+import { hasEditor, hasSelectedObjects, onEditor } from '../../shell/commands/conditions';
 
 /** What Select > Same offers, with the menu's labels. */
 const SAME: [SameCriterion, string][] = [

@@ -1,10 +1,10 @@
 import { PreviewTransaction } from '../../core/document/preview-transaction';
+import { smoothAnchors, smoothPaths } from '../../editing/operations/smooth-paths';
+import { smoothablePaths } from '../../editing/operations/smoothable-paths';
 import type { App } from '../../shell/app/app';
 import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
 import { showDialog } from '../../shell/ui/dialogs';
-import { smoothAnchors, smoothPaths } from '../operations/smooth-paths';
-import { smoothablePaths } from '../operations/smoothable-paths';
 import '../../shell/ui/smooth-dialog.css';
 
 /** From here on smoothing takes anchors away. */

@@ -1,7 +1,7 @@
+import { flipSelection, rotateSelection, transformAgain } from '../../editing/operations/transform-selection';
 import type { Command } from '../../shell/commands/command';
 import { hasSelectedObjects, onEditor } from '../../shell/commands/conditions';
 import type { TransformDialogOptions, TransformKind } from '../../shell/ui/dialog-types';
-import { flipSelection, rotateSelection, transformAgain } from '../operations/transform-selection';
 
 const dialog = (kind: TransformKind, label: string, shortcut?: string): Command => ({
   id: `object.transform.${kind}`,

@@ -4,10 +4,10 @@ import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { insertAnchorAt, type nearestOnSubpath } from '../../core/geometry/curves';
 import type { Point } from '../../core/geometry/types';
+import { pathsInRect } from '../../editing/gestures/paths-in-rect';
+import { reshapePath } from '../../editing/gestures/reshape-path';
+import { removeObject } from '../../editing/operations/selected-objects';
 import { editablePath } from '../../type/engine/editable-path';
-import { pathsInRect } from '../base/paths-in-rect';
-import { reshapePath } from '../base/reshape-path';
-import { removeObject } from '../operations/selected-objects';
 
 /** A place on the line of a path. */
 export type PathPlace = NonNullable<ReturnType<typeof nearestOnSubpath>>;

@@ -2,14 +2,14 @@ import { constrainAngle, constrainTo45, hitTolerance } from '../../core/editor/m
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { hasInHandle, hasOutHandle, nearestOnSubpath, smoothAnchor } from '../../core/geometry/curves';
 import type { Anchor } from '../../core/geometry/types';
+import { ANCHOR_REACH, type AnchorHit, anchorHandleAt } from '../../editing/gestures/anchor-handles';
+import { type Gesture, isDragged, reachOf } from '../../editing/gestures/gesture';
+import { GestureTool } from '../../editing/gestures/gesture-tool';
+import { hitTestDocument } from '../../editing/gestures/hit-test';
+import { reshapePath } from '../../editing/gestures/reshape-path';
+import { snapHandle } from '../../editing/gestures/snap';
+import { Tool } from '../../editing/gestures/tool';
 import { editablePath } from '../../type/engine/editable-path';
-import { ANCHOR_REACH, type AnchorHit, anchorHandleAt } from '../base/anchor-handles';
-import { type Gesture, isDragged, reachOf } from '../base/gesture';
-import { GestureTool } from '../base/gesture-tool';
-import { hitTestDocument } from '../base/hit-test';
-import { reshapePath } from '../base/reshape-path';
-import { snapHandle } from '../base/snap';
-import { Tool } from '../base/tool';
 import {
   addAnchorPoint,
   deleteAnchorPoint,

@@ -2,7 +2,7 @@ import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Point } from '../../core/geometry/types';
-import type { Tool } from '../base/tool';
+import type { Tool } from '../../editing/gestures/tool';
 
 /** A plane in space that shapes are drawn on, such as one of a perspective grid. */
 export interface DrawingPlane {

@@ -3,8 +3,8 @@ import { constrainAngle, constrainTo45, formatDocLength } from '../../core/edito
 import { cosDegrees, sinDegrees } from '../../core/geometry/matrix';
 import { lineAnchors } from '../../core/geometry/shapes';
 import type { Point } from '../../core/geometry/types';
+import { formatAngle } from '../../editing/gestures/gesture';
 import type { FormField, FormValues } from '../../shell/ui/dialog-types';
-import { formatAngle } from '../base/gesture';
 import type { PathItem } from './shape-items';
 import type { ShapeDrag } from './shape-tool';
 import { ShapeToolWithOptions } from './shape-tool-with-options';

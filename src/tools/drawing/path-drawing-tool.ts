@@ -3,8 +3,8 @@ import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
-import { GestureTool } from '../base/gesture-tool';
-import { removeObject } from '../operations/selected-objects';
+import { GestureTool } from '../../editing/gestures/gesture-tool';
+import { removeObject } from '../../editing/operations/selected-objects';
 
 /** A tool that draws one path point by point, each point in a gesture and an undo step of its own. */
 export class PathDrawingTool extends GestureTool {

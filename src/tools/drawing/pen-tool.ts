@@ -8,13 +8,18 @@ import type { Anchor, Point } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { drawHandleLine } from '../../core/render/overlay-batch';
 import { layerColorOf } from '../../core/render/selection-outlines';
-import { ANCHOR_REACH, type AnchorHit, anchorHandleAt, offsetAnchor } from '../base/anchor-handles';
-import { type Gesture, isDragged, reachOf } from '../base/gesture';
-import { newArtStyle } from '../base/new-art-style';
-import { reshapePath } from '../base/reshape-path';
-import { snapAlong, snapHandle, snapPoint } from '../base/snap';
-import { collectSnapPoints } from '../base/snap-points';
-import { joinInto } from '../operations/join-paths';
+import {
+  ANCHOR_REACH,
+  type AnchorHit,
+  anchorHandleAt,
+  offsetAnchor,
+} from '../../editing/gestures/anchor-handles';
+import { type Gesture, isDragged, reachOf } from '../../editing/gestures/gesture';
+import { newArtStyle } from '../../editing/gestures/new-art-style';
+import { reshapePath } from '../../editing/gestures/reshape-path';
+import { snapAlong, snapHandle, snapPoint } from '../../editing/gestures/snap';
+import { collectSnapPoints } from '../../editing/gestures/snap-points';
+import { joinInto } from '../../editing/operations/join-paths';
 import {
   addAnchorPoint,
   deleteAnchorPoint,

@@ -2,7 +2,7 @@ import { createCompound, createGroup, createPath } from '../../core/document/cre
 import type { Node, NodePatch, StyleFields } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Anchor, LiveShape } from '../../core/geometry/types';
-import { newArtStyle } from '../base/new-art-style';
+import { newArtStyle } from '../../editing/gestures/new-art-style';
 
 /** A path that a shape tool draws. */
 export interface PathItem {

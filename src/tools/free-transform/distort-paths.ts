@@ -3,7 +3,7 @@ import type { Document } from '../../core/document/document';
 import type { PathNode } from '../../core/document/node';
 import type { Anchor, Frame, Rect } from '../../core/geometry/types';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
-import { reshapePath } from '../base/reshape-path';
+import { reshapePath } from '../../editing/gestures/reshape-path';
 import type { PointMap } from './quad-maps';
 
 /** Whether nothing among some objects is a text or a picture, which have no points that could be moved. */

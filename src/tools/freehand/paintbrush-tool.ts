@@ -2,7 +2,7 @@ import { createPath } from '../../core/document/create-node';
 import type { StyleFields } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { PointerSample } from '../../core/editor/tool-event';
-import { newArtStyle } from '../base/new-art-style';
+import { newArtStyle } from '../../editing/gestures/new-art-style';
 import { PencilTool } from './pencil-tool';
 
 const LEAST_WIDTH = 0.25;

@@ -5,13 +5,13 @@ import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import { passedSamples, type ToolEvent } from '../../core/editor/tool-event';
 import type { Anchor, Point } from '../../core/geometry/types';
+import { reachOf } from '../../editing/gestures/gesture';
+import { GestureTool } from '../../editing/gestures/gesture-tool';
+import { reshapePath } from '../../editing/gestures/reshape-path';
+import { keptAlong } from '../../editing/operations/path-pieces';
+import { removeObject } from '../../editing/operations/selected-objects';
 import { arrowheadsInRow } from '../../paint/model/arrowheads';
-import { reachOf } from '../base/gesture';
-import { GestureTool } from '../base/gesture-tool';
-import { reshapePath } from '../base/reshape-path';
 import { isAtBox, selectedEditablePaths } from '../drawing/anchor-editing';
-import { keptAlong } from '../operations/path-pieces';
-import { removeObject } from '../operations/selected-objects';
 import { erasePathPieces } from './erase-path';
 
 /** The radius of the eraser in screen pixels. */

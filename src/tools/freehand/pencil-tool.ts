@@ -10,11 +10,11 @@ import { makeAnchor, reverseAnchors, subpathLength } from '../../core/geometry/c
 import { fitStroke } from '../../core/geometry/fit-stroke';
 import type { Anchor, Point } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
+import { reachOf } from '../../editing/gestures/gesture';
+import { newArtStyle } from '../../editing/gestures/new-art-style';
+import { reshapePath } from '../../editing/gestures/reshape-path';
+import { Tool } from '../../editing/gestures/tool';
 import { arrowheadsFrom } from '../../paint/model/arrowheads';
-import { reachOf } from '../base/gesture';
-import { newArtStyle } from '../base/new-art-style';
-import { reshapePath } from '../base/reshape-path';
-import { Tool } from '../base/tool';
 import { selectedEditablePaths } from '../drawing/anchor-editing';
 import type { PathEnd } from '../drawing/path-ends';
 import type { ToolSettings } from '../options/tool-settings';

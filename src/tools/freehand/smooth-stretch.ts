@@ -2,7 +2,7 @@ import { isSmoothAnchor, nearestOnSubpath } from '../../core/geometry/curves';
 import { fitStroke, type StrokeFit } from '../../core/geometry/fit-stroke';
 import { sampleSpan } from '../../core/geometry/refit-anchors';
 import type { Anchor, Point, Subpath } from '../../core/geometry/types';
-import { alignOppositeHandle } from '../base/anchor-handles';
+import { alignOppositeHandle } from '../../editing/gestures/anchor-handles';
 
 /**
  * The anchors from `first` to `last` of a path. On a closed one `last` may lie beyond the last index, since the stretch

@@ -2,7 +2,7 @@ import { clippingPathId, clipsItsGroup } from '../../core/document/clipping-path
 import { createGroup } from '../../core/document/create-node';
 import type { CompoundNode, GroupNode, Node, PathNode } from '../../core/document/node';
 import type { DrawTargetHook, Editor } from '../../core/editor/editor';
-import { selectedObjects } from '../operations/selected-objects';
+import { selectedObjects } from '../../editing/operations/selected-objects';
 
 /** Where new artwork goes: on top, below what is selected, or into a path. In the order in which they cycle. */
 export const DRAW_MODES = ['normal', 'behind', 'inside'] as const;

@@ -1,7 +1,7 @@
+import type { Tool } from '../../editing/gestures/tool';
 import type { App } from '../../shell/app/app';
 import type { SectionContent } from '../../shell/panels/properties-section';
 import { buildElement } from '../../shell/ui/build-element';
-import type { Tool } from '../base/tool';
 import { type SettingControl, toolSettingControl } from './setting-control';
 
 /** The settings of the current tool as controls, under its name. */

@@ -7,7 +7,7 @@ export interface ToolSettings {
   set(key: string, value: unknown): void;
 }
 
-declare module '../base/tool' {
+declare module '../../editing/gestures/tool' {
   interface Tool {
     /** The settings that the Properties panel shows while nothing is selected. */
     settings?(): ToolSettings;

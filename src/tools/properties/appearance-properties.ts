@@ -1,9 +1,9 @@
 import type { Editor } from '../../core/editor/editor';
+import { commonStrokeWeight, takesPaint } from '../../editing/operations/apply-paint';
 import type { App } from '../../shell/app/app';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { iconButton, panelSection, propertyRow } from '../../shell/ui/small-controls';
-import { commonStrokeWeight, takesPaint } from '../operations/apply-paint';
 import {
   blendModeField,
   opacityField,

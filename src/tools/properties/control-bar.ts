@@ -1,3 +1,4 @@
+import { commonStrokeWeight, takesPaint } from '../../editing/operations/apply-paint';
 import type { App } from '../../shell/app/app';
 import { selectionKindLabel } from '../../shell/panels/node-kind-name';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
@@ -5,7 +6,6 @@ import { oncePerFrame } from '../../shell/ui/once-per-frame';
 import { scrollAcross } from '../../shell/ui/scroll-across';
 import { iconButton } from '../../shell/ui/small-controls';
 import type { ControlBar } from '../../shell/workspace/show-control-bar';
-import { commonStrokeWeight, takesPaint } from '../operations/apply-paint';
 import {
   blendModeField,
   opacityField,

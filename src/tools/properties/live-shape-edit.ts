@@ -4,7 +4,7 @@ import type { Node, NodePatch, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { liveShapeOutlineKeepingCorners } from '../../core/geometry/shapes';
 import type { CornerRecord, LiveShape } from '../../core/geometry/types';
-import { changeInStep } from '../operations/held-step';
+import { changeInStep } from '../../editing/operations/held-step';
 
 export type LiveShapeKind = LiveShape['kind'];
 

@@ -2,6 +2,19 @@ import type { BlendMode, StyleFields } from '../../core/document/node';
 import type { Mixed } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { BLEND_MODES } from '../../core/render/blend-modes';
+import {
+  applyStyleToSelection,
+  commonStyleValue,
+  strokeWeightPatch,
+  takesPaint,
+} from '../../editing/operations/apply-paint';
+import {
+  applyTransparency,
+  commonTransparencyValue,
+  type TransparencyPatch,
+} from '../../editing/operations/apply-transparency';
+import { paintStyleHooks } from '../../editing/operations/paint-style-hooks';
+import { stepOpacities, stepStrokeWeights } from '../../editing/operations/step-mixed-values';
 import { MIXED } from '../../paint/model/paint';
 import type { App } from '../../shell/app/app';
 import { openPaintPopover } from '../../shell/panels/paint-popover';
@@ -9,19 +22,6 @@ import { buildElement } from '../../shell/ui/build-element';
 import { type NumberField, type NumberFieldOptions, numberField } from '../../shell/ui/number-field';
 import { BLEND_MODE_LABELS, paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
 import { type SelectField, selectField } from '../../shell/ui/small-controls';
-import {
-  applyStyleToSelection,
-  commonStyleValue,
-  strokeWeightPatch,
-  takesPaint,
-} from '../operations/apply-paint';
-import {
-  applyTransparency,
-  commonTransparencyValue,
-  type TransparencyPatch,
-} from '../operations/apply-transparency';
-import { paintStyleHooks } from '../operations/paint-style-hooks';
-import { stepOpacities, stepStrokeWeights } from '../operations/step-mixed-values';
 
 /** Shows the selection's fill or stroke; a click opens the colours to change it. */
 export function paintButton(

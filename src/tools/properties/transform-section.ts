@@ -5,15 +5,15 @@ import { isIdentityTransform } from '../../core/editor/measures';
 import { rulerOrigin } from '../../core/editor/ruler-origin';
 import { rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Frame, Matrix, Point, Rect } from '../../core/geometry/types';
+import { measuredFrame, measuresPoints } from '../../editing/gestures/selected-points';
+import { changeInStep } from '../../editing/operations/held-step';
+import { applySelectionTransform } from '../../editing/operations/transform-selection';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { type NumberField, type NumberFieldOptions, numberField } from '../../shell/ui/number-field';
 import { REFERENCE_POINTS, referencePointPicker } from '../../shell/ui/reference-point';
 import { iconButton } from '../../shell/ui/small-controls';
-import { measuredFrame, measuresPoints } from '../base/selected-points';
-import { changeInStep } from '../operations/held-step';
-import { applySelectionTransform } from '../operations/transform-selection';
 import '../../shell/panels/transform-section.css';
 
 /** Which point of the selection is measured and held, and whether its proportions are kept: the same everywhere. */

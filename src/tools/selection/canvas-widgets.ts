@@ -1,6 +1,6 @@
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import type { Gesture } from '../base/gesture';
+import type { Gesture } from '../../editing/gestures/gesture';
 
 /** What follows the pointer once a handle was pressed. */
 export type WidgetDrag = Pick<Gesture, 'move' | 'end' | 'cancel'>;

@@ -2,7 +2,7 @@ import type { Node } from '../../core/document/node';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Rect } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
-import type { Tool } from '../base/tool';
+import type { Tool } from '../../editing/gestures/tool';
 
 /** What follows the pointer once a plugin took a press. */
 export interface PluginDrag {

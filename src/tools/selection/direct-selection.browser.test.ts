@@ -4,7 +4,7 @@ import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { createGroup, createPath, createText } from '../../core/document/create-node';
 import type { PathNode } from '../../core/document/node';
 import { cubicPoint, segmentAt } from '../../core/geometry/curves';
-import { segmentHits, selectedSegment } from '../base/segment-selection';
+import { segmentHits, selectedSegment } from '../../editing/gestures/segment-selection';
 
 let hand: Hand;
 

@@ -3,12 +3,12 @@ import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { translateMatrix } from '../../core/geometry/matrix';
-import { type Gesture, isDragged, reachOf } from '../base/gesture';
-import { GestureTool } from '../base/gesture-tool';
-import { hitTestDocument } from '../base/hit-test';
-import { reachableInRect } from '../base/marquee';
-import { marqueeGesture } from '../base/marquee-gesture';
-import { TransformSession } from '../base/transform-session';
+import { type Gesture, isDragged, reachOf } from '../../editing/gestures/gesture';
+import { GestureTool } from '../../editing/gestures/gesture-tool';
+import { hitTestDocument } from '../../editing/gestures/hit-test';
+import { reachableInRect } from '../../editing/gestures/marquee';
+import { marqueeGesture } from '../../editing/gestures/marquee-gesture';
+import { TransformSession } from '../../editing/gestures/transform-session';
 
 /** Selects an object inside a group, and with every further click the next group around it. */
 export class GroupSelectionTool extends GestureTool {

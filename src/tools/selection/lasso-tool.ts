@@ -1,8 +1,8 @@
 import { pointsBounds } from '../../core/bounds/rects';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
-import { drawDragOutline } from '../base/drag-outline';
-import { pointInPolygon } from '../base/marquee';
+import { drawDragOutline } from '../../editing/gestures/drag-outline';
+import { pointInPolygon } from '../../editing/gestures/marquee';
 import { DirectSelectionTool } from './direct-selection-tool';
 import { deselectInRegion, selectInRegion } from './select-region';
 

@@ -6,7 +6,7 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { rotateMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Frame, Point } from '../../core/geometry/types';
 import { boundingBoxHandles, type HandleName } from '../../core/render/bounding-box';
-import { ANCHOR_REACH, anchorHandleAt } from '../base/anchor-handles';
+import { ANCHOR_REACH, anchorHandleAt } from '../../editing/gestures/anchor-handles';
 import {
   alongDirections,
   formatAngle,
@@ -14,14 +14,14 @@ import {
   isDragged,
   reachOf,
   showDistance,
-} from '../base/gesture';
-import { hitTestDocument } from '../base/hit-test';
-import { reachableInRect } from '../base/marquee';
-import { marqueeGesture } from '../base/marquee-gesture';
-import { snapAlong, snapMove, snapPoint } from '../base/snap';
-import { scaleFrameSnapped } from '../base/snap-frame-handle';
-import { collectSnapPoints, type SnapContext } from '../base/snap-points';
-import type { TransformSession } from '../base/transform-session';
+} from '../../editing/gestures/gesture';
+import { hitTestDocument } from '../../editing/gestures/hit-test';
+import { reachableInRect } from '../../editing/gestures/marquee';
+import { marqueeGesture } from '../../editing/gestures/marquee-gesture';
+import { snapAlong, snapMove, snapPoint } from '../../editing/gestures/snap';
+import { scaleFrameSnapped } from '../../editing/gestures/snap-frame-handle';
+import { collectSnapPoints, type SnapContext } from '../../editing/gestures/snap-points';
+import type { TransformSession } from '../../editing/gestures/transform-session';
 import { transformSectionState } from '../properties/transform-section';
 
 /**

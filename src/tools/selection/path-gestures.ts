@@ -10,16 +10,21 @@ import { isSmoothAnchor, segmentAt } from '../../core/geometry/curves';
 import { translateMatrix } from '../../core/geometry/matrix';
 import type { Anchor, Point } from '../../core/geometry/types';
 import { isPlainGroup } from '../../core/live/live-kinds';
+import {
+  type AnchorHit,
+  alignOppositeHandle,
+  type HandlePart,
+  offsetAnchors,
+} from '../../editing/gestures/anchor-handles';
+import { alongDirections, type Gesture, isDragged, showDistance } from '../../editing/gestures/gesture';
+import { clearMovedPicture, movesAsPicture, showMovedPicture } from '../../editing/gestures/moved-picture';
+import { reshapePath } from '../../editing/gestures/reshape-path';
+import { segmentHits } from '../../editing/gestures/segment-selection';
+import { snapAlong, snapHandle, snapPoint } from '../../editing/gestures/snap';
+import { collectSnapPoints, type SnapContext } from '../../editing/gestures/snap-points';
+import { movingOptions } from '../../editing/operations/move-selection';
 import { hasGradientVector, isGradientPaint } from '../../paint/model/gradient';
 import { editablePath } from '../../type/engine/editable-path';
-import { type AnchorHit, alignOppositeHandle, type HandlePart, offsetAnchors } from '../base/anchor-handles';
-import { alongDirections, type Gesture, isDragged, showDistance } from '../base/gesture';
-import { clearMovedPicture, movesAsPicture, showMovedPicture } from '../base/moved-picture';
-import { reshapePath } from '../base/reshape-path';
-import { segmentHits } from '../base/segment-selection';
-import { snapAlong, snapHandle, snapPoint } from '../base/snap';
-import { collectSnapPoints, type SnapContext } from '../base/snap-points';
-import { movingOptions } from '../operations/move-selection';
 import { selectedPaths } from './direct-candidates';
 
 /** Opens the transaction of a gesture, or answers null where the document takes no change. */

@@ -2,8 +2,8 @@ import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { segmentCount } from '../../core/geometry/curves';
 import type { Point, Rect } from '../../core/geometry/types';
+import { outlineMeets, reachableInRect } from '../../editing/gestures/marquee';
 import { editablePath } from '../../type/engine/editable-path';
-import { outlineMeets, reachableInRect } from '../base/marquee';
 
 export interface RegionOptions {
   /** Keeps what is selected. */

@@ -2,12 +2,12 @@ import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Matrix, Point } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
-import { type Gesture, isDragged, reachOf } from '../base/gesture';
-import { GestureTool } from '../base/gesture-tool';
-import { selectionCenter } from '../base/selection-middle';
-import { snapPoint } from '../base/snap';
-import { collectSnapPoints } from '../base/snap-points';
-import { TransformSession } from '../base/transform-session';
+import { type Gesture, isDragged, reachOf } from '../../editing/gestures/gesture';
+import { GestureTool } from '../../editing/gestures/gesture-tool';
+import { selectionCenter } from '../../editing/gestures/selection-middle';
+import { snapPoint } from '../../editing/gestures/snap';
+import { collectSnapPoints } from '../../editing/gestures/snap-points';
+import { TransformSession } from '../../editing/gestures/transform-session';
 
 /** How near the pointer has to be to the reference point to take it, in screen pixels. */
 const REACH = 7;

@@ -5,10 +5,10 @@ import { constrainTo45, hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { nearestOnSubpath } from '../../core/geometry/curves';
 import type { Anchor } from '../../core/geometry/types';
-import { anchorHandleAt, offsetAnchor } from '../base/anchor-handles';
-import { isDragged, reachOf, showDistance } from '../base/gesture';
-import { GestureTool } from '../base/gesture-tool';
-import { reshapePath } from '../base/reshape-path';
+import { anchorHandleAt, offsetAnchor } from '../../editing/gestures/anchor-handles';
+import { isDragged, reachOf, showDistance } from '../../editing/gestures/gesture';
+import { GestureTool } from '../../editing/gestures/gesture-tool';
+import { reshapePath } from '../../editing/gestures/reshape-path';
 import { addAnchorPoint, isAtBox, type PathPlace } from '../drawing/anchor-editing';
 import { selectedPaths } from '../selection/direct-candidates';
 

@@ -5,11 +5,11 @@ import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
 import type { TransformEachParams } from '../../core/editor/editor-types';
 import type { Matrix, Point } from '../../core/geometry/types';
+import { selectionCenter } from '../../editing/gestures/selection-middle';
+import { transformEach } from '../../editing/operations/transform-each';
+import { applySelectionTransform, transformTop } from '../../editing/operations/transform-selection';
 import type { App } from '../../shell/app/app';
 import type { TransformDialogOptions, TransformKind } from '../../shell/ui/dialog-types';
-import { selectionCenter } from '../base/selection-middle';
-import { transformEach } from '../operations/transform-each';
-import { applySelectionTransform, transformTop } from '../operations/transform-selection';
 import { transformFields } from './transform-fields';
 import { type TransformValues, transformDialogMatrix, transformDialogValues } from './transform-values';
 

@@ -1,6 +1,6 @@
 import { reflectMatrix, rotateMatrix, scaleMatrix, skewMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
-import { formatAngle } from '../base/gesture';
+import { formatAngle } from '../../editing/gestures/gesture';
 import { type ReferenceDrag, ReferencePointTransformTool } from './reference-point-tool';
 
 /** Less than this would flatten the artwork for good. */

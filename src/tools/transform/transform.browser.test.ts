@@ -3,8 +3,8 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { createGroup } from '../../core/document/create-node';
 import { rotateMatrix } from '../../core/geometry/matrix';
-import { copyInPlace } from '../base/copy-in-place';
-import { TransformSession } from '../base/transform-session';
+import { copyInPlace } from '../../editing/gestures/copy-in-place';
+import { TransformSession } from '../../editing/gestures/transform-session';
 
 let hand: Hand;
 

@@ -1,7 +1,7 @@
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import type { StylePatch } from '../operations/paint-style-hooks';
+import type { StylePatch } from '../../editing/operations/paint-style-hooks';
 
 /** A feature that keeps paint elsewhere than on the nodes themselves. */
 export interface EyedropperHook {

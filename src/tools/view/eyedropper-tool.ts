@@ -5,15 +5,15 @@ import type { CharAttrs, ResolvedStyle } from '../../core/document/text-types';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
+import { hitTestDocument } from '../../editing/gestures/hit-test';
+import { Tool } from '../../editing/gestures/tool';
+import { applyStyleToNode } from '../../editing/operations/apply-paint';
+import type { StylePatch } from '../../editing/operations/paint-style-hooks';
 import { fittingStyle } from '../../paint/model/fitting-paint';
 import { caretGeometry, charIndexAtPoint } from '../../type/engine/caret';
 import { layoutText } from '../../type/engine/layout';
 import { seenSizes } from '../../type/engine/seen-sizes';
 import { CHAR_KEYS, styleAt } from '../../type/engine/styled-ranges';
-import { hitTestDocument } from '../base/hit-test';
-import { Tool } from '../base/tool';
-import { applyStyleToNode } from '../operations/apply-paint';
-import type { StylePatch } from '../operations/paint-style-hooks';
 import { eyedropperHooks } from './eyedropper-hooks';
 
 /** What the eyedropper can be told to leave alone. */

@@ -1,5 +1,5 @@
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { GestureTool } from '../base/gesture-tool';
+import { GestureTool } from '../../editing/gestures/gesture-tool';
 
 /** Moves the view. */
 export class HandTool extends GestureTool {

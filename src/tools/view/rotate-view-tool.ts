@@ -1,5 +1,5 @@
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { GestureTool } from '../base/gesture-tool';
+import { GestureTool } from '../../editing/gestures/gesture-tool';
 
 /** Turns the canvas like a sheet of paper; the document stays as it is. */
 export class RotateViewTool extends GestureTool {

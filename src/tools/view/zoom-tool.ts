@@ -1,7 +1,7 @@
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { drawMarquee } from '../base/drag-outline';
-import { GestureTool } from '../base/gesture-tool';
-import { dragRect } from '../base/marquee';
+import { drawMarquee } from '../../editing/gestures/drag-outline';
+import { GestureTool } from '../../editing/gestures/gesture-tool';
+import { dragRect } from '../../editing/gestures/marquee';
 
 /** A drag must span more screen pixels than this both ways to name an area. */
 const LEAST_AREA = 4;

@@ -2,10 +2,10 @@ import type { Transaction } from '../../core/document/history';
 import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
+import { clearFeedback, reachOf } from '../../editing/gestures/gesture';
+import { GestureTool } from '../../editing/gestures/gesture-tool';
+import { hitTestDocument } from '../../editing/gestures/hit-test';
 import type { App } from '../../shell/app/app';
-import { clearFeedback, reachOf } from '../base/gesture';
-import { GestureTool } from '../base/gesture-tool';
-import { hitTestDocument } from '../base/hit-test';
 import type { WidgetDrag } from '../selection/canvas-widgets';
 
 /** How near to the middle of a widget the pointer has to be, in screen pixels. */

@@ -1,9 +1,9 @@
 import type { TextNode } from '../../core/document/node';
 import type { ParaAttrs, ResolvedStyle, RunOverrides, TextPaints } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
+import { changeInStep } from '../../editing/operations/held-step';
+import { panelEdits } from '../../editing/operations/panel-edits';
 import type { App } from '../../shell/app/app';
-import { changeInStep } from '../../tools/operations/held-step';
-import { panelEdits } from '../../tools/operations/panel-edits';
 import type { TypeSession } from '../editing/type-session';
 import {
   changeParaRange,

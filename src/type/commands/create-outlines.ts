@@ -1,9 +1,9 @@
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
 import { inPlaceOf } from '../../core/document/in-place-of';
 import type { AppearanceItem, GroupNode, Node, TextNode } from '../../core/document/node';
+import { placeAbove } from '../../editing/gestures/placement';
 import { transactionsEnded } from '../../geometry/engine/results';
 import type { App } from '../../shell/app/app';
-import { placeAbove } from '../../tools/base/placement';
 import { selectedTextNodes } from '../attributes/type-targets';
 import { endEditing } from '../editing/end-editing';
 import { layoutText } from '../engine/layout';

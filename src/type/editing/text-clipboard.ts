@@ -1,12 +1,12 @@
 import { type Needs, needsOf, takeOver } from '../../core/document/definitions';
 import type { TextNode } from '../../core/document/node';
-import { tellHiddenClipboard } from '../../io/clipboard/hidden-clipboard';
 import {
   CLIPBOARD_MARKER,
   clipboardStore,
   isNewestCopy,
   plainLines,
-} from '../../tools/operations/clipboard-hooks';
+} from '../../editing/operations/clipboard-hooks';
+import { tellHiddenClipboard } from '../../io/clipboard/hidden-clipboard';
 import {
   paraAttrsAt,
   paragraphIndexAt,

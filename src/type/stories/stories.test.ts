@@ -7,9 +7,9 @@ import type { TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
-import { copyInPlace } from '../../tools/base/copy-in-place';
-import { copySelection } from '../../tools/operations/copy-selection';
-import { pasteClipboard } from '../../tools/operations/paste-clipboard';
+import { copyInPlace } from '../../editing/gestures/copy-in-place';
+import { copySelection } from '../../editing/operations/copy-selection';
+import { pasteClipboard } from '../../editing/operations/paste-clipboard';
 import { paraAttrsAt } from '../engine/paragraphs';
 import { styledRanges } from '../engine/styled-ranges';
 import {

@@ -1,6 +1,6 @@
 import { artworkReady } from '../../base/artwork-modules';
-import { lazyTool } from '../../tools/base/lazy-tool';
-import type { ToolClass } from '../../tools/base/tool';
+import { lazyTool } from '../../editing/gestures/lazy-tool';
+import type { ToolClass } from '../../editing/gestures/tool';
 
 /** Whoever makes a text measures it at once. */
 async function typeTools() {

@@ -6,12 +6,12 @@ import { applyMatrix, invertMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
-import { reachOf } from '../../tools/base/gesture';
-import { GestureTool } from '../../tools/base/gesture-tool';
-import { hitTestDocument, hitTestNode } from '../../tools/base/hit-test';
-import { placeAbove } from '../../tools/base/placement';
-import { snapPoint } from '../../tools/base/snap';
-import { collectSnapPoints } from '../../tools/base/snap-points';
+import { reachOf } from '../../editing/gestures/gesture';
+import { GestureTool } from '../../editing/gestures/gesture-tool';
+import { hitTestDocument, hitTestNode } from '../../editing/gestures/hit-test';
+import { placeAbove } from '../../editing/gestures/placement';
+import { snapPoint } from '../../editing/gestures/snap';
+import { collectSnapPoints } from '../../editing/gestures/snap-points';
 import { ensureTypeDefaults, selectedTextNodes } from '../attributes/type-targets';
 import {
   fitsItsFrame,

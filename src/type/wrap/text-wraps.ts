@@ -9,7 +9,7 @@ import { applyMatrix, IDENTITY_MATRIX, invertMatrix } from '../../core/geometry/
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
 import { generateLive } from '../../core/live/generate-live';
 import { artworkKindOf } from '../../core/live/live-kinds';
-import { pointInPolygon, segmentIntersectsRect } from '../../tools/base/marquee';
+import { pointInPolygon, segmentIntersectsRect } from '../../editing/gestures/marquee';
 import { layoutText } from '../engine/layout';
 import { areaFrameBounds } from '../engine/layout-bounds';
 import type { TextWraps, WrapShape } from '../engine/layout-types';

@@ -5,7 +5,7 @@ import type { RunOverrides, TextRun } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { applyLinear, applyMatrix, invertMatrix } from '../../core/geometry/matrix';
-import type { Gesture } from '../../tools/base/gesture';
+import type { Gesture } from '../../editing/gestures/gesture';
 import { clusterEndAfter } from '../../type/engine/clusters';
 import { styleCharRange } from '../../type/engine/restyle-text';
 import { styleAt } from '../../type/engine/styled-ranges';

@@ -1,6 +1,6 @@
 import { artworkReady } from '../../base/artwork-modules';
+import { lazyTool } from '../../editing/gestures/lazy-tool';
 import type { App } from '../../shell/app/app';
-import { lazyTool } from '../../tools/base/lazy-tool';
 
 const CHARACTER_EDIT_TOOL = lazyTool(
   {

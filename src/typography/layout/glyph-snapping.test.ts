@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { drawing } from '../../../test/fixtures/drawing';
 import { createGroup, createText } from '../../core/document/create-node';
 import type { Editor } from '../../core/editor/editor';
-import type { SnapPoint } from '../../tools/base/snap-points';
+import type { SnapPoint } from '../../editing/gestures/snap-points';
 import { snapToGlyphs } from './glyph-snapping';
 
 test('words of visible text attract on the five lines of their letters', () => {

@@ -3,7 +3,7 @@ import { rectsIntersect } from '../../core/bounds/rects';
 import type { TextNode } from '../../core/document/node';
 import { applyMatrix } from '../../core/geometry/matrix';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
-import type { SnapPoint, SnapPointProvider } from '../../tools/base/snap-points';
+import type { SnapPoint, SnapPointProvider } from '../../editing/gestures/snap-points';
 import { isWordSpace } from '../../type/engine/characters';
 import { layoutText } from '../../type/engine/layout';
 import type { TextLayout, TextLine } from '../../type/engine/layout-types';

@@ -1,10 +1,10 @@
 import { formatLength, UNITS } from '../../core/document/units';
+import { onStepEnd } from '../../editing/operations/held-step';
 import { buildElement } from '../../shell/ui/build-element';
 import { followPointer } from '../../shell/ui/follow-pointer';
 import { icon } from '../../shell/ui/icons';
 import { svgElement } from '../../shell/ui/svg-element';
 import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
-import { onStepEnd } from '../../tools/operations/held-step';
 import { TAB_ALIGNMENTS } from './tab-alignments';
 import type { IndentKind, TabEditing } from './tab-editing';
 import { rulerSteps, toThousandths } from './tab-stops';

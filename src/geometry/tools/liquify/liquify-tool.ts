@@ -1,8 +1,8 @@
 import type { ToolEvent } from '../../../core/editor/tool-event';
 import type { Point } from '../../../core/geometry/types';
 import type { OverlayPainter } from '../../../core/render/canvas-hooks';
-import type { Gesture } from '../../../tools/base/gesture';
-import { GestureTool } from '../../../tools/base/gesture-tool';
+import type { Gesture } from '../../../editing/gestures/gesture';
+import { GestureTool } from '../../../editing/gestures/gesture-tool';
 import { BrushRing } from '../brush-ring';
 import type { LiquifyOp } from './distort-anchors';
 import { LiquifyStroke } from './liquify-stroke';

@@ -2,9 +2,9 @@ import { newId } from '../../../core/document/ids';
 import type { Editor } from '../../../core/editor/editor';
 import type { ToolEvent } from '../../../core/editor/tool-event';
 import type { OverlayPainter } from '../../../core/render/canvas-hooks';
-import { type Gesture, isDragged, reachOf } from '../../../tools/base/gesture';
-import { GestureTool } from '../../../tools/base/gesture-tool';
-import { hitTestDocument } from '../../../tools/base/hit-test';
+import { type Gesture, isDragged, reachOf } from '../../../editing/gestures/gesture';
+import { GestureTool } from '../../../editing/gestures/gesture-tool';
+import { hitTestDocument } from '../../../editing/gestures/hit-test';
 import { drawPins, RING } from './draw-pins';
 import { PinWarp, pinWarpTargets } from './pin-warp';
 

@@ -6,7 +6,7 @@ import type { ToolEvent } from '../../../core/editor/tool-event';
 import type { Rect } from '../../../core/geometry/types';
 import type { HandleName } from '../../../core/render/bounding-box';
 import { polygon } from '../../../core/render/selection-outlines';
-import { type Gesture, isDragged } from '../../../tools/base/gesture';
+import { type Gesture, isDragged } from '../../../editing/gestures/gesture';
 import { cornersOnScreen, sliceStrokeColor } from './slice-overlay';
 import { setSliceSelection, sliceSelection } from './slice-selection';
 import { addSlices, pixelRect, type SlicePatch, sliceById, type UserSlice, updateSlices } from './slices';

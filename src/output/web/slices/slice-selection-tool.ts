@@ -2,9 +2,9 @@ import type { OpenChange } from '../../../arrangement/artboards/artboard-gesture
 import type { Editor } from '../../../core/editor/editor';
 import type { ToolEvent } from '../../../core/editor/tool-event';
 import type { HandleName } from '../../../core/render/bounding-box';
-import { reachOf } from '../../../tools/base/gesture';
-import { GestureTool } from '../../../tools/base/gesture-tool';
-import { resizeCursorFor } from '../../../tools/base/selection-frame';
+import { reachOf } from '../../../editing/gestures/gesture';
+import { GestureTool } from '../../../editing/gestures/gesture-tool';
+import { resizeCursorFor } from '../../../editing/gestures/selection-frame';
 import { deleteSelectedSlices } from './slice-actions';
 import { moveSlices, resizeSlice } from './slice-gestures';
 import { sliceHandles } from './slice-overlay';

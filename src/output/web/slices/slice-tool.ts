@@ -1,5 +1,5 @@
 import type { ToolEvent } from '../../../core/editor/tool-event';
-import { GestureTool } from '../../../tools/base/gesture-tool';
+import { GestureTool } from '../../../editing/gestures/gesture-tool';
 import { drawSlice } from './slice-gestures';
 
 /** Draws slices. */

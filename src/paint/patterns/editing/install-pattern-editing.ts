@@ -2,11 +2,11 @@ import { loadOnce } from '../../../base/load-once';
 import { plug } from '../../../base/plug';
 import { editsInPlace } from '../../../core/document/edited-in-place';
 import { canvasRenderHooks, overlayPainters } from '../../../core/render/canvas-hooks';
+import { lazyTool } from '../../../editing/gestures/lazy-tool';
 import type { App } from '../../../shell/app/app';
 import { eachEditor } from '../../../shell/app/each-editor';
 import { lazyPanel } from '../../../shell/panels/lazy-panel';
 import { isEditable } from '../../../shell/ui/is-editable';
-import { lazyTool } from '../../../tools/base/lazy-tool';
 import { patternsInPlace, syncPatternEditing } from './edit-layer';
 import { isEditingPattern, registerPatternCommands } from './pattern-commands';
 

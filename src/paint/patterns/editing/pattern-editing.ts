@@ -3,8 +3,8 @@ import type { Document } from '../../../core/document/document';
 import type { Editor } from '../../../core/editor/editor';
 import { translateMatrix } from '../../../core/geometry/matrix';
 import type { Point } from '../../../core/geometry/types';
+import { selectedObjects } from '../../../editing/operations/selected-objects';
 import type { App } from '../../../shell/app/app';
-import { selectedObjects } from '../../../tools/operations/selected-objects';
 import {
   findPattern,
   newPatternId,

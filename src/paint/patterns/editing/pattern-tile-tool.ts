@@ -3,8 +3,8 @@ import type { Transaction } from '../../../core/document/history';
 import type { Editor } from '../../../core/editor/editor';
 import type { ToolEvent } from '../../../core/editor/tool-event';
 import type { Point, Rect } from '../../../core/geometry/types';
-import { clearFeedback, reachOf } from '../../../tools/base/gesture';
-import { Tool } from '../../../tools/base/tool';
+import { clearFeedback, reachOf } from '../../../editing/gestures/gesture';
+import { Tool } from '../../../editing/gestures/tool';
 import { patternEditLayer } from './edit-layer';
 import { patternTileRect, placeTile } from './edited-tile';
 

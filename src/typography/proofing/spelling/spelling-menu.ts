@@ -1,7 +1,7 @@
 import type { Editor } from '../../../core/editor/editor';
+import { pointInPolygon } from '../../../editing/gestures/marquee';
 import type { App } from '../../../shell/app/app';
 import type { MenuSpec } from '../../../shell/commands/menu-types';
-import { pointInPolygon } from '../../../tools/base/marquee';
 import { layoutText } from '../../../type/engine/layout';
 import { getSpellDictionary } from '../dictionary/dictionaries';
 import type { SpellingIssue } from './check-text';

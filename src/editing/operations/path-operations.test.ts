@@ -6,7 +6,7 @@ import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { makeAnchor } from '../../core/geometry/curves';
 import { translateMatrix } from '../../core/geometry/matrix';
-import { measuredFrame } from '../base/selected-points';
+import { measuredFrame } from '../gestures/selected-points';
 import {
   type AlignOptions,
   alignedCount,

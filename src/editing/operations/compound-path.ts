@@ -6,7 +6,7 @@ import type { CompoundNode, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { reverseAnchors, signedArea } from '../../core/geometry/curves';
 import type { Rect } from '../../core/geometry/types';
-import { reshapePath } from '../base/reshape-path';
+import { reshapePath } from '../gestures/reshape-path';
 import { dissolve } from './grouping';
 import { gatherInto, selectedObjects } from './selected-objects';
 

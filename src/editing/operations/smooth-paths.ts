@@ -3,7 +3,7 @@ import type { PathNode } from '../../core/document/node';
 import { flattenSubpath, smoothAnchor, subpathBounds } from '../../core/geometry/curves';
 import { fitCurves } from '../../core/geometry/fit-curves';
 import type { Anchor } from '../../core/geometry/types';
-import { reshapePath } from '../base/reshape-path';
+import { reshapePath } from '../gestures/reshape-path';
 
 /** Up to here smoothing only turns handles; beyond it also gets by with fewer anchors. */
 const HANDLES_ONLY = 40;

@@ -2,8 +2,8 @@ import { transformNodes } from '../../core/bounds/transform-nodes';
 import type { TransformOptions } from '../../core/bounds/transform-options';
 import type { Editor } from '../../core/editor/editor';
 import { translateMatrix } from '../../core/geometry/matrix';
-import { copyInPlace } from '../base/copy-in-place';
-import { partlySelectedPaths, transformPoints } from '../base/selected-points';
+import { copyInPlace } from '../gestures/copy-in-place';
+import { partlySelectedPaths, transformPoints } from '../gestures/selected-points';
 
 export interface MoveOptions {
   /** Moves copies, which become the selection. */

@@ -9,8 +9,8 @@ import type { Editor } from '../../core/editor/editor';
 import type { DrawTarget } from '../../core/editor/editor-types';
 import { translateMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
-import { placeAbove, placeInside } from '../base/placement';
-import { snapPlacing } from '../base/snap';
+import { placeAbove, placeInside } from '../gestures/placement';
+import { snapPlacing } from '../gestures/snap';
 import { type ClipboardData, clipboardHooks, clipboardStore } from './clipboard-hooks';
 import { selectedObjects } from './selected-objects';
 

@@ -2,8 +2,8 @@ import { clippingPathId } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { placeAbove } from '../base/placement';
-import { removeEmptyContainers } from '../base/remove-empty-containers';
+import { placeAbove } from '../gestures/placement';
+import { removeEmptyContainers } from '../gestures/remove-empty-containers';
 
 /**
  * What commands on whole objects work on, bottom to top. Members of a compound path have neither look nor place of

@@ -4,7 +4,7 @@ import { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
-import { copyInPlace } from '../base/copy-in-place';
+import { copyInPlace } from '../gestures/copy-in-place';
 import {
   selectAll,
   selectAllOnArtboard,

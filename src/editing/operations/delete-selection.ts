@@ -5,8 +5,8 @@ import type { Editor } from '../../core/editor/editor';
 import type { Anchor } from '../../core/geometry/types';
 import { arrowheadsInRow } from '../../paint/model/arrowheads';
 import { editablePath } from '../../type/engine/editable-path';
-import { reshapePath } from '../base/reshape-path';
-import { segmentHits, selectedSegment } from '../base/segment-selection';
+import { reshapePath } from '../gestures/reshape-path';
+import { segmentHits, selectedSegment } from '../gestures/segment-selection';
 import { keptAlong, withoutAnchors, withoutSegments } from './path-pieces';
 import { removeObject, removeObjects } from './selected-objects';
 

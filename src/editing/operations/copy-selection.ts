@@ -7,7 +7,7 @@ import type { Node, PathNode, Subtree } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { segmentCount, subpathBounds } from '../../core/geometry/curves';
 import type { Rect } from '../../core/geometry/types';
-import { segmentHits, selectedSegment } from '../base/segment-selection';
+import { segmentHits, selectedSegment } from '../gestures/segment-selection';
 import { type ClipboardData, clipboardHooks, clipboardStore } from './clipboard-hooks';
 import { deleteSelection, pieceOf } from './delete-selection';
 import { segmentPieces } from './path-pieces';

@@ -4,10 +4,10 @@ import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { reflectMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
-import { copyInPlace } from '../base/copy-in-place';
-import { partlySelectedPaths, transformPoints } from '../base/selected-points';
-import { aboutMiddleNow, middleKept, selectionCenter, selectionMiddles } from '../base/selection-middle';
-import { isTextAlone } from '../base/text-alone';
+import { copyInPlace } from '../gestures/copy-in-place';
+import { partlySelectedPaths, transformPoints } from '../gestures/selected-points';
+import { aboutMiddleNow, middleKept, selectionCenter, selectionMiddles } from '../gestures/selection-middle';
+import { isTextAlone } from '../gestures/text-alone';
 import { transformEach } from './transform-each';
 
 declare module '../../core/document/preferences' {

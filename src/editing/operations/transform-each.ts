@@ -7,7 +7,7 @@ import type { TransformEachParams } from '../../core/editor/editor-types';
 import { seededRandom } from '../../core/editor/measures';
 import { multiplyMatrix, rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Frame, Matrix } from '../../core/geometry/types';
-import { copyInPlace } from '../base/copy-in-place';
+import { copyInPlace } from '../gestures/copy-in-place';
 
 /** Transforms every selected object, or its copy, for itself. Runs inside an open transaction. */
 export function transformEach(editor: Editor, params: TransformEachParams, copy = false): void {

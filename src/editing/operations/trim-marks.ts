@@ -3,7 +3,7 @@ import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { lineAnchors } from '../../core/geometry/shapes';
 import type { Rect } from '../../core/geometry/types';
-import { placeInside } from '../base/placement';
+import { placeInside } from '../gestures/placement';
 
 /** The two lines at each corner of a rectangle along which paper is cut; they keep `offset` away from it. */
 function trimMarkLines(

@@ -5,9 +5,9 @@ import type { Editor } from '../../core/editor/editor';
 import { translateMatrix } from '../../core/geometry/matrix';
 import type { Rect } from '../../core/geometry/types';
 import { editablePath } from '../../type/engine/editable-path';
-import { offsetAnchor } from '../base/anchor-handles';
-import { reshapePath } from '../base/reshape-path';
-import { partlySelectedPaths } from '../base/selected-points';
+import { offsetAnchor } from '../gestures/anchor-handles';
+import { reshapePath } from '../gestures/reshape-path';
+import { partlySelectedPaths } from '../gestures/selected-points';
 import { movingOptions } from './move-selection';
 
 /** A line of an object's bounds that others are brought into line with. */

@@ -6,7 +6,7 @@ import { reverseAnchors } from '../../core/geometry/curves';
 import type { Anchor } from '../../core/geometry/types';
 import { isPlainGroup } from '../../core/live/live-kinds';
 import { arrowheadsFrom } from '../../paint/model/arrowheads';
-import { reshapePath } from '../base/reshape-path';
+import { reshapePath } from '../gestures/reshape-path';
 import { distance, LooseEnds, MERGED } from './loose-ends';
 import { removeObjects } from './selected-objects';
 

@@ -1,7 +1,7 @@
 import { UserError } from '../../base/user-error';
 import type { Editor } from '../../core/editor/editor';
-import { offsetAnchor } from '../base/anchor-handles';
-import { reshapePath } from '../base/reshape-path';
+import { offsetAnchor } from '../gestures/anchor-handles';
+import { reshapePath } from '../gestures/reshape-path';
 import { joinPaths } from './join-paths';
 
 /** The directions in which averaged anchors move. */
