@@ -3,7 +3,7 @@ import { makeAnchor } from '../src/core/geometry/curves';
 import type { Anchor } from '../src/core/geometry/types';
 import { EFFECT_TYPES, makeEffect } from '../src/core/live/effect-types';
 import { installVectorEffects } from '../src/effects/install';
-import { loadGeometryEngine } from '../src/geometry/engine/run-geometry';
+import { loadGeometryEngine } from '../src/engines/geometry/run-geometry';
 import { installGeometryFeatures } from '../src/geometry/install';
 import type { App } from '../src/shell/app/app';
 import { drawing, rectPath } from '../test/fixtures/drawing';

@@ -4,13 +4,13 @@ import { Document } from '../src/core/document/document';
 import { makeAnchor } from '../src/core/geometry/curves';
 import { ellipseAnchors, roundedRectAnchors } from '../src/core/geometry/shapes';
 import type { Anchor } from '../src/core/geometry/types';
+import { GeomOp } from '../src/engines/geometry/geometry-codec';
+import { runGeometrySync } from '../src/engines/geometry/run-geometry';
 import { cleanUpTargets } from '../src/geometry/commands/clean-up';
 import { gradientBandsGroup } from '../src/geometry/commands/expand-gradients';
 import { operandOf } from '../src/geometry/commands/operands';
 import { simplifySubpaths } from '../src/geometry/commands/simplify-subpaths';
 import { splitOperands } from '../src/geometry/commands/split-grid';
-import { GeomOp } from '../src/geometry/engine/geometry-codec';
-import { runGeometrySync } from '../src/geometry/engine/run-geometry';
 import { loadEngineFromDisk } from '../test/fixtures/geometry-engine';
 import { bestTime, onThisMachine, type Ratio, report } from './measure';
 

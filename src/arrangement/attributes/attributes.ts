@@ -6,7 +6,7 @@ import type { Editor } from '../../core/editor/editor';
 import { signedArea } from '../../core/geometry/curves';
 import { paintTargets } from '../../editing/operations/apply-paint';
 import { reversePaths } from '../../editing/operations/reverse-paths';
-import { lookOf } from '../../geometry/engine/results';
+import { lookOf } from '../../engines/geometry/results';
 
 declare module '../../core/document/node' {
   interface NodeBase {

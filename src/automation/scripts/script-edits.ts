@@ -1,6 +1,6 @@
 import type { Node, NodePatch } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { transactionsEnded } from '../../geometry/engine/results';
+import { transactionsEnded } from '../../engines/geometry/results';
 
 /** Edits are made together, so often a second that people see what happens: each one by itself would cost a frame. */
 const PAUSE = 100;

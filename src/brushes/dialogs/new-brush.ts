@@ -1,7 +1,7 @@
 import { randomToken } from '../../base/random';
 import type { Editor } from '../../core/editor/editor';
 import { artworkSettled } from '../../core/live/settled-artwork';
-import { loadGeometryEngine } from '../../geometry/engine/run-geometry';
+import { loadGeometryEngine } from '../../engines/geometry/run-geometry';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { answerFields, oneOf } from '../../shell/ui/recorded-answer';

@@ -1,8 +1,8 @@
 import { UserError } from '../../base/user-error';
 import type { Anchor, Subpath } from '../../core/geometry/types';
-import { GeomOp, type GeomOpCode, type GeomShape } from '../../geometry/engine/geometry-codec';
-import { loadedGeometryEngine } from '../../geometry/engine/run-geometry';
-import { strokeEngineParams } from '../../geometry/engine/stroke-params';
+import { GeomOp, type GeomOpCode, type GeomShape } from '../../engines/geometry/geometry-codec';
+import { loadedGeometryEngine } from '../../engines/geometry/run-geometry';
+import { strokeEngineParams } from '../../engines/geometry/stroke-params';
 import type { StyledItem } from '../model/brush';
 
 /** How far an outline may move, in points, and how near its anchors may lie to each other. */

@@ -1,7 +1,7 @@
 import { loadOnce, MISSING_PART_ADVICE } from '../../base/load-once';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { transactionsEnded } from '../../geometry/engine/results';
+import { transactionsEnded } from '../../engines/geometry/results';
 import { Tool, type ToolClass, type ToolHost } from './tool';
 import { TypedAhead, writeAgain } from './typed-ahead';
 

@@ -9,15 +9,15 @@ import { makeAnchor } from '../../core/geometry/curves';
 import type { Rect } from '../../core/geometry/types';
 import { collectStyledSubpaths } from '../../core/live/styled-subpaths';
 import { isPaintedAsOne } from '../../core/render/painted-as-one';
-import { GeomOp, type GeomShape } from '../../geometry/engine/geometry-codec';
+import { GeomOp, type GeomShape } from '../../engines/geometry/geometry-codec';
 import {
   applyToUnchanged,
   type BuiltItem,
   groupItems,
   nodesFromSubpaths,
   snapshotRecords,
-} from '../../geometry/engine/results';
-import { runGeometry } from '../../geometry/engine/run-geometry';
+} from '../../engines/geometry/results';
+import { runGeometry } from '../../engines/geometry/run-geometry';
 import type { RasterFormValues } from './raster-options-form';
 import { artworkComplete, createPicture, renderArtwork, replaceArtwork, shownBounds } from './render-artwork';
 import { inWholePixels } from './whole-pixels';

@@ -6,7 +6,7 @@ import type { Editor } from '../../core/editor/editor';
 import { transformAnchors } from '../../core/geometry/curves';
 import { IDENTITY_MATRIX, multiplyMatrix, scaleMatrix } from '../../core/geometry/matrix';
 import { gatherInto } from '../../editing/operations/selected-objects';
-import { transactionsEnded } from '../../geometry/engine/results';
+import { transactionsEnded } from '../../engines/geometry/results';
 import { parseTracePath } from '../../live/trace/parse-trace-path';
 import { tracePicture } from '../../live/trace/trace-image-asset';
 

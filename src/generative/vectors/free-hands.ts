@@ -1,5 +1,5 @@
 import type { Document } from '../../core/document/document';
-import { transactionsEnded } from '../../geometry/engine/results';
+import { transactionsEnded } from '../../engines/geometry/results';
 import type { App } from '../../shell/app/app';
 
 /** Resolves once nobody is in the midst of an edit of the document: what came meanwhile would become a part of it. */

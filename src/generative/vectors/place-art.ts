@@ -6,7 +6,7 @@ import type { Document } from '../../core/document/document';
 import type { GroupNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
-import { lookOf } from '../../geometry/engine/results';
+import { lookOf } from '../../engines/geometry/results';
 import type { TraceResult } from '../../live/trace/engine/trace-result';
 import { promptTitle } from '../service/prompt-text';
 import { isClosedShape } from './closed-shapes';

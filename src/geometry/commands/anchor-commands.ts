@@ -7,8 +7,8 @@ import { removeAnchorsAndRefit } from '../../core/geometry/refit-anchors';
 import type { Anchor } from '../../core/geometry/types';
 import { reshapePath } from '../../editing/gestures/reshape-path';
 import { removeObjects } from '../../editing/operations/selected-objects';
+import type { PathItem } from '../../engines/geometry/engine-shapes';
 import type { App } from '../../shell/app/app';
-import type { PathItem } from '../engine/engine-shapes';
 import { reshapedPathItems } from './edit-paths';
 
 /** Commands that give paths more anchors, or take single ones away. */

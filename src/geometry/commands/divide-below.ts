@@ -3,10 +3,15 @@ import { rectsIntersect } from '../../core/bounds/rects';
 import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Editor } from '../../core/editor/editor';
 import { removeObject } from '../../editing/operations/selected-objects';
+import {
+  editablePathItems,
+  geomShapeOf,
+  isOpenUnfilledPath,
+  type PathItem,
+} from '../../engines/geometry/engine-shapes';
+import { GeomOp } from '../../engines/geometry/geometry-codec';
+import { runGeometry } from '../../engines/geometry/run-geometry';
 import type { App } from '../../shell/app/app';
-import { editablePathItems, geomShapeOf, isOpenUnfilledPath, type PathItem } from '../engine/engine-shapes';
-import { GeomOp } from '../engine/geometry-codec';
-import { runGeometry } from '../engine/run-geometry';
 import { editPaths, selectedPathItems } from './edit-paths';
 import { cuttableOperands } from './operands';
 import { piecesOf, replaceByPieces } from './pieces';

@@ -1,7 +1,7 @@
 import type { GroupNode, NodePatch } from '../../core/document/node';
 import { standInGroup } from '../../core/live/expand-live';
-import type { PathItem } from '../engine/engine-shapes';
-import { lookOf } from '../engine/results';
+import type { PathItem } from '../../engines/geometry/engine-shapes';
+import { lookOf } from '../../engines/geometry/results';
 
 /**
  * The look of an object that becomes several: what it has as a whole, such as its opacity and its shadow, is for the

@@ -3,8 +3,8 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp } from '../../../test/fixtures/open-app';
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { nodesFromSubpaths } from '../../engines/geometry/results';
 import type { App } from '../../shell/app/app';
-import { nodesFromSubpaths } from '../engine/results';
 import { editPaths, replaceInPlace, selectedPathItems } from './edit-paths';
 
 let app: App;

@@ -5,9 +5,18 @@ import { inPlaceOf } from '../../core/document/in-place-of';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { artworkKindOf } from '../../core/live/live-kinds';
+import {
+  cachedSelectedPathItems,
+  type PathItem,
+  pathfinderLeaves,
+} from '../../engines/geometry/engine-shapes';
+import {
+  applyToUnchanged,
+  type BuiltItem,
+  type Placement,
+  snapshotRecords,
+} from '../../engines/geometry/results';
 import type { App } from '../../shell/app/app';
-import { cachedSelectedPathItems, type PathItem, pathfinderLeaves } from '../engine/engine-shapes';
-import { applyToUnchanged, type BuiltItem, type Placement, snapshotRecords } from '../engine/results';
 import { withGeometryBusy } from '../geometry-busy';
 
 /** What all commands on paths have in common: how they find their input, and how their results get into the document. */

@@ -18,9 +18,15 @@ import {
 } from '../../core/live/path-effects';
 import { artworkSettled } from '../../core/live/settled-artwork';
 import { dissolve } from '../../editing/operations/grouping';
+import { isPathItem, type PathItem } from '../../engines/geometry/engine-shapes';
+import {
+  type BuiltItem,
+  groupItems,
+  lookOf,
+  nodesFromSubpaths,
+  transactionsEnded,
+} from '../../engines/geometry/results';
 import type { App } from '../../shell/app/app';
-import { isPathItem, type PathItem } from '../engine/engine-shapes';
-import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths, transactionsEnded } from '../engine/results';
 import { withGeometryBusy } from '../geometry-busy';
 import { dividedLook, fillRuleField } from './divided-look';
 import { addToStep, liveGroupAround, replaceInPlace, selectedPathItems, type UndoStep } from './edit-paths';

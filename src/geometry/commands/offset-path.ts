@@ -6,12 +6,12 @@ import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
 import { reverseAnchors, signedArea } from '../../core/geometry/curves';
 import type { Subpath } from '../../core/geometry/types';
+import { nodeSubpaths } from '../../engines/geometry/engine-shapes';
+import { GeomOp } from '../../engines/geometry/geometry-codec';
+import { type BuiltItem, lookOf, nodesFromSubpaths } from '../../engines/geometry/results';
+import { runGeometry } from '../../engines/geometry/run-geometry';
+import { offsetEngineParams } from '../../engines/geometry/stroke-params';
 import type { App } from '../../shell/app/app';
-import { nodeSubpaths } from '../engine/engine-shapes';
-import { GeomOp } from '../engine/geometry-codec';
-import { type BuiltItem, lookOf, nodesFromSubpaths } from '../engine/results';
-import { runGeometry } from '../engine/run-geometry';
-import { offsetEngineParams } from '../engine/stroke-params';
 import { editPaths, placeEach, reshapedPathItems, selectedPathItems } from './edit-paths';
 import { type Operand, seenOperands } from './operands';
 

@@ -10,9 +10,9 @@ import { isLiveNode } from '../../core/live/live-kinds';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';
 import { groupSubpathsByPaint } from '../../core/live/path-effects';
 import { collectStyledSubpaths } from '../../core/live/styled-subpaths';
-import { geomShapeOf, isPathItem, type PathItem } from '../engine/engine-shapes';
-import type { GeomShape } from '../engine/geometry-codec';
-import { nodesFromSubpaths } from '../engine/results';
+import { geomShapeOf, isPathItem, type PathItem } from '../../engines/geometry/engine-shapes';
+import type { GeomShape } from '../../engines/geometry/geometry-codec';
+import { nodesFromSubpaths } from '../../engines/geometry/results';
 import { liveGroupAround, selectedPathItems } from './edit-paths';
 import { readyToExpand } from './expand-appearance';
 

@@ -1,9 +1,9 @@
 import { loadOnce } from '../../base/load-once';
 import { hasAppearanceStroke } from '../../core/document/appearance';
+import { cachedSelectedPathItems } from '../../engines/geometry/engine-shapes';
 import { isGradientPaint } from '../../paint/model/gradient';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor, onEditor, selectionHas } from '../../shell/commands/conditions';
-import { cachedSelectedPathItems } from '../engine/engine-shapes';
 import { hasStroke, somePathItem } from './edit-paths';
 import { holdsLiveOrText } from './expandable';
 

@@ -1,7 +1,7 @@
 import { loadOnce } from '../../base/load-once';
+import { cachedSelectedPathItems } from '../../engines/geometry/engine-shapes';
 import type { Command } from '../../shell/commands/command';
 import { onEditor } from '../../shell/commands/conditions';
-import { cachedSelectedPathItems } from '../engine/engine-shapes';
 import { withGeometryBusy } from '../geometry-busy';
 import { selectedCompoundShapes } from './compound-shape';
 import { isSelectionExpandable } from './expandable';

@@ -1,7 +1,7 @@
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
-import { cachedSelectedPathItems } from '../engine/engine-shapes';
-import type { PathfinderKind } from '../engine/pathfinder-operations';
+import { cachedSelectedPathItems } from '../../engines/geometry/engine-shapes';
+import type { PathfinderKind } from '../../engines/geometry/pathfinder-operations';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {

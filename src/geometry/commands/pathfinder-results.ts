@@ -1,10 +1,10 @@
 import { appearanceItemPaint, effectiveAppearance } from '../../core/document/appearance';
 import type { NodePatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
-import type { PathItem } from '../engine/engine-shapes';
-import type { GeomResult } from '../engine/geometry-codec';
-import { isCombining, lookOwner, type PathfinderKind } from '../engine/pathfinder-operations';
-import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths } from '../engine/results';
+import type { PathItem } from '../../engines/geometry/engine-shapes';
+import type { GeomResult } from '../../engines/geometry/geometry-codec';
+import { isCombining, lookOwner, type PathfinderKind } from '../../engines/geometry/pathfinder-operations';
+import { type BuiltItem, groupItems, lookOf, nodesFromSubpaths } from '../../engines/geometry/results';
 import type { PathfinderOptions } from './pathfinder-kinds';
 import { removeRedundantPoints } from './redundant-points';
 

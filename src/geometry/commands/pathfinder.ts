@@ -1,17 +1,17 @@
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import type { App } from '../../shell/app/app';
-import { bringTogether } from '../engine/bring-together';
-import type { PathItem } from '../engine/engine-shapes';
+import { bringTogether } from '../../engines/geometry/bring-together';
+import type { PathItem } from '../../engines/geometry/engine-shapes';
 import {
   isCombining,
   PATHFINDER_OPS,
   type PathfinderKind,
   pathfinderShapes,
-} from '../engine/pathfinder-operations';
-import { applyToUnchanged, replaceNodes, snapshotRecords } from '../engine/results';
-import { runGeometry } from '../engine/run-geometry';
+} from '../../engines/geometry/pathfinder-operations';
+import { applyToUnchanged, replaceNodes, snapshotRecords } from '../../engines/geometry/results';
+import { runGeometry } from '../../engines/geometry/run-geometry';
+import type { App } from '../../shell/app/app';
 import { withGeometryBusy } from '../geometry-busy';
 import { endSingleCompoundShape } from './edit-compound-shapes';
 import { selectedPathItems } from './edit-paths';

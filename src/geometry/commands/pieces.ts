@@ -7,8 +7,8 @@ import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Subpath } from '../../core/geometry/types';
 import { removeObjects } from '../../editing/operations/selected-objects';
-import type { GeomResult } from '../engine/geometry-codec';
-import { type BuiltItem, lookOf, nodesFromSubpaths } from '../engine/results';
+import type { GeomResult } from '../../engines/geometry/geometry-codec';
+import { type BuiltItem, lookOf, nodesFromSubpaths } from '../../engines/geometry/results';
 import { placeEach } from './edit-paths';
 import type { Operand } from './operands';
 

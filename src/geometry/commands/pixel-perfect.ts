@@ -7,8 +7,8 @@ import { isStraightSegment, segmentAt, segmentCount } from '../../core/geometry/
 import { translateMatrix } from '../../core/geometry/matrix';
 import { liveShapeOutline } from '../../core/geometry/shapes';
 import type { Anchor, RectShape } from '../../core/geometry/types';
+import { isPathItem, type PathItem } from '../../engines/geometry/engine-shapes';
 import type { App } from '../../shell/app/app';
-import { isPathItem, type PathItem } from '../engine/engine-shapes';
 
 /** Has the edges of the selected paths fall between pixels, so that they are sharp on screen. */
 export function makeSelectionPixelPerfect(app: App): void {

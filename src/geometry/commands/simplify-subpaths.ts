@@ -9,8 +9,8 @@ import {
 } from '../../core/geometry/curves';
 import { fitCurves, simplifyPolyline } from '../../core/geometry/fit-curves';
 import type { Anchor, Point, Rect, Subpath } from '../../core/geometry/types';
-import { GeomOp } from '../engine/geometry-codec';
-import { runGeometry } from '../engine/run-geometry';
+import { GeomOp } from '../../engines/geometry/geometry-codec';
+import { runGeometry } from '../../engines/geometry/run-geometry';
 
 /** How much of the tolerance the first fit to a polygon may use up; the rest is for joining its curves. */
 const FIT_SHARE = 0.25;

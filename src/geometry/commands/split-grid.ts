@@ -10,9 +10,9 @@ import { declarePreferences } from '../../core/document/preferences';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import { makeAnchor, subpathsBounds } from '../../core/geometry/curves';
 import type { Rect } from '../../core/geometry/types';
+import { type BuiltItem, groupItems, lookOf } from '../../engines/geometry/results';
 import type { App } from '../../shell/app/app';
 import type { FormAccess, FormField } from '../../shell/ui/dialog-types';
-import { type BuiltItem, groupItems, lookOf } from '../engine/results';
 import { placeEach, selectedPathItems } from './edit-paths';
 import { type Operand, seenOperands } from './operands';
 

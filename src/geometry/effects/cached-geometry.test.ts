@@ -3,8 +3,8 @@ import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
 import { transformAnchors } from '../../core/geometry/curves';
 import { translateMatrix } from '../../core/geometry/matrix';
 import { polygonAnchors } from '../../core/geometry/shapes';
-import { encodeGeomInput, GeomOp } from '../engine/geometry-codec';
-import { loadedGeometryEngine } from '../engine/run-geometry';
+import { encodeGeomInput, GeomOp } from '../../engines/geometry/geometry-codec';
+import { loadedGeometryEngine } from '../../engines/geometry/run-geometry';
 import { cachedGeometry, geometryCacheKey } from './cached-geometry';
 
 beforeAll(loadEngineFromDisk);

@@ -9,8 +9,8 @@ import {
   type GeomShape,
   moveBetween,
   moveResults,
-} from '../engine/geometry-codec';
-import { loadedGeometryEngine, runGeometry } from '../engine/run-geometry';
+} from '../../engines/geometry/geometry-codec';
+import { loadedGeometryEngine, runGeometry } from '../../engines/geometry/run-geometry';
 
 /**
  * Answers of the geometry engine for artwork that is being drawn, which can't wait for them. What takes too long for that

@@ -1,6 +1,6 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { registerVectorEffect } from '../../core/live/vector-effect';
-import type { PathfinderKind } from '../engine/pathfinder-operations';
+import type { PathfinderKind } from '../../engines/geometry/pathfinder-operations';
 import type { OffsetPath } from './path-effects';
 import { PATHFINDER_EFFECT_KINDS } from './pathfinder-effect-kinds';
 import { TRAP_DEFAULTS, type TrapOptions } from './trap-options';

@@ -1,7 +1,7 @@
 import type { Node, StyleFields } from '../../core/document/node';
 import type { ColorFields, SolidPaint } from '../../core/document/paint-types';
 import type { StyledSubpaths } from '../../core/document/styled-outlines';
-import { GeomOp, type GeomResult, type GeomShape } from '../engine/geometry-codec';
+import { GeomOp, type GeomResult, type GeomShape } from '../../engines/geometry/geometry-codec';
 import { geometryForEffect } from './cached-geometry';
 import { hardMixColor, softMixColor, solidHex } from './mix-colors';
 import { ownerOf } from './path-effects';

@@ -5,10 +5,10 @@ import { pathAlong } from '../../core/live/line-after-effects';
 import type { PathEffectContext } from '../../core/live/path-effect-registry';
 import { groupSubpathsByPaint } from '../../core/live/path-effects';
 import { fillRuleOf } from '../../core/render/node-path';
+import { GeomOp, type GeomResult } from '../../engines/geometry/geometry-codec';
+import { offsetEngineParams, strokeEngineParams } from '../../engines/geometry/stroke-params';
 import { nodeArrowheadPaths, strokeAnchorsOf } from '../../paint/model/arrowheads';
 import { dashPatternOf } from '../../paint/model/dash-alignment';
-import { GeomOp, type GeomResult } from '../engine/geometry-codec';
-import { offsetEngineParams, strokeEngineParams } from '../engine/stroke-params';
 import { geometryForEffect } from './cached-geometry';
 
 export interface OffsetPath {

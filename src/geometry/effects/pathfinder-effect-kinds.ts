@@ -1,4 +1,4 @@
-import type { PathfinderKind } from '../engine/pathfinder-operations';
+import type { PathfinderKind } from '../../engines/geometry/pathfinder-operations';
 
 /** What the live Pathfinder can do, in the order of its menu. The first five make one shape of many. */
 export const PATHFINDER_EFFECT_KINDS = [

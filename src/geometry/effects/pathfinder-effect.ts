@@ -9,7 +9,7 @@ import {
   PATHFINDER_OPS,
   type PathfinderKind,
   pathfinderShapes,
-} from '../engine/pathfinder-operations';
+} from '../../engines/geometry/pathfinder-operations';
 import { geometryForEffect } from './cached-geometry';
 import { ownerOf, resultSubpaths } from './path-effects';
 import { styleInPlace } from './style-in-place';

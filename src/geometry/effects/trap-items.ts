@@ -1,9 +1,14 @@
 import type { SolidPaint } from '../../core/document/paint-types';
 import type { StyledSubpaths } from '../../core/document/styled-outlines';
 import type { Point } from '../../core/geometry/types';
+import {
+  GeomOp,
+  type GeomOpCode,
+  type GeomResult,
+  type GeomShape,
+} from '../../engines/geometry/geometry-codec';
+import { strokeEngineParams } from '../../engines/geometry/stroke-params';
 import { mixInks } from '../../paint/model/mix-inks';
-import { GeomOp, type GeomOpCode, type GeomResult, type GeomShape } from '../engine/geometry-codec';
-import { strokeEngineParams } from '../engine/stroke-params';
 import { relativeLuminance, solidHex } from './mix-colors';
 import type { TrapOptions } from './trap-options';
 

@@ -1,3 +1,4 @@
+import type { PathfinderKind } from '../../engines/geometry/pathfinder-operations';
 import type { App } from '../../shell/app/app';
 import { withLocalKeys } from '../../shell/commands/shortcuts';
 import { buildElement } from '../../shell/ui/build-element';
@@ -5,7 +6,6 @@ import { iconButton } from '../../shell/ui/small-controls';
 import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
 import { compoundShapeKind, selectedCompoundShapes } from '../commands/compound-shape';
 import { isShapeMode, type PathfinderEntry, pathfinderEnabled } from '../commands/pathfinder-kinds';
-import type { PathfinderKind } from '../engine/pathfinder-operations';
 import './pathfinder-buttons.css';
 
 /** What arrow keys and their like do among the buttons of a row. */

@@ -1,10 +1,10 @@
+import { cachedSelectedPathItems } from '../../engines/geometry/engine-shapes';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { shortcutDisplay, withLocalKeys } from '../../shell/commands/shortcuts';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import { compoundShapeKind, selectedCompoundShapes } from '../commands/compound-shape';
 import { isShapeMode, PATHFINDERS, pathfinderEntry, SHAPE_MODES } from '../commands/pathfinder-kinds';
-import { cachedSelectedPathItems } from '../engine/engine-shapes';
 import { pathfinderButton, refreshPathfinderButtons, toolbarRow } from './pathfinder-buttons';
 import './pathfinder-panel.css';
 

@@ -1,8 +1,8 @@
+import { cachedSelectedPathItems } from '../../engines/geometry/engine-shapes';
 import type { App } from '../../shell/app/app';
 import type { PropertiesSection } from '../../shell/panels/properties-section';
 import { iconButton } from '../../shell/ui/small-controls';
 import { SHAPE_MODES } from '../commands/pathfinder-kinds';
-import { cachedSelectedPathItems } from '../engine/engine-shapes';
 import { pathfinderButton, refreshPathfinderButtons, toolbarRow } from './pathfinder-buttons';
 
 /** The Shape Modes in the Properties panel, for as long as there is something to combine. */

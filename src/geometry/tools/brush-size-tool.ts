@@ -3,10 +3,10 @@ import { formatDocLength } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point, Subpath } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
+import { GeomOp } from '../../engines/geometry/geometry-codec';
+import { runGeometry } from '../../engines/geometry/run-geometry';
+import { strokeEngineParams } from '../../engines/geometry/stroke-params';
 import type { ToolSettings } from '../../tools/options/tool-settings';
-import { GeomOp } from '../engine/geometry-codec';
-import { runGeometry } from '../engine/run-geometry';
-import { strokeEngineParams } from '../engine/stroke-params';
 import { BrushRing } from './brush-ring';
 import { EngineStrokeTool, type HandStroke, strokeAnchors } from './engine-stroke-tool';
 

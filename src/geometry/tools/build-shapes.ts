@@ -1,12 +1,12 @@
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import type { Editor } from '../../core/editor/editor';
+import { GeomOp, type GeomResult } from '../../engines/geometry/geometry-codec';
+import { lookOf, nodesFromSubpaths } from '../../engines/geometry/results';
+import { runGeometry } from '../../engines/geometry/run-geometry';
 import type { App } from '../../shell/app/app';
 import { editPaths } from '../commands/edit-paths';
 import type { Operand } from '../commands/operands';
 import { type Pieces, replaceByPieces } from '../commands/pieces';
-import { GeomOp, type GeomResult } from '../engine/geometry-codec';
-import { lookOf, nodesFromSubpaths } from '../engine/results';
-import { runGeometry } from '../engine/run-geometry';
 import { shapeBuilderPlan } from './shape-builder-plan';
 
 interface ShapeBuild {

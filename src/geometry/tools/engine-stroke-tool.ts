@@ -8,7 +8,7 @@ import type { Anchor, Point } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import type { Gesture } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
-import { loadGeometryEngine } from '../engine/run-geometry';
+import { loadGeometryEngine } from '../../engines/geometry/run-geometry';
 import { geometryBusy } from '../geometry-busy';
 
 /** A line drawn by hand, in document points. */

@@ -7,8 +7,8 @@ import type { Gesture } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { reshapePath } from '../../editing/gestures/reshape-path';
 import { closeAnchors, joinInto } from '../../editing/operations/join-paths';
+import type { PathItem } from '../../engines/geometry/engine-shapes';
 import type { PathEnd } from '../../tools/drawing/path-ends';
-import type { PathItem } from '../engine/engine-shapes';
 import { drawDocPolyline, pointSegmentDistance } from '../tool-support';
 import { pathItemsInRect, targetsInRect } from './targets';
 

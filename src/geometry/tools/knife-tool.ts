@@ -1,10 +1,10 @@
 import { pointsBounds } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
+import { isOpenUnfilledPath } from '../../engines/geometry/engine-shapes';
+import { GeomOp } from '../../engines/geometry/geometry-codec';
+import { runGeometry } from '../../engines/geometry/run-geometry';
 import { editPaths } from '../commands/edit-paths';
 import { piecesOf, replaceByPieces } from '../commands/pieces';
-import { isOpenUnfilledPath } from '../engine/engine-shapes';
-import { GeomOp } from '../engine/geometry-codec';
-import { runGeometry } from '../engine/run-geometry';
 import { drawDocPolyline } from '../tool-support';
 import { EngineStrokeTool, type HandStroke, strokeAnchors } from './engine-stroke-tool';
 import { operandsInRect } from './targets';

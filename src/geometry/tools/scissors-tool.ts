@@ -11,8 +11,8 @@ import type { Anchor, Point } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { reachOf } from '../../editing/gestures/gesture';
 import { Tool } from '../../editing/gestures/tool';
+import { lookOf } from '../../engines/geometry/results';
 import { editablePathsNear } from '../../tools/drawing/anchor-editing';
-import { lookOf } from '../engine/results';
 import { splitPathAt } from './split-path';
 
 /** A place on a path, whose anchors are those of the outline as it is drawn. */

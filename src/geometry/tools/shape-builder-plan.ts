@@ -1,4 +1,4 @@
-import type { GeomResult, GeomShape } from '../engine/geometry-codec';
+import type { GeomResult, GeomShape } from '../../engines/geometry/geometry-codec';
 
 /** What the engine is asked for, so that the picked faces become one shape, or go. */
 export interface ShapeBuilderPlan {

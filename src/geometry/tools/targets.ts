@@ -5,8 +5,8 @@ import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
 import { pathsInRect } from '../../editing/gestures/paths-in-rect';
+import { isPathItem, type PathItem, pathfinderLeaves } from '../../engines/geometry/engine-shapes';
 import { cuttableOperands, type Operand } from '../commands/operands';
-import { isPathItem, type PathItem, pathfinderLeaves } from '../engine/engine-shapes';
 
 /** The paths and compound paths in reach whose boxes meet a rectangle, bottom to top. */
 export function pathItemsInRect(editor: Editor, rect: Rect): PathItem[] {

@@ -1,6 +1,6 @@
 import type { Editor } from '../../core/editor/editor';
 import type { DrawTarget } from '../../core/editor/editor-types';
-import { transactionsEnded } from '../../geometry/engine/results';
+import { transactionsEnded } from '../../engines/geometry/results';
 import type { App } from '../../shell/app/app';
 import type { PlaceOptions } from '../importers';
 

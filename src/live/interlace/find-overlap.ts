@@ -10,12 +10,12 @@ import { generateLive } from '../../core/live/generate-live';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { effectSubpaths } from '../../core/live/path-effects';
 import { artworkSettled } from '../../core/live/settled-artwork';
-import { isPathItem, type PathItem } from '../../geometry/engine/engine-shapes';
-import { GeomOp, type GeomShape } from '../../geometry/engine/geometry-codec';
-import { isInside, windingAt } from '../../geometry/engine/planar-map/inside';
-import type { Pair } from '../../geometry/engine/planar-map/planar-types';
-import { runGeometry } from '../../geometry/engine/run-geometry';
-import { strokeEngineParams } from '../../geometry/engine/stroke-params';
+import { isPathItem, type PathItem } from '../../engines/geometry/engine-shapes';
+import { GeomOp, type GeomShape } from '../../engines/geometry/geometry-codec';
+import { isInside, windingAt } from '../../engines/geometry/planar-map/inside';
+import type { Pair } from '../../engines/geometry/planar-map/planar-types';
+import { runGeometry } from '../../engines/geometry/run-geometry';
+import { strokeEngineParams } from '../../engines/geometry/stroke-params';
 import { childrenHitAt, polygonOf } from './interlace-edits';
 import type { InterlaceNode } from './interlace-records';
 

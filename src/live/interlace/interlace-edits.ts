@@ -13,8 +13,8 @@ import { hitTestNode } from '../../editing/gestures/hit-test';
 import { pointInRect } from '../../editing/gestures/marquee';
 import { dissolve } from '../../editing/operations/grouping';
 import { gatherInto } from '../../editing/operations/selected-objects';
-import { isInside } from '../../geometry/engine/planar-map/inside';
-import type { Pair } from '../../geometry/engine/planar-map/planar-types';
+import { isInside } from '../../engines/geometry/planar-map/inside';
+import type { Pair } from '../../engines/geometry/planar-map/planar-types';
 import {
   type InterlaceNode,
   type InterlaceRecord,

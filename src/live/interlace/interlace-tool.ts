@@ -11,7 +11,7 @@ import { drawNodeOutline, outlineLeaves } from '../../core/render/selection-outl
 import { type Gesture, isDragged, reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { pointInRect } from '../../editing/gestures/marquee';
-import { transactionsEnded } from '../../geometry/engine/results';
+import { transactionsEnded } from '../../engines/geometry/results';
 import { drawDocPolyline } from '../../geometry/tool-support';
 import { singleLiveGroup } from '../selected-live-groups';
 import { drawZones } from './draw-zones';

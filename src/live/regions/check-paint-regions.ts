@@ -1,3 +1,4 @@
+import { REGION_GAP_DEFAULTS } from '../../engines/geometry/planar-map/region-gaps';
 import { isPaint } from '../../files/format/check-paints';
 import {
   hasNumbers,
@@ -8,7 +9,6 @@ import {
   soundLike,
   soundList,
 } from '../../files/format/check-values';
-import { REGION_GAP_DEFAULTS } from '../../geometry/engine/planar-map/region-gaps';
 import { isHexColor } from '../../paint/model/color';
 
 /** Paint from outside is kept as far as it can be drawn. */

@@ -3,8 +3,8 @@ import {
   REGION_GAP_SIZES,
   type RegionGapOptions,
   regionGapSize,
-} from '../../geometry/engine/planar-map/region-gaps';
-import { regionMap } from '../../geometry/engine/planar-map/region-map';
+} from '../../engines/geometry/planar-map/region-gaps';
+import { regionMap } from '../../engines/geometry/planar-map/region-map';
 import type { App } from '../../shell/app/app';
 import { announce } from '../../shell/ui/announce';
 import { buildElement } from '../../shell/ui/build-element';

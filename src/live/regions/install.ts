@@ -27,7 +27,7 @@ const gapOptions = loadOnce(() => withEngine(import('./gap-options-dialog')));
 
 /** The geometry engine finds the areas between the paths, so that it comes with whatever asks for them. */
 async function withEngine<T>(coming: Promise<T>): Promise<T> {
-  const { loadGeometryEngine } = await import('../../geometry/engine/run-geometry');
+  const { loadGeometryEngine } = await import('../../engines/geometry/run-geometry');
   await loadGeometryEngine();
   return coming;
 }

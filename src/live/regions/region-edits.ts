@@ -8,12 +8,12 @@ import { flattenSubpath, makeAnchor, subpathsBounds } from '../../core/geometry/
 import type { Rect } from '../../core/geometry/types';
 import { dissolve } from '../../editing/operations/grouping';
 import { gatherInto, moveObjects } from '../../editing/operations/selected-objects';
-import { nodeSubpaths, type PathItem } from '../../geometry/engine/engine-shapes';
-import { windingAt } from '../../geometry/engine/planar-map/inside';
-import { edgeSamplePoints, faceSamplePoints } from '../../geometry/engine/planar-map/planar-lookup';
-import type { Pair, PlanarEdge, PlanarFace, PlanarMap } from '../../geometry/engine/planar-map/planar-types';
-import { REGION_GAP_DEFAULTS, type RegionGapOptions } from '../../geometry/engine/planar-map/region-gaps';
-import { regionMap, regionSources } from '../../geometry/engine/planar-map/region-map';
+import { nodeSubpaths, type PathItem } from '../../engines/geometry/engine-shapes';
+import { windingAt } from '../../engines/geometry/planar-map/inside';
+import { edgeSamplePoints, faceSamplePoints } from '../../engines/geometry/planar-map/planar-lookup';
+import type { Pair, PlanarEdge, PlanarFace, PlanarMap } from '../../engines/geometry/planar-map/planar-types';
+import { REGION_GAP_DEFAULTS, type RegionGapOptions } from '../../engines/geometry/planar-map/region-gaps';
+import { regionMap, regionSources } from '../../engines/geometry/planar-map/region-map';
 import { entryEdges, entryFaces } from './region-paint';
 import {
   type EdgeStyle,

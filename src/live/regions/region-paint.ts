@@ -2,10 +2,10 @@ import { isEqual } from '../../base/equal';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
-import { facesByOutline } from '../../geometry/engine/planar-map/face-outlines';
-import { edgeAt, faceAt } from '../../geometry/engine/planar-map/planar-lookup';
-import type { PlanarEdge, PlanarFace, PlanarMap } from '../../geometry/engine/planar-map/planar-types';
-import { regionMap } from '../../geometry/engine/planar-map/region-map';
+import { facesByOutline } from '../../engines/geometry/planar-map/face-outlines';
+import { edgeAt, faceAt } from '../../engines/geometry/planar-map/planar-lookup';
+import type { PlanarEdge, PlanarFace, PlanarMap } from '../../engines/geometry/planar-map/planar-types';
+import { regionMap } from '../../engines/geometry/planar-map/region-map';
 import {
   type EdgeEntry,
   type EdgeStyle,

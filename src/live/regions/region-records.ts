@@ -3,8 +3,8 @@ import type { GroupNode, LiveObject, Node, StyleFields } from '../../core/docume
 import type { Paint } from '../../core/document/paint-types';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
 import { isPlainGroup } from '../../core/live/live-kinds';
-import type { Pair } from '../../geometry/engine/planar-map/planar-types';
-import { REGION_GAP_DEFAULTS, type RegionGapOptions } from '../../geometry/engine/planar-map/region-gaps';
+import type { Pair } from '../../engines/geometry/planar-map/planar-types';
+import { REGION_GAP_DEFAULTS, type RegionGapOptions } from '../../engines/geometry/planar-map/region-gaps';
 
 /** The fill of every face that one of the points lies in; null leaves it unpainted. */
 export interface FaceEntry {

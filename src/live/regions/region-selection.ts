@@ -4,9 +4,9 @@ import {
   edgeSamplePoints,
   faceAt,
   faceSamplePoints,
-} from '../../geometry/engine/planar-map/planar-lookup';
-import type { Pair, PlanarEdge, PlanarFace, PlanarMap } from '../../geometry/engine/planar-map/planar-types';
-import { regionMap } from '../../geometry/engine/planar-map/region-map';
+} from '../../engines/geometry/planar-map/planar-lookup';
+import type { Pair, PlanarEdge, PlanarFace, PlanarMap } from '../../engines/geometry/planar-map/planar-types';
+import { regionMap } from '../../engines/geometry/planar-map/region-map';
 import { EDGE_PICK_TOLERANCE } from './region-paint';
 import { isPaintRegions, type PaintRegionsNode } from './region-records';
 

@@ -5,11 +5,11 @@ import type { Editor } from '../../core/editor/editor';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { pointInRect } from '../../editing/gestures/marquee';
 import { selectedObjects } from '../../editing/operations/selected-objects';
-import { isPathItem } from '../../geometry/engine/engine-shapes';
-import { edgeAt, faceAt } from '../../geometry/engine/planar-map/planar-lookup';
-import { buildPlanarMap } from '../../geometry/engine/planar-map/planar-map';
-import type { PlanarEdge, PlanarFace, PlanarMap } from '../../geometry/engine/planar-map/planar-types';
-import { regionMap, regionSources, sourceSegments } from '../../geometry/engine/planar-map/region-map';
+import { isPathItem } from '../../engines/geometry/engine-shapes';
+import { edgeAt, faceAt } from '../../engines/geometry/planar-map/planar-lookup';
+import { buildPlanarMap } from '../../engines/geometry/planar-map/planar-map';
+import type { PlanarEdge, PlanarFace, PlanarMap } from '../../engines/geometry/planar-map/planar-types';
+import { regionMap, regionSources, sourceSegments } from '../../engines/geometry/planar-map/region-map';
 import { isPaintableSource, isPaintRegions, type PaintRegionsNode } from './region-records';
 
 /** What a tool points at in a Paint Regions group: a face or an edge. */

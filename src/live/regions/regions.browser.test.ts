@@ -9,8 +9,8 @@ import { applyStyleToSelection, commonStyleValue } from '../../editing/operation
 import { applyGraphicStyle } from '../../effects/styles/apply-graphic-style';
 import { graphicStylesOf } from '../../effects/styles/graphic-styles';
 import { linkedGraphicStyle } from '../../effects/styles/match-graphic-style';
-import { faceAt } from '../../geometry/engine/planar-map/planar-lookup';
-import { regionMap } from '../../geometry/engine/planar-map/region-map';
+import { faceAt } from '../../engines/geometry/planar-map/planar-lookup';
+import { regionMap } from '../../engines/geometry/planar-map/region-map';
 import { changeNodePaints } from '../../paint/model/node-paints';
 import { installPaintRegions } from './install';
 import { resolveRegionPaint } from './region-paint';

@@ -13,9 +13,9 @@ import type { Matrix } from '../../core/geometry/types';
 import { expandLiveNode } from '../../core/live/expand-live';
 import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
-import { edgeAt, faceAt } from '../../geometry/engine/planar-map/planar-lookup';
-import { regionGapSize } from '../../geometry/engine/planar-map/region-gaps';
-import { regionMap } from '../../geometry/engine/planar-map/region-map';
+import { edgeAt, faceAt } from '../../engines/geometry/planar-map/planar-lookup';
+import { regionGapSize } from '../../engines/geometry/planar-map/region-gaps';
+import { regionMap } from '../../engines/geometry/planar-map/region-map';
 import { generatePaintRegions, transformRegionPaint } from './region-artwork';
 import {
   closeGapsWithPaths,

@@ -1,6 +1,6 @@
 import { isEqual } from '../../base/equal';
 import type { Segment } from '../../core/geometry/types';
-import type { PlanarEdge, PlanarMap } from '../../geometry/engine/planar-map/planar-types';
+import type { PlanarEdge, PlanarMap } from '../../engines/geometry/planar-map/planar-types';
 import type { EdgeStyle } from './region-records';
 
 /** Edges that follow each other and are drawn in one stroke. */

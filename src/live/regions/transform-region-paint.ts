@@ -5,13 +5,13 @@ import type { NodePatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { applyLinear, applyMatrix, matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
-import { type Pair, PLANAR_EPS } from '../../geometry/engine/planar-map/planar-types';
+import { type Pair, PLANAR_EPS } from '../../engines/geometry/planar-map/planar-types';
 import {
   type RegionGapOptions,
   regionGapSize,
   withGapSize,
-} from '../../geometry/engine/planar-map/region-gaps';
-import { closedGaps, regionMap } from '../../geometry/engine/planar-map/region-map';
+} from '../../engines/geometry/planar-map/region-gaps';
+import { closedGaps, regionMap } from '../../engines/geometry/planar-map/region-map';
 import { onlyMoves, placedOn, transformPaint } from '../../paint/model/transform-paint';
 import { entryFaces } from './region-paint';
 import {

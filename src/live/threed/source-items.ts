@@ -25,9 +25,9 @@ import {
 } from '../../core/live/path-effects';
 import { textOutlineHook } from '../../core/live/styled-subpaths';
 import { fillRuleOf } from '../../core/render/node-path';
+import { GeomOp, type GeomShape } from '../../engines/geometry/geometry-codec';
 import { cachedGeometry } from '../../geometry/effects/cached-geometry';
 import { outlineStrokeEffect } from '../../geometry/effects/path-effects';
-import { GeomOp, type GeomShape } from '../../geometry/engine/geometry-codec';
 import { patternOfPaint } from '../../paint/model/pattern-definitions';
 import { patternRepresentativeColor } from '../../paint/patterns/pattern-art';
 import { flatCopyOf } from './flat-copy';

@@ -1,6 +1,6 @@
 import { artworkReady } from '../../base/artwork-modules';
 import { counted } from '../../base/counted';
-import { transactionsEnded } from '../../geometry/engine/results';
+import { transactionsEnded } from '../../engines/geometry/results';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
 import { dissolveGroups } from '../dissolve-groups';

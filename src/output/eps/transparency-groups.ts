@@ -5,7 +5,7 @@ import { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { asDrawn } from '../../core/document/edited-in-place';
 import type { Rect } from '../../core/geometry/types';
-import { runGeometry } from '../../geometry/engine/run-geometry';
+import { runGeometry } from '../../engines/geometry/run-geometry';
 import { printedLayers, withoutUnprinted } from '../../raster/export-region';
 import { type CoverOptions, coverTransparency } from '../flatten/cover-transparency';
 import type { FlattenServices } from '../flatten/flatten-transparency';

@@ -16,7 +16,7 @@ import { effectSubpaths, groupSubpathsByPaint } from '../../core/live/path-effec
 import { fillRuleOf } from '../../core/render/node-path';
 import { isPaintedAsOne } from '../../core/render/painted-as-one';
 import { blendsSeveralPaints } from '../../core/render/several-paints';
-import type { GeomShape } from '../../geometry/engine/geometry-codec';
+import type { GeomShape } from '../../engines/geometry/geometry-codec';
 import type { TextOutlines } from '../../io/text-outlines';
 import { hexToRgb } from '../../paint/model/color';
 import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';

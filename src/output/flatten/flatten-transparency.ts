@@ -17,8 +17,8 @@ import {
   shownBounds,
 } from '../../effects/raster/render-artwork';
 import { inWholePixels } from '../../effects/raster/whole-pixels';
-import type { PathItem } from '../../geometry/engine/engine-shapes';
-import { GeomOp, type GeomShape } from '../../geometry/engine/geometry-codec';
+import type { PathItem } from '../../engines/geometry/engine-shapes';
+import { GeomOp, type GeomShape } from '../../engines/geometry/geometry-codec';
 import {
   applyToUnchanged,
   type BuiltItem,
@@ -26,8 +26,8 @@ import {
   lookOf,
   nodesFromSubpaths,
   snapshotRecords,
-} from '../../geometry/engine/results';
-import { runGeometry } from '../../geometry/engine/run-geometry';
+} from '../../engines/geometry/results';
+import { runGeometry } from '../../engines/geometry/run-geometry';
 import type { TextOutlines } from '../../io/text-outlines';
 import { colorKey } from '../../paint/model/chosen-color';
 import { rgbToHex } from '../../paint/model/color';

@@ -6,7 +6,7 @@ import type { ImageNode, Node } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
 import { artworkKindOf, isLiveNode } from '../../core/live/live-kinds';
 import { activeRasterEffects } from '../../core/render/raster-effects';
-import { BoxGrid } from '../../geometry/engine/planar-map/box-grid';
+import { BoxGrid } from '../../engines/geometry/planar-map/box-grid';
 import { printedLayers } from '../../raster/export-region';
 import { type FlattenerPreset, normalizeFlattenerPreset } from './flattener-preset';
 import { blendsAsWhole, hasTransparency, type OverprintMode } from './has-transparency';

@@ -1,9 +1,9 @@
 import type { Node } from '../../core/document/node';
 import type { Subpath } from '../../core/geometry/types';
 import { fillRuleOf } from '../../core/render/node-path';
+import { GeomOp } from '../../engines/geometry/geometry-codec';
+import { strokeEngineParams } from '../../engines/geometry/stroke-params';
 import { cachedGeometry } from '../../geometry/effects/cached-geometry';
-import { GeomOp } from '../../geometry/engine/geometry-codec';
-import { strokeEngineParams } from '../../geometry/engine/stroke-params';
 import { dashPatternOf } from '../model/dash-alignment';
 
 /**

@@ -6,7 +6,7 @@ import type { Document } from '../../core/document/document';
 import type { ImageNode } from '../../core/document/node';
 import { multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Rect } from '../../core/geometry/types';
-import { transactionsEnded } from '../../geometry/engine/results';
+import { transactionsEnded } from '../../engines/geometry/results';
 import { loadImagePixels, pixelsToDataUrl } from '../../raster/image-pixels';
 import { addPicture } from '../add-picture';
 import { effectivePpi, imagePixelSize } from '../picture-resolution';

@@ -3,7 +3,7 @@ import { declarePreferences } from '../../core/document/preferences';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import { formatLength } from '../../core/document/units';
 import { matrixScaleFactor } from '../../core/geometry/matrix';
-import { transactionsEnded } from '../../geometry/engine/results';
+import { transactionsEnded } from '../../engines/geometry/results';
 import { selectedImages } from '../../live/trace/trace-object';
 import type { Rgb } from '../../paint/model/color';
 import type { App } from '../../shell/app/app';

@@ -2,7 +2,7 @@ import { createCompound, createGroup, createPath } from '../../core/document/cre
 import { inPlaceOf } from '../../core/document/in-place-of';
 import type { AppearanceItem, GroupNode, Node, TextNode } from '../../core/document/node';
 import { placeAbove } from '../../editing/gestures/placement';
-import { transactionsEnded } from '../../geometry/engine/results';
+import { transactionsEnded } from '../../engines/geometry/results';
 import type { App } from '../../shell/app/app';
 import { selectedTextNodes } from '../attributes/type-targets';
 import { endEditing } from '../editing/end-editing';

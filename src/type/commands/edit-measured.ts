@@ -1,6 +1,6 @@
 import type { Document } from '../../core/document/document';
 import type { TextNode } from '../../core/document/node';
-import { transactionsEnded } from '../../geometry/engine/results';
+import { transactionsEnded } from '../../engines/geometry/results';
 import { loadTextFonts } from '../fonts/load-text-fonts';
 import { loadTextPatterns } from '../hyphenate-on-demand';
 import { storyHead } from '../stories/story-frames';

@@ -2,7 +2,7 @@ import { randomToken } from '../../base/random';
 import type { Document } from '../../core/document/document';
 import type { Transaction } from '../../core/document/history';
 import type { TextNode } from '../../core/document/node';
-import { transactionsEnded } from '../../geometry/engine/results';
+import { transactionsEnded } from '../../engines/geometry/results';
 import type { App } from '../../shell/app/app';
 import { eachDocument } from '../../shell/app/each-editor';
 import { typeTargets } from '../../type/attributes/type-targets';

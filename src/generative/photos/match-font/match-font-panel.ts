@@ -3,7 +3,7 @@ import { commonRect, inflateRect } from '../../../core/bounds/rects';
 import type { Document } from '../../../core/document/document';
 import type { Editor } from '../../../core/editor/editor';
 import type { Rect } from '../../../core/geometry/types';
-import { transactionsEnded } from '../../../geometry/engine/results';
+import { transactionsEnded } from '../../../engines/geometry/results';
 import type { MenuSpec } from '../../../shell/commands/menu-types';
 import { Panel } from '../../../shell/panels/panel';
 import { announce } from '../../../shell/ui/announce';

@@ -1,7 +1,7 @@
 import { segmentAt, segmentCount } from '../../../core/geometry/curves';
 import { cosDegrees, sinDegrees } from '../../../core/geometry/matrix';
 import type { Anchor, Point, Rect } from '../../../core/geometry/types';
-import { meetsBox } from '../../engine/subdivide';
+import { meetsBox } from '../../../engines/geometry/subdivide';
 
 /** The elliptical brush of the Liquify tools at one place of the document. */
 export interface LiquifyBrush {

@@ -8,8 +8,8 @@ import type { Anchor, Point, Rect } from '../../../core/geometry/types';
 import { liveGeneratorOf } from '../../../core/live/live-kinds';
 import { hitTestDocument } from '../../../editing/gestures/hit-test';
 import { reshapePath } from '../../../editing/gestures/reshape-path';
-import { mergeAnchorsAfterStroke } from '../../engine/merge-anchors';
-import { subdivideForWarp } from '../../engine/subdivide';
+import { mergeAnchorsAfterStroke } from '../../../engines/geometry/merge-anchors';
+import { subdivideForWarp } from '../../../engines/geometry/subdivide';
 import { alignHandles } from '../align-handles';
 import {
   type Deformation,

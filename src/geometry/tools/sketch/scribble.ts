@@ -4,12 +4,12 @@ import type { Editor } from '../../../core/editor/editor';
 import type { Point } from '../../../core/geometry/types';
 import { insideOutline } from '../../../editing/gestures/hit-path';
 import { removeObject } from '../../../editing/operations/selected-objects';
+import type { PathItem } from '../../../engines/geometry/engine-shapes';
+import { replaceNodes } from '../../../engines/geometry/results';
 import type { App } from '../../../shell/app/app';
 import { editPaths } from '../../commands/edit-paths';
 import { combineSelection, runPathfinder } from '../../commands/pathfinder';
 import { pathfinderOptions } from '../../commands/pathfinder-kinds';
-import type { PathItem } from '../../engine/engine-shapes';
-import { replaceNodes } from '../../engine/results';
 import { pathItemsInRect } from '../targets';
 
 /** What a zig-zag does to the closed shapes that it passes over. */

@@ -7,7 +7,7 @@ import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import type { PatternPaint, RadialPaint, SolidPaint } from '../../../core/document/paint-types';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import { liveShapeOutline } from '../../../core/geometry/shapes';
-import { loadGeometryEngine } from '../../../geometry/engine/run-geometry';
+import { loadGeometryEngine } from '../../../engines/geometry/run-geometry';
 import { layoutText } from '../../../type/engine/layout';
 import type { ImportTree } from '../../import-types';
 import { svgDocument } from '../writer/svg-document';

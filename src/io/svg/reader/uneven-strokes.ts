@@ -2,13 +2,13 @@ import type { StyleFields } from '../../../core/document/node';
 import { transformAnchors } from '../../../core/geometry/curves';
 import { matrixScaleFactor, multiplyMatrix, scaleMatrix } from '../../../core/geometry/matrix';
 import type { Subpath } from '../../../core/geometry/types';
-import { GeomOp } from '../../../geometry/engine/geometry-codec';
+import { GeomOp } from '../../../engines/geometry/geometry-codec';
 import {
   loadedGeometryEngine,
   loadGeometryEngine,
   runGeometrySync,
-} from '../../../geometry/engine/run-geometry';
-import { strokeEngineParams } from '../../../geometry/engine/stroke-params';
+} from '../../../engines/geometry/run-geometry';
+import { strokeEngineParams } from '../../../engines/geometry/stroke-params';
 import { ellipseAxes } from '../../../paint/model/placed-gradients';
 import type { Steps, SvgSource, WalkContext } from './svg-source';
 

@@ -8,7 +8,7 @@ import {
   multiplyMatrix,
   scaleMatrix,
 } from '../../../core/geometry/matrix';
-import { transactionsEnded } from '../../../geometry/engine/results';
+import { transactionsEnded } from '../../../engines/geometry/results';
 import { loadImagePixels, naturalImageSize } from '../../../raster/image-pixels';
 import type { App } from '../../../shell/app/app';
 import { setMockupQuad } from '../mockup-operations';
