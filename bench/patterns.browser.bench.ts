@@ -6,7 +6,7 @@ import type { Paint } from '../src/core/document/paint-types';
 import { ellipseAnchors } from '../src/core/geometry/shapes';
 import type { Matrix } from '../src/core/geometry/types';
 import { drawLayers } from '../src/core/render/draw-node';
-import { patternPaint } from '../src/paint/model/pattern-definitions';
+import { patternPaint } from '../src/engines/paint/pattern-definitions';
 import { installPatternPaints } from '../src/paint/patterns/install';
 import { builtinPatternLibraries } from '../src/paint/patterns/pattern-libraries';
 import { drawing } from '../test/fixtures/drawing';

@@ -12,7 +12,7 @@ const FLOORS = [
   ['core/document'],
   // Engines, and whatever is named `engine`: records and numbers in, records and numbers out.
   [
-    ...['type/fonts', 'type/hyphenation', 'typography/proofing/dictionary', 'paint/model', 'color/icc'],
+    ...['type/fonts', 'type/hyphenation', 'typography/proofing/dictionary', 'engines/paint', 'color/icc'],
     ...[
       'color/profiles',
       'color/palettes',

@@ -1,8 +1,8 @@
 import type { DocumentView } from '../core/document/document-view';
 import type { Node } from '../core/document/node';
 import type { Paint } from '../core/document/paint-types';
-import type { KeptPaints, PaintChange } from '../paint/model/node-paints';
-import { linkedSwatchIds } from '../paint/model/swatch-uses';
+import type { KeptPaints, PaintChange } from '../engines/paint/node-paints';
+import { linkedSwatchIds } from '../engines/paint/swatch-uses';
 import { resolveBrush } from './document-brushes';
 import type { Brush, BrushArt, PatternTiles, StyledItem } from './model/brush';
 

@@ -9,7 +9,7 @@ import {
   type TargetedItem,
   targetedAppearanceItem,
 } from '../effects/appearance/appearance-target';
-import { MIXED } from '../paint/model/paint';
+import { MIXED } from '../engines/paint/paint';
 import type {} from './model/brush';
 
 /**

@@ -10,9 +10,9 @@ import { effectSubpaths, groupSubpathsByPaint } from '../core/live/path-effects'
 import { fillRuleOf } from '../core/render/node-path';
 import { GeomOp, type GeomShape } from '../engines/geometry/geometry-codec';
 import { strokeEngineParams } from '../engines/geometry/stroke-params';
-import { nodeArrowheadPaths, strokeAnchorsOf } from '../paint/model/arrowheads';
-import { dashPatternOf } from '../paint/model/dash-alignment';
-import { absoluteGradient, isGradientPaint } from '../paint/model/gradient';
+import { nodeArrowheadPaths, strokeAnchorsOf } from '../engines/paint/arrowheads';
+import { dashPatternOf } from '../engines/paint/dash-alignment';
+import { absoluteGradient, isGradientPaint } from '../engines/paint/gradient';
 import { brushArtBounds } from './generators/brush-art';
 import { ask } from './generators/editable-outlines';
 import type { BrushArt, StyledItem } from './model/brush';

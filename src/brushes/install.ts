@@ -4,7 +4,7 @@ import type { Editor } from '../core/editor/editor';
 import { lazyTool } from '../editing/gestures/lazy-tool';
 import { joinHooks } from '../editing/operations/join-paths';
 import { pieceHooks } from '../editing/operations/path-pieces';
-import { coveredStrokes, keptPaints } from '../paint/model/node-paints';
+import { coveredStrokes, keptPaints } from '../engines/paint/node-paints';
 import { extraSections as strokeSections } from '../paint/strokes/stroke-section';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';

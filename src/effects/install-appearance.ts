@@ -1,6 +1,6 @@
 import { plug } from '../base/plug';
 import { definitionKinds } from '../core/document/definitions';
-import { keptPaints } from '../paint/model/node-paints';
+import { keptPaints } from '../engines/paint/node-paints';
 import type { App } from '../shell/app/app';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { installAppearanceStyleRouting } from './appearance/paint-routing';

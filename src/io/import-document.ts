@@ -5,8 +5,8 @@ import { newId } from '../core/document/ids';
 import type { LayerNode, Node, Swatch } from '../core/document/node';
 import { LAYER_COLORS } from '../core/document/node-defaults';
 import { VirtualDocument } from '../core/live/virtual-document';
+import type { PatternSwatch } from '../engines/paint/pattern-definitions';
 import type { ImportedDocument } from '../files/imported-document';
-import type { PatternSwatch } from '../paint/model/pattern-definitions';
 import type { ImportLayer, ImportTree, PlaceResult } from './import-types';
 
 /** Opens what an importer made of a file as a document of its own, with one artboard and the file's layers. */

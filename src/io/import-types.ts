@@ -1,6 +1,6 @@
 import type { Asset, ImageNode, Node, Sides, Subtree, Swatch } from '../core/document/node';
 import type { Rect } from '../core/geometry/types';
-import type { PatternSwatch } from '../paint/model/pattern-definitions';
+import type { PatternSwatch } from '../engines/paint/pattern-definitions';
 
 /**
  * What every importer makes of a file, in document points. `documentFromImport` opens it as a document, and

@@ -2,7 +2,7 @@ import type { Node } from '../core/document/node';
 import { LAYER_COLORS } from '../core/document/node-defaults';
 import { displayName } from '../core/live/display-name';
 import { liveGeneratorOf } from '../core/live/live-kinds';
-import { isHexColor, normalizeHex } from '../paint/model/color';
+import { isHexColor, normalizeHex } from '../engines/paint/color';
 import { buildElement } from '../shell/ui/build-element';
 import { icon } from '../shell/ui/icons';
 import type { LayerRow } from './layer-rows';

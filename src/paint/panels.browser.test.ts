@@ -8,11 +8,11 @@ import type { GradientPaint, SolidPaint } from '../core/document/paint-types';
 import type { Editor } from '../core/editor/editor';
 import { makeAnchor } from '../core/geometry/curves';
 import { setPaintKind } from '../editing/operations/apply-paint';
+import { updateSwatch } from '../engines/paint/swatches';
 import type { App } from '../shell/app/app';
 import { gradientStopState } from './focus/gradient-stop-state';
 import { recentColorsOf } from './focus/recent-colors';
 import { installPaintPanels } from './install';
-import { updateSwatch } from './model/swatches';
 import { editSwatch } from './swatches/edit-swatch';
 
 const solid = (color: string): SolidPaint => ({ type: 'solid', color });

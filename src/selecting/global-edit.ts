@@ -12,7 +12,7 @@ import { translateMatrix } from '../core/geometry/matrix';
 import type { Point } from '../core/geometry/types';
 import { firstSelectedObject, selectSameCandidates } from '../editing/operations/select-same';
 import { looksSame } from '../effects/styles/looks-same';
-import { transformPaint } from '../paint/model/transform-paint';
+import { transformPaint } from '../engines/paint/transform-paint';
 import type { App } from '../shell/app/app';
 import { buildElement } from '../shell/ui/build-element';
 import { isCanvasOrNowhere } from '../shell/ui/is-canvas-or-nowhere';

@@ -1,7 +1,7 @@
 import type { DocumentView } from '../core/document/document-view';
 import type { Node } from '../core/document/node';
 import { isInstance, type PartOverride, type SymbolInstance } from '../core/document/symbol-records';
-import type { KeptPaints, PaintChange } from '../paint/model/node-paints';
+import type { KeptPaints, PaintChange } from '../engines/paint/node-paints';
 import { partAsShown } from './model/instance-look';
 import { getSymbol } from './model/symbol-store';
 

@@ -13,7 +13,7 @@ import {
   type SymbolKind,
 } from '../core/document/symbol-records';
 import { translateMatrix } from '../core/geometry/matrix';
-import { patternsOf } from '../paint/model/pattern-definitions';
+import { patternsOf } from '../engines/paint/pattern-definitions';
 import { withoutInstances } from '../paint/patterns/without-instances';
 import { partThreads } from '../type/stories/edit-threads';
 import { defaultSlice9 } from './model/nine-slice';

@@ -1,7 +1,7 @@
 import { plug } from '../base/plug';
 import { definitionKinds } from '../core/document/definitions';
 import { snapPointProviders } from '../editing/gestures/snap-points';
-import { keptPaints } from '../paint/model/node-paints';
+import { keptPaints } from '../engines/paint/node-paints';
 import { preferenceSectionProviders } from '../preferences/section-providers';
 import type { App } from '../shell/app/app';
 import { installAreaAutoSize } from './commands/area-height';

@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { artworkSettled } from '../../src/core/live/settled-artwork';
+import { patternPaint } from '../../src/engines/paint/pattern-definitions';
+import { addSwatch, swatchesOf } from '../../src/engines/paint/swatches';
 import { applyLibraryItem } from '../../src/libraries/apply-item';
 import { captureLibraryItems } from '../../src/libraries/capture-items';
 import { type LibraryItem, type NewLibraryItem, normalizeLibrary } from '../../src/libraries/library';
-import { patternPaint } from '../../src/paint/model/pattern-definitions';
-import { addSwatch, swatchesOf } from '../../src/paint/model/swatches';
 import { renderRegion } from '../../src/raster/render-region';
 import type { App } from '../../src/shell/app/app';
 import { TextEngineHooks } from '../../src/type/engine/hooks';

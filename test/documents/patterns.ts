@@ -1,4 +1,4 @@
-import { patternPaint } from '../../src/paint/model/pattern-definitions';
+import { patternPaint } from '../../src/engines/paint/pattern-definitions';
 import type { Gallery } from './gallery';
 import { BLACK, box, disc, GREEN, WIDTH, words, YELLOW } from './parts';
 

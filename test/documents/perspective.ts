@@ -1,10 +1,10 @@
 import { createImage } from '../../src/core/document/create-node';
 import { ellipseAnchors } from '../../src/core/geometry/shapes';
+import { patternPaint } from '../../src/engines/paint/pattern-definitions';
 import { meshFromPath } from '../../src/live/mesh/mesh-from-path';
 import { makeMeshNode } from '../../src/live/mesh/mesh-node';
 import { gridFromSettings, type PerspectivePlane } from '../../src/live/perspective/perspective-grid';
 import { createPerspectiveGroup } from '../../src/live/perspective/perspective-group';
-import { patternPaint } from '../../src/paint/model/pattern-definitions';
 import type { NestedNodes } from '../fixtures/drawing';
 import type { Gallery } from './gallery';
 import { BLACK, BLUE, box, disc, GREEN, gradient, group, HEIGHT, RED, WIDTH, words, YELLOW } from './parts';

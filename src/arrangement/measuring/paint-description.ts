@@ -1,9 +1,9 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Mixed, Paint } from '../../core/document/paint-types';
-import { colorConverter, hexToRgb, rgbToHex } from '../../paint/model/color';
-import { namedInks } from '../../paint/model/named-inks';
-import { MIXED } from '../../paint/model/paint';
-import { swatchById } from '../../paint/model/swatches';
+import { colorConverter, hexToRgb, rgbToHex } from '../../engines/paint/color';
+import { namedInks } from '../../engines/paint/named-inks';
+import { MIXED } from '../../engines/paint/paint';
+import { swatchById } from '../../engines/paint/swatches';
 
 /** A paint in words and numbers, in the colours that the document is made for. */
 export function paintDescription(

@@ -9,7 +9,7 @@ import { paintStyleHooks, type StylePatch } from '../../editing/operations/paint
 import { panelEdits } from '../../editing/operations/panel-edits';
 import { stackInfo, targetedAppearanceItem } from '../../effects/appearance/appearance-target';
 import { appearanceItemKeys } from '../../effects/appearance/edit-appearance';
-import { fittingStyle } from '../../paint/model/fitting-paint';
+import { fittingStyle } from '../../engines/paint/fitting-paint';
 import type { App } from '../../shell/app/app';
 import { eachEditor } from '../../shell/app/each-editor';
 import type { RepeatedCommand } from '../../shell/commands/command';

@@ -1,9 +1,9 @@
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { makeAnchor, subpathBounds, transformAnchors } from '../../core/geometry/curves';
 import type { Anchor, Matrix, Rect, Subpath } from '../../core/geometry/types';
-import { isGradientPaint } from '../../paint/model/gradient';
-import { dropGradientVector } from '../../paint/model/gradient-edits';
-import { transformPaint } from '../../paint/model/transform-paint';
+import { isGradientPaint } from '../../engines/paint/gradient';
+import { dropGradientVector } from '../../engines/paint/gradient-edits';
+import { transformPaint } from '../../engines/paint/transform-paint';
 import type { ArtBrush, BrushArt, Colorize, StyledItem } from '../model/brush';
 import { colorizePaint } from './colorize';
 

@@ -1,6 +1,6 @@
 import type { ColorFields, Paint } from '../../core/document/paint-types';
-import { hexToHsv, hexToRgb, hsvToRgb, mixColors, rgbToHex } from '../../paint/model/color';
-import { isGradientPaint } from '../../paint/model/gradient';
+import { hexToHsv, hexToRgb, hsvToRgb, mixColors, rgbToHex } from '../../engines/paint/color';
+import { isGradientPaint } from '../../engines/paint/gradient';
 import type { Colorize, ColorizeMethod } from '../model/brush';
 
 /** What a colour of a brush's artwork becomes under a stroke of another colour. */

@@ -4,7 +4,7 @@ import { arcLengthSampler } from '../../core/geometry/arc-length';
 import { applyLiveCorners } from '../../core/geometry/corners';
 import { subpathLength } from '../../core/geometry/curves';
 import type { Anchor, Subpath } from '../../core/geometry/types';
-import { keptArrowheads, type PieceEnds } from '../../paint/model/arrowheads';
+import { keptArrowheads, type PieceEnds } from '../../engines/paint/arrowheads';
 import type { StrokeSamples } from '../model/brush';
 import {
   isUniformProfile,

@@ -5,7 +5,7 @@ import { makeAnchor } from '../../core/geometry/curves';
 import { lineAnchors } from '../../core/geometry/shapes';
 import type { Anchor } from '../../core/geometry/types';
 import { drawNode } from '../../core/render/draw-node';
-import { hexToHsv, hsvToHex, parseCssColor } from '../../paint/model/color';
+import { hexToHsv, hsvToHex, parseCssColor } from '../../engines/paint/color';
 import { orientedBrushArt } from '../generators/brush-art';
 import { evalRange, evalVariation } from '../generators/brush-values';
 import type { Brush, BrushOverrides } from '../model/brush';

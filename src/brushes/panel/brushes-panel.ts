@@ -1,8 +1,8 @@
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
+import { MIXED } from '../../engines/paint/paint';
 import { packItems } from '../../files/libraries/library-needs';
 import { saveUserLibrary } from '../../files/libraries/user-libraries';
-import { MIXED } from '../../paint/model/paint';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { dragRows } from '../../shell/panels/drag-rows';
 import { Panel } from '../../shell/panels/panel';

@@ -1,6 +1,6 @@
 import type { Mixed } from '../../core/document/paint-types';
 import { declarePreferences } from '../../core/document/preferences';
-import { MIXED } from '../../paint/model/paint';
+import { MIXED } from '../../engines/paint/paint';
 import type { App } from '../../shell/app/app';
 import { currentWidthProfile } from '../apply-width-profile';
 import {

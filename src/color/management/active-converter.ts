@@ -1,4 +1,4 @@
-import { cmykToRgb, type InkTable, type PixelConverter, rgbToCmyk } from '../../paint/model/color';
+import { cmykToRgb, type InkTable, type PixelConverter, rgbToCmyk } from '../../engines/paint/color';
 import type { App } from '../../shell/app/app';
 import type { ColorTransform } from '../icc/color-transform';
 import { profileEvents } from '../profiles/profile-registry';

@@ -1,6 +1,6 @@
 import { wrap } from '../../base/plug';
 import type { Editor } from '../../core/editor/editor';
-import { colorConverter } from '../../paint/model/color';
+import { colorConverter } from '../../engines/paint/color';
 import type { App } from '../../shell/app/app';
 import { profileById, profileEvents, resolveProfileId } from '../profiles/profile-registry';
 import { READER_COLOR_DEFAULTS } from '../profiles/reader-color-spaces';

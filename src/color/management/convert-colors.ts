@@ -1,8 +1,8 @@
 import type { Document } from '../../core/document/document';
 import type { Node, Subtree } from '../../core/document/node';
 import type { Cmyk, Paint } from '../../core/document/paint-types';
-import { hexToRgb, rgbToHex } from '../../paint/model/color';
-import { isGradientPaint } from '../../paint/model/gradient';
+import { hexToRgb, rgbToHex } from '../../engines/paint/color';
+import { isGradientPaint } from '../../engines/paint/gradient';
 import type { TransformOptions } from '../icc/color-transform';
 import { mapNodePaints } from '../plain-paints';
 import { colorTransform, pressConversion } from '../profiles/profile-transforms';

@@ -7,7 +7,7 @@ import type { PathNode, RootRecord, Subtree, Swatch } from '../../core/document/
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import type { ClipboardData } from '../../editing/operations/clipboard-hooks';
-import { swatchKind } from '../../paint/model/swatch-definitions';
+import { swatchKind } from '../../engines/paint/swatch-definitions';
 import type { App } from '../../shell/app/app';
 import { writeRgbProfile } from '../icc/built-in-profiles';
 import { RGB_SPACES } from '../icc/color-spaces';

@@ -7,8 +7,8 @@ import {
   colorOfInks,
   grayOf,
   isBlackInk,
-} from '../../paint/model/chosen-color';
-import { colorConverter, grayToRgb, hexToHsv, hexToRgb, hsvToHex, rgbToHex } from '../../paint/model/color';
+} from '../../engines/paint/chosen-color';
+import { colorConverter, grayToRgb, hexToHsv, hexToRgb, hsvToHex, rgbToHex } from '../../engines/paint/color';
 
 /**
  * What becomes of a colour, by its hex text and the inks that it was mixed of; artwork keeps those that come back

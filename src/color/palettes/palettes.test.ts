@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { wrap } from '../../base/plug';
-import { colorConverter } from '../../paint/model/color';
+import { colorConverter } from '../../engines/paint/color';
 import {
   adjustColor,
   type ColorBalance,

@@ -1,5 +1,5 @@
 import { clamp } from '../../base/numbers';
-import { hexToHsv, hsvToHex } from '../../paint/model/color';
+import { hexToHsv, hsvToHex } from '../../engines/paint/color';
 
 export type VariationKind = 'tints' | 'warmCool' | 'vividMuted';
 

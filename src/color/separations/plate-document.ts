@@ -4,11 +4,11 @@ import type { Effect, Node, RootRecord, Swatch } from '../../core/document/node'
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { onPathEffectCachesCleared } from '../../core/live/path-effects';
 import { liesBeneath, RASTER_EFFECT_TYPES, registerRasterEffect } from '../../core/render/raster-effects';
+import { rgbToHex } from '../../engines/paint/color';
+import { isGradientPaint } from '../../engines/paint/gradient';
+import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
+import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { bakeDocument } from '../../io/baked-document';
-import { rgbToHex } from '../../paint/model/color';
-import { isGradientPaint } from '../../paint/model/gradient';
-import type { PatternSwatch } from '../../paint/model/pattern-definitions';
-import { spotCoverage } from '../../paint/model/spot-coverage';
 import { mapNodePaints } from '../plain-paints';
 import { isGrayPicture } from './gray-pictures';
 import {

@@ -1,5 +1,5 @@
 import type { Editor } from '../../core/editor/editor';
-import { hexToRgb, rgbToHex } from '../../paint/model/color';
+import { hexToRgb, rgbToHex } from '../../engines/paint/color';
 import type { App } from '../../shell/app/app';
 import type { ColorTransform } from '../icc/color-transform';
 import { PROCESS_INK_NAMES, PROCESS_INKS, type ProcessInk } from '../icc/press-models';

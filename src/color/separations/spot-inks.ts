@@ -2,7 +2,7 @@ import { isFiniteNumber } from '../../base/numbers';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Swatch } from '../../core/document/node';
 import type { Cmyk, SolidPaint } from '../../core/document/paint-types';
-import { swatchesOf } from '../../paint/model/swatches';
+import { swatchesOf } from '../../engines/paint/swatches';
 
 /** An ink that is printed with a plate of its own. */
 export interface SpotInk {

@@ -1,4 +1,4 @@
-import { transformPaint } from '../../paint/model/transform-paint';
+import { transformPaint } from '../../engines/paint/transform-paint';
 import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
 import type { Paint } from '../document/paint-types';

@@ -1,4 +1,4 @@
-import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
+import { absoluteGradient, isGradientPaint } from '../../engines/paint/gradient';
 import { mapAppearancePaints } from '../document/appearance';
 import type { DocumentView } from '../document/document-view';
 import type { Node, StyleFields } from '../document/node';

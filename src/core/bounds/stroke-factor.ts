@@ -1,4 +1,4 @@
-import { onlyMoves } from '../../paint/model/transform-paint';
+import { onlyMoves } from '../../engines/paint/transform-paint';
 import { transformTextFrame } from '../../type/engine/transform-frame';
 import type { Node, TextNode } from '../document/node';
 import type { TextNodeFields } from '../document/text-types';

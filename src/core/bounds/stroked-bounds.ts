@@ -1,4 +1,4 @@
-import { nodeArrowheadPaths } from '../../paint/model/arrowheads';
+import { nodeArrowheadPaths } from '../../engines/paint/arrowheads';
 import type { DocumentView } from '../document/document-view';
 import type { CompoundNode, Node, PathNode } from '../document/node';
 import type { PaintedSubpath } from '../document/styled-outlines';

@@ -1,5 +1,5 @@
 import { roundTo } from '../../base/numbers';
-import { onlyMoves } from '../../paint/model/transform-paint';
+import { onlyMoves } from '../../engines/paint/transform-paint';
 import {
   applyMatrix,
   cosDegrees,

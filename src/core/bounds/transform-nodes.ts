@@ -1,4 +1,4 @@
-import { onlyMoves, transformPaint } from '../../paint/model/transform-paint';
+import { onlyMoves, transformPaint } from '../../engines/paint/transform-paint';
 import { mapAppearancePaints } from '../document/appearance';
 import type { Document } from '../document/document';
 import type { DocumentView } from '../document/document-view';

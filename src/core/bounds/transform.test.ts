@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import { gradientGeometry, radialFocalOffset } from '../../paint/model/gradient';
+import { gradientGeometry, radialFocalOffset } from '../../engines/paint/gradient';
 import { createCompound, createGroup, createText } from '../document/create-node';
 import type { PathNode } from '../document/node';
 import type { Paint, RadialPaint } from '../document/paint-types';
@@ -9,7 +9,7 @@ import { liveShapeOutline } from '../geometry/shapes';
 import type { LiveShape, Matrix, Point } from '../geometry/types';
 import { registerLiveKind } from '../live/live-kinds';
 import '../live/core-live-kinds';
-import { transformPaint } from '../../paint/model/transform-paint';
+import { transformPaint } from '../../engines/paint/transform-paint';
 import { geometricBounds } from './node-bounds';
 import { transformHooks } from './transform-hooks';
 import { liveShapeTransform } from './transform-live-shape';

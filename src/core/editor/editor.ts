@@ -1,7 +1,7 @@
 import { Emitter } from '../../base/emitter';
 import { isEqual } from '../../base/equal';
 import { clamp } from '../../base/numbers';
-import { fittingStyle } from '../../paint/model/fitting-paint';
+import { fittingStyle } from '../../engines/paint/fitting-paint';
 import { editablePath } from '../../type/engine/editable-path';
 import { commonAngle, selectionFrameBounds } from '../bounds/frame-bounds';
 import { boundsOfList, boundsVersion, geometricBounds, idsBounds } from '../bounds/node-bounds';

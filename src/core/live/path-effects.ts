@@ -1,4 +1,4 @@
-import { placedOn, transformPaint } from '../../paint/model/transform-paint';
+import { placedOn, transformPaint } from '../../engines/paint/transform-paint';
 import { frameAngleOf } from '../bounds/frame-angle';
 import type { DocumentView } from '../document/document-view';
 import type { Effect, Node, StyleFields } from '../document/node';

@@ -1,5 +1,5 @@
-import { hexToRgb } from '../../paint/model/color';
-import { expandedGradientStops } from '../../paint/model/gradient';
+import { hexToRgb } from '../../engines/paint/color';
+import { expandedGradientStops } from '../../engines/paint/gradient';
 import type { GradientPaint } from '../document/paint-types';
 
 const HEX_COLOR = /^#[0-9a-f]{6}$/i;

@@ -1,4 +1,4 @@
-import { gradientGeometry, hasGradientVector } from '../../paint/model/gradient';
+import { gradientGeometry, hasGradientVector } from '../../engines/paint/gradient';
 import type { RadialPaint } from '../document/paint-types';
 import { invertMatrix, multiplyMatrix, translateMatrix } from '../geometry/matrix';
 import type { Matrix, Rect } from '../geometry/types';

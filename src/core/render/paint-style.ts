@@ -3,7 +3,7 @@ import {
   isGradientPaint,
   radialFocalOffset,
   transformGradientGeometry,
-} from '../../paint/model/gradient';
+} from '../../engines/paint/gradient';
 import { sharedBounds } from '../bounds/node-bounds';
 import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';

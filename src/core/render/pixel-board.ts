@@ -1,5 +1,5 @@
 import { clamp } from '../../base/numbers';
-import { hexToRgb } from '../../paint/model/color';
+import { hexToRgb } from '../../engines/paint/color';
 import { newLayer, type OffscreenLayer } from './offscreen-layers';
 
 /**

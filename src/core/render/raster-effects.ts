@@ -1,5 +1,5 @@
 import { clamp } from '../../base/numbers';
-import { hexToRgb } from '../../paint/model/color';
+import { hexToRgb } from '../../engines/paint/color';
 import { effectShift, effectSpread } from '../bounds/outsets';
 import type { DocumentView } from '../document/document-view';
 import type { Effect, Node } from '../document/node';

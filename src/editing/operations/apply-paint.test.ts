@@ -4,8 +4,8 @@ import type { Node, TextNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
-import { MIXED } from '../../paint/model/paint';
-import { addSwatch, deleteSwatches, updateSwatch } from '../../paint/model/swatches';
+import { MIXED } from '../../engines/paint/paint';
+import { addSwatch, deleteSwatches, updateSwatch } from '../../engines/paint/swatches';
 import {
   applyStyleToNode,
   applyStyleToSelection,

@@ -5,11 +5,11 @@ import type { ColorFields, GradientPaint, Mixed, Paint, SolidPaint } from '../..
 import { paintedMembers } from '../../core/document/painted-members';
 import type { ResolvedStyle, TextRun } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
-import { chosenColor } from '../../paint/model/chosen-color';
-import { DEFAULT_GRADIENT } from '../../paint/model/gradient-edits';
-import { MIXED } from '../../paint/model/paint';
-import { followColor } from '../../paint/model/swatch-link';
-import { swatchById } from '../../paint/model/swatches';
+import { chosenColor } from '../../engines/paint/chosen-color';
+import { DEFAULT_GRADIENT } from '../../engines/paint/gradient-edits';
+import { MIXED } from '../../engines/paint/paint';
+import { followColor } from '../../engines/paint/swatch-link';
+import { swatchById } from '../../engines/paint/swatches';
 import { dropRunKeys, normalizeRuns } from '../../type/engine/restyle-text';
 import { ownSizes } from '../../type/engine/seen-sizes';
 import { heldPaint, showHeldPaint } from './held-paint';

@@ -3,7 +3,7 @@ import { tellPieces } from '../../core/document/in-place-of';
 import type { PathNode, TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Anchor } from '../../core/geometry/types';
-import { arrowheadsInRow } from '../../paint/model/arrowheads';
+import { arrowheadsInRow } from '../../engines/paint/arrowheads';
 import { editablePath } from '../../type/engine/editable-path';
 import { reshapePath } from '../gestures/reshape-path';
 import { segmentHits, selectedSegment } from '../gestures/segment-selection';

@@ -5,7 +5,7 @@ import type { Editor } from '../../core/editor/editor';
 import { reverseAnchors } from '../../core/geometry/curves';
 import type { Anchor } from '../../core/geometry/types';
 import { isPlainGroup } from '../../core/live/live-kinds';
-import { arrowheadsFrom } from '../../paint/model/arrowheads';
+import { arrowheadsFrom } from '../../engines/paint/arrowheads';
 import { reshapePath } from '../gestures/reshape-path';
 import { distance, LooseEnds, MERGED } from './loose-ends';
 import { removeObjects } from './selected-objects';

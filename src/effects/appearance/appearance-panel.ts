@@ -2,7 +2,7 @@ import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { sameValues } from '../../core/live/generate-live';
 import { applyStyleToSelection } from '../../editing/operations/apply-paint';
-import { MIXED } from '../../paint/model/paint';
+import { MIXED } from '../../engines/paint/paint';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { dragRows } from '../../shell/panels/drag-rows';
 import { selectionKindLabel } from '../../shell/panels/node-kind-name';

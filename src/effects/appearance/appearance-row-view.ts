@@ -1,5 +1,5 @@
 import { isEqual } from '../../base/equal';
-import { MIXED } from '../../paint/model/paint';
+import { MIXED } from '../../engines/paint/paint';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { type NumberField, numberField } from '../../shell/ui/number-field';

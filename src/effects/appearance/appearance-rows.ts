@@ -3,7 +3,7 @@ import type { AppearanceItem, BlendMode, Effect, Node } from '../../core/documen
 import type { Mixed, Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { describeEffect } from '../../core/live/effect-types';
-import { MIXED } from '../../paint/model/paint';
+import { MIXED } from '../../engines/paint/paint';
 import { BLEND_MODE_LABELS } from '../../shell/ui/paint-swatch';
 import {
   appearanceOwners,

@@ -8,7 +8,7 @@ import type { Document } from '../../core/document/document';
 import type { AppearanceItem, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { sameValues } from '../../core/live/generate-live';
-import { MIXED } from '../../paint/model/paint';
+import { MIXED } from '../../engines/paint/paint';
 import { commonAnswer, commonLook } from './common-look';
 
 declare module '../../core/editor/editor' {

@@ -7,7 +7,7 @@ import type { Paint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { applyStyleToSelection, commonStyleValue } from '../../editing/operations/apply-paint';
-import { MIXED } from '../../paint/model/paint';
+import { MIXED } from '../../engines/paint/paint';
 import type { App } from '../../shell/app/app';
 import {
   appearanceSelection,

@@ -4,7 +4,7 @@ import type { Document } from '../../core/document/document';
 import type { BlendMode, Effect, Node } from '../../core/document/node';
 import type { Mixed, Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import { MIXED } from '../../paint/model/paint';
+import { MIXED } from '../../engines/paint/paint';
 
 /** What objects have in common: `MIXED` where they differ, absent where none of them says anything. */
 export interface CommonLook {

@@ -1,6 +1,6 @@
 import type { Paint } from '../../core/document/paint-types';
-import type { KeptPaints, PaintChange } from '../../paint/model/node-paints';
-import { linkedSwatchIds } from '../../paint/model/swatch-uses';
+import type { KeptPaints, PaintChange } from '../../engines/paint/node-paints';
+import { linkedSwatchIds } from '../../engines/paint/swatch-uses';
 import type { GraphicStyle } from './graphic-styles';
 
 /** Graphic styles follow global swatches as the objects do that have them, which would else no longer match them. */

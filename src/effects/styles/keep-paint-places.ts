@@ -1,8 +1,8 @@
 import type { AppearanceItem, Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { StylePatch } from '../../editing/operations/paint-style-hooks';
-import { hasGradientVector, isGradientPaint } from '../../paint/model/gradient';
-import { dropGradientVector } from '../../paint/model/gradient-edits';
+import { hasGradientVector, isGradientPaint } from '../../engines/paint/gradient';
+import { dropGradientVector } from '../../engines/paint/gradient-edits';
 
 /** A new look for a node whose gradients and patterns stay where they lie on it. */
 export function keepPaintPlaces(look: StylePatch, node: Node): StylePatch {

@@ -1,7 +1,7 @@
 import { isEqual } from '../../base/equal';
 import type { AppearanceItem, Effect } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
-import { hasGradientVector, isGradientPaint } from '../../paint/model/gradient';
+import { hasGradientVector, isGradientPaint } from '../../engines/paint/gradient';
 
 /**
  * A colour counts by what it looks like, not by the swatch that it follows; gradients and patterns wherever they have

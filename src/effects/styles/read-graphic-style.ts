@@ -3,8 +3,8 @@ import { styleOf } from '../../core/document/create-node';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import { groupPaints } from '../../editing/operations/paint-style-hooks';
+import { fittingStyle } from '../../engines/paint/fitting-paint';
 import { modeEffects } from '../../geometry/commands/compound-shape';
-import { fittingStyle } from '../../paint/model/fitting-paint';
 import type { GraphicStyleFields } from './graphic-styles';
 
 /** The look of an object as a style. For a group that is the look of its first object, and what the group has itself. */

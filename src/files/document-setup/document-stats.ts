@@ -1,8 +1,8 @@
 import type { Document } from '../../core/document/document';
 import type { Asset, Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
-import { type ShownArtwork, shownArtwork } from '../../paint/model/shown-artwork';
-import { linkedSwatchIds } from '../../paint/model/swatch-uses';
+import { type ShownArtwork, shownArtwork } from '../../engines/paint/shown-artwork';
+import { linkedSwatchIds } from '../../engines/paint/swatch-uses';
 import { styledRanges } from '../../type/engine/styled-ranges';
 
 const NOTHING = {

@@ -1,7 +1,7 @@
 import { clamp } from '../../base/numbers';
 import type { Node } from '../../core/document/node';
 import { repairTree } from '../../core/document/repair-tree';
-import { PATTERN_DEFAULTS, type PatternSwatch } from '../../paint/model/pattern-definitions';
+import { PATTERN_DEFAULTS, type PatternSwatch } from '../../engines/paint/pattern-definitions';
 import { checkNode } from './check-nodes';
 import { isFlag, isRecord, isText, type Raw } from './check-values';
 

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { hexToLab } from '../../paint/model/color';
+import { hexToLab } from '../../engines/paint/color';
 import { normalizePalettes, paletteColorMap } from './palettes';
 
 describe('palettes of an answer', () => {

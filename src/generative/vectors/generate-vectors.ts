@@ -1,11 +1,11 @@
 import type { WorkControls } from '../../base/long-work';
 import { clamp } from '../../base/numbers';
 import type { RasterImage } from '../../base/raster-image';
+import { hexToRgb } from '../../engines/paint/color';
 import { oklabOf } from '../../live/trace/engine/oklab';
 import type { TraceOptions } from '../../live/trace/engine/trace-options';
 import type { TracedShape, TraceResult } from '../../live/trace/engine/trace-result';
 import { tracePicture } from '../../live/trace/trace-image-asset';
-import { hexToRgb } from '../../paint/model/color';
 import { cropPixelBlock } from '../../pictures/crop/crop-image';
 import { type GenerativeProvider, raceAbort } from '../service/access';
 import { downloadPicture } from '../service/download-picture';

@@ -3,15 +3,15 @@ import { freeName } from '../../core/document/definitions';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { applyStyleToNode } from '../../editing/operations/apply-paint';
-import type { TraceResult } from '../../live/trace/engine/trace-result';
 import {
   addListedPattern,
   newPatternId,
   PATTERN_DEFAULTS,
   patternPaint,
   patternsOf,
-} from '../../paint/model/pattern-definitions';
-import { swatchesOf } from '../../paint/model/swatches';
+} from '../../engines/paint/pattern-definitions';
+import { swatchesOf } from '../../engines/paint/swatches';
+import type { TraceResult } from '../../live/trace/engine/trace-result';
 import { promptTitle } from '../service/prompt-text';
 import { fitMatrix, tracedArtNodes } from './traced-art';
 

@@ -5,7 +5,7 @@ import type { Node, NodePatch } from '../../core/document/node';
 import type { GradientPaint } from '../../core/document/paint-types';
 import { nodeSubpaths, type PathItem } from '../../engines/geometry/engine-shapes';
 import { type BuiltItem, groupItems, nodesFromSubpaths } from '../../engines/geometry/results';
-import { isGradientPaint } from '../../paint/model/gradient';
+import { isGradientPaint } from '../../engines/paint/gradient';
 import type { App } from '../../shell/app/app';
 import { dividedLook } from './divided-look';
 import { addToStep, placeEach, selectedPathItems, undoStep } from './edit-paths';

@@ -6,14 +6,14 @@ import { makeAnchor, transformAnchors } from '../../core/geometry/curves';
 import { identityMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import { ellipseAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Anchor, Rect } from '../../core/geometry/types';
-import { rgbToHex } from '../../paint/model/color';
+import { rgbToHex } from '../../engines/paint/color';
 import {
   absoluteGradient,
   type GradientGeometry,
   gradientGeometry,
   radialFocalOffset,
-} from '../../paint/model/gradient';
-import { gradientPaintAt } from '../../paint/model/mix-inks';
+} from '../../engines/paint/gradient';
+import { gradientPaintAt } from '../../engines/paint/mix-inks';
 
 /** One step of a gradient: an area in one colour. */
 export interface GradientBand {

@@ -1,7 +1,7 @@
 import { loadOnce } from '../../base/load-once';
 import { hasAppearanceStroke } from '../../core/document/appearance';
 import { cachedSelectedPathItems } from '../../engines/geometry/engine-shapes';
-import { isGradientPaint } from '../../paint/model/gradient';
+import { isGradientPaint } from '../../engines/paint/gradient';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor, onEditor, selectionHas } from '../../shell/commands/conditions';
 import { hasStroke, somePathItem } from './edit-paths';

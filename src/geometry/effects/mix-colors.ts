@@ -1,8 +1,8 @@
 import { clamp } from '../../base/numbers';
 import type { Cmyk, ColorFields, Paint } from '../../core/document/paint-types';
-import { colorOfInks } from '../../paint/model/chosen-color';
-import { hexToRgb, type Rgb, rgbToHex } from '../../paint/model/color';
-import { inksOf, mixInks } from '../../paint/model/mix-inks';
+import { colorOfInks } from '../../engines/paint/chosen-color';
+import { hexToRgb, type Rgb, rgbToHex } from '../../engines/paint/color';
+import { inksOf, mixInks } from '../../engines/paint/mix-inks';
 
 /** The colour of a plain solid paint; null for all others. */
 export function solidHex(paint: Paint | null | undefined): string | null {

@@ -7,8 +7,8 @@ import { groupSubpathsByPaint } from '../../core/live/path-effects';
 import { fillRuleOf } from '../../core/render/node-path';
 import { GeomOp, type GeomResult } from '../../engines/geometry/geometry-codec';
 import { offsetEngineParams, strokeEngineParams } from '../../engines/geometry/stroke-params';
-import { nodeArrowheadPaths, strokeAnchorsOf } from '../../paint/model/arrowheads';
-import { dashPatternOf } from '../../paint/model/dash-alignment';
+import { nodeArrowheadPaths, strokeAnchorsOf } from '../../engines/paint/arrowheads';
+import { dashPatternOf } from '../../engines/paint/dash-alignment';
 import { geometryForEffect } from './cached-geometry';
 
 export interface OffsetPath {

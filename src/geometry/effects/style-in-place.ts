@@ -1,6 +1,6 @@
 import type { StyledSubpaths } from '../../core/document/styled-outlines';
 import { subpathsBounds } from '../../core/geometry/curves';
-import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
+import { absoluteGradient, isGradientPaint } from '../../engines/paint/gradient';
 
 /** The style of some outlines with gradients where they lie on them now: each part of them would else begin anew. */
 export function styleInPlace({

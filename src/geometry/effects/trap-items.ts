@@ -8,7 +8,7 @@ import {
   type GeomShape,
 } from '../../engines/geometry/geometry-codec';
 import { strokeEngineParams } from '../../engines/geometry/stroke-params';
-import { mixInks } from '../../paint/model/mix-inks';
+import { mixInks } from '../../engines/paint/mix-inks';
 import { relativeLuminance, solidHex } from './mix-colors';
 import type { TrapOptions } from './trap-options';
 

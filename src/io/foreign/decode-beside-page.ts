@@ -1,6 +1,6 @@
 import type { OnProgress } from '../../base/long-work';
 import { WorkerJobs } from '../../base/worker-jobs';
-import { colorConverter } from '../../paint/model/color';
+import { colorConverter } from '../../engines/paint/color';
 import type { DecodedPicture } from '../importers';
 import { rasterToPng } from './decode-picture';
 import type { PictureRequest } from './picture-worker';

@@ -1,6 +1,6 @@
 import { answerJobs } from '../../base/answer-jobs';
 import { clutEvaluator } from '../../color/icc/clut';
-import { colorConverter, type InkTable } from '../../paint/model/color';
+import { colorConverter, type InkTable } from '../../engines/paint/color';
 import type { DecodedPicture } from '../importers';
 import { rasterToPng } from './decode-picture';
 

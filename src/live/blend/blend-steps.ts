@@ -9,8 +9,8 @@ import { multiplyMatrix, rotateMatrix, translateMatrix } from '../../core/geomet
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import { VirtualDocument } from '../../core/live/virtual-document';
-import { hexToRgb } from '../../paint/model/color';
-import { swatchMatchKey } from '../../paint/model/paint';
+import { hexToRgb } from '../../engines/paint/color';
+import { swatchMatchKey } from '../../engines/paint/paint';
 import {
   applyEasing,
   type BlendOptions,

@@ -11,7 +11,7 @@ import type { Matrix } from '../../core/geometry/types';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
 import { lazyTool } from '../../editing/gestures/lazy-tool';
-import { transformPaint } from '../../paint/model/transform-paint';
+import { transformPaint } from '../../engines/paint/transform-paint';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { minTopSelection, onEditor } from '../../shell/commands/conditions';

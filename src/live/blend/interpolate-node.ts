@@ -10,7 +10,7 @@ import { applyLiveCorners } from '../../core/geometry/corners';
 import { IDENTITY_MATRIX, multiplyMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
 import { isPlainGroup } from '../../core/live/live-kinds';
-import { absoluteGradient, hasGradientVector, isGradientPaint } from '../../paint/model/gradient';
+import { absoluteGradient, hasGradientVector, isGradientPaint } from '../../engines/paint/gradient';
 import { isBlend } from './blend-options';
 import { lerpAnchors, matchAnchors } from './match-anchors';
 import { type ColorMode, interpolateStyle } from './mix-style';

@@ -7,9 +7,9 @@ import type {
   Paint,
   SolidPaint,
 } from '../../core/document/paint-types';
-import { hexToHsv, hsvToHex, mixColors } from '../../paint/model/color';
-import { hasGradientVector, isGradientPaint, sortStops } from '../../paint/model/gradient';
-import { mixInks } from '../../paint/model/mix-inks';
+import { hexToHsv, hsvToHex, mixColors } from '../../engines/paint/color';
+import { hasGradientVector, isGradientPaint, sortStops } from '../../engines/paint/gradient';
+import { mixInks } from '../../engines/paint/mix-inks';
 import type { BlendOptions } from './blend-options';
 
 export type ColorMode = BlendOptions['colorMode'];

@@ -1,7 +1,7 @@
 import type { Document } from '../../core/document/document';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
-import { colorOfBlack } from '../../paint/model/chosen-color';
+import { colorOfBlack } from '../../engines/paint/chosen-color';
 import type { App } from '../../shell/app/app';
 import {
   DIMENSION_KIND_LABELS,

@@ -1,6 +1,6 @@
 import type { NodePatch } from '../../core/document/node';
 import { commonValue } from '../../editing/operations/apply-paint';
-import { MIXED } from '../../paint/model/paint';
+import { MIXED } from '../../engines/paint/paint';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import type { FormField, FormValues } from '../../shell/ui/dialog-types';

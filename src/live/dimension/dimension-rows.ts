@@ -1,5 +1,5 @@
 import { clamp, roundTo } from '../../base/numbers';
-import { MIXED } from '../../paint/model/paint';
+import { MIXED } from '../../engines/paint/paint';
 import type { FormField, FormValues } from '../../shell/ui/dialog-types';
 import { choices } from '../../shell/ui/small-controls';
 import { familyNames } from '../../type/fonts/catalog';

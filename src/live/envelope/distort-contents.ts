@@ -24,7 +24,7 @@ import {
   mappingJacobian,
   type PointMapping,
 } from '../../effects/distort/distort-subpaths';
-import { absoluteGradient, hasGradientVector, isGradientPaint } from '../../paint/model/gradient';
+import { absoluteGradient, hasGradientVector, isGradientPaint } from '../../engines/paint/gradient';
 import { type MeshNode, type MeshPoint, makeMeshPoint } from '../mesh/mesh-node';
 import type { ContentGroup, ContentItem, ContentShape } from './content-items';
 import { contentItemBounds } from './content-items';

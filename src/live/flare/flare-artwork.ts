@@ -9,8 +9,8 @@ import { applyMatrix, matrixScaleFactor } from '../../core/geometry/matrix';
 import { ellipseAnchors } from '../../core/geometry/shapes';
 import type { Anchor, Matrix, Point } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
-import { colorOfBlack } from '../../paint/model/chosen-color';
-import { mixInks } from '../../paint/model/mix-inks';
+import { colorOfBlack } from '../../engines/paint/chosen-color';
+import { mixInks } from '../../engines/paint/mix-inks';
 import { type FlareNode, type FlareSettings, flarePaint, flareSettings } from './flare-record';
 
 export interface FlareShape {

@@ -1,5 +1,5 @@
 import type { NodePatch } from '../../core/document/node';
-import type { KeptPaints } from '../../paint/model/node-paints';
+import type { KeptPaints } from '../../engines/paint/node-paints';
 import { flarePaint, inColor, isFlare } from './flare-record';
 
 /** Swatches and recolouring reach flares as they reach fills. */

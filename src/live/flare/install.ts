@@ -5,7 +5,7 @@ import { registerLiveKind } from '../../core/live/live-kinds';
 import { overlayPainters } from '../../core/render/canvas-hooks';
 import { lazyTool } from '../../editing/gestures/lazy-tool';
 import { takeOverPaintStyle } from '../../editing/operations/paint-style-hooks';
-import { keptPaints } from '../../paint/model/node-paints';
+import { keptPaints } from '../../engines/paint/node-paints';
 import type { App } from '../../shell/app/app';
 import { addIcons } from '../../shell/ui/icons';
 import { doubleClickHandlers } from '../../tools/selection/double-click-handlers';

@@ -9,7 +9,7 @@ import { transformAnchors } from '../../core/geometry/curves';
 import { identityMatrix } from '../../core/geometry/matrix';
 import type { Anchor, Rect } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
-import { colorOfBlack } from '../../paint/model/chosen-color';
+import { colorOfBlack } from '../../engines/paint/chosen-color';
 import { type GraphDesign, graphDesigns } from './graph-designs';
 import { graphLayout } from './graph-layout';
 import type { GraphLabel } from './graph-layout-types';

@@ -3,7 +3,7 @@ import type { Document } from '../../core/document/document';
 import { type DocumentView, documentsElsewhere, walkArtwork } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
-import { editedArt, type PatternSwatch } from '../../paint/model/pattern-definitions';
+import { editedArt, type PatternSwatch } from '../../engines/paint/pattern-definitions';
 import { isGraph } from './graph-record';
 
 /** Artwork that graphs draw in place of bars and markers. It has copies of its own: what it was made from can go. */

@@ -1,6 +1,6 @@
 import { isFiniteNumber } from '../../base/numbers';
+import { isHexColor } from '../../engines/paint/color';
 import { hasNumbers, isText, type Raw } from '../../files/format/check-values';
-import { isHexColor } from '../../paint/model/color';
 
 const [ACROSS, DOWN] = [
   ['x', 'lx', 'rx', 'ux', 'dx'],

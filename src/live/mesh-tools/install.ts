@@ -5,7 +5,7 @@ import { overlayPainters } from '../../core/render/canvas-hooks';
 import { lazyTool } from '../../editing/gestures/lazy-tool';
 import { partMovers } from '../../editing/operations/move-selection';
 import { takeOverPaintStyle } from '../../editing/operations/paint-style-hooks';
-import { keptPaints } from '../../paint/model/node-paints';
+import { keptPaints } from '../../engines/paint/node-paints';
 import type { App } from '../../shell/app/app';
 import { clearings } from '../../tools/commands/clearings';
 import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';

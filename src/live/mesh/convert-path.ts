@@ -9,7 +9,7 @@ import {
   gradientColorAt,
   gradientGeometry,
   isGradientPaint,
-} from '../../paint/model/gradient';
+} from '../../engines/paint/gradient';
 import { type MeshOptions, meshFromPath } from './mesh-from-path';
 import { type MeshNode, makeMeshNode } from './mesh-node';
 

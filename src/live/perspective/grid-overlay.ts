@@ -2,7 +2,7 @@ import { clamp } from '../../base/numbers';
 import { formatLength } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import type { Point } from '../../core/geometry/types';
-import { hexToRgb } from '../../paint/model/color';
+import { hexToRgb } from '../../engines/paint/color';
 import { type Camera, LEAST_DEPTH, perspectiveCamera, planeWorldPoint, projectGridPoint } from './camera';
 import { docPerspectiveGrid } from './document-grid';
 import type { PerspectiveGrid, PerspectivePlane } from './perspective-grid';

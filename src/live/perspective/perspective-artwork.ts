@@ -4,7 +4,7 @@ import type { LiveObject, Node, NodePatch } from '../../core/document/node';
 import { IDENTITY_MATRIX, invertMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
-import { onlyMoves } from '../../paint/model/transform-paint';
+import { onlyMoves } from '../../engines/paint/transform-paint';
 import { collectContentItem } from '../envelope/content-items';
 import { ContentsDistortion } from '../envelope/distort-contents';
 import { withPlainImages } from '../envelope/envelope-artwork';

@@ -1,4 +1,5 @@
 import { REGION_GAP_DEFAULTS } from '../../engines/geometry/planar-map/region-gaps';
+import { isHexColor } from '../../engines/paint/color';
 import { isPaint } from '../../files/format/check-paints';
 import {
   hasNumbers,
@@ -9,7 +10,6 @@ import {
   soundLike,
   soundList,
 } from '../../files/format/check-values';
-import { isHexColor } from '../../paint/model/color';
 
 /** Paint from outside is kept as far as it can be drawn. */
 export function withSoundPaint(node: Raw): Raw {

@@ -7,7 +7,7 @@ import { edgePolyline } from '../../engines/geometry/planar-map/edge-curves';
 import { faceSubpaths } from '../../engines/geometry/planar-map/planar-lookup';
 import type { PlanarMap } from '../../engines/geometry/planar-map/planar-types';
 import { regionMap } from '../../engines/geometry/planar-map/region-map';
-import { isGradientPaint } from '../../paint/model/gradient';
+import { isGradientPaint } from '../../engines/paint/gradient';
 import { selectedLiveGroups } from '../selected-live-groups';
 import { isPaintRegions, type PaintRegionsNode, regionGapsOf } from './region-records';
 import { resolveRegionSelection } from './region-selection';

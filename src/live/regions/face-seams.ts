@@ -1,5 +1,5 @@
 import type { Paint } from '../../core/document/paint-types';
-import { isGradientPaint } from '../../paint/model/gradient';
+import { isGradientPaint } from '../../engines/paint/gradient';
 import type { RegionPaint } from './region-paint';
 import type { EdgeStyle } from './region-records';
 import { type StrokeChain, strokeChains } from './stroke-chains';

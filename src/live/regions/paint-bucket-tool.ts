@@ -11,7 +11,7 @@ import { type Gesture, reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 import type { PlanarEdge, PlanarFace } from '../../engines/geometry/planar-map/planar-types';
 import { regionMap } from '../../engines/geometry/planar-map/region-map';
-import { paintFromSwatch } from '../../paint/model/swatches';
+import { paintFromSwatch } from '../../engines/paint/swatches';
 import { drawPaintChip, drawRegionHighlight } from './draw-regions';
 import { makePaintRegions, setEdgePaint, setFacePaint } from './region-edits';
 import { connectedEdges, connectedFaces, type RegionPaint, resolveRegionPaint } from './region-paint';

@@ -8,7 +8,7 @@ import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import type { PathItem } from '../../engines/geometry/engine-shapes';
 import { type EdgeLine, type FaceOutline, lineAlong } from '../../engines/geometry/planar-map/face-outlines';
 import { regionSources } from '../../engines/geometry/planar-map/region-map';
-import { trimPathEnds } from '../../paint/model/arrowheads';
+import { trimPathEnds } from '../../engines/paint/arrowheads';
 import { faceSeams, type Seam } from './face-seams';
 import { resolveRegionPaint, sourceStroke } from './region-paint';
 import { type EdgeStyle, isPaintRegions } from './region-records';

@@ -11,7 +11,7 @@ import { graphicStylesOf } from '../../effects/styles/graphic-styles';
 import { linkedGraphicStyle } from '../../effects/styles/match-graphic-style';
 import { faceAt } from '../../engines/geometry/planar-map/planar-lookup';
 import { regionMap } from '../../engines/geometry/planar-map/region-map';
-import { changeNodePaints } from '../../paint/model/node-paints';
+import { changeNodePaints } from '../../engines/paint/node-paints';
 import { installPaintRegions } from './install';
 import { resolveRegionPaint } from './region-paint';
 import { isPaintRegions, type PaintRegionsNode } from './region-records';

@@ -12,7 +12,7 @@ import {
   withGapSize,
 } from '../../engines/geometry/planar-map/region-gaps';
 import { closedGaps, regionMap } from '../../engines/geometry/planar-map/region-map';
-import { onlyMoves, placedOn, transformPaint } from '../../paint/model/transform-paint';
+import { onlyMoves, placedOn, transformPaint } from '../../engines/paint/transform-paint';
 import { entryFaces } from './region-paint';
 import {
   type FaceEntry,

@@ -1,9 +1,9 @@
 import { clamp } from '../../base/numbers';
 import type { Paint } from '../../core/document/paint-types';
-import { hexToRgb, rgbToHex } from '../../paint/model/color';
-import { isFreeformPaint } from '../../paint/model/freeform';
-import { freeformAverageColor } from '../../paint/model/freeform-color';
-import { gradientColorAt, isGradientPaint } from '../../paint/model/gradient';
+import { hexToRgb, rgbToHex } from '../../engines/paint/color';
+import { isFreeformPaint } from '../../engines/paint/freeform';
+import { freeformAverageColor } from '../../engines/paint/freeform-color';
+import { gradientColorAt, isGradientPaint } from '../../engines/paint/gradient';
 import { addVec3, dotVec3, normalizeVec3, scaleVec3, subVec3, type Vec3 } from './space';
 import type { ThreeDEffect } from './threed-effect';
 import { isUnlit } from './threed-presets';

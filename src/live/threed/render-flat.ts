@@ -1,6 +1,6 @@
 import type { Paint } from '../../core/document/paint-types';
 import { subpathsBounds } from '../../core/geometry/curves';
-import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
+import { absoluteGradient, isGradientPaint } from '../../engines/paint/gradient';
 import { solidPaint } from './face-paints';
 import { effectLight, effectMaterial, hexToRgb01, shadeColor } from './lighting';
 import { castShadow, threeDProjection } from './projection';

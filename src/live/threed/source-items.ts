@@ -26,9 +26,9 @@ import {
 import { textOutlineHook } from '../../core/live/styled-subpaths';
 import { fillRuleOf } from '../../core/render/node-path';
 import { GeomOp, type GeomShape } from '../../engines/geometry/geometry-codec';
+import { patternOfPaint } from '../../engines/paint/pattern-definitions';
 import { cachedGeometry } from '../../geometry/effects/cached-geometry';
 import { outlineStrokeEffect } from '../../geometry/effects/path-effects';
-import { patternOfPaint } from '../../paint/model/pattern-definitions';
 import { patternRepresentativeColor } from '../../paint/patterns/pattern-art';
 import { flatCopyOf } from './flat-copy';
 import { colorOfPaint } from './lighting';

@@ -7,7 +7,7 @@ import { transformAnchors } from '../../core/geometry/curves';
 import { matrixScaleFactor, multiplyMatrix, scaleMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Subpath } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
-import { paintFromSwatch, swatchesOf } from '../../paint/model/swatches';
+import { paintFromSwatch, swatchesOf } from '../../engines/paint/swatches';
 import type { TracedShape, TraceResult } from './engine/trace-result';
 import { parseTracePath } from './parse-trace-path';
 import {

@@ -2,7 +2,7 @@ import { fnv1a } from '../../base/hash';
 import type { DocumentView } from '../../core/document/document-view';
 import type { GroupNode, ImageNode, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { swatchesOf } from '../../paint/model/swatches';
+import { swatchesOf } from '../../engines/paint/swatches';
 import { selectedLiveGroups } from '../selected-live-groups';
 import { normalizeTraceOptions, type TraceOptions } from './engine/trace-options';
 import type { TraceResult } from './engine/trace-result';

@@ -6,13 +6,13 @@ import { formatLength, UNITS } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import { graphicStylesOf } from '../../effects/styles/graphic-styles';
 import { matchesGraphicStyle } from '../../effects/styles/match-graphic-style';
+import { isGradientPaint } from '../../engines/paint/gradient';
+import { patternsOf } from '../../engines/paint/pattern-definitions';
+import type { ShownArtwork } from '../../engines/paint/shown-artwork';
+import { linkedSwatchIds } from '../../engines/paint/swatch-uses';
+import { swatchesOf } from '../../engines/paint/swatches';
 import { type DocumentStats, documentStats } from '../../files/document-setup/document-stats';
 import { imageInfo } from '../../io/foreign/image-info';
-import { isGradientPaint } from '../../paint/model/gradient';
-import { patternsOf } from '../../paint/model/pattern-definitions';
-import type { ShownArtwork } from '../../paint/model/shown-artwork';
-import { linkedSwatchIds } from '../../paint/model/swatch-uses';
-import { swatchesOf } from '../../paint/model/swatches';
 import { type FontUse, fontUsage } from '../../typography/proofing/fonts/font-usage';
 import { documentTexts } from '../../typography/proofing/texts/document-texts';
 

@@ -17,10 +17,10 @@ import { fillRuleOf } from '../../core/render/node-path';
 import { isPaintedAsOne } from '../../core/render/painted-as-one';
 import { blendsSeveralPaints } from '../../core/render/several-paints';
 import type { GeomShape } from '../../engines/geometry/geometry-codec';
+import { hexToRgb } from '../../engines/paint/color';
+import { absoluteGradient, isGradientPaint } from '../../engines/paint/gradient';
+import { mixInks } from '../../engines/paint/mix-inks';
 import type { TextOutlines } from '../../io/text-outlines';
-import { hexToRgb } from '../../paint/model/color';
-import { absoluteGradient, isGradientPaint } from '../../paint/model/gradient';
-import { mixInks } from '../../paint/model/mix-inks';
 import { type Color, compositeColor, type Rgb } from './composite-color';
 
 /** A group that is put together by itself before it is laid over what lies beneath. */

@@ -1,7 +1,7 @@
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
+import { rgbToHex } from '../../engines/paint/color';
 import { outlineTexts } from '../../io/text-outlines';
-import { rgbToHex } from '../../paint/model/color';
 import type { App } from '../../shell/app/app';
 import { type FlattenedArtwork, flattenTransparencyGroups } from '../eps/transparency-groups';
 import { spotToProcessView } from '../print/document-views';

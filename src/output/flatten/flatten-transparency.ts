@@ -28,9 +28,9 @@ import {
   snapshotRecords,
 } from '../../engines/geometry/results';
 import { runGeometry } from '../../engines/geometry/run-geometry';
+import { colorKey } from '../../engines/paint/chosen-color';
+import { rgbToHex } from '../../engines/paint/color';
 import type { TextOutlines } from '../../io/text-outlines';
-import { colorKey } from '../../paint/model/chosen-color';
-import { rgbToHex } from '../../paint/model/color';
 import { buildBlendTree, type FlatShape, regionColor, regionInks, visibleCover } from './blend-tree';
 import type { Rgb } from './composite-color';
 import { strokeAreas, strokedPaths, strokesKeptAsVector, textsKept } from './flat-strokes';

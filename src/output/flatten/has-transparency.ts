@@ -3,7 +3,7 @@ import type { Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { generateLive } from '../../core/live/generate-live';
 import { isLiveNode } from '../../core/live/live-kinds';
-import { isGradientPaint } from '../../paint/model/gradient';
+import { isGradientPaint } from '../../engines/paint/gradient';
 import { hasOwnPicture } from './blend-tree';
 
 /** What becomes of inks that are printed over others: `simulate` shows how they mix, which takes transparency. */

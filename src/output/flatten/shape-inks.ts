@@ -2,9 +2,9 @@ import { ownInksIn } from '../../color/separations/own-inks';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { SolidPaint } from '../../core/document/paint-types';
-import { colorConverter, rgbToHex } from '../../paint/model/color';
-import { spotCoverage } from '../../paint/model/spot-coverage';
-import { applyTint } from '../../paint/model/swatch-link';
+import { colorConverter, rgbToHex } from '../../engines/paint/color';
+import { spotCoverage } from '../../engines/paint/spot-coverage';
+import { applyTint } from '../../engines/paint/swatch-link';
 import { type FlatShape, regionColor } from './blend-tree';
 import type { Color, Rgb } from './composite-color';
 

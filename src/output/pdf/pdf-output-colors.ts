@@ -6,8 +6,8 @@ import {
 import { profileBytes, profileDisplayName, resolveProfileId } from '../../color/profiles/profile-registry';
 import { colorTransform, pressConversion } from '../../color/profiles/profile-transforms';
 import type { DocumentView } from '../../core/document/document-view';
+import { printsPlainBlack } from '../../engines/paint/named-inks';
 import type { PdfWriterOptions } from '../../io/pdf/write/pdf-writer-options';
-import { printsPlainBlack } from '../../paint/model/named-inks';
 import type { App } from '../../shell/app/app';
 import { isPdfX, type PdfPreset } from './pdf-preset';
 import { splitDestination } from './pdf-presets';

@@ -1,6 +1,6 @@
 import type { ColorTransform } from '../../color/icc/color-transform';
+import { hexToRgb, rgbToHex } from '../../engines/paint/color';
 import type { PrinterMark } from '../../io/print/printer-marks';
-import { hexToRgb, rgbToHex } from '../../paint/model/color';
 import { svgElement } from '../../shell/ui/svg-element';
 import { isProcessPlate, type PrintPlate, plateToGray } from './print-plates';
 

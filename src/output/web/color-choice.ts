@@ -1,4 +1,4 @@
-import { parseCssColor } from '../../paint/model/color';
+import { parseCssColor } from '../../engines/paint/color';
 import { buildElement } from '../../shell/ui/build-element';
 import { formKit } from '../../shell/ui/form-kit';
 

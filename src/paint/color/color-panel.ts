@@ -2,6 +2,27 @@ import type { Swatch } from '../../core/document/node';
 import type { Mixed, Paint } from '../../core/document/paint-types';
 import { declarePreferences } from '../../core/document/preferences';
 import { applyStyleToSelection } from '../../editing/operations/apply-paint';
+import type { ChosenColor } from '../../engines/paint/chosen-color';
+import {
+  colorConverter,
+  complementColor,
+  hexToRgb,
+  invertColor,
+  rgbToHex,
+  webSafeColor,
+} from '../../engines/paint/color';
+import {
+  COLOR_MODE_ORDER,
+  COLOR_MODES,
+  type ColorModeId,
+  isColorMode,
+  isWebSafe,
+} from '../../engines/paint/color-modes';
+import { isFreeformPaint } from '../../engines/paint/freeform';
+import { isGradientPaint } from '../../engines/paint/gradient';
+import { MIXED } from '../../engines/paint/paint';
+import { tintedColor } from '../../engines/paint/swatch-link';
+import { swatchById } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
@@ -18,27 +39,6 @@ import {
 } from '../focus/focused-paint';
 import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
 import { recentColorsStrip } from '../focus/recent-colors';
-import type { ChosenColor } from '../model/chosen-color';
-import {
-  colorConverter,
-  complementColor,
-  hexToRgb,
-  invertColor,
-  rgbToHex,
-  webSafeColor,
-} from '../model/color';
-import {
-  COLOR_MODE_ORDER,
-  COLOR_MODES,
-  type ColorModeId,
-  isColorMode,
-  isWebSafe,
-} from '../model/color-modes';
-import { isFreeformPaint } from '../model/freeform';
-import { isGradientPaint } from '../model/gradient';
-import { MIXED } from '../model/paint';
-import { tintedColor } from '../model/swatch-link';
-import { swatchById } from '../model/swatches';
 import { newSwatchDialog } from '../swatches/new-swatch';
 import { colorSliders } from './color-sliders';
 import { colorSpectrum } from './color-spectrum';

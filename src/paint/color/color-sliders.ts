@@ -1,10 +1,7 @@
 import { isEqual } from '../../base/equal';
 import { clamp } from '../../base/numbers';
 import { holdStep } from '../../editing/operations/held-step';
-import { buildElement } from '../../shell/ui/build-element';
-import { arrowSteps, type NumericText, numericText } from '../../shell/ui/numeric-text';
-import { isSliderKey } from '../../shell/ui/slider-keys';
-import type { ChosenColor } from '../model/chosen-color';
+import type { ChosenColor } from '../../engines/paint/chosen-color';
 import {
   COLOR_MODES,
   type ColorChannel,
@@ -15,7 +12,10 @@ import {
   parseChannel,
   type RampColor,
   sliderRamp,
-} from '../model/color-modes';
+} from '../../engines/paint/color-modes';
+import { buildElement } from '../../shell/ui/build-element';
+import { arrowSteps, type NumericText, numericText } from '../../shell/ui/numeric-text';
+import { isSliderKey } from '../../shell/ui/slider-keys';
 import './color-sliders.css';
 
 export interface ColorSlidersOptions {

@@ -1,7 +1,7 @@
+import { hexToRgb } from '../../engines/paint/color';
+import { spectrumColor } from '../../engines/paint/color-modes';
 import { buildElement } from '../../shell/ui/build-element';
 import { followPointer } from '../../shell/ui/follow-pointer';
-import { hexToRgb } from '../model/color';
-import { spectrumColor } from '../model/color-modes';
 
 const WIDTH = 200;
 const HEIGHT = 40;

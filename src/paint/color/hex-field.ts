@@ -1,6 +1,6 @@
+import { isHexColor, normalizeHex } from '../../engines/paint/color';
 import { buildElement } from '../../shell/ui/build-element';
 import { passUndoKeys } from '../../shell/ui/pass-undo-keys';
-import { isHexColor, normalizeHex } from '../model/color';
 import './hex-field.css';
 
 export interface HexField {

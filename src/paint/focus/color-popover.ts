@@ -1,11 +1,11 @@
+import type { ChosenColor } from '../../engines/paint/chosen-color';
+import { swatchesOf } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
 import { followDocument } from '../../shell/panels/follow-document';
 import { buildElement } from '../../shell/ui/build-element';
 import { colorPickerField } from '../../shell/ui/color-picker-field';
 import { openPopover, type PopoverAnchor } from '../../shell/ui/popover';
 import { swatchGrid } from '../../shell/ui/swatch-grid';
-import type { ChosenColor } from '../model/chosen-color';
-import { swatchesOf } from '../model/swatches';
 import '../../shell/panels/paint-popover.css';
 
 export interface ColorPopoverOptions {

@@ -13,13 +13,13 @@ import {
   FIRST_COLORS,
   rememberSolid,
 } from '../../editing/operations/apply-paint';
-import { type ChosenColor, chosenColor } from '../model/chosen-color';
-import { isFreeformPaint, updateFreeformPoint } from '../model/freeform';
-import { isGradientPaint } from '../model/gradient';
-import { namedInks, printsPlainBlack } from '../model/named-inks';
-import { MIXED } from '../model/paint';
-import type { PickedColor } from '../model/picker-color';
-import { withoutSwatch, withStopColor } from '../model/swatch-link';
+import { type ChosenColor, chosenColor } from '../../engines/paint/chosen-color';
+import { isFreeformPaint, updateFreeformPoint } from '../../engines/paint/freeform';
+import { isGradientPaint } from '../../engines/paint/gradient';
+import { namedInks, printsPlainBlack } from '../../engines/paint/named-inks';
+import { MIXED } from '../../engines/paint/paint';
+import type { PickedColor } from '../../engines/paint/picker-color';
+import { withoutSwatch, withStopColor } from '../../engines/paint/swatch-link';
 import { selectedStop } from './gradient-stop-state';
 
 /**

@@ -1,9 +1,9 @@
 import { Emitter } from '../../base/emitter';
 import type { FreeformPaint, GradientPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import { fittingPaint } from '../model/fitting-paint';
-import { isGradientPaint } from '../model/gradient';
-import { DEFAULT_GRADIENT } from '../model/gradient-edits';
+import { fittingPaint } from '../../engines/paint/fitting-paint';
+import { isGradientPaint } from '../../engines/paint/gradient';
+import { DEFAULT_GRADIENT } from '../../engines/paint/gradient-edits';
 
 /**
  * Which stop or colour point of a gradient is being edited. Panels and the Gradient tool share it, so that what one of

@@ -1,10 +1,10 @@
 import { wrap } from '../../base/plug';
 import { declarePreferences } from '../../core/document/preferences';
 import { paintStyleHooks, type StylePatch } from '../../editing/operations/paint-style-hooks';
+import { type ChosenColor, chosenColor } from '../../engines/paint/chosen-color';
+import { isHexColor, normalizeHex } from '../../engines/paint/color';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
-import { type ChosenColor, chosenColor } from '../model/chosen-color';
-import { isHexColor, normalizeHex } from '../model/color';
 import { applyColorToFocusedPaint } from './focused-paint';
 import './recent-colors.css';
 

@@ -6,10 +6,10 @@ import type { FreeformPaint, Paint } from '../../core/document/paint-types';
 import { multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { inSpaceOf } from '../../core/render/paint-space';
+import { hexToRgb } from '../../engines/paint/color';
+import { isFreeformPaint } from '../../engines/paint/freeform';
+import { freeformAverageColor } from '../../engines/paint/freeform-color';
 import type { SvgWriter } from '../../io/export-hooks';
-import { hexToRgb } from '../model/color';
-import { isFreeformPaint } from '../model/freeform';
-import { freeformAverageColor } from '../model/freeform-color';
 import { freeformRaster } from './freeform-raster';
 
 export { writeFreeformPdf } from './freeform-pdf';

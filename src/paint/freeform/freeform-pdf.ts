@@ -2,9 +2,9 @@ import { freeformPlace, shownMatrix } from '../../core/bounds/freeform-frame';
 import type { Node } from '../../core/document/node';
 import type { FreeformPaint } from '../../core/document/paint-types';
 import { multiplyMatrix } from '../../core/geometry/matrix';
+import { type FrameRect, rasterizeFreeform } from '../../engines/paint/freeform-color';
 import type { PdfContext, PdfPainter } from '../../io/pdf/objects/pdf-painter';
 import { matrixText } from '../../io/pdf/write/path-operators';
-import { type FrameRect, rasterizeFreeform } from '../model/freeform-color';
 
 const LONGEST_SIDE = 256;
 const SHORTEST_SIDE = 8;

@@ -1,6 +1,6 @@
 import type { FreeformPaint } from '../../core/document/paint-types';
 import { newLayer } from '../../core/render/offscreen-layers';
-import { type FrameRect, rasterizeFreeform } from '../model/freeform-color';
+import { type FrameRect, rasterizeFreeform } from '../../engines/paint/freeform-color';
 
 /** The longest side of a raster in pixels. Colours change so softly that more of them wouldn't show. */
 const FREEFORM_RASTER_SIZE = 128;

@@ -2,10 +2,10 @@ import { artworkModule, now } from '../../base/artwork-modules';
 import { plug, wrap } from '../../base/plug';
 import type { Node } from '../../core/document/node';
 import { drawHooks } from '../../core/render/draw-hooks';
+import { isFreeformPaint } from '../../engines/paint/freeform';
 import { exportBakers, pdfPaintWriters, svgPaintWriters } from '../../io/export-hooks';
 import type { App } from '../../shell/app/app';
 import { paintCssRenderers } from '../../shell/ui/paint-swatch';
-import { isFreeformPaint } from '../model/freeform';
 
 const artwork = artworkModule(() => import('./freeform-artwork'));
 

@@ -5,9 +5,14 @@ import type { Node } from '../../core/document/node';
 import type { GradientPaint, GradientStop } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import type { Point } from '../../core/geometry/types';
-import { absoluteGradient, isGradientPaint, radialFocalOffset, sortStops } from '../model/gradient';
-import { projectOnVector } from '../model/gradient-edits';
-import { strokeGradientMode } from '../model/stroke-gradient';
+import {
+  absoluteGradient,
+  isGradientPaint,
+  radialFocalOffset,
+  sortStops,
+} from '../../engines/paint/gradient';
+import { projectOnVector } from '../../engines/paint/gradient-edits';
+import { strokeGradientMode } from '../../engines/paint/stroke-gradient';
 import { editedPaintOf, editedPaints } from './edited-paints';
 
 /** The ends of a gradient in document points: origin, or centre, and end. */

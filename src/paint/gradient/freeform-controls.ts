@@ -1,4 +1,11 @@
 import type { FreeformPaint, FreeformPoint } from '../../core/document/paint-types';
+import { chosenColor } from '../../engines/paint/chosen-color';
+import {
+  isFreeformPaint,
+  removeFreeformPoint,
+  setFreeformMode,
+  updateFreeformPoint,
+} from '../../engines/paint/freeform';
 import { buildElement } from '../../shell/ui/build-element';
 import { numberField } from '../../shell/ui/number-field';
 import { segmentedControl } from '../../shell/ui/segmented-control';
@@ -6,13 +13,6 @@ import { iconButton, propertyRow } from '../../shell/ui/small-controls';
 import { paintPopover } from '../focus/color-popover';
 import { newCoalesceKey } from '../focus/focused-paint';
 import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
-import { chosenColor } from '../model/chosen-color';
-import {
-  isFreeformPaint,
-  removeFreeformPoint,
-  setFreeformMode,
-  updateFreeformPoint,
-} from '../model/freeform';
 import { colorButton } from './color-button';
 import type { GradientPanel } from './gradient-panel';
 

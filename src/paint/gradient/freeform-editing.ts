@@ -15,8 +15,7 @@ import { IDENTITY_MATRIX } from '../../core/geometry/matrix';
 import type { Matrix, Point } from '../../core/geometry/types';
 import { DRAG_THRESHOLD, reachOf } from '../../editing/gestures/gesture';
 import { hitTestDocument } from '../../editing/gestures/hit-test';
-import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
-import { rgbToHex } from '../model/color';
+import { rgbToHex } from '../../engines/paint/color';
 import {
   addFreeformPoint,
   insertFreeformPoint,
@@ -24,9 +23,10 @@ import {
   type PointEdit,
   removeFreeformPoint,
   updateFreeformPoint,
-} from '../model/freeform';
-import { freeformColorAtPaint } from '../model/freeform-color';
-import { withoutSwatch } from '../model/swatch-link';
+} from '../../engines/paint/freeform';
+import { freeformColorAtPaint } from '../../engines/paint/freeform-color';
+import { withoutSwatch } from '../../engines/paint/swatch-link';
+import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
 import { nearStretch } from './annotator';
 import { disc, HIGHLIGHT, ring, strokeLine } from './draw-annotator';
 import { changeEditedPaints, editedPaints } from './edited-paints';

@@ -7,17 +7,17 @@ import { constrainTo45 } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
 import { type Gesture, isDragged } from '../../editing/gestures/gesture';
-import { gradientStopState, rememberGradient } from '../focus/gradient-stop-state';
-import { isFreeformPaint } from '../model/freeform';
-import { isGradientPaint } from '../model/gradient';
+import { isFreeformPaint } from '../../engines/paint/freeform';
+import { isGradientPaint } from '../../engines/paint/gradient';
 import {
   gradientWithStops,
   moveStop,
   removeStop,
   setGradientVector,
   setStopMidpoint,
-} from '../model/gradient-edits';
-import { withoutSwatch } from '../model/swatch-link';
+} from '../../engines/paint/gradient-edits';
+import { withoutSwatch } from '../../engines/paint/swatch-link';
+import { gradientStopState, rememberGradient } from '../focus/gradient-stop-state';
 import { type Annotator, aspectOf, gradientSpans, nearStretch, STOP_MARKER_OFFSET } from './annotator';
 import { strokeLine } from './draw-annotator';
 import { changeEditedPaints, editedPaintOf } from './edited-paints';

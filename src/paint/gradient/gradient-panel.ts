@@ -3,6 +3,23 @@ import type { FreeformPaint, GradientPaint } from '../../core/document/paint-typ
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { applyStyleToSelection } from '../../editing/operations/apply-paint';
+import { fittingPaint } from '../../engines/paint/fitting-paint';
+import { isFreeformPaint } from '../../engines/paint/freeform';
+import { hasGradientVector, isGradientPaint } from '../../engines/paint/gradient';
+import {
+  convertGradientType,
+  DEFAULT_GRADIENT,
+  dropGradientVector,
+  reverseGradient,
+} from '../../engines/paint/gradient-edits';
+import {
+  laidLike,
+  type StrokeGradientMode,
+  setStrokeGradientMode,
+  strokeGradientMode,
+} from '../../engines/paint/stroke-gradient';
+import { withoutSwatch } from '../../engines/paint/swatch-link';
+import { paintFromSwatch, swatchesOf } from '../../engines/paint/swatches';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
@@ -12,23 +29,6 @@ import { segmentedControl } from '../../shell/ui/segmented-control';
 import { iconButton, propertyRow } from '../../shell/ui/small-controls';
 import { focusedPaint, newCoalesceKey } from '../focus/focused-paint';
 import { gradientStopState, rememberGradient } from '../focus/gradient-stop-state';
-import { fittingPaint } from '../model/fitting-paint';
-import { isFreeformPaint } from '../model/freeform';
-import { hasGradientVector, isGradientPaint } from '../model/gradient';
-import {
-  convertGradientType,
-  DEFAULT_GRADIENT,
-  dropGradientVector,
-  reverseGradient,
-} from '../model/gradient-edits';
-import {
-  laidLike,
-  type StrokeGradientMode,
-  setStrokeGradientMode,
-  strokeGradientMode,
-} from '../model/stroke-gradient';
-import { withoutSwatch } from '../model/swatch-link';
-import { paintFromSwatch, swatchesOf } from '../model/swatches';
 import { newSwatchDialog } from '../swatches/new-swatch';
 import { freeformControls } from './freeform-controls';
 import { stopControls } from './stop-controls';

@@ -1,11 +1,7 @@
 import { clamp } from '../../base/numbers';
 import type { GradientPaint, GradientStop } from '../../core/document/paint-types';
 import { onStepEnd } from '../../editing/operations/held-step';
-import { buildElement } from '../../shell/ui/build-element';
-import { followPointer } from '../../shell/ui/follow-pointer';
-import { paintToCss } from '../../shell/ui/paint-swatch';
-import { setTabStop } from '../../shell/ui/tab-stop';
-import { expandedGradientStops, sortStops } from '../model/gradient';
+import { expandedGradientStops, sortStops } from '../../engines/paint/gradient';
 import {
   addStop,
   DEFAULT_GRADIENT,
@@ -14,7 +10,11 @@ import {
   removeStop,
   type StopEdit,
   setStopMidpoint,
-} from '../model/gradient-edits';
+} from '../../engines/paint/gradient-edits';
+import { buildElement } from '../../shell/ui/build-element';
+import { followPointer } from '../../shell/ui/follow-pointer';
+import { paintToCss } from '../../shell/ui/paint-swatch';
+import { setTabStop } from '../../shell/ui/tab-stop';
 import './gradient-slider.css';
 
 export interface GradientSliderOptions {

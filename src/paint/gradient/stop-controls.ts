@@ -1,13 +1,19 @@
 import type { GradientPaint } from '../../core/document/paint-types';
+import { isGradientPaint } from '../../engines/paint/gradient';
+import {
+  gradientAngle,
+  moveStop,
+  removeStop,
+  setGradientAngle,
+  updateStop,
+} from '../../engines/paint/gradient-edits';
+import { withStopColor } from '../../engines/paint/swatch-link';
 import { buildElement } from '../../shell/ui/build-element';
 import { type NumberFieldOptions, numberField } from '../../shell/ui/number-field';
 import { iconButton } from '../../shell/ui/small-controls';
 import { paintPopover } from '../focus/color-popover';
 import { newCoalesceKey } from '../focus/focused-paint';
 import { gradientStopState, selectedStop } from '../focus/gradient-stop-state';
-import { isGradientPaint } from '../model/gradient';
-import { gradientAngle, moveStop, removeStop, setGradientAngle, updateStop } from '../model/gradient-edits';
-import { withStopColor } from '../model/swatch-link';
 import { colorButton } from './color-button';
 import type { GradientPanel } from './gradient-panel';
 import { gradientSlider } from './gradient-slider';

@@ -1,6 +1,8 @@
 import { clamp } from '../../base/numbers';
 import { baseIndex, HARMONY_RULES, harmonyRule } from '../../color/palettes/harmonies';
 import { COLOR_VARIATIONS, type VariationKind } from '../../color/palettes/variations';
+import { normalizeHex } from '../../engines/paint/color';
+import { addColorGroup, rgbSwatchName } from '../../engines/paint/swatches';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
@@ -8,8 +10,6 @@ import { iconButton, selectField } from '../../shell/ui/small-controls';
 import { setTabStop } from '../../shell/ui/tab-stop';
 import { applyColorToFocusedPaint, focusedPaint, shownPaintColor } from '../focus/focused-paint';
 import { type ColorSet, colorSets } from '../libraries/color-sets';
-import { normalizeHex } from '../model/color';
-import { addColorGroup, rgbSwatchName } from '../model/swatches';
 import {
   type ColorGuideSettings,
   colorGuideRows,

@@ -2,7 +2,7 @@ import { clamp, isFiniteNumber } from '../../base/numbers';
 import { harmonyColors } from '../../color/palettes/harmonies';
 import { COLOR_VARIATIONS, colorVariations, type VariationKind } from '../../color/palettes/variations';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
-import { colorMatcher, isHexColor, normalizeHex } from '../model/color';
+import { colorMatcher, isHexColor, normalizeHex } from '../../engines/paint/color';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {

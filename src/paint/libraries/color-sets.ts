@@ -1,6 +1,6 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Paint } from '../../core/document/paint-types';
-import { swatchesOf } from '../model/swatches';
+import { swatchesOf } from '../../engines/paint/swatches';
 import { BUILTIN_SWATCH_LIBRARIES } from './built-in-libraries';
 
 /** Plain colours that others can be limited to, in lower case. */

@@ -1,11 +1,11 @@
 import type { Document } from '../../core/document/document';
 import { applyStyleToSelection, commonStyleValue, rememberSolid } from '../../editing/operations/apply-paint';
+import { laidLike } from '../../engines/paint/stroke-gradient';
+import { addColorGroup, addSwatch, paintFromSwatch, swatchesOf } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { closePopover, openPopover } from '../../shell/ui/popover';
 import { swatchGrid } from '../../shell/ui/swatch-grid';
-import { laidLike } from '../model/stroke-gradient';
-import { addColorGroup, addSwatch, paintFromSwatch, swatchesOf } from '../model/swatches';
 import { rememberPatterns } from '../patterns/pattern-paint';
 import { type LibrarySwatch, type SwatchLibrary, takeLibrarySwatch } from './library-swatch';
 import './library-popover.css';

@@ -3,10 +3,10 @@ import { type Needs, takeOver } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import type { Swatch } from '../../core/document/node';
 import type { Cmyk, Paint } from '../../core/document/paint-types';
+import type { ColorModeId } from '../../engines/paint/color-modes';
+import { withoutSwatch } from '../../engines/paint/swatch-link';
+import { addSwatch, newSwatchId, swatchById, swatchesOf, swatchGroupsOf } from '../../engines/paint/swatches';
 import { packItems } from '../../files/libraries/library-needs';
-import type { ColorModeId } from '../model/color-modes';
-import { withoutSwatch } from '../model/swatch-link';
-import { addSwatch, newSwatchId, swatchById, swatchesOf, swatchGroupsOf } from '../model/swatches';
 
 /** A swatch outside any document. Its colour group goes by name. */
 export interface LibrarySwatch {

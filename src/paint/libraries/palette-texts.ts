@@ -1,7 +1,7 @@
+import { hexToRgb, isHexColor, normalizeHex, rgbToHex } from '../../engines/paint/color';
+import { rgbSwatchName } from '../../engines/paint/swatches';
 import { isRecord, isText } from '../../files/format/check-values';
 import { paintToCss } from '../../shell/ui/paint-swatch';
-import { hexToRgb, isHexColor, normalizeHex, rgbToHex } from '../model/color';
-import { rgbSwatchName } from '../model/swatches';
 import type { LibrarySwatch } from './library-swatch';
 import { readLibrarySwatches } from './read-library-swatch';
 import { isSwatchExchange, readSwatchExchange } from './swatch-exchange';

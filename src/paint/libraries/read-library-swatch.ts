@@ -10,11 +10,11 @@ import type {
   Paint,
 } from '../../core/document/paint-types';
 import type { Matrix } from '../../core/geometry/types';
+import { isHexColor, normalizeHex } from '../../engines/paint/color';
+import { isColorMode } from '../../engines/paint/color-modes';
+import { isGradientPaint } from '../../engines/paint/gradient';
 import { isMatrix, isNumberList, isRecord, isText, type Raw } from '../../files/format/check-values';
 import { readNeeds, withoutForeignLinks } from '../../files/libraries/library-needs';
-import { isHexColor, normalizeHex } from '../model/color';
-import { isColorMode } from '../model/color-modes';
-import { isGradientPaint } from '../model/gradient';
 import type { LibrarySwatch } from './library-swatch';
 
 /** The swatches among entries that come from outside, with nothing in them but what a swatch says. */

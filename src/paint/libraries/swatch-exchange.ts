@@ -1,8 +1,8 @@
 import { roundTo } from '../../base/numbers';
 import type { GradientPaint, SolidPaint } from '../../core/document/paint-types';
-import { colorOfInks } from '../model/chosen-color';
-import { hexToRgb, rgbToCmyk, rgbToHex } from '../model/color';
-import { isGradientPaint } from '../model/gradient';
+import { colorOfInks } from '../../engines/paint/chosen-color';
+import { hexToRgb, rgbToCmyk, rgbToHex } from '../../engines/paint/color';
+import { isGradientPaint } from '../../engines/paint/gradient';
 import type { LibrarySwatch } from './library-swatch';
 import { readLibrarySwatches } from './read-library-swatch';
 

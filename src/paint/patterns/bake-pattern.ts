@@ -10,10 +10,10 @@ import type { CompoundNode, Node, PathNode } from '../../core/document/node';
 import type { Paint, PatternPaint } from '../../core/document/paint-types';
 import { IDENTITY_MATRIX, invertMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
+import { changeNodePaints } from '../../engines/paint/node-paints';
+import { type PatternSwatch, patternOfPaint } from '../../engines/paint/pattern-definitions';
+import { isTilingRefused, tileOffsetsCovering } from '../../engines/paint/tiling';
 import { bakeDocument, withoutOwnArtwork } from '../../io/baked-document';
-import { changeNodePaints } from '../model/node-paints';
-import { type PatternSwatch, patternOfPaint } from '../model/pattern-definitions';
-import { isTilingRefused, tileOffsetsCovering } from '../model/tiling';
 import { patternArtBounds, patternArtDocument, patternRepresentativeColor } from './pattern-art';
 import { enterPattern } from './pattern-nesting';
 

@@ -7,10 +7,15 @@ import type { Node } from '../../core/document/node';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { hasPathEffects } from '../../core/live/path-effects';
 import { drawHooks } from '../../core/render/draw-hooks';
+import {
+  editTiles,
+  PATTERN_KIND,
+  type PatternSwatch,
+  patternsOf,
+} from '../../engines/paint/pattern-definitions';
 import { exportBakers, pdfPaintWriters, svgPaintWriters } from '../../io/export-hooks';
 import type { App } from '../../shell/app/app';
 import { paintCssRenderers } from '../../shell/ui/paint-swatch';
-import { editTiles, PATTERN_KIND, type PatternSwatch, patternsOf } from '../model/pattern-definitions';
 import { installPatternEditing } from './editing/install-pattern-editing';
 import { registerPatternIcons } from './pattern-icons';
 

@@ -5,7 +5,7 @@ import type { Artboard, Node, RootRecord } from '../../core/document/node';
 import type { SolidPaint } from '../../core/document/paint-types';
 import type { Rect } from '../../core/geometry/types';
 import { VirtualDocument } from '../../core/live/virtual-document';
-import type { PatternSwatch } from '../model/pattern-definitions';
+import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
 
 const ART_ROOT = '__pattern';
 

@@ -3,13 +3,13 @@ import { makeAnchor, transformAnchors } from '../../core/geometry/curves';
 import { multiplyMatrix, rotateMatrix, translateMatrix } from '../../core/geometry/matrix';
 import { ellipseAnchors, polygonAnchors, roundedRectAnchors, starAnchors } from '../../core/geometry/shapes';
 import type { Anchor } from '../../core/geometry/types';
-import type { SwatchLibrary } from '../libraries/library-swatch';
 import {
   PATTERN_DEFAULTS,
   type PatternOptions,
   type PatternSwatch,
   patternPaint,
-} from '../model/pattern-definitions';
+} from '../../engines/paint/pattern-definitions';
+import type { SwatchLibrary } from '../libraries/library-swatch';
 
 /** Ready-made patterns. They are drawn from a few shapes in points, y running down, and the same in each run. */
 

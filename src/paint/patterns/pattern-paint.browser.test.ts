@@ -6,14 +6,14 @@ import type { Asset, Node, PathNode } from '../../core/document/node';
 import type { Matrix } from '../../core/geometry/types';
 import { imagesMissedBy } from '../../core/render/decoded-images';
 import { drawNode } from '../../core/render/draw-node';
-import { bakeDocument } from '../../io/baked-document';
-import { exportBakers } from '../../io/export-hooks';
 import {
   PATTERN_DEFAULTS,
   type PatternOptions,
   type PatternSwatch,
   patternPaint,
-} from '../model/pattern-definitions';
+} from '../../engines/paint/pattern-definitions';
+import { bakeDocument } from '../../io/baked-document';
+import { exportBakers } from '../../io/export-hooks';
 import { installPatternPaints } from './install';
 import { patternCssBackground, rememberPatterns } from './pattern-paint';
 import { rasterizePatternTile } from './pattern-tiles';

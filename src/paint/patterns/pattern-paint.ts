@@ -5,7 +5,7 @@ import { IDENTITY_MATRIX, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { contextMatrix } from '../../core/render/device-rect';
 import { inSpaceOf } from '../../core/render/paint-space';
-import { findPattern, type PatternSwatch } from '../model/pattern-definitions';
+import { findPattern, type PatternSwatch } from '../../engines/paint/pattern-definitions';
 import { type PatternTile, rasterizePatternTile } from './pattern-tiles';
 
 /** The pattern as a fill or stroke style; null when there is nothing to paint. */

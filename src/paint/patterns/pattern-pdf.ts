@@ -2,10 +2,10 @@ import { inflateRect } from '../../core/bounds/rects';
 import type { Paint, PatternPaint } from '../../core/document/paint-types';
 import { multiplyMatrix } from '../../core/geometry/matrix';
 import { isLiveNode } from '../../core/live/live-kinds';
+import { findPattern, type PatternSwatch } from '../../engines/paint/pattern-definitions';
+import { tileLattice, tileOffsetsCovering } from '../../engines/paint/tiling';
 import type { PdfContext, PdfPainter } from '../../io/pdf/objects/pdf-painter';
 import { matrixOps, matrixText } from '../../io/pdf/write/path-operators';
-import { findPattern, type PatternSwatch } from '../model/pattern-definitions';
-import { tileLattice, tileOffsetsCovering } from '../model/tiling';
 import { patternArtBounds, patternArtDocument } from './pattern-art';
 import { MOST_NESTED_PATTERNS } from './pattern-nesting';
 

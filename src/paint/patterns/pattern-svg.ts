@@ -4,9 +4,9 @@ import type { PatternPaint } from '../../core/document/paint-types';
 import { IDENTITY_MATRIX, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { inSpaceOf } from '../../core/render/paint-space';
+import { findPattern, type PatternSwatch } from '../../engines/paint/pattern-definitions';
+import { tileLattice, tileOffsetsCovering } from '../../engines/paint/tiling';
 import type { Markup, SvgWriter } from '../../io/export-hooks';
-import { findPattern, type PatternSwatch } from '../model/pattern-definitions';
-import { tileLattice, tileOffsetsCovering } from '../model/tiling';
 import { patternArtBounds, patternArtDocument } from './pattern-art';
 import { enterPattern } from './pattern-nesting';
 

@@ -13,8 +13,13 @@ import { imagesMissedBy, type MissedImages, missImages } from '../../core/render
 import { drawNode } from '../../core/render/draw-node';
 import { KeptBitmaps } from '../../core/render/kept-bitmaps';
 import { newLayer } from '../../core/render/offscreen-layers';
-import type { PatternSwatch } from '../model/pattern-definitions';
-import { isTilingRefused, parseBrickOffset, tileLattice, tileOffsetsCovering } from '../model/tiling';
+import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
+import {
+  isTilingRefused,
+  parseBrickOffset,
+  tileLattice,
+  tileOffsetsCovering,
+} from '../../engines/paint/tiling';
 import {
   type PatternArtDocument,
   patternArtBounds,

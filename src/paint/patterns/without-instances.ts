@@ -1,9 +1,9 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import { isInstance } from '../../core/document/symbol-records';
+import { PATTERN_DEFAULTS, type PatternSwatch } from '../../engines/paint/pattern-definitions';
 import { bakeDocument } from '../../io/baked-document';
 import { exportBakers } from '../../io/export-hooks';
-import { PATTERN_DEFAULTS, type PatternSwatch } from '../model/pattern-definitions';
 import { patternArtDocument } from './pattern-art';
 
 /** Artwork in which instances have become plain objects: those of the given symbols, or all. */

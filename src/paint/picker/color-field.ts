@@ -1,9 +1,9 @@
+import { hsvToRgb, type Rgb } from '../../engines/paint/color';
+import type { PickerColor } from '../../engines/paint/picker-color';
+import { fieldColor, type PickerChannel } from '../../engines/paint/picker-field';
 import { buildElement } from '../../shell/ui/build-element';
 import { followPointer } from '../../shell/ui/follow-pointer';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
-import { hsvToRgb, type Rgb } from '../model/color';
-import type { PickerColor } from '../model/picker-color';
-import { fieldColor, type PickerChannel } from '../model/picker-field';
 
 /** The square of colours with the strip beside it. */
 export interface ColorField {

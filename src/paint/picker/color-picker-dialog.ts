@@ -1,14 +1,14 @@
 import { clamp } from '../../base/numbers';
 import type { Swatch } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
+import type { ChosenColor } from '../../engines/paint/chosen-color';
+import { type PickedColor, PickerColor } from '../../engines/paint/picker-color';
+import type { PickerChannel } from '../../engines/paint/picker-field';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { arrowSteps, numericText } from '../../shell/ui/numeric-text';
 import { swatchGrid } from '../../shell/ui/swatch-grid';
 import { hexField } from '../color/hex-field';
-import type { ChosenColor } from '../model/chosen-color';
-import { type PickedColor, PickerColor } from '../model/picker-color';
-import type { PickerChannel } from '../model/picker-field';
 import { type ColorField, colorField } from './color-field';
 import '../color/color-sliders.css';
 import './color-picker-dialog.css';

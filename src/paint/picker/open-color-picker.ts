@@ -1,9 +1,9 @@
 import { isEqual } from '../../base/equal';
 import { loadOnce } from '../../base/load-once';
+import { MIXED } from '../../engines/paint/paint';
+import { swatchesOf } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
 import { applyColorToFocusedPaint, focusedPaint, shownPaintColor } from '../focus/focused-paint';
-import { MIXED } from '../model/paint';
-import { swatchesOf } from '../model/swatches';
 
 const dialog = loadOnce(() => import('./color-picker-dialog'));
 

@@ -3,10 +3,10 @@ import { UserError } from '../../base/user-error';
 import type { Node, NodePatch, TextNode } from '../../core/document/node';
 import { overprintsAlone, type Paint, type SolidPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
+import { hexToRgb, rgbToCmyk } from '../../engines/paint/color';
+import type { PaintKey } from '../../engines/paint/node-paints';
 import type { App } from '../../shell/app/app';
 import { styledRanges } from '../../type/engine/styled-ranges';
-import { hexToRgb, rgbToCmyk } from '../model/color';
-import type { PaintKey } from '../model/node-paints';
 import { selectedColorTargets } from './recolor-nodes';
 
 export interface BlackOverprintOptions {

@@ -2,7 +2,7 @@ import { geometricBounds } from '../../core/bounds/node-bounds';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { SolidPaint } from '../../core/document/paint-types';
-import { mixInks } from '../model/mix-inks';
+import { mixInks } from '../../engines/paint/mix-inks';
 
 export type BlendDirection = 'front' | 'horizontal' | 'vertical';
 

@@ -1,12 +1,12 @@
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import { type ChosenColor, chosenColor, colorOfInks } from '../model/chosen-color';
-import { colorConverter, hexToRgb } from '../model/color';
-import { isGradientPaint } from '../model/gradient';
-import { namedInks } from '../model/named-inks';
-import { changeNodePaints, nodePaints } from '../model/node-paints';
-import { linkedSwatchIds } from '../model/swatch-uses';
-import { swatchById, updateSwatch } from '../model/swatches';
+import { type ChosenColor, chosenColor, colorOfInks } from '../../engines/paint/chosen-color';
+import { colorConverter, hexToRgb } from '../../engines/paint/color';
+import { isGradientPaint } from '../../engines/paint/gradient';
+import { namedInks } from '../../engines/paint/named-inks';
+import { changeNodePaints, nodePaints } from '../../engines/paint/node-paints';
+import { linkedSwatchIds } from '../../engines/paint/swatch-uses';
+import { swatchById, updateSwatch } from '../../engines/paint/swatches';
 import { selectedColorTargets } from './recolor-nodes';
 
 export type PaintColorMode = 'cmyk' | 'rgb';

@@ -1,8 +1,8 @@
 import { adjustColor, type ColorBalance, grayInk, saturateColor } from '../../color/palettes/color-changes';
 import { applyStyleToNode } from '../../editing/operations/apply-paint';
+import { invertColor } from '../../engines/paint/color';
 import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
-import { invertColor } from '../model/color';
 import { type BlendDirection, blendFillColors } from './blend-fill-colors';
 import { type Recoloring, recolorByDialog } from './recolor-by-dialog';
 import { recolorSelection, selectedColorTargets, tellKeptColors } from './recolor-nodes';

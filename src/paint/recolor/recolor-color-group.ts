@@ -3,9 +3,9 @@ import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Swatch } from '../../core/document/node';
 import type { SolidPaint } from '../../core/document/paint-types';
-import { recolored } from '../model/gradient-edits';
-import { freeInkName } from '../model/ink-names';
-import { withoutSwatch } from '../model/swatch-link';
+import { recolored } from '../../engines/paint/gradient-edits';
+import { freeInkName } from '../../engines/paint/ink-names';
+import { withoutSwatch } from '../../engines/paint/swatch-link';
 import {
   addColorGroup,
   addSwatch,
@@ -13,7 +13,7 @@ import {
   swatchesOf,
   swatchGroupsOf,
   updateSwatch,
-} from '../model/swatches';
+} from '../../engines/paint/swatches';
 
 type SolidSwatch = Swatch & { paint: SolidPaint };
 

@@ -5,9 +5,9 @@ import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { SolidPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
+import { addColorGroup, addSwatch, swatchesOf, swatchGroupsOf } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
 import { installPaintPanels } from '../install';
-import { addColorGroup, addSwatch, swatchesOf, swatchGroupsOf } from '../model/swatches';
 import { openRecolorDialog } from './recolor-dialog';
 
 const solid = (color: string, more: Partial<SolidPaint> = {}): SolidPaint => ({

@@ -1,11 +1,11 @@
 import type { ColorCount } from '../../color/palettes/recolor-maps';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
+import { type ColorGroup, swatchById, swatchGroupsOf } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
 import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
 import { colorSets } from '../libraries/color-sets';
-import { type ColorGroup, swatchById, swatchGroupsOf } from '../model/swatches';
 import { recolorByDialog } from './recolor-by-dialog';
 import { colorGroupColors, recolorColorGroup } from './recolor-color-group';
 import {

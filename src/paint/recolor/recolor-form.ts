@@ -14,13 +14,13 @@ import {
   nearestColorMap,
   reduceColorsMap,
 } from '../../color/palettes/recolor-maps';
+import { isHexColor } from '../../engines/paint/color';
 import { buildElement } from '../../shell/ui/build-element';
 import type { AnswerField, FormField } from '../../shell/ui/dialog-types';
 import { headedGroup } from '../../shell/ui/form-dialog';
 import { fieldControl } from '../../shell/ui/form-fields';
 import { smallButton } from '../../shell/ui/small-controls';
 import type { ColorSet } from '../libraries/color-sets';
-import { isHexColor } from '../model/color';
 import { colorRows } from './color-rows';
 import './recolor-form.css';
 

@@ -8,11 +8,9 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Node, Swatch } from '../../core/document/node';
 import type { ColorFields, Paint, SolidPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
-import type { App } from '../../shell/app/app';
-import { styledRanges } from '../../type/engine/styled-ranges';
-import { type ChosenColor, chosenColor, colorKey } from '../model/chosen-color';
-import { isGradientPaint } from '../model/gradient';
-import { recolored } from '../model/gradient-edits';
+import { type ChosenColor, chosenColor, colorKey } from '../../engines/paint/chosen-color';
+import { isGradientPaint } from '../../engines/paint/gradient';
+import { recolored } from '../../engines/paint/gradient-edits';
 import {
   changeNodePaints,
   coveredStrokes,
@@ -21,10 +19,17 @@ import {
   type PaintChange,
   type PaintKey,
   paintsKeptIn,
-} from '../model/node-paints';
-import { addListedPattern, findPattern, newPatternId, patternOfPaint } from '../model/pattern-definitions';
-import { followColor, setSwatchLink, withoutSwatch } from '../model/swatch-link';
-import { swatchesOf } from '../model/swatches';
+} from '../../engines/paint/node-paints';
+import {
+  addListedPattern,
+  findPattern,
+  newPatternId,
+  patternOfPaint,
+} from '../../engines/paint/pattern-definitions';
+import { followColor, setSwatchLink, withoutSwatch } from '../../engines/paint/swatch-link';
+import { swatchesOf } from '../../engines/paint/swatches';
+import type { App } from '../../shell/app/app';
+import { styledRanges } from '../../type/engine/styled-ranges';
 
 /** Which paints of the artwork take part; both, unless one is excluded. */
 export interface PaintChoice extends Partial<Record<PaintKey, boolean>> {

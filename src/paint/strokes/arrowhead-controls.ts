@@ -1,6 +1,9 @@
 import type { Arrowhead } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { commonStyleValue, paintTargets } from '../../editing/operations/apply-paint';
+import { ARROWHEAD_SHAPES } from '../../engines/paint/arrowhead-shapes';
+import type { PathEnd } from '../../engines/paint/arrowheads';
+import { MIXED } from '../../engines/paint/paint';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { numberField } from '../../shell/ui/number-field';
@@ -8,9 +11,6 @@ import { closePopover, openPopover } from '../../shell/ui/popover';
 import { segmentedControl } from '../../shell/ui/segmented-control';
 import { iconButton, propertyRow } from '../../shell/ui/small-controls';
 import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
-import { ARROWHEAD_SHAPES } from '../model/arrowhead-shapes';
-import type { PathEnd } from '../model/arrowheads';
-import { MIXED } from '../model/paint';
 import { arrowheadPreview } from './arrowhead-preview';
 import type { ApplyStroke, StrokeControls } from './stroke-panel';
 

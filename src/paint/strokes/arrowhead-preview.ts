@@ -1,7 +1,7 @@
 import type { Anchor } from '../../core/geometry/types';
+import { ARROWHEAD_SHAPES } from '../../engines/paint/arrowhead-shapes';
+import type { PathEnd } from '../../engines/paint/arrowheads';
 import { svgElement } from '../../shell/ui/svg-element';
-import { ARROWHEAD_SHAPES } from '../model/arrowhead-shapes';
-import type { PathEnd } from '../model/arrowheads';
 
 const WIDTH = 60;
 const HEIGHT = 16;

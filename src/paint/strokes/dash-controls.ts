@@ -1,11 +1,11 @@
 import { formatLength, parseLength } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import { commonStyleValue } from '../../editing/operations/apply-paint';
+import { MIXED } from '../../engines/paint/paint';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { numericText } from '../../shell/ui/numeric-text';
 import { segmentedControl } from '../../shell/ui/segmented-control';
-import { MIXED } from '../model/paint';
 import type { ApplyStroke, StrokeControls } from './stroke-panel';
 
 const ALIGNMENTS = [

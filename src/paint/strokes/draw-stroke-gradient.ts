@@ -11,7 +11,7 @@ import { drawApart } from '../../core/render/draw-apart';
 import { effectPath, fillRuleOf } from '../../core/render/node-path';
 import { strokeAligned, strokeBothSides } from '../../core/render/stroke-path';
 import { tracedPath } from '../../core/render/trace-path';
-import type { BandStyle } from '../model/stroke-bands';
+import type { BandStyle } from '../../engines/paint/stroke-bands';
 import { trimmedStrokeDrawPath } from './install-stroke-shapes';
 import { type ColoredPiece, gradientArrowheads, gradientBands, varyingBands } from './stroke-gradient-pieces';
 

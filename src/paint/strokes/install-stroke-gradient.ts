@@ -3,7 +3,7 @@ import { hasAppearance, isPathOrCompound } from '../../core/document/appearance'
 import type { Node } from '../../core/document/node';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
-import { strokeGradientMode } from '../model/stroke-gradient';
+import { strokeGradientMode } from '../../engines/paint/stroke-gradient';
 
 const artwork = artworkModule(() => import('./stroke-gradient-artwork'));
 

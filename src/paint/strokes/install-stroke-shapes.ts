@@ -3,9 +3,9 @@ import type { Node } from '../../core/document/node';
 import type { Anchor, Subpath } from '../../core/geometry/types';
 import { drawHooks } from '../../core/render/draw-hooks';
 import { tracedPath } from '../../core/render/trace-path';
+import { arrowheadInsets, nodeArrowheadPaths, strokeAnchorsOf } from '../../engines/paint/arrowheads';
+import { cornerAlignedDash, type DashPattern, dashPatternOf } from '../../engines/paint/dash-alignment';
 import type { App } from '../../shell/app/app';
-import { arrowheadInsets, nodeArrowheadPaths, strokeAnchorsOf } from '../model/arrowheads';
-import { cornerAlignedDash, type DashPattern, dashPatternOf } from '../model/dash-alignment';
 
 declare module '../../shell/app/app' {
   interface AppExtras {

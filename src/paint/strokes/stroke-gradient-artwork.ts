@@ -12,8 +12,8 @@ import { drawNode } from '../../core/render/draw-node';
 import type { DrawOptions } from '../../core/render/draw-options';
 import { isOpaquePaint } from '../../core/render/paint-style';
 import { isOutsideStroke } from '../../core/render/stroke-path';
-import { rgbToHex } from '../model/color';
-import { isGradientPaint } from '../model/gradient';
+import { rgbToHex } from '../../engines/paint/color';
+import { isGradientPaint } from '../../engines/paint/gradient';
 import { drawStrokeGradient, type VaryingStroke } from './draw-stroke-gradient';
 import {
   type ColoredPiece,

@@ -4,10 +4,15 @@ import { makeAnchor } from '../../core/geometry/curves';
 import type { Subpath } from '../../core/geometry/types';
 import { lineAfterEffects } from '../../core/live/line-after-effects';
 import { effectSubpaths } from '../../core/live/path-effects';
-import { arrowheadInsets, arrowheadPaths, trimPathEnds } from '../model/arrowheads';
-import { gradientColorAt, isGradientPaint } from '../model/gradient';
-import { type BandLayout, type BandStyle, type StrokeBand, strokeGradientBands } from '../model/stroke-bands';
-import { strokeGradientMode } from '../model/stroke-gradient';
+import { arrowheadInsets, arrowheadPaths, trimPathEnds } from '../../engines/paint/arrowheads';
+import { gradientColorAt, isGradientPaint } from '../../engines/paint/gradient';
+import {
+  type BandLayout,
+  type BandStyle,
+  type StrokeBand,
+  strokeGradientBands,
+} from '../../engines/paint/stroke-bands';
+import { strokeGradientMode } from '../../engines/paint/stroke-gradient';
 
 /** Closed outlines in one colour. */
 export interface ColoredPiece {

@@ -3,8 +3,8 @@ import type { Subpath } from '../../core/geometry/types';
 import { fillRuleOf } from '../../core/render/node-path';
 import { GeomOp } from '../../engines/geometry/geometry-codec';
 import { strokeEngineParams } from '../../engines/geometry/stroke-params';
+import { dashPatternOf } from '../../engines/paint/dash-alignment';
 import { cachedGeometry } from '../../geometry/effects/cached-geometry';
-import { dashPatternOf } from '../model/dash-alignment';
 
 /**
  * The area that a node's stroke covers along the given outlines, with its dashes, ends and corners; null until the

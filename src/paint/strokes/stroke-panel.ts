@@ -9,6 +9,7 @@ import {
 } from '../../editing/operations/apply-paint';
 import type { StylePatch } from '../../editing/operations/paint-style-hooks';
 import { stepStrokeWeights } from '../../editing/operations/step-mixed-values';
+import { MIXED } from '../../engines/paint/paint';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
@@ -16,7 +17,6 @@ import { numberField } from '../../shell/ui/number-field';
 import { type SegmentedOption, segmentedControl } from '../../shell/ui/segmented-control';
 import { propertyRow } from '../../shell/ui/small-controls';
 import { newCoalesceKey } from '../focus/focused-paint';
-import { MIXED } from '../model/paint';
 import { arrowheadControls } from './arrowhead-controls';
 import { dashControls } from './dash-controls';
 import { extraSections } from './stroke-section';

@@ -1,7 +1,13 @@
 import { counted } from '../../base/counted';
 import type { Editor } from '../../core/editor/editor';
-import { type ChosenColor, chosenColor, colorKey } from '../model/chosen-color';
-import { addColorGroup, addSwatch, colorSwatchName, swatchesOf, swatchGroupsOf } from '../model/swatches';
+import { type ChosenColor, chosenColor, colorKey } from '../../engines/paint/chosen-color';
+import {
+  addColorGroup,
+  addSwatch,
+  colorSwatchName,
+  swatchesOf,
+  swatchGroupsOf,
+} from '../../engines/paint/swatches';
 import { collectChosenColors, linkColorsToSwatches, selectedColorTargets } from '../recolor/recolor-nodes';
 import { unsavedDocumentColors } from './swatch-order';
 

@@ -4,13 +4,13 @@ import type { Node, Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import { repaintablePaths } from '../../core/render/repaint';
+import { chosenColor } from '../../engines/paint/chosen-color';
+import { nodePaints } from '../../engines/paint/node-paints';
+import { repointPaint } from '../../engines/paint/swatch-link';
+import { linkedSwatchIds, swatchUsageCount } from '../../engines/paint/swatch-uses';
+import { renameColorGroup, swatchById, swatchGroupsOf, updateSwatch } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
-import { chosenColor } from '../model/chosen-color';
-import { nodePaints } from '../model/node-paints';
-import { repointPaint } from '../model/swatch-link';
-import { linkedSwatchIds, swatchUsageCount } from '../model/swatch-uses';
-import { renameColorGroup, swatchById, swatchGroupsOf, updateSwatch } from '../model/swatches';
 import type { SwatchOptionsResult } from './swatch-options-dialog';
 
 const dialog = loadOnce(() => import('./swatch-options-dialog'));

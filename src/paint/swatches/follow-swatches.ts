@@ -1,10 +1,10 @@
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
+import { repointPaint } from '../../engines/paint/swatch-link';
+import { swatchById, swatchesOf } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
 import { eachEditor } from '../../shell/app/each-editor';
 import { gradientStopState } from '../focus/gradient-stop-state';
-import { repointPaint } from '../model/swatch-link';
-import { swatchById, swatchesOf } from '../model/swatches';
 
 /**
  * Keeps the paints of new artwork and the remembered gradients as the global swatches are that they follow. They stand

@@ -1,6 +1,6 @@
+import { addColorGroup, swatchGroupsOf } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
-import { addColorGroup, swatchGroupsOf } from '../model/swatches';
 import { collectChosenColors, selectedColorTargets } from '../recolor/recolor-nodes';
 import { colorSwatch } from './add-colors';
 

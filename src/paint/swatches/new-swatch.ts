@@ -2,10 +2,10 @@ import { loadOnce } from '../../base/load-once';
 import type { Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { applyStyleToNode, applyStyleToSelection } from '../../editing/operations/apply-paint';
+import { MIXED } from '../../engines/paint/paint';
+import { addSwatch, colorSwatchName, paintFromSwatch, swatchById } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
 import { focusedPaint, shownPaintColor } from '../focus/focused-paint';
-import { MIXED } from '../model/paint';
-import { addSwatch, colorSwatchName, paintFromSwatch, swatchById } from '../model/swatches';
 import { convertPaintColorMode } from '../recolor/convert-color-mode';
 import { selectedColorTargets } from '../recolor/recolor-nodes';
 

@@ -1,9 +1,5 @@
 import { clamp } from '../../base/numbers';
 import type { GradientPaint } from '../../core/document/paint-types';
-import { buildElement } from '../../shell/ui/build-element';
-import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
-import { selectField } from '../../shell/ui/small-controls';
-import { gradientSlider } from '../gradient/gradient-slider';
 import {
   convertGradientType,
   gradientAngle,
@@ -11,8 +7,12 @@ import {
   reverseGradient,
   setGradientAngle,
   updateStop,
-} from '../model/gradient-edits';
-import { withStopColor } from '../model/swatch-link';
+} from '../../engines/paint/gradient-edits';
+import { withStopColor } from '../../engines/paint/swatch-link';
+import { buildElement } from '../../shell/ui/build-element';
+import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
+import { selectField } from '../../shell/ui/small-controls';
+import { gradientSlider } from '../gradient/gradient-slider';
 
 /** Edits a gradient for itself, outside any artwork. */
 export function swatchGradientEditor(start: GradientPaint): { el: HTMLElement; paint(): GradientPaint } {

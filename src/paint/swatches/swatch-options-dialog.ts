@@ -1,6 +1,11 @@
 import { isEqual } from '../../base/equal';
 import type { Swatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
+import { type ChosenColor, chosenColor } from '../../engines/paint/chosen-color';
+import { COLOR_MODE_ORDER, COLOR_MODES, type ColorModeId } from '../../engines/paint/color-modes';
+import { isGradientPaint } from '../../engines/paint/gradient';
+import { inkNameProblem } from '../../engines/paint/ink-names';
+import { colorSwatchName } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
 import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
@@ -8,11 +13,6 @@ import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
 import { selectField } from '../../shell/ui/small-controls';
 import { colorSliders } from '../color/color-sliders';
 import { hexField } from '../color/hex-field';
-import { type ChosenColor, chosenColor } from '../model/chosen-color';
-import { COLOR_MODE_ORDER, COLOR_MODES, type ColorModeId } from '../model/color-modes';
-import { isGradientPaint } from '../model/gradient';
-import { inkNameProblem } from '../model/ink-names';
-import { colorSwatchName } from '../model/swatches';
 import { swatchGradientEditor } from './swatch-gradient-editor';
 import './swatch-options-dialog.css';
 

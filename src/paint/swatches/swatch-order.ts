@@ -2,10 +2,10 @@ import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Swatch } from '../../core/document/node';
 import type { GradientPaint, Paint } from '../../core/document/paint-types';
-import { type ChosenColor, chosenColor, colorKey } from '../model/chosen-color';
-import { isGradientPaint, sortStops } from '../model/gradient';
-import { documentPaints, linkedSwatchIds } from '../model/swatch-uses';
-import { type ColorGroup, swatchesOf, swatchGroupsOf } from '../model/swatches';
+import { type ChosenColor, chosenColor, colorKey } from '../../engines/paint/chosen-color';
+import { isGradientPaint, sortStops } from '../../engines/paint/gradient';
+import { documentPaints, linkedSwatchIds } from '../../engines/paint/swatch-uses';
+import { type ColorGroup, swatchesOf, swatchGroupsOf } from '../../engines/paint/swatches';
 
 export type SwatchKind = 'process' | 'global' | 'spot' | 'gradient' | 'pattern' | 'other';
 

@@ -1,6 +1,6 @@
+import { swatchesOf } from '../../engines/paint/swatches';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { swatchLibraryMenu } from '../libraries/library-menu';
-import { swatchesOf } from '../model/swatches';
 import { SWATCH_VIEWS } from './swatch-list';
 import type { SwatchesPanel } from './swatches-panel';
 

@@ -3,10 +3,10 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import type { SolidPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
+import { patternPaint } from '../../engines/paint/pattern-definitions';
+import { addColorGroup, swatchesOf, swatchGroupsOf } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
 import { installPaintPanels } from '../install';
-import { patternPaint } from '../model/pattern-definitions';
-import { addColorGroup, swatchesOf, swatchGroupsOf } from '../model/swatches';
 import type { SwatchesPanel } from './swatches-panel';
 
 const solid = (color: string): SolidPaint => ({ type: 'solid', color });

@@ -4,6 +4,19 @@ import type { Document } from '../../core/document/document';
 import type { Swatch } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import { applyStyleToSelection, commonStyleValue, rememberSolid } from '../../editing/operations/apply-paint';
+import { MIXED, matchingSwatchId, swatchMatchKey } from '../../engines/paint/paint';
+import { laidLike } from '../../engines/paint/stroke-gradient';
+import {
+  deleteSwatches,
+  duplicateSwatches,
+  mergeSwatches,
+  moveSwatches,
+  paintFromSwatch,
+  swatchById,
+  swatchesOf,
+  swatchGroupsOf,
+  ungroupColorGroups,
+} from '../../engines/paint/swatches';
 import { saveUserLibrary } from '../../files/libraries/user-libraries';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
@@ -15,19 +28,6 @@ import { recentColorsStrip } from '../focus/recent-colors';
 import type { SwatchExportFormat } from '../libraries/library-files';
 import { swatchLibraryMenu } from '../libraries/library-menu';
 import { type LibrarySwatch, type SwatchLibrary, toLibrarySwatches } from '../libraries/library-swatch';
-import { MIXED, matchingSwatchId, swatchMatchKey } from '../model/paint';
-import { laidLike } from '../model/stroke-gradient';
-import {
-  deleteSwatches,
-  duplicateSwatches,
-  mergeSwatches,
-  moveSwatches,
-  paintFromSwatch,
-  swatchById,
-  swatchesOf,
-  swatchGroupsOf,
-  ungroupColorGroups,
-} from '../model/swatches';
 import { type AddColorsAs, type AddedColors, addSelectedColors, addUsedColors } from './add-colors';
 import { askForGroupName, editSwatch } from './edit-swatch';
 import { newColorGroup } from './new-color-group';

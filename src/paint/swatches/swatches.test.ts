@@ -8,10 +8,10 @@ import type { Document } from '../../core/document/document';
 import { artworkElsewhere } from '../../core/document/document-view';
 import type { PathNode, Swatch } from '../../core/document/node';
 import type { GradientPaint, Paint, SolidPaint } from '../../core/document/paint-types';
-import { keptPaints } from '../model/node-paints';
-import { editTiles, patternsOf, putPattern } from '../model/pattern-definitions';
-import { applyTint, setSwatchLink } from '../model/swatch-link';
-import { swatchUsageCount } from '../model/swatch-uses';
+import { keptPaints } from '../../engines/paint/node-paints';
+import { editTiles, patternsOf, putPattern } from '../../engines/paint/pattern-definitions';
+import { applyTint, setSwatchLink } from '../../engines/paint/swatch-link';
+import { swatchUsageCount } from '../../engines/paint/swatch-uses';
 import {
   addColorGroup,
   addSwatch,
@@ -24,7 +24,7 @@ import {
   swatchesOf,
   ungroupColorGroups,
   updateSwatch,
-} from '../model/swatches';
+} from '../../engines/paint/swatches';
 import { patternArtDocument } from '../patterns/pattern-art';
 import { sortSwatches, swatchListRows, unsavedDocumentColors, unusedSwatchIds } from './swatch-order';
 

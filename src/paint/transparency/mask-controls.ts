@@ -2,13 +2,13 @@ import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { maskArtOf } from '../../core/live/mask-art';
 import { transparencyTargets } from '../../editing/operations/apply-transparency';
+import { MIXED } from '../../engines/paint/paint';
 import type { App } from '../../shell/app/app';
 import { NodeThumbnails } from '../../shell/panels/node-thumbnails';
 import { drawNodeThumbnail } from '../../shell/panels/paint-thumbnail';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { iconButton } from '../../shell/ui/small-controls';
-import { MIXED } from '../model/paint';
 import {
   canMakeOpacityMask,
   type Masked,

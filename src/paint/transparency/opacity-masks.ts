@@ -3,7 +3,7 @@ import type { GroupNode, Node, OpacityMask } from '../../core/document/node';
 import { sharedDocuments } from '../../core/document/shared-documents';
 import type { Editor } from '../../core/editor/editor';
 import { selectedObjects } from '../../editing/operations/selected-objects';
-import { MIXED } from '../model/paint';
+import { MIXED } from '../../engines/paint/paint';
 
 /** What commands and panels ask about opacity masks; making and changing them is done in `change-opacity-masks`. */
 

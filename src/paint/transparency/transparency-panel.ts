@@ -11,6 +11,7 @@ import {
 } from '../../editing/operations/apply-transparency';
 import { holdStep } from '../../editing/operations/held-step';
 import { stepOpacities } from '../../editing/operations/step-mixed-values';
+import { MIXED } from '../../engines/paint/paint';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
@@ -19,7 +20,6 @@ import { BLEND_MODE_LABELS } from '../../shell/ui/paint-swatch';
 import { isSliderKey } from '../../shell/ui/slider-keys';
 import { selectField } from '../../shell/ui/small-controls';
 import { newCoalesceKey } from '../focus/focused-paint';
-import { MIXED } from '../model/paint';
 import { MaskControls } from './mask-controls';
 import '../focus/paint-panel.css';
 import './transparency-panel.css';

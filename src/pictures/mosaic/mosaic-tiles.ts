@@ -6,7 +6,7 @@ import type { GroupNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { transformAnchors } from '../../core/geometry/curves';
 import { roundedRectAnchors } from '../../core/geometry/shapes';
-import { type Rgb, rgbToHex } from '../../paint/model/color';
+import { type Rgb, rgbToHex } from '../../engines/paint/color';
 import { loadImagePixels } from '../../raster/image-pixels';
 
 /** More tiles than this nobody can edit. */

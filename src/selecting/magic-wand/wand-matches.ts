@@ -2,7 +2,7 @@ import type { Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { selectSameCandidates, wholeObject } from '../../editing/operations/select-same';
-import { hexToRgb, type Rgb } from '../../paint/model/color';
+import { hexToRgb, type Rgb } from '../../engines/paint/color';
 import type { App } from '../../shell/app/app';
 import { type MagicWandOptions, magicWandOptions } from './wand-options';
 

@@ -1,8 +1,8 @@
 import type { Paint } from '../../core/document/paint-types';
 import { applyStyleToSelection, commonStyleValue, FIRST_COLORS } from '../../editing/operations/apply-paint';
-import { DEFAULT_GRADIENT } from '../../paint/model/gradient-edits';
-import { MIXED } from '../../paint/model/paint';
-import { paintFromSwatch } from '../../paint/model/swatches';
+import { DEFAULT_GRADIENT } from '../../engines/paint/gradient-edits';
+import { MIXED } from '../../engines/paint/paint';
+import { paintFromSwatch } from '../../engines/paint/swatches';
 import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
 import { colorPickerField } from '../ui/color-picker-field';

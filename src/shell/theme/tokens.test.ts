@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { hexToRgb } from '../../paint/model/color';
+import { hexToRgb } from '../../engines/paint/color';
 
 const css = readFileSync(new URL('./tokens.css', import.meta.url), 'utf8');
 const themes = ['dark', 'medium-dark', 'medium-light', 'light'].map(name => {

@@ -1,6 +1,6 @@
 import { clamp } from '../../base/numbers';
 import { holdStep } from '../../editing/operations/held-step';
-import { hexToHsv, hexToRgb, hsvToHex, isHexColor, normalizeHex, rgbToHex } from '../../paint/model/color';
+import { hexToHsv, hexToRgb, hsvToHex, isHexColor, normalizeHex, rgbToHex } from '../../engines/paint/color';
 import { buildElement } from './build-element';
 import { followPointer } from './follow-pointer';
 import { iconButton } from './small-controls';

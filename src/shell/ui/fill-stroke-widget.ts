@@ -1,5 +1,5 @@
 import { commonStyleValue } from '../../editing/operations/apply-paint';
-import { MIXED } from '../../paint/model/paint';
+import { MIXED } from '../../engines/paint/paint';
 import type { App } from '../app/app';
 import { buildElement } from './build-element';
 import { paintSwatch, updatePaintSwatch } from './paint-swatch';

@@ -1,8 +1,8 @@
 import { roundTo } from '../../base/numbers';
 import type { BlendMode } from '../../core/document/node';
 import type { FreeformPaint, GradientStop, Paint, PatternPaint } from '../../core/document/paint-types';
-import { hexToRgb, isHexColor, normalizeHex } from '../../paint/model/color';
-import { mixHex, sortStops } from '../../paint/model/gradient';
+import { hexToRgb, isHexColor, normalizeHex } from '../../engines/paint/color';
+import { mixHex, sortStops } from '../../engines/paint/gradient';
 import { buildElement } from './build-element';
 import './paint-swatch.css';
 

@@ -9,7 +9,7 @@ import { drawItems } from '../../core/render/draw-items';
 import { paintNode } from '../../core/render/draw-node';
 import type { DrawOptions } from '../../core/render/draw-options';
 import { newLayer } from '../../core/render/offscreen-layers';
-import { onlyMoves } from '../../paint/model/transform-paint';
+import { onlyMoves } from '../../engines/paint/transform-paint';
 import type { SharedArtwork } from './shared-artwork';
 
 /**

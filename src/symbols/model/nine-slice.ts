@@ -7,7 +7,7 @@ import type { SymbolDefinition } from '../../core/document/symbol-records';
 import { applyMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Anchor, Matrix, Point, Rect } from '../../core/geometry/types';
 import { isPlainGroup } from '../../core/live/live-kinds';
-import { hasGradientVector, isGradientPaint } from '../../paint/model/gradient';
+import { hasGradientVector, isGradientPaint } from '../../engines/paint/gradient';
 import { symbolBounds } from './symbol-bounds';
 
 /** How a scaled instance places the points of its symbol: the corners keep their size, what lies between stretches. */

@@ -14,7 +14,7 @@ import {
   type SymbolsNode,
 } from '../../core/document/symbol-records';
 import type { Point, Rect } from '../../core/geometry/types';
-import { patternsOf } from '../../paint/model/pattern-definitions';
+import { patternsOf } from '../../engines/paint/pattern-definitions';
 
 /** Names by symbol, so that an instance can be named without its document; all open documents share them. */
 export const symbolNameCache = new Map<string, string>();

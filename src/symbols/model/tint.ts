@@ -1,8 +1,8 @@
 import { clamp } from '../../base/numbers';
 import type { ColorFields, Paint, SolidPaint } from '../../core/document/paint-types';
 import type { Tint } from '../../core/document/symbol-records';
-import { hexToHsv, hexToRgb, hsvToRgb, type Rgb, rgbToHex } from '../../paint/model/color';
-import { isGradientPaint } from '../../paint/model/gradient';
+import { hexToHsv, hexToRgb, hsvToRgb, type Rgb, rgbToHex } from '../../engines/paint/color';
+import { isGradientPaint } from '../../engines/paint/gradient';
 
 /** A colour moved towards the tint's hue and saturation; it stays as light as it is. */
 export function tintColor(color: string, tint: string, amount: number): string {

@@ -12,7 +12,7 @@ import {
 import type { Editor } from '../../core/editor/editor';
 import { generateLive } from '../../core/live/generate-live';
 import type { StylePatch } from '../../editing/operations/paint-style-hooks';
-import { MIXED } from '../../paint/model/paint';
+import { MIXED } from '../../engines/paint/paint';
 import { masterOf } from '../model/expand-instance';
 import { partAsShown } from '../model/instance-look';
 import { getSymbol } from '../model/symbol-store';

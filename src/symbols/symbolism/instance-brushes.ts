@@ -11,7 +11,7 @@ import {
   translateMatrix,
 } from '../../core/geometry/matrix';
 import type { Matrix, Point } from '../../core/geometry/types';
-import { mixColors } from '../../paint/model/color';
+import { mixColors } from '../../engines/paint/color';
 import type { BrushedInstance } from './instance-field';
 import type { SymbolismMethod } from './symbolism-options';
 

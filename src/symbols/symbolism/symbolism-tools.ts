@@ -4,7 +4,7 @@ import type { Editor } from '../../core/editor/editor';
 import { translateMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
 import { pickedGraphicStyles } from '../../effects/styles/edit-graphic-styles';
-import { isGradientPaint } from '../../paint/model/gradient';
+import { isGradientPaint } from '../../engines/paint/gradient';
 import {
   effectsOfStyle,
   type InstanceStyle,

@@ -10,7 +10,7 @@ import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { reshapePath } from '../../editing/gestures/reshape-path';
 import { keptAlong } from '../../editing/operations/path-pieces';
 import { removeObject } from '../../editing/operations/selected-objects';
-import { arrowheadsInRow } from '../../paint/model/arrowheads';
+import { arrowheadsInRow } from '../../engines/paint/arrowheads';
 import { isAtBox, selectedEditablePaths } from '../drawing/anchor-editing';
 import { erasePathPieces } from './erase-path';
 

@@ -14,7 +14,7 @@ import { reachOf } from '../../editing/gestures/gesture';
 import { newArtStyle } from '../../editing/gestures/new-art-style';
 import { reshapePath } from '../../editing/gestures/reshape-path';
 import { Tool } from '../../editing/gestures/tool';
-import { arrowheadsFrom } from '../../paint/model/arrowheads';
+import { arrowheadsFrom } from '../../engines/paint/arrowheads';
 import { selectedEditablePaths } from '../drawing/anchor-editing';
 import type { PathEnd } from '../drawing/path-ends';
 import type { ToolSettings } from '../options/tool-settings';

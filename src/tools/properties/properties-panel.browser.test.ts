@@ -6,7 +6,7 @@ import { createGroup, createImage, createPath } from '../../core/document/create
 import type { PathNode } from '../../core/document/node';
 import { liveShapeOutline } from '../../core/geometry/shapes';
 import type { LiveShape } from '../../core/geometry/types';
-import { addSwatch } from '../../paint/model/swatches';
+import { addSwatch } from '../../engines/paint/swatches';
 import { extraSections } from '../../shell/panels/properties-section';
 import type { PropertiesPanel } from './properties-panel';
 

@@ -15,7 +15,7 @@ import {
 } from '../../editing/operations/apply-transparency';
 import { paintStyleHooks } from '../../editing/operations/paint-style-hooks';
 import { stepOpacities, stepStrokeWeights } from '../../editing/operations/step-mixed-values';
-import { MIXED } from '../../paint/model/paint';
+import { MIXED } from '../../engines/paint/paint';
 import type { App } from '../../shell/app/app';
 import { openPaintPopover } from '../../shell/panels/paint-popover';
 import { buildElement } from '../../shell/ui/build-element';

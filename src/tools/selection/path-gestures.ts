@@ -23,7 +23,7 @@ import { segmentHits } from '../../editing/gestures/segment-selection';
 import { snapAlong, snapHandle, snapPoint } from '../../editing/gestures/snap';
 import { collectSnapPoints, type SnapContext } from '../../editing/gestures/snap-points';
 import { movingOptions } from '../../editing/operations/move-selection';
-import { hasGradientVector, isGradientPaint } from '../../paint/model/gradient';
+import { hasGradientVector, isGradientPaint } from '../../engines/paint/gradient';
 import { editablePath } from '../../type/engine/editable-path';
 import { selectedPaths } from './direct-candidates';
 

@@ -9,7 +9,7 @@ import { hitTestDocument } from '../../editing/gestures/hit-test';
 import { Tool } from '../../editing/gestures/tool';
 import { applyStyleToNode } from '../../editing/operations/apply-paint';
 import type { StylePatch } from '../../editing/operations/paint-style-hooks';
-import { fittingStyle } from '../../paint/model/fitting-paint';
+import { fittingStyle } from '../../engines/paint/fitting-paint';
 import { caretGeometry, charIndexAtPoint } from '../../type/engine/caret';
 import { layoutText } from '../../type/engine/layout';
 import { seenSizes } from '../../type/engine/seen-sizes';

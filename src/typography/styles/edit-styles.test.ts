@@ -8,8 +8,8 @@ import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { scaleMatrix } from '../../core/geometry/matrix';
-import { keptPaints } from '../../paint/model/node-paints';
-import { addSwatch, paintFromSwatch, updateSwatch } from '../../paint/model/swatches';
+import { keptPaints } from '../../engines/paint/node-paints';
+import { addSwatch, paintFromSwatch, updateSwatch } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
 import {
   changeParaAttrs,

@@ -1,5 +1,5 @@
 import type { TextStyle } from '../../core/document/text-types';
-import type { KeptPaints, PaintChange } from '../../paint/model/node-paints';
+import type { KeptPaints, PaintChange } from '../../engines/paint/node-paints';
 
 /** Styles follow global swatches as the text does that wears them, which would else differ from its style. */
 export const TEXT_STYLE_PAINTS: KeptPaints = {

@@ -1,6 +1,6 @@
 import type { RasterImage } from '../../../base/raster-image';
 import type { Rect } from '../../../core/geometry/types';
-import { hexToRgb } from '../../../paint/model/color';
+import { hexToRgb } from '../../../engines/paint/color';
 import type { FontAnswer } from './font-answer';
 
 /** How far a pixel may be from the colour of the letters, of 255 in each channel. */

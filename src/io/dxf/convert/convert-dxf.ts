@@ -4,7 +4,7 @@ import { unionRect } from '../../../core/bounds/rects';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
-import type { PatternSwatch } from '../../../paint/model/pattern-definitions';
+import type { PatternSwatch } from '../../../engines/paint/pattern-definitions';
 import type { BuilderLayer } from '../../import-tree/import-tree-builder';
 import type { DxfDrawing } from '../read/parse-dxf';
 import { dxfNumber } from '../read/records';

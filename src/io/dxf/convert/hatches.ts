@@ -15,7 +15,7 @@ import {
   PATTERN_DEFAULTS,
   type PatternSwatch,
   patternPaint,
-} from '../../../paint/model/pattern-definitions';
+} from '../../../engines/paint/pattern-definitions';
 import { DxfPathBuilder, type DxfPoint } from '../curves/path-builder';
 import { readHatchBoundaries } from '../hatch/boundaries';
 import { type HatchPattern, readHatchPattern } from '../hatch/pattern';

@@ -5,7 +5,7 @@ import type { Point, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
 import { runGeometry } from '../../../engines/geometry/run-geometry';
-import { nodeArrowheadPaths } from '../../../paint/model/arrowheads';
+import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { shownLayers } from '../../../raster/export-region';
 import { unbakedLine } from '../../baked-document';
 import { fittedDashes } from './dashes';

@@ -5,7 +5,7 @@ import type { ImageNode, LayerNode, Node, TextNode } from '../../../core/documen
 import type { Paint } from '../../../core/document/paint-types';
 import type { Point, Rect, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
-import { nodeArrowheadPaths } from '../../../paint/model/arrowheads';
+import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
 import { shownLayers } from '../../../raster/export-region';
 import { unbakedLine } from '../../baked-document';
 import type { TextOutlines } from '../../text-outlines';

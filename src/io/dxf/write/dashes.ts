@@ -1,6 +1,6 @@
 import type { Node } from '../../../core/document/node';
 import type { Point } from '../../../core/geometry/types';
-import { cornerAlignedDash, type DashPattern } from '../../../paint/model/dash-alignment';
+import { cornerAlignedDash, type DashPattern } from '../../../engines/paint/dash-alignment';
 import { polylineOf } from './flat-lines';
 import { formatDxfNumber } from './line-writer';
 

@@ -1,5 +1,5 @@
 import { labToSrgb } from '../../../color/icc/lab-to-srgb';
-import { pixelConverter } from '../../../paint/model/color';
+import { pixelConverter } from '../../../engines/paint/color';
 import type { Samples } from './samples';
 
 export interface TiffColors {

@@ -3,7 +3,7 @@ import { compress } from '../../../base/compression';
 import { lzwEncode } from '../../../base/lzw';
 import type { RasterImage } from '../../../base/raster-image';
 import { timeSlices } from '../../../base/time-slices';
-import { pixelConverter } from '../../../paint/model/color';
+import { pixelConverter } from '../../../engines/paint/color';
 import { TAG } from './tiff-directory';
 
 export interface TiffOptions {

@@ -6,7 +6,7 @@ import {
   labColorSpace,
 } from '../../../color/profiles/reader-color-spaces';
 import type { Cmyk } from '../../../core/document/paint-types';
-import { colorConverter, pixelConverter } from '../../../paint/model/color';
+import { colorConverter, pixelConverter } from '../../../engines/paint/color';
 import { type PdfFunction, parsePdfFunction } from './functions';
 import { textBytes } from './lexer';
 import { readableName } from './text-strings';

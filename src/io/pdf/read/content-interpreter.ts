@@ -2,7 +2,7 @@ import { transformRectBounds } from '../../../core/bounds/rects';
 import type { Node } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import type { Matrix, Rect } from '../../../core/geometry/types';
-import type { PatternSwatch } from '../../../paint/model/pattern-definitions';
+import type { PatternSwatch } from '../../../engines/paint/pattern-definitions';
 import { ImportTreeBuilder } from '../../import-tree/import-tree-builder';
 import { cmapsNeeded } from '../fonts/composite-font';
 import { type FontCache, pdfFontFor } from '../fonts/font-cache';

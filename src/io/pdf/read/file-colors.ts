@@ -1,7 +1,7 @@
 import { newId } from '../../../core/document/ids';
 import type { Swatch } from '../../../core/document/node';
 import type { ColorFields, SolidPaint } from '../../../core/document/paint-types';
-import { colorOfBlack } from '../../../paint/model/chosen-color';
+import { colorOfBlack } from '../../../engines/paint/chosen-color';
 import { componentsToHex, type PdfColorSpace, type SpotInk } from '../objects/color-spaces';
 
 /**

@@ -7,7 +7,7 @@ import {
   PATTERN_DEFAULTS,
   type PatternSwatch,
   patternPaint as tilePaint,
-} from '../../../paint/model/pattern-definitions';
+} from '../../../engines/paint/pattern-definitions';
 import { componentsToHex, DEVICE_SPACES } from '../objects/color-spaces';
 import { PdfDict, PdfStream } from '../objects/values';
 import type { PdfContentInterpreter } from './content-interpreter';

@@ -1,6 +1,6 @@
 import type { GradientPaint, GradientStop, Paint } from '../../../core/document/paint-types';
 import type { Matrix } from '../../../core/geometry/types';
-import { linearGradient, radialGradient } from '../../../paint/model/placed-gradients';
+import { linearGradient, radialGradient } from '../../../engines/paint/placed-gradients';
 import { type ColorDocument, componentsToHex, parseColorSpace } from '../objects/color-spaces';
 import { parsePdfFunction } from '../objects/functions';
 import { dictOf, type PdfDict, PdfStream, type PdfValue } from '../objects/values';

@@ -4,7 +4,7 @@ import { overprintsAlone, type Paint } from '../../../core/document/paint-types'
 import { isMasked } from '../../../core/live/mask-art';
 import { blendOperation } from '../../../core/render/blend-modes';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
-import { isGradientPaint } from '../../../paint/model/gradient';
+import { isGradientPaint } from '../../../engines/paint/gradient';
 import { nodeTypeWriters } from '../../export-hooks';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { isSolidPicture } from './solid-pictures';

@@ -1,6 +1,6 @@
 import type { Node } from '../../../core/document/node';
 import type { Anchor, Matrix, Rect, Subpath } from '../../../core/geometry/types';
-import { dashPatternOf } from '../../../paint/model/dash-alignment';
+import { dashPatternOf } from '../../../engines/paint/dash-alignment';
 import { unbakedLine } from '../../baked-document';
 import { AsciiText } from '../../svg/primitives/ascii-text';
 import { formatPdfNumber as f } from '../objects/pdf-syntax';

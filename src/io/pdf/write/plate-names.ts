@@ -1,4 +1,4 @@
-import { printableInkName } from '../../../paint/model/ink-names';
+import { printableInkName } from '../../../engines/paint/ink-names';
 import type { PdfSpotInk } from './pdf-writer-options';
 
 /**

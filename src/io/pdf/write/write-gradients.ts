@@ -9,7 +9,7 @@ import {
   expandedGradientStops,
   gradientGeometry,
   radialFocalOffset,
-} from '../../../paint/model/gradient';
+} from '../../../engines/paint/gradient';
 import { formatPdfNumber as f } from '../objects/pdf-syntax';
 import { inkGradient } from './gradient-inks';
 import type { PaintContext } from './paint-context';

@@ -3,7 +3,7 @@ import { overprintsAlone, type Paint } from '../../../core/document/paint-types'
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
-import { isGradientPaint, sortStops } from '../../../paint/model/gradient';
+import { isGradientPaint, sortStops } from '../../../engines/paint/gradient';
 import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
 import { isWinAnsi, pdfWinAnsiString } from '../objects/pdf-syntax';
 import type { Look, PaintContext } from './paint-context';

@@ -1,6 +1,6 @@
 import { identityMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
-import { hsvToRgb, rgbToHsv } from '../../../paint/model/color';
+import { hsvToRgb, rgbToHsv } from '../../../engines/paint/color';
 import {
   type DeviceFamily,
   deviceColorSpace,

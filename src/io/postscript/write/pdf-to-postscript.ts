@@ -1,6 +1,6 @@
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
-import { colorConverter } from '../../../paint/model/color';
+import { colorConverter } from '../../../engines/paint/color';
 import { type FontCache, pdfFontFor } from '../../pdf/fonts/font-cache';
 import type { PdfFont } from '../../pdf/fonts/pdf-font';
 import { byteText, PdfLexer } from '../../pdf/objects/lexer';

@@ -1,7 +1,11 @@
 import type { GradientStop, Paint } from '../../../core/document/paint-types';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
-import { type GradientCircles, linearGradient, radialGradient } from '../../../paint/model/placed-gradients';
+import {
+  type GradientCircles,
+  linearGradient,
+  radialGradient,
+} from '../../../engines/paint/placed-gradients';
 import { parseOpacity, svgLength } from '../primitives/lengths';
 import { resolveSvgColor } from '../primitives/svg-color';
 import { chainTransform, styleWhereDefined } from './defined-style';

@@ -21,7 +21,7 @@ import { identityMatrix, invertMatrix, matrixScaleFactor } from '../../../core/g
 import { roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { LiveShape, Matrix, Rect, Subpath } from '../../../core/geometry/types';
 import { VirtualDocument } from '../../../core/live/virtual-document';
-import type { PatternSwatch } from '../../../paint/model/pattern-definitions';
+import type { PatternSwatch } from '../../../engines/paint/pattern-definitions';
 
 /** More elements than that are left out: a small file can repeat itself without end. */
 const MAX_SVG_ELEMENTS = 250_000;

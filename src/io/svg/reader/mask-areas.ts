@@ -2,7 +2,7 @@ import { commonRect, containsRect } from '../../../core/bounds/rects';
 import type { CompoundNode, Node, PathNode } from '../../../core/document/node';
 import { subpathBounds } from '../../../core/geometry/curves';
 import type { Subpath } from '../../../core/geometry/types';
-import { hexToRgb } from '../../../paint/model/color';
+import { hexToRgb } from '../../../engines/paint/color';
 import type { ImportedArtwork } from './imported-artwork';
 
 export type Tone = 'white' | 'black' | 'none' | 'other';

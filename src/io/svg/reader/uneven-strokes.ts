@@ -9,7 +9,7 @@ import {
   runGeometrySync,
 } from '../../../engines/geometry/run-geometry';
 import { strokeEngineParams } from '../../../engines/geometry/stroke-params';
-import { ellipseAxes } from '../../../paint/model/placed-gradients';
+import { ellipseAxes } from '../../../engines/paint/placed-gradients';
 import type { Steps, SvgSource, WalkContext } from './svg-source';
 
 /** From how many points on people see that a line is wider in one direction than in another. */

@@ -6,14 +6,14 @@ import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
 import { ellipseFrame, isElliptical } from '../../../core/render/elliptical-gradient';
 import { inSpaceOf } from '../../../core/render/paint-space';
-import { dashPatternOf } from '../../../paint/model/dash-alignment';
+import { dashPatternOf } from '../../../engines/paint/dash-alignment';
 import {
   expandedGradientStops,
   type GradientGeometry,
   gradientGeometry,
   radialFocalOffset,
   transformGradientGeometry,
-} from '../../../paint/model/gradient';
+} from '../../../engines/paint/gradient';
 import { unbakedLine } from '../../baked-document';
 import { type Markup, type SvgPaintWriter, svgPaintWriters } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';

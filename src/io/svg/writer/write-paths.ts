@@ -3,7 +3,7 @@ import type { CompoundNode, Node, PathNode } from '../../../core/document/node';
 import type { Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { isOpaquePaint } from '../../../core/render/paint-style';
-import { arrowheadInsets, nodeArrowheadPaths, strokeAnchorsOf } from '../../../paint/model/arrowheads';
+import { arrowheadInsets, nodeArrowheadPaths, strokeAnchorsOf } from '../../../engines/paint/arrowheads';
 import { unbaked, unbakedLine } from '../../baked-document';
 import type { Markup } from '../../export-hooks';
 import { objectAttributes, paintAttributes } from './appearance-attributes';

@@ -1,5 +1,5 @@
 import type { Editor } from '../../../core/editor/editor';
-import { isHexColor } from '../../../paint/model/color';
+import { isHexColor } from '../../../engines/paint/color';
 import type { App } from '../../../shell/app/app';
 import { buildElement } from '../../../shell/ui/build-element';
 import { askEntries, formKit } from '../../../shell/ui/form-kit';

@@ -2,7 +2,7 @@ import type { Editor } from '../../../core/editor/editor';
 import type { Point, Rect } from '../../../core/geometry/types';
 import { boundingBoxHandles, type FrameHandle, type HandleName } from '../../../core/render/bounding-box';
 import { polygon } from '../../../core/render/selection-outlines';
-import { hexToRgb } from '../../../paint/model/color';
+import { hexToRgb } from '../../../engines/paint/color';
 import { sliceSelection } from './slice-selection';
 import { type SliceRow, sliceTable } from './slice-table';
 import { docSlices, sliceById, sliceNumber } from './slices';

@@ -1,6 +1,6 @@
 import { isEqual } from '../../../base/equal';
+import { PATTERN_DEFAULTS } from '../../../engines/paint/pattern-definitions';
 import { isRecord, isText, type Raw, soundLike } from '../../../files/format/check-values';
-import { PATTERN_DEFAULTS } from '../../model/pattern-definitions';
 import { PATTERN_EDIT_DEFAULTS } from './edit-layer';
 
 const MODEL = { ...PATTERN_DEFAULTS, ...PATTERN_EDIT_DEFAULTS, isNew: false, cx: 0, cy: 0 };

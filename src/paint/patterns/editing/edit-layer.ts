@@ -4,7 +4,7 @@ import { type EditInPlace, editsHere } from '../../../core/document/edited-in-pl
 import type { LayerNode } from '../../../core/document/node';
 import type { Editor } from '../../../core/editor/editor';
 import type { Point } from '../../../core/geometry/types';
-import type { PatternOptions } from '../../model/pattern-definitions';
+import type { PatternOptions } from '../../../engines/paint/pattern-definitions';
 
 /** How a pattern is shown while it is edited. */
 export interface PatternEditView {

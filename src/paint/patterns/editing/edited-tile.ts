@@ -3,7 +3,7 @@ import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import { translateMatrix } from '../../../core/geometry/matrix';
 import type { Point, Rect } from '../../../core/geometry/types';
-import { PATTERN_KEYS, type PatternSwatch } from '../../model/pattern-definitions';
+import { PATTERN_KEYS, type PatternSwatch } from '../../../engines/paint/pattern-definitions';
 import { visibleBounds } from '../pattern-art';
 import type { PatternEditLayer, PatternEditState } from './edit-layer';
 

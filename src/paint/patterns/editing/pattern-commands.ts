@@ -2,11 +2,11 @@ import { loadOnce } from '../../../base/load-once';
 import { plug } from '../../../base/plug';
 import { declarePreferences } from '../../../core/document/preferences';
 import { commonStyleValue } from '../../../editing/operations/apply-paint';
+import { patternOfPaint } from '../../../engines/paint/pattern-definitions';
 import type { App } from '../../../shell/app/app';
 import type { Command } from '../../../shell/commands/command';
 import { hasEditor, onEditor } from '../../../shell/commands/conditions';
 import { editedPlaces } from '../../../tools/commands/edited-places';
-import { patternOfPaint } from '../../model/pattern-definitions';
 import { editWithin, patternEditLayer } from './edit-layer';
 
 declare module '../../../core/document/preferences' {

@@ -9,7 +9,7 @@ import { contextMatrix } from '../../../core/render/device-rect';
 import { drawNode } from '../../../core/render/draw-node';
 import type { DrawOptions } from '../../../core/render/draw-options';
 import { offscreenLayerPool } from '../../../core/render/offscreen-layers';
-import { tilePreviewOffsets } from '../../model/tiling';
+import { tilePreviewOffsets } from '../../../engines/paint/tiling';
 import { patternEditLayer } from './edit-layer';
 import { editStateWithTileSize } from './edited-tile';
 

@@ -10,11 +10,11 @@ import type { LayerNode, Node } from '../../../core/document/node';
 import type { PatternPaint } from '../../../core/document/paint-types';
 import { makeInstance, type SymbolInstance } from '../../../core/document/symbol-records';
 import { collectSnapPoints } from '../../../editing/gestures/snap-points';
+import { patternPaint, patternsOf, putPattern } from '../../../engines/paint/pattern-definitions';
+import { swatchesOf } from '../../../engines/paint/swatches';
 import { installSymbols } from '../../../symbols/install';
 import { createSymbol } from '../../../symbols/model/symbol-store';
 import { instanceRegistrationPoint } from '../../../symbols/place-instance';
-import { patternPaint, patternsOf, putPattern } from '../../model/pattern-definitions';
-import { swatchesOf } from '../../model/swatches';
 import { installPatterns } from '../install';
 import { withoutInstances } from '../without-instances';
 import { patternEditLayer } from './edit-layer';
@@ -146,7 +146,7 @@ test('a pattern that a collaborator edits is neither shown here nor entered, unt
   const doc = drawing(rectPath('a', 0, 0, 50, 50));
   const { editor, app } = await sit(doc);
   const { PATTERN_EDIT_DEFAULTS } = await import('./edit-layer');
-  const { PATTERN_DEFAULTS } = await import('../../model/pattern-definitions');
+  const { PATTERN_DEFAULTS } = await import('../../../engines/paint/pattern-definitions');
   const layer = { ...doc.get('layer'), id: 'theirs', children: [] } as unknown as LayerNode;
   layer.pattern = {
     ...{ ...PATTERN_DEFAULTS, ...PATTERN_EDIT_DEFAULTS, id: 'p', swatchId: null, isNew: false },

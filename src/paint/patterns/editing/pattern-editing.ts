@@ -4,7 +4,6 @@ import type { Editor } from '../../../core/editor/editor';
 import { translateMatrix } from '../../../core/geometry/matrix';
 import type { Point } from '../../../core/geometry/types';
 import { selectedObjects } from '../../../editing/operations/selected-objects';
-import type { App } from '../../../shell/app/app';
 import {
   findPattern,
   newPatternId,
@@ -17,8 +16,15 @@ import {
   putPattern,
   removePattern,
   updatePattern,
-} from '../../model/pattern-definitions';
-import { addSwatch, deleteSwatches, swatchById, swatchesOf, updateSwatch } from '../../model/swatches';
+} from '../../../engines/paint/pattern-definitions';
+import {
+  addSwatch,
+  deleteSwatches,
+  swatchById,
+  swatchesOf,
+  updateSwatch,
+} from '../../../engines/paint/swatches';
+import type { App } from '../../../shell/app/app';
 import { finishMaskEditing } from '../../transparency/change-opacity-masks';
 import {
   editWithin,

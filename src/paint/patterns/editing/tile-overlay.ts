@@ -1,7 +1,7 @@
 import type { Editor } from '../../../core/editor/editor';
 import type { Point, Rect } from '../../../core/geometry/types';
 import { drawAnchorSquare } from '../../../core/render/overlay-batch';
-import { tileLattice, tileOutline } from '../../model/tiling';
+import { tileLattice, tileOutline } from '../../../engines/paint/tiling';
 import { patternEditLayer } from './edit-layer';
 import { editStateWithTileSize, patternTileRect } from './edited-tile';
 

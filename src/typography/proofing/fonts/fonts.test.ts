@@ -4,7 +4,7 @@ import { createGroup, createText } from '../../../core/document/create-node';
 import type { Node, TextNode } from '../../../core/document/node';
 import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import type { CharAttrs } from '../../../core/document/text-types';
-import { putPattern } from '../../../paint/model/pattern-definitions';
+import { putPattern } from '../../../engines/paint/pattern-definitions';
 import { styledRanges } from '../../../type/engine/styled-ranges';
 import { documentTexts } from '../texts/document-texts';
 import { closestFamily, fontAttrsFor, fontDisplayName, fontUsage, missingFonts } from './font-usage';

@@ -2,7 +2,7 @@ import type { Document } from '../../../core/document/document';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import { leftOut } from '../../../core/document/edited-in-place';
 import type { Node, NodePatch, TextNode } from '../../../core/document/node';
-import { type PatternSwatch, patternsOf } from '../../../paint/model/pattern-definitions';
+import { type PatternSwatch, patternsOf } from '../../../engines/paint/pattern-definitions';
 import type { TextPatch } from '../../../type/engine/restyle-text';
 
 /**

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
-import { patternArtBounds } from '../patterns/pattern-art';
+import { patternArtBounds } from '../../paint/patterns/pattern-art';
 import {
   PATTERN_DEFAULTS,
   type PatternOptions,
