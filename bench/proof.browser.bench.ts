@@ -1,5 +1,4 @@
 import { it } from 'vitest';
-import { colorTransform, proofTransform } from '../src/color/profiles/profile-transforms';
 import { prepareLevels, sampleLevels } from '../src/color/proof/color-levels';
 import { fitColorFilter } from '../src/color/proof/fit-color-filter';
 import { lutTexture3d } from '../src/color/proof/lut-texture';
@@ -7,6 +6,7 @@ import type { OwnInks } from '../src/color/proof/plate-look';
 import { proofFilterFromTransform } from '../src/color/proof/proof-filters';
 import { renderProofOrSeparations, separationsGlAvailable } from '../src/color/proof/proof-gpu';
 import { separationsCpu } from '../src/color/proof/separations-cpu';
+import { colorTransform, proofTransform } from '../src/engines/color/profiles/profile-transforms';
 import { bestTime, onThisMachine, type Ratio, report } from './measure';
 
 const WIDTH = 1600;

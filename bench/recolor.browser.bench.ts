@@ -1,10 +1,10 @@
 import { it } from 'vitest';
-import { shiftHsb } from '../src/color/palettes/color-changes';
 import { createPath } from '../src/core/document/create-node';
 import type { Node } from '../src/core/document/node';
 import { ellipseAnchors, roundedRectAnchors } from '../src/core/geometry/shapes';
 import { applyStyleToSelection } from '../src/editing/operations/apply-paint';
 import { holdStep } from '../src/editing/operations/held-step';
+import { shiftHsb } from '../src/engines/color/palettes/color-changes';
 import { addSwatch, paintFromSwatch, swatchById, updateSwatch } from '../src/engines/paint/swatches';
 import { installPaintPanels } from '../src/paint/install';
 import { recolorByDialog } from '../src/paint/recolor/recolor-by-dialog';

@@ -12,10 +12,16 @@ const FLOORS = [
   ['core/document'],
   // Engines, and whatever is named `engine`: records and numbers in, records and numbers out.
   [
-    ...['type/fonts', 'type/hyphenation', 'typography/proofing/dictionary', 'engines/paint', 'color/icc'],
     ...[
-      'color/profiles',
-      'color/palettes',
+      'type/fonts',
+      'type/hyphenation',
+      'typography/proofing/dictionary',
+      'engines/paint',
+      'engines/color/icc',
+    ],
+    ...[
+      'engines/color/profiles',
+      'engines/color/palettes',
       'brushes/model',
       'brushes/generators',
       'effects/distort',

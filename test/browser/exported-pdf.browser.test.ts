@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { profileBytes } from '../../src/color/profiles/profile-registry';
 import { createImage } from '../../src/core/document/create-node';
 import type { Asset } from '../../src/core/document/node';
 import { artworkSettled } from '../../src/core/live/settled-artwork';
+import { profileBytes } from '../../src/engines/color/profiles/profile-registry';
 import { preflightPdfx } from '../../src/io/pdf/preflight/preflight-pdfx';
 import { exportPdf } from '../../src/io/pdf/write/export-pdf';
 import { bakeForPdf } from '../../src/io/pdf/write/pdf-file-painter';

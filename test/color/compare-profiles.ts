@@ -2,12 +2,16 @@ import { spawnSync } from 'node:child_process';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { seededRandom } from '../../src/base/random';
-import { deltaE76, xyzToLab } from '../../src/color/icc/color-math';
-import { buildTransform } from '../../src/color/icc/color-transform';
-import { LAB_PROFILE_MODEL } from '../../src/color/icc/plain-models';
-import { buildProfileModel, type ProfileModel, RENDERING_INTENTS } from '../../src/color/icc/profile-model';
-import { readIccProfile } from '../../src/color/icc/read-profile';
-import { listProfiles } from '../../src/color/profiles/profile-registry';
+import { deltaE76, xyzToLab } from '../../src/engines/color/icc/color-math';
+import { buildTransform } from '../../src/engines/color/icc/color-transform';
+import { LAB_PROFILE_MODEL } from '../../src/engines/color/icc/plain-models';
+import {
+  buildProfileModel,
+  type ProfileModel,
+  RENDERING_INTENTS,
+} from '../../src/engines/color/icc/profile-model';
+import { readIccProfile } from '../../src/engines/color/icc/read-profile';
+import { listProfiles } from '../../src/engines/color/profiles/profile-registry';
 
 const COLORS = 1500;
 const LAB = '*Lab4';

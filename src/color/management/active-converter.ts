@@ -1,7 +1,7 @@
+import type { ColorTransform } from '../../engines/color/icc/color-transform';
+import { profileEvents } from '../../engines/color/profiles/profile-registry';
 import { cmykToRgb, type InkTable, type PixelConverter, rgbToCmyk } from '../../engines/paint/color';
 import type { App } from '../../shell/app/app';
-import type { ColorTransform } from '../icc/color-transform';
-import { profileEvents } from '../profiles/profile-registry';
 import { documentCmykToRgbTransform, documentRgbToCmykTransform, gamutCorrection } from './document-profiles';
 
 type Direction = 'toCmyk' | 'toRgb';

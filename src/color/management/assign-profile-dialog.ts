@@ -1,8 +1,12 @@
 import { randomToken } from '../../base/random';
+import {
+  listProfiles,
+  profileDisplayName,
+  resolveProfileId,
+} from '../../engines/color/profiles/profile-registry';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { smallButton } from '../../shell/ui/small-controls';
-import { listProfiles, profileDisplayName, resolveProfileId } from '../profiles/profile-registry';
 import { colorSettingsOf } from './color-settings';
 import { documentCmykProfile, documentRgbProfile } from './document-profiles';
 import { assignProfile } from './embedded-profiles';

@@ -1,9 +1,9 @@
 import { wrap } from '../../base/plug';
 import type { Editor } from '../../core/editor/editor';
+import { profileById, profileEvents, resolveProfileId } from '../../engines/color/profiles/profile-registry';
+import { READER_COLOR_DEFAULTS } from '../../engines/color/profiles/reader-color-spaces';
 import { colorConverter } from '../../engines/paint/color';
 import type { App } from '../../shell/app/app';
-import { profileById, profileEvents, resolveProfileId } from '../profiles/profile-registry';
-import { READER_COLOR_DEFAULTS } from '../profiles/reader-color-spaces';
 import { proofEvents } from '../proof/prepared-transforms';
 import { ActiveConverter } from './active-converter';
 import { colorSettingsOf } from './color-settings';
@@ -11,7 +11,7 @@ import { registerEmbeddedProfiles } from './embedded-profiles';
 import { ProfileStore } from './profile-store';
 import { refreshProofs } from './refresh-proofs';
 
-export { profileDisplayName } from '../profiles/profile-registry';
+export { profileDisplayName } from '../../engines/color/profiles/profile-registry';
 export { proofFilterBody } from '../proof/proof-filters';
 export { drawSoftProof, softProofActive } from '../proof/soft-proof';
 export { drawSeparationsPreview } from '../separations/separations-preview';

@@ -1,3 +1,6 @@
+import type { RenderingIntent } from '../../engines/color/icc/profile-model';
+import { profileEvents, resolveProfileId } from '../../engines/color/profiles/profile-registry';
+import { colorTransform } from '../../engines/color/profiles/profile-transforms';
 import { deliverFiles } from '../../files/deliver-files';
 import { pickWithInput } from '../../files/pick-files';
 import type { App } from '../../shell/app/app';
@@ -5,9 +8,6 @@ import { buildElement } from '../../shell/ui/build-element';
 import { headedGroup } from '../../shell/ui/form-dialog';
 import { type Checkbox, formKit } from '../../shell/ui/form-kit';
 import { choices, smallButton } from '../../shell/ui/small-controls';
-import type { RenderingIntent } from '../icc/profile-model';
-import { profileEvents, resolveProfileId } from '../profiles/profile-registry';
-import { colorTransform } from '../profiles/profile-transforms';
 import { proofEvents } from '../proof/prepared-transforms';
 import {
   CMYK_POLICIES,

@@ -1,9 +1,9 @@
 import { isEqual } from '../../base/equal';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
-import { RGB_SPACES } from '../icc/color-spaces';
-import { PRESS_MODELS } from '../icc/press-models';
-import type { RenderingIntent } from '../icc/profile-model';
-import { isProfileOfKind } from '../profiles/known-profiles';
+import { RGB_SPACES } from '../../engines/color/icc/color-spaces';
+import { PRESS_MODELS } from '../../engines/color/icc/press-models';
+import type { RenderingIntent } from '../../engines/color/icc/profile-model';
+import { isProfileOfKind } from '../../engines/color/profiles/known-profiles';
 
 export type ProfilePolicy = 'off' | 'preserve' | 'convert' | 'preserveNumbers';
 

@@ -1,11 +1,11 @@
 import type { Document } from '../../core/document/document';
 import type { Node, Subtree } from '../../core/document/node';
 import type { Cmyk, Paint } from '../../core/document/paint-types';
+import type { TransformOptions } from '../../engines/color/icc/color-transform';
+import { colorTransform, pressConversion } from '../../engines/color/profiles/profile-transforms';
 import { hexToRgb, rgbToHex } from '../../engines/paint/color';
 import { isGradientPaint } from '../../engines/paint/gradient';
-import type { TransformOptions } from '../icc/color-transform';
 import { mapNodePaints } from '../plain-paints';
-import { colorTransform, pressConversion } from '../profiles/profile-transforms';
 
 /** The profiles that colours are meant in, by id. */
 export interface ColorProfiles {

@@ -1,12 +1,16 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Cmyk } from '../../core/document/paint-types';
 import type { Preferences } from '../../core/document/preferences';
-import { deltaE76, unit, xyzToLab } from '../icc/color-math';
-import { RGB_SPACES } from '../icc/color-spaces';
-import type { ColorTransform, TransformOptions } from '../icc/color-transform';
-import { PRESS_MODELS } from '../icc/press-models';
-import { profileById, profileModelOf, resolveProfileId } from '../profiles/profile-registry';
-import { colorTransform, type ProofOptions, proofTransform } from '../profiles/profile-transforms';
+import { deltaE76, unit, xyzToLab } from '../../engines/color/icc/color-math';
+import { RGB_SPACES } from '../../engines/color/icc/color-spaces';
+import type { ColorTransform, TransformOptions } from '../../engines/color/icc/color-transform';
+import { PRESS_MODELS } from '../../engines/color/icc/press-models';
+import { profileById, profileModelOf, resolveProfileId } from '../../engines/color/profiles/profile-registry';
+import {
+  colorTransform,
+  type ProofOptions,
+  proofTransform,
+} from '../../engines/color/profiles/profile-transforms';
 import { colorSettingsOf } from './color-settings';
 
 declare module '../../core/document/node' {

@@ -1,6 +1,6 @@
 import { bytesToDataUrl, dataUrlToBytes } from '../../base/image-bytes';
 import type { Document } from '../../core/document/document';
-import { profileById, registerProfile } from '../profiles/profile-registry';
+import { profileById, registerProfile } from '../../engines/color/profiles/profile-registry';
 import { ICC_MIME } from './profile-store';
 
 /** Puts a loaded profile into a document, which then has it wherever it is opened. Answers false for built-in ones. */

@@ -1,10 +1,10 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { Preferences } from '../../core/document/preferences';
-import { ICC_PROFILE_TEXT } from '../icc/built-in-profiles';
-import { makeCurve } from '../icc/icc-curve';
-import type { IccTag } from '../icc/icc-profile';
-import { writeIccProfile } from '../icc/write-profile';
-import { knownProfileKinds } from '../profiles/known-profiles';
+import { ICC_PROFILE_TEXT } from '../../engines/color/icc/built-in-profiles';
+import { makeCurve } from '../../engines/color/icc/icc-curve';
+import type { IccTag } from '../../engines/color/icc/icc-profile';
+import { writeIccProfile } from '../../engines/color/icc/write-profile';
+import { knownProfileKinds } from '../../engines/color/profiles/known-profiles';
 import {
   listProfiles,
   profileBytes,
@@ -14,15 +14,15 @@ import {
   registerProfile,
   resolveProfileId,
   unregisterProfile,
-} from '../profiles/profile-registry';
-import { colorTransform, proofTransform } from '../profiles/profile-transforms';
+} from '../../engines/color/profiles/profile-registry';
+import { colorTransform, proofTransform } from '../../engines/color/profiles/profile-transforms';
 import {
   calibratedColorSpace,
   iccColorSpace,
   iccFromEps,
   labColorSpace,
   READER_COLOR_DEFAULTS,
-} from '../profiles/reader-color-spaces';
+} from '../../engines/color/profiles/reader-color-spaces';
 import {
   colorSettingsOf,
   DEFAULT_COLOR_SETTINGS,

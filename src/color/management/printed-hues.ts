@@ -1,5 +1,5 @@
-import { resolveProfileId } from '../profiles/profile-registry';
-import { proofTransform } from '../profiles/profile-transforms';
+import { resolveProfileId } from '../../engines/color/profiles/profile-registry';
+import { proofTransform } from '../../engines/color/profiles/profile-transforms';
 import { isPrepared } from '../proof/prepared-transforms';
 import type { ColorSettings } from './color-settings';
 

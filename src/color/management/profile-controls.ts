@@ -1,11 +1,6 @@
-import { deliverFiles } from '../../files/deliver-files';
-import { pickWithInput } from '../../files/pick-files';
-import type { App } from '../../shell/app/app';
-import { buildElement, type ElementAttributes } from '../../shell/ui/build-element';
-import { optionElements, type SelectOption } from '../../shell/ui/small-controls';
-import type { IccProfile } from '../icc/icc-profile';
-import { readIccProfile } from '../icc/read-profile';
-import type { ProfileKind } from '../profiles/known-profiles';
+import type { IccProfile } from '../../engines/color/icc/icc-profile';
+import { readIccProfile } from '../../engines/color/icc/read-profile';
+import type { ProfileKind } from '../../engines/color/profiles/known-profiles';
 import {
   CLASS_LABELS,
   listProfiles,
@@ -13,7 +8,12 @@ import {
   type ProfileSource,
   profileById,
   profileBytes,
-} from '../profiles/profile-registry';
+} from '../../engines/color/profiles/profile-registry';
+import { deliverFiles } from '../../files/deliver-files';
+import { pickWithInput } from '../../files/pick-files';
+import type { App } from '../../shell/app/app';
+import { buildElement, type ElementAttributes } from '../../shell/ui/build-element';
+import { optionElements, type SelectOption } from '../../shell/ui/small-controls';
 import { ICC_MIME } from './profile-store';
 
 export const PROFILE_SOURCE_LABELS: Readonly<Record<ProfileSource, string>> = {

@@ -1,9 +1,13 @@
 import { clamp } from '../../base/numbers';
+import {
+  listProfiles,
+  type ProfileEntry,
+  profileEvents,
+} from '../../engines/color/profiles/profile-registry';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { smallButton } from '../../shell/ui/small-controls';
 import { setTabStop } from '../../shell/ui/tab-stop';
-import { listProfiles, type ProfileEntry, profileEvents } from '../profiles/profile-registry';
 import {
   loadProfileFiles,
   PROFILE_SOURCE_LABELS,

@@ -7,11 +7,15 @@ import type { PathNode, RootRecord, Subtree, Swatch } from '../../core/document/
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import type { ClipboardData } from '../../editing/operations/clipboard-hooks';
+import { writeRgbProfile } from '../../engines/color/icc/built-in-profiles';
+import { RGB_SPACES } from '../../engines/color/icc/color-spaces';
+import {
+  profileById,
+  registerProfile,
+  unregisterProfile,
+} from '../../engines/color/profiles/profile-registry';
 import { swatchKind } from '../../engines/paint/swatch-definitions';
 import type { App } from '../../shell/app/app';
-import { writeRgbProfile } from '../icc/built-in-profiles';
-import { RGB_SPACES } from '../icc/color-spaces';
-import { profileById, registerProfile, unregisterProfile } from '../profiles/profile-registry';
 import { type ColorSettings, DEFAULT_COLOR_SETTINGS } from './color-settings';
 import { embedProfile, registerEmbeddedProfiles } from './embedded-profiles';
 import { checkOpenedProfile, colorProfileClipboardHook } from './profile-policies';

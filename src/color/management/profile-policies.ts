@@ -1,8 +1,12 @@
 import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
 import { type ClipboardHook, clipboardStore } from '../../editing/operations/clipboard-hooks';
+import {
+  profileById,
+  profileDisplayName,
+  resolveProfileId,
+} from '../../engines/color/profiles/profile-registry';
 import type { App } from '../../shell/app/app';
-import { profileById, profileDisplayName, resolveProfileId } from '../profiles/profile-registry';
 import { policyChoiceDialog } from './choice-dialog';
 import { type ColorSettings, colorSettingsOf } from './color-settings';
 import {

@@ -1,15 +1,15 @@
 import { afterEach, expect, test } from 'vitest';
 import { memoryCloud } from '../../../test/fixtures/memory-cloud';
-import { makeMemoryBackend } from '../../files/store/storage-backend';
-import type { App } from '../../shell/app/app';
-import { writeRgbProfile } from '../icc/built-in-profiles';
-import { RGB_SPACES } from '../icc/color-spaces';
+import { writeRgbProfile } from '../../engines/color/icc/built-in-profiles';
+import { RGB_SPACES } from '../../engines/color/icc/color-spaces';
 import {
   profileDisplayName,
   profileEvents,
   registerProfile,
   unregisterProfile,
-} from '../profiles/profile-registry';
+} from '../../engines/color/profiles/profile-registry';
+import { makeMemoryBackend } from '../../files/store/storage-backend';
+import type { App } from '../../shell/app/app';
 import { ProfileStore } from './profile-store';
 
 const { primaries, white } = RGB_SPACES.srgb;

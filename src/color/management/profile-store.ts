@@ -1,14 +1,14 @@
-import { makeCloudBackend } from '../../files/store/cloud-backend';
-import { hasOriginPrivateFS, makeOriginPrivateBackend } from '../../files/store/private-backend';
-import { makeMemoryBackend, type StorageBackend } from '../../files/store/storage-backend';
-import type { App } from '../../shell/app/app';
 import {
   listProfiles,
   type ProfileEntry,
   profileEvents,
   registerProfile,
   unregisterProfile,
-} from '../profiles/profile-registry';
+} from '../../engines/color/profiles/profile-registry';
+import { makeCloudBackend } from '../../files/store/cloud-backend';
+import { hasOriginPrivateFS, makeOriginPrivateBackend } from '../../files/store/private-backend';
+import { makeMemoryBackend, type StorageBackend } from '../../files/store/storage-backend';
+import type { App } from '../../shell/app/app';
 
 /** The MIME type of profiles, as files and inside documents. */
 export const ICC_MIME = 'application/vnd.iccprofile';

@@ -1,6 +1,6 @@
 import { timeSlices } from '../../base/time-slices';
-import { ClutSampling } from '../icc/clut';
-import type { ColorTransform } from '../icc/color-transform';
+import { ClutSampling } from '../../engines/color/icc/clut';
+import type { ColorTransform } from '../../engines/color/icc/color-transform';
 import type { SampleLut } from './separations-cpu';
 
 /** Of each channel; the eye sees no difference to more. */

@@ -1,5 +1,5 @@
-import { unit } from '../icc/color-math';
-import type { Matrix3 } from '../icc/matrix3';
+import { unit } from '../../engines/color/icc/color-math';
+import type { Matrix3 } from '../../engines/color/icc/matrix3';
 
 /** Colours through a matrix and an offset, and then each channel through its own table. */
 export interface ColorFilter {

@@ -1,5 +1,5 @@
 import { keepLatest } from '../../base/keep-latest';
-import { unit } from '../icc/color-math';
+import { unit } from '../../engines/color/icc/color-math';
 
 /**
  * Colours at regular points of red, green and blue, red varying fastest: four bytes each, as a texture holds them. A

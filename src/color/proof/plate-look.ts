@@ -1,4 +1,4 @@
-import { IDEAL_OVERPRINTS, type Overprints } from '../icc/overprints';
+import { IDEAL_OVERPRINTS, type Overprints } from '../../engines/color/icc/overprints';
 import type { LutTexture } from './lut-texture';
 
 type Three = readonly [number, number, number];

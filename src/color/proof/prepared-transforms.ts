@@ -1,5 +1,5 @@
 import { Emitter } from '../../base/emitter';
-import type { ColorTransform } from '../icc/color-transform';
+import type { ColorTransform } from '../../engines/color/icc/color-transform';
 import { prepareLevels } from './color-levels';
 import { separationsGlAvailable } from './proof-gpu';
 

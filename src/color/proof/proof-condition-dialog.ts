@@ -1,13 +1,13 @@
+import type { RenderingIntent } from '../../engines/color/icc/profile-model';
+import { listProfiles, profileDisplayName } from '../../engines/color/profiles/profile-registry';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { headedGroup } from '../../shell/ui/form-dialog';
 import { formKit } from '../../shell/ui/form-kit';
 import { choices, optionElements, type SelectOption, smallButton } from '../../shell/ui/small-controls';
-import type { RenderingIntent } from '../icc/profile-model';
 import { INTENT_LABELS } from '../management/color-settings';
 import { documentCmykProfile } from '../management/document-profiles';
 import { loadProfileFiles, PROFILE_SOURCE_LABELS } from '../management/profile-controls';
-import { listProfiles, profileDisplayName } from '../profiles/profile-registry';
 import { customProofSettings, type ProofCondition } from './proof-condition';
 import '../management/color-dialogs.css';
 

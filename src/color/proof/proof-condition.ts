@@ -1,5 +1,5 @@
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
-import type { RenderingIntent } from '../icc/profile-model';
+import type { RenderingIntent } from '../../engines/color/icc/profile-model';
 import { colorSettingsOf } from '../management/color-settings';
 
 /** What the custom proof setup simulates. */

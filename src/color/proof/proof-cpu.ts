@@ -1,4 +1,4 @@
-import type { ColorTransform } from '../icc/color-transform';
+import type { ColorTransform } from '../../engines/color/icc/color-transform';
 import { sampleLevels } from './color-levels';
 import type { ProofLook } from './plate-look';
 import { separationsCpu } from './separations-cpu';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { colorTransform, proofTransform } from '../profiles/profile-transforms';
+import { colorTransform, proofTransform } from '../../engines/color/profiles/profile-transforms';
 import { inkModelOf } from '../separations/ink-model';
 import { lutTexture3d } from './lut-texture';
 import type { ProofLook } from './plate-look';

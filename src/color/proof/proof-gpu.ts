@@ -1,4 +1,4 @@
-import { COMBINATIONS } from '../icc/overprints';
+import { COMBINATIONS } from '../../engines/color/icc/overprints';
 import type { LutTexture } from './lut-texture';
 import { BLACK_EDGE, completeLook, MOST_SPOTS, type ProofLook } from './plate-look';
 

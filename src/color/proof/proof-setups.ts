@@ -1,13 +1,13 @@
 import type { DocumentView } from '../../core/document/document-view';
+import type { ColorTransform } from '../../engines/color/icc/color-transform';
+import { resolveProfileId } from '../../engines/color/profiles/profile-registry';
 import type { App } from '../../shell/app/app';
-import type { ColorTransform } from '../icc/color-transform';
 import {
   documentCmykProfile,
   documentProofTransform,
   documentRgbProfile,
   transformOptions,
 } from '../management/document-profiles';
-import { resolveProfileId } from '../profiles/profile-registry';
 import { customProofSettings } from './proof-condition';
 
 type Host = Pick<App, 'prefs'>;

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { drawing } from '../../../test/fixtures/drawing';
 import { Preferences } from '../../core/document/preferences';
-import { pressCmykToRgb, withoutBlack } from '../icc/press-inks';
-import { colorTransform, proofTransform } from '../profiles/profile-transforms';
+import { pressCmykToRgb, withoutBlack } from '../../engines/color/icc/press-inks';
+import { colorTransform, proofTransform } from '../../engines/color/profiles/profile-transforms';
 import { inkModelOf } from '../separations/ink-model';
 import { fitColorFilter } from './fit-color-filter';
 import { lutTexture3d } from './lut-texture';

@@ -1,7 +1,7 @@
-import { encodeSrgb, unit } from '../icc/color-math';
-import { type Overprints, printDots } from '../icc/overprints';
-import { withoutBlack } from '../icc/press-inks';
-import { dotArea } from '../icc/press-models';
+import { encodeSrgb, unit } from '../../engines/color/icc/color-math';
+import { type Overprints, printDots } from '../../engines/color/icc/overprints';
+import { withoutBlack } from '../../engines/color/icc/press-inks';
+import { dotArea } from '../../engines/color/icc/press-models';
 import { BLACK_EDGE, completeLook, type OwnInks, type ProofLook, type SpotLayer } from './plate-look';
 
 /** Fills `out` with what the table has for a colour of bytes, 0 to 1. */

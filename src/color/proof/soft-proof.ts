@@ -1,6 +1,6 @@
 import type { Editor } from '../../core/editor/editor';
+import type { ColorTransform } from '../../engines/color/icc/color-transform';
 import type { App } from '../../shell/app/app';
-import type { ColorTransform } from '../icc/color-transform';
 import { lutTexture3d } from './lut-texture';
 import { isPrepared } from './prepared-transforms';
 import { renderOnCpu } from './proof-cpu';

@@ -1,14 +1,14 @@
-import { decodeSrgb } from '../icc/color-math';
-import { type Overprints, overprintsOf } from '../icc/overprints';
-import { pressStateOf } from '../icc/press-inks';
-import type { Three } from '../icc/solve-inks';
+import { decodeSrgb } from '../../engines/color/icc/color-math';
+import { type Overprints, overprintsOf } from '../../engines/color/icc/overprints';
+import { pressStateOf } from '../../engines/color/icc/press-inks';
+import type { Three } from '../../engines/color/icc/solve-inks';
 import {
   profileById,
   profileDisplayName,
   profileModelOf,
   resolveProfileId,
-} from '../profiles/profile-registry';
-import { colorTransform } from '../profiles/profile-transforms';
+} from '../../engines/color/profiles/profile-registry';
+import { colorTransform } from '../../engines/color/profiles/profile-transforms';
 
 /** What printed process inks look like; colours are red, green and blue from 0 to 1. */
 export interface InkModel {

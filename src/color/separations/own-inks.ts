@@ -3,13 +3,13 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { activeRasterEffects, innerEffects, liesBeneath } from '../../core/render/raster-effects';
+import { PROCESS_INKS } from '../../engines/color/icc/press-models';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import { namedInks, printsPlainBlack } from '../../engines/paint/named-inks';
 import { type PatternSwatch, patternOfPaint, patternsOf } from '../../engines/paint/pattern-definitions';
 import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { bakeDocument } from '../../io/baked-document';
 import { patternArtDocument } from '../../paint/patterns/pattern-art';
-import { PROCESS_INKS } from '../icc/press-models';
 import { paintsOf } from '../plain-paints';
 import { spotCmykDefinitions, spotInks } from './spot-inks';
 

@@ -1,9 +1,9 @@
 import type { Editor } from '../../core/editor/editor';
+import type { ColorTransform } from '../../engines/color/icc/color-transform';
+import { PROCESS_INK_NAMES, PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
+import type { Three } from '../../engines/color/icc/solve-inks';
 import { hexToRgb, rgbToHex } from '../../engines/paint/color';
 import type { App } from '../../shell/app/app';
-import type { ColorTransform } from '../icc/color-transform';
-import { PROCESS_INK_NAMES, PROCESS_INKS, type ProcessInk } from '../icc/press-models';
-import type { Three } from '../icc/solve-inks';
 import {
   documentCmykProfile,
   documentRgbProfile,

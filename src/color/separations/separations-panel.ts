@@ -1,13 +1,13 @@
 import { wrap } from '../../base/plug';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
+import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
 import { emptyNote } from '../../shell/ui/small-controls';
-import { PROCESS_INKS, type ProcessInk } from '../icc/press-models';
 import { documentCmykProfile } from '../management/document-profiles';
 import { inkModelOf } from './ink-model';
 import { type InkReadout, inkReadout } from './ink-readout';

@@ -4,6 +4,13 @@ import { randomToken } from '../../base/random';
 import type { Document } from '../../core/document/document';
 import type { Swatch } from '../../core/document/node';
 import type { Cmyk } from '../../core/document/paint-types';
+import { pressCmykOf } from '../../engines/color/icc/press-inks';
+import {
+  PRESS_MODELS,
+  PROCESS_INK_NAMES,
+  PROCESS_INKS,
+  type ProcessInk,
+} from '../../engines/color/icc/press-models';
 import { hexToRgb } from '../../engines/paint/color';
 import { isReservedInkName, isSameInkName } from '../../engines/paint/ink-names';
 import { swatchById, updateSwatch } from '../../engines/paint/swatches';
@@ -11,8 +18,6 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { paintSwatch } from '../../shell/ui/paint-swatch';
 import { answerFields, oneOf } from '../../shell/ui/recorded-answer';
-import { pressCmykOf } from '../icc/press-inks';
-import { PRESS_MODELS, PROCESS_INK_NAMES, PROCESS_INKS, type ProcessInk } from '../icc/press-models';
 import { documentCmykSetting } from '../management/document-profiles';
 import { usedSpotInks } from './separation-plates';
 import { type SpotSwatch, spotSwatches } from './spot-inks';

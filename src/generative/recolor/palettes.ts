@@ -1,7 +1,7 @@
 import { isRecord } from '../../base/is-record';
 import { clamp } from '../../base/numbers';
 import { UserError } from '../../base/user-error';
-import { type ColorCount, type ColorMap, clusterColorsLab } from '../../color/palettes/recolor-maps';
+import { type ColorCount, type ColorMap, clusterColorsLab } from '../../engines/color/palettes/recolor-maps';
 import { hexToLab, type Lab, labToHex } from '../../engines/paint/color';
 import { askChat, type GenerativeProvider } from '../service/access';
 import { parseJsonAnswer } from '../service/answers';

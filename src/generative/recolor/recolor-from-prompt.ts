@@ -1,6 +1,6 @@
 import { UserError } from '../../base/user-error';
-import { colorMapper } from '../../color/palettes/color-changes';
 import type { Editor } from '../../core/editor/editor';
+import { colorMapper } from '../../engines/color/palettes/color-changes';
 import { type Recoloring, recolorByDialog } from '../../paint/recolor/recolor-by-dialog';
 import { openRecolorDialog } from '../../paint/recolor/recolor-dialog';
 import { tellKeptColors } from '../../paint/recolor/recolor-nodes';

@@ -1,5 +1,5 @@
-import { colorMapper } from '../../color/palettes/color-changes';
 import type { Editor } from '../../core/editor/editor';
+import { colorMapper } from '../../engines/color/palettes/color-changes';
 import {
   collectColors,
   recolorSelection,

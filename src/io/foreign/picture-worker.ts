@@ -1,5 +1,5 @@
 import { answerJobs } from '../../base/answer-jobs';
-import { clutEvaluator } from '../../color/icc/clut';
+import { clutEvaluator } from '../../engines/color/icc/clut';
 import { colorConverter, type InkTable } from '../../engines/paint/color';
 import type { DecodedPicture } from '../importers';
 import { rasterToPng } from './decode-picture';

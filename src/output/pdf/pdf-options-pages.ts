@@ -1,6 +1,6 @@
 import { documentCmykProfile } from '../../color/management/document-profiles';
-import { profileDisplayName, profileOptions } from '../../color/profiles/profile-registry';
 import type { DocumentView } from '../../core/document/document-view';
+import { profileDisplayName, profileOptions } from '../../engines/color/profiles/profile-registry';
 import { listPresets } from '../presets/preset-registry';
 import { isPdfX, type PdfPreset } from './pdf-preset';
 import { JPEG_QUALITY_LEVELS } from './pdf-presets';

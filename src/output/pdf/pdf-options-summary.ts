@@ -1,7 +1,7 @@
-import { profileById, profileDisplayName } from '../../color/profiles/profile-registry';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import { paperMatters } from '../../core/render/paper-matters';
+import { profileById, profileDisplayName } from '../../engines/color/profiles/profile-registry';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { cutOffTexts } from '../cut-off-texts';

@@ -3,9 +3,13 @@ import {
   documentRgbProfile,
   transformOptions,
 } from '../../color/management/document-profiles';
-import { profileBytes, profileDisplayName, resolveProfileId } from '../../color/profiles/profile-registry';
-import { colorTransform, pressConversion } from '../../color/profiles/profile-transforms';
 import type { DocumentView } from '../../core/document/document-view';
+import {
+  profileBytes,
+  profileDisplayName,
+  resolveProfileId,
+} from '../../engines/color/profiles/profile-registry';
+import { colorTransform, pressConversion } from '../../engines/color/profiles/profile-transforms';
 import { printsPlainBlack } from '../../engines/paint/named-inks';
 import type { PdfWriterOptions } from '../../io/pdf/write/pdf-writer-options';
 import type { App } from '../../shell/app/app';

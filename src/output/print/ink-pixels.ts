@@ -1,9 +1,9 @@
-import { PROCESS_INK_NAMES, PROCESS_INKS } from '../../color/icc/press-models';
 import { documentCmykProfile } from '../../color/management/document-profiles';
-import { profileBytes } from '../../color/profiles/profile-registry';
 import type { DocumentView } from '../../core/document/document-view';
 import { asDrawn } from '../../core/document/edited-in-place';
 import type { Rect } from '../../core/geometry/types';
+import { PROCESS_INK_NAMES, PROCESS_INKS } from '../../engines/color/icc/press-models';
+import { profileBytes } from '../../engines/color/profiles/profile-registry';
 import type { InkPicture } from '../../io/exporters';
 import { normalizePrintSettings } from '../../io/print/print-settings';
 import { renderRegion } from '../../raster/render-region';

@@ -1,18 +1,18 @@
 import { UserError } from '../../base/user-error';
-import type { ColorTransform } from '../../color/icc/color-transform';
-import { PROCESS_INK_NAMES, PROCESS_INKS, type ProcessInk } from '../../color/icc/press-models';
 import {
   documentCmykProfile,
   documentProofTransform,
   documentRgbProfile,
   transformOptions,
 } from '../../color/management/document-profiles';
-import { resolveProfileId } from '../../color/profiles/profile-registry';
-import { colorTransform } from '../../color/profiles/profile-transforms';
 import { ownInkPlates, plateDocument } from '../../color/separations/plate-document';
 import { type PlateUsage, platesUsed } from '../../color/separations/plates-used';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
+import type { ColorTransform } from '../../engines/color/icc/color-transform';
+import { PROCESS_INK_NAMES, PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
+import { resolveProfileId } from '../../engines/color/profiles/profile-registry';
+import { colorTransform } from '../../engines/color/profiles/profile-transforms';
 import type { App } from '../../shell/app/app';
 import { findPreset } from '../presets/preset-registry';
 import '../flatten/flattener-presets';

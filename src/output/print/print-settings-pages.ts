@@ -1,7 +1,7 @@
 import { INTENT_LABELS } from '../../color/management/color-settings';
-import { profileOptions } from '../../color/profiles/profile-registry';
 import type { DocumentView } from '../../core/document/document-view';
 import { formatLength } from '../../core/document/units';
+import { profileOptions } from '../../engines/color/profiles/profile-registry';
 import { normalizeBleed } from '../../files/format/bleed';
 import { USUAL_OVERLAP } from '../../io/print/print-pages';
 import {

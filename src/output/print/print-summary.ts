@@ -1,10 +1,10 @@
 import { counted } from '../../base/counted';
 import { roundTo } from '../../base/numbers';
 import { onOff } from '../../base/setting-values';
-import { profileDisplayName } from '../../color/profiles/profile-registry';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import { formatLength } from '../../core/document/units';
+import { profileDisplayName } from '../../engines/color/profiles/profile-registry';
 import type { PrintPage } from '../../io/print/print-pages';
 import type { PrintSettings } from '../../io/print/print-settings';
 import type { App } from '../../shell/app/app';

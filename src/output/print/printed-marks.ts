@@ -1,4 +1,4 @@
-import type { ColorTransform } from '../../color/icc/color-transform';
+import type { ColorTransform } from '../../engines/color/icc/color-transform';
 import { hexToRgb, rgbToHex } from '../../engines/paint/color';
 import type { PrinterMark } from '../../io/print/printer-marks';
 import { svgElement } from '../../shell/ui/svg-element';

@@ -1,6 +1,6 @@
 import { clamp } from '../../base/numbers';
-import { baseIndex, HARMONY_RULES, harmonyRule } from '../../color/palettes/harmonies';
-import { COLOR_VARIATIONS, type VariationKind } from '../../color/palettes/variations';
+import { baseIndex, HARMONY_RULES, harmonyRule } from '../../engines/color/palettes/harmonies';
+import { COLOR_VARIATIONS, type VariationKind } from '../../engines/color/palettes/variations';
 import { normalizeHex } from '../../engines/paint/color';
 import { addColorGroup, rgbSwatchName } from '../../engines/paint/swatches';
 import type { MenuSpec } from '../../shell/commands/menu-types';

@@ -1,7 +1,11 @@
 import { clamp, isFiniteNumber } from '../../base/numbers';
-import { harmonyColors } from '../../color/palettes/harmonies';
-import { COLOR_VARIATIONS, colorVariations, type VariationKind } from '../../color/palettes/variations';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
+import { harmonyColors } from '../../engines/color/palettes/harmonies';
+import {
+  COLOR_VARIATIONS,
+  colorVariations,
+  type VariationKind,
+} from '../../engines/color/palettes/variations';
 import { colorMatcher, isHexColor, normalizeHex } from '../../engines/paint/color';
 
 declare module '../../core/document/preferences' {

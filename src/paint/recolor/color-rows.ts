@@ -1,4 +1,4 @@
-import type { ColorCount } from '../../color/palettes/recolor-maps';
+import type { ColorCount } from '../../engines/color/palettes/recolor-maps';
 import { buildElement } from '../../shell/ui/build-element';
 import { iconButton } from '../../shell/ui/small-controls';
 

@@ -1,5 +1,10 @@
-import { adjustColor, type ColorBalance, grayInk, saturateColor } from '../../color/palettes/color-changes';
 import { applyStyleToNode } from '../../editing/operations/apply-paint';
+import {
+  adjustColor,
+  type ColorBalance,
+  grayInk,
+  saturateColor,
+} from '../../engines/color/palettes/color-changes';
 import { invertColor } from '../../engines/paint/color';
 import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';

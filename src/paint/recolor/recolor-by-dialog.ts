@@ -1,8 +1,8 @@
-import type { ColorChange } from '../../color/palettes/color-changes';
 import type { Node } from '../../core/document/node';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
 import { repaintablePaths } from '../../core/render/repaint';
+import type { ColorChange } from '../../engines/color/palettes/color-changes';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
 import { colorEdit, type PaintChoice, recolorNodes, selectedColorTargets } from './recolor-nodes';
 

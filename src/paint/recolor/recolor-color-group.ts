@@ -1,8 +1,8 @@
-import type { ColorCount } from '../../color/palettes/recolor-maps';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Swatch } from '../../core/document/node';
 import type { SolidPaint } from '../../core/document/paint-types';
+import type { ColorCount } from '../../engines/color/palettes/recolor-maps';
 import { recolored } from '../../engines/paint/gradient-edits';
 import { freeInkName } from '../../engines/paint/ink-names';
 import { withoutSwatch } from '../../engines/paint/swatch-link';

@@ -1,6 +1,6 @@
-import type { ColorCount } from '../../color/palettes/recolor-maps';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
+import type { ColorCount } from '../../engines/color/palettes/recolor-maps';
 import { type ColorGroup, swatchById, swatchGroupsOf } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
 import { selectionOnScreen } from '../../shell/app/selection-on-screen';

@@ -5,15 +5,15 @@ import {
   isPreservedColor,
   type PreservedColors,
   randomSaturationBrightness,
-} from '../../color/palettes/color-changes';
-import { HARMONY_RULES } from '../../color/palettes/harmonies';
+} from '../../engines/color/palettes/color-changes';
+import { HARMONY_RULES } from '../../engines/color/palettes/harmonies';
 import {
   type ColorCount,
   type ColorMap,
   harmonyRecolorMap,
   nearestColorMap,
   reduceColorsMap,
-} from '../../color/palettes/recolor-maps';
+} from '../../engines/color/palettes/recolor-maps';
 import { isHexColor } from '../../engines/paint/color';
 import { buildElement } from '../../shell/ui/build-element';
 import type { AnswerField, FormField } from '../../shell/ui/dialog-types';

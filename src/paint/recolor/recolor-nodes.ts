@@ -1,13 +1,13 @@
 import { counted } from '../../base/counted';
 import { isEqual } from '../../base/equal';
-import type { ColorChange } from '../../color/palettes/color-changes';
-import type { ColorCount } from '../../color/palettes/recolor-maps';
 import { appearancePaints, hasAppearance } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node, Swatch } from '../../core/document/node';
 import type { ColorFields, Paint, SolidPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
+import type { ColorChange } from '../../engines/color/palettes/color-changes';
+import type { ColorCount } from '../../engines/color/palettes/recolor-maps';
 import { type ChosenColor, chosenColor, colorKey } from '../../engines/paint/chosen-color';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import { recolored } from '../../engines/paint/gradient-edits';

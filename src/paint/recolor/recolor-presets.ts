@@ -1,13 +1,13 @@
 import { counted } from '../../base/counted';
 import { UserError } from '../../base/user-error';
-import { harmonyRule } from '../../color/palettes/harmonies';
+import type { Editor } from '../../core/editor/editor';
+import { harmonyRule } from '../../engines/color/palettes/harmonies';
 import {
   type ColorCount,
   harmonyRecolorMap,
   nearestColorMap,
   reduceColorsMap,
-} from '../../color/palettes/recolor-maps';
-import type { Editor } from '../../core/editor/editor';
+} from '../../engines/color/palettes/recolor-maps';
 import type { App } from '../../shell/app/app';
 import { colorGuideSettings } from '../guide/guide-settings';
 import { colorSets } from '../libraries/color-sets';

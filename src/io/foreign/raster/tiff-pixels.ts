@@ -1,4 +1,4 @@
-import { labToSrgb } from '../../../color/icc/lab-to-srgb';
+import { labToSrgb } from '../../../engines/color/icc/lab-to-srgb';
 import { pixelConverter } from '../../../engines/paint/color';
 import type { Samples } from './samples';
 

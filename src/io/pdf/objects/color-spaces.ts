@@ -1,11 +1,11 @@
 import { clamp } from '../../../base/numbers';
+import type { Cmyk } from '../../../core/document/paint-types';
 import {
   type ColorSpace,
   calibratedColorSpace,
   iccColorSpace,
   labColorSpace,
-} from '../../../color/profiles/reader-color-spaces';
-import type { Cmyk } from '../../../core/document/paint-types';
+} from '../../../engines/color/profiles/reader-color-spaces';
 import { colorConverter, pixelConverter } from '../../../engines/paint/color';
 import { type PdfFunction, parsePdfFunction } from './functions';
 import { textBytes } from './lexer';

@@ -1,7 +1,7 @@
 import { clamp } from '../../../base/numbers';
 import { timeSlices } from '../../../base/time-slices';
-import { colorTransform } from '../../../color/profiles/profile-transforms';
 import type { Cmyk, Paint } from '../../../core/document/paint-types';
+import { colorTransform } from '../../../engines/color/profiles/profile-transforms';
 import { colorConverter, hexToRgb } from '../../../engines/paint/color';
 import { namedInks } from '../../../engines/paint/named-inks';
 import { spotCoverage } from '../../../engines/paint/spot-coverage';

@@ -1,4 +1,4 @@
-import { Emitter } from '../../base/emitter';
+import { Emitter } from '../../../base/emitter';
 import { writeGrayProfile, writePressProfile, writeRgbProfile } from '../icc/built-in-profiles';
 import { GRAY_PROFILES, RGB_SPACES, rgbSpaceCurve } from '../icc/color-spaces';
 import { type IccProfile, IccProfileError } from '../icc/icc-profile';

@@ -1,5 +1,5 @@
-import { clamp } from '../../base/numbers';
-import { hexToHsv, hsvToHex } from '../../engines/paint/color';
+import { clamp } from '../../../base/numbers';
+import { hexToHsv, hsvToHex } from '../../paint/color';
 
 export type VariationKind = 'tints' | 'warmCool' | 'vividMuted';
 

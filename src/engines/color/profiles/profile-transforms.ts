@@ -1,4 +1,4 @@
-import { keepLatest } from '../../base/keep-latest';
+import { keepLatest } from '../../../base/keep-latest';
 import {
   buildTransform,
   type ColorTransform,

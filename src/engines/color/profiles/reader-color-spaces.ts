@@ -1,4 +1,4 @@
-import { keepLatest } from '../../base/keep-latest';
+import { keepLatest } from '../../../base/keep-latest';
 import { bradfordAdaptation, D50_WHITE, labToXyz, unit } from '../icc/color-math';
 import type { ColorTransform } from '../icc/color-transform';
 import { type Triple, transformTriple } from '../icc/matrix3';

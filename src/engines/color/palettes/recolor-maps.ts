@@ -1,4 +1,4 @@
-import { colorMatcher, hexToHsv, hexToLab, hsvToHex, type Lab, labDistance } from '../../engines/paint/color';
+import { colorMatcher, hexToHsv, hexToLab, hsvToHex, type Lab, labDistance } from '../../paint/color';
 import { grayscaleColor } from './color-changes';
 import { harmonyColors } from './harmonies';
 

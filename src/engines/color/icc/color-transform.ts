@@ -1,4 +1,4 @@
-import { timeSlices } from '../../base/time-slices';
+import { timeSlices } from '../../../base/time-slices';
 import { detectBlackPoint, mapBlackPoint } from './black-point';
 import { ClutSampling, type ColorFunction, clutEvaluator, type NumberArray } from './clut';
 import { unit } from './color-math';

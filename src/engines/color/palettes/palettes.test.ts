@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { wrap } from '../../base/plug';
-import { colorConverter } from '../../engines/paint/color';
+import { wrap } from '../../../base/plug';
+import { colorConverter } from '../../paint/color';
 import {
   adjustColor,
   type ColorBalance,

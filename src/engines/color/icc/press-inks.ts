@@ -1,4 +1,4 @@
-import { hexToRgb } from '../../engines/paint/color';
+import { hexToRgb } from '../../paint/color';
 import { decodeSrgb, encodeSrgb, unit } from './color-math';
 import { type Overprints, overprintsOf, printDots } from './overprints';
 import {

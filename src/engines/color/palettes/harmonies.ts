@@ -1,4 +1,4 @@
-import { type Hsv, hexToHsv, hsvToHex } from '../../engines/paint/color';
+import { type Hsv, hexToHsv, hsvToHex } from '../../paint/color';
 
 /**
  * A way to find colours that go with a base colour: others round the hue circle, or the same hue in other saturation

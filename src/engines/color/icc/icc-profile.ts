@@ -1,4 +1,4 @@
-import { UserError } from '../../base/user-error';
+import { UserError } from '../../../base/user-error';
 import type { IccCurve } from './icc-curve';
 import type { Matrix3, Triple } from './matrix3';
 

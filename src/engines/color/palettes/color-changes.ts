@@ -1,5 +1,5 @@
-import { clamp } from '../../base/numbers';
-import type { Cmyk } from '../../core/document/paint-types';
+import { clamp } from '../../../base/numbers';
+import type { Cmyk } from '../../../core/document/paint-types';
 import {
   type ChosenColor,
   chosenColor,
@@ -7,8 +7,8 @@ import {
   colorOfInks,
   grayOf,
   isBlackInk,
-} from '../../engines/paint/chosen-color';
-import { colorConverter, grayToRgb, hexToHsv, hexToRgb, hsvToHex, rgbToHex } from '../../engines/paint/color';
+} from '../../paint/chosen-color';
+import { colorConverter, grayToRgb, hexToHsv, hexToRgb, hsvToHex, rgbToHex } from '../../paint/color';
 
 /**
  * What becomes of a colour, by its hex text and the inks that it was mixed of; artwork keeps those that come back

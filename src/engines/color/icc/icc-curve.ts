@@ -1,4 +1,4 @@
-import { lowerIndex } from '../../base/numbers';
+import { lowerIndex } from '../../../base/numbers';
 import { unit } from './color-math';
 
 /** A tone curve as profiles store it; `params` are g, a, b, c, d, e, f of the parametric functions 0 to 4. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hexToRgb, rgbToHex } from '../../engines/paint/color';
+import { hexToRgb, rgbToHex } from '../../paint/color';
 import { deltaE76, srgbToXyz, xyzToLab } from './color-math';
 import { inkReflectance, pressCmykOf, pressCmykToRgb, pressRgbToCmyk, pressStateOf } from './press-inks';
 import { PRESS_MODELS } from './press-models';
