@@ -9,7 +9,7 @@ import { ellipseAnchors } from '../src/core/geometry/shapes';
 import type { Anchor } from '../src/core/geometry/types';
 import { encodeGeomInput, GeomOp } from '../src/engines/geometry/geometry-codec';
 import { loadedGeometryEngine } from '../src/engines/geometry/run-geometry';
-import { parseFontBytes } from '../src/type/fonts/load-fonts';
+import { parseFontBytes } from '../src/engines/type/fonts/load-fonts';
 import { glyphCommandsToSubpaths } from '../src/type/outlines/glyph-contours';
 import { loadEngineFromDisk } from '../test/fixtures/geometry-engine';
 import { medianTime, onThisMachine, type Ratio, report } from './measure';

@@ -1,7 +1,7 @@
 import * as opentype from 'opentype.js';
 import { it } from 'vitest';
 import { createText } from '../src/core/document/create-node';
-import { listLocalFonts } from '../src/type/fonts/load-fonts';
+import { listLocalFonts } from '../src/engines/type/fonts/load-fonts';
 import { installType } from '../src/type/install';
 import { GlyphsPanel } from '../src/typography/glyphs/glyphs-panel';
 import { installTypography } from '../src/typography/install';

@@ -9,7 +9,7 @@ import { runnerImport } from 'vite';
  */
 const root = fileURLToPath(new URL('..', import.meta.url));
 const target = `${root}public/dictionaries/`;
-const expand = `${root}src/typography/proofing/dictionary/expand-words.ts`;
+const expand = `${root}src/engines/type/spelling/expand-words.ts`;
 const source = (name, file) => `${root}node_modules/dictionary-${name}/${file}`;
 const PACKAGES = { 'en-US': 'en', 'en-GB': 'en-gb', 'fr-FR': 'fr' };
 

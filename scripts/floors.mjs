@@ -13,9 +13,9 @@ const FLOORS = [
   // Engines, and whatever is named `engine`: records and numbers in, records and numbers out.
   [
     ...[
-      'type/fonts',
-      'type/hyphenation',
-      'typography/proofing/dictionary',
+      'engines/type/fonts',
+      'engines/type/hyphenation',
+      'engines/type/spelling',
       'engines/paint',
       'engines/color/icc',
     ],

@@ -1,8 +1,8 @@
 import type { Matrix } from '../core/geometry/types';
-import type { PlacedGlyph, TextLayout, TextLine } from '../type/engine/layout-types';
-import { baselineShiftOf } from '../type/engine/measure-text';
-import { pieceGlyphs } from '../type/engine/placed-glyphs';
-import { isRaised } from '../type/engine/vertical-forms';
+import type { PlacedGlyph, TextLayout, TextLine } from '../engines/type/layout/layout-types';
+import { baselineShiftOf } from '../engines/type/layout/measure-text';
+import { pieceGlyphs } from '../engines/type/layout/placed-glyphs';
+import { isRaised } from '../engines/type/layout/vertical-forms';
 import type { PlacedRun } from './text-runs';
 
 /**

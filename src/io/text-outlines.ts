@@ -7,8 +7,8 @@ import type { DocumentView } from '../core/document/document-view';
 import type { TextNode } from '../core/document/node';
 import type { Rect } from '../core/geometry/types';
 import { isMasked, maskArtOf } from '../core/live/mask-art';
-import { layoutText } from '../type/engine/layout';
-import type { TextLayout } from '../type/engine/layout-types';
+import { layoutText } from '../engines/type/layout/layout';
+import type { TextLayout } from '../engines/type/layout/layout-types';
 import { groupOutlinesByPaint, type TextOutlineGroup } from '../type/outlines/outlines-by-paint';
 import type { TextOutlineItem, TextShapeItem } from '../type/outlines/text-outlines';
 

@@ -1,19 +1,24 @@
 import type { TextNode } from '../core/document/node';
 import type { ResolvedStyle } from '../core/document/text-types';
 import type { Matrix } from '../core/geometry/types';
-import { coveredStretches } from '../type/engine/bidi-levels';
+import { coveredStretches } from '../engines/type/layout/bidi-levels';
 import {
   type DecorationRect,
   decorationRects,
   glyphDecorations,
   lineDecorations,
-} from '../type/engine/decorations';
-import { layoutText } from '../type/engine/layout';
-import type { PlacedGlyph, TextLayout, TextLine } from '../type/engine/layout-types';
-import { isJoinedScript } from '../type/engine/letter-joining';
-import { baselineShiftOf } from '../type/engine/measure-text';
-import { pieceGlyphs, withExtras } from '../type/engine/placed-glyphs';
-import { pieceString, type TextPiece, textPieces, withoutOuterSpaces } from '../type/engine/text-strings';
+} from '../engines/type/layout/decorations';
+import { layoutText } from '../engines/type/layout/layout';
+import type { PlacedGlyph, TextLayout, TextLine } from '../engines/type/layout/layout-types';
+import { isJoinedScript } from '../engines/type/layout/letter-joining';
+import { baselineShiftOf } from '../engines/type/layout/measure-text';
+import { pieceGlyphs, withExtras } from '../engines/type/layout/placed-glyphs';
+import {
+  pieceString,
+  type TextPiece,
+  textPieces,
+  withoutOuterSpaces,
+} from '../engines/type/layout/text-strings';
 import { columnRuns } from './column-runs';
 
 /** A string in one style that a file can hold as text, or a character that stands by itself. */

@@ -8,13 +8,13 @@ import { VirtualDocument } from '../core/live/virtual-document';
 import { copyObjects } from '../editing/operations/copy-selection';
 import { graphicStyleOf } from '../effects/styles/read-graphic-style';
 import { fittingPaint } from '../engines/paint/fitting-paint';
+import { MIXED } from '../engines/type/layout/styled-ranges';
 import type { Raw } from '../files/format/check-values';
 import { packItems } from '../files/libraries/library-needs';
 import type { App } from '../shell/app/app';
 import { drawNodeThumbnail } from '../shell/panels/paint-thumbnail';
 import { getCharAttrs, getParaAttrs } from '../type/attributes/type-attributes';
 import { hasTypeTarget, typeTargets } from '../type/attributes/type-targets';
-import { MIXED } from '../type/engine/styled-ranges';
 import type { NewLibraryItem } from './library';
 
 export type CaptureKind =

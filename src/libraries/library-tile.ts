@@ -1,8 +1,8 @@
+import { loadStyleFace } from '../engines/type/fonts/load-fonts';
 import { rememberPatterns } from '../paint/patterns/pattern-paint';
 import { buildElement } from '../shell/ui/build-element';
 import { icon } from '../shell/ui/icons';
 import { paintSwatch } from '../shell/ui/paint-swatch';
-import { loadStyleFace } from '../type/fonts/load-fonts';
 import { ownFace } from '../typography/fonts/own-face';
 import { LIBRARY_ITEM_MIME } from './canvas-drop';
 import { LIBRARY_KIND_LABELS, type LibraryItem, type LibraryItemKind } from './library';

@@ -5,12 +5,12 @@ import type { ParaAttrs, RunOverrides } from '../core/document/text-types';
 import type { Rect } from '../core/geometry/types';
 import type { GraphicStyleFields } from '../effects/styles/graphic-styles';
 import { readStyles } from '../effects/styles/open-style-library';
+import { PARA_KEYS, RUN_KEYS } from '../engines/type/layout/styled-ranges';
 import { checkRecords } from '../files/format/check-records';
 import { soundTextStyle } from '../files/format/check-text';
 import { isNumberList, isRecord, isText, type Raw } from '../files/format/check-values';
 import { readNeeds, withoutForeignLinks } from '../files/libraries/library-needs';
 import { readPaint } from '../paint/libraries/read-library-swatch';
-import { PARA_KEYS, RUN_KEYS } from '../type/engine/styled-ranges';
 import type { LibraryItem } from './library';
 
 /** What an item holds, and what that needs in a document. */

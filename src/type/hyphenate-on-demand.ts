@@ -1,15 +1,15 @@
 import { wrap } from '../base/plug';
 import { textNodes } from '../core/document/document-view';
 import type { TextNode } from '../core/document/node';
-import type { App } from '../shell/app/app';
-import { resetTextCaches } from './engine/hooks';
+import { resetTextCaches } from '../engines/type/layout/hooks';
 import {
   hyphenationAvailable,
   loadHyphenationPatterns,
   patternsLoaded,
   setPatternLoader,
-} from './engine/hyphenate';
-import { styledRanges } from './engine/styled-ranges';
+} from '../engines/type/layout/hyphenate';
+import { styledRanges } from '../engines/type/layout/styled-ranges';
+import type { App } from '../shell/app/app';
 
 /**
  * Loads a language's hyphenation patterns when text first needs them, and then sets and draws the text again. Output

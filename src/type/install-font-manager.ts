@@ -1,11 +1,11 @@
 import { artworkReady } from '../base/artwork-modules';
 import { wrap } from '../base/plug';
 import { type DocumentView, textNodes } from '../core/document/document-view';
+import { addOfflineFonts } from '../engines/type/fonts/catalog';
+import { fontEvents, loadStyleFace } from '../engines/type/fonts/load-fonts';
+import { loadTextFonts } from '../engines/type/fonts/load-text-fonts';
+import { TextEngineHooks } from '../engines/type/layout/hooks';
 import type { App } from '../shell/app/app';
-import { TextEngineHooks } from './engine/hooks';
-import { addOfflineFonts } from './fonts/catalog';
-import { fontEvents, loadStyleFace } from './fonts/load-fonts';
-import { loadTextFonts } from './fonts/load-text-fonts';
 import { generatedTexts } from './generated-texts';
 
 declare module '../shell/app/app' {

@@ -13,7 +13,7 @@ import { THREAD_TOOL, TYPE_TOOLS, VERTICAL_FRAME_TOOLS } from './tools/type-tool
 import { WRAP_COMMANDS } from './wrap/wrap-commands';
 
 const newType = loadOnce(() => import('./tools/new-type'));
-const textFonts = loadOnce(() => import('./fonts/load-text-fonts'));
+const textFonts = loadOnce(() => import('../engines/type/fonts/load-text-fonts'));
 const textOutlines = loadOnce(() => import('./outlines/text-outlines'));
 
 declare module '../shell/app/app' {

@@ -1,6 +1,8 @@
 import { plug, wrap } from '../base/plug';
 import { copyHooks } from '../core/document/copy-subtrees';
 import { deletionHooks } from '../core/document/deletion-hooks';
+import { installShapingHooks } from '../engines/type/fonts/shape-run';
+import { TextEngineHooks } from '../engines/type/layout/hooks';
 import type { App } from '../shell/app/app';
 import { objectKinds } from '../shell/panels/object-kinds';
 import { canvasWidgets } from '../tools/selection/canvas-widgets';
@@ -8,8 +10,6 @@ import { directSelectionPlugins } from '../tools/selection/direct-selection-hook
 import { doubleClickHandlers } from '../tools/selection/double-click-handlers';
 import { installTypeMetrics } from './attributes/type-metrics';
 import { docOfNode } from './attributes/type-targets';
-import { TextEngineHooks } from './engine/hooks';
-import { installShapingHooks } from './fonts/shape-run';
 import { hyphenateOnDemand } from './hyphenate-on-demand';
 import { healThreads, threadCopies } from './stories/edit-threads';
 import { portPlugin, portWidget } from './stories/press-ports';

@@ -1,13 +1,13 @@
 import { artworkReady } from '../../src/base/artwork-modules';
 import { Preferences } from '../../src/core/document/preferences';
 import type { Rect } from '../../src/core/geometry/types';
+import { addOfflineFonts, fontList } from '../../src/engines/type/fonts/catalog';
 import type { ImportedDocument } from '../../src/files/imported-document';
 import { installFeatures } from '../../src/install';
 import { documentFromImport } from '../../src/io/import-document';
 import { readSvgFileText, svgToDocument } from '../../src/io/svg/reader/open-svg';
 import { renderRegion } from '../../src/raster/render-region';
 import { startApp } from '../../src/shell/app/start-app';
-import { addOfflineFonts, fontList } from '../../src/type/fonts/catalog';
 import { unlikePixels } from '../fixtures/unlike-pixels';
 
 export interface Comparison {

@@ -18,6 +18,7 @@ import { readStyleLibrary } from '../../src/effects/styles/open-style-library';
 import { writeRgbProfile } from '../../src/engines/color/icc/built-in-profiles';
 import { RGB_SPACES, rgbSpaceCurve } from '../../src/engines/color/icc/color-spaces';
 import { readIccProfile } from '../../src/engines/color/icc/read-profile';
+import { parseFontBytes } from '../../src/engines/type/fonts/load-fonts';
 import { parseDocument, serializeDocument } from '../../src/files/format/document-format';
 import { FileFormatError } from '../../src/files/format/file-format-error';
 import { parseJsonAnswer } from '../../src/generative/service/answers';
@@ -36,7 +37,6 @@ import { parseGraphData } from '../../src/live/graph/graph-data';
 import { parseSwatchFile } from '../../src/paint/libraries/palette-texts';
 import { writeSwatchExchange } from '../../src/paint/libraries/swatch-exchange';
 import { parseSettingsFile, settingsFile } from '../../src/preferences/settings-file';
-import { parseFontBytes } from '../../src/type/fonts/load-fonts';
 import * as sound from './sound-files';
 
 /** Bytes and texts are damaged as such, other data in their fields. */

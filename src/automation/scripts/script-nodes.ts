@@ -5,11 +5,11 @@ import type { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
 import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../../core/document/node-defaults';
 import type { Rect } from '../../core/geometry/types';
+import { cleanText } from '../../engines/type/layout/characters';
+import { replaceText } from '../../engines/type/layout/restyle-text';
 import { soundAnchors } from '../../files/format/check-path';
 import { checkRecord } from '../../files/format/check-records';
 import { isRecord, type Raw } from '../../files/format/check-values';
-import { cleanText } from '../../type/engine/characters';
-import { replaceText } from '../../type/engine/restyle-text';
 
 /** What no script changes: it says where an object stands, or is worked out. */
 const SCRIPT_PROTECTED_FIELDS: readonly string[] = ['id', 'type', 'parent', 'children'];

@@ -3,6 +3,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Node, TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { transactionsEnded } from '../../engines/geometry/results';
+import { replaceText } from '../../engines/type/layout/restyle-text';
 import type { ImageNodeData } from '../../io/import-types';
 import { isGraph } from '../../live/graph/graph-record';
 import { updateGraph } from '../../live/graph/legend-keys';
@@ -10,7 +11,6 @@ import { linkedPath, linkSourceOf, linkToPath, loadLinkedPicture } from '../../p
 import type { LinkPlacement } from '../../pictures/links/placement';
 import { chosenPlacement, replacePicture } from '../../pictures/links/replace-image';
 import type { App } from '../../shell/app/app';
-import { replaceText } from '../../type/engine/restyle-text';
 import { docDataSets, shownPicture } from './data-sets';
 import { bareText, parseTsv, parseVisibilityValue, tableToTsv } from './data-tables';
 import type { DataSet, ShownPicture, VariableType, VariableValue } from './variable-types';

@@ -1,5 +1,5 @@
 import { now } from '../../base/artwork-modules';
-import { onTextCachesReset } from '../../type/engine/hooks';
+import { onTextCachesReset } from '../../engines/type/layout/hooks';
 import { isPathOrCompound } from '../document/appearance';
 import { DocumentTree } from '../document/document-tree';
 import type { DocumentView } from '../document/document-view';

@@ -1,5 +1,5 @@
 import { onlyMoves } from '../../engines/paint/transform-paint';
-import { transformTextFrame } from '../../type/engine/transform-frame';
+import { transformTextFrame } from '../../engines/type/layout/transform-frame';
 import type { Node, TextNode } from '../document/node';
 import type { TextNodeFields } from '../document/text-types';
 import { matrixScaleFactor } from '../geometry/matrix';

@@ -2,7 +2,7 @@ import { Emitter } from '../../base/emitter';
 import { isEqual } from '../../base/equal';
 import { clamp } from '../../base/numbers';
 import { fittingStyle } from '../../engines/paint/fitting-paint';
-import { editablePath } from '../../type/engine/editable-path';
+import { editablePath } from '../../engines/type/layout/editable-path';
 import { commonAngle, selectionFrameBounds } from '../bounds/frame-bounds';
 import { boundsOfList, boundsVersion, geometricBounds, idsBounds } from '../bounds/node-bounds';
 import { rectsIntersect, unionRect } from '../bounds/rects';

@@ -1,4 +1,4 @@
-import { dropRunKeys } from '../../type/engine/restyle-text';
+import { dropRunKeys } from '../../engines/type/layout/restyle-text';
 import { frameAngleOf } from '../bounds/frame-angle';
 import {
   appearanceItemPaint,

@@ -1,7 +1,7 @@
 import scriptUrl from '@fontsource/dancing-script/files/dancing-script-latin-400-normal.woff2?url';
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { drawing, type NestedNodes, rectPath } from '../../../test/fixtures/drawing';
-import { resetTextCaches } from '../../type/engine/hooks';
+import { resetTextCaches } from '../../engines/type/layout/hooks';
 import {
   createCompound,
   createGroup,

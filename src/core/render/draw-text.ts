@@ -1,12 +1,18 @@
-import { hasAreaShape } from '../../type/engine/area-shape';
-import { type DecorationRect, glyphDecorations, lineDecorations } from '../../type/engine/decorations';
-import { cssFont } from '../../type/engine/font-meter';
-import { TextEngineHooks } from '../../type/engine/hooks';
-import { layoutText } from '../../type/engine/layout';
-import type { PlacedGlyph, TextLayout, TextLine } from '../../type/engine/layout-types';
-import { isJoinedScript } from '../../type/engine/letter-joining';
-import { baselineShiftOf } from '../../type/engine/measure-text';
-import { extraGlyphs, pieceGlyphs } from '../../type/engine/placed-glyphs';
+import { servingFace } from '../../engines/type/fonts/load-fonts';
+import { isSyntheticItalic, SYNTHETIC_ITALIC_SHEAR } from '../../engines/type/fonts/synthetic-italic';
+import { hasAreaShape } from '../../engines/type/layout/area-shape';
+import {
+  type DecorationRect,
+  glyphDecorations,
+  lineDecorations,
+} from '../../engines/type/layout/decorations';
+import { cssFont } from '../../engines/type/layout/font-meter';
+import { TextEngineHooks } from '../../engines/type/layout/hooks';
+import { layoutText } from '../../engines/type/layout/layout';
+import type { PlacedGlyph, TextLayout, TextLine } from '../../engines/type/layout/layout-types';
+import { isJoinedScript } from '../../engines/type/layout/letter-joining';
+import { baselineShiftOf } from '../../engines/type/layout/measure-text';
+import { extraGlyphs, pieceGlyphs } from '../../engines/type/layout/placed-glyphs';
 import {
   leftEdge,
   pieceString,
@@ -14,9 +20,7 @@ import {
   type TextPiece,
   textPieces,
   withoutOuterSpaces,
-} from '../../type/engine/text-strings';
-import { servingFace } from '../../type/fonts/load-fonts';
-import { isSyntheticItalic, SYNTHETIC_ITALIC_SHEAR } from '../../type/fonts/synthetic-italic';
+} from '../../engines/type/layout/text-strings';
 import { sharedBounds } from '../bounds/node-bounds';
 import type { DocumentView } from '../document/document-view';
 import type { TextNode } from '../document/node';

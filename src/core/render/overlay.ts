@@ -1,4 +1,4 @@
-import { editablePath } from '../../type/engine/editable-path';
+import { editablePath } from '../../engines/type/layout/editable-path';
 import { boundsVersion, sharedBounds } from '../bounds/node-bounds';
 import type { Node } from '../document/node';
 import type { Editor } from '../editor/editor';

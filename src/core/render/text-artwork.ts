@@ -1,5 +1,5 @@
-export { hitTestText } from '../../type/engine/caret';
-export { textInkReach } from '../../type/engine/ink-reach';
-export { layoutText } from '../../type/engine/layout';
+export { hitTestText } from '../../engines/type/layout/caret';
+export { textInkReach } from '../../engines/type/layout/ink-reach';
+export { layoutText } from '../../engines/type/layout/layout';
 export { drawTextNode } from './draw-text';
 export { drawTextOutline } from './text-outline';

@@ -1,5 +1,5 @@
-import { hasAreaShape } from '../../type/engine/area-shape';
-import { layoutText } from '../../type/engine/layout';
+import { hasAreaShape } from '../../engines/type/layout/area-shape';
+import { layoutText } from '../../engines/type/layout/layout';
 import type { TextNode } from '../document/node';
 import type { View } from '../editor/view';
 import { matrixScaleFactor, multiplyMatrix } from '../geometry/matrix';

@@ -1,7 +1,7 @@
 import type { Document } from '../../core/document/document';
 import type { NodePatch, PathNode } from '../../core/document/node';
 import type { Anchor } from '../../core/geometry/types';
-import { reshapedText } from '../../type/engine/editable-path';
+import { reshapedText } from '../../engines/type/layout/editable-path';
 
 /**
  * Gives a path other anchors, inside a transaction; it is no longer the live shape that it may have been. The path that

@@ -5,7 +5,7 @@ import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { transformAnchors } from '../../core/geometry/curves';
 import type { Frame, Matrix, Rect } from '../../core/geometry/types';
-import { editablePath } from '../../type/engine/editable-path';
+import { editablePath } from '../../engines/type/layout/editable-path';
 import { reshapePath } from './reshape-path';
 
 /** The paths of which some anchors, or none, are selected: transforms leave the others where they are. */

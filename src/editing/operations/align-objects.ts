@@ -4,7 +4,7 @@ import { transformNodes } from '../../core/bounds/transform-nodes';
 import type { Editor } from '../../core/editor/editor';
 import { translateMatrix } from '../../core/geometry/matrix';
 import type { Rect } from '../../core/geometry/types';
-import { editablePath } from '../../type/engine/editable-path';
+import { editablePath } from '../../engines/type/layout/editable-path';
 import { offsetAnchor } from '../gestures/anchor-handles';
 import { reshapePath } from '../gestures/reshape-path';
 import { partlySelectedPaths } from '../gestures/selected-points';

@@ -4,7 +4,7 @@ import type { PathNode, TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Anchor } from '../../core/geometry/types';
 import { arrowheadsInRow } from '../../engines/paint/arrowheads';
-import { editablePath } from '../../type/engine/editable-path';
+import { editablePath } from '../../engines/type/layout/editable-path';
 import { reshapePath } from '../gestures/reshape-path';
 import { segmentHits, selectedSegment } from '../gestures/segment-selection';
 import { keptAlong, withoutAnchors, withoutSegments } from './path-pieces';

@@ -1,7 +1,7 @@
 import { isEqual } from '../../base/equal';
 import type { NodePatch, RootRecord, Sides } from '../../core/document/node';
 import type { TransparencyGridSettings } from '../../core/render/document-grid';
-import { type TypeOptions, typeOptionsOf } from '../../type/engine/type-options';
+import { type TypeOptions, typeOptionsOf } from '../../engines/type/layout/type-options';
 import { normalizeBleed } from '../format/bleed';
 
 declare module '../../core/render/document-grid' {

@@ -1,16 +1,16 @@
 import type { RootRecord } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
-import { buildElement, type ElementChild } from '../../shell/ui/build-element';
-import { headedGroup } from '../../shell/ui/form-dialog';
-import { type NumericText, numericText } from '../../shell/ui/numeric-text';
-import { type SelectField, selectField } from '../../shell/ui/small-controls';
 import {
   DOUBLE_QUOTE_PAIRS,
   QUOTE_STYLES,
   SINGLE_QUOTE_PAIRS,
   TYPE_OPTIONS_RANGES,
   typeOptionsOf,
-} from '../../type/engine/type-options';
+} from '../../engines/type/layout/type-options';
+import { buildElement, type ElementChild } from '../../shell/ui/build-element';
+import { headedGroup } from '../../shell/ui/form-dialog';
+import { type NumericText, numericText } from '../../shell/ui/numeric-text';
+import { type SelectField, selectField } from '../../shell/ui/small-controls';
 import { normalizeBleed } from '../format/bleed';
 import { bleedFields } from '../new-document/bleed-fields';
 import { convertLengths, lengthInput, textInput } from '../new-document/length-input';

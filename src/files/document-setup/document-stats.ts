@@ -3,7 +3,7 @@ import type { Asset, Node } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import { type ShownArtwork, shownArtwork } from '../../engines/paint/shown-artwork';
 import { linkedSwatchIds } from '../../engines/paint/swatch-uses';
-import { styledRanges } from '../../type/engine/styled-ranges';
+import { styledRanges } from '../../engines/type/layout/styled-ranges';
 
 const NOTHING = {
   ...{ layer: 0, path: 0, compound: 0, group: 0, clip: 0, text: 0, image: 0, hidden: 0, locked: 0 },

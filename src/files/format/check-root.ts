@@ -2,7 +2,7 @@ import { isEqual } from '../../base/equal';
 import { isFiniteNumber } from '../../base/numbers';
 import type { Artboard, RootRecord } from '../../core/document/node';
 import { DEFAULT_SWATCHES } from '../../core/document/node-defaults';
-import { TYPE_OPTIONS_DEFAULTS } from '../../type/engine/type-options';
+import { TYPE_OPTIONS_DEFAULTS } from '../../engines/type/layout/type-options';
 import { normalizeBleed } from './bleed';
 import { soundBrushes } from './check-brushes';
 import { isSoundSubtree } from './check-nodes';

@@ -1,9 +1,9 @@
 import { UserError } from '../../base/user-error';
 import type { TextNode } from '../../core/document/node';
+import { loadTextFonts } from '../../engines/type/fonts/load-text-fonts';
+import { layoutText } from '../../engines/type/layout/layout';
 import type { App } from '../../shell/app/app';
 import { fitsItsFrame, mostWords, placeholderWords } from '../../type/commands/placeholder-text';
-import { layoutText } from '../../type/engine/layout';
-import { loadTextFonts } from '../../type/fonts/load-text-fonts';
 import { askChat, type GenerativeProvider, requireGenerative } from '../service/access';
 import { cleanAnswer } from '../service/answers';
 import { replaceTextRanges, withReplaced } from './replace-text-ranges';

@@ -1,8 +1,8 @@
 import { counted } from '../../base/counted';
 import type { TextNode } from '../../core/document/node';
+import { paragraphRanges } from '../../engines/type/layout/paragraphs';
 import type { App } from '../../shell/app/app';
 import type { TextRange } from '../../type/editing/type-session';
-import { paragraphRanges } from '../../type/engine/paragraphs';
 import {
   type RangeReplacement,
   replaceRanges,

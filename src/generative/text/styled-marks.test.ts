@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { createText } from '../../core/document/create-node';
 import type { TextNode } from '../../core/document/node';
-import { styledRanges } from '../../type/engine/styled-ranges';
+import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import { withReplaced } from './replace-text-ranges';
 import { readMarks, withMarks } from './styled-marks';
 

@@ -1,7 +1,7 @@
 import type { TextNode } from '../../core/document/node';
 import type { RunOverrides } from '../../core/document/text-types';
-import { paragraphRanges } from '../../type/engine/paragraphs';
-import { effectiveRuns } from '../../type/engine/styled-ranges';
+import { paragraphRanges } from '../../engines/type/layout/paragraphs';
+import { effectiveRuns } from '../../engines/type/layout/styled-ranges';
 
 /** A text with those of its words that look unlike the rest of their paragraph. */
 export interface StyledText {

@@ -2,9 +2,9 @@ import { localBounds } from '../../core/bounds/node-bounds';
 import type { Artboard, TextNode } from '../../core/document/node';
 import { clipboardStore, isNewestCopy } from '../../editing/operations/clipboard-hooks';
 import { type PasteOptions, pasteClipboard } from '../../editing/operations/paste-clipboard';
+import { cleanText } from '../../engines/type/layout/characters';
+import { layoutText } from '../../engines/type/layout/layout';
 import type { App } from '../../shell/app/app';
-import { cleanText } from '../../type/engine/characters';
-import { layoutText } from '../../type/engine/layout';
 import { placeableOf, placeFiles } from '../place-file';
 
 declare module '../../shell/app/app' {

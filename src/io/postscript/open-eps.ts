@@ -1,9 +1,9 @@
 import type { Editor } from '../../core/editor/editor';
+import { familyNames } from '../../engines/type/fonts/catalog';
 import { stemOf } from '../../files/format/file-names';
 import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
-import { familyNames } from '../../type/fonts/catalog';
 import { placeImported } from '../foreign/place-imported';
 import { placeTargetLayer } from '../foreign/place-target';
 import { documentFromImport, placeResultFromImport } from '../import-document';

@@ -1,8 +1,8 @@
 import { clamp, roundTo } from '../../base/numbers';
 import { MIXED } from '../../engines/paint/paint';
+import { familyNames } from '../../engines/type/fonts/catalog';
 import type { FormField, FormValues } from '../../shell/ui/dialog-types';
 import { choices } from '../../shell/ui/small-controls';
-import { familyNames } from '../../type/fonts/catalog';
 import {
   DIMENSION_END_LABELS,
   ORIENTATION_LABELS,

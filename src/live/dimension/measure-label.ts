@@ -1,9 +1,9 @@
 import { createText } from '../../core/document/create-node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
 import type { ResolvedStyle } from '../../core/document/text-types';
-import { onTextCachesReset } from '../../type/engine/hooks';
-import { layoutText } from '../../type/engine/layout';
-import { textPieces } from '../../type/engine/text-strings';
+import { onTextCachesReset } from '../../engines/type/layout/hooks';
+import { layoutText } from '../../engines/type/layout/layout';
+import { textPieces } from '../../engines/type/layout/text-strings';
 import type { DimensionStyle } from './dimension-record';
 
 /** Widths by font and text, in ems. */

@@ -3,7 +3,7 @@ import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults'
 import { matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Rect } from '../../core/geometry/types';
 import { pathEffectState } from '../../core/live/path-effects';
-import { layoutText } from '../../type/engine/layout';
+import { layoutText } from '../../engines/type/layout/layout';
 import { layoutBars } from './graph-columns';
 import { type GraphData, parseGraphData } from './graph-data';
 import type { GraphLayout, GraphMark, MeasureLabel, Plot } from './graph-layout-types';

@@ -1,8 +1,8 @@
 import type { Document } from '../../core/document/document';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
+import { replaceText } from '../../engines/type/layout/restyle-text';
 import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
-import { replaceText } from '../../type/engine/restyle-text';
 import { textsInAttachment } from './perspective-group';
 
 /** Has the texts of a group in perspective changed in a dialog, and shows them on the canvas meanwhile. */

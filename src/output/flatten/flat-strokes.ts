@@ -15,7 +15,7 @@ import type { runGeometry } from '../../engines/geometry/run-geometry';
 import { strokeEngineParams } from '../../engines/geometry/stroke-params';
 import { arrowheadInsets, nodeArrowheadPaths, strokeAnchorsOf } from '../../engines/paint/arrowheads';
 import { dashPatternOf } from '../../engines/paint/dash-alignment';
-import { styledRanges } from '../../type/engine/styled-ranges';
+import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import { isThreaded } from '../../type/stories/story-frames';
 import { hasOwnPicture, isPlainGroup } from './blend-tree';
 import { hasTransparency, isTranslucent } from './has-transparency';

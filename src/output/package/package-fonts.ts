@@ -1,10 +1,10 @@
 import { counted } from '../../base/counted';
 import type { DocumentView } from '../../core/document/document-view';
-import { styledRanges } from '../../type/engine/styled-ranges';
-import { findFontFamily, matchFace } from '../../type/fonts/catalog';
-import { readFontLicense } from '../../type/fonts/font-files';
-import { type LetterSet, letterSetOf } from '../../type/fonts/letter-sets';
-import { loadStyleFace } from '../../type/fonts/load-fonts';
+import { findFontFamily, matchFace } from '../../engines/type/fonts/catalog';
+import { readFontLicense } from '../../engines/type/fonts/font-files';
+import { type LetterSet, letterSetOf } from '../../engines/type/fonts/letter-sets';
+import { loadStyleFace } from '../../engines/type/fonts/load-fonts';
+import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import { type FontUse, fontKey, fontUsage } from '../../typography/proofing/fonts/font-usage';
 import { documentTexts } from '../../typography/proofing/texts/document-texts';
 import type { PackagePart } from './package-images';

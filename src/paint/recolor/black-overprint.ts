@@ -5,8 +5,8 @@ import { overprintsAlone, type Paint, type SolidPaint } from '../../core/documen
 import type { Editor } from '../../core/editor/editor';
 import { hexToRgb, rgbToCmyk } from '../../engines/paint/color';
 import type { PaintKey } from '../../engines/paint/node-paints';
+import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
-import { styledRanges } from '../../type/engine/styled-ranges';
 import { selectedColorTargets } from './recolor-nodes';
 
 export interface BlackOverprintOptions {

@@ -28,8 +28,8 @@ import {
 } from '../../engines/paint/pattern-definitions';
 import { followColor, setSwatchLink, withoutSwatch } from '../../engines/paint/swatch-link';
 import { swatchesOf } from '../../engines/paint/swatches';
+import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
-import { styledRanges } from '../../type/engine/styled-ranges';
 
 /** Which paints of the artwork take part; both, unless one is excluded. */
 export interface PaintChoice extends Partial<Record<PaintKey, boolean>> {

@@ -14,8 +14,8 @@ import { makeInstance, type SymbolInstance } from '../../core/document/symbol-re
 import { multiplyMatrix, rotateMatrix, scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { generateLive } from '../../core/live/generate-live';
+import { TextEngineHooks } from '../../engines/type/layout/hooks';
 import type { App } from '../../shell/app/app';
-import { TextEngineHooks } from '../../type/engine/hooks';
 import { threadCopies } from '../../type/stories/edit-threads';
 import { storyFrames } from '../../type/stories/story-frames';
 import { installStoryHook } from '../../type/stories/story-hook';

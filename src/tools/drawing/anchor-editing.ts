@@ -7,7 +7,7 @@ import type { Point } from '../../core/geometry/types';
 import { pathsInRect } from '../../editing/gestures/paths-in-rect';
 import { reshapePath } from '../../editing/gestures/reshape-path';
 import { removeObject } from '../../editing/operations/selected-objects';
-import { editablePath } from '../../type/engine/editable-path';
+import { editablePath } from '../../engines/type/layout/editable-path';
 
 /** A place on the line of a path. */
 export type PathPlace = NonNullable<ReturnType<typeof nearestOnSubpath>>;

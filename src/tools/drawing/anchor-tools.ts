@@ -9,7 +9,7 @@ import { hitTestDocument } from '../../editing/gestures/hit-test';
 import { reshapePath } from '../../editing/gestures/reshape-path';
 import { snapHandle } from '../../editing/gestures/snap';
 import { Tool } from '../../editing/gestures/tool';
-import { editablePath } from '../../type/engine/editable-path';
+import { editablePath } from '../../engines/type/layout/editable-path';
 import {
   addAnchorPoint,
   deleteAnchorPoint,

@@ -1,7 +1,7 @@
 import type { Node, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { outlineLeaves } from '../../core/render/selection-outlines';
-import { editablePath } from '../../type/engine/editable-path';
+import { editablePath } from '../../engines/type/layout/editable-path';
 
 /** The paths that the selection shows on the canvas, in compound paths and texts as well; locked ones left out. */
 export function selectedPaths(editor: Editor): PathNode[] {

@@ -12,7 +12,7 @@ import { pointInRect } from '../../editing/gestures/marquee';
 import { marqueeGesture } from '../../editing/gestures/marquee-gesture';
 import { segmentHits } from '../../editing/gestures/segment-selection';
 import type { Tool } from '../../editing/gestures/tool';
-import { editablePath } from '../../type/engine/editable-path';
+import { editablePath } from '../../engines/type/layout/editable-path';
 import { directCandidatePaths } from './direct-candidates';
 import { directSelectionPlugins, instancePartHook } from './direct-selection-hooks';
 import { bendSegment, moveAnchors, moveHandle, type OpenChange } from './path-gestures';

@@ -24,7 +24,7 @@ import { snapAlong, snapHandle, snapPoint } from '../../editing/gestures/snap';
 import { collectSnapPoints, type SnapContext } from '../../editing/gestures/snap-points';
 import { movingOptions } from '../../editing/operations/move-selection';
 import { hasGradientVector, isGradientPaint } from '../../engines/paint/gradient';
-import { editablePath } from '../../type/engine/editable-path';
+import { editablePath } from '../../engines/type/layout/editable-path';
 import { selectedPaths } from './direct-candidates';
 
 /** Opens the transaction of a gesture, or answers null where the document takes no change. */

@@ -3,7 +3,7 @@ import type { Editor } from '../../core/editor/editor';
 import { segmentCount } from '../../core/geometry/curves';
 import type { Point, Rect } from '../../core/geometry/types';
 import { outlineMeets, reachableInRect } from '../../editing/gestures/marquee';
-import { editablePath } from '../../type/engine/editable-path';
+import { editablePath } from '../../engines/type/layout/editable-path';
 
 export interface RegionOptions {
   /** Keeps what is selected. */

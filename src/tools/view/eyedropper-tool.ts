@@ -10,10 +10,10 @@ import { Tool } from '../../editing/gestures/tool';
 import { applyStyleToNode } from '../../editing/operations/apply-paint';
 import type { StylePatch } from '../../editing/operations/paint-style-hooks';
 import { fittingStyle } from '../../engines/paint/fitting-paint';
-import { caretGeometry, charIndexAtPoint } from '../../type/engine/caret';
-import { layoutText } from '../../type/engine/layout';
-import { seenSizes } from '../../type/engine/seen-sizes';
-import { CHAR_KEYS, styleAt } from '../../type/engine/styled-ranges';
+import { caretGeometry, charIndexAtPoint } from '../../engines/type/layout/caret';
+import { layoutText } from '../../engines/type/layout/layout';
+import { seenSizes } from '../../engines/type/layout/seen-sizes';
+import { CHAR_KEYS, styleAt } from '../../engines/type/layout/styled-ranges';
 import { eyedropperHooks } from './eyedropper-hooks';
 
 /** What the eyedropper can be told to leave alone. */

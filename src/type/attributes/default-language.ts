@@ -1,5 +1,5 @@
 import { declarePreferences } from '../../core/document/preferences';
-import { browserLanguage } from '../hyphenation/languages';
+import { browserLanguage } from '../../engines/type/hyphenation/languages';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {

@@ -1,6 +1,6 @@
 import type { Document } from '../../core/document/document';
+import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
-import { styledRanges } from '../engine/styled-ranges';
 import { ensureTypeDefaults } from './type-targets';
 import './default-language';
 

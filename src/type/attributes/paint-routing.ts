@@ -4,8 +4,8 @@ import type { TextPaints } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
 import { commonOfTargets } from '../../editing/operations/apply-paint';
 import { paintStyleHooks, type StylePatch } from '../../editing/operations/paint-style-hooks';
+import { MIXED, NODE_STYLE_KEYS, styleOverRange } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
-import { MIXED, NODE_STYLE_KEYS, styleOverRange } from '../engine/styled-ranges';
 import { getCharAttrs, setCharAttrs } from './type-attributes';
 import { activeTypeSession } from './type-targets';
 

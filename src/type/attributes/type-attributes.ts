@@ -3,8 +3,8 @@ import type { ParaAttrs, ResolvedStyle, RunOverrides, TextPaints } from '../../c
 import type { Editor } from '../../core/editor/editor';
 import { changeInStep } from '../../editing/operations/held-step';
 import { panelEdits } from '../../editing/operations/panel-edits';
-import type { App } from '../../shell/app/app';
-import type { TypeSession } from '../editing/type-session';
+import { faceInFamily } from '../../engines/type/fonts/catalog';
+import { loadStyleFace } from '../../engines/type/fonts/load-fonts';
 import {
   changeParaRange,
   type MixedParaAttrs,
@@ -14,7 +14,7 @@ import {
   paraStyleOverRange,
   styleParaRange,
   touchedParagraphs,
-} from '../engine/paragraphs';
+} from '../../engines/type/layout/paragraphs';
 import {
   applyStyleToText,
   changesText,
@@ -22,8 +22,8 @@ import {
   restyleCharRange,
   restyleText,
   type TextPatch,
-} from '../engine/restyle-text';
-import { ownSizes, seenSizes } from '../engine/seen-sizes';
+} from '../../engines/type/layout/restyle-text';
+import { ownSizes, seenSizes } from '../../engines/type/layout/seen-sizes';
 import {
   MIXED,
   type MixedStyle,
@@ -33,9 +33,9 @@ import {
   styleOverRange,
   typedStyle,
   valuesEqual,
-} from '../engine/styled-ranges';
-import { faceInFamily } from '../fonts/catalog';
-import { loadStyleFace } from '../fonts/load-fonts';
+} from '../../engines/type/layout/styled-ranges';
+import type { App } from '../../shell/app/app';
+import type { TypeSession } from '../editing/type-session';
 import { activeTypeSession, ensureTypeDefaults, selectedStoryHeads } from './type-targets';
 
 /**

@@ -1,9 +1,9 @@
 import { wrap } from '../../base/plug';
 import { resetBoundsCaches } from '../../core/bounds/node-bounds';
+import { TextEngineHooks } from '../../engines/type/layout/hooks';
+import { typeMetricsOf } from '../../engines/type/layout/type-options';
 import type { App } from '../../shell/app/app';
 import { eachDocument } from '../../shell/app/each-editor';
-import { TextEngineHooks } from '../engine/hooks';
-import { typeMetricsOf } from '../engine/type-options';
 import { docOfNode } from './type-targets';
 
 /** Has every text set by the type options of its document. */

@@ -1,5 +1,5 @@
 import type { TextNode } from '../../core/document/node';
-import { isEastAsian } from '../engine/east-asian';
+import { isEastAsian } from '../../engines/type/layout/east-asian';
 
 /**
  * What a text takes on with its first ideographs or kana: their rules for line breaks, whatever the language of the browser.

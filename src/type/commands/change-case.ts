@@ -1,6 +1,6 @@
+import { convertCase, wordRangeAt } from '../../engines/type/layout/words';
 import type { App } from '../../shell/app/app';
 import { activeTypeSession, selectedStoryHeads } from '../attributes/type-targets';
-import { convertCase, wordRangeAt } from '../engine/words';
 
 const CASE_NAMES = {
   upper: 'UPPERCASE',

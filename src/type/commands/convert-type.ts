@@ -1,11 +1,11 @@
 import type { NodePatch, TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
+import { LINE_BREAK } from '../../engines/type/layout/characters';
+import { layoutText } from '../../engines/type/layout/layout';
+import { paraAttrsAt } from '../../engines/type/layout/paragraphs';
+import { replaceText } from '../../engines/type/layout/restyle-text';
 import { selectedTextNodes } from '../attributes/type-targets';
-import { LINE_BREAK } from '../engine/characters';
-import { layoutText } from '../engine/layout';
-import { paraAttrsAt } from '../engine/paragraphs';
-import { replaceText } from '../engine/restyle-text';
 import { removeThreading } from '../stories/edit-threads';
 import { storyFields } from '../stories/story-fields';
 import { isThreaded } from '../stories/story-frames';

@@ -1,7 +1,7 @@
 import type { Document } from '../../core/document/document';
 import type { TextNode } from '../../core/document/node';
 import { transactionsEnded } from '../../engines/geometry/results';
-import { loadTextFonts } from '../fonts/load-text-fonts';
+import { loadTextFonts } from '../../engines/type/fonts/load-text-fonts';
 import { loadTextPatterns } from '../hyphenate-on-demand';
 import { storyHead } from '../stories/story-frames';
 

@@ -1,11 +1,11 @@
 import type { TextNode } from '../../core/document/node';
 import type { TextRun } from '../../core/document/text-types';
+import { clusterStartBefore } from '../../engines/type/layout/clusters';
+import { layoutText } from '../../engines/type/layout/layout';
+import { paragraphIndexAt, paragraphRanges } from '../../engines/type/layout/paragraphs';
+import { styleCharRange } from '../../engines/type/layout/restyle-text';
 import type { App } from '../../shell/app/app';
 import { activeTypeSession, selectedStoryHeads } from '../attributes/type-targets';
-import { clusterStartBefore } from '../engine/clusters';
-import { layoutText } from '../engine/layout';
-import { paragraphIndexAt, paragraphRanges } from '../engine/paragraphs';
-import { styleCharRange } from '../engine/restyle-text';
 import { editMeasured } from './edit-measured';
 
 /** The tightest and the widest tracking that is tried, in thousandths of an em. */

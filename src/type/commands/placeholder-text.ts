@@ -1,9 +1,9 @@
 import type { TextNode } from '../../core/document/node';
+import { layoutText } from '../../engines/type/layout/layout';
+import { replaceText } from '../../engines/type/layout/restyle-text';
 import type { App } from '../../shell/app/app';
 import { activeTypeSession, selectedStoryHeads } from '../attributes/type-targets';
 import type { TypeSession } from '../editing/type-session';
-import { layoutText } from '../engine/layout';
-import { replaceText } from '../engine/restyle-text';
 import { editMeasured } from './edit-measured';
 
 const LOREM_WORDS = (

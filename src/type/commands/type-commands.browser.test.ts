@@ -4,10 +4,10 @@ import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { createText } from '../../core/document/create-node';
 import type { TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
+import { fontSource } from '../../engines/type/fonts/load-fonts';
+import { layoutText } from '../../engines/type/layout/layout';
+import { placedGlyphs } from '../../engines/type/layout/placed-glyphs';
 import { getCharAttrs } from '../attributes/type-attributes';
-import { layoutText } from '../engine/layout';
-import { placedGlyphs } from '../engine/placed-glyphs';
-import { fontSource } from '../fonts/load-fonts';
 import { installType } from '../install';
 import type { TypeTool } from '../tools/type-tool';
 

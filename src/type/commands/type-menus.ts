@@ -1,3 +1,4 @@
+import { fontList } from '../../engines/type/fonts/catalog';
 import type { App } from '../../shell/app/app';
 import type { MenuItem } from '../../shell/commands/menu-types';
 import {
@@ -7,7 +8,6 @@ import {
   getCharAttrs,
   setCharAttrs,
 } from '../attributes/type-attributes';
-import { fontList } from '../fonts/catalog';
 
 /** One entry a family. */
 export function fontMenuItems(app: App): MenuItem[] {

@@ -4,8 +4,8 @@ import { multiplyMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
 import { layerColorOf } from '../../core/render/selection-outlines';
 import { tracedPath } from '../../core/render/trace-path';
-import { hasAreaShape } from '../engine/area-shape';
-import { type CaretGeometry, caretGeometry, selectionRects } from '../engine/caret';
+import { hasAreaShape } from '../../engines/type/layout/area-shape';
+import { type CaretGeometry, caretGeometry, selectionRects } from '../../engines/type/layout/caret';
 import type { TextRange, TypeSession } from './type-session';
 
 /** Draws the frames of the edited text, its range or its caret, and what an input method is composing. */

@@ -1,4 +1,4 @@
-import { paragraphIndexAt, paragraphRanges, replacedRange } from '../engine/paragraphs';
+import { paragraphIndexAt, paragraphRanges, replacedRange } from '../../engines/type/layout/paragraphs';
 import type { TextRange } from './type-session';
 
 /** A stretch of the edited text that gives way, and what stands there now. */

@@ -1,5 +1,9 @@
 import { clamp } from '../../base/numbers';
 import type { ResolvedStyle } from '../../core/document/text-types';
+import { familyFaces } from '../../engines/type/fonts/catalog';
+import { styleCharRange } from '../../engines/type/layout/restyle-text';
+import { automaticLeading } from '../../engines/type/layout/settings';
+import { MIXED, styleAt } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import {
   type CharChange,
@@ -10,10 +14,6 @@ import {
   setParaAttrs,
 } from '../attributes/type-attributes';
 import { activeTypeSession } from '../attributes/type-targets';
-import { styleCharRange } from '../engine/restyle-text';
-import { automaticLeading } from '../engine/settings';
-import { MIXED, styleAt } from '../engine/styled-ranges';
-import { familyFaces } from '../fonts/catalog';
 import type { KeyActions, TypeToggle } from './key-map';
 
 const LEADING_STEP = 2;

@@ -1,11 +1,11 @@
 import { IS_MAC } from '../../base/platform';
 import type { TextAlign } from '../../core/document/text-types';
+import { lineIndexOfChar } from '../../engines/type/layout/caret';
+import { clusterEndAfter, clusterStartBefore } from '../../engines/type/layout/clusters';
+import { paragraphIndexAt, paragraphRanges } from '../../engines/type/layout/paragraphs';
+import { wordEndAfter, wordStartBefore } from '../../engines/type/layout/words';
 import { isFunctionKey, shortcutFromEvent } from '../../shell/commands/shortcuts';
 import { isCanvasOrNowhere } from '../../shell/ui/is-canvas-or-nowhere';
-import { lineIndexOfChar } from '../engine/caret';
-import { clusterEndAfter, clusterStartBefore } from '../engine/clusters';
-import { paragraphIndexAt, paragraphRanges } from '../engine/paragraphs';
-import { wordEndAfter, wordStartBefore } from '../engine/words';
 import { revealCaret } from './reveal-caret';
 import type { TypeSession } from './type-session';
 

@@ -1,5 +1,5 @@
 import { applyMatrix, multiplyMatrix } from '../../core/geometry/matrix';
-import { caretGeometry } from '../engine/caret';
+import { caretGeometry } from '../../engines/type/layout/caret';
 import type { TypeSession } from './type-session';
 
 /** What is kept free around the caret, in pixels. */

@@ -6,17 +6,17 @@ import {
   isNewestCopy,
   plainLines,
 } from '../../editing/operations/clipboard-hooks';
-import { tellHiddenClipboard } from '../../io/clipboard/hidden-clipboard';
 import {
   paraAttrsAt,
   paragraphIndexAt,
   paragraphRanges,
   replacedRange,
   styleParaRange,
-} from '../engine/paragraphs';
-import { replaceText, styleCharRange, type TextPatch } from '../engine/restyle-text';
-import { sizesFor } from '../engine/seen-sizes';
-import { styledRanges } from '../engine/styled-ranges';
+} from '../../engines/type/layout/paragraphs';
+import { replaceText, styleCharRange, type TextPatch } from '../../engines/type/layout/restyle-text';
+import { sizesFor } from '../../engines/type/layout/seen-sizes';
+import { styledRanges } from '../../engines/type/layout/styled-ranges';
+import { tellHiddenClipboard } from '../../io/clipboard/hidden-clipboard';
 import { sliceStory, storyFields } from '../stories/story-fields';
 import type { TypeSession } from './type-session';
 

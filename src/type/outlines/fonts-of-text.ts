@@ -1,10 +1,10 @@
 import { UserError } from '../../base/user-error';
 import type { ResolvedStyle } from '../../core/document/text-types';
-import type { TextLayout } from '../engine/layout-types';
-import { extraGlyphs } from '../engine/placed-glyphs';
-import { type LetterSet, letterSetOf } from '../fonts/letter-sets';
-import { faceReader } from '../fonts/load-fonts';
-import { type OutlineFont, openOutlineFont } from '../fonts/outline-font';
+import { type LetterSet, letterSetOf } from '../../engines/type/fonts/letter-sets';
+import { faceReader } from '../../engines/type/fonts/load-fonts';
+import { type OutlineFont, openOutlineFont } from '../../engines/type/fonts/outline-font';
+import type { TextLayout } from '../../engines/type/layout/layout-types';
+import { extraGlyphs } from '../../engines/type/layout/placed-glyphs';
 
 /** A font with the set of letters that it adds to a face; the font of signs is only taken for those. */
 export interface TextFont {

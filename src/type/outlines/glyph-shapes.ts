@@ -1,6 +1,6 @@
 import { transformAnchors } from '../../core/geometry/curves';
 import type { Matrix, Subpath } from '../../core/geometry/types';
-import type { ClusterGlyph, OutlineFont } from '../fonts/outline-font';
+import type { ClusterGlyph, OutlineFont } from '../../engines/type/fonts/outline-font';
 import { glyphCommandsToSubpaths } from './glyph-contours';
 
 /**

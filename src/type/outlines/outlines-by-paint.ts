@@ -6,8 +6,8 @@ import { matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Subpath } from '../../core/geometry/types';
 import { absoluteGradient, isGradientPaint } from '../../engines/paint/gradient';
 import { placedOn, transformPaint } from '../../engines/paint/transform-paint';
-import { layoutText } from '../engine/layout';
-import { valuesEqual } from '../engine/styled-ranges';
+import { layoutText } from '../../engines/type/layout/layout';
+import { valuesEqual } from '../../engines/type/layout/styled-ranges';
 import type { TextOutlineItem } from './text-outlines';
 
 /** The part of a text that is painted alike, as outlines in document points. */

@@ -5,9 +5,9 @@ import type { TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import type { CharAttrs } from '../../core/document/text-types';
 import { subpathsBounds } from '../../core/geometry/curves';
+import { fontSource } from '../../engines/type/fonts/load-fonts';
+import type { PathCommand } from '../../engines/type/fonts/parsed-font';
 import { outlineTextNode } from '../commands/create-outlines';
-import { fontSource } from '../fonts/load-fonts';
-import type { PathCommand } from '../fonts/parsed-font';
 import { glyphCommandsToSubpaths } from './glyph-contours';
 import { textOutlineItems, textOutlineItemsIfReady } from './text-outlines';
 

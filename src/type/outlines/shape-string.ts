@@ -1,6 +1,6 @@
-import { isJoinedScript } from '../engine/letter-joining';
-import { letterSetOf } from '../fonts/letter-sets';
-import type { Cluster, OutlineFont } from '../fonts/outline-font';
+import { letterSetOf } from '../../engines/type/fonts/letter-sets';
+import type { Cluster, OutlineFont } from '../../engines/type/fonts/outline-font';
+import { isJoinedScript } from '../../engines/type/layout/letter-joining';
 import type { TextFont } from './fonts-of-text';
 import { scriptRuns } from './script-runs';
 

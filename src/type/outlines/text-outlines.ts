@@ -5,18 +5,18 @@ import type { ResolvedStyle } from '../../core/document/text-types';
 import { makeAnchor } from '../../core/geometry/curves';
 import { matrixScaleFactor, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Subpath } from '../../core/geometry/types';
+import { isSyntheticItalic, SYNTHETIC_ITALIC_SHEAR } from '../../engines/type/fonts/synthetic-italic';
 import {
   type DecoratedStretch,
   type DecorationRect,
   glyphDecorations,
   lineDecorations,
-} from '../engine/decorations';
-import { layoutText } from '../engine/layout';
-import type { TextLayout } from '../engine/layout-types';
-import { placedGlyphs, withExtras } from '../engine/placed-glyphs';
-import { valuesEqual } from '../engine/styled-ranges';
-import { textPieces } from '../engine/text-strings';
-import { isSyntheticItalic, SYNTHETIC_ITALIC_SHEAR } from '../fonts/synthetic-italic';
+} from '../../engines/type/layout/decorations';
+import { layoutText } from '../../engines/type/layout/layout';
+import type { TextLayout } from '../../engines/type/layout/layout-types';
+import { placedGlyphs, withExtras } from '../../engines/type/layout/placed-glyphs';
+import { valuesEqual } from '../../engines/type/layout/styled-ranges';
+import { textPieces } from '../../engines/type/layout/text-strings';
 import { type FontsOfText, fontsOfTextIfReady, loadFontsOfText } from './fonts-of-text';
 import { type PlacedShape, placedContours } from './glyph-shapes';
 import { glyphsOfCharacter, type OutlinedGlyph, outlinedGlyphs } from './outline-glyphs';

@@ -1,10 +1,10 @@
 import type { TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { multiplyMatrix } from '../../core/geometry/matrix';
-import { caretGeometry } from '../engine/caret';
-import { LINE_BREAK, SOFT_HYPHEN } from '../engine/characters';
-import { layoutText } from '../engine/layout';
-import type { TextLine } from '../engine/layout-types';
+import { caretGeometry } from '../../engines/type/layout/caret';
+import { LINE_BREAK, SOFT_HYPHEN } from '../../engines/type/layout/characters';
+import { layoutText } from '../../engines/type/layout/layout';
+import type { TextLine } from '../../engines/type/layout/layout-types';
 
 const COLOR = '#4f80ff';
 

@@ -2,8 +2,8 @@ import type { TextNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { applyMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
-import { layoutText } from '../engine/layout';
-import type { TextLayout } from '../engine/layout-types';
+import { layoutText } from '../../engines/type/layout/layout';
+import type { TextLayout } from '../../engines/type/layout/layout-types';
 import { isThreaded, storyFrames } from '../stories/story-frames';
 
 /** The side of a port marker in screen pixels. */

@@ -1,11 +1,11 @@
 import type { CopyHook } from '../../core/document/copy-subtrees';
 import type { Document } from '../../core/document/document';
 import type { TextNode } from '../../core/document/node';
-import { SOFT_HYPHEN } from '../engine/characters';
-import type { TextLayout } from '../engine/layout-types';
-import { paraAttrsAt, paragraphRanges, styleParaRange } from '../engine/paragraphs';
-import { replaceText } from '../engine/restyle-text';
-import { layoutThread } from '../engine/thread-text';
+import { SOFT_HYPHEN } from '../../engines/type/layout/characters';
+import type { TextLayout } from '../../engines/type/layout/layout-types';
+import { paraAttrsAt, paragraphRanges, styleParaRange } from '../../engines/type/layout/paragraphs';
+import { replaceText } from '../../engines/type/layout/restyle-text';
+import { layoutThread } from '../../engines/type/layout/thread-text';
 import { emptyStoryFields, joinStories, type StoryFields, sliceStory, storyFields } from './story-fields';
 import { isThreaded, storyFrames } from './story-frames';
 

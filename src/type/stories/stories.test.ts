@@ -10,8 +10,8 @@ import { Editor } from '../../core/editor/editor';
 import { copyInPlace } from '../../editing/gestures/copy-in-place';
 import { copySelection } from '../../editing/operations/copy-selection';
 import { pasteClipboard } from '../../editing/operations/paste-clipboard';
-import { paraAttrsAt } from '../engine/paragraphs';
-import { styledRanges } from '../engine/styled-ranges';
+import { paraAttrsAt } from '../../engines/type/layout/paragraphs';
+import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import {
   breakThread,
   healThreads,

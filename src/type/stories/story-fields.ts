@@ -1,8 +1,13 @@
 import type { TextNode } from '../../core/document/node';
 import type { TextRun } from '../../core/document/text-types';
-import { normalizeParas, paraAttrsAt, paragraphIndexAt, paragraphRanges } from '../engine/paragraphs';
-import { normalizeRuns } from '../engine/restyle-text';
-import { styledRanges } from '../engine/styled-ranges';
+import {
+  normalizeParas,
+  paraAttrsAt,
+  paragraphIndexAt,
+  paragraphRanges,
+} from '../../engines/type/layout/paragraphs';
+import { normalizeRuns } from '../../engines/type/layout/restyle-text';
+import { styledRanges } from '../../engines/type/layout/styled-ranges';
 
 /** The fields of a text node that make up what it says and how it looks, whatever its frame. */
 const STORY_KEYS = ['text', 'runs', 'paras', 'char', 'para', 'fill', 'stroke', 'strokeWidth'] as const;

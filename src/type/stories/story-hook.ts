@@ -1,11 +1,11 @@
 import { wrap } from '../../base/plug';
 import { type DocumentView, documentsElsewhere } from '../../core/document/document-view';
 import type { TextNode } from '../../core/document/node';
+import { TextEngineHooks } from '../../engines/type/layout/hooks';
+import { applyStyleToText } from '../../engines/type/layout/restyle-text';
+import { NODE_STYLE_KEYS } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import { docOfNode } from '../attributes/type-targets';
-import { TextEngineHooks } from '../engine/hooks';
-import { applyStyleToText } from '../engine/restyle-text';
-import { NODE_STYLE_KEYS } from '../engine/styled-ranges';
 import { isThreaded, storyFrames } from './story-frames';
 
 /** Lets the engine set stories through the threads of open documents. */

@@ -11,7 +11,7 @@ import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { hitTestDocument } from '../../editing/gestures/hit-test';
 import { dragRect } from '../../editing/gestures/marquee';
 import { placeAbove } from '../../editing/gestures/placement';
-import { areaFrameBounds } from '../engine/layout-bounds';
+import { areaFrameBounds } from '../../engines/type/layout/layout-bounds';
 import { THREAD_COLOR, textPorts } from '../overlay/text-ports';
 import { linkStory } from './edit-threads';
 import { sideAt } from './press-ports';

@@ -2,11 +2,11 @@ import { createText } from '../../core/document/create-node';
 import type { PathNode, TextNode } from '../../core/document/node';
 import { applyLiveCorners } from '../../core/geometry/corners';
 import { subpathBounds } from '../../core/geometry/curves';
+import { isRectangle } from '../../engines/type/layout/area-shape';
 import type { App } from '../../shell/app/app';
 import { newTextLanguage } from '../attributes/new-text-language';
 import { ensureTypeDefaults } from '../attributes/type-targets';
 import { typedKinsoku } from '../attributes/typed-kinsoku';
-import { isRectangle } from '../engine/area-shape';
 
 /** A new text without characters that looks as new type does. */
 export function newTextNode(

@@ -7,9 +7,9 @@ import type { Point, Rect } from '../../core/geometry/types';
 import { drawMarquee } from '../../editing/gestures/drag-outline';
 import { type Gesture, isDragged } from '../../editing/gestures/gesture';
 import { dragRect } from '../../editing/gestures/marquee';
+import { pathMeasure } from '../../engines/type/layout/path-text';
 import { evenSides } from '../../tools/drawing/shape-tool';
 import type { TypeSession } from '../editing/type-session';
-import { pathMeasure } from '../engine/path-text';
 
 /** Selects text from the press to the pointer. */
 export function selectText(session: TypeSession): Gesture {

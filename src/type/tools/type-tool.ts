@@ -12,6 +12,10 @@ import { hitTestDocument, hitTestNode } from '../../editing/gestures/hit-test';
 import { placeAbove } from '../../editing/gestures/placement';
 import { snapPoint } from '../../editing/gestures/snap';
 import { collectSnapPoints } from '../../editing/gestures/snap-points';
+import { loadStyleFace } from '../../engines/type/fonts/load-fonts';
+import { hitTestText } from '../../engines/type/layout/caret';
+import { layoutText } from '../../engines/type/layout/layout';
+import { pathMeasure } from '../../engines/type/layout/path-text';
 import { ensureTypeDefaults, selectedTextNodes } from '../attributes/type-targets';
 import {
   fitsItsFrame,
@@ -24,10 +28,6 @@ import { type EndEditingOptions, endEditing } from '../editing/end-editing';
 import { keyActions } from '../editing/key-actions';
 import type { KeyActions } from '../editing/key-map';
 import type { TypeSession } from '../editing/type-session';
-import { hitTestText } from '../engine/caret';
-import { layoutText } from '../engine/layout';
-import { pathMeasure } from '../engine/path-text';
-import { loadStyleFace } from '../fonts/load-fonts';
 import { storyFrames } from '../stories/story-frames';
 import { frameFromPath, newTextNode, typeAlongPath } from './new-type';
 import { AREA_TYPE_CURSOR, PATH_TYPE_CURSOR, TYPE_CURSOR, VERTICAL_TYPE_CURSOR } from './type-cursors';

@@ -4,8 +4,8 @@ import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { createPath, createText } from '../../core/document/create-node';
 import type { TextNode } from '../../core/document/node';
 import { ellipseAnchors, lineAnchors } from '../../core/geometry/shapes';
+import { fontSource } from '../../engines/type/fonts/load-fonts';
 import { ensureTypeDefaults } from '../attributes/type-targets';
-import { fontSource } from '../fonts/load-fonts';
 import { installType } from '../install';
 
 let hand: Hand;

@@ -4,9 +4,9 @@ import { createCompound, createGroup, createText } from '../../core/document/cre
 import type { Document } from '../../core/document/document';
 import type { NodePatch, TextNode } from '../../core/document/node';
 import { applyMatrix, rotateMatrix } from '../../core/geometry/matrix';
+import { TextEngineHooks } from '../../engines/type/layout/hooks';
+import { layoutText } from '../../engines/type/layout/layout';
 import { newSymbolFromSelection } from '../../symbols/symbol-operations';
-import { TextEngineHooks } from '../engine/hooks';
-import { layoutText } from '../engine/layout';
 import { storyFrames } from '../stories/story-frames';
 import { textWrapsFor } from './text-wraps';
 

@@ -10,10 +10,10 @@ import type { Matrix, Point, Rect } from '../../core/geometry/types';
 import { generateLive } from '../../core/live/generate-live';
 import { artworkKindOf } from '../../core/live/live-kinds';
 import { pointInPolygon, segmentIntersectsRect } from '../../editing/gestures/marquee';
-import { layoutText } from '../engine/layout';
-import { areaFrameBounds } from '../engine/layout-bounds';
-import type { TextWraps, WrapShape } from '../engine/layout-types';
-import { sameItems } from '../engine/thread-text';
+import { layoutText } from '../../engines/type/layout/layout';
+import { areaFrameBounds } from '../../engines/type/layout/layout-bounds';
+import type { TextWraps, WrapShape } from '../../engines/type/layout/layout-types';
+import { sameItems } from '../../engines/type/layout/thread-text';
 
 /** Area text that lies below an object in the stacking order flows around it. */
 export interface TextWrap {

@@ -6,9 +6,9 @@ import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { applyLinear, applyMatrix, invertMatrix } from '../../core/geometry/matrix';
 import type { Gesture } from '../../editing/gestures/gesture';
-import { clusterEndAfter } from '../../type/engine/clusters';
-import { styleCharRange } from '../../type/engine/restyle-text';
-import { styleAt } from '../../type/engine/styled-ranges';
+import { clusterEndAfter } from '../../engines/type/layout/clusters';
+import { styleCharRange } from '../../engines/type/layout/restyle-text';
+import { styleAt } from '../../engines/type/layout/styled-ranges';
 import { type CharacterBox, type CharacterPlace, characterBox, startsLine } from './character-place';
 
 /** The character itself, a corner by its sides, or the knob above. */

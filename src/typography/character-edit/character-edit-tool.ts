@@ -8,7 +8,7 @@ import type { Point } from '../../core/geometry/types';
 import { reachOf } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { hitTestDocument } from '../../editing/gestures/hit-test';
-import { layoutText } from '../../type/engine/layout';
+import { layoutText } from '../../engines/type/layout/layout';
 import { storyHead } from '../../type/stories/story-frames';
 import { CharacterDrag, type CharacterPart, movedCharacter, restyledCharacter } from './character-drag';
 import { drawCharacterBox, drawCharacterHandles, knobPosition } from './character-overlay';

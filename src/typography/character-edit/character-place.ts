@@ -2,10 +2,10 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { TextNode } from '../../core/document/node';
 import { applyMatrix, invertMatrix, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point } from '../../core/geometry/types';
-import { layoutText } from '../../type/engine/layout';
-import type { PlacedGlyph, TextLayout } from '../../type/engine/layout-types';
-import { scaledFontMetrics } from '../../type/engine/measure-text';
-import { placedCharacters } from '../../type/engine/placed-glyphs';
+import { layoutText } from '../../engines/type/layout/layout';
+import type { PlacedGlyph, TextLayout } from '../../engines/type/layout/layout-types';
+import { scaledFontMetrics } from '../../engines/type/layout/measure-text';
+import { placedCharacters } from '../../engines/type/layout/placed-glyphs';
 import { storyFrames } from '../../type/stories/story-frames';
 
 /** One character of a story where it stands now. */

@@ -1,8 +1,8 @@
 import type { TextNode } from '../../core/document/node';
 import type { Mixed } from '../../core/document/paint-types';
+import { MIXED } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import { ensureTypeDefaults, typeTargets } from '../../type/attributes/type-targets';
-import { MIXED } from '../../type/engine/styled-ranges';
 import { storyHead } from '../../type/stories/story-frames';
 import type { Antialias } from '../attribute-choices';
 

@@ -6,10 +6,10 @@ import type { Document } from '../../core/document/document';
 import type { TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS, TEXT_PARA_DEFAULTS } from '../../core/document/node-defaults';
 import type { AreaOptions } from '../../core/document/text-types';
+import { fontSource } from '../../engines/type/fonts/load-fonts';
+import { patternSource } from '../../engines/type/hyphenation/pattern-files';
+import { layoutText } from '../../engines/type/layout/layout';
 import type { App } from '../../shell/app/app';
-import { layoutText } from '../../type/engine/layout';
-import { fontSource } from '../../type/fonts/load-fonts';
-import { patternSource } from '../../type/hyphenation/pattern-files';
 import { fitAreaHeight, installAreaAutoSize } from './area-height';
 
 // Without a font, texts are measured all the same.

@@ -1,8 +1,8 @@
 import { createText } from '../../core/document/create-node';
+import { cleanText } from '../../engines/type/layout/characters';
 import type { App } from '../../shell/app/app';
 import { activeTypeSession, ensureTypeDefaults } from '../../type/attributes/type-targets';
 import { clipboardWords } from '../../type/editing/text-clipboard';
-import { cleanText } from '../../type/engine/characters';
 
 /** Pastes the words of the system's clipboard: into the text being edited as its own, else as a new text. */
 export async function pastePlain(app: App): Promise<void> {

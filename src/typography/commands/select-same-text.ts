@@ -3,11 +3,11 @@ import type { TextNode } from '../../core/document/node';
 import type { ResolvedStyle } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
 import { paintKey, selectSameCandidates } from '../../editing/operations/select-same';
+import { seenSizes } from '../../engines/type/layout/seen-sizes';
+import { baseStyle, styledRanges } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import { selectedTextNodes } from '../../type/attributes/type-targets';
 import { endEditing } from '../../type/editing/end-editing';
-import { seenSizes } from '../../type/engine/seen-sizes';
-import { baseStyle, styledRanges } from '../../type/engine/styled-ranges';
 import { storyHead } from '../../type/stories/story-frames';
 import type { TextCriterion } from './select-text-commands';
 

@@ -2,6 +2,7 @@ import { clamp, isFiniteNumber, roundTo } from '../../base/numbers';
 import type { Mixed } from '../../core/document/paint-types';
 import { evaluateExpression, formatLength, parseLength } from '../../core/document/units';
 import { holdStep } from '../../editing/operations/held-step';
+import { MIXED } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import type { MenuItem } from '../../shell/commands/menu-types';
 import { popupMenu } from '../../shell/commands/popup-menu';
@@ -9,7 +10,6 @@ import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { arrowSteps } from '../../shell/ui/numeric-text';
 import { passUndoKeys } from '../../shell/ui/pass-undo-keys';
-import { MIXED } from '../../type/engine/styled-ranges';
 import './type-controls.css';
 import './type-icons';
 

@@ -1,8 +1,8 @@
 import type { Mixed } from '../../core/document/paint-types';
+import { MIXED } from '../../engines/type/layout/styled-ranges';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { iconButton, optionElements, type SelectOption } from '../../shell/ui/small-controls';
-import { MIXED } from '../../type/engine/styled-ranges';
 import './type-controls.css';
 import './type-icons';
 

@@ -1,10 +1,10 @@
 import type { TextNode } from '../../core/document/node';
 import type { AreaOptions } from '../../core/document/text-types';
+import { hasAreaShape } from '../../engines/type/layout/area-shape';
 import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
 import { previewForm } from '../../shell/ui/preview-form';
 import { activeTypeSession } from '../../type/attributes/type-targets';
-import { hasAreaShape } from '../../type/engine/area-shape';
 import { selectedAreaText } from '../commands/area-height';
 
 interface AreaTypeValues extends Required<AreaOptions> {

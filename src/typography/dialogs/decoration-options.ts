@@ -1,10 +1,10 @@
 import type { SolidPaint } from '../../core/document/paint-types';
 import type { DecorationStyle, ResolvedStyle, RunOverrides } from '../../core/document/text-types';
+import { decorationStyle } from '../../engines/type/layout/decorations';
+import { MIXED, type MixedStyle } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import type { FormAccess, FormField } from '../../shell/ui/dialog-types';
 import { getCharAttrs } from '../../type/attributes/type-attributes';
-import { decorationStyle } from '../../type/engine/decorations';
-import { MIXED, type MixedStyle } from '../../type/engine/styled-ranges';
 import { askWithPreview, characterPreview } from '../commands/attribute-preview';
 
 type DecorationKind = 'underline' | 'strike';

@@ -1,9 +1,9 @@
 import type { HyphenationSettings, ParaAttrs } from '../../core/document/text-types';
+import { HYPHENATION_DEFAULTS, hyphenationSettings } from '../../engines/type/layout/settings';
+import { MIXED } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
 import { getParaAttrs } from '../../type/attributes/type-attributes';
-import { HYPHENATION_DEFAULTS, hyphenationSettings } from '../../type/engine/settings';
-import { MIXED } from '../../type/engine/styled-ranges';
 import { askWithPreview, paragraphPreview } from '../commands/attribute-preview';
 
 interface HyphenationValues extends HyphenationSettings {

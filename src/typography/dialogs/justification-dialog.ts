@@ -1,4 +1,6 @@
 import type { JustificationSettings } from '../../core/document/text-types';
+import { JUSTIFICATION_DEFAULTS, justificationSettings } from '../../engines/type/layout/settings';
+import { MIXED } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
@@ -6,8 +8,6 @@ import { arrowSteps } from '../../shell/ui/numeric-text';
 import { fieldsLike } from '../../shell/ui/recorded-answer';
 import { selectField } from '../../shell/ui/small-controls';
 import { getParaAttrs } from '../../type/attributes/type-attributes';
-import { JUSTIFICATION_DEFAULTS, justificationSettings } from '../../type/engine/settings';
-import { MIXED } from '../../type/engine/styled-ranges';
 import { askWithPreview, paragraphPreview } from '../commands/attribute-preview';
 import { JUSTIFICATION_ROWS, justificationError, storedJustification } from './justification-settings';
 import './justification-dialog.css';

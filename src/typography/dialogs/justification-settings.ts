@@ -1,6 +1,6 @@
 import { isEqual } from '../../base/equal';
 import type { JustificationSettings } from '../../core/document/text-types';
-import { JUSTIFICATION_DEFAULTS } from '../../type/engine/settings';
+import { JUSTIFICATION_DEFAULTS } from '../../engines/type/layout/settings';
 
 /** What justified lines may change, with the least and the greatest percentage. */
 export const JUSTIFICATION_ROWS = [

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { createText } from '../../core/document/create-node';
-import { JUSTIFICATION_DEFAULTS } from '../../type/engine/settings';
+import { JUSTIFICATION_DEFAULTS } from '../../engines/type/layout/settings';
 import { areaPatch } from './area-type-options';
 import { decorationPatch } from './decoration-options';
 import { justificationError, storedJustification } from './justification-settings';

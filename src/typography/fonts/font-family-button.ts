@@ -1,9 +1,9 @@
 import type { Mixed } from '../../core/document/paint-types';
+import { loadFontFace } from '../../engines/type/fonts/load-fonts';
+import { MIXED } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
-import { MIXED } from '../../type/engine/styled-ranges';
-import { loadFontFace } from '../../type/fonts/load-fonts';
 import { openFontPicker } from './font-picker';
 import { ownFace } from './own-face';
 import './font-picker.css';

@@ -1,11 +1,16 @@
 import { clamp } from '../../base/numbers';
 import { randomToken } from '../../base/random';
+import {
+  canListLocalFonts,
+  type FontFamily,
+  fontList,
+  localFontFamilies,
+} from '../../engines/type/fonts/catalog';
+import { listLocalFonts, loadFontFace } from '../../engines/type/fonts/load-fonts';
 import type { App } from '../../shell/app/app';
 import { announce } from '../../shell/ui/announce';
 import { buildElement } from '../../shell/ui/build-element';
 import { openPopover, type Popover } from '../../shell/ui/popover';
-import { canListLocalFonts, type FontFamily, fontList, localFontFamilies } from '../../type/fonts/catalog';
-import { listLocalFonts, loadFontFace } from '../../type/fonts/load-fonts';
 import { ownFace } from './own-face';
 import { searchFamilies } from './search-families';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { FontFamily } from '../../type/fonts/catalog';
+import type { FontFamily } from '../../engines/type/fonts/catalog';
 import { searchFamilies } from './search-families';
 
 test('the program’s families come first, and better matches before others', () => {

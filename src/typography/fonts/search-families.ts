@@ -1,4 +1,4 @@
-import type { FontFamily } from '../../type/fonts/catalog';
+import type { FontFamily } from '../../engines/type/fonts/catalog';
 
 /** The families that a search finds, those of the program first and in each part the better matches before others. */
 export function searchFamilies(families: readonly FontFamily[], text: string): FontFamily[] {

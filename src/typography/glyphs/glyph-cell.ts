@@ -1,7 +1,7 @@
+import { glyphAlternates } from '../../engines/type/fonts/glyph-alternates';
+import type { ParsedFont, PathCommand } from '../../engines/type/fonts/parsed-font';
 import { buildElement } from '../../shell/ui/build-element';
 import { svgElement } from '../../shell/ui/svg-element';
-import { glyphAlternates } from '../../type/fonts/glyph-alternates';
-import type { ParsedFont, PathCommand } from '../../type/fonts/parsed-font';
 import { glyphName } from './glyph-lists';
 
 /** The part of a cell that the font size takes. */

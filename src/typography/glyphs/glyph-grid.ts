@@ -1,6 +1,6 @@
 import { clamp } from '../../base/numbers';
+import type { ParsedFont } from '../../engines/type/fonts/parsed-font';
 import { buildElement } from '../../shell/ui/build-element';
-import type { ParsedFont } from '../../type/fonts/parsed-font';
 import { glyphCell } from './glyph-cell';
 
 /** How far beyond the visible part cells are kept ready, in pixels. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ParsedFont } from '../../type/fonts/parsed-font';
+import type { ParsedFont } from '../../engines/type/fonts/parsed-font';
 import { blocksOf, type GlyphFilter, glyphName, listGlyphs } from './glyph-lists';
 import { joinFonts } from './whole-font';
 

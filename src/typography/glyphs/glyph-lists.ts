@@ -1,5 +1,5 @@
-import { glyphAlternates, glyphCharacter } from '../../type/fonts/glyph-alternates';
-import type { ParsedFont } from '../../type/fonts/parsed-font';
+import { glyphAlternates, glyphCharacter } from '../../engines/type/fonts/glyph-alternates';
+import type { ParsedFont } from '../../engines/type/fonts/parsed-font';
 import { UNICODE_BLOCKS, unicodeBlockName } from './unicode-blocks';
 
 /** Which glyphs of a font are shown: those of a kind, of a block, or all. */

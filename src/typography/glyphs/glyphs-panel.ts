@@ -1,12 +1,3 @@
-import type { MenuSpec } from '../../shell/commands/menu-types';
-import { Panel } from '../../shell/panels/panel';
-import { buildElement } from '../../shell/ui/build-element';
-import { iconButton, optionElements } from '../../shell/ui/small-controls';
-import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
-import { getCharAttrs } from '../../type/attributes/type-attributes';
-import { activeTypeSession } from '../../type/attributes/type-targets';
-import { clusterStartBefore } from '../../type/engine/clusters';
-import { MIXED } from '../../type/engine/styled-ranges';
 import {
   type Face,
   type FontStyle,
@@ -15,10 +6,19 @@ import {
   familyFaces,
   familyNames,
   REGULAR,
-} from '../../type/fonts/catalog';
-import { glyphAlternates, glyphCharacter } from '../../type/fonts/glyph-alternates';
-import { fontEvents, loadParsedFont } from '../../type/fonts/load-fonts';
-import type { ParsedFont } from '../../type/fonts/parsed-font';
+} from '../../engines/type/fonts/catalog';
+import { glyphAlternates, glyphCharacter } from '../../engines/type/fonts/glyph-alternates';
+import { fontEvents, loadParsedFont } from '../../engines/type/fonts/load-fonts';
+import type { ParsedFont } from '../../engines/type/fonts/parsed-font';
+import { clusterStartBefore } from '../../engines/type/layout/clusters';
+import { MIXED } from '../../engines/type/layout/styled-ranges';
+import type { MenuSpec } from '../../shell/commands/menu-types';
+import { Panel } from '../../shell/panels/panel';
+import { buildElement } from '../../shell/ui/build-element';
+import { iconButton, optionElements } from '../../shell/ui/small-controls';
+import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
+import { getCharAttrs } from '../../type/attributes/type-attributes';
+import { activeTypeSession } from '../../type/attributes/type-targets';
 import { glyphCell } from './glyph-cell';
 import { GlyphGrid } from './glyph-grid';
 import {

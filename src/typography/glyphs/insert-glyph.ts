@@ -1,10 +1,10 @@
 import type { CharAttrs } from '../../core/document/text-types';
+import { glyphCharacter } from '../../engines/type/fonts/glyph-alternates';
+import type { ParsedFont } from '../../engines/type/fonts/parsed-font';
+import { replaceText } from '../../engines/type/layout/restyle-text';
+import { typedOverrides } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import { activeTypeSession } from '../../type/attributes/type-targets';
-import { replaceText } from '../../type/engine/restyle-text';
-import { typedOverrides } from '../../type/engine/styled-ranges';
-import { glyphCharacter } from '../../type/fonts/glyph-alternates';
-import type { ParsedFont } from '../../type/fonts/parsed-font';
 import { glyphCodePoint } from './glyph-lists';
 
 export type GlyphFace = Pick<CharAttrs, 'fontFamily' | 'fontWeight' | 'fontStyle'>;

@@ -1,8 +1,8 @@
 import { isEqual } from '../../base/equal';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
+import type { FontStyle } from '../../engines/type/fonts/catalog';
+import type { ParsedFont } from '../../engines/type/fonts/parsed-font';
 import { buildElement } from '../../shell/ui/build-element';
-import type { FontStyle } from '../../type/fonts/catalog';
-import type { ParsedFont } from '../../type/fonts/parsed-font';
 import { glyphSvg } from './glyph-cell';
 import type { GlyphFace } from './insert-glyph';
 import { loadWholeFont } from './whole-font';

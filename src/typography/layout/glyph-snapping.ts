@@ -4,10 +4,10 @@ import type { TextNode } from '../../core/document/node';
 import { applyMatrix } from '../../core/geometry/matrix';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
 import type { SnapPoint, SnapPointProvider } from '../../editing/gestures/snap-points';
-import { isWordSpace } from '../../type/engine/characters';
-import { layoutText } from '../../type/engine/layout';
-import type { TextLayout, TextLine } from '../../type/engine/layout-types';
-import { scaledFontMetrics } from '../../type/engine/measure-text';
+import { isWordSpace } from '../../engines/type/layout/characters';
+import { layoutText } from '../../engines/type/layout/layout';
+import type { TextLayout, TextLine } from '../../engines/type/layout/layout-types';
+import { scaledFontMetrics } from '../../engines/type/layout/measure-text';
 
 /** No further text is looked at once it has given so many points. */
 const ENOUGH_POINTS = 4000;

@@ -1,11 +1,11 @@
 import { loadOnce } from '../../base/load-once';
 import type { TextNode } from '../../core/document/node';
+import { MIXED } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor } from '../../shell/commands/conditions';
 import { getParaAttrs } from '../../type/attributes/type-attributes';
 import { hasTypeTarget, typeTargets } from '../../type/attributes/type-targets';
-import { MIXED } from '../../type/engine/styled-ranges';
 import { storyHead } from '../../type/stories/story-frames';
 import { PATH_TYPE_EFFECTS } from './path-type-effects';
 

@@ -1,10 +1,10 @@
 import type { ListSpec } from '../../core/document/text-types';
+import { listNumbers } from '../../engines/type/layout/list-markers';
+import { paraAttrsAt, touchedParagraphs } from '../../engines/type/layout/paragraphs';
+import { MIXED } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import { getParaAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
 import { activeTypeSession, selectedStoryHeads } from '../../type/attributes/type-targets';
-import { listNumbers } from '../../type/engine/list-markers';
-import { paraAttrsAt, touchedParagraphs } from '../../type/engine/paragraphs';
-import { MIXED } from '../../type/engine/styled-ranges';
 import { LIST_INDENT } from './lists';
 
 const BULLET_CHARACTERS = [

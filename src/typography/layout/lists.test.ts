@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { createText } from '../../core/document/create-node';
 import { TEXT_PARA_DEFAULTS } from '../../core/document/node-defaults';
-import { listMarkers } from '../../type/engine/list-markers';
-import { paraAttrsAt } from '../../type/engine/paragraphs';
+import { listMarkers } from '../../engines/type/layout/list-markers';
+import { paraAttrsAt } from '../../engines/type/layout/paragraphs';
 import { listToText } from './lists';
 
 const numbered = (text: string, indentLeft = 18) =>

@@ -1,18 +1,18 @@
 import type { TextNode } from '../../core/document/node';
 import type { ListSpec, ParaAttrs, TabStop } from '../../core/document/text-types';
-import type { App } from '../../shell/app/app';
-import { getParaAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
-import { activeTypeSession, selectedStoryHeads } from '../../type/attributes/type-targets';
-import { listMarkers, listNumbers } from '../../type/engine/list-markers';
+import { listMarkers, listNumbers } from '../../engines/type/layout/list-markers';
 import {
   paraAttrsAt,
   paragraphIndexAt,
   paragraphRanges,
   styleParaRange,
   touchedParagraphs,
-} from '../../type/engine/paragraphs';
-import { replaceText, type TextPatch } from '../../type/engine/restyle-text';
-import { MIXED, runOverridesAt } from '../../type/engine/styled-ranges';
+} from '../../engines/type/layout/paragraphs';
+import { replaceText, type TextPatch } from '../../engines/type/layout/restyle-text';
+import { MIXED, runOverridesAt } from '../../engines/type/layout/styled-ranges';
+import type { App } from '../../shell/app/app';
+import { getParaAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
+import { activeTypeSession, selectedStoryHeads } from '../../type/attributes/type-targets';
 
 /** How far the text of a new list stands in from its markers, in points. */
 export const LIST_INDENT = 18;

@@ -1,9 +1,9 @@
 import type { TextNode } from '../../core/document/node';
 import type { PathOptions } from '../../core/document/text-types';
+import { pathMeasure } from '../../engines/type/layout/path-text';
 import type { App } from '../../shell/app/app';
 import { previewForm } from '../../shell/ui/preview-form';
 import { activeTypeSession } from '../../type/attributes/type-targets';
-import { pathMeasure } from '../../type/engine/path-text';
 import { PATH_TYPE_EFFECTS } from './path-type-effects';
 import { pathTypeTargets } from './type-frames';
 

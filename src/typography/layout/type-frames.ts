@@ -1,11 +1,11 @@
 import { clamp, isFiniteNumber } from '../../base/numbers';
 import type { TextNode } from '../../core/document/node';
 import type { PathOptions } from '../../core/document/text-types';
+import { layoutText } from '../../engines/type/layout/layout';
+import { paragraphRanges, styleParaRange } from '../../engines/type/layout/paragraphs';
 import type { App } from '../../shell/app/app';
 import { getParaAttrs } from '../../type/attributes/type-attributes';
 import { activeTypeSession, typeTargets } from '../../type/attributes/type-targets';
-import { layoutText } from '../../type/engine/layout';
-import { paragraphRanges, styleParaRange } from '../../type/engine/paragraphs';
 import { storyFrames, storyHead } from '../../type/stories/story-frames';
 
 /** What is set for texts as wholes, also where only a part of one is being edited. */

@@ -1,5 +1,5 @@
 import type { CharAttrs } from '../../core/document/text-types';
-import type { ParsedFont } from '../../type/fonts/parsed-font';
+import type { ParsedFont } from '../../engines/type/fonts/parsed-font';
 import type { Choice } from '../attribute-choices';
 
 /** What OpenType fonts offer, and whether a font does. Tags name the features of its substitution table. */

@@ -1,12 +1,12 @@
 import type { CharAttrs } from '../../core/document/text-types';
+import { parsedFontFor } from '../../engines/type/fonts/load-fonts';
+import { MIXED, type MixedStyle } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { type SelectField, selectField } from '../../shell/ui/small-controls';
 import { getCharAttrs, setCharAttrs } from '../../type/attributes/type-attributes';
-import { MIXED, type MixedStyle } from '../../type/engine/styled-ranges';
-import { parsedFontFor } from '../../type/fonts/load-fonts';
 import type { Choice } from '../attribute-choices';
 import { ownFace } from '../fonts/own-face';
 import type { TypeControls } from '../panels/type-control';

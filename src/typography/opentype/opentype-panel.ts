@@ -1,8 +1,8 @@
 import type { RunOverrides } from '../../core/document/text-types';
+import { MIXED } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { getCharAttrs, setCharAttrs } from '../../type/attributes/type-attributes';
-import { MIXED } from '../../type/engine/styled-ranges';
 import type { TypeControls } from '../panels/type-control';
 import { TypeControlsPanel } from '../panels/type-controls-panel';
 import {

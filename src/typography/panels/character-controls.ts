@@ -1,5 +1,9 @@
 import { clamp } from '../../base/numbers';
 import type { CharAttrs } from '../../core/document/text-types';
+import { DEFAULT_LANGUAGE, DOCUMENT_LANGUAGES } from '../../engines/type/hyphenation/languages';
+import { fontHeightScale } from '../../engines/type/layout/measure-text';
+import { automaticLeading } from '../../engines/type/layout/settings';
+import { MIXED, type MixedStyle } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import {
@@ -11,10 +15,6 @@ import {
   setCharAttrs,
 } from '../../type/attributes/type-attributes';
 import { stepFontSize, stepLeading } from '../../type/editing/key-actions';
-import { fontHeightScale } from '../../type/engine/measure-text';
-import { automaticLeading } from '../../type/engine/settings';
-import { MIXED, type MixedStyle } from '../../type/engine/styled-ranges';
-import { DEFAULT_LANGUAGE, DOCUMENT_LANGUAGES } from '../../type/hyphenation/languages';
 import { ANTIALIAS_MODES, type Antialias, KERN_MODES } from '../attribute-choices';
 import { currentAntialias, setAntialias } from '../commands/antialias';
 import { type TypeNumberFieldOptions, type TypeValue, typeNumberField } from '../controls/type-number-field';

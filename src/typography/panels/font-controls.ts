@@ -1,9 +1,9 @@
+import { faceStyleName, familyFaces } from '../../engines/type/fonts/catalog';
+import { MIXED } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { applyFontFamily, setCharAttrs } from '../../type/attributes/type-attributes';
-import { MIXED } from '../../type/engine/styled-ranges';
-import { faceStyleName, familyFaces } from '../../type/fonts/catalog';
 import { typeSelectRow } from '../controls/type-select';
 import { fontFamilyButton } from '../fonts/font-family-button';
 import type { TypeControl } from './type-control';

@@ -1,11 +1,11 @@
 import { loadOnce } from '../../base/load-once';
 import { plug } from '../../base/plug';
 import type { Editor } from '../../core/editor/editor';
+import { fontEvents } from '../../engines/type/fonts/load-fonts';
 import type { App } from '../../shell/app/app';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
 import { extraSections, lateSection, type PropertiesSection } from '../../shell/panels/properties-section';
 import { selectedTextNodes } from '../../type/attributes/type-targets';
-import { fontEvents } from '../../type/fonts/load-fonts';
 
 const PANELS = [
   lazyPanel(

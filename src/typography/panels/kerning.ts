@@ -1,10 +1,10 @@
+import { clusterEndAfter } from '../../engines/type/layout/clusters';
+import { styleCharRange } from '../../engines/type/layout/restyle-text';
+import { type MixedStyle, styleAt } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import { type ChangeOptions, setCharAttrs } from '../../type/attributes/type-attributes';
 import { activeTypeSession } from '../../type/attributes/type-targets';
 import type { TypeSession } from '../../type/editing/type-session';
-import { clusterEndAfter } from '../../type/engine/clusters';
-import { styleCharRange } from '../../type/engine/restyle-text';
-import { type MixedStyle, styleAt } from '../../type/engine/styled-ranges';
 
 const isCaret = (session: TypeSession | null): session is TypeSession =>
   !!session && session.range.start === session.range.end;

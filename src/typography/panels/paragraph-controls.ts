@@ -1,10 +1,10 @@
 import { clamp } from '../../base/numbers';
 import type { ParaAttrs, TextAlign } from '../../core/document/text-types';
+import { MIXED } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { type SegmentedOption, segmentedControl } from '../../shell/ui/segmented-control';
 import { changeParaAttrs, getParaAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
-import { MIXED } from '../../type/engine/styled-ranges';
 import { BURASAGARI_OPTIONS, type Choice, KINSOKU_OPTIONS, MOJIKUMI_OPTIONS } from '../attribute-choices';
 import { typeNumberField } from '../controls/type-number-field';
 import { typeSelectRow } from '../controls/type-select';

@@ -1,5 +1,5 @@
-import type { MixedParaAttrs } from '../../type/engine/paragraphs';
-import type { MixedStyle } from '../../type/engine/styled-ranges';
+import type { MixedParaAttrs } from '../../engines/type/layout/paragraphs';
+import type { MixedStyle } from '../../engines/type/layout/styled-ranges';
 
 /** One or more controls of a type panel. */
 export interface TypeControl<Attrs = MixedStyle> {

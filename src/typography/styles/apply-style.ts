@@ -1,10 +1,10 @@
 import { createText } from '../../core/document/create-node';
 import type { RunOverrides, StyleAttrs, TextStyle } from '../../core/document/text-types';
+import { paraAttrsAt, paragraphIndexAt } from '../../engines/type/layout/paragraphs';
+import { NODE_STYLE_KEYS } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import { setCharAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
 import { ensureTypeDefaults } from '../../type/attributes/type-targets';
-import { paraAttrsAt, paragraphIndexAt } from '../../type/engine/paragraphs';
-import { NODE_STYLE_KEYS } from '../../type/engine/styled-ranges';
 import { applyStylesToText } from './apply-styles-to-text';
 import { restyleTargets, type StyleTargets, styleTargets, tellSession } from './style-targets';
 import {

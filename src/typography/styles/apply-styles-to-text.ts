@@ -1,9 +1,15 @@
 import type { TextNode } from '../../core/document/node';
 import type { CharAttrs, ParaAttrs, ResolvedStyle, StyleAttrs } from '../../core/document/text-types';
-import { normalizeParas, paraAttrsAt, paragraphRanges } from '../../type/engine/paragraphs';
-import { normalizeRuns, type TextPatch } from '../../type/engine/restyle-text';
-import { statedSizes } from '../../type/engine/seen-sizes';
-import { CHAR_KEYS, PARA_KEYS, RUN_KEYS, styledRanges, valuesEqual } from '../../type/engine/styled-ranges';
+import { normalizeParas, paraAttrsAt, paragraphRanges } from '../../engines/type/layout/paragraphs';
+import { normalizeRuns, type TextPatch } from '../../engines/type/layout/restyle-text';
+import { statedSizes } from '../../engines/type/layout/seen-sizes';
+import {
+  CHAR_KEYS,
+  PARA_KEYS,
+  RUN_KEYS,
+  styledRanges,
+  valuesEqual,
+} from '../../engines/type/layout/styled-ranges';
 import {
   CHAR_STYLE_KEYS,
   effectiveCharAttrs,

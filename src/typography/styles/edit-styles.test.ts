@@ -10,6 +10,7 @@ import { Editor } from '../../core/editor/editor';
 import { scaleMatrix } from '../../core/geometry/matrix';
 import { keptPaints } from '../../engines/paint/node-paints';
 import { addSwatch, paintFromSwatch, updateSwatch } from '../../engines/paint/swatches';
+import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import {
   changeParaAttrs,
@@ -17,7 +18,6 @@ import {
   setCharAttrs,
   setParaAttrs,
 } from '../../type/attributes/type-attributes';
-import { styledRanges } from '../../type/engine/styled-ranges';
 import { applyTextStyle, clearStyleOverrides } from './apply-style';
 import { deleteStyles, duplicateStyle, newTextStyle, redefineStyle, sortTextStyles } from './edit-styles';
 import { loadStylesFrom } from './load-styles';

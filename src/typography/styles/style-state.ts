@@ -3,10 +3,15 @@ import { textNodes } from '../../core/document/document-view';
 import type { TextNode } from '../../core/document/node';
 import type { Mixed } from '../../core/document/paint-types';
 import type { ParaAttrs, StyleAttrs } from '../../core/document/text-types';
+import { paraAttrsAt, paragraphRanges, touchedParagraphs } from '../../engines/type/layout/paragraphs';
+import { statedSizes } from '../../engines/type/layout/seen-sizes';
+import {
+  continuedCharacter,
+  MIXED,
+  styledRanges,
+  valuesEqual,
+} from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
-import { paraAttrsAt, paragraphRanges, touchedParagraphs } from '../../type/engine/paragraphs';
-import { statedSizes } from '../../type/engine/seen-sizes';
-import { continuedCharacter, MIXED, styledRanges, valuesEqual } from '../../type/engine/styled-ranges';
 import { type StyledPiece, styledPieces } from './apply-styles-to-text';
 import { styleTargets } from './style-targets';
 import {

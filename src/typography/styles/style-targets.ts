@@ -1,5 +1,14 @@
 import type { Document } from '../../core/document/document';
 import type { TextNode } from '../../core/document/node';
+import {
+  type MixedParaAttrs,
+  paraAttrsAt,
+  paragraphRanges,
+  paraStyleOverRange,
+  touchedParagraphs,
+} from '../../engines/type/layout/paragraphs';
+import { seenSizes } from '../../engines/type/layout/seen-sizes';
+import { type MixedStyle, styleOverRange } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import {
   activeTypeSession,
@@ -8,15 +17,6 @@ import {
   type TypeDefaults,
 } from '../../type/attributes/type-targets';
 import type { TypeSession } from '../../type/editing/type-session';
-import {
-  type MixedParaAttrs,
-  paraAttrsAt,
-  paragraphRanges,
-  paraStyleOverRange,
-  touchedParagraphs,
-} from '../../type/engine/paragraphs';
-import { seenSizes } from '../../type/engine/seen-sizes';
-import { type MixedStyle, styleOverRange } from '../../type/engine/styled-ranges';
 import { rewriteTexts } from '../proofing/texts/document-texts';
 import { applyStylesToText, type Restyling } from './apply-styles-to-text';
 import type { StyleLists } from './text-styles';

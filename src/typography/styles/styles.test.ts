@@ -4,8 +4,8 @@ import { createText } from '../../core/document/create-node';
 import type { TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import type { StyleAttrs, TextStyle } from '../../core/document/text-types';
-import { paraAttrsAt } from '../../type/engine/paragraphs';
-import { styledRanges } from '../../type/engine/styled-ranges';
+import { paraAttrsAt } from '../../engines/type/layout/paragraphs';
+import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import { applyStylesToText } from './apply-styles-to-text';
 import {
   documentStyles,

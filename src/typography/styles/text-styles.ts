@@ -2,7 +2,7 @@ import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../core/document/node-defaults';
 import type { ParaAttrs, ResolvedStyle, StyleAttrs, TextStyle } from '../../core/document/text-types';
-import { CHAR_KEYS, NODE_STYLE_KEYS, PARA_KEYS } from '../../type/engine/styled-ranges';
+import { CHAR_KEYS, NODE_STYLE_KEYS, PARA_KEYS } from '../../engines/type/layout/styled-ranges';
 
 /**
  * Character and paragraph styles. Text is never looked up in them while it is set: its own attributes say all, and

@@ -1,10 +1,10 @@
 import type { TextNode } from '../../core/document/node';
+import { areaCells } from '../../engines/type/layout/area-cells';
+import { lineIndexOfChar } from '../../engines/type/layout/caret';
+import { layoutText } from '../../engines/type/layout/layout';
+import { lineScale } from '../../engines/type/layout/seen-sizes';
 import type { App } from '../../shell/app/app';
 import { activeTypeSession, typeTargets } from '../../type/attributes/type-targets';
-import { areaCells } from '../../type/engine/area-cells';
-import { lineIndexOfChar } from '../../type/engine/caret';
-import { layoutText } from '../../type/engine/layout';
-import { lineScale } from '../../type/engine/seen-sizes';
 import { storyHead } from '../../type/stories/story-frames';
 
 /** What a tab ruler measures, in the text's own space. */

@@ -1,9 +1,9 @@
 import type { ParaAttrs, TabStop } from '../../core/document/text-types';
+import { MIXED } from '../../engines/type/layout/styled-ranges';
+import { defaultStopAfter, sortedTabStops } from '../../engines/type/layout/tabs';
 import type { App } from '../../shell/app/app';
 import { getParaAttrs, setParaAttrs } from '../../type/attributes/type-attributes';
 import { activeTypeSession } from '../../type/attributes/type-targets';
-import { MIXED } from '../../type/engine/styled-ranges';
-import { defaultStopAfter, sortedTabStops } from '../../type/engine/tabs';
 import { type TabRulerTarget, tabRulerTarget } from './ruler-target';
 import {
   alignedStop,

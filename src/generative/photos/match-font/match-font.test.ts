@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { FontFamily } from '../../../type/fonts/catalog';
+import type { FontFamily } from '../../../engines/type/fonts/catalog';
 import { findLetters } from './find-letters';
 import { matchFontPrompt, normalizeFontAnswer } from './font-answer';
 import { rankFontMatches } from './rank-fonts';

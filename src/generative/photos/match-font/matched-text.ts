@@ -15,7 +15,7 @@ import type { Rect } from '../../../core/geometry/types';
 import { inkBounds } from '../../../core/render/ink-bounds';
 import { placeAbove } from '../../../editing/gestures/placement';
 import { removeObjects } from '../../../editing/operations/selected-objects';
-import { applyStyleToText } from '../../../type/engine/restyle-text';
+import { applyStyleToText } from '../../../engines/type/layout/restyle-text';
 import type { FontAnswer } from './font-answer';
 import type { FontMatch } from './rank-fonts';
 

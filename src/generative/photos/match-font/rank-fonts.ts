@@ -1,5 +1,5 @@
 import { clamp } from '../../../base/numbers';
-import { type FontFamily, matchFace, REGULAR } from '../../../type/fonts/catalog';
+import { type FontFamily, matchFace, REGULAR } from '../../../engines/type/fonts/catalog';
 import type { FontAnswer } from './font-answer';
 import {
   categoryLabel,

@@ -5,8 +5,8 @@ import type { Paint } from '../../../core/document/paint-types';
 import type { CharAttrs, TextAlign } from '../../../core/document/text-types';
 import { matrixScaleFactor, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
-import { layoutText } from '../../../type/engine/layout';
-import { measureTextWidth } from '../../../type/engine/measure-text';
+import { layoutText } from '../../../engines/type/layout/layout';
+import { measureTextWidth } from '../../../engines/type/layout/measure-text';
 import { type DxfRecord, dxfName, dxfNumber, dxfValue, hasDxfCode } from '../read/records';
 import { mtextPlain, textPlain } from './plain-text';
 

@@ -1,7 +1,7 @@
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import type { Point } from '../../../core/geometry/types';
-import type { TextLayout, TextLine } from '../../../type/engine/layout-types';
-import { placedCharacters } from '../../../type/engine/placed-glyphs';
+import type { TextLayout, TextLine } from '../../../engines/type/layout/layout-types';
+import { placedCharacters } from '../../../engines/type/layout/placed-glyphs';
 
 /** A stretch of one line that looks alike. */
 export interface TextPiece {

@@ -2,7 +2,7 @@ import type { TextNode } from '../../../core/document/node';
 import { hasInHandle, hasOutHandle } from '../../../core/geometry/curves';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import type { Anchor, Point, Rect, Subpath } from '../../../core/geometry/types';
-import { layoutText } from '../../../type/engine/layout';
+import { layoutText } from '../../../engines/type/layout/layout';
 import { colorToInt24, nearestAci } from '../colors';
 import { CAPITALS, UPSIDE_DOWN } from '../convert/text-nodes';
 import type { DxfExportItem } from './collect-items';

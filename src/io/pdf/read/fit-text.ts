@@ -1,6 +1,6 @@
 import type { TextNode } from '../../../core/document/node';
 import type { CharAttrs, ResolvedStyle, TextRun } from '../../../core/document/text-types';
-import { measureTextWidth } from '../../../type/engine/measure-text';
+import { measureTextWidth } from '../../../engines/type/layout/measure-text';
 import { type Letter, shownLetters } from './text-nodes';
 
 /** Words may end this share of the type size beside their place. */

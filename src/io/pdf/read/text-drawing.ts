@@ -2,7 +2,7 @@ import type { TextNode } from '../../../core/document/node';
 import { makeAnchor } from '../../../core/geometry/curves';
 import { applyMatrix, identityMatrix, invertMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Subpath } from '../../../core/geometry/types';
-import { loadTextFonts } from '../../../type/fonts/load-text-fonts';
+import { loadTextFonts } from '../../../engines/type/fonts/load-text-fonts';
 import type { BuilderLayer, ImportTreeBuilder } from '../../import-tree/import-tree-builder';
 import type { ClipEntry, WrapEntry } from '../../import-tree/wrap-entries';
 import type { GlyphCommand } from '../fonts/glyph-pen';

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { solid, words } from '../../../../test/documents/parts';
 import { drawing } from '../../../../test/fixtures/drawing';
-import { fontSource } from '../../../type/fonts/load-fonts';
+import { fontSource } from '../../../engines/type/fonts/load-fonts';
 import { textShapes } from '../../../type/outlines/text-outlines';
 import { shapesOfTexts } from '../../text-outlines';
 import type { PdfWriterOptions } from './pdf-writer-options';

@@ -1,6 +1,6 @@
 import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import type { CharAttrs } from '../../../core/document/text-types';
-import { BUNDLED_FONTS, faceFromStyleName } from '../../../type/fonts/catalog';
+import { BUNDLED_FONTS, faceFromStyleName } from '../../../engines/type/fonts/catalog';
 import { svgLength } from '../primitives/lengths';
 import type { ComputedStyle } from './computed-style';
 import { withoutSymbolFont } from './symbol-font';

@@ -8,7 +8,7 @@ import type { PatternPaint, RadialPaint, SolidPaint } from '../../../core/docume
 import { applyMatrix } from '../../../core/geometry/matrix';
 import { liveShapeOutline } from '../../../core/geometry/shapes';
 import { loadGeometryEngine } from '../../../engines/geometry/run-geometry';
-import { layoutText } from '../../../type/engine/layout';
+import { layoutText } from '../../../engines/type/layout/layout';
 import type { ImportTree } from '../../import-types';
 import { svgDocument } from '../writer/svg-document';
 import { SvgImporter } from './svg-importer';

@@ -1,5 +1,5 @@
 import type { CharAttrs } from '../../../core/document/text-types';
-import { measureTextWidth, scaledFontMetrics } from '../../../type/engine/measure-text';
+import { measureTextWidth, scaledFontMetrics } from '../../../engines/type/layout/measure-text';
 import { svgLength } from '../primitives/lengths';
 import type { ComputedStyle } from './computed-style';
 

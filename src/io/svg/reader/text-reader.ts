@@ -1,6 +1,6 @@
 import { isEqual } from '../../../base/equal';
 import type { CharAttrs } from '../../../core/document/text-types';
-import { announceNow, loadFontFace } from '../../../type/fonts/load-fonts';
+import { announceNow, loadFontFace } from '../../../engines/type/fonts/load-fonts';
 import { svgLength } from '../primitives/lengths';
 import { characterOf, isVertical } from './character-attributes';
 import type { ComputedStyle } from './computed-style';

@@ -1,8 +1,8 @@
 import { escapeMarkup } from '../../../base/escape-markup';
 import type { ResolvedStyle } from '../../../core/document/text-types';
-import { fontFeatureSettings } from '../../../type/fonts/features';
-import { alternateFeatures } from '../../../type/fonts/glyph-alternates';
-import { parsedFontFor } from '../../../type/fonts/load-fonts';
+import { fontFeatureSettings } from '../../../engines/type/fonts/features';
+import { alternateFeatures } from '../../../engines/type/fonts/glyph-alternates';
+import { parsedFontFor } from '../../../engines/type/fonts/load-fonts';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
 

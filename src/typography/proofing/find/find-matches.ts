@@ -1,6 +1,6 @@
+import { isEastAsian } from '../../../engines/type/layout/east-asian';
+import { isWordEdge } from '../../../engines/type/layout/words';
 import type { TextRange } from '../../../type/editing/type-session';
-import { isEastAsian } from '../../../type/engine/east-asian';
-import { isWordEdge } from '../../../type/engine/words';
 
 /** Characters that the fields of the dialog take as two others, in the order in which they are offered. */
 export const FIND_SPECIAL_CODES: readonly { code: string; character: string; label: string }[] = [

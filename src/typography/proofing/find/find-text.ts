@@ -1,12 +1,12 @@
 import type { DocumentView } from '../../../core/document/document-view';
 import type { TextNode } from '../../../core/document/node';
+import { selectionRects } from '../../../engines/type/layout/caret';
+import { cleanText } from '../../../engines/type/layout/characters';
+import { layoutText } from '../../../engines/type/layout/layout';
 import type { App } from '../../../shell/app/app';
 import { activeTypeSession } from '../../../type/attributes/type-targets';
 import { endEditing } from '../../../type/editing/end-editing';
 import type { TextRange } from '../../../type/editing/type-session';
-import { selectionRects } from '../../../type/engine/caret';
-import { cleanText } from '../../../type/engine/characters';
-import { layoutText } from '../../../type/engine/layout';
 import { wordContext } from '../spelling/word-context';
 import {
   type DocumentText,

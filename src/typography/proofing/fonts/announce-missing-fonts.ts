@@ -1,6 +1,6 @@
+import { canListLocalFonts, localFontFamilies } from '../../../engines/type/fonts/catalog';
+import { findInstalledFonts } from '../../../engines/type/fonts/load-fonts';
 import type { App } from '../../../shell/app/app';
-import { canListLocalFonts, localFontFamilies } from '../../../type/fonts/catalog';
-import { findInstalledFonts } from '../../../type/fonts/load-fonts';
 import { missingFonts } from './font-usage';
 
 /** Names the fonts that a document lacks, since its text is set anew without them, and offers to replace them. */

@@ -1,3 +1,5 @@
+import { faceStyleName, familyFaces, familyNames } from '../../../engines/type/fonts/catalog';
+import { loadFontFace } from '../../../engines/type/fonts/load-fonts';
 import { deliverFiles, safeFileName } from '../../../files/deliver-files';
 import type { App } from '../../../shell/app/app';
 import { buildElement, type ElementChild } from '../../../shell/ui/build-element';
@@ -5,8 +7,6 @@ import { formKit } from '../../../shell/ui/form-kit';
 import { optionElements, type SelectOption, selectField } from '../../../shell/ui/small-controls';
 import { activeTypeSession } from '../../../type/attributes/type-targets';
 import { endEditing } from '../../../type/editing/end-editing';
-import { faceStyleName, familyFaces, familyNames } from '../../../type/fonts/catalog';
-import { loadFontFace } from '../../../type/fonts/load-fonts';
 import { ownFace } from '../../fonts/own-face';
 import { rewriteText } from '../texts/document-texts';
 import { canvasBesideDialog, showInText } from '../texts/show-text';

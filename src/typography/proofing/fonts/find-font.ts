@@ -1,7 +1,7 @@
 import type { DocumentView } from '../../../core/document/document-view';
 import type { TextNode } from '../../../core/document/node';
+import { styledRanges } from '../../../engines/type/layout/styled-ranges';
 import type { TextRange } from '../../../type/editing/type-session';
-import { styledRanges } from '../../../type/engine/styled-ranges';
 import { storyFrames } from '../../../type/stories/story-frames';
 import { type DocumentText, documentTexts } from '../texts/document-texts';
 import { type FontUse, fontKey } from './font-usage';

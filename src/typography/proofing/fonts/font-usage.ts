@@ -1,7 +1,7 @@
 import type { DocumentView } from '../../../core/document/document-view';
 import type { CharAttrs } from '../../../core/document/text-types';
-import { styledRanges } from '../../../type/engine/styled-ranges';
-import { faceStyleName, findFontFamily, matchFace } from '../../../type/fonts/catalog';
+import { faceStyleName, findFontFamily, matchFace } from '../../../engines/type/fonts/catalog';
+import { styledRanges } from '../../../engines/type/layout/styled-ranges';
 import { documentTexts } from '../texts/document-texts';
 
 export type FontAttrs = Pick<CharAttrs, 'fontFamily' | 'fontWeight' | 'fontStyle'>;

@@ -5,7 +5,7 @@ import type { Node, TextNode } from '../../../core/document/node';
 import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import type { CharAttrs } from '../../../core/document/text-types';
 import { putPattern } from '../../../engines/paint/pattern-definitions';
-import { styledRanges } from '../../../type/engine/styled-ranges';
+import { styledRanges } from '../../../engines/type/layout/styled-ranges';
 import { documentTexts } from '../texts/document-texts';
 import { closestFamily, fontAttrsFor, fontDisplayName, fontUsage, missingFonts } from './font-usage';
 import { replaceFontInText, replaceFontsEverywhere } from './replace-fonts';

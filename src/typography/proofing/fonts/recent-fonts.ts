@@ -1,9 +1,9 @@
 import { declarePreferences } from '../../../core/document/preferences';
+import { findFontFamily } from '../../../engines/type/fonts/catalog';
 import type { App } from '../../../shell/app/app';
 import { hasEditor } from '../../../shell/commands/conditions';
 import type { MenuSpec } from '../../../shell/commands/menu-types';
 import { applyFontFamily, getCharAttrs } from '../../../type/attributes/type-attributes';
-import { findFontFamily } from '../../../type/fonts/catalog';
 
 declare module '../../../core/document/preferences' {
   interface PreferenceValues {

@@ -1,8 +1,8 @@
 import type { Document } from '../../../core/document/document';
 import type { TextNode } from '../../../core/document/node';
 import type { TextStyle } from '../../../core/document/text-types';
-import { normalizeRuns, type TextPatch } from '../../../type/engine/restyle-text';
-import { baseStyle, styledRanges } from '../../../type/engine/styled-ranges';
+import { normalizeRuns, type TextPatch } from '../../../engines/type/layout/restyle-text';
+import { baseStyle, styledRanges } from '../../../engines/type/layout/styled-ranges';
 import {
   documentStyles,
   NORMAL,

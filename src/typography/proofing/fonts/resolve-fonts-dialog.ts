@@ -1,8 +1,8 @@
+import { fontList } from '../../../engines/type/fonts/catalog';
 import type { App } from '../../../shell/app/app';
 import { buildElement } from '../../../shell/ui/build-element';
 import { selectField } from '../../../shell/ui/small-controls';
 import { endEditing } from '../../../type/editing/end-editing';
-import { fontList } from '../../../type/fonts/catalog';
 import { closestFamily, fontAttrsFor, fontDisplayName, missingFonts } from './font-usage';
 import { replaceFontsEverywhere } from './replace-fonts';
 import './font-dialogs.css';

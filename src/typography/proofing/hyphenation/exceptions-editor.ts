@@ -1,12 +1,12 @@
-import { buildElement } from '../../../shell/ui/build-element';
-import { selectField, smallButton } from '../../../shell/ui/small-controls';
+import { DEFAULT_LANGUAGE, languageLabel } from '../../../engines/type/hyphenation/languages';
 import {
   hyphenateWord,
   hyphenationAvailable,
   loadHyphenationPatterns,
   patternsLoaded,
-} from '../../../type/engine/hyphenate';
-import { DEFAULT_LANGUAGE, languageLabel } from '../../../type/hyphenation/languages';
+} from '../../../engines/type/layout/hyphenate';
+import { buildElement } from '../../../shell/ui/build-element';
+import { selectField, smallButton } from '../../../shell/ui/small-controls';
 import { WordList } from '../word-list';
 import {
   addException,

@@ -4,9 +4,9 @@ import { type Hand, startHand } from '../../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../../test/fixtures/open-app';
 import { createText } from '../../../core/document/create-node';
 import type { TextNode } from '../../../core/document/node';
+import { layoutText } from '../../../engines/type/layout/layout';
 import { installPreferences } from '../../../preferences/install';
 import { ensureTypeDefaults } from '../../../type/attributes/type-targets';
-import { layoutText } from '../../../type/engine/layout';
 import { installType } from '../../../type/install';
 import { installTypography } from '../../install';
 

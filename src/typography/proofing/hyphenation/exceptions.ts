@@ -1,4 +1,4 @@
-import { parseHyphenatedWord } from '../../../type/hyphenation/liang';
+import { parseHyphenatedWord } from '../../../engines/type/hyphenation/liang';
 
 /** The user's own words by language tag, each with a hyphen wherever it may break. */
 export type HyphenationExceptions = Readonly<Record<string, readonly string[]>>;

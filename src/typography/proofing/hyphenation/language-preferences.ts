@@ -1,10 +1,14 @@
 import { declarePreferences, PREFERENCES_DIALOG_DEFAULTS } from '../../../core/document/preferences';
+import { resetTextCaches } from '../../../engines/type/layout/hooks';
+import { setHyphenationExceptions } from '../../../engines/type/layout/hyphenate';
 import type { App } from '../../../shell/app/app';
 import { ensureTypeDefaults } from '../../../type/attributes/type-targets';
-import { resetTextCaches } from '../../../type/engine/hooks';
-import { setHyphenationExceptions } from '../../../type/engine/hyphenate';
 import '../../../type/attributes/default-language';
-import { browserLanguage, DEFAULT_LANGUAGE, DOCUMENT_LANGUAGES } from '../../../type/hyphenation/languages';
+import {
+  browserLanguage,
+  DEFAULT_LANGUAGE,
+  DOCUMENT_LANGUAGES,
+} from '../../../engines/type/hyphenation/languages';
 import type { HyphenationExceptions } from './exceptions';
 
 declare module '../../../core/document/preferences' {

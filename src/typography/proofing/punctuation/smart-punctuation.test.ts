@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createText } from '../../../core/document/create-node';
 import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
-import { styleAt } from '../../../type/engine/styled-ranges';
+import { styleAt } from '../../../engines/type/layout/styled-ranges';
 import {
   findSmartPunctuation,
   PUNCTUATION_KINDS,

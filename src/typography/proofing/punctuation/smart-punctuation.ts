@@ -1,8 +1,8 @@
 import type { TextNode } from '../../../core/document/node';
-import { styleCharRange, type TextPatch } from '../../../type/engine/restyle-text';
-import { runOverridesAt, styleAt } from '../../../type/engine/styled-ranges';
-import { QUOTE_STYLES } from '../../../type/engine/type-options';
-import { baseLanguage } from '../../../type/hyphenation/languages';
+import { baseLanguage } from '../../../engines/type/hyphenation/languages';
+import { styleCharRange, type TextPatch } from '../../../engines/type/layout/restyle-text';
+import { runOverridesAt, styleAt } from '../../../engines/type/layout/styled-ranges';
+import { QUOTE_STYLES } from '../../../engines/type/layout/type-options';
 import { replaceRanges } from '../texts/replace-ranges';
 
 /** What is replaced, in the order in which results are told. */

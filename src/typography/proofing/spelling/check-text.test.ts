@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createText } from '../../../core/document/create-node';
 import { Preferences } from '../../../core/document/preferences';
-import { makeSpellDictionary } from '../dictionary/spell-dictionary';
+import { makeSpellDictionary } from '../../../engines/type/spelling/spell-dictionary';
 import { checkSpelling, SPELLING_OPTION_DEFAULTS, type SpellingOptions, wordsOf } from './check-text';
 import { getUserWords, ignoreAllWords, setUserWords, userWordPredicate } from './spelling-preferences';
 import { collectInSteps, collectSpellingIssues, languageSegments, type SpellingRules } from './text-issues';

@@ -1,6 +1,6 @@
 import { runAtOnce } from '../../../base/time-slices';
-import type { SpellKey } from '../dictionary/dictionaries';
-import type { SpellDictionary } from '../dictionary/spell-dictionary';
+import type { SpellKey } from '../../../engines/type/spelling/dictionaries';
+import type { SpellDictionary } from '../../../engines/type/spelling/spell-dictionary';
 
 /** What is reported and what is passed over. */
 export interface SpellingOptions {

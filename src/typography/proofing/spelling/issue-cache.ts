@@ -1,7 +1,7 @@
 import { runInSlices, timeSlices, untilIdle } from '../../../base/time-slices';
 import type { TextNode } from '../../../core/document/node';
 import type { Editor } from '../../../core/editor/editor';
-import { getSpellDictionary, SPELL_KEYS } from '../dictionary/dictionaries';
+import { getSpellDictionary, SPELL_KEYS } from '../../../engines/type/spelling/dictionaries';
 import type { SpellingIssue } from './check-text';
 import { spellingRules } from './spelling-preferences';
 import { type CheckedParagraphs, collectInSteps, type SpellingRules } from './text-issues';

@@ -1,12 +1,12 @@
 import type { Editor } from '../../../core/editor/editor';
+import { languageLabel } from '../../../engines/type/hyphenation/languages';
+import { loadSpellDictionary, type SpellKey } from '../../../engines/type/spelling/dictionaries';
+import type { SpellDictionary } from '../../../engines/type/spelling/spell-dictionary';
 import type { App } from '../../../shell/app/app';
 import { buildElement } from '../../../shell/ui/build-element';
 import { selectField, smallButton } from '../../../shell/ui/small-controls';
 import { activeTypeSession, hasTypeTarget, selectedStoryHeads } from '../../../type/attributes/type-targets';
 import { endEditing } from '../../../type/editing/end-editing';
-import { languageLabel } from '../../../type/hyphenation/languages';
-import { loadSpellDictionary, type SpellKey } from '../dictionary/dictionaries';
-import type { SpellDictionary } from '../dictionary/spell-dictionary';
 import { type DocumentText, documentTexts } from '../texts/document-texts';
 import { canvasBesideDialog, showInText } from '../texts/show-text';
 import { WordList } from '../word-list';

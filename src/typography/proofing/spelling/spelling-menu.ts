@@ -1,9 +1,9 @@
 import type { Editor } from '../../../core/editor/editor';
 import { pointInPolygon } from '../../../editing/gestures/marquee';
+import { layoutText } from '../../../engines/type/layout/layout';
+import { getSpellDictionary } from '../../../engines/type/spelling/dictionaries';
 import type { App } from '../../../shell/app/app';
 import type { MenuSpec } from '../../../shell/commands/menu-types';
-import { layoutText } from '../../../type/engine/layout';
-import { getSpellDictionary } from '../dictionary/dictionaries';
 import type { SpellingIssue } from './check-text';
 import { mendWord } from './mend-words';
 import { underlinedTexts } from './spelling-overlay';

@@ -4,8 +4,12 @@ import type { TextNode } from '../../../core/document/node';
 import type { Editor } from '../../../core/editor/editor';
 import type { Point } from '../../../core/geometry/types';
 import type { OverlayPainter } from '../../../core/render/canvas-hooks';
-import { layoutText } from '../../../type/engine/layout';
-import { getSpellDictionary, loadSpellDictionary, type SpellKey } from '../dictionary/dictionaries';
+import { layoutText } from '../../../engines/type/layout/layout';
+import {
+  getSpellDictionary,
+  loadSpellDictionary,
+  type SpellKey,
+} from '../../../engines/type/spelling/dictionaries';
 import type { SpellingIssue } from './check-text';
 import { IssueCache } from './issue-cache';
 import { languageSegments } from './text-issues';

@@ -1,5 +1,5 @@
 import { declarePreferences, type Preferences } from '../../../core/document/preferences';
-import { getSpellDictionary } from '../dictionary/dictionaries';
+import { getSpellDictionary } from '../../../engines/type/spelling/dictionaries';
 import { SPELLING_OPTION_DEFAULTS, type SpellingOptions, type WordTest } from './check-text';
 import type { SpellingRules } from './text-issues';
 

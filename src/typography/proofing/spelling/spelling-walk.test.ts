@@ -3,8 +3,8 @@ import { drawing } from '../../../../test/fixtures/drawing';
 import { createText } from '../../../core/document/create-node';
 import { Preferences } from '../../../core/document/preferences';
 import type { Editor } from '../../../core/editor/editor';
+import { dictionarySource, loadSpellDictionary } from '../../../engines/type/spelling/dictionaries';
 import type { App } from '../../../shell/app/app';
-import { dictionarySource, loadSpellDictionary } from '../dictionary/dictionaries';
 import { documentTexts } from '../texts/document-texts';
 import { SpellingWalk } from './spelling-walk';
 

@@ -1,7 +1,7 @@
 import type { Editor } from '../../../core/editor/editor';
+import { styledRanges } from '../../../engines/type/layout/styled-ranges';
+import { spellLanguageFor } from '../../../engines/type/spelling/dictionaries';
 import type { App } from '../../../shell/app/app';
-import { styledRanges } from '../../../type/engine/styled-ranges';
-import { spellLanguageFor } from '../dictionary/dictionaries';
 import { type DocumentText, documentTexts, findText } from '../texts/document-texts';
 import { type SpellingIssue, wordsOf } from './check-text';
 import { mendEverywhere, mendWord } from './mend-words';

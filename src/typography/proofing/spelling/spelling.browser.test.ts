@@ -5,9 +5,9 @@ import { pressInDialog, topDialog } from '../../../../test/fixtures/open-app';
 import { createText } from '../../../core/document/create-node';
 import type { TextNode } from '../../../core/document/node';
 import { lineAnchors } from '../../../core/geometry/shapes';
+import { dictionarySource, loadSpellDictionary } from '../../../engines/type/spelling/dictionaries';
 import { installType } from '../../../type/install';
 import { installTypography } from '../../install';
-import { dictionarySource, loadSpellDictionary } from '../dictionary/dictionaries';
 import { underlinedTexts } from './spelling-overlay';
 import { ignoreAllWords } from './spelling-preferences';
 

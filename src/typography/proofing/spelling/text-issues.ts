@@ -1,9 +1,9 @@
 import { runAtOnce } from '../../../base/time-slices';
 import type { TextNode } from '../../../core/document/node';
-import { paragraphRanges } from '../../../type/engine/paragraphs';
-import { styledRanges } from '../../../type/engine/styled-ranges';
-import { type SpellKey, spellLanguageFor } from '../dictionary/dictionaries';
-import type { SpellDictionary } from '../dictionary/spell-dictionary';
+import { paragraphRanges } from '../../../engines/type/layout/paragraphs';
+import { styledRanges } from '../../../engines/type/layout/styled-ranges';
+import { type SpellKey, spellLanguageFor } from '../../../engines/type/spelling/dictionaries';
+import type { SpellDictionary } from '../../../engines/type/spelling/spell-dictionary';
 import { checkInSteps, type SpellingIssue, type SpellingOptions, type WordTest } from './check-text';
 
 /** What texts are checked by. */

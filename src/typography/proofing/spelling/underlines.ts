@@ -2,8 +2,8 @@ import type { TextNode } from '../../../core/document/node';
 import type { Editor } from '../../../core/editor/editor';
 import { applyMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Point } from '../../../core/geometry/types';
-import { selectionRects } from '../../../type/engine/caret';
-import type { TextLayout } from '../../../type/engine/layout-types';
+import { selectionRects } from '../../../engines/type/layout/caret';
+import type { TextLayout } from '../../../engines/type/layout/layout-types';
 import type { SpellingIssue } from './check-text';
 
 /** One underlined piece of a line, in the space of its text. */

@@ -3,7 +3,7 @@ import { childRecords, type DocumentView } from '../../../core/document/document
 import { leftOut } from '../../../core/document/edited-in-place';
 import type { Node, NodePatch, TextNode } from '../../../core/document/node';
 import { type PatternSwatch, patternsOf } from '../../../engines/paint/pattern-definitions';
-import type { TextPatch } from '../../../type/engine/restyle-text';
+import type { TextPatch } from '../../../engines/type/layout/restyle-text';
 
 /**
  * The texts of a document wherever they stand: on its layers, in symbols, in the tiles of patterns, and in opacity masks

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createText } from '../../../core/document/create-node';
 import type { TextNode } from '../../../core/document/node';
-import { replaceText } from '../../../type/engine/restyle-text';
+import { replaceText } from '../../../engines/type/layout/restyle-text';
 import { type RangeReplacement, replaceRanges } from './replace-ranges';
 
 const runs = [{ len: 2 }, { len: 3, fontSize: 20 }, { len: 4, fontWeight: 700 }];

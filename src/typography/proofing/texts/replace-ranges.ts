@@ -1,8 +1,8 @@
 import type { TextNode } from '../../../core/document/node';
 import type { RunOverrides, TextRun } from '../../../core/document/text-types';
+import { normalizeRuns, replaceText, type TextPatch } from '../../../engines/type/layout/restyle-text';
+import { effectiveRuns, runOverridesAt, typedOverrides } from '../../../engines/type/layout/styled-ranges';
 import type { TextRange } from '../../../type/editing/type-session';
-import { normalizeRuns, replaceText, type TextPatch } from '../../../type/engine/restyle-text';
-import { effectiveRuns, runOverridesAt, typedOverrides } from '../../../type/engine/styled-ranges';
 
 /** What takes the place of [start, end); it looks like what it replaces or continues, or as `overrides` say. */
 export interface RangeReplacement {

@@ -1,10 +1,10 @@
 import { applyMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
+import { selectionRects } from '../../../engines/type/layout/caret';
 import type { App } from '../../../shell/app/app';
 import { topDialog } from '../../../shell/ui/top-dialog';
 import { beginEditing } from '../../../type/editing/begin-editing';
 import type { TextRange, TypeSession } from '../../../type/editing/type-session';
-import { selectionRects } from '../../../type/engine/caret';
 import { storyFrames } from '../../../type/stories/story-frames';
 
 const MARGIN = 24;

@@ -1,9 +1,9 @@
 import type { ListSpec, TabStop } from '../../../core/document/text-types';
 import { evaluateExpression } from '../../../core/document/units';
+import { MIXED } from '../../../engines/type/layout/styled-ranges';
 import type { App } from '../../../shell/app/app';
 import { buildElement } from '../../../shell/ui/build-element';
 import { selectField } from '../../../shell/ui/small-controls';
-import { MIXED } from '../../../type/engine/styled-ranges';
 import { currentTextAttrs } from '../style-targets';
 import { inheritLabel, listControl, type StyleControl, type StyleDraft } from './style-fields';
 import { listSummary, tabStopsSummary } from './style-summary';

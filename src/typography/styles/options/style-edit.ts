@@ -2,8 +2,8 @@ import { changedMembers } from '../../../base/changed-members';
 import type { Document } from '../../../core/document/document';
 import { PreviewTransaction } from '../../../core/document/preview-transaction';
 import type { StyleAttrs, TextStyle } from '../../../core/document/text-types';
+import { valuesEqual } from '../../../engines/type/layout/styled-ranges';
 import { oncePerFrame } from '../../../shell/ui/once-per-frame';
-import { valuesEqual } from '../../../type/engine/styled-ranges';
 import { uniqueStyleName } from '../style-names';
 import { restyleDocument } from '../style-targets';
 import {

@@ -2,9 +2,9 @@ import { clamp, isFiniteNumber } from '../../../base/numbers';
 import type { Paint } from '../../../core/document/paint-types';
 import type { StyleAttrs } from '../../../core/document/text-types';
 import { evaluateExpression, parseLength } from '../../../core/document/units';
+import { faceStyleName, familyFaces, fontList } from '../../../engines/type/fonts/catalog';
 import { buildElement } from '../../../shell/ui/build-element';
 import { arrowSteps } from '../../../shell/ui/numeric-text';
-import { faceStyleName, familyFaces, fontList } from '../../../type/fonts/catalog';
 import type { NumberStyleField, SelectStyleField, StyleField, StyleKey, StyleValue } from './style-sections';
 import { faceText, styleFieldText } from './style-summary';
 

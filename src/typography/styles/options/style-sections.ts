@@ -1,5 +1,5 @@
 import type { StyleAttrs } from '../../../core/document/text-types';
-import { DOCUMENT_LANGUAGES } from '../../../type/hyphenation/languages';
+import { DOCUMENT_LANGUAGES } from '../../../engines/type/hyphenation/languages';
 import { KERN_MODES } from '../../attribute-choices';
 import type { StyleKind } from '../text-styles';
 

@@ -1,7 +1,7 @@
 import type { Paint } from '../../../core/document/paint-types';
 import type { ListSpec, StyleAttrs, TabStop } from '../../../core/document/text-types';
 import { formatLength } from '../../../core/document/units';
-import { faceStyleName } from '../../../type/fonts/catalog';
+import { faceStyleName } from '../../../engines/type/fonts/catalog';
 import type { StyleKind } from '../text-styles';
 import { type StyleField, type StyleValue, sectionsFor } from './style-sections';
 

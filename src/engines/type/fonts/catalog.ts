@@ -1,0 +1,215 @@
+import { UserError } from '../../../base/user-error';
+
+export type FontStyle = 'normal' | 'italic';
+
+/** One weight and style of a family, with its file or the platform's handle to it. */
+export interface FontFace {
+  weight: number;
+  style: FontStyle;
+  /** Gives the address of the file of a face that comes with the program. */
+  url?: () => Promise<string>;
+  /** An installed font. */
+  data?: LocalFontData;
+  /** The style name of an installed font, such as "Semibold Italic". */
+  name?: string;
+}
+
+export interface FontFamily {
+  family: string;
+  category: 'sans-serif' | 'serif' | 'display' | 'handwriting' | 'monospace' | 'local';
+  faces: FontFace[];
+  source: 'bundled' | 'local';
+  /** Gives the terms under which a family comes with the program. */
+  license?: () => Promise<string>;
+}
+
+/** What the platform tells of an installed font. */
+export interface LocalFontData {
+  family: string;
+  style: string;
+  postscriptName?: string;
+  blob(): Promise<Blob>;
+}
+
+const ALL = '400 400i 700 700i';
+
+/** The families that come with the program, in the order in which they are offered. */
+export const BUNDLED_FONTS: FontFamily[] = [
+  bundled('Inter', 'sans-serif', ALL),
+  bundled('Roboto', 'sans-serif', ALL),
+  bundled('Open Sans', 'sans-serif', ALL),
+  bundled('Lato', 'sans-serif', ALL),
+  bundled('Montserrat', 'sans-serif', ALL),
+  bundled('Poppins', 'sans-serif', ALL),
+  bundled('Oswald', 'sans-serif', '400 700'),
+  bundled('Bebas Neue', 'display', '400'),
+  bundled('Source Serif 4', 'serif', ALL),
+  bundled('Merriweather', 'serif', ALL),
+  bundled('Playfair Display', 'serif', ALL),
+  bundled('Lora', 'serif', ALL),
+  bundled('Roboto Mono', 'monospace', ALL),
+  bundled('Source Code Pro', 'monospace', ALL),
+  bundled('Pacifico', 'handwriting', '400'),
+  bundled('Lobster', 'display', '400'),
+  bundled('Dancing Script', 'handwriting', '400 700'),
+  bundled('Permanent Marker', 'handwriting', '400'),
+];
+
+/** Puts the family first that the program uses where there is no network. */
+export function addOfflineFonts(): void {
+  if (findFontFamily('Noto Sans')?.source !== 'bundled') {
+    BUNDLED_FONTS.unshift(bundled('Noto Sans', 'sans-serif', '400 700 400i 700i'));
+  }
+}
+
+/** Every family: the program's own in their order, then the installed ones by name. */
+export function fontList(): FontFamily[] {
+  return [...BUNDLED_FONTS, ...localFontFamilies()];
+}
+
+/** The names of every family, in that order. */
+export function familyNames(): string[] {
+  return fontList().map(({ family }) => family);
+}
+
+export interface Face {
+  weight: number;
+  style: FontStyle;
+}
+
+export const REGULAR: Readonly<Face> = { weight: 400, style: 'normal' };
+
+export function findFontFamily(name: string): FontFamily | null {
+  const key = name.toLowerCase();
+  return BUNDLED_FONTS.find(({ family }) => family.toLowerCase() === key) ?? localFamilies.get(key) ?? null;
+}
+
+/** The weights and styles of a family; an unknown one counts as having a regular face. */
+export function familyFaces(name: string): Face[] {
+  const faces = new Map<string, Face>();
+  for (const { weight, style } of findFontFamily(name)?.faces ?? [REGULAR])
+    faces.set(`${weight}${style}`, { weight, style });
+  return [...faces.values()].sort((a, b) => a.weight - b.weight || (a.style === 'normal' ? -1 : 1));
+}
+
+/** The face that text keeps when it takes another family: the same one, else the regular one, else the lightest. */
+export function faceInFamily(name: string, current: Face): Face {
+  const faces = familyFaces(name);
+  const same = (a: Face) => (b: Face) => a.weight === b.weight && a.style === b.style;
+  return faces.find(same(current)) ?? faces.find(same(REGULAR)) ?? faces[0];
+}
+
+/** The face that serves a wish: the right style before the nearest weight. */
+export function matchFace(family: FontFamily, weight = 400, style: string = 'normal'): FontFace | null {
+  const wanted = Number.isFinite(Number(weight)) ? Number(weight) : 400;
+  const slant = style === 'italic' ? 'italic' : 'normal';
+  let best: FontFace | null = null;
+  let least = Number.POSITIVE_INFINITY;
+  for (const face of family.faces) {
+    const score = Math.abs(face.weight - wanted) + (face.style === slant ? 0 : 1000);
+    if (score < least) {
+      best = face;
+      least = score;
+    }
+  }
+  return best;
+}
+
+const WEIGHT_NAMES: Record<number, string> = {
+  100: 'Thin',
+  200: 'ExtraLight',
+  300: 'Light',
+  400: 'Regular',
+  500: 'Medium',
+  600: 'SemiBold',
+  700: 'Bold',
+  800: 'ExtraBold',
+  900: 'Black',
+};
+
+export function faceStyleName(weight: number, style: string): string {
+  const name = WEIGHT_NAMES[weight] ?? String(weight);
+  if (style !== 'italic') return name;
+  return weight === 400 ? 'Italic' : `${name} Italic`;
+}
+
+const WEIGHT_PATTERNS: [RegExp, number][] = [
+  [/(extra|ultra)\s*light/, 200],
+  [/semi\s*bold|demi/, 600],
+  [/(extra|ultra)\s*bold/, 800],
+  [/thin|hairline/, 100],
+  [/light/, 300],
+  [/medium/, 500],
+  [/black|heavy/, 900],
+  [/bold/, 700],
+];
+
+/** Reads weight and style out of the style name of an installed font. */
+export function faceFromStyleName(name: string): { weight: number; style: FontStyle } {
+  const lower = name.toLowerCase();
+  // Japanese fonts count their weights from W0 to W9.
+  const counted = /^w(\d)$/.exec(lower);
+  const weight = counted
+    ? Math.max(100, 100 * Number(counted[1]))
+    : (WEIGHT_PATTERNS.find(([pattern]) => pattern.test(lower))?.[1] ?? 400);
+  return { weight, style: /italic|oblique/.test(lower) ? 'italic' : 'normal' };
+}
+
+/** The lower, the rather a face serves its weight: not by condensed letters, or those meant for small type. */
+function oddity({ name = '' }: FontFace): number {
+  const rest = name.toLowerCase().replace(PLAIN_WORDS, '');
+  return /[a-z]/.test(rest.replace('book', '')) ? 2 : Number(rest.includes('book'));
+}
+const PLAIN_WORDS =
+  /extra|ultra|semi(?!con|ex)|demi|light|bold|thin|hairline|medium|black|heavy|italic|oblique|regular|roman|normal/g;
+
+type WithLocalFonts = typeof globalThis & { queryLocalFonts?: () => Promise<LocalFontData[]> };
+
+export function canListLocalFonts(): boolean {
+  return typeof (globalThis as WithLocalFonts).queryLocalFonts === 'function';
+}
+
+/** The installed families that were listed so far, by name. */
+export function localFontFamilies(): FontFamily[] {
+  return [...localFamilies.values()].sort((a, b) => a.family.localeCompare(b.family));
+}
+
+/** Asks the platform for the installed fonts; it may ask the user first. */
+export async function queryLocalFontFamilies(): Promise<number> {
+  const query = (globalThis as WithLocalFonts).queryLocalFonts;
+  if (!query) throw new UserError('This browser cannot list local fonts.');
+  const fonts = await query.call(globalThis);
+  localFamilies.clear();
+  for (const data of fonts) {
+    const key = data.family.toLowerCase();
+    if (findFontFamily(key)?.source === 'bundled') continue;
+    let family = localFamilies.get(key);
+    if (!family) {
+      family = { family: data.family, category: 'local', faces: [], source: 'local' };
+      localFamilies.set(key, family);
+    }
+    family.faces.push({ ...faceFromStyleName(data.style), data, name: data.style });
+  }
+  // Of several faces of one weight the first one serves it.
+  for (const { faces } of localFamilies.values()) faces.sort((a, b) => oddity(a) - oddity(b));
+  return localFamilies.size;
+}
+
+const localFamilies = new Map<string, FontFamily>();
+
+/** The long list of files isn't needed before there is text. */
+const fontFiles = () => import('./font-files');
+
+function bundled(family: string, category: FontFamily['category'], faces: string): FontFamily {
+  return {
+    family,
+    category,
+    source: 'bundled',
+    license: async () => (await fontFiles()).readFontLicense(family),
+    faces: faces.split(' ').map(face => {
+      const weight = Number.parseInt(face, 10);
+      const style = face.endsWith('i') ? 'italic' : 'normal';
+      return { weight, style, url: async () => (await fontFiles()).fontFileUrl(family, weight, style) };
+    }),
+  };
+}

@@ -1,0 +1,26 @@
+import type { TextNode } from '../../../core/document/node';
+import { styledRanges } from '../layout/styled-ranges';
+import { findFontFamily } from './catalog';
+import { hasOpenTypeFeatures } from './features';
+import { announceNow, findInstalledFonts, loadParsedFont, loadStyleFace } from './load-fonts';
+
+/** Characters that the main file of a face may lack. */
+const BEYOND_MAIN_FILES = /[\u0100-\uffff]/g;
+
+/** Loads every face that texts are set in, and forgets what was measured without it. What can't be had is left out. */
+export async function loadTextFonts(texts: Iterable<TextNode>): Promise<void> {
+  const loads: unknown[] = [];
+  const nodes = [...texts];
+  if (nodes.some(node => styledRanges(node).some(({ style }) => !findFontFamily(style.fontFamily))))
+    await findInstalledFonts({ quietly: true });
+  for (const node of nodes) {
+    for (const { start, end, style } of styledRanges(node)) {
+      loads.push(loadStyleFace(style));
+      for (const character of new Set(node.text.slice(start, end).match(BEYOND_MAIN_FILES)))
+        loads.push(loadStyleFace(style, character));
+      if (hasOpenTypeFeatures(style) || style.kernMode === 'optical') loads.push(loadParsedFont(style));
+    }
+  }
+  await Promise.all(loads);
+  announceNow();
+}

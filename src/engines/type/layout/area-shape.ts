@@ -1,0 +1,25 @@
+import { hasInHandle, hasOutHandle } from '../../../core/geometry/curves';
+import type { Anchor } from '../../../core/geometry/types';
+
+/** Whether an area frame has an outline of its own instead of its rectangle. */
+export function hasAreaShape<T extends { areaPath?: unknown[] }>(
+  node: T,
+): node is T & { areaPath: NonNullable<T['areaPath']> } {
+  return !!node.areaPath && node.areaPath.length > 2;
+}
+
+/** Whether a closed outline is an upright rectangle, which a frame is without any outline. */
+export function isRectangle(anchors: readonly Anchor[]): boolean {
+  return hasUprightSides(anchors) && countDistinct(anchors.map(({ y }) => y)) === 2;
+}
+
+/** Whether four straight sides stand on two uprights. */
+export function hasUprightSides(anchors: readonly Anchor[]): boolean {
+  return (
+    anchors.length === 4 &&
+    !anchors.some(anchor => hasInHandle(anchor) || hasOutHandle(anchor)) &&
+    countDistinct(anchors.map(({ x }) => x)) === 2
+  );
+}
+
+const countDistinct = (values: number[]) => new Set(values.map(value => Math.round(value * 1000))).size;

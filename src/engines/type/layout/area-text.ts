@@ -1,0 +1,380 @@
+import type { TextNode } from '../../../core/document/node';
+import type { HyphenationSettings, TabStop } from '../../../core/document/text-types';
+import type { Point } from '../../../core/geometry/types';
+import { areaAutoSizeAllowed, areaCells, firstBaselineOffset } from './area-cells';
+import type { LineBreak } from './break-rules';
+import { composeLine, lineIndent } from './compose-line';
+import { bandIntervals, type Interval } from './intervals';
+import type { AreaCell, LineMetrics, TextLine, TextWraps, WrapShape } from './layout-types';
+import { nextLineBreak } from './line-composer';
+import type { ListMarker } from './list-markers';
+import { type MeasuredParagraph, paragraphLineMetrics } from './measured-text';
+import { areaMappings } from './new-layout';
+import { type BreakMap, breakFits, breakParagraphOptimal } from './paragraph-composer';
+import { moveIntoText } from './point-text';
+import { hyphenationSettings, justificationSettings } from './settings';
+import { tabStopsOf } from './tabs';
+
+/** A text with the frames that it flows through. */
+export interface AreaStory {
+  /** The node that holds the text. */
+  source: TextNode;
+  paragraphs: readonly MeasuredParagraph[];
+  vertical: boolean;
+  frames: readonly TextNode[];
+  /** One entry a frame. */
+  wraps: readonly (TextWraps | null)[];
+  markers: readonly (ListMarker | null)[] | null;
+}
+
+export interface AreaFlow {
+  lines: TextLine[];
+  overflow: boolean;
+  visibleEnd: number;
+  /** The cells of all frames. */
+  cells: AreaCell[];
+  inset: number;
+}
+
+/** Sets a story into its frames and aligns the lines in their cells. */
+export function layoutAreaText(story: AreaStory): AreaFlow {
+  const flow = flowTextIntoCells(story);
+  if (story.vertical) return flow;
+  const refined = alignBesideWraps(story, flow);
+  alignCellLines(refined.cells, refined.lines);
+  return refined;
+}
+
+/** One pass over all cells from the top; `offsets` lowers the text of single cells. */
+function flowTextIntoCells(story: AreaStory, offsets?: readonly number[]): AreaFlow {
+  const { paragraphs, frames, wraps, vertical } = story;
+  const cells = frames.flatMap((frame, index) => {
+    const list = wrapsInLines(frame, vertical, wraps[index]);
+    return areaCells(frame, vertical).map(cell => ({
+      ...cell,
+      frame: index,
+      wraps: list.length ? list : null,
+    }));
+  });
+  const lines: TextLine[] = [];
+  let cell = 0;
+  let baseline: number | null = null;
+  let spaceAfter = 0;
+  let overflow = false;
+  for (const paragraph of paragraphs) {
+    const setting = prepareParagraph(story, paragraph);
+    let done = false;
+    while (!done && cell < cells.length) {
+      const box = cells[cell];
+      const top = box.y + box.inset + (offsets?.[cell] ?? 0);
+      const space = setting.at === 0 ? spaceAfter + paragraph.attrs.spaceBefore : 0;
+      const previous: number | null = baseline;
+      const baselineFor = (m: LineMetrics) =>
+        previous === null ? top + firstBaselineOffset(box.node, m) : previous + m.lead + space;
+      let band = setBand(setting, box, baselineFor);
+      // Rather than nothing, the last cell shows parts of a word.
+      if (!band && previous === null && cell === cells.length - 1)
+        band = setBand(setting, box, baselineFor, true);
+      if (band) {
+        baseline = band[0].y;
+        for (const line of band) {
+          line.cell = cell;
+          line.frame = box.frame;
+          lines.push(line);
+        }
+        done = setting.at >= setting.length;
+      } else {
+        cell++;
+        baseline = null;
+      }
+    }
+    overflow = !done;
+    if (overflow) break;
+    spaceAfter = paragraph.attrs.spaceAfter;
+  }
+  const textEnd = paragraphs[paragraphs.length - 1].end;
+  const visibleEnd = overflow ? (lines[lines.length - 1]?.end ?? 0) : textEnd;
+  return {
+    lines,
+    overflow: overflow && visibleEnd < textEnd,
+    visibleEnd,
+    cells,
+    inset: cells[0]?.inset ?? 0,
+  };
+}
+
+/** The outlines that a frame's text flows around, where its lines run: in a column they are turned with it. */
+function wrapsInLines(frame: TextNode, vertical: boolean, wraps: TextWraps | null): WrapShape[] {
+  if (!wraps || !vertical) return wraps?.list ?? [];
+  const { fromLocal } = areaMappings(frame, vertical);
+  const turned = ({ x, y }: Point): Point => {
+    const { u, v } = fromLocal(x, y);
+    return { x: u, y: v };
+  };
+  return wraps.list.map(shape => ({ ...shape, polys: shape.polys.map(each => each.map(turned)) }));
+}
+
+/** Moves the lines of each cell down as its frame's vertical alignment asks. */
+function alignCellLines(cells: readonly AreaCell[], lines: readonly TextLine[]): void {
+  const linesOfCell = cells.map((): TextLine[] => []);
+  for (const line of lines) linesOfCell[line.cell!].push(line);
+  for (const [index, own] of linesOfCell.entries()) {
+    const cell = cells[index];
+    const align = cell.node.areaOptions?.verticalAlign;
+    if (!align || align === 'top' || cell.poly || cell.wraps || areaAutoSizeAllowed(cell.node)) continue;
+    const free = freeSpace(cell, own);
+    if (free <= 0.01) continue;
+    if (align !== 'justify') {
+      for (const line of own) line.y += align === 'center' ? free / 2 : free;
+      continue;
+    }
+    const baselines = [...new Set(own.map(line => line.y))];
+    if (baselines.length < 2) continue;
+    const step = free / (baselines.length - 1);
+    for (const line of own) line.y += step * baselines.indexOf(line.y);
+  }
+}
+
+/** What is left of a cell below its last line; 0 without a line. */
+function freeSpace(cell: AreaCell, lines: readonly TextLine[]): number {
+  const last = lines[lines.length - 1];
+  return last ? cell.y + cell.h - cell.inset - (last.y + last.desc) : 0;
+}
+
+/** Each refined cell sets the story up to ten times more. */
+const MOST_REFINED = 50;
+
+/**
+ * Beside wrap objects a lowered line may hold less text, so centred and bottom-aligned cells are lowered
+ * step by step for as long as each still ends with the same character.
+ */
+function alignBesideWraps(story: AreaStory, first: AreaFlow): AreaFlow {
+  let best = first;
+  const offsets = first.cells.map(() => 0);
+  let refined = 0;
+  first.cells.forEach((cell, index) => {
+    const align = cell.node.areaOptions?.verticalAlign;
+    if (!cell.wraps || cell.poly || areaAutoSizeAllowed(cell.node)) return;
+    if (align !== 'center' && align !== 'bottom') return;
+    const linesOf = (flow: AreaFlow) => flow.lines.filter(line => line.cell === index);
+    const end = linesOf(first).at(-1)?.end;
+    if (end === undefined || ++refined > MOST_REFINED) return;
+    const wanted = (flow: AreaFlow) => {
+      const free = freeSpace(cell, linesOf(flow));
+      return align === 'bottom' ? free : (free - offsets[index]) / 2;
+    };
+    let step = wanted(best);
+    for (let tries = 0; tries < 10 && step > 0.25; tries++) {
+      const moved = offsets.with(index, offsets[index] + step);
+      const trial = flowTextIntoCells(story, moved);
+      const own = linesOf(trial);
+      if (trial.visibleEnd === first.visibleEnd && own.at(-1)?.end === end && freeSpace(cell, own) >= -0.01) {
+        offsets[index] = moved[index];
+        best = trial;
+        step = Math.min(step, wanted(trial));
+      } else step /= 2;
+    }
+  });
+  return best;
+}
+
+/** A paragraph on its way through the cells; offsets count from its start. */
+interface ParagraphSetting {
+  story: AreaStory;
+  paragraph: MeasuredParagraph;
+  length: number;
+  /** How far it is set. */
+  at: number;
+  /** Lines just above that ended in a hyphen. */
+  hyphens: number;
+  stops: readonly TabStop[];
+  marker: ListMarker | null;
+  shrink: number;
+  hyphenation: HyphenationSettings | null;
+  /** Whether all lines are weighed together. */
+  optimal: boolean;
+  breaks: { map: BreakMap; start: number; first: number; other: number } | null;
+}
+
+function prepareParagraph(story: AreaStory, paragraph: MeasuredParagraph): ParagraphSetting {
+  const { attrs, chars, index } = paragraph;
+  const { wordMin, wordDesired } = justificationSettings(attrs);
+  return {
+    story,
+    paragraph,
+    length: paragraph.end - paragraph.start,
+    at: 0,
+    hyphens: 0,
+    stops: tabStopsOf(attrs),
+    marker: story.markers?.[index] ?? null,
+    shrink: attrs.align.startsWith('justify') && wordDesired > 0 ? Math.max(0, 1 - wordMin / wordDesired) : 0,
+    hyphenation: attrs.hyphenate ? hyphenationSettings(attrs) : null,
+    optimal: attrs.composer === 'every' && !attrs.tabs?.length && !chars.text.includes('\t'),
+    breaks: null,
+  };
+}
+
+/** One line, or the part of it that stands in one free stretch of the band. */
+interface Piece extends LineBreak {
+  start: number;
+  interval: Interval;
+}
+
+/**
+ * Sets the next line of a paragraph at the first height in the cell where it fits; null when the cell is
+ * full. Around wraps and in shaped frames one line may consist of several pieces.
+ */
+function setBand(
+  setting: ParagraphSetting,
+  cell: AreaCell,
+  baselineFor: (metrics: LineMetrics) => number,
+  mayCut = false,
+): TextLine[] | null {
+  const { story, paragraph } = setting;
+  const metricsOf = (start: number, end: number) =>
+    paragraphLineMetrics(story.source, story.paragraphs, paragraph.index, start, end);
+  const bottom = cell.y + cell.h - cell.inset + 0.01;
+  let m = metricsOf(setting.at, setting.at);
+  let baseline = baselineFor(m);
+  for (let tries = 0; tries < 2000 && baseline + m.desc <= bottom; tries++) {
+    const narrowest = Math.min(cell.w - 2 * cell.inset, m.lead / 2);
+    const intervals = bandIntervals(cell, cell.inset, baseline - m.asc, baseline + m.desc).filter(
+      ({ x0, x1 }) => x1 - x0 >= narrowest,
+    );
+    if (!intervals.length) {
+      baseline += Math.max(0.5, m.lead / 6);
+      continue;
+    }
+    const pieces = fillIntervals(setting, cell, intervals, mayCut);
+    if (!pieces.length) {
+      baseline += Math.max(0.5, m.lead / 6);
+      continue;
+    }
+    const taller = pieces.reduce((most, { start, end }) => tallest(most, metricsOf(start, end)), m);
+    if (taller !== m) {
+      m = taller;
+      baseline = Math.max(baseline, baselineFor(m));
+      continue;
+    }
+    return placePieces(setting, cell, pieces, m, baseline);
+  }
+  return null;
+}
+
+/** Sets text into the free stretches of a band. Unless it `mayCut` words, those that fit elsewhere in the cell wait. */
+function fillIntervals(
+  setting: ParagraphSetting,
+  cell: AreaCell,
+  intervals: readonly Interval[],
+  mayCut: boolean,
+): Piece[] {
+  const { attrs } = setting.paragraph;
+  const pieces: Piece[] = [];
+  let start = setting.at;
+  let { hyphens } = setting;
+  for (const interval of intervals) {
+    if (pieces.length && start >= setting.length) break;
+    const indent = lineIndent(attrs, start === 0, setting.marker);
+    const room = interval.x1 - interval.x0 - attrs.indentRight;
+    const width = Math.max(1, room - indent);
+    const origin = interval.x0 - (cell.x + cell.inset) + indent;
+    const otherWidth = Math.max(1, room - attrs.indentLeft);
+    const { end, hyph, cut } = breakLine(setting, start, width, otherWidth, origin, hyphens);
+    const widest = cell.w - 2 * cell.inset - (interval.x1 - interval.x0) + width;
+    if (cut && !mayCut && !breakSingleLine(setting, start, widest, origin, hyphens).cut) continue;
+    pieces.push({ start, end, hyph, interval });
+    hyphens = hyph ? hyphens + 1 : 0;
+    start = end;
+  }
+  return pieces;
+}
+
+function breakLine(
+  setting: ParagraphSetting,
+  start: number,
+  width: number,
+  otherWidth: number,
+  origin: number,
+  hyphens: number,
+): LineBreak {
+  const { paragraph, length, shrink } = setting;
+  const { attrs, chars } = paragraph;
+  if (setting.optimal) {
+    const known = setting.breaks;
+    const madeFor = known && (start === known.start ? known.first : known.other);
+    if (!known?.map.has(start) || Math.abs(madeFor! - width) > 0.5) {
+      const map = breakParagraphOptimal(chars, attrs, start, length, width, otherWidth, hyphens);
+      setting.breaks = map && { map, start, first: width, other: otherWidth };
+    }
+    const entry = setting.breaks?.map.get(start);
+    if (entry && breakFits(chars, attrs, start, entry, width, shrink)) return entry;
+    setting.breaks = null;
+  }
+  return breakSingleLine(setting, start, width, origin, hyphens);
+}
+
+/** Breaks a line without regard to those that follow. */
+function breakSingleLine(
+  setting: ParagraphSetting,
+  start: number,
+  width: number,
+  origin: number,
+  hyphens: number,
+): LineBreak {
+  const { paragraph, length, shrink, hyphenation } = setting;
+  const { attrs, chars } = paragraph;
+  return nextLineBreak(
+    chars,
+    start,
+    length,
+    width,
+    { stops: setting.stops, origin },
+    {
+      shrink,
+      hyphenation: hyphenation && { settings: hyphenation, count: hyphens },
+      burasagari: attrs.burasagari,
+    },
+  );
+}
+
+function placePieces(
+  setting: ParagraphSetting,
+  cell: AreaCell,
+  pieces: readonly Piece[],
+  metrics: LineMetrics,
+  baseline: number,
+): TextLine[] {
+  const { paragraph, length, marker } = setting;
+  return pieces.map(({ start, end, hyph, interval }) => {
+    const line = composeLine(paragraph.chars, paragraph.attrs, {
+      start,
+      end,
+      first: start === 0,
+      last: end >= length,
+      x0: interval.x0,
+      x1: interval.x1,
+      point: false,
+      cellLeft: cell.x + cell.inset,
+      marker,
+      hyphen: hyph,
+      metrics,
+    });
+    line.y = baseline;
+    setting.hyphens = hyph ? setting.hyphens + 1 : 0;
+    setting.at = end;
+    return moveIntoText(line, paragraph);
+  });
+}
+
+/** `most` itself unless `own` is taller in some respect. */
+function tallest(most: LineMetrics, own: LineMetrics): LineMetrics {
+  const same = own.asc <= most.asc + 1e-6 && own.desc <= most.desc + 1e-6 && own.lead <= most.lead + 1e-6;
+  if (same) return most;
+  return {
+    asc: Math.max(most.asc, own.asc),
+    desc: Math.max(most.desc, own.desc),
+    lead: Math.max(most.lead, own.lead),
+    cap: Math.max(most.cap, own.cap),
+    xh: Math.max(most.xh, own.xh),
+  };
+}

@@ -1,0 +1,347 @@
+import type { ParaAttrs, TabStop, TextAlign } from '../../../core/document/text-types';
+import { coveredStretches, lineOrder, runsFromRight } from './bidi-levels';
+import { isWordSpace, LINE_BREAK, SOFT_HYPHEN, trimEnd } from './characters';
+import { measuresFrom } from './divided-words';
+import { isBurasagariChar } from './east-asian';
+import { distributeJustification, endsIdeographGap, endsLetterGap } from './justify';
+import type { CharMetrics, LineExtra, LineMetrics, TextLine } from './layout-types';
+import type { ListMarker } from './list-markers';
+import { hyphenWidth, measureTextWidth } from './measure-text';
+import { justificationSettings } from './settings';
+import { type TabContext, tabAdvance, tabStopsOf } from './tabs';
+
+/** All that placing a line needs to know beside its characters. */
+export interface LinePlan {
+  start: number;
+  end: number;
+  /** First and last line of its paragraph. */
+  first: boolean;
+  last: boolean;
+  /** The free stretch for the line; both are the anchor for point text. */
+  x0: number;
+  x1: number;
+  point: boolean;
+  /** Where tab positions and leaders count from. */
+  cellLeft: number;
+  marker: ListMarker | null;
+  /** The composer broke the line inside a word. */
+  hyphen: boolean;
+  metrics: LineMetrics;
+}
+
+/** The indent of a line, with room for the list marker on a first line. */
+export function lineIndent(attrs: ParaAttrs, first: boolean, marker: ListMarker | null): number {
+  const indent = attrs.indentLeft + (first ? attrs.indentFirst : 0);
+  return first && marker ? Math.max(attrs.indentLeft, indent + marker.w + marker.gap) : indent;
+}
+
+/**
+ * What a line leaves free at either side. In a paragraph that runs from right to left, all that only some of its lines leave
+ * free lies at the right: room for its first line, for what the others hang by, or for a marker.
+ */
+function insetsOf(
+  { indentLeft, indentRight, indentFirst }: ParaAttrs,
+  indent: number,
+  rtl: boolean,
+): [left: number, right: number] {
+  if (!rtl) return [indent, indentRight];
+  const common = indentLeft - Math.max(0, Math.min(indentLeft, -indentFirst));
+  return [common, indentRight + indent - common];
+}
+
+/**
+ * Places the characters of one line; offsets count as in `chars`, and the baseline is left at 0. The lines of a
+ * paragraph that stays as it is are only found again, so that a key press costs no more than its own paragraph.
+ */
+export function composeLine(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): TextLine {
+  let lines = composed.get(chars);
+  if (!lines) composed.set(chars, (lines = new Map()));
+  let known = lines.get(plan.start);
+  if (!known || !samePlan(known.plan, plan)) {
+    known = { plan, line: placeCharacters(measuresFrom(chars, plan.start), attrs, plan) };
+    lines.set(plan.start, known);
+  }
+  return { ...known.line };
+}
+
+const composed = new WeakMap<CharMetrics, Map<number, { plan: LinePlan; line: TextLine }>>();
+
+function samePlan(a: LinePlan, b: LinePlan): boolean {
+  const [m, n] = [a.metrics, b.metrics];
+  return (
+    a.end === b.end &&
+    a.x0 === b.x0 &&
+    a.x1 === b.x1 &&
+    a.cellLeft === b.cellLeft &&
+    a.first === b.first &&
+    a.last === b.last &&
+    a.point === b.point &&
+    a.hyphen === b.hyphen &&
+    a.marker === b.marker &&
+    m.asc === n.asc &&
+    m.desc === n.desc &&
+    m.lead === n.lead
+  );
+}
+
+/**
+ * Where the white space begins that a line ends with. A tab that is the last of a paragraph counts as content as long as
+ * it fits: underlined, it is a line to write on.
+ */
+function endOfContent(
+  text: string,
+  { start, end, last, point }: LinePlan,
+  xs: Float64Array,
+  room: number,
+): number {
+  const trimmed = trimEnd(text, start, end);
+  if (!last && text[end - 1] !== LINE_BREAK) return trimmed;
+  const tab = text.lastIndexOf('\t', end - 1);
+  return tab >= trimmed && (point || xs[tab + 1 - start] < room + 0.01) ? tab + 1 : trimmed;
+}
+
+function placeCharacters(chars: CharMetrics, attrs: ParaAttrs, plan: LinePlan): TextLine {
+  const { start, end, x0, x1, point, metrics } = plan;
+  const { text } = chars;
+  const marker = plan.first ? plan.marker : null;
+  const indent = lineIndent(attrs, plan.first, marker);
+  const rtl = !!chars.levels && runsFromRight(text);
+  const [leftInset, rightInset] = insetsOf(attrs, indent, rtl);
+  const tabs: TabContext = {
+    stops: tabStopsOf(attrs),
+    origin: point ? indent : x0 - plan.cellLeft + indent,
+  };
+  const reached: ReachedTab[] = [];
+  const xs = lineOffsets(chars, start, end, tabs, reached);
+  const hyphen = !plan.last && end > start && (plan.hyphen || text[end - 1] === SOFT_HYPHEN);
+  const hyphenWide = hyphen ? hyphenWidth(chars, end - 1) : 0;
+  const room = x1 - x0 - indent - attrs.indentRight;
+  const contentEnd = endOfContent(text, plan, xs, room);
+  if (!point) keepWithin(xs, start, reached.at(-1), room - hyphenWide - xs[contentEnd - start]);
+  const natural = xs[contentEnd - start] + hyphenWide;
+  const outside = protrusions(chars, attrs, plan, contentEnd, hyphenWide, natural - room);
+  const [left, right] = rtl ? outside.toReversed() : outside;
+  const width = natural - left - right;
+
+  // Words are only parted behind the last tab, so that text stays at its stops.
+  const free = reached.length ? reached.at(-1)!.i + 1 : start;
+  const canGrow = free === start || isParted(chars, free, contentEnd);
+
+  let align: TextAlign = attrs.align || 'left';
+  let position = x0 + leftInset - left;
+  let extra = 0;
+  if (point) {
+    if (align === 'center' || align === 'justify-center') {
+      position = x0 - width / 2 + (leftInset - rightInset) / 2 - left;
+    } else if (align === 'right' || align === 'justify-right') {
+      position = x0 - width - rightInset - left;
+    }
+  } else {
+    const spaces = isParted(chars, start, contentEnd);
+    if (align.startsWith('justify')) {
+      const { singleWord } = justificationSettings(attrs);
+      if (!plan.last && contentEnd > start && !spaces && singleWord !== 'justify') align = singleWord;
+    }
+    const fills = align === 'justify-all' || (align.startsWith('justify') && !plan.last);
+    if (
+      (fills && room > width && canGrow) ||
+      (align.startsWith('justify') && spaces && width > room + 1e-6)
+    ) {
+      extra = contentEnd > start ? room - width : 0;
+      align = 'left';
+    } else {
+      align = align === 'justify-center' ? 'center' : align === 'justify-right' ? 'right' : align;
+      if (align === 'center') position += (room - width) / 2;
+      else if (align === 'right') position += room - width;
+    }
+  }
+
+  const from = extra > 0 ? free : start;
+  const distribute = (width: number) =>
+    distributeJustification(chars, from, contentEnd, width, justificationSettings(attrs));
+  let shares = extra ? distribute(extra) : null;
+  const spread = !!shares && (shares.letter !== 0 || shares.ideograph !== 0 || shares.glyph !== 1);
+  // Letters that are spread stand each by itself, so that ligatures come apart.
+  const ligature = spread ? chars.ligature : null;
+  if (ligature) {
+    let joined = 0;
+    for (let i = from; i < contentEnd; i++) joined += ligature[i];
+    if (joined) shares = distribute(extra + joined);
+  }
+  // Where a line runs from right to left, its hyphen stands at the left.
+  let moved = position + (rtl ? hyphenWide : 0);
+  for (let i = start; i <= end; i++) {
+    xs[i - start] += moved;
+    if (!shares || i < from || i >= contentEnd) continue;
+    if (ligature) moved -= ligature[i];
+    if (isWordSpace(text[i])) moved += shares.space;
+    else if (endsLetterGap(chars, i)) {
+      moved += chars.gw[i] * (shares.glyph - 1);
+      if (i === contentEnd - 1) continue;
+      moved += shares.letter + (endsIdeographGap(chars, i) ? shares.ideograph : 0);
+    }
+  }
+
+  const order = lineOrder(chars, { start, contentEnd, end, xs });
+  const extras: LineExtra[] = [];
+  if (marker) {
+    const { str, style, size, w, gap } = marker;
+    const begin = attrs.indentLeft + attrs.indentFirst;
+    const isFlush =
+      extra !== 0 || (rtl ? align === 'right' : ['left', 'justify', 'justify-all'].includes(align));
+    const beside = rtl ? xs[contentEnd - start] + gap : xs[0] - w - gap;
+    const atMargin = rtl ? x1 - rightInset + indent - begin - w : x0 + begin;
+    extras.push({ str, u: isFlush ? atMargin : beside, style, size, w });
+  }
+  for (const tab of reached) {
+    const [[from, to]] = coveredStretches({ start, xs, ...order }, tab.i, tab.i + 1);
+    addLeader(extras, chars, tab, from, to, plan);
+  }
+  if (hyphen) {
+    const u = rtl ? xs[0] - hyphenWide : xs[contentEnd - start];
+    extras.push({ str: '-', u, style: chars.sty[end - 1], size: chars.size[end - 1], w: hyphenWide });
+  }
+  return {
+    start,
+    end,
+    contentEnd,
+    xs,
+    ...order,
+    x: xs[0],
+    width: xs[contentEnd - start] - xs[0],
+    y: 0,
+    asc: metrics.asc,
+    desc: metrics.desc,
+    lead: metrics.lead,
+    para: 0,
+    justified: extra !== 0,
+    stretched: from,
+    spread,
+    widening: shares?.space ?? 0,
+    gscale: shares?.glyph ?? 1,
+    hyphen,
+    text: text.slice(start, end),
+    ...(extras.length ? { extras } : null),
+  };
+}
+
+/**
+ * Takes back of a tab what moves its text beyond the line: a line is broken before it is known how much of a paragraph will
+ * be centred at a stop.
+ */
+function keepWithin(xs: Float64Array, start: number, tab: ReachedTab | undefined, free: number): void {
+  if (free >= 0 || (tab?.stop?.align ?? 'left') === 'left') return;
+  const after = tab!.i + 1 - start;
+  const back = Math.min(-free, xs[after] - xs[after - 1]);
+  for (let i = after; i < xs.length; i++) xs[i] -= back;
+}
+
+/** A tab of a line with the set stop that it reached, if any. */
+export interface ReachedTab {
+  i: number;
+  stop: TabStop | null;
+}
+
+/** The pen offset of every boundary from `start` to `end`, counted from the line's own start. */
+export function lineOffsets(
+  chars: CharMetrics,
+  start: number,
+  end: number,
+  tabs: TabContext,
+  reached?: ReachedTab[],
+): Float64Array {
+  const { text, adv, kern, manual } = chars;
+  const offsets = new Float64Array(end - start + 1);
+  let pen = 0;
+  for (let i = start; i < end; i++) {
+    if (i > start) {
+      // Kerning stands in front of a unit and moves its own start, so it belongs to the boundary.
+      pen += kern[i] + manual[i];
+      offsets[i - start] = pen;
+    }
+    if (text[i] === '\t') {
+      const { adv: advance, stop } = tabAdvance(chars, i, pen, tabs, end);
+      reached?.push({ i, stop });
+      pen += advance;
+    } else pen += adv[i];
+    offsets[i - start + 1] = pen;
+  }
+  return offsets;
+}
+
+/** How far the first and the last character of the content stand outside the margins. */
+function protrusions(
+  chars: CharMetrics,
+  attrs: ParaAttrs,
+  plan: LinePlan,
+  contentEnd: number,
+  hyphenWide: number,
+  excess: number,
+): [number, number] {
+  const { text, adv } = chars;
+  const last = contentEnd - 1;
+  if (last < plan.start) return [0, 0];
+  let left = 0;
+  let right = 0;
+  if (attrs.opticalMargin) {
+    left = opticalProtrusion(text[plan.start]) * adv[plan.start];
+    right = hyphenWide ? opticalProtrusion('-') * hyphenWide : opticalProtrusion(text[last]) * adv[last];
+  } else if (attrs.hangingPunctuation) {
+    left = hangingAmount(text[plan.start]) * adv[plan.start];
+    right = hyphenWide || hangingAmount(text[last]) * adv[last];
+  }
+  if (!plan.point && attrs.burasagari !== 'none' && isBurasagariChar(text[last])) {
+    if (attrs.burasagari === 'forced' || excess - left > 1e-6) right = adv[last];
+  }
+  return [left, right];
+}
+
+const QUOTES_AND_STOPS = '.,\'"\u2018\u2019\u201c\u201d\u201a\u201e';
+const GUILLEMETS = '\u00ab\u00bb\u2039\u203a';
+
+/** The part of a character's width that optical margins let stand outside. */
+function opticalProtrusion(c: string): number {
+  if (QUOTES_AND_STOPS.includes(c)) return 1;
+  if ('-\u2010\u2011\u00ad'.includes(c)) return 0.75;
+  if (`:;\u2013\u2014*\u2022${GUILLEMETS}`.includes(c)) return 0.5;
+  return 'AJTVWYtvwy'.includes(c) ? 0.05 : 0;
+}
+
+/** The same for hanging punctuation, which hangs it whole. */
+function hangingAmount(c: string): number {
+  return `${QUOTES_AND_STOPS}:;-\u2010\u2013\u2014${GUILLEMETS}`.includes(c) ? 1 : 0;
+}
+
+/** Whether there is more than one word. */
+function isParted(chars: CharMetrics, start: number, end: number): boolean {
+  for (let i = start; i < end; i++)
+    if (isWordSpace(chars.text[i]) || (i < end - 1 && endsIdeographGap(chars, i))) return true;
+  return false;
+}
+
+/** Copies of a leader in one tab; a received file may put a stop anywhere. */
+const MOST_LEADERS = 10_000;
+
+/** Fills a tab with copies of its leader, on a grid that all lines of the cell share. */
+function addLeader(
+  extras: LineExtra[],
+  chars: CharMetrics,
+  tab: ReachedTab,
+  from: number,
+  to: number,
+  plan: LinePlan,
+): void {
+  const leader = tab.stop?.leader;
+  if (!leader?.trim()) return;
+  const style = chars.sty[tab.i];
+  const step = measureTextWidth(leader, style);
+  if (step < 0.5) return;
+  const grid = plan.point ? plan.x0 : plan.cellLeft;
+  const first = Math.ceil((from - grid) / step - 1e-9);
+  // A tab that ends its line reaches beyond it.
+  const end = plan.point ? to : Math.min(to, plan.x1);
+  const count = Math.min(MOST_LEADERS, Math.floor((end + 0.01 - grid) / step) - first);
+  for (let k = 0; k < count; k++) {
+    extras.push({ str: leader, u: grid + (first + k) * step, style, size: style.fontSize, w: step });
+  }
+}

@@ -1,0 +1,301 @@
+import type { ResolvedStyle } from '../../../core/document/text-types';
+import { onTextCachesReset, TextEngineHooks } from './hooks';
+import { isOneLetter, JOINER, joinsAt } from './letter-joining';
+
+/**
+ * Widths and heights of one face, asked of the drawing surface once at 100 pixels and scaled from there
+ * to every size. Without a surface, built-in widths take their place.
+ */
+export class FontMeter {
+  private readonly advances = new Map<string, number>();
+  /** By both characters in one number, which is found several times faster than a joined string. */
+  private readonly kerns = new Map<number | string, number>();
+  private readonly joinings = new Map<string, Float64Array | null>();
+  private readonly characters = new Map<string, boolean>();
+  private readonly wordWidths = new Map<string, Float64Array>();
+  private readonly bearings = new Map<string, [number, number]>();
+  private heights: FontHeights | null = null;
+  private reach: number | null = null;
+
+  readonly font: string;
+  /** One of the styles that are set in the face. */
+  private readonly style: ResolvedStyle;
+
+  constructor(font: string, style: ResolvedStyle) {
+    this.font = font;
+    this.style = style;
+  }
+
+  /** The width of a character that nothing joins. */
+  advance(character: string): number {
+    let width = this.advances.get(character);
+    if (width === undefined) {
+      if (character > '\u00ff') TextEngineHooks.ensureFont?.(this.style, character);
+      width = this.measure(character, true)?.width ?? builtInWidth(character);
+      this.advances.set(character, width);
+    }
+    return width;
+  }
+
+  /** Whether the face itself has a character: then whatever font would stand in for it makes no difference. */
+  has(character: string): boolean {
+    let known = this.characters.get(character);
+    if (known !== undefined) return known;
+    // Asks for the letters of the face.
+    this.advance(character);
+    const surface = measuringSurfaces()?.[1];
+    const widthBeside = (family: string) => {
+      surfaceFont = '';
+      surface!.font = this.font.replace(/, "[^"]*", sans-serif$/, `, ${family}`);
+      return surface!.measureText(character).width;
+    };
+    known = !!surface && widthBeside('monospace') === widthBeside('serif');
+    this.characters.set(character, known);
+    return known;
+  }
+
+  /** Whether digits around a fraction slash are drawn as a fraction, which makes them smaller. */
+  drawsFractions(): boolean {
+    return this.advance('1\u20442') < 0.9 * (2 * this.advance('1') + this.advance('\u2044'));
+  }
+
+  /** What the pair is wider or narrower than its two characters apart. */
+  kern(before: string, character: string): number {
+    const single = before.length === 1 && character.length === 1;
+    const pair = single ? (before.charCodeAt(0) << 16) | character.charCodeAt(0) : before + character;
+    let kern = this.kerns.get(pair);
+    if (kern === undefined) {
+      const both = this.measure(before + character, true)?.width;
+      kern = both === undefined ? 0 : both - this.advance(before) - this.advance(character);
+      if (Math.abs(kern) < 0.001) kern = 0;
+      this.kerns.set(pair, kern);
+    }
+    return kern;
+  }
+
+  /**
+   * What each character of a word is wider or narrower when the whole word is drawn as one string, in which the
+   * platform joins letters to ligatures and picks forms that fit their neighbours; null for words that it leaves alone.
+   */
+  joining(word: string, characters: readonly string[]): Float64Array | null {
+    let changes = this.joinings.get(word);
+    if (changes === undefined) {
+      if (this.joinings.size > MOST_WORDS) this.joinings.clear();
+      changes = this.measureJoining(word, characters);
+      this.joinings.set(word, changes);
+    }
+    return changes;
+  }
+
+  /**
+   * How wide each character is within a word whose letters take their shape from their neighbours. `before` and `after` are
+   * joiners where the letters beyond its ends belong to the word, too.
+   */
+  joinedWidths(characters: readonly string[], before: string, after: string): Float64Array {
+    const word = before + characters.join('') + after;
+    let widths = this.wordWidths.get(word);
+    if (widths) return widths;
+    if (this.wordWidths.size > MOST_WORDS) this.wordWidths.clear();
+    widths = this.measureJoined(word, characters, before);
+    this.wordWidths.set(word, widths);
+    return widths;
+  }
+
+  private measureJoined(word: string, characters: readonly string[], before: string): Float64Array {
+    const widths = new Float64Array(characters.length);
+    const surface = measuringSurfaces()?.[0];
+    // A joiner at the end only counts where the string runs as its letters do.
+    if (surface) surface.direction = 'rtl';
+    let prefix = before;
+    let [width, last] = [0, 0];
+    for (const [i, character] of characters.entries()) {
+      if (!character) continue;
+      prefix += character;
+      const joins = joinsAt(word, prefix.length) ? JOINER : '';
+      const next = this.measure(prefix + joins)?.width ?? width + this.advance(character);
+      widths[i] = next - width;
+      if (i && isOneLetter(characters[last], character))
+        widths[last] = widths[i] = (widths[last] + widths[i]) / 2;
+      width = next;
+      last = i;
+    }
+    if (surface) surface.direction = 'ltr';
+    return widths;
+  }
+
+  private measureJoining(word: string, characters: readonly string[]): Float64Array | null {
+    const whole = this.measure(word)?.width;
+    if (whole === undefined) return null;
+    const changes = new Float64Array(characters.length);
+    let apart = 0;
+    let previous = '';
+    characters.forEach((character, i) => {
+      if (!character) return;
+      changes[i] = this.advance(character) + (previous ? this.kern(previous, character) : 0);
+      apart += changes[i];
+      previous = character;
+    });
+    if (Math.abs(whole - apart) < 0.01) return null;
+    let prefix = '';
+    let width = 0;
+    characters.forEach((character, i) => {
+      prefix += character;
+      const next = character ? this.measure(prefix)!.width : width;
+      changes[i] = next - width - changes[i];
+      width = next;
+    });
+    return changes;
+  }
+
+  /** The white space inside the advance, to the left and to the right of the ink. */
+  sideBearings(character: string): [number, number] {
+    let sides = this.bearings.get(character);
+    if (!sides) {
+      const advance = this.advance(character);
+      const ink = this.measure(character);
+      const left = ink ? -ink.actualBoundingBoxLeft : Number.NaN;
+      const right = ink ? ink.actualBoundingBoxRight : Number.NaN;
+      sides =
+        Number.isFinite(left) && Number.isFinite(right) && right > left
+          ? [Math.max(0, left), Math.max(0, advance - right)]
+          : [advance * 0.05, advance * 0.05];
+      this.bearings.set(character, sides);
+    }
+    return sides;
+  }
+
+  /** How far the letters of the face reach beyond their advance and its heights, as swashes do. */
+  overhang(): number {
+    if (this.reach !== null) return this.reach;
+    const { ascent, descent } = this.metrics();
+    this.reach = 0;
+    for (const letter of LETTERS) {
+      const ink = this.measure(letter);
+      if (!ink) break;
+      const { actualBoundingBoxLeft: left, actualBoundingBoxRight: right } = ink;
+      const { actualBoundingBoxAscent: up, actualBoundingBoxDescent: down } = ink;
+      this.reach = Math.max(this.reach, left, right - ink.width, up - ascent, down - descent);
+    }
+    return this.reach;
+  }
+
+  metrics(): FontHeights {
+    if (this.heights) return this.heights;
+    const font = this.measure('Hxgjpq');
+    this.heights = font?.fontBoundingBoxAscent
+      ? {
+          ascent: font.fontBoundingBoxAscent,
+          descent: font.fontBoundingBoxDescent,
+          capHeight: this.measure('H')?.actualBoundingBoxAscent || 70,
+          xHeight: this.measure('x')?.actualBoundingBoxAscent || 50,
+        }
+      : { ascent: 80, descent: 20, capHeight: 70, xHeight: 50 };
+    return this.heights;
+  }
+
+  /** The height of an ideograph as a fraction of the em. */
+  ideographicFace(): number {
+    const ink = this.measure('\u56fd');
+    const height = ink ? ink.actualBoundingBoxAscent + ink.actualBoundingBoxDescent : 0;
+    return height > 20 && height < 120 ? height / 100 : 0.88;
+  }
+
+  /** Measures a string, with `apart` one whose letters don't join. */
+  private measure(text: string, apart = false): TextMetrics | null {
+    const surfaces = measuringSurfaces();
+    if (!surfaces) return null;
+    if (surfaceFont !== this.font) {
+      surfaceFont = this.font;
+      for (const surface of surfaces) surface.font = this.font;
+    }
+    return surfaces[apart ? 1 : 0].measureText(text);
+  }
+}
+
+const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz';
+
+/** Words of a face whose joining is remembered. */
+const MOST_WORDS = 20_000;
+
+/** Heights at 100 pixels. */
+export interface FontHeights {
+  ascent: number;
+  descent: number;
+  capHeight: number;
+  xHeight: number;
+}
+
+/** The meter of a style's face; the first call for a face also asks for it to be loaded. */
+export function meterOf(style: ResolvedStyle): FontMeter {
+  const font = measurementFont(style);
+  let meter = meters.get(font);
+  if (!meter) {
+    meters.set(font, (meter = new FontMeter(font, style)));
+    TextEngineHooks.ensureFont?.(style);
+  }
+  return meter;
+}
+
+/** The style as a font string of the drawing surface. */
+export function cssFont(
+  style: Pick<ResolvedStyle, 'fontFamily' | 'fontWeight' | 'fontStyle' | 'fontSize'>,
+  size = style.fontSize,
+): string {
+  const italic = style.fontStyle === 'italic' ? 'italic ' : '';
+  const family = quoteFontFamily(style.fontFamily);
+  return `${italic}${style.fontWeight || 400} ${size}px ${family}, "${SYMBOL_FAMILY}", sans-serif`;
+}
+
+/** The program's own signs, for whatever a family lacks: so they look alike everywhere and have outlines. */
+export const SYMBOL_FAMILY = 'Bundled Symbols';
+
+/** A family name as it may stand in a font string; what could break out of the quotes is dropped. */
+function quoteFontFamily(name: string): string {
+  const family = name || 'sans-serif';
+  if (/^[a-z-]+$/i.test(family)) return family;
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters end a quoted name
+  return `"${family.replace(/["\\\u0000-\u001f\u007f]/g, '')}"`;
+}
+
+/** The font string at 100 pixels: the key under which everything about a face is remembered. */
+function measurementFont(style: ResolvedStyle): string {
+  return cssFont(style, 100);
+}
+
+let meters = new Map<string, FontMeter>();
+onTextCachesReset(() => {
+  meters = new Map();
+  surfaceFont = '';
+});
+
+type Surface = OffscreenCanvasRenderingContext2D | CanvasRenderingContext2D;
+let surfaces: [joining: Surface, apart: Surface] | null | undefined;
+let surfaceFont = '';
+
+/** Made once; in Node there are none. Browsers join no letters that are spaced, however little. */
+function measuringSurfaces(): [joining: Surface, apart: Surface] | null {
+  if (surfaces !== undefined) return surfaces;
+  const [joining, apart] = [makeSurface(), makeSurface()];
+  // As text is drawn: so set, browsers also move letters closer to the space before them.
+  for (const surface of [joining, apart]) if (surface) surface.textRendering = 'geometricPrecision';
+  if (apart && 'letterSpacing' in apart) apart.letterSpacing = '0.0001px';
+  surfaces = joining && apart ? [joining, apart] : null;
+  return surfaces;
+}
+
+function makeSurface(): Surface | null {
+  try {
+    if (typeof OffscreenCanvas !== 'undefined') return new OffscreenCanvas(1, 1).getContext('2d');
+    return typeof document === 'undefined' ? null : document.createElement('canvas').getContext('2d');
+  } catch {
+    return null;
+  }
+}
+
+function builtInWidth(character: string): number {
+  if (character === ' ') return 27;
+  if (/^[iljtf.,;:'!|]$/.test(character)) return 28;
+  if (/^[mwMW]$/.test(character)) return 85;
+  if (/^[A-Z]$/.test(character)) return 66;
+  return character ? 55 : 0;
+}

@@ -1,0 +1,214 @@
+import type { ParaAttrs, ResolvedStyle } from '../../../core/document/text-types';
+import { COMPOSITE, isFraction, spelledOut } from '../fonts/letter-sets';
+import { servingFace } from '../fonts/load-fonts';
+import { bidiLevels } from './bidi-levels';
+import {
+  applyEastAsianSpacing,
+  applyKerningModes,
+  applyTateChuYoko,
+  hasDesiredSpacing,
+} from './character-spacing';
+import { isGlueSpace, isLetter, isSpaceChar, LINE_BREAK, SOFT_HYPHEN } from './characters';
+import { joinedUnits } from './clusters';
+import { isEastAsian } from './east-asian';
+import { type FontMeter, meterOf } from './font-meter';
+import { TextEngineHooks } from './hooks';
+import { measureJoinedWords } from './joined-words';
+import type { CharMetrics, TypeMetrics } from './layout-types';
+import { isJoinedScript } from './letter-joining';
+import { horizontalScale, leadingOf } from './measure-text';
+import { applyVerticalForms } from './vertical-forms';
+
+/** `len` units in one style. */
+export interface StyleSpan {
+  len: number;
+  style: ResolvedStyle;
+}
+
+/** Only characters on horizontal lines are drawn in strings; the others stand each by itself. */
+export type TextFlow = 'lines' | 'vertical' | 'path';
+
+/** Measures one paragraph, with the line feed that ends it when there is one. */
+export function measureParagraph(
+  text: string,
+  spans: readonly StyleSpan[],
+  attrs: ParaAttrs,
+  flow: TextFlow,
+  tm: TypeMetrics,
+): CharMetrics {
+  const vertical = flow === 'vertical';
+  const chars = emptyMetrics(text, vertical, tm);
+  const spaced = hasDesiredSpacing(attrs) || (attrs.mojikumi === 'basic' && /[\u2e80-\uffef]/.test(text));
+  let start = 0;
+  for (const { len, style } of spans) {
+    const end = start + len;
+    const shaped = measureSpan(chars, start, end, style);
+    if (shaped) chars.shaped = true;
+    if (shaped || spaced || standsAlone(style)) {
+      chars.perGlyph ??= new Uint8Array(text.length);
+      chars.perGlyph.fill(1, start, end);
+    } else if (flow === 'lines' && !style.tracking && !style.kerning) joinLetters(chars, start, end, style);
+    start = end;
+  }
+  if (vertical) applyTateChuYoko(chars);
+  else applyKerningModes(chars, attrs);
+  applyEastAsianSpacing(chars, attrs);
+  if (isJoinedScript(text)) measureJoinedWords(chars);
+  if (vertical && standFromRight(chars)) chars.levels = null;
+  const { levels, kern } = chars;
+  // Letters that run in different directions don't meet.
+  if (levels) for (let i = 1; i < text.length; i++) if (levels[i] !== levels[i - 1]) kern[i] = 0;
+  return chars;
+}
+
+/** Whether letters that run from right to left stand upright in a column, where each follows below the one before. */
+function standFromRight({ text, levels, rot }: CharMetrics): boolean {
+  return !!levels?.some((level, i) => level % 2 === 1 && !rot?.[i] && isLetter(text[i]));
+}
+
+/** A record in which nothing is measured yet; its lengths share one block of memory. */
+function emptyMetrics(text: string, vertical: boolean, tm: TypeMetrics): CharMetrics {
+  const n = text.length;
+  const joined = joinedUnits(text);
+  const { buffer } = new Float64Array(8 * n);
+  const lengths = (k: number) => new Float64Array(buffer, 8 * k * n, n);
+  return {
+    tm,
+    text,
+    vertical,
+    disp: new Array<string>(n).fill(''),
+    sty: new Array<ResolvedStyle>(n),
+    size: lengths(0),
+    adv: lengths(1),
+    gw: lengths(2),
+    kern: lengths(3),
+    manual: lengths(4),
+    asc: lengths(5),
+    desc: lengths(6),
+    lead: lengths(7),
+    glyph: null,
+    gs: null,
+    levels: bidiLevels(text, joined),
+    joined,
+    rot: null,
+    tcy: null,
+    kin: null,
+    ligature: null,
+    shaped: false,
+    perGlyph: null,
+  };
+}
+
+/** Measures a stretch of one style; answers whether OpenType features have shaped it. */
+function measureSpan(chars: CharMetrics, start: number, end: number, style: ResolvedStyle): boolean {
+  if (start === end) return false;
+  const { text, vertical, tm, joined } = chars;
+  const { fontSize } = style;
+  const meter = meterOf(style);
+  const heights = meter.metrics();
+  const h = horizontalScale(style) / 100;
+  const v = (style.verticalScale ?? 100) / 100;
+  const tracking = (style.tracking / 1000) * fontSize;
+  const manual = (style.kerning / 1000) * fontSize;
+  const asc = vertical ? (fontSize * h) / 2 : ((heights.ascent * fontSize) / 100) * v;
+  const desc = vertical ? asc : ((heights.descent * fontSize) / 100) * v;
+  chars.sty.fill(style, start, end);
+  chars.asc.fill(asc, start, end);
+  chars.desc.fill(desc, start, end);
+  chars.lead.fill(leadingOf(style), start, end);
+  const positionFactor =
+    style.position === 'super' ? tm.superSize : style.position === 'sub' ? tm.subSize : 1;
+  const bundled = !!servingFace(style)?.face.url;
+  // Letters of one font fit into each other where only their colour changes, too.
+  const goesOn = start > 0 && meterOf(chars.sty[start - 1]) === meter;
+  let previous = goesOn ? chars.disp[start - 1] : '';
+  let previousFactor = goesOn ? chars.size[start - 1] / fontSize : 0;
+  for (let i = start; i < end; i++) {
+    let character = text[i];
+    if (joined) {
+      if (joined[i]) {
+        chars.size[i] = fontSize * positionFactor;
+        continue;
+      }
+      if (joined[i + 1]) character = text.slice(i, clusterEnd(joined, i));
+    }
+    let letters = 1;
+    if (bundled && COMPOSITE.test(character) && (!isFraction(character) || meter.drawsFractions())) {
+      character = spelledOut(character);
+      letters = character.length;
+    }
+    const { caps } = style;
+    const shown = caps === 'all' || caps === 'small' ? capital(character, meter) : character;
+    const small = caps === 'small' && shown !== character;
+    const factor = positionFactor * (small ? tm.smallCaps : 1);
+    const size = fontSize * factor;
+    chars.size[i] = size;
+    chars.manual[i] = manual;
+    if (character === '\n' || character === LINE_BREAK || character === SOFT_HYPHEN) {
+      if (character === '\n') chars.disp[i] = character;
+      if (character !== SOFT_HYPHEN) previous = '';
+      continue;
+    }
+    chars.disp[i] = shown;
+    const width = (meter.advance(shown) * size) / 100;
+    chars.gw[i] = width * h;
+    chars.adv[i] = (vertical ? fontSize * v : width * h) + tracking * letters;
+    if (!vertical && previous && previousFactor === factor) {
+      chars.kern[i] = ((meter.kern(previous, shown) * size) / 100) * h;
+    }
+    previous = shown;
+    previousFactor = factor;
+  }
+  const shaped = !!TextEngineHooks.shape?.(style, text, start, end, chars, meter.font);
+  if (vertical) applyVerticalForms(chars, start, end, style);
+  return shaped;
+}
+
+/** Whether characters of a style are turned, or spaced as no string is. */
+function standsAlone(style: ResolvedStyle): boolean {
+  const { rotation, kernMode, fractionalWidths, tsume, akiBefore, akiAfter } = style;
+  return (
+    !!rotation || kernMode !== 'metrics' || fractionalWidths === false || !!(tsume || akiBefore || akiAfter)
+  );
+}
+
+/** Puts letters where they stand in words that are drawn as one string each. */
+function joinLetters(chars: CharMetrics, start: number, end: number, style: ResolvedStyle): void {
+  const { text, disp, size, adv, levels } = chars;
+  const meter = meterOf(style);
+  const verbatim = style.caps === 'normal' && !text.includes(SOFT_HYPHEN) && !COMPOSITE.test(text);
+  for (let from = start, to = from; from < end; from = Math.max(to, from + 1)) {
+    const longest = Math.min(end, from + LONGEST_WORD);
+    const goesOn = (i: number) =>
+      size[i] === size[from] && levels?.[i] === levels?.[from] && !endsWord(text[i]);
+    for (to = from; to < longest && goesOn(to); ) to++;
+    if (to - from < 2) continue;
+    const characters = disp.slice(from, to);
+    const changes = meter.joining(verbatim ? text.slice(from, to) : characters.join(''), characters);
+    if (!changes) continue;
+    const scale = ((size[from] / 100) * horizontalScale(style)) / 100;
+    chars.ligature ??= new Float64Array(text.length);
+    for (let k = 0; k < changes.length; k++) {
+      chars.ligature[from + k] = changes[k] * scale;
+      adv[from + k] += changes[k] * scale;
+    }
+  }
+}
+
+/** Text without spaces is measured in stretches of so many units. */
+const LONGEST_WORD = 64;
+
+export const endsWord = (c: string) =>
+  isSpaceChar(c) || isGlueSpace(c) || c === '\n' || c === LINE_BREAK || isEastAsian(c);
+
+function clusterEnd(joined: Uint8Array, start: number): number {
+  let end = start + 1;
+  while (joined[end]) end++;
+  return end;
+}
+
+/** The capital, unless it takes another number of units. That of the sharp s is a letter that not all fonts have. */
+function capital(character: string, meter: FontMeter): string {
+  const upper = character === 'ß' && meter.has('ẞ') ? 'ẞ' : character.toUpperCase();
+  return upper.length === character.length ? upper : character;
+}

@@ -1,0 +1,107 @@
+import type { TextNode } from '../../../core/document/node';
+import type { ResolvedStyle } from '../../../core/document/text-types';
+import { meterOf } from './font-meter';
+import { TextEngineHooks } from './hooks';
+import type { CharMetrics, LineMetrics, TypeMetrics } from './layout-types';
+import { isJoinedScript } from './letter-joining';
+import { DEFAULT_TYPE_METRICS } from './settings';
+import { baseStyle } from './styled-ranges';
+
+/** How far above the line a style sets its characters, in points. */
+export function baselineShiftOf(style: ResolvedStyle, tm: TypeMetrics = DEFAULT_TYPE_METRICS): number {
+  const { baselineShift, fontSize, position } = style;
+  if (position === 'super') return baselineShift + fontSize * tm.superPos;
+  if (position === 'sub') return baselineShift - fontSize * tm.subPos;
+  return baselineShift;
+}
+
+export function scaledFontMetrics(style: ResolvedStyle) {
+  const { ascent, descent } = meterOf(style).metrics();
+  const scale = style.fontSize / 100;
+  return {
+    ascent: ascent * scale,
+    descent: descent * scale,
+    capHeight: heightOf('capHeight', style) * scale,
+    xHeight: heightOf('xHeight', style) * scale,
+  };
+}
+
+/** The height of letters for an em of 100: what the font says, and until it is read, what its H or x measures. */
+function heightOf(letters: 'capHeight' | 'xHeight', style: ResolvedStyle): number {
+  return TextEngineHooks.letterHeights?.(style)[letters] || meterOf(style).metrics()[letters];
+}
+
+/** The part of the em that a way of stating font sizes measures. */
+export function fontHeightScale(style: ResolvedStyle, reference: string): number {
+  if (reference === 'cap') return heightOf('capHeight', style) / 100;
+  if (reference === 'x') return heightOf('xHeight', style) / 100;
+  return reference === 'icf' ? meterOf(style).ideographicFace() : 1;
+}
+
+/** What tracking adds behind a unit; letters that are written in one stroke stay together. */
+export function trackingBehind({ sty, text }: CharMetrics, i: number): number {
+  const { tracking, fontSize } = sty[i];
+  return tracking && !isJoinedScript(text[i]) ? (tracking / 1000) * fontSize : 0;
+}
+
+/** The width of a string in one style: of list markers, tab leaders and hyphens. */
+export function measureTextWidth(string: string, style: ResolvedStyle): number {
+  const meter = meterOf(style);
+  const text = style.caps === 'normal' ? string : string.toUpperCase();
+  let width = 0;
+  let previous = '';
+  for (const c of text) {
+    width += meter.advance(c) + (previous ? meter.kern(previous, c) : 0);
+    previous = c;
+  }
+  const tracking = (style.tracking / 1000) * style.fontSize * text.length;
+  return (((width * style.fontSize) / 100) * horizontalScale(style)) / 100 + tracking;
+}
+
+/** The width of a space in a style set at `size`: the unit of letter spacing. */
+export function spaceWidth(style: ResolvedStyle, size: number): number {
+  return (((meterOf(style).advance(' ') * horizontalScale(style)) / 100) * size) / 100;
+}
+
+/** The width of a hyphen that continues the unit at an index. */
+export function hyphenWidth(chars: CharMetrics, index: number): number {
+  const style = chars.sty[index];
+  return style ? measureTextWidth('-', style) * (chars.size[index] / style.fontSize || 1) : 0;
+}
+
+export function leadingOf(style: ResolvedStyle): number {
+  return style.leading ?? 1.2 * style.fontSize;
+}
+
+/** The tallest of the units [start, end); an empty stretch takes those of the unit there, if any. */
+export function lineMetrics(chars: CharMetrics, start: number, end: number): LineMetrics | null {
+  const { length } = chars.text;
+  if (!length) return null;
+  const from = Math.min(start, length - 1);
+  let asc = chars.asc[from];
+  let desc = chars.desc[from];
+  let lead = chars.lead[from];
+  for (let i = from + 1; i < end; i++) {
+    if (chars.asc[i] > asc) asc = chars.asc[i];
+    if (chars.desc[i] > desc) desc = chars.desc[i];
+    if (chars.lead[i] > lead) lead = chars.lead[i];
+  }
+  return { asc, desc, lead, cap: 0.85 * asc, xh: 0.6 * asc };
+}
+
+/** The metrics of a line without characters. */
+export function defaultLineMetrics(node: TextNode): LineMetrics {
+  const style = baseStyle(node);
+  const { ascent, descent } = scaledFontMetrics(style);
+  const scale = (style.verticalScale ?? 100) / 100;
+  return {
+    asc: ascent * scale,
+    desc: descent * scale,
+    lead: leadingOf(style),
+    cap: 0.85 * ascent,
+    xh: 0.6 * ascent,
+  };
+}
+
+/** Percent. */
+export const horizontalScale = (style: ResolvedStyle) => style.horizontalScale ?? 100;

@@ -1,0 +1,119 @@
+import type { TextNode } from '../../../core/document/node';
+import type { ParaAttrs } from '../../../core/document/text-types';
+import { onTextCachesReset } from './hooks';
+import type { CharMetrics, LineMetrics, TypeMetrics } from './layout-types';
+import { measureParagraph, type StyleSpan, type TextFlow } from './measure-paragraph';
+import { defaultLineMetrics, lineMetrics } from './measure-text';
+import { paraAttrsAt, paragraphRanges } from './paragraphs';
+import { DEFAULT_TYPE_METRICS } from './settings';
+import { styledRanges } from './styled-ranges';
+
+/**
+ * A paragraph with its measurements. `chars` counts from the paragraph's start, includes the line feed
+ * that ends it, and is the same record for as long as the paragraph stays as it is, wherever it moves.
+ */
+export interface MeasuredParagraph {
+  index: number;
+  start: number;
+  /** Without the line feed. */
+  end: number;
+  attrs: ParaAttrs;
+  chars: CharMetrics;
+}
+
+/** Measures the paragraphs of a text; those that were measured before are only looked up. */
+export function measureParagraphs(
+  node: TextNode,
+  text: string,
+  vertical: boolean,
+  tm: TypeMetrics = DEFAULT_TYPE_METRICS,
+): MeasuredParagraph[] {
+  const ranges = styledRanges(node);
+  const flow = vertical ? 'vertical' : node.kind === 'path' ? 'path' : 'lines';
+  let r = 0;
+  return paragraphRanges(text).map(({ start, end }, index) => {
+    const stop = Math.min(text.length, end + 1);
+    const spans: StyleSpan[] = [];
+    for (let at = start; at < stop; ) {
+      while (r < ranges.length - 1 && ranges[r].end <= at) r++;
+      const next = r < ranges.length - 1 ? Math.min(stop, ranges[r].end) : stop;
+      spans.push({ len: next - at, style: ranges[r].style });
+      at = next;
+    }
+    const attrs = paraAttrsAt(node, index);
+    return { index, start, end, attrs, chars: remember(text.slice(start, stop), spans, attrs, flow, tm) };
+  });
+}
+
+/** The height of a line of a paragraph; `start` and `end` count from the paragraph's start. */
+export function paragraphLineMetrics(
+  node: TextNode,
+  paragraphs: readonly MeasuredParagraph[],
+  index: number,
+  start: number,
+  end: number,
+): LineMetrics {
+  const own = lineMetrics(paragraphs[index].chars, start, end);
+  if (own) return own;
+  // The empty paragraph after a last line feed is as high as that line feed.
+  const before = paragraphs[index - 1]?.chars;
+  return (
+    (before && lineMetrics(before, before.text.length - 1, before.text.length)) ?? defaultLineMetrics(node)
+  );
+}
+
+interface Remembered {
+  spans: StyleSpan[];
+  attrs: ParaAttrs;
+  tm: TypeMetrics;
+  flow: TextFlow;
+  chars: CharMetrics;
+}
+
+/** Units kept before the older half of the measurements is let go. */
+const GENERATION = 200_000;
+/** Settings kept for one text, of which an empty paragraph may have seen many. */
+const MOST_SETTINGS = 50;
+let recent = new Map<string, Remembered[]>();
+let older = new Map<string, Remembered[]>();
+let recentLength = 0;
+
+onTextCachesReset(() => {
+  recent = new Map();
+  older = new Map();
+  recentLength = 0;
+});
+
+function remember(
+  text: string,
+  spans: StyleSpan[],
+  attrs: ParaAttrs,
+  flow: TextFlow,
+  tm: TypeMetrics,
+): CharMetrics {
+  const same = (entry: Remembered) =>
+    entry.attrs === attrs && entry.tm === tm && entry.flow === flow && sameSpans(entry.spans, spans);
+  const known = recent.get(text)?.find(same);
+  if (known) return known.chars;
+  const entry = older.get(text)?.find(same) ?? {
+    spans,
+    attrs,
+    tm,
+    flow,
+    chars: measureParagraph(text, spans, attrs, flow, tm),
+  };
+  recentLength += text.length + 1;
+  if (recentLength > GENERATION) {
+    older = recent;
+    recent = new Map();
+    recentLength = text.length + 1;
+  }
+  const list = recent.get(text);
+  if (list && list.length < MOST_SETTINGS) list.push(entry);
+  else recent.set(text, [entry]);
+  return entry.chars;
+}
+
+function sameSpans(a: readonly StyleSpan[], b: readonly StyleSpan[]): boolean {
+  return a.length === b.length && a.every((span, i) => span.len === b[i].len && span.style === b[i].style);
+}

@@ -1,0 +1,62 @@
+import type { TextNode } from '../../../core/document/node';
+import { LINE_BREAK } from './characters';
+import { composeLine } from './compose-line';
+import type { TextLine } from './layout-types';
+import type { ListMarker } from './list-markers';
+import { type MeasuredParagraph, paragraphLineMetrics } from './measured-text';
+
+/**
+ * Sets point text: a line ends only with its paragraph or at a forced break. `anchor` is the place along
+ * the line that the text starts at, ends at or is centred on; the first baseline is at 0.
+ */
+export function layoutPointText(
+  node: TextNode,
+  paragraphs: readonly MeasuredParagraph[],
+  anchor: number,
+  markers: (ListMarker | null)[] | null,
+): TextLine[] {
+  const lines: TextLine[] = [];
+  let baseline = 0;
+  for (const paragraph of paragraphs) {
+    const { index, attrs, chars } = paragraph;
+    const length = paragraph.end - paragraph.start;
+    let start = 0;
+    let first = true;
+    do {
+      const forced = chars.text.indexOf(LINE_BREAK, start);
+      const end = forced < 0 ? length : forced + 1;
+      const metrics = paragraphLineMetrics(node, paragraphs, index, start, end);
+      if (lines.length) {
+        baseline += metrics.lead;
+        if (first) baseline += paragraphs[index - 1].attrs.spaceAfter + attrs.spaceBefore;
+      }
+      const line = composeLine(chars, attrs, {
+        start,
+        end,
+        first,
+        last: end === length,
+        x0: anchor,
+        x1: anchor,
+        point: true,
+        cellLeft: anchor,
+        marker: markers?.[index] ?? null,
+        hyphen: false,
+        metrics,
+      });
+      line.y = baseline;
+      lines.push(moveIntoText(line, paragraph));
+      start = end;
+      first = false;
+    } while (start < length);
+  }
+  return lines;
+}
+
+/** Makes a line that was composed inside its paragraph count from the text's start. */
+export function moveIntoText(line: TextLine, paragraph: MeasuredParagraph): TextLine {
+  line.start += paragraph.start;
+  line.end += paragraph.start;
+  line.contentEnd += paragraph.start;
+  line.para = paragraph.index;
+  return line;
+}

@@ -1,0 +1,198 @@
+import type { TextNode } from '../../../core/document/node';
+import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../../core/document/node-defaults';
+import type { Mixed } from '../../../core/document/paint-types';
+import type {
+  CharAttrs,
+  ParaAttrs,
+  ResolvedStyle,
+  RunOverrides,
+  TextPaints,
+  TextRun,
+} from '../../../core/document/text-types';
+import type { StyledRange } from './layout-types';
+
+export const CHAR_KEYS = Object.keys(CHAR_DEFAULTS) as (keyof CharAttrs)[];
+export const PARA_KEYS = Object.keys(PARA_DEFAULTS) as (keyof ParaAttrs)[];
+/** The paints of the node that a run may override. */
+export const NODE_STYLE_KEYS: (keyof TextPaints)[] = ['fill', 'stroke', 'strokeWidth'];
+/** All that a run may carry. */
+export const RUN_KEYS: (keyof ResolvedStyle)[] = [...CHAR_KEYS, ...NODE_STYLE_KEYS];
+
+/** Stands in a combined record for a value that differs across the range. */
+export const MIXED: Mixed = 'mixed';
+
+export type MixedStyle = { [K in keyof ResolvedStyle]: ResolvedStyle[K] | Mixed };
+
+/** Whether two attribute values say the same: null and absent do, and so do records of equal content. */
+export function valuesEqual(a: unknown, b: unknown): boolean {
+  if (a === b) return true;
+  if (a == null || b == null) return a == null && b == null;
+  if (typeof a !== 'object' || typeof b !== 'object') return false;
+  return JSON.stringify(a) === JSON.stringify(b);
+}
+
+/**
+ * The node's own character style, without its runs. Nodes with the same attribute records share one
+ * style record, so that measurements outlive an edit of the text.
+ */
+export function baseStyle(node: TextNode): ResolvedStyle {
+  const known = baseStyles.get(node);
+  if (known) return known;
+  const char = node.char ?? NO_ATTRS;
+  const fill = node.fill ?? null;
+  const stroke = node.stroke ?? null;
+  const strokeWidth = node.strokeWidth ?? 0;
+  let shared = stylesOfAttrs.get(char);
+  if (!shared || shared.length > SHARED_LIMIT) stylesOfAttrs.set(char, (shared = []));
+  let style = shared.find(s => s.fill === fill && s.stroke === stroke && s.strokeWidth === strokeWidth);
+  if (!style) shared.push((style = { ...CHAR_DEFAULTS, ...char, fill, stroke, strokeWidth }));
+  baseStyles.set(node, style);
+  return style;
+}
+
+/** The stretches of one style that cover the text in order; one empty stretch for an empty text. */
+export function styledRanges(node: TextNode): StyledRange[] {
+  const known = rangesOfNode.get(node);
+  if (known) return known;
+  const base = baseStyle(node);
+  const ranges: StyledRange[] = [];
+  let start = 0;
+  for (const run of effectiveRuns(node)) {
+    ranges.push({ start, end: start + run.len, style: styleOfRun(base, run) });
+    start += run.len;
+  }
+  rangesOfNode.set(node, ranges);
+  return ranges;
+}
+
+/** The style of the character at an offset, which is clamped into the text. */
+export function styleAt(node: TextNode, offset: number): ResolvedStyle {
+  const ranges = styledRanges(node);
+  const at = clampToCharacter(node, offset);
+  let low = 0;
+  let high = ranges.length - 1;
+  while (low < high) {
+    const middle = (low + high + 1) >> 1;
+    if (ranges[middle].start <= at) low = middle;
+    else high = middle - 1;
+  }
+  return ranges[low]?.style ?? baseStyle(node);
+}
+
+/**
+ * The character whose look goes on in what is typed over [start, end): the first one there, else the one before, and at
+ * a paragraph's start the one that follows.
+ */
+export function continuedCharacter(text: string, start: number, end = start): number {
+  const begins = start === 0 || text[start - 1] === '\n';
+  return end > start || (begins && start < text.length) ? start : Math.max(0, start - 1);
+}
+
+/** How wide letters are set. Spaces differ in it where they fill a line, which typed letters don't continue. */
+const SPACING = ['tracking', 'horizontalScale'] as const;
+
+/** The last letter of a paragraph up to an offset, else its first one. */
+function nearestLetter(text: string, offset: number): number {
+  const isSpace = (at: number) => /[^\S\n]/.test(text[at] ?? '');
+  const isLetter = (at: number) => at >= 0 && at < text.length && text[at] !== '\n';
+  let at = offset;
+  while (isSpace(at)) at--;
+  if (isLetter(at)) return at;
+  for (at = offset; isSpace(at); ) at++;
+  return isLetter(at) ? at : offset;
+}
+
+/** What is typed at an offset looks like this. */
+export function typedStyle(node: TextNode, offset: number): ResolvedStyle {
+  const at = continuedCharacter(node.text, offset);
+  const style = styleAt(node, at);
+  const { tracking, horizontalScale } = styleAt(node, nearestLetter(node.text, at));
+  const isSame = style.tracking === tracking && style.horizontalScale === horizontalScale;
+  return isSame ? style : { ...style, tracking, horizontalScale };
+}
+
+/** A copy of the style over [start, end), with `MIXED` where it differs. The line feed behind other text doesn't count. */
+export function styleOverRange(node: TextNode, start: number, end: number): MixedStyle {
+  const to = end > start + 1 && node.text[end - 1] === '\n' ? end - 1 : end;
+  const inside = end > start ? styledRanges(node).filter(r => r.end > start && r.start < to) : [];
+  if (!inside.length) return { ...typedStyle(node, start) };
+  const combined: MixedStyle = { ...inside[0].style };
+  const open = new Set(RUN_KEYS);
+  for (const { style } of inside.slice(1)) {
+    for (const key of open) {
+      if (valuesEqual(combined[key], style[key])) continue;
+      (combined as Record<string, unknown>)[key] = MIXED;
+      open.delete(key);
+    }
+  }
+  return combined;
+}
+
+/** What the run of the character at an offset overrides, without its length. */
+export function runOverridesAt(node: TextNode, offset: number): RunOverrides {
+  const at = clampToCharacter(node, offset);
+  const runs = effectiveRuns(node);
+  let end = 0;
+  for (const run of runs) {
+    end += run.len;
+    if (at < end) return overridesOf(run);
+  }
+  return overridesOf(runs[runs.length - 1]);
+}
+
+/** What text typed over [start, end) overrides. An alternate glyph was chosen for one character only. */
+export function typedOverrides(node: TextNode, start: number, end = start): RunOverrides {
+  const at = continuedCharacter(node.text, start, end);
+  const { altGlyph: _, ...overrides } = runOverridesAt(node, at);
+  const letter = runOverridesAt(node, nearestLetter(node.text, at));
+  for (const key of SPACING)
+    if (letter[key] === undefined) delete overrides[key];
+    else overrides[key] = letter[key];
+  return overrides;
+}
+
+/** The runs cut or filled up to the length of the text; an empty text keeps its last run's overrides. */
+export function effectiveRuns(node: TextNode): TextRun[] {
+  const length = (node.text ?? '').length;
+  const runs = node.runs ?? [];
+  if (!runs.length) return [{ len: length }];
+  const result: TextRun[] = [];
+  let covered = 0;
+  for (const run of runs) {
+    if (!(run.len > 0) || covered >= length) continue;
+    const len = Math.min(run.len, length - covered);
+    result.push(len === run.len ? run : { ...run, len });
+    covered += len;
+  }
+  if (covered < length) result.push({ len: length - covered });
+  if (!result.length) result.push({ ...runs[runs.length - 1], len: 0 });
+  return result;
+}
+
+function overridesOf(run: TextRun): RunOverrides {
+  const { len: _, ...overrides } = run;
+  return overrides;
+}
+
+const NO_ATTRS: Partial<CharAttrs> = {};
+/** Styles kept for one attribute record; beyond it sharing starts anew. */
+const SHARED_LIMIT = 500;
+const baseStyles = new WeakMap<TextNode, ResolvedStyle>();
+const stylesOfAttrs = new WeakMap<object, ResolvedStyle[]>();
+const rangesOfNode = new WeakMap<TextNode, StyledRange[]>();
+const stylesOfBase = new WeakMap<ResolvedStyle, Map<string, ResolvedStyle>>();
+
+function styleOfRun(base: ResolvedStyle, run: TextRun): ResolvedStyle {
+  const overrides = overridesOf(run);
+  const key = JSON.stringify(overrides);
+  if (key === '{}') return base;
+  let shared = stylesOfBase.get(base);
+  if (!shared || shared.size > SHARED_LIMIT) stylesOfBase.set(base, (shared = new Map()));
+  let style = shared.get(key);
+  if (!style) shared.set(key, (style = { ...base, ...overrides }));
+  return style;
+}
+
+function clampToCharacter(node: TextNode, offset: number): number {
+  return Math.max(0, Math.min(offset, (node.text ?? '').length - 1));
+}

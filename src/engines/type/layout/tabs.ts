@@ -1,0 +1,61 @@
+import type { ParaAttrs, TabStop } from '../../../core/document/text-types';
+import { LINE_BREAK } from './characters';
+import type { CharMetrics } from './layout-types';
+
+/** The sorted stops of a paragraph and where the line begins, counted from the place stops count from. */
+export interface TabContext {
+  stops: readonly TabStop[];
+  origin: number;
+}
+
+/** Points between the stops that are there without being set. */
+const DEFAULT_STEP = 36;
+
+export function sortedTabStops(tabs: readonly TabStop[] | null | undefined): readonly TabStop[] {
+  return tabs?.length ? [...tabs].sort((a, b) => a.pos - b.pos) : NO_STOPS;
+}
+const NO_STOPS: readonly TabStop[] = [];
+
+/** The stops that a paragraph has; where its first line hangs, the left indent is one, too. */
+export function tabStopsOf(
+  attrs: Pick<ParaAttrs, 'tabs' | 'indentLeft' | 'indentFirst'>,
+): readonly TabStop[] {
+  const { tabs, indentLeft, indentFirst } = attrs;
+  const hangs = indentFirst < 0 && indentLeft > 0;
+  return sortedTabStops(hangs ? [...(tabs ?? []), { pos: indentLeft }] : tabs);
+}
+
+/** The next stop that is there without being set. */
+export const defaultStopAfter = (pos: number): number =>
+  (Math.floor(pos / DEFAULT_STEP + 1e-6) + 1) * DEFAULT_STEP;
+
+/** How far the tab at `index` advances from a pen position, and the stop it reaches, if it is a set one. */
+export function tabAdvance(
+  chars: CharMetrics,
+  index: number,
+  pen: number,
+  tabs: TabContext,
+  end: number,
+): { adv: number; stop: TabStop | null } {
+  const from = tabs.origin + pen;
+  const stop = tabs.stops.find(s => s.pos > from + 0.01) ?? null;
+  if (!stop) return { adv: defaultStopAfter(from) - from, stop };
+  const align = stop.align ?? 'left';
+  if (align === 'left') return { adv: stop.pos - from, stop };
+  const { width, decimal } = followingWidth(chars, index + 1, end, stop.decimal || '.');
+  const offset = align === 'center' ? width / 2 : align === 'decimal' ? (decimal ?? width) : width;
+  return { adv: Math.max(0, stop.pos - from - offset), stop };
+}
+
+/** The text up to the next tab or line end, and the part of it before the decimal character. */
+function followingWidth(chars: CharMetrics, start: number, end: number, point: string) {
+  const { text, adv, kern, manual } = chars;
+  let width = 0;
+  let decimal: number | null = null;
+  for (let i = start; i < end && text[i] !== '\t' && text[i] !== '\n' && text[i] !== LINE_BREAK; i++) {
+    if (i > start) width += kern[i] + manual[i];
+    if (decimal === null && text[i] === point) decimal = width;
+    width += adv[i];
+  }
+  return { width, decimal };
+}

@@ -1,0 +1,38 @@
+import type { TextNode } from '../../../core/document/node';
+import type { TextNodeFields } from '../../../core/document/text-types';
+import { subpathBounds, transformAnchors } from '../../../core/geometry/curves';
+import { applyMatrix, IDENTITY_MATRIX, invertMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
+import type { Matrix, Rect } from '../../../core/geometry/types';
+import { hasAreaShape } from './area-shape';
+
+/**
+ * Moving or scaling a text frame changes the frame, not the letters: the patch for it, or null when the
+ * matrix has to go into the node's own transform.
+ */
+export function transformTextFrame(node: TextNode, matrix: Readonly<Matrix>): Partial<TextNodeFields> | null {
+  const own = node.transform ?? IDENTITY_MATRIX;
+  const [a, b, c, d] = own;
+  const upright = a === 1 && b === 0 && c === 0 && d === 1;
+  // Letters that were enlarged or turned keep their size as well.
+  if (!upright && node.kind !== 'area') return null;
+
+  const inner = multiplyMatrix(invertMatrix(own), multiplyMatrix(matrix, own));
+  if (node.kind === 'path' && node.pathAnchors?.length) {
+    return { pathAnchors: transformAnchors(node.pathAnchors, inner) };
+  }
+  if (node.kind !== 'area' || node.vertical) return null;
+  if (Math.abs(inner[1]) > 1e-7 || Math.abs(inner[2]) > 1e-7 || !(inner[0] > 0) || !(inner[3] > 0))
+    return null;
+  if (hasAreaShape(node)) {
+    const areaPath = transformAnchors(node.areaPath, inner);
+    return { areaPath, ...frameFields(subpathBounds(areaPath, true)!) };
+  }
+  const corner = applyMatrix(inner, node.x, node.y);
+  const opposite = applyMatrix(inner, node.x + node.width, node.y + node.height);
+  const patch = frameFields({ ...corner, w: opposite.x - corner.x, h: opposite.y - corner.y });
+  if (!node.areaOptions?.autoSize || Math.abs(inner[3] - 1) <= 1e-9) return patch;
+  const { autoSize: _, ...areaOptions } = node.areaOptions;
+  return { ...patch, areaOptions };
+}
+
+const frameFields = ({ x, y, w, h }: Rect) => ({ x, y, width: w, height: h });
