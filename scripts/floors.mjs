@@ -22,8 +22,8 @@ const FLOORS = [
     ...[
       'engines/color/profiles',
       'engines/color/palettes',
-      'brushes/model',
-      'brushes/generators',
+      'engines/brushes',
+      'engines/brushes',
       'effects/distort',
       'live/mesh',
     ],

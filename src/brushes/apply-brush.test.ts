@@ -13,10 +13,10 @@ import { setAppearanceTarget } from '../effects/appearance/appearance-target';
 import { applyBrush, removeBrush } from './apply-brush';
 import { applyWidthProfile, currentWidthProfile } from './apply-width-profile';
 import './brush-artwork';
+import { flipProfileAlong, WIDTH_PROFILE_PRESETS } from '../engines/brushes/width-profile';
 import { brushTargets, currentBrushIdOf } from './brush-targets';
 import { BRUSH_KIND, documentBrushes, setDocumentBrushes } from './document-brushes';
 import { makeBrush } from './edit-brushes';
-import { flipProfileAlong, WIDTH_PROFILE_PRESETS } from './model/width-profile';
 import { selectBrushStrokes } from './select-brush-strokes';
 
 const RED = { type: 'solid', color: '#ff0000' } as const;

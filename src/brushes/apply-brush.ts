@@ -3,12 +3,12 @@ import type { Document } from '../core/document/document';
 import type { Paint } from '../core/document/paint-types';
 import type { Editor } from '../core/editor/editor';
 import { changeAppearanceItem } from '../effects/appearance/edit-appearance';
+import type { Brush, BrushRef } from '../engines/brushes/brush';
+import { newBrushSeed } from '../engines/brushes/brush-types';
 import type { App } from '../shell/app/app';
 import { setCurrentBrush } from './brush-state';
 import { brushTargets, currentBrushIdOf, targetedStrokeItem } from './brush-targets';
 import { documentBrushes, findBrush, setDocumentBrushes } from './document-brushes';
-import type { Brush, BrushRef } from './model/brush';
-import { newBrushSeed } from './model/brush-types';
 
 const BLACK: Paint = { type: 'solid', color: '#000000' };
 const PLAIN = { brush: undefined, brushPressure: undefined };

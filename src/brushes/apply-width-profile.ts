@@ -2,13 +2,13 @@ import type { Node } from '../core/document/node';
 import type { Mixed } from '../core/document/paint-types';
 import type { Editor } from '../core/editor/editor';
 import { changeAppearanceItem } from '../effects/appearance/edit-appearance';
-import { brushTargets, commonOfStrokes, targetedStrokeItem } from './brush-targets';
 import {
   isUniformProfile,
   normalizeWidthProfile,
   sameWidthProfile,
   type WidthProfile,
-} from './model/width-profile';
+} from '../engines/brushes/width-profile';
+import { brushTargets, commonOfStrokes, targetedStrokeItem } from './brush-targets';
 
 export function hasStroke({ stroke, strokeWidth }: Pick<Node, 'stroke' | 'strokeWidth'>): boolean {
   return !!stroke && strokeWidth! > 0;

@@ -1,5 +1,5 @@
 import type { Needs } from '../core/document/definitions';
-import type { Brush } from './model/brush';
+import type { Brush } from '../engines/brushes/brush';
 
 /** A collection outside of any document. */
 export interface BrushLibrary {

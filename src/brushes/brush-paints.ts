@@ -1,10 +1,10 @@
 import type { DocumentView } from '../core/document/document-view';
 import type { Node } from '../core/document/node';
 import type { Paint } from '../core/document/paint-types';
+import type { Brush, BrushArt, PatternTiles, StyledItem } from '../engines/brushes/brush';
 import type { KeptPaints, PaintChange } from '../engines/paint/node-paints';
 import { linkedSwatchIds } from '../engines/paint/swatch-uses';
 import { resolveBrush } from './document-brushes';
-import type { Brush, BrushArt, PatternTiles, StyledItem } from './model/brush';
 
 /** The artwork of brushes follows global swatches. */
 export const BRUSH_PAINTS: KeptPaints = {

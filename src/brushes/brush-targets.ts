@@ -9,8 +9,8 @@ import {
   type TargetedItem,
   targetedAppearanceItem,
 } from '../effects/appearance/appearance-target';
+import type {} from '../engines/brushes/brush';
 import { MIXED } from '../engines/paint/paint';
-import type {} from './model/brush';
 
 /**
  * The objects that brushes and width profiles are given to: the paths under the selection without locked ones. A

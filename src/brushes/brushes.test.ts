@@ -7,6 +7,8 @@ import type { Node, PathNode } from '../core/document/node';
 import type { GradientPaint } from '../core/document/paint-types';
 import './brush-artwork';
 import { makeAnchor } from '../core/geometry/curves';
+import { generateBrushStroke } from '../engines/brushes/brush-stroke';
+import { makeBrushRange } from '../engines/brushes/brush-types';
 import { expandAppearanceOf } from '../geometry/commands/expand-appearance';
 import { brushLibraries } from './brush-catalog';
 import { captureBrushArt } from './capture-brush-art';
@@ -25,8 +27,6 @@ import {
   moveBrush,
   setBrushOverrides,
 } from './edit-brushes';
-import { generateBrushStroke } from './generators/brush-stroke';
-import { makeBrushRange } from './model/brush-types';
 import { brushArtwork, registerStrokeKinds } from './stroke-kinds';
 
 const RED = { type: 'solid', color: '#ff0000' } as const;

@@ -8,14 +8,14 @@ import { isLiveNode } from '../core/live/live-kinds';
 import { hasPathEffectType } from '../core/live/path-effect-registry';
 import { effectSubpaths, groupSubpathsByPaint } from '../core/live/path-effects';
 import { fillRuleOf } from '../core/render/node-path';
+import type { BrushArt, StyledItem } from '../engines/brushes/brush';
+import { brushArtBounds } from '../engines/brushes/brush-art';
+import { ask } from '../engines/brushes/editable-outlines';
 import { GeomOp, type GeomShape } from '../engines/geometry/geometry-codec';
 import { strokeEngineParams } from '../engines/geometry/stroke-params';
 import { nodeArrowheadPaths, strokeAnchorsOf } from '../engines/paint/arrowheads';
 import { dashPatternOf } from '../engines/paint/dash-alignment';
 import { absoluteGradient, isGradientPaint } from '../engines/paint/gradient';
-import { brushArtBounds } from './generators/brush-art';
-import { ask } from './generators/editable-outlines';
-import type { BrushArt, StyledItem } from './model/brush';
 
 export interface CapturedArt {
   art: BrushArt | null;

@@ -2,8 +2,8 @@ import { defineKind, freeName } from '../core/document/definitions';
 import type { Document } from '../core/document/document';
 import { type DocumentView, documentsElsewhere, walkArtwork } from '../core/document/document-view';
 import type { Node } from '../core/document/node';
+import type { Brush, BrushRef, ResolvedBrush } from '../engines/brushes/brush';
 import { defaultBrushes, findBuiltInBrush } from './brush-catalog';
-import type { Brush, BrushRef, ResolvedBrush } from './model/brush';
 
 declare module '../core/document/definitions' {
   interface Needs {

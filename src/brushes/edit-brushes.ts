@@ -5,9 +5,9 @@ import { changeEverywhere, type DocumentView } from '../core/document/document-v
 import { newId } from '../core/document/ids';
 import type { Node } from '../core/document/node';
 import { expandLiveNode } from '../core/live/expand-live';
+import type { Brush, BrushOverrides, BrushRef, BrushType } from '../engines/brushes/brush';
+import { BRUSH_TYPES, brushTypeDefaults } from '../engines/brushes/brush-types';
 import { brushRefsOf, documentBrushes, findBrush, setDocumentBrushes, strokesWith } from './document-brushes';
-import type { Brush, BrushOverrides, BrushRef, BrushType } from './model/brush';
-import { BRUSH_TYPES, brushTypeDefaults } from './model/brush-types';
 
 /** A complete brush of what is given, with a new id unless it comes with one. */
 export function makeBrush<T extends BrushType>(

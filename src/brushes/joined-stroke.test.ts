@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { createPath } from '../core/document/create-node';
 import { makeAnchor } from '../core/geometry/curves';
+import { widthProfileAt } from '../engines/brushes/width-profile';
 import { joinedStroke } from './joined-stroke';
-import { widthProfileAt } from './model/width-profile';
 
 const line = (from: number, to: number, look = {}) =>
   createPath([makeAnchor(from, 0), makeAnchor(to, 0)], false, {}, look);

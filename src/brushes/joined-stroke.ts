@@ -1,15 +1,15 @@
 import type { AppearanceItem, NodePatch, PathNode } from '../core/document/node';
 import { subpathLength } from '../core/geometry/curves';
 import type { JoinedPiece } from '../editing/operations/join-paths';
-import type { StrokeSamples } from './model/brush';
-import { reverseSamples } from './model/stroke-samples';
+import type { StrokeSamples } from '../engines/brushes/brush';
+import { reverseSamples } from '../engines/brushes/stroke-samples';
 import {
   flipProfileAcross,
   flipProfileAlong,
   isUniformProfile,
   normalizeWidthProfile,
   type WidthProfile,
-} from './model/width-profile';
+} from '../engines/brushes/width-profile';
 
 type ChangingStroke = Pick<AppearanceItem, 'brush' | 'brushPressure' | 'widthProfile'>;
 

@@ -7,12 +7,12 @@ import type { AppearanceItem, Node } from '../core/document/node';
 import type { GradientPaint, Paint } from '../core/document/paint-types';
 import type { Matrix } from '../core/geometry/types';
 import { transformAppearancePaints } from '../core/live/appearance-kind';
+import type { BrushRef } from '../engines/brushes/brush';
+import { flipProfileAcross } from '../engines/brushes/width-profile';
 import { isGradientPaint } from '../engines/paint/gradient';
 import { reverseGradient } from '../engines/paint/gradient-edits';
 import { strokeGradientMode } from '../engines/paint/stroke-gradient';
 import { findBrush, resolveBrush } from './document-brushes';
-import type { BrushRef } from './model/brush';
-import { flipProfileAcross } from './model/width-profile';
 
 type SidedStroke = Pick<AppearanceItem, 'brush' | 'widthProfile' | 'stroke'>;
 

@@ -1,8 +1,8 @@
 import { UserError } from '../base/user-error';
 import { isPathOrCompound } from '../core/document/appearance';
 import type { Editor } from '../core/editor/editor';
+import type { BrushType } from '../engines/brushes/brush';
 import { brushRefsOf, findBrush } from './document-brushes';
-import type { BrushType } from './model/brush';
 
 /** Selects everything in reach that is painted with a brush, or with one of a type. Answers how much that is. */
 export function selectBrushStrokes(editor: Editor, type?: BrushType): number {

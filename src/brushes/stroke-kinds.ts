@@ -4,9 +4,9 @@ import { isPathOrCompound } from '../core/document/appearance';
 import type { Node } from '../core/document/node';
 import { registerLiveKind } from '../core/live/live-kinds';
 import { pathEffectState } from '../core/live/path-effects';
+import { isUniformProfile } from '../engines/brushes/width-profile';
 import { findBrush } from './document-brushes';
 import { mirrorStroke } from './mirror-stroke';
-import { isUniformProfile } from './model/width-profile';
 
 /** What brushes and width profiles draw, and the built-in brushes; it comes before the first document that has some. */
 export const brushArtwork = artworkModule(() => import('./brush-artwork'));

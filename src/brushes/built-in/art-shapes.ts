@@ -2,7 +2,7 @@ import { seededRandom } from '../../base/random';
 import { makeAnchor } from '../../core/geometry/curves';
 import { KAPPA } from '../../core/geometry/shapes';
 import type { Anchor, Subpath } from '../../core/geometry/types';
-import type { StyledItem } from '../model/brush';
+import type { StyledItem } from '../../engines/brushes/brush';
 
 /** The outlines that the built-in brushes are made of, in points with y pointing down. */
 

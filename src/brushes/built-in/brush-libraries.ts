@@ -1,5 +1,3 @@
-import type { BrushLibrary } from '../brush-catalog';
-import { brushArtBounds } from '../generators/brush-art';
 import type {
   ArtBrush,
   BristleBrush,
@@ -13,8 +11,10 @@ import type {
   PatternTiles,
   ScatterBrush,
   StyledItem,
-} from '../model/brush';
-import { brushTypeDefaults, makeBrushRange, makeBrushVariation } from '../model/brush-types';
+} from '../../engines/brushes/brush';
+import { brushArtBounds } from '../../engines/brushes/brush-art';
+import { brushTypeDefaults, makeBrushRange, makeBrushVariation } from '../../engines/brushes/brush-types';
+import type { BrushLibrary } from '../brush-catalog';
 import {
   BLACK,
   ellipse,

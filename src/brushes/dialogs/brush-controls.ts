@@ -1,13 +1,13 @@
 import { clamp, isFiniteNumber, roundTo } from '../../base/numbers';
 import { randomToken } from '../../base/random';
 import { evaluateExpression } from '../../core/document/units';
+import type { BrushRange, BrushVariation, VariationMode } from '../../engines/brushes/brush';
+import { makeBrushRange, makeBrushVariation } from '../../engines/brushes/brush-types';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import type { FormField } from '../../shell/ui/dialog-types';
 import { fieldControl } from '../../shell/ui/form-fields';
 import { arrowSteps, numericText } from '../../shell/ui/numeric-text';
 import { selectField } from '../../shell/ui/small-controls';
-import type { BrushRange, BrushVariation, VariationMode } from '../model/brush';
-import { makeBrushRange, makeBrushVariation } from '../model/brush-types';
 
 /** A setting of a brush in a dialog. What it reads says NaN where a field says no number. */
 export interface BrushControl<T = unknown> {

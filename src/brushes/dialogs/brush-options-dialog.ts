@@ -1,11 +1,11 @@
+import type { Brush, BrushArt, BrushOverrides } from '../../engines/brushes/brush';
+import { BRUSH_TYPES } from '../../engines/brushes/brush-types';
 import type { App } from '../../shell/app/app';
 import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
 import type { FormValues } from '../../shell/ui/dialog-types';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
 import { fieldsLike } from '../../shell/ui/recorded-answer';
-import type { Brush, BrushArt, BrushOverrides } from '../model/brush';
-import { BRUSH_TYPES } from '../model/brush-types';
 import { drawBrushPreview, elementTextColor } from '../panel/brush-preview';
 import { formControl, isComplete } from './brush-controls';
 import { brushSettings, chosenTiles, type SettingsScope, type TileChoices } from './brush-settings';

@@ -1,6 +1,3 @@
-import { buildElement } from '../../shell/ui/build-element';
-import { headedGroup } from '../../shell/ui/form-dialog';
-import { setDisabled } from '../../shell/ui/form-fields';
 import type {
   ArtBrush,
   BristleBrush,
@@ -11,8 +8,11 @@ import type {
   PatternBrush,
   PatternTiles,
   ScatterBrush,
-} from '../model/brush';
-import { asBrushArt, BRISTLE_SHAPES } from '../model/brush-types';
+} from '../../engines/brushes/brush';
+import { asBrushArt, BRISTLE_SHAPES } from '../../engines/brushes/brush-types';
+import { buildElement } from '../../shell/ui/build-element';
+import { headedGroup } from '../../shell/ui/form-dialog';
+import { setDisabled } from '../../shell/ui/form-fields';
 import {
   type BrushControl,
   controlRow,

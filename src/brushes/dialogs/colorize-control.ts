@@ -1,8 +1,8 @@
 import type { Paint } from '../../core/document/paint-types';
+import type { Brush, BrushArt, Colorize, ColorizeMethod } from '../../engines/brushes/brush';
+import { asBrushArt, COLORIZE_METHODS } from '../../engines/brushes/brush-types';
 import { buildElement } from '../../shell/ui/build-element';
 import { selectField } from '../../shell/ui/small-controls';
-import type { Brush, BrushArt, Colorize, ColorizeMethod } from '../model/brush';
-import { asBrushArt, COLORIZE_METHODS } from '../model/brush-types';
 import { type BrushControl, controlRow } from './brush-controls';
 
 const MOST_CHIPS = 12;

@@ -3,6 +3,7 @@ import { isEqual } from '../../base/equal';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
 import { changeAppearanceItem } from '../../effects/appearance/edit-appearance';
+import type { Brush, BrushOverrides } from '../../engines/brushes/brush';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { setCurrentBrush } from '../brush-state';
@@ -16,7 +17,6 @@ import {
   setBrushOverrides,
   withOverrides,
 } from '../edit-brushes';
-import type { Brush, BrushOverrides } from '../model/brush';
 import { brushOptionsDialog, brushTypeLabel, strokeSettingsDialog } from './brush-options-dialog';
 import { selectionArt } from './new-brush';
 

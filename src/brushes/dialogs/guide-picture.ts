@@ -1,10 +1,10 @@
 import { clamp, roundTo } from '../../base/numbers';
 import type { Paint } from '../../core/document/paint-types';
+import type { ArtBrush, BrushArt } from '../../engines/brushes/brush';
+import { orientedBrushArt } from '../../engines/brushes/brush-art';
 import { writePathData } from '../../io/svg/primitives/write-path-data';
 import { followPointer } from '../../shell/ui/follow-pointer';
 import { svgElement } from '../../shell/ui/svg-element';
-import { orientedBrushArt } from '../generators/brush-art';
-import type { ArtBrush, BrushArt } from '../model/brush';
 import type { NumberInput } from './brush-controls';
 
 /** Shows the artwork of a brush as it runs along a path, with the part that stretches between two guides. */

@@ -1,6 +1,8 @@
 import { randomToken } from '../../base/random';
 import type { Editor } from '../../core/editor/editor';
 import { artworkSettled } from '../../core/live/settled-artwork';
+import type { Brush, BrushArt, BrushType } from '../../engines/brushes/brush';
+import { BRUSH_TYPES, brushTypeDefaults } from '../../engines/brushes/brush-types';
 import { loadGeometryEngine } from '../../engines/geometry/run-geometry';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -9,8 +11,6 @@ import { setCurrentBrush } from '../brush-state';
 import { type CapturedArt, captureBrushArt } from '../capture-brush-art';
 import { uniqueBrushName } from '../document-brushes';
 import { insertBrush, makeBrush } from '../edit-brushes';
-import type { Brush, BrushArt, BrushType } from '../model/brush';
-import { BRUSH_TYPES, brushTypeDefaults } from '../model/brush-types';
 import { brushOptionsDialog } from './brush-options-dialog';
 
 const DESCRIPTIONS: Readonly<Record<BrushType, string>> = {

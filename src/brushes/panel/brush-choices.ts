@@ -1,6 +1,6 @@
+import type { Brush } from '../../engines/brushes/brush';
+import { BRUSH_TYPES } from '../../engines/brushes/brush-types';
 import type { SelectOption } from '../../shell/ui/small-controls';
-import type { Brush } from '../model/brush';
-import { BRUSH_TYPES } from '../model/brush-types';
 
 /** What stands for strokes without a brush. */
 export const NO_BRUSH_LABEL = 'Basic stroke (no brush)';

@@ -1,9 +1,9 @@
+import type { Brush, BrushType } from '../../engines/brushes/brush';
+import { BRUSH_TYPES } from '../../engines/brushes/brush-types';
 import { setListContent } from '../../shell/panels/list-content';
 import { buildElement } from '../../shell/ui/build-element';
 import { emptyNote } from '../../shell/ui/small-controls';
 import { itemByKey, setTabStop } from '../../shell/ui/tab-stop';
-import type { Brush, BrushType } from '../model/brush';
-import { BRUSH_TYPES } from '../model/brush-types';
 import { drawBrushPreview } from './brush-preview';
 
 /** The types of brushes in the order in which the panel shows them. */

@@ -5,11 +5,11 @@ import { makeAnchor } from '../../core/geometry/curves';
 import { lineAnchors } from '../../core/geometry/shapes';
 import type { Anchor } from '../../core/geometry/types';
 import { drawNode } from '../../core/render/draw-node';
+import type { Brush, BrushOverrides } from '../../engines/brushes/brush';
+import { orientedBrushArt } from '../../engines/brushes/brush-art';
+import { asBrushArt } from '../../engines/brushes/brush-types';
+import { evalRange, evalVariation } from '../../engines/brushes/brush-values';
 import { hexToHsv, hsvToHex, parseCssColor } from '../../engines/paint/color';
-import { orientedBrushArt } from '../generators/brush-art';
-import { evalRange, evalVariation } from '../generators/brush-values';
-import type { Brush, BrushOverrides } from '../model/brush';
-import { asBrushArt } from '../model/brush-types';
 
 type SamplePath = 'wave' | 'step' | 'line';
 

@@ -1,3 +1,4 @@
+import type { Brush } from '../../engines/brushes/brush';
 import { MIXED } from '../../engines/paint/paint';
 import type { App } from '../../shell/app/app';
 import type { SectionContent } from '../../shell/panels/properties-section';
@@ -8,7 +9,6 @@ import { setCurrentBrush } from '../brush-state';
 import { currentBrushIdOf } from '../brush-targets';
 import { strokeOptionsFlow } from '../dialogs/edit-brush';
 import { documentBrushes } from '../document-brushes';
-import type { Brush } from '../model/brush';
 import { brushChoices, NO_BRUSH_LABEL } from './brush-choices';
 import { widthProfilePicker } from './width-profile-picker';
 

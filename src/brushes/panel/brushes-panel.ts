@@ -1,5 +1,7 @@
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
+import type { Brush, BrushType } from '../../engines/brushes/brush';
+import { BRUSH_TYPES } from '../../engines/brushes/brush-types';
 import { MIXED } from '../../engines/paint/paint';
 import { packItems } from '../../files/libraries/library-needs';
 import { saveUserLibrary } from '../../files/libraries/user-libraries';
@@ -18,8 +20,6 @@ import { brushOptionsFlow, strokeOptionsFlow } from '../dialogs/edit-brush';
 import { newBrushFlow } from '../dialogs/new-brush';
 import { documentBrushes, findBrush, setDocumentBrushes, unusedBrushIds } from '../document-brushes';
 import { duplicateBrushes, moveBrush } from '../edit-brushes';
-import type { Brush, BrushType } from '../model/brush';
-import { BRUSH_TYPES } from '../model/brush-types';
 import { BRUSH_TYPE_ORDER, BrushList, type BrushView, NO_DOCUMENT } from './brush-list';
 import { elementTextColor } from './brush-preview';
 import { savedLibraries } from './saved-libraries';

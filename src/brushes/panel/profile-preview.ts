@@ -1,8 +1,8 @@
 import { lineAnchors } from '../../core/geometry/shapes';
+import { variableWidthOutline } from '../../engines/brushes/variable-width';
+import { type WidthProfile, widthProfileMaxFactor } from '../../engines/brushes/width-profile';
 import { writePathData } from '../../io/svg/primitives/write-path-data';
 import { svgElement } from '../../shell/ui/svg-element';
-import { variableWidthOutline } from '../generators/variable-width';
-import { type WidthProfile, widthProfileMaxFactor } from '../model/width-profile';
 
 /** How thick a picture shows a stroke of full width, as a part of its height; thinner where it is wider elsewhere. */
 const THICKNESS = 0.62;

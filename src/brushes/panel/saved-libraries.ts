@@ -1,10 +1,10 @@
+import type { Brush } from '../../engines/brushes/brush';
 import { soundBrushes } from '../../files/format/check-brushes';
 import { readNeeds, withoutForeignLinks } from '../../files/libraries/library-needs';
 import type { UserLibrary } from '../../files/libraries/user-libraries';
 import type { App } from '../../shell/app/app';
 import type { BrushLibrary } from '../brush-catalog';
 import { userSourceId } from '../brush-library-menu';
-import type { Brush } from '../model/brush';
 
 const read = new WeakMap<readonly UserLibrary[], readonly BrushLibrary[]>();
 

@@ -1,14 +1,14 @@
 import type { Mixed } from '../../core/document/paint-types';
 import { declarePreferences } from '../../core/document/preferences';
-import { MIXED } from '../../engines/paint/paint';
-import type { App } from '../../shell/app/app';
-import { currentWidthProfile } from '../apply-width-profile';
 import {
   sameWidthProfile,
   WIDTH_PROFILE_PRESETS,
   type WidthProfile,
   type WidthProfilePreset,
-} from '../model/width-profile';
+} from '../../engines/brushes/width-profile';
+import { MIXED } from '../../engines/paint/paint';
+import type { App } from '../../shell/app/app';
+import { currentWidthProfile } from '../apply-width-profile';
 
 declare module '../../core/document/preferences' {
   interface PreferenceValues {

@@ -1,3 +1,4 @@
+import { flipProfileAcross, flipProfileAlong } from '../../engines/brushes/width-profile';
 import { MIXED } from '../../engines/paint/paint';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -5,7 +6,6 @@ import { openPopover } from '../../shell/ui/popover';
 import { iconButton, propertyRow } from '../../shell/ui/small-controls';
 import { setTabStop, stepFocus } from '../../shell/ui/tab-stop';
 import { applyWidthProfile, currentWidthProfile } from '../apply-width-profile';
-import { flipProfileAcross, flipProfileAlong } from '../model/width-profile';
 import { profilePreview } from './profile-preview';
 import { addToProfilesFlow, allWidthProfiles, nameWidthProfile } from './width-profile-list';
 import './width-profile-picker.css';

@@ -3,7 +3,7 @@ import type { Editor } from '../../core/editor/editor';
 import { formatDocLength } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { type Gesture, isDragged } from '../../editing/gestures/gesture';
-import type { WidthPoint } from '../model/width-profile';
+import type { WidthPoint } from '../../engines/brushes/width-profile';
 import type { WidthPart } from './width-parts';
 import {
   nearestPlace,

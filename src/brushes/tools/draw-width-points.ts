@@ -1,7 +1,7 @@
 import type { CompoundNode, PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Point } from '../../core/geometry/types';
-import { isUniformProfile, normalizeWidthProfile, widthProfileAt } from '../model/width-profile';
+import { isUniformProfile, normalizeWidthProfile, widthProfileAt } from '../../engines/brushes/width-profile';
 import type { WidthPart } from './width-parts';
 import {
   pointPlaces,

@@ -3,12 +3,12 @@ import type { Editor } from '../../core/editor/editor';
 import { arcLengthSampler } from '../../core/geometry/arc-length';
 import { insertAnchorAt, nearestOnSubpath, reverseAnchors } from '../../core/geometry/curves';
 import type { Anchor, Point } from '../../core/geometry/types';
+import type { StrokeSamples } from '../../engines/brushes/brush';
+import { cutStroke } from '../../engines/brushes/cut-stroke';
+import { reverseSamples } from '../../engines/brushes/stroke-samples';
 import { selectedEditablePaths } from '../../tools/drawing/anchor-editing';
 import { drawnLine, touchOf } from '../../tools/freehand/pencil-tool';
-import { cutStroke } from '../generators/cut-stroke';
 import { joinedStroke } from '../joined-stroke';
-import type { StrokeSamples } from '../model/brush';
-import { reverseSamples } from '../model/stroke-samples';
 
 type PlaceOnPath = NonNullable<ReturnType<typeof nearestOnSubpath>>;
 

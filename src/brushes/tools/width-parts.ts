@@ -5,7 +5,7 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Point } from '../../core/geometry/types';
 import { reachOf } from '../../editing/gestures/gesture';
 import { hitTestDocument } from '../../editing/gestures/hit-test';
-import { isUniformProfile, normalizeWidthProfile } from '../model/width-profile';
+import { isUniformProfile, normalizeWidthProfile } from '../../engines/brushes/width-profile';
 import { hasEditableWidths, placeOnStroke, pointPlaces, type WidthSide, widthLines } from './width-strokes';
 
 /** What the Width tool can take hold of: a point of the profile, one of its sides, or the stroke between them. */

@@ -1,11 +1,11 @@
 import type { CompoundNode, PathNode } from '../../core/document/node';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
 import type { Editor } from '../../core/editor/editor';
+import type { WidthPoint } from '../../engines/brushes/width-profile';
 import type { App } from '../../shell/app/app';
 import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
 import { fieldControl } from '../../shell/ui/form-fields';
-import type { WidthPoint } from '../model/width-profile';
 import { storeWidths, widthLines, withPoint } from './width-strokes';
 
 interface EditedPoint {

@@ -3,19 +3,19 @@ import type { Document } from '../../core/document/document';
 import type { CompoundNode, Node, PathNode } from '../../core/document/node';
 import type { Point } from '../../core/geometry/types';
 import { pathEffectState } from '../../core/live/path-effects';
-import { hasStroke, storedProfile } from '../apply-width-profile';
-import { strokeSubpathsOf } from '../brush-artwork';
-import { findBrush, resolveBrush } from '../document-brushes';
-import { arcLengthSpine, nearestOnSpine, type Spine, type SpineSampler } from '../generators/spine';
-import { strokeAttributes, strokeSpines } from '../generators/stroke-attributes';
-import { brushWidth } from '../generators/stroke-reach';
-import type { Brush } from '../model/brush';
+import type { Brush } from '../../engines/brushes/brush';
+import { arcLengthSpine, nearestOnSpine, type Spine, type SpineSampler } from '../../engines/brushes/spine';
+import { strokeAttributes, strokeSpines } from '../../engines/brushes/stroke-attributes';
+import { brushWidth } from '../../engines/brushes/stroke-reach';
 import {
   normalizeWidthProfile,
   type WidthPoint,
   type WidthProfile,
   widthProfileAt,
-} from '../model/width-profile';
+} from '../../engines/brushes/width-profile';
+import { hasStroke, storedProfile } from '../apply-width-profile';
+import { strokeSubpathsOf } from '../brush-artwork';
+import { findBrush, resolveBrush } from '../document-brushes';
 
 export type WidthSide = 'l' | 'r';
 

@@ -6,7 +6,7 @@ import {
   isUniformProfile,
   normalizeWidthProfile,
   type WidthPoint,
-} from '../model/width-profile';
+} from '../../engines/brushes/width-profile';
 import { dragWidthPoint } from './drag-width-point';
 import { drawWidthPoints } from './draw-width-points';
 import { type WidthPart, widthPartAt } from './width-parts';

@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { plug } from '../../base/plug';
-import { cutWidths } from '../../brushes/generators/cut-stroke';
 import { createCompound, createGroup, createImage, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Node, PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { makeAnchor } from '../../core/geometry/curves';
+import { cutWidths } from '../../engines/brushes/cut-stroke';
 import { clipboardHooks, clipboardStore } from './clipboard-hooks';
 import { copySelection } from './copy-selection';
 import { deleteSelection } from './delete-selection';

@@ -1,5 +1,5 @@
 import { isFiniteNumber } from '../../base/numbers';
-import { BRUSH_TYPES, brushTypeDefaults } from '../../brushes/model/brush-types';
+import { BRUSH_TYPES, brushTypeDefaults } from '../../engines/brushes/brush-types';
 import { isColor, isPaint } from './check-paints';
 import { soundAnchors } from './check-path';
 import { type Field, isFlag, isNumberList, isRecord, isText, mended, type Raw } from './check-values';

@@ -1,4 +1,3 @@
-import { cutStroke } from '../../brushes/generators/cut-stroke';
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
 import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
@@ -7,6 +6,7 @@ import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Subpath } from '../../core/geometry/types';
 import { removeObjects } from '../../editing/operations/selected-objects';
+import { cutStroke } from '../../engines/brushes/cut-stroke';
 import type { GeomResult } from '../../engines/geometry/geometry-codec';
 import { type BuiltItem, lookOf, nodesFromSubpaths } from '../../engines/geometry/results';
 import { placeEach } from './edit-paths';

@@ -1,10 +1,10 @@
-import { isUniformProfile } from '../../brushes/model/width-profile';
 import type { Node, StyleFields } from '../../core/document/node';
 import type { PaintedSubpath } from '../../core/document/styled-outlines';
 import { pathAlong } from '../../core/live/line-after-effects';
 import type { PathEffectContext } from '../../core/live/path-effect-registry';
 import { groupSubpathsByPaint } from '../../core/live/path-effects';
 import { fillRuleOf } from '../../core/render/node-path';
+import { isUniformProfile } from '../../engines/brushes/width-profile';
 import { GeomOp, type GeomResult } from '../../engines/geometry/geometry-codec';
 import { offsetEngineParams, strokeEngineParams } from '../../engines/geometry/stroke-params';
 import { nodeArrowheadPaths, strokeAnchorsOf } from '../../engines/paint/arrowheads';

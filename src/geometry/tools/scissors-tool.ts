@@ -1,4 +1,3 @@
-import { cutStroke } from '../../brushes/generators/cut-stroke';
 import { createPath } from '../../core/document/create-node';
 import { tellPieces } from '../../core/document/in-place-of';
 import type { PathNode } from '../../core/document/node';
@@ -11,6 +10,7 @@ import type { Anchor, Point } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { reachOf } from '../../editing/gestures/gesture';
 import { Tool } from '../../editing/gestures/tool';
+import { cutStroke } from '../../engines/brushes/cut-stroke';
 import { lookOf } from '../../engines/geometry/results';
 import { editablePathsNear } from '../../tools/drawing/anchor-editing';
 import { splitPathAt } from './split-path';

@@ -1,4 +1,3 @@
-import { lengthenedStroke } from '../../brushes/model/lengthened-stroke';
 import { createPath } from '../../core/document/create-node';
 import type { Transaction } from '../../core/document/history';
 import type { StyleFields } from '../../core/document/node';
@@ -14,6 +13,7 @@ import { reachOf } from '../../editing/gestures/gesture';
 import { newArtStyle } from '../../editing/gestures/new-art-style';
 import { reshapePath } from '../../editing/gestures/reshape-path';
 import { Tool } from '../../editing/gestures/tool';
+import { lengthenedStroke } from '../../engines/brushes/lengthened-stroke';
 import { arrowheadsFrom } from '../../engines/paint/arrowheads';
 import { selectedEditablePaths } from '../drawing/anchor-editing';
 import type { PathEnd } from '../drawing/path-ends';

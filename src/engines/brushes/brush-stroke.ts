@@ -1,7 +1,7 @@
 import type { Subpath } from '../../core/geometry/types';
-import type { ResolvedBrush, StyledItem } from '../model/brush';
 import { artBrushStroke } from './art-stroke';
 import { bristleBrushStroke } from './bristle-stroke';
+import type { ResolvedBrush, StyledItem } from './brush';
 import { calligraphicStroke } from './calligraphic';
 import type { BrushStrokeOptions } from './generate-stroke';
 import { patternBrushStroke } from './pattern-stroke';

@@ -3,11 +3,11 @@ import { seededRandom } from '../../base/random';
 import { makeAnchor, subpathsBounds } from '../../core/geometry/curves';
 import { ellipseAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Anchor, Subpath } from '../../core/geometry/types';
-import { WIDTH_PROFILE_PRESETS } from '../model/width-profile';
 import { arcLengthSpine, buildSpine, clipSpineRange, nearestOnSpine } from './spine';
 import type { StrokeAttributes } from './stroke-attributes';
 import { type OutlinePolygon, type StrokeOutlineOptions, strokeOutline } from './stroke-outline';
 import { dashRanges, variableWidthOutline } from './variable-width';
+import { WIDTH_PROFILE_PRESETS } from './width-profile';
 
 const line = (...points: [number, number][]) => points.map(([x, y]) => makeAnchor(x, y));
 const evenly =

@@ -1,6 +1,6 @@
 import type { ClaimAnchors } from '../../core/document/styled-outlines';
 import type { Subpath } from '../../core/geometry/types';
-import type { Brush, BrushRef, StrokeSamples, StyledItem } from '../model/brush';
+import type { Brush, BrushRef, StrokeSamples, StyledItem } from './brush';
 import type { StrokeAttributes } from './stroke-attributes';
 
 export interface BrushStrokeOptions {

@@ -2,15 +2,15 @@ import { clamp } from '../../base/numbers';
 import type { Paint } from '../../core/document/paint-types';
 import { fitCurves } from '../../core/geometry/fit-curves';
 import type { Anchor } from '../../core/geometry/types';
-import type { BristleBrush, BristleShape, StyledItem } from '../model/brush';
-import type { ValueAt } from '../model/smooth-values';
-import { widthProfileAt, widthProfileMaxFactor } from '../model/width-profile';
 import { type BesidePath, besidePath } from './beside-path';
+import type { BristleBrush, BristleShape, StyledItem } from './brush';
 import { brushRandom, sampleProfile } from './brush-values';
 import type { GenerateStroke } from './generate-stroke';
 import { removeOffsetLoops, type SidePoint } from './offset-loops';
+import type { ValueAt } from './smooth-values';
 import { arcLengthSpine, type Spine, type SpinePoint, type SpineSampler } from './spine';
 import { strokeSpines, strokeWeight } from './stroke-attributes';
+import { widthProfileAt, widthProfileMaxFactor } from './width-profile';
 
 interface ShapeParams {
   flat: boolean;

@@ -1,18 +1,18 @@
 import { clamp } from '../../base/numbers';
 import { transformAnchors } from '../../core/geometry/curves';
 import type { Matrix } from '../../core/geometry/types';
-import type { BrushArt, PatternBrush, StyledItem } from '../model/brush';
-import { asBrushArt } from '../model/brush-types';
-import { type WidthEvaluator, widthProfileAt, widthProfileMaxFactor } from '../model/width-profile';
 import { type Bend, mapAnchorsThrough } from './bend-anchors';
 import { type BesidePath, besidePath } from './beside-path';
+import type { BrushArt, PatternBrush, StyledItem } from './brush';
 import { type ArtColors, anchorCount, isPlainArt, joinCopies, mapBrushArt } from './brush-art';
+import { asBrushArt } from './brush-types';
 import { brushRandom, evalVariation, strokeInput } from './brush-values';
 import { strokeKeyColor } from './colorize';
 import type { BrushStrokeOptions, GenerateStroke } from './generate-stroke';
 import type { Spine, SpineCorner } from './spine';
 import { strokeSpines, strokeWeight } from './stroke-attributes';
 import { profileStops } from './variable-width';
+import { type WidthEvaluator, widthProfileAt, widthProfileMaxFactor } from './width-profile';
 
 /** A corner of the path at which the side tiles stop. */
 interface TiledCorner {

@@ -1,8 +1,8 @@
 import { transformAnchors } from '../../core/geometry/curves';
 import type { Matrix } from '../../core/geometry/types';
-import type { BrushArt, ScatterBrush } from '../model/brush';
-import { asBrushArt } from '../model/brush-types';
+import type { BrushArt, ScatterBrush } from './brush';
 import { anchorCount, joinCopies, mapBrushArt } from './brush-art';
+import { asBrushArt } from './brush-types';
 import { brushRandom, evalRange, strokeInput } from './brush-values';
 import { strokeKeyColor } from './colorize';
 import type { GenerateStroke } from './generate-stroke';

@@ -1,12 +1,12 @@
 import { clamp } from '../../base/numbers';
 import { cosDegrees, sinDegrees } from '../../core/geometry/matrix';
-import type { BrushRef, CalligraphicBrush, StrokeSamples, StyledItem } from '../model/brush';
-import { isUniformProfile, widthProfileAt, widthProfileMaxFactor } from '../model/width-profile';
+import type { BrushRef, CalligraphicBrush, StrokeSamples, StyledItem } from './brush';
 import { brushRandom, evalVariation, strokeInput } from './brush-values';
 import type { BrushStrokeOptions, GenerateStroke } from './generate-stroke';
 import { strokeSpines, strokeWeight } from './stroke-attributes';
 import { type OffsetFunction, strokeOutline } from './stroke-outline';
 import { outlineItem, profileStops } from './variable-width';
+import { isUniformProfile, widthProfileAt, widthProfileMaxFactor } from './width-profile';
 
 /** The area that an elliptical nib sweeps over. */
 export const calligraphicStroke: GenerateStroke<CalligraphicBrush> = (

@@ -1,10 +1,10 @@
 import { subpathLength } from '../../core/geometry/curves';
 import type { Subpath } from '../../core/geometry/types';
-import type { ArtBrush, BrushArt, BrushRange, BrushVariation, ResolvedBrush } from '../model/brush';
-import { asBrushArt } from '../model/brush-types';
-import { widthProfileMaxFactor } from '../model/width-profile';
 import { BRISTLE_SHAPE_PARAMS } from './bristle-stroke';
+import type { ArtBrush, BrushArt, BrushRange, BrushVariation, ResolvedBrush } from './brush';
+import { asBrushArt } from './brush-types';
 import { type StrokeAttributes, strokeWeight } from './stroke-attributes';
+import { widthProfileMaxFactor } from './width-profile';
 
 /** How far a brush can paint beside its path, in points: rather too much than too little. */
 export function brushReach(

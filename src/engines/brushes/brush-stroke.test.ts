@@ -1,14 +1,14 @@
 import { describe, expect, it } from 'vitest';
+import { ellipse, filled, openLine, rectangle } from '../../brushes/built-in/art-shapes';
 import { makeAnchor, subpathsBounds } from '../../core/geometry/curves';
 import { roundedRectAnchors, starAnchors } from '../../core/geometry/shapes';
 import type { Rect, Subpath } from '../../core/geometry/types';
-import { ellipse, filled, openLine, rectangle } from '../built-in/art-shapes';
-import type { Brush, BrushArt, BrushType, StyledItem } from '../model/brush';
-import { brushTypeDefaults, makeBrushRange, makeBrushVariation } from '../model/brush-types';
 import { mapAnchorsThrough } from './bend-anchors';
 import { besidePath } from './beside-path';
+import type { Brush, BrushArt, BrushType, StyledItem } from './brush';
 import { brushArtBounds } from './brush-art';
 import { generateBrushStroke } from './brush-stroke';
+import { brushTypeDefaults, makeBrushRange, makeBrushVariation } from './brush-types';
 import { evalRange, evalVariation, sampleProfile } from './brush-values';
 import { colorizeBrushColor, colorizePaint } from './colorize';
 import type { BrushStrokeOptions } from './generate-stroke';

@@ -2,10 +2,10 @@ import { beforeAll, expect, it } from 'vitest';
 import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
 import { makeAnchor } from '../../core/geometry/curves';
 import type { Subpath } from '../../core/geometry/types';
-import type { StyledItem } from '../model/brush';
-import { WIDTH_PROFILE_PRESETS } from '../model/width-profile';
+import type { StyledItem } from './brush';
 import { editableOutlines, outlinedStrokes } from './editable-outlines';
 import { variableWidthOutline } from './variable-width';
+import { WIDTH_PROFILE_PRESETS } from './width-profile';
 
 beforeAll(loadEngineFromDisk);
 

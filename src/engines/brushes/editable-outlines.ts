@@ -1,9 +1,9 @@
 import { UserError } from '../../base/user-error';
 import type { Anchor, Subpath } from '../../core/geometry/types';
-import { GeomOp, type GeomOpCode, type GeomShape } from '../../engines/geometry/geometry-codec';
-import { loadedGeometryEngine } from '../../engines/geometry/run-geometry';
-import { strokeEngineParams } from '../../engines/geometry/stroke-params';
-import type { StyledItem } from '../model/brush';
+import { GeomOp, type GeomOpCode, type GeomShape } from '../geometry/geometry-codec';
+import { loadedGeometryEngine } from '../geometry/run-geometry';
+import { strokeEngineParams } from '../geometry/stroke-params';
+import type { StyledItem } from './brush';
 
 /** How far an outline may move, in points, and how near its anchors may lie to each other. */
 const TOLERANCE = 0.05;

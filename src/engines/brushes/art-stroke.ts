@@ -1,15 +1,15 @@
 import { clamp } from '../../base/numbers';
-import type { ArtBrush, BrushArt } from '../model/brush';
-import { asBrushArt } from '../model/brush-types';
-import { widthProfileAt, widthProfileMaxFactor } from '../model/width-profile';
 import { type Bend, mapAnchorsThrough } from './bend-anchors';
 import { besidePath } from './beside-path';
+import type { ArtBrush, BrushArt } from './brush';
 import { anchorCount, mapBrushArt, orientedBrushArt } from './brush-art';
+import { asBrushArt } from './brush-types';
 import { brushRandom, evalVariation, strokeInput } from './brush-values';
 import { strokeKeyColor } from './colorize';
 import type { GenerateStroke } from './generate-stroke';
 import { strokeSpines, strokeWeight } from './stroke-attributes';
 import { profileStops } from './variable-width';
+import { widthProfileAt, widthProfileMaxFactor } from './width-profile';
 
 /** One piece of artwork bent along the whole of each outline. */
 export const artBrushStroke: GenerateStroke<ArtBrush> = (subpaths, attributes, brush, options) => {

@@ -1,7 +1,7 @@
 import { fnv1a } from '../../base/hash';
 import { seededRandom } from '../../base/random';
-import type { BrushRange, BrushVariation, ResolvedBrush, StrokeSamples, VariationMode } from '../model/brush';
-import { smoothValues, type ValueAt } from '../model/smooth-values';
+import type { BrushRange, BrushVariation, ResolvedBrush, StrokeSamples, VariationMode } from './brush';
+import { smoothValues, type ValueAt } from './smooth-values';
 
 /** Uniform numbers from 0 up to 1, the same ones for the same seed. */
 export const brushRandom = seededRandom;

@@ -2,12 +2,12 @@ import { clamp } from '../../base/numbers';
 import type { Paint } from '../../core/document/paint-types';
 import { signedArea } from '../../core/geometry/curves';
 import type { Subpath } from '../../core/geometry/types';
-import type { StyledItem } from '../model/brush';
-import { type WidthProfile, widthProfileAt, widthProfileMaxFactor } from '../model/width-profile';
+import type { StyledItem } from './brush';
 import { fitOutlinePolygon } from './fit-outline';
 import type { Spine } from './spine';
 import { type StrokeAttributes, strokeSpines } from './stroke-attributes';
 import { type OffsetFunction, type OutlinePolygon, strokeOutline } from './stroke-outline';
+import { type WidthProfile, widthProfileAt, widthProfileMaxFactor } from './width-profile';
 
 /** The strokes of a path as wide as their profile says, as filled outlines; arrowheads come with them as they are. */
 export function variableWidthOutline(

@@ -1,10 +1,10 @@
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { makeAnchor, subpathBounds, transformAnchors } from '../../core/geometry/curves';
 import type { Anchor, Matrix, Rect, Subpath } from '../../core/geometry/types';
-import { isGradientPaint } from '../../engines/paint/gradient';
-import { dropGradientVector } from '../../engines/paint/gradient-edits';
-import { transformPaint } from '../../engines/paint/transform-paint';
-import type { ArtBrush, BrushArt, Colorize, StyledItem } from '../model/brush';
+import { isGradientPaint } from '../paint/gradient';
+import { dropGradientVector } from '../paint/gradient-edits';
+import { transformPaint } from '../paint/transform-paint';
+import type { ArtBrush, BrushArt, Colorize, StyledItem } from './brush';
 import { colorizePaint } from './colorize';
 
 /** The box of all items with their strokes. */

@@ -4,15 +4,10 @@ import { arcLengthSampler } from '../../core/geometry/arc-length';
 import { applyLiveCorners } from '../../core/geometry/corners';
 import { subpathLength } from '../../core/geometry/curves';
 import type { Anchor, Subpath } from '../../core/geometry/types';
-import { keptArrowheads, type PieceEnds } from '../../engines/paint/arrowheads';
-import type { StrokeSamples } from '../model/brush';
-import {
-  isUniformProfile,
-  normalizeWidthProfile,
-  type WidthProfile,
-  widthProfileAt,
-} from '../model/width-profile';
+import { keptArrowheads, type PieceEnds } from '../paint/arrowheads';
+import type { StrokeSamples } from './brush';
 import { sampleProfile } from './brush-values';
+import { isUniformProfile, normalizeWidthProfile, type WidthProfile, widthProfileAt } from './width-profile';
 
 /** Farther from an end of its path, in points, the end of a piece is a cut. */
 const SAME_PLACE = 0.01;

@@ -1,7 +1,7 @@
 import type { ColorFields, Paint } from '../../core/document/paint-types';
-import { hexToHsv, hexToRgb, hsvToRgb, mixColors, rgbToHex } from '../../engines/paint/color';
-import { isGradientPaint } from '../../engines/paint/gradient';
-import type { Colorize, ColorizeMethod } from '../model/brush';
+import { hexToHsv, hexToRgb, hsvToRgb, mixColors, rgbToHex } from '../paint/color';
+import { isGradientPaint } from '../paint/gradient';
+import type { Colorize, ColorizeMethod } from './brush';
 
 /** What a colour of a brush's artwork becomes under a stroke of another colour. */
 export function colorizeBrushColor(

@@ -1,7 +1,7 @@
 import type { Node, StyleFields } from '../../core/document/node';
 import type { Subpath } from '../../core/geometry/types';
-import type { WidthProfile } from '../model/width-profile';
 import { buildSpine, type Spine } from './spine';
+import type { WidthProfile } from './width-profile';
 
 /** What generated strokes read of their node. */
 export interface StrokeAttributes
