@@ -24,7 +24,7 @@ const FLOORS = [
       'engines/color/palettes',
       'engines/brushes',
       'engines/brushes',
-      'effects/distort',
+      'engines/distortion',
       'live/mesh',
     ],
     ...[

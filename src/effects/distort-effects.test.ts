@@ -11,7 +11,7 @@ import { generationHooks, generationLimit } from '../core/live/generation-count'
 import { effectSubpaths, groupSubpathsByPaint, pathEffectOutset } from '../core/live/path-effects';
 import './distort-effects';
 import { describeEffect, makeEffect } from '../core/live/effect-types';
-import { hashNoise } from './distort/noise';
+import { hashNoise } from '../engines/distortion/noise';
 
 /** What effects make of a black rectangle of 100 × 50 points at the origin, or of another path. */
 function drawn(effects: Effect | Effect[], path: Partial<PathNode> = {}): PaintedSubpath[] {

@@ -8,10 +8,10 @@ import {
   DEFAULT_WARP,
   UNIT_SQUARE_CORNERS,
   WARP_STYLES,
-} from './distort/effect-options';
-import { withEffectSeed } from './distort/noise';
-import { SCRIBBLE_PRESETS } from './distort/scribble-presets';
-import type { TransformEffectOptions } from './distort/transform-copies';
+} from '../engines/distortion/effect-options';
+import { withEffectSeed } from '../engines/distortion/noise';
+import { SCRIBBLE_PRESETS } from '../engines/distortion/scribble-presets';
+import type { TransformEffectOptions } from '../engines/distortion/transform-copies';
 
 /*
  * The effects that bend, move, replace or add outlines by arithmetic alone. Importing this module registers them. Those
@@ -19,7 +19,7 @@ import type { TransformEffectOptions } from './distort/transform-copies';
  */
 
 /** Without it outlines are drawn as they are; it comes before the first document that has effects. */
-const geometry = artworkModule(() => import('./distort/effect-geometry'));
+const geometry = artworkModule(() => import('../engines/distortion/effect-geometry'));
 
 const SEED = [0, 2147483647] as const;
 

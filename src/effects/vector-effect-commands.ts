@@ -1,5 +1,6 @@
 import { loadOnce } from '../base/load-once';
 import { EFFECT_TYPES, type EffectType } from '../core/live/effect-types';
+import { CONVERT_SHAPE_KINDS, WARP_STYLES } from '../engines/distortion/effect-options';
 import { PATHFINDER_EFFECT_KINDS } from '../geometry/effects/pathfinder-effect-kinds';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
@@ -7,7 +8,6 @@ import { hasSelectedObjects } from '../shell/commands/conditions';
 import { MENUBAR } from '../shell/commands/menu-bar-table';
 import type { MenuSpec } from '../shell/commands/menu-types';
 import type { VECTOR_EFFECT_DIALOGS } from './dialogs/vector-effect-dialogs';
-import { CONVERT_SHAPE_KINDS, WARP_STYLES } from './distort/effect-options';
 import { openEffectDialog } from './effect-commands';
 
 const dialogs = loadOnce(() => import('./dialogs/vector-effect-dialogs'));

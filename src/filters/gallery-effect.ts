@@ -1,5 +1,5 @@
-import { withEffectSeed } from '../effects/distort/noise';
 import { registerFilterEffect } from '../effects/pixel-effect';
+import { withEffectSeed } from '../engines/distortion/noise';
 import {
   type GalleryStack,
   galleryGrowth,

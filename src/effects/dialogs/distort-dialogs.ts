@@ -1,7 +1,7 @@
 import type { EffectDialogOptions } from '../../core/live/effect-types';
+import type { RoughenOptions, ZigZagOptions } from '../../engines/distortion/jagged-outlines';
+import type { TweakOptions } from '../../engines/distortion/move-handles';
 import type { App } from '../../shell/app/app';
-import type { RoughenOptions, ZigZagOptions } from '../distort/jagged-outlines';
-import type { TweakOptions } from '../distort/move-handles';
 import { openCustomEffectDialog } from './custom-effect-dialog';
 import { fxCheckbox, fxChecks, fxGroup, fxRadioGroup, fxSlider } from './fx-controls';
 import { fxSeedButton } from './seed-button';

@@ -1,11 +1,11 @@
 import { subpathsBounds } from '../../core/geometry/curves';
 import { scaleMatrix, translateMatrix } from '../../core/geometry/matrix';
 import { lineAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
+import { WARP_STYLES, type WarpStyle } from '../../engines/distortion/effect-options';
+import { transformSubpath } from '../../engines/distortion/transform-copies';
+import { warpSubpaths } from '../../engines/distortion/warp';
 import { writePathData } from '../../io/svg/primitives/write-path-data';
 import { addIcons, type IconDrawing } from '../../shell/ui/icons';
-import { WARP_STYLES, type WarpStyle } from '../distort/effect-options';
-import { transformSubpath } from '../distort/transform-copies';
-import { warpSubpaths } from '../distort/warp';
 
 const BOX = { x: 4, y: 8, w: 16, h: 8 };
 const LINKS: IconDrawing = [

@@ -4,12 +4,12 @@ import type { Point, Rect } from '../../core/geometry/types';
 import type { EffectDialogOptions } from '../../core/live/effect-types';
 import { rawSubpaths } from '../../core/live/path-effects';
 import { outlineLeaves } from '../../core/render/selection-outlines';
+import { UNIT_SQUARE_CORNERS } from '../../engines/distortion/effect-options';
+import { bilinearCornerMap } from '../../engines/distortion/free-distort';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { followPointer } from '../../shell/ui/follow-pointer';
 import { svgElement } from '../../shell/ui/svg-element';
-import { UNIT_SQUARE_CORNERS } from '../distort/effect-options';
-import { bilinearCornerMap } from '../distort/free-distort';
 import { type EffectDialogContext, openCustomEffectDialog } from './custom-effect-dialog';
 
 interface FreeDistort {

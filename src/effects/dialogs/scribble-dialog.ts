@@ -1,7 +1,7 @@
 import type { EffectDialogOptions } from '../../core/live/effect-types';
+import type { ScribbleOptions } from '../../engines/distortion/scribble';
+import { SCRIBBLE_PRESETS, type ScribbleValues } from '../../engines/distortion/scribble-presets';
 import type { App } from '../../shell/app/app';
-import type { ScribbleOptions } from '../distort/scribble';
-import { SCRIBBLE_PRESETS, type ScribbleValues } from '../distort/scribble-presets';
 import { openCustomEffectDialog } from './custom-effect-dialog';
 import { type FxControl, type FxSliderOptions, fxGroup, fxSelect, fxSlider } from './fx-controls';
 import { fxSeedButton } from './seed-button';

@@ -1,6 +1,6 @@
+import { randomSeed } from '../../engines/distortion/noise';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
-import { randomSeed } from '../distort/noise';
 
 /** Draws other random numbers for an effect that works with some. */
 export function fxSeedButton(seed: number, changed: () => void): { el: HTMLElement; get(): number } {

@@ -1,6 +1,6 @@
 import type { EffectDialogOptions } from '../../core/live/effect-types';
+import { CONVERT_SHAPE_KINDS, type ConvertShapeOptions } from '../../engines/distortion/effect-options';
 import type { App } from '../../shell/app/app';
-import { CONVERT_SHAPE_KINDS, type ConvertShapeOptions } from '../distort/effect-options';
 import { openCustomEffectDialog } from './custom-effect-dialog';
 import { fxGroup, fxNumberField, fxRadioGroup, fxSelect } from './fx-controls';
 

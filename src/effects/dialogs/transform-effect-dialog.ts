@@ -1,8 +1,8 @@
 import type { EffectDialogOptions } from '../../core/live/effect-types';
+import type { TransformEffectOptions } from '../../engines/distortion/transform-copies';
 import type { App } from '../../shell/app/app';
 import { icon } from '../../shell/ui/icons';
 import { iconButton } from '../../shell/ui/small-controls';
-import type { TransformEffectOptions } from '../distort/transform-copies';
 import { openCustomEffectDialog } from './custom-effect-dialog';
 import { fxCheckbox, fxChecks, fxGroup, fxNumberField, fxReferencePoint, fxSlider } from './fx-controls';
 import { fxSeedButton } from './seed-button';

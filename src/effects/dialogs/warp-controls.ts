@@ -1,8 +1,8 @@
 import { clamp } from '../../base/numbers';
+import { WARP_STYLES, type WarpOptions, type WarpStyle } from '../../engines/distortion/effect-options';
 import { buildElement } from '../../shell/ui/build-element';
 import { iconButton } from '../../shell/ui/small-controls';
 import { setTabStop } from '../../shell/ui/tab-stop';
-import { WARP_STYLES, type WarpOptions, type WarpStyle } from '../distort/effect-options';
 import { registerEffectIcons } from './effect-icons';
 import { fxGroup, fxRadioGroup, fxSelect, fxSlider } from './fx-controls';
 

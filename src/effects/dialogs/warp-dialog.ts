@@ -1,6 +1,6 @@
 import type { EffectDialogOptions } from '../../core/live/effect-types';
+import type { WarpOptions } from '../../engines/distortion/effect-options';
 import type { App } from '../../shell/app/app';
-import type { WarpOptions } from '../distort/effect-options';
 import { openCustomEffectDialog } from './custom-effect-dialog';
 import { warpControls } from './warp-controls';
 

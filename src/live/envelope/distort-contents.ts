@@ -23,7 +23,7 @@ import {
   distortSubpaths,
   mappingJacobian,
   type PointMapping,
-} from '../../effects/distort/distort-subpaths';
+} from '../../engines/distortion/distort-subpaths';
 import { absoluteGradient, hasGradientVector, isGradientPaint } from '../../engines/paint/gradient';
 import { type MeshNode, type MeshPoint, makeMeshPoint } from '../mesh/mesh-node';
 import type { ContentGroup, ContentItem, ContentShape } from './content-items';

@@ -11,8 +11,8 @@ import {
   fxSlider,
 } from '../../effects/dialogs/fx-controls';
 import { warpControls } from '../../effects/dialogs/warp-controls';
-import type { WarpOptions } from '../../effects/distort/effect-options';
-import { normalizeWarp } from '../../effects/distort/warp';
+import type { WarpOptions } from '../../engines/distortion/effect-options';
+import { normalizeWarp } from '../../engines/distortion/warp';
 import type { App } from '../../shell/app/app';
 import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';

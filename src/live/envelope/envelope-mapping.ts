@@ -7,8 +7,8 @@ import {
   multiplyMatrix,
 } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
-import type { PointMapping } from '../../effects/distort/distort-subpaths';
-import { normalizeWarp, warpMapping } from '../../effects/distort/warp';
+import type { PointMapping } from '../../engines/distortion/distort-subpaths';
+import { normalizeWarp, warpMapping } from '../../engines/distortion/warp';
 import { transformMeshPoints } from '../mesh/mesh-node';
 import type { EnvelopeNode, EnvelopeRecord } from './envelope-records';
 import { surfaceOf } from './mesh-surface';

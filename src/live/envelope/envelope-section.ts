@@ -3,8 +3,8 @@ import {
   WARP_STYLES,
   type WarpOptions,
   type WarpStyle,
-} from '../../effects/distort/effect-options';
-import { normalizeWarp } from '../../effects/distort/warp';
+} from '../../engines/distortion/effect-options';
+import { normalizeWarp } from '../../engines/distortion/warp';
 import type { App } from '../../shell/app/app';
 import type { SectionContent } from '../../shell/panels/properties-section';
 import { buildElement } from '../../shell/ui/build-element';

@@ -4,7 +4,7 @@ import { declarePreferences, type Preferences } from '../../core/document/prefer
 import type { Editor } from '../../core/editor/editor';
 import type { Anchor } from '../../core/geometry/types';
 import { selectedObjects } from '../../editing/operations/selected-objects';
-import type { WarpOptions } from '../../effects/distort/effect-options';
+import type { WarpOptions } from '../../engines/distortion/effect-options';
 import { selectedLiveGroups } from '../selected-live-groups';
 import {
   ENVELOPE_OPTION_DEFAULTS,

@@ -1,5 +1,5 @@
 import type { Point, Rect } from '../../core/geometry/types';
-import { bilinearCornerMap } from '../../effects/distort/free-distort';
+import { bilinearCornerMap } from '../../engines/distortion/free-distort';
 
 /** Top left, top right, bottom right, bottom left. */
 export type Quad = readonly [Point, Point, Point, Point];
