@@ -1,8 +1,8 @@
 import { it } from 'vitest';
 import { transformNodes } from '../src/core/bounds/transform-nodes';
 import { ellipseAnchors } from '../src/core/geometry/shapes';
-import { meshFromPath } from '../src/live/mesh/mesh-from-path';
-import { type MeshNode, makeMeshNode, translateMeshPoint } from '../src/live/mesh/mesh-node';
+import { meshFromPath } from '../src/engines/mesh/mesh-from-path';
+import { type MeshNode, makeMeshNode, translateMeshPoint } from '../src/engines/mesh/mesh-node';
 import { installMesh } from '../src/live/mesh-tools/install';
 import { drawing } from '../test/fixtures/drawing';
 import { startHand } from '../test/fixtures/hand';

@@ -25,7 +25,7 @@ const FLOORS = [
       'engines/brushes',
       'engines/brushes',
       'engines/distortion',
-      'live/mesh',
+      'engines/mesh',
     ],
     ...[
       'filters/pixel',

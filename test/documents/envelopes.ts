@@ -1,11 +1,11 @@
 import { createImage } from '../../src/core/document/create-node';
 import { ellipseAnchors, lineAnchors } from '../../src/core/geometry/shapes';
+import { meshFromPath } from '../../src/engines/mesh/mesh-from-path';
+import { makeMeshNode } from '../../src/engines/mesh/mesh-node';
 import { patternPaint } from '../../src/engines/paint/pattern-definitions';
 import { flatEnvelopeMesh } from '../../src/live/envelope/envelope-meshes';
 import type { EnvelopeRecord } from '../../src/live/envelope/envelope-records';
 import { meshFromTopObject } from '../../src/live/envelope/top-object';
-import { meshFromPath } from '../../src/live/mesh/mesh-from-path';
-import { makeMeshNode } from '../../src/live/mesh/mesh-node';
 import type { Gallery } from './gallery';
 import { BLACK, BLUE, box, disc, GREEN, gradient, group, RED, shape, solid, words, YELLOW } from './parts';
 

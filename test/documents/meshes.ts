@@ -1,7 +1,7 @@
 import { ellipseAnchors, roundedRectAnchors } from '../../src/core/geometry/shapes';
 import type { Anchor } from '../../src/core/geometry/types';
-import { meshFromPath } from '../../src/live/mesh/mesh-from-path';
-import { type MeshNode, makeMeshNode } from '../../src/live/mesh/mesh-node';
+import { meshFromPath } from '../../src/engines/mesh/mesh-from-path';
+import { type MeshNode, makeMeshNode } from '../../src/engines/mesh/mesh-node';
 import type { Gallery } from './gallery';
 import { BLUE, box, disc, group, solid, WIDTH, YELLOW } from './parts';
 

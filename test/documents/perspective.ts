@@ -1,8 +1,8 @@
 import { createImage } from '../../src/core/document/create-node';
 import { ellipseAnchors } from '../../src/core/geometry/shapes';
+import { meshFromPath } from '../../src/engines/mesh/mesh-from-path';
+import { makeMeshNode } from '../../src/engines/mesh/mesh-node';
 import { patternPaint } from '../../src/engines/paint/pattern-definitions';
-import { meshFromPath } from '../../src/live/mesh/mesh-from-path';
-import { makeMeshNode } from '../../src/live/mesh/mesh-node';
 import { gridFromSettings, type PerspectivePlane } from '../../src/live/perspective/perspective-grid';
 import { createPerspectiveGroup } from '../../src/live/perspective/perspective-group';
 import type { NestedNodes } from '../fixtures/drawing';

@@ -13,7 +13,7 @@ import { generateLive } from '../../core/live/generate-live';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
 import { effectSubpaths, groupSubpathsByPaint, rawSubpaths } from '../../core/live/path-effects';
 import { textEffectItems } from '../../effects/text-effects';
-import { type MeshNode, meshOutline } from '../mesh/mesh-node';
+import { type MeshNode, meshOutline } from '../../engines/mesh/mesh-node';
 import type { WarpedImageNode } from './warped-image';
 
 /** What an envelope holds, as far as it can be bent. */

@@ -24,8 +24,8 @@ import {
   mappingJacobian,
   type PointMapping,
 } from '../../engines/distortion/distort-subpaths';
+import { type MeshNode, type MeshPoint, makeMeshPoint } from '../../engines/mesh/mesh-node';
 import { absoluteGradient, hasGradientVector, isGradientPaint } from '../../engines/paint/gradient';
-import { type MeshNode, type MeshPoint, makeMeshPoint } from '../mesh/mesh-node';
 import type { ContentGroup, ContentItem, ContentShape } from './content-items';
 import { contentItemBounds } from './content-items';
 import { distortFill, NO_PAINT } from './distort-fills';

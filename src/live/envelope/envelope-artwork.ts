@@ -5,7 +5,7 @@ import type { Rect } from '../../core/geometry/types';
 import { generateLive } from '../../core/live/generate-live';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import { artworkSettled } from '../../core/live/settled-artwork';
-import { meshBounds } from '../mesh/mesh-node';
+import { meshBounds } from '../../engines/mesh/mesh-node';
 import { type ContentItem, collectContentItem, contentsBounds } from './content-items';
 import { ContentsDistortion } from './distort-contents';
 import { envelopeFrame, envelopeMapping, envelopeTolerance, smallestBend } from './envelope-mapping';

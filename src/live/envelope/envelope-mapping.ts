@@ -9,7 +9,7 @@ import {
 import type { Matrix, Rect } from '../../core/geometry/types';
 import type { PointMapping } from '../../engines/distortion/distort-subpaths';
 import { normalizeWarp, warpMapping } from '../../engines/distortion/warp';
-import { transformMeshPoints } from '../mesh/mesh-node';
+import { transformMeshPoints } from '../../engines/mesh/mesh-node';
 import type { EnvelopeNode, EnvelopeRecord } from './envelope-records';
 import { surfaceOf } from './mesh-surface';
 

@@ -5,8 +5,13 @@ import type { Anchor, Matrix, Point, Rect } from '../../core/geometry/types';
 import { distortSubpaths } from '../../engines/distortion/distort-subpaths';
 import type { WarpOptions } from '../../engines/distortion/effect-options';
 import { normalizeWarp, warpMapping } from '../../engines/distortion/warp';
-import { deleteMeshColumn, deleteMeshRow, insertMeshColumn, insertMeshRow } from '../mesh/mesh-edits';
-import { type GridPoint, meshOutline } from '../mesh/mesh-node';
+import {
+  deleteMeshColumn,
+  deleteMeshRow,
+  insertMeshColumn,
+  insertMeshRow,
+} from '../../engines/mesh/mesh-edits';
+import { type GridPoint, meshOutline } from '../../engines/mesh/mesh-node';
 import { contentsCorners, envelopeFrame, envelopeMapping, envelopeTolerance } from './envelope-mapping';
 import type { EnvelopeMesh, EnvelopeRecord } from './envelope-records';
 import { envelopeGridStops, envelopeMeshPoint } from './mesh-surface';

@@ -7,7 +7,7 @@ import { dissolve } from '../../editing/operations/grouping';
 import { gatherInto, removeObject } from '../../editing/operations/selected-objects';
 import { DEFAULT_WARP, type WarpOptions } from '../../engines/distortion/effect-options';
 import { normalizeWarp } from '../../engines/distortion/warp';
-import { makeMeshNode } from '../mesh/mesh-node';
+import { makeMeshNode } from '../../engines/mesh/mesh-node';
 import { envelopeContentsBounds } from './envelope-artwork';
 import { envelopeFrame } from './envelope-mapping';
 import { envelopeOutline, flatEnvelopeMesh, meshFromWarp, regridEnvelopeMesh } from './envelope-meshes';

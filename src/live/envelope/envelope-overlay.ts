@@ -9,7 +9,7 @@ import {
   meshHandle,
   meshHandleDirections,
   meshOutline,
-} from '../mesh/mesh-node';
+} from '../../engines/mesh/mesh-node';
 import { lastContentsBounds } from './envelope-artwork';
 import { envelopeEditMeshOf, envelopes } from './envelope-grids';
 import { envelopeOutline } from './envelope-meshes';

@@ -2,7 +2,7 @@ import { clamp, isFiniteNumber } from '../../base/numbers';
 import type { DocumentView } from '../../core/document/document-view';
 import type { GroupNode, LiveObject, Node } from '../../core/document/node';
 import type { WarpOptions } from '../../engines/distortion/effect-options';
-import type { GridPoint, MeshGrid } from '../mesh/mesh-node';
+import type { GridPoint, MeshGrid } from '../../engines/mesh/mesh-node';
 
 /** The grid that contents are bent with. Its points are in the document. */
 export interface EnvelopeMesh extends MeshGrid<GridPoint> {

@@ -6,7 +6,7 @@ import type { Matrix } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import { awaitForArtwork } from '../../core/live/settled-artwork';
 import { decodedImage, imagesMissedBy } from '../../core/render/decoded-images';
-import { pngDataUrl } from '../mesh/mesh-picture';
+import { pngDataUrl } from '../../engines/mesh/mesh-picture';
 import { NO_PAINT } from './distort-fills';
 import { isWarpedImage, type WarpedImageNode } from './warped-image';
 import { rasterizeWarpedImage } from './warped-raster';

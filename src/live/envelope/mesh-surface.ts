@@ -1,5 +1,5 @@
 import type { Point, Segment } from '../../core/geometry/types';
-import { meshPatch } from '../mesh/mesh-node';
+import { meshPatch } from '../../engines/mesh/mesh-node';
 import type { EnvelopeMesh } from './envelope-records';
 
 /** Which shares of the contents' width and height the lines of a mesh run through. */

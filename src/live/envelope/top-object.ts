@@ -3,8 +3,13 @@ import type { Node, PathNode } from '../../core/document/node';
 import { applyLiveCorners } from '../../core/geometry/corners';
 import { insertAnchorAt, nearestOnSubpath, signedArea, subpathBounds } from '../../core/geometry/curves';
 import type { Anchor } from '../../core/geometry/types';
-import { coonsGrid } from '../mesh/mesh-from-path';
-import { meshGridSize, meshSidesOfPath, prepareMeshOutline, sidesBetween } from '../mesh/mesh-sides';
+import { coonsGrid } from '../../engines/mesh/mesh-from-path';
+import {
+  meshGridSize,
+  meshSidesOfPath,
+  prepareMeshOutline,
+  sidesBetween,
+} from '../../engines/mesh/mesh-sides';
 import { clampEnvelopeGrid } from './envelope-meshes';
 import type { EnvelopeMesh } from './envelope-records';
 

@@ -5,7 +5,7 @@ import { applyMatrix, matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
 import { type DecodedImage, decodedImage } from '../../core/render/decoded-images';
 import { tracedPath } from '../../core/render/trace-path';
-import { rasterToCanvas } from '../mesh/mesh-picture';
+import { rasterToCanvas } from '../../engines/mesh/mesh-picture';
 import { textureOf } from './image-texture';
 import { smoothGrid } from './smooth-grid';
 import { fillTexturedTriangle, type TexturedCorner } from './textured-triangle';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { roundedRectAnchors } from '../../core/geometry/shapes';
-import { meshFromPath } from '../mesh/mesh-from-path';
-import { makeMeshNode } from '../mesh/mesh-node';
+import { meshFromPath } from '../../engines/mesh/mesh-from-path';
+import { makeMeshNode } from '../../engines/mesh/mesh-node';
 import { checkMesh } from './check-mesh';
 
 test('files bring only meshes that are whole', () => {

@@ -1,9 +1,9 @@
 import { clamp } from '../../base/numbers';
 import { declarePreferences } from '../../core/document/preferences';
+import { convertPathToMesh } from '../../engines/mesh/convert-path';
+import type { MeshAppearance, MeshOptions } from '../../engines/mesh/mesh-from-path';
 import type { App } from '../../shell/app/app';
 import { previewForm } from '../../shell/ui/preview-form';
-import { convertPathToMesh } from '../mesh/convert-path';
-import type { MeshAppearance, MeshOptions } from '../mesh/mesh-from-path';
 import { meshTargetPaths } from './mesh-targets';
 
 interface MeshCreateOptions {

@@ -6,7 +6,7 @@ import type { Matrix, Point, Rect } from '../../core/geometry/types';
 import { contextMatrix, devicePixelRect } from '../../core/render/device-rect';
 import type { DrawOptions } from '../../core/render/draw-options';
 import { tracedPath } from '../../core/render/trace-path';
-import { averageMeshColor } from '../mesh/expand-mesh';
+import { averageMeshColor } from '../../engines/mesh/expand-mesh';
 import {
   isMesh,
   type MeshGrid,
@@ -17,8 +17,8 @@ import {
   meshOutline,
   meshPatch,
   transformMeshPoints,
-} from '../mesh/mesh-node';
-import { patchBox, rasterizeMesh } from '../mesh/mesh-raster';
+} from '../../engines/mesh/mesh-node';
+import { patchBox, rasterizeMesh } from '../../engines/mesh/mesh-raster';
 
 /** What was last drawn of a mesh at one scale: the colours of a rectangle of whole pixels. */
 interface MeshPicture {

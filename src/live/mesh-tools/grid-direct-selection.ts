@@ -4,9 +4,9 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import type { Rect } from '../../core/geometry/types';
 import { pointInRect } from '../../editing/gestures/marquee';
 import type { Tool } from '../../editing/gestures/tool';
+import { meshPatchAt } from '../../engines/mesh/mesh-hits';
+import { meshCellPoints } from '../../engines/mesh/mesh-node';
 import type { DirectSelectionPlugin, PluginDrag } from '../../tools/selection/direct-selection-hooks';
-import { meshPatchAt } from '../mesh/mesh-hits';
-import { meshCellPoints } from '../mesh/mesh-node';
 import { type GridDrag, gridHandleDrag, gridPointDrag, type OpenChange } from './grid-drags';
 import type { GridObjects } from './grid-objects';
 

@@ -6,8 +6,13 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { clearFeedback, type Gesture, isDragged, showDistance } from '../../editing/gestures/gesture';
 import { snapPoint } from '../../editing/gestures/snap';
 import { collectSnapPoints, type SnapContext } from '../../editing/gestures/snap-points';
-import { nearestSlide, slideMeshPoint } from '../mesh/mesh-edits';
-import { type BareGrid, type MeshDirection, translateMeshPoint, withMeshHandle } from '../mesh/mesh-node';
+import { nearestSlide, slideMeshPoint } from '../../engines/mesh/mesh-edits';
+import {
+  type BareGrid,
+  type MeshDirection,
+  translateMeshPoint,
+  withMeshHandle,
+} from '../../engines/mesh/mesh-node';
 import type { GridObjects } from './grid-objects';
 
 /** Opens the transaction of a drag, or answers null where the document takes no change. */

@@ -6,8 +6,13 @@ import { hitTolerance } from '../../core/editor/measures';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { reachOf } from '../../editing/gestures/gesture';
 import { hitTestDocument } from '../../editing/gestures/hit-test';
-import { hitMeshHandle, hitMeshPoint } from '../mesh/mesh-hits';
-import { type BareGrid, type GridPoint, type MeshDirection, translateMeshPoint } from '../mesh/mesh-node';
+import { hitMeshHandle, hitMeshPoint } from '../../engines/mesh/mesh-hits';
+import {
+  type BareGrid,
+  type GridPoint,
+  type MeshDirection,
+  translateMeshPoint,
+} from '../../engines/mesh/mesh-node';
 
 /** What sets one kind of objects with grids apart from others. */
 export interface GridKind<N extends Node> {

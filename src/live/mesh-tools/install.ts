@@ -5,12 +5,12 @@ import { overlayPainters } from '../../core/render/canvas-hooks';
 import { lazyTool } from '../../editing/gestures/lazy-tool';
 import { partMovers } from '../../editing/operations/move-selection';
 import { takeOverPaintStyle } from '../../editing/operations/paint-style-hooks';
+import { MESH_PAINTS } from '../../engines/mesh/mesh-paints';
 import { keptPaints } from '../../engines/paint/node-paints';
 import type { App } from '../../shell/app/app';
 import { clearings } from '../../tools/commands/clearings';
 import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';
 import { type EyedropperHook, eyedropperHooks } from '../../tools/view/eyedropper-hooks';
-import { MESH_PAINTS } from '../mesh/mesh-paints';
 import { registerMeshes } from './mesh-kind';
 import { meshTargetPaths } from './mesh-targets';
 

@@ -2,10 +2,10 @@ import { createPath } from '../../core/document/create-node';
 import { newVirtualId } from '../../core/document/ids';
 import type { Node } from '../../core/document/node';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
-import { type MeshNode, meshOutline } from '../mesh/mesh-node';
+import { type MeshNode, meshOutline } from '../../engines/mesh/mesh-node';
 
-export { meshToPatchPaths } from '../mesh/expand-mesh';
-export { transformMeshPoints } from '../mesh/mesh-node';
+export { meshToPatchPaths } from '../../engines/mesh/expand-mesh';
+export { transformMeshPoints } from '../../engines/mesh/mesh-node';
 export { drawMesh } from './draw-mesh';
 export { meshFromGradient } from './mesh-from-gradient';
 export { writeMeshPdf } from './write-mesh-pdf';

@@ -1,5 +1,5 @@
 import type { Editor } from '../../core/editor/editor';
-import { deleteMeshPoints } from '../mesh/change-mesh';
+import { deleteMeshPoints } from '../../engines/mesh/change-mesh';
 import { directSelectionOf } from './grid-direct-selection';
 import { meshes } from './mesh-grids';
 

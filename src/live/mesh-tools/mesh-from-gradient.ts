@@ -1,9 +1,9 @@
 import { createGroup, createPath } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Node, PathNode } from '../../core/document/node';
+import { convertPathToMesh } from '../../engines/mesh/convert-path';
+import { makeMeshNode } from '../../engines/mesh/mesh-node';
 import { dividedLook } from '../../geometry/commands/divided-look';
-import { convertPathToMesh } from '../mesh/convert-path';
-import { makeMeshNode } from '../mesh/mesh-node';
 
 /**
  * Puts a mesh in the place of a path that a gradient fills, inside an open transaction. A stroke stays above it, in a

@@ -1,4 +1,4 @@
-import { isMesh, type MeshNode, type MeshPoint } from '../mesh/mesh-node';
+import { isMesh, type MeshNode, type MeshPoint } from '../../engines/mesh/mesh-node';
 import { GridObjects } from './grid-objects';
 
 /** Gradient meshes as objects whose points can be selected and moved. */

@@ -1,8 +1,8 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { registerLiveKind } from '../../core/live/live-kinds';
+import type { MeshNode } from '../../engines/mesh/mesh-node';
 import { gradientMeshHook } from '../../geometry/commands/gradient-mesh-hook';
 import { nodeTypeWriters } from '../../io/export-hooks';
-import type { MeshNode } from '../mesh/mesh-node';
 
 const artwork = artworkModule(() => import('./mesh-artwork'));
 const svg = artworkModule(() => import('./write-mesh-svg'));

@@ -8,7 +8,7 @@ import {
   meshGridPath2D,
   meshHandle,
   meshHandleDirections,
-} from '../mesh/mesh-node';
+} from '../../engines/mesh/mesh-node';
 import { meshOutlinePath2D } from './draw-mesh';
 import { meshes } from './mesh-grids';
 

@@ -5,11 +5,11 @@ import type { ToolEvent } from '../../core/editor/tool-event';
 import { commonValue } from '../../editing/operations/apply-paint';
 import { changeInStep } from '../../editing/operations/held-step';
 import type { StylePatch } from '../../editing/operations/paint-style-hooks';
+import { meshColorAt } from '../../engines/mesh/coons';
+import { meshPatchAt } from '../../engines/mesh/mesh-hits';
+import { isMesh, type MeshNode, type MeshPoint } from '../../engines/mesh/mesh-node';
 import { rgbToHex } from '../../engines/paint/color';
 import { MIXED } from '../../engines/paint/paint';
-import { meshColorAt } from '../mesh/coons';
-import { meshPatchAt } from '../mesh/mesh-hits';
-import { isMesh, type MeshNode, type MeshPoint } from '../mesh/mesh-node';
 import { meshes } from './mesh-grids';
 
 /**

@@ -10,10 +10,10 @@ import type { Document } from '../../core/document/document';
 import { drawLayers } from '../../core/render/draw-node';
 import { applyStyleToSelection, commonStyleValue } from '../../editing/operations/apply-paint';
 import { moveSelectionBy } from '../../editing/operations/move-selection';
+import { isMesh, type MeshNode } from '../../engines/mesh/mesh-node';
 import { expandGradients } from '../../geometry/commands/expand-gradients';
 import { installGeometryFeatures } from '../../geometry/install';
 import { installBlends } from '../blend/install';
-import { isMesh, type MeshNode } from '../mesh/mesh-node';
 import { installMesh } from './install';
 import { meshes } from './mesh-grids';
 

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import { drawing } from '../../../test/fixtures/drawing';
 import { ellipseAnchors } from '../../core/geometry/shapes';
 import type { Subpath } from '../../core/geometry/types';
+import { meshFromPath } from '../../engines/mesh/mesh-from-path';
+import { makeMeshNode } from '../../engines/mesh/mesh-node';
 import type { PdfContext, PdfPainter } from '../../io/pdf/objects/pdf-painter';
-import { meshFromPath } from '../mesh/mesh-from-path';
-import { makeMeshNode } from '../mesh/mesh-node';
 import { writeMeshPdf } from './write-mesh-pdf';
 
 /** Just enough of a PDF writer to see what a mesh asks of one. */

@@ -1,7 +1,7 @@
+import { type MeshNode, type MeshPoint, meshBounds, meshOutline } from '../../engines/mesh/mesh-node';
+import { meshShadingData } from '../../engines/mesh/mesh-shading';
 import type { PdfContext, PdfPainter } from '../../io/pdf/objects/pdf-painter';
 import { BLEND_MODES_TO_PDF } from '../../io/pdf/write/graphics-states';
-import { type MeshNode, type MeshPoint, meshBounds, meshOutline } from '../mesh/mesh-node';
-import { meshShadingData } from '../mesh/mesh-shading';
 
 /** Writes a mesh as what PDF calls a shading, clipped by its outline. */
 export function writeMeshPdf(painter: PdfPainter, { ops, res }: PdfContext, mesh: MeshNode): void {

@@ -1,10 +1,10 @@
 import type { Node } from '../../core/document/node';
 import type { Anchor, Rect } from '../../core/geometry/types';
+import { type MeshNode, meshOutline } from '../../engines/mesh/mesh-node';
+import { meshPngDataUrl } from '../../engines/mesh/mesh-picture';
 import type { Markup, SvgWriter } from '../../io/export-hooks';
 import type { SvgFileWriter } from '../../io/svg/writer/svg-writer';
 import { composited } from '../../io/svg/writer/write-compositing';
-import { type MeshNode, meshOutline } from '../mesh/mesh-node';
-import { meshPngDataUrl } from '../mesh/mesh-picture';
 
 /** A picture that stands for an object which SVG doesn't know. */
 export interface StandInPicture {

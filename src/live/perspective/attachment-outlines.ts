@@ -9,8 +9,8 @@ import { generateLive } from '../../core/live/generate-live';
 import { OverlayBatch } from '../../core/render/overlay-batch';
 import { addPathAnchors, layerColorOf } from '../../core/render/selection-outlines';
 import { tracedPath } from '../../core/render/trace-path';
+import { isMesh, meshOutline } from '../../engines/mesh/mesh-node';
 import { isWarpedImage } from '../envelope/warped-image';
-import { isMesh, meshOutline } from '../mesh/mesh-node';
 import { type PerspectiveAttachment, perspectiveGroupOf } from './perspective-group';
 import { seenPaths } from './plane-anchors';
 

@@ -14,13 +14,13 @@ import {
 import { Preferences } from '../../core/document/preferences';
 import { makeInstance } from '../../core/document/symbol-records';
 import { Editor } from '../../core/editor/editor';
+import { type MeshNode, makeMeshNode, makeMeshPoint } from '../../engines/mesh/mesh-node';
+import { MESH_PAINTS } from '../../engines/mesh/mesh-paints';
 import { colorConverter, invertColor } from '../../engines/paint/color';
 import { coveredStrokes, explicitPaints, keptPaints } from '../../engines/paint/node-paints';
 import { patternsOf, putPattern } from '../../engines/paint/pattern-definitions';
 import { addSwatch, swatchById, swatchesOf, updateSwatch } from '../../engines/paint/swatches';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
-import { type MeshNode, makeMeshNode, makeMeshPoint } from '../../live/mesh/mesh-node';
-import { MESH_PAINTS } from '../../live/mesh/mesh-paints';
 import { INSTANCE_PAINTS, withPartColors } from '../../symbols/instance-paints';
 import { createSymbol } from '../../symbols/model/symbol-store';
 import { isOverprintBlack, setBlackOverprint } from './black-overprint';

@@ -2,7 +2,7 @@ import { createPath } from '../../../core/document/create-node';
 import { MappedDocument } from '../../../core/document/derived-document';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
-import { isMesh, meshOutline } from '../../../live/mesh/mesh-node';
+import { isMesh, meshOutline } from '../../../engines/mesh/mesh-node';
 import { bakeDocument } from '../../baked-document';
 
 /** A document as drawings can hold it: everything is a path, a picture or a text. */

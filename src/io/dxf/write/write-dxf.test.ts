@@ -5,7 +5,7 @@ import type { Node, PathNode, TextNode } from '../../../core/document/node';
 import { makeAnchor } from '../../../core/geometry/curves';
 import { liveShapeOutline } from '../../../core/geometry/shapes';
 import type { Point } from '../../../core/geometry/types';
-import { makeMeshNode, makeMeshPoint } from '../../../live/mesh/mesh-node';
+import { makeMeshNode, makeMeshPoint } from '../../../engines/mesh/mesh-node';
 import { convertDxf } from '../convert/convert-dxf';
 import { decodeDxfText } from '../read/decode-text';
 import { parseDxf } from '../read/parse-dxf';

@@ -1,6 +1,6 @@
 import { clamp } from '../../base/numbers';
 import type { Anchor, Point, Segment } from '../../core/geometry/types';
-import { mixColors } from '../../engines/paint/color';
+import { mixColors } from '../paint/color';
 import { bilinear } from './coons';
 import {
   type MeshDirection,

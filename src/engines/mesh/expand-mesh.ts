@@ -4,7 +4,7 @@ import { newVirtualId } from '../../core/document/ids';
 import type { Node } from '../../core/document/node';
 import { makeAnchor } from '../../core/geometry/curves';
 import type { Point, Segment } from '../../core/geometry/types';
-import { rgbToHex } from '../../engines/paint/color';
+import { rgbToHex } from '../paint/color';
 import { coonsPoint, meshColorAt } from './coons';
 import {
   type MeshGrid,

@@ -3,7 +3,7 @@ import type { Node, NodeBase } from '../../core/document/node';
 import { EPSILON } from '../../core/geometry/cubic';
 import { subpathBounds } from '../../core/geometry/curves';
 import type { Anchor, Matrix, Point, Rect, Segment } from '../../core/geometry/types';
-import { hexToRgb, mixColors } from '../../engines/paint/color';
+import { hexToRgb, mixColors } from '../paint/color';
 
 declare module '../../core/document/node' {
   interface NodeKinds {

@@ -1,5 +1,5 @@
 import type { SolidPaint } from '../../core/document/paint-types';
-import type { KeptPaints } from '../../engines/paint/node-paints';
+import type { KeptPaints } from '../paint/node-paints';
 import { isMesh, type MeshPoint } from './mesh-node';
 
 /** The points of meshes are recoloured as fills are. */

@@ -4,12 +4,7 @@ import type { Paint } from '../../core/document/paint-types';
 import { applyLiveCorners } from '../../core/geometry/corners';
 import { subpathBounds } from '../../core/geometry/curves';
 import type { Anchor, Rect } from '../../core/geometry/types';
-import {
-  type GradientColor,
-  gradientColorAt,
-  gradientGeometry,
-  isGradientPaint,
-} from '../../engines/paint/gradient';
+import { type GradientColor, gradientColorAt, gradientGeometry, isGradientPaint } from '../paint/gradient';
 import { type MeshOptions, meshFromPath } from './mesh-from-path';
 import { type MeshNode, makeMeshNode } from './mesh-node';
 
