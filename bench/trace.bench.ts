@@ -1,6 +1,6 @@
 import { it } from 'vitest';
 import type { RasterImage } from '../src/base/raster-image';
-import { tracePixels } from '../src/live/trace/engine/trace-pixels';
+import { tracePixels } from '../src/engines/tracing/trace-pixels';
 import { TRACE_PRESETS } from '../src/live/trace/trace-presets';
 import { medianTime, onThisMachine, type Ratio, report } from './measure';
 

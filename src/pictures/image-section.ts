@@ -1,4 +1,4 @@
-import { normalizeTraceOptions } from '../live/trace/engine/trace-options';
+import { normalizeTraceOptions } from '../engines/tracing/trace-options';
 import { traceSelectedImages } from '../live/trace/trace-actions';
 import { selectedImages } from '../live/trace/trace-object';
 import {

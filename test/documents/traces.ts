@@ -1,8 +1,8 @@
 import { createGroup, createImage } from '../../src/core/document/create-node';
 import type { GroupNode } from '../../src/core/document/node';
 import type { Matrix } from '../../src/core/geometry/types';
-import { normalizeTraceOptions, type TraceOptions } from '../../src/live/trace/engine/trace-options';
-import { tracePixels } from '../../src/live/trace/engine/trace-pixels';
+import { normalizeTraceOptions, type TraceOptions } from '../../src/engines/tracing/trace-options';
+import { tracePixels } from '../../src/engines/tracing/trace-pixels';
 import type { NestedNodes } from '../fixtures/drawing';
 import type { Gallery } from './gallery';
 import { box, YELLOW } from './parts';

@@ -2,7 +2,7 @@ import { Emitter } from '../../base/emitter';
 import { isRecord } from '../../base/is-record';
 import { newId } from '../../core/document/ids';
 import type { PreferenceStorage } from '../../core/document/preferences';
-import type { TraceResult } from '../../live/trace/engine/trace-result';
+import type { TraceResult } from '../../engines/tracing/trace-result';
 
 export type GenerationKind = 'vectors' | 'shapeFill' | 'pattern' | 'recolor' | 'text';
 

@@ -1,4 +1,4 @@
-import type { TraceResult } from '../../live/trace/engine/trace-result';
+import type { TraceResult } from '../../engines/tracing/trace-result';
 import { buildElement } from '../../shell/ui/build-element';
 import { svgDataUrl, traceResultSvg } from '../vectors/trace-result-svg';
 

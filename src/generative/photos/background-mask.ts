@@ -1,8 +1,8 @@
 import { clamp } from '../../base/numbers';
 import { seededRandom } from '../../base/random';
 import type { RasterImage } from '../../base/raster-image';
-import { kMeansPlusPlus, nearestCenter } from '../../live/trace/engine/clusters';
-import { srgbToOklab } from '../../live/trace/engine/oklab';
+import { kMeansPlusPlus, nearestCenter } from '../../engines/tracing/clusters';
+import { srgbToOklab } from '../../engines/tracing/oklab';
 
 export interface BackgroundOptions {
   /** How far a colour may be from those along the edges and still be background, from 1 to 100. */

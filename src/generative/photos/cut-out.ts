@@ -1,5 +1,5 @@
 import type { RasterImage } from '../../base/raster-image';
-import { srgbToOklab } from '../../live/trace/engine/oklab';
+import { srgbToOklab } from '../../engines/tracing/oklab';
 import { borderColors } from './background-mask';
 
 /** How much of each pixel is subject, from 0 to 255, with an edge that is softened by one pixel on either side. */

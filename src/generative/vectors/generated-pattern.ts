@@ -11,7 +11,7 @@ import {
   patternsOf,
 } from '../../engines/paint/pattern-definitions';
 import { swatchesOf } from '../../engines/paint/swatches';
-import type { TraceResult } from '../../live/trace/engine/trace-result';
+import type { TraceResult } from '../../engines/tracing/trace-result';
 import { promptTitle } from '../service/prompt-text';
 import { fitMatrix, tracedArtNodes } from './traced-art';
 

@@ -1,4 +1,4 @@
-import type { TraceOptions } from '../../live/trace/engine/trace-options';
+import type { TraceOptions } from '../../engines/tracing/trace-options';
 import { cleanPrompt, optionById, type Proportion } from '../service/prompt-text';
 
 /** One entry of a list that people choose from, and what it adds to a description. */

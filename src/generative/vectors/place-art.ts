@@ -7,7 +7,7 @@ import type { GroupNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
 import { lookOf } from '../../engines/geometry/results';
-import type { TraceResult } from '../../live/trace/engine/trace-result';
+import type { TraceResult } from '../../engines/tracing/trace-result';
 import { promptTitle } from '../service/prompt-text';
 import { isClosedShape } from './closed-shapes';
 import { type GenerationTarget, generationTarget } from './generation-target';

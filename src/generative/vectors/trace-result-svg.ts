@@ -1,5 +1,5 @@
 import { escapeMarkup } from '../../base/escape-markup';
-import type { TracedShape, TraceResult } from '../../live/trace/engine/trace-result';
+import type { TracedShape, TraceResult } from '../../engines/tracing/trace-result';
 
 /** A traced picture as a small SVG text, for showing it in a list. */
 export function traceResultSvg(

@@ -4,7 +4,7 @@ import type { Paint } from '../../core/document/paint-types';
 import { subpathsBounds, transformAnchors } from '../../core/geometry/curves';
 import { matrixScaleFactor } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
-import type { TracedShape, TraceResult } from '../../live/trace/engine/trace-result';
+import type { TracedShape, TraceResult } from '../../engines/tracing/trace-result';
 import { parseTracePath } from '../../live/trace/parse-trace-path';
 
 /** `contain` shows all of the art inside a rectangle, `cover` leaves nothing of that empty. */

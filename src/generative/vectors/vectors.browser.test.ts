@@ -4,7 +4,7 @@ import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { drawnPicture, platformWith, scriptedService } from '../../../test/fixtures/scripted-service';
 import { createGroup } from '../../core/document/create-node';
 import type { Node } from '../../core/document/node';
-import type { TraceResult } from '../../live/trace/engine/trace-result';
+import type { TraceResult } from '../../engines/tracing/trace-result';
 import { installGenerative } from '../install';
 import type { GeneratePanel } from '../panel/generate-panel';
 import { generationTarget } from './generation-target';

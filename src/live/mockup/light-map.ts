@@ -1,6 +1,6 @@
 import type { RasterImage } from '../../base/raster-image';
 import type { Matrix } from '../../core/geometry/types';
-import { luma709 } from '../trace/engine/oklab';
+import { luma709 } from '../../engines/tracing/oklab';
 
 /** How bright a photo is, from 0 to 1, row by row. */
 export interface LightMap {

@@ -1,6 +1,6 @@
 import { isEqual } from '../../base/equal';
+import { normalizeTraceOptions } from '../../engines/tracing/trace-options';
 import { isRecord, isText, type Raw } from '../../files/format/check-values';
-import { normalizeTraceOptions } from './engine/trace-options';
 
 const COLOR = /^#[0-9a-f]{6}$/;
 

@@ -1,10 +1,10 @@
 import { artworkReady } from '../../base/artwork-modules';
 import { counted } from '../../base/counted';
 import { transactionsEnded } from '../../engines/geometry/results';
+import { normalizeTraceOptions, type TraceOptions } from '../../engines/tracing/trace-options';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
 import { dissolveGroups } from '../dissolve-groups';
-import { normalizeTraceOptions, type TraceOptions } from './engine/trace-options';
 import { expandTraceObject, makeTraceObject, releaseTraceObject } from './trace-edits';
 import { traceImageAsset } from './trace-image-asset';
 import { type KeyedTraceResult, selectedImages, selectedTraceObjects } from './trace-object';

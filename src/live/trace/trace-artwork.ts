@@ -8,7 +8,7 @@ import { matrixScaleFactor, multiplyMatrix, scaleMatrix } from '../../core/geome
 import type { Matrix, Subpath } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import { paintFromSwatch, swatchesOf } from '../../engines/paint/swatches';
-import type { TracedShape, TraceResult } from './engine/trace-result';
+import type { TracedShape, TraceResult } from '../../engines/tracing/trace-result';
 import { parseTracePath } from './parse-trace-path';
 import {
   isTraceObject,

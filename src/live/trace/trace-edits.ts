@@ -3,7 +3,7 @@ import type { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
 import { expandLiveNode } from '../../core/live/expand-live';
 import { dissolve } from '../../editing/operations/grouping';
-import { normalizeTraceOptions, type TraceOptions } from './engine/trace-options';
+import { normalizeTraceOptions, type TraceOptions } from '../../engines/tracing/trace-options';
 import {
   isTraceObject,
   type KeyedTraceResult,

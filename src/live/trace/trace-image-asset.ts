@@ -4,10 +4,10 @@ import { resizePixels } from '../../base/resize-pixels';
 import { WorkerJobs } from '../../base/worker-jobs';
 import type { DocumentView } from '../../core/document/document-view';
 import type { ImageNode } from '../../core/document/node';
+import { normalizeTraceOptions, traceWorkingSize } from '../../engines/tracing/trace-options';
+import type { TraceExtras } from '../../engines/tracing/trace-pixels';
+import type { TraceResult } from '../../engines/tracing/trace-result';
 import { loadImagePixels, naturalImageSize } from '../../raster/image-pixels';
-import { normalizeTraceOptions, traceWorkingSize } from './engine/trace-options';
-import type { TraceExtras } from './engine/trace-pixels';
-import type { TraceResult } from './engine/trace-result';
 import { runTraceJob, type TraceJob } from './trace-job';
 import { documentSwatchColors, type KeyedTraceResult, traceResultKey, usesSwatches } from './trace-object';
 

@@ -1,8 +1,8 @@
 import type { OnProgress } from '../../base/long-work';
 import type { RasterImage } from '../../base/raster-image';
-import type { TraceOptions } from './engine/trace-options';
-import { type TraceExtras, tracePixels } from './engine/trace-pixels';
-import type { TraceResult } from './engine/trace-result';
+import type { TraceOptions } from '../../engines/tracing/trace-options';
+import { type TraceExtras, tracePixels } from '../../engines/tracing/trace-pixels';
+import type { TraceResult } from '../../engines/tracing/trace-result';
 
 /** What the page asks of the worker. */
 export interface TraceJob {

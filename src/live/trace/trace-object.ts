@@ -3,9 +3,9 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { GroupNode, ImageNode, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { swatchesOf } from '../../engines/paint/swatches';
+import { normalizeTraceOptions, type TraceOptions } from '../../engines/tracing/trace-options';
+import type { TraceResult } from '../../engines/tracing/trace-result';
 import { selectedLiveGroups } from '../selected-live-groups';
-import { normalizeTraceOptions, type TraceOptions } from './engine/trace-options';
-import type { TraceResult } from './engine/trace-result';
 
 export type TraceView = 'result' | 'resultOutlines' | 'outlines' | 'outlinesSource' | 'source';
 

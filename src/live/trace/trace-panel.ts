@@ -1,4 +1,5 @@
 import type { Document } from '../../core/document/document';
+import { normalizeTraceOptions, TRACE_RANGES, type TraceOptions } from '../../engines/tracing/trace-options';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
@@ -11,7 +12,6 @@ import {
   smallButton,
 } from '../../shell/ui/small-controls';
 import { compareTraces } from './compared-traces';
-import { normalizeTraceOptions, TRACE_RANGES, type TraceOptions } from './engine/trace-options';
 import { traceSelectedImages } from './trace-actions';
 import { traceCheckbox, traceSlider, traceStat } from './trace-controls';
 import { updateTraceLive } from './trace-edits';

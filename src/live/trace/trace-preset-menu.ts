@@ -1,7 +1,7 @@
+import { normalizeTraceOptions, type TraceOptions } from '../../engines/tracing/trace-options';
 import { downloadBlob } from '../../files/deliver-files';
 import { pickWithInput } from '../../files/pick-files';
 import type { App } from '../../shell/app/app';
-import { normalizeTraceOptions, type TraceOptions } from './engine/trace-options';
 import { type TracePreset, userTracePresets } from './trace-presets';
 
 const FORMAT = 'tessary-trace-presets';

@@ -1,7 +1,7 @@
 import { isEqual } from '../../base/equal';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
+import { normalizeTraceOptions, type TraceOptions } from '../../engines/tracing/trace-options';
 import type { SelectOption } from '../../shell/ui/small-controls';
-import { normalizeTraceOptions, type TraceOptions } from './engine/trace-options';
 
 export interface TracePreset {
   id: string;

@@ -1,10 +1,10 @@
 import { counted } from '../../base/counted';
+import { normalizeTraceOptions } from '../../engines/tracing/trace-options';
 import type { App } from '../../shell/app/app';
 import type { SectionContent } from '../../shell/panels/properties-section';
 import { buildElement } from '../../shell/ui/build-element';
 import { optionElements, propertyRow, selectField } from '../../shell/ui/small-controls';
 import { commandButtons } from '../live-section';
-import { normalizeTraceOptions } from './engine/trace-options';
 import { updateTraceLive } from './trace-edits';
 import { selectedTraceObjects, TRACE_VIEWS, type TraceRecord, type TraceView } from './trace-object';
 import { findTracePreset, presetSelectOptions, userTracePresets } from './trace-presets';

@@ -5,8 +5,8 @@ import type { Document } from '../../core/document/document';
 import type { ImageNode, Node } from '../../core/document/node';
 import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
+import { normalizeTraceOptions } from '../../engines/tracing/trace-options';
 import { withSoundTrace } from './check-trace';
-import { normalizeTraceOptions } from './engine/trace-options';
 import { expandedTrace, generateTraceView } from './trace-artwork';
 import {
   expandTraceObject,

@@ -2,7 +2,7 @@ import { clamp } from '../../../base/numbers';
 import type { RasterImage } from '../../../base/raster-image';
 import { resizePixels } from '../../../base/resize-pixels';
 import type { Point } from '../../../core/geometry/types';
-import { srgbToOklab } from '../../trace/engine/oklab';
+import { srgbToOklab } from '../../../engines/tracing/oklab';
 import { isConvexQuad } from '../quad';
 import { largestQuadIn, polygonArea, regionHull } from './quad-in-region';
 

@@ -1,6 +1,6 @@
-import { seededRandom } from '../../../base/random';
-import type { RasterImage } from '../../../base/raster-image';
-import { hexToRgb } from '../../../engines/paint/color';
+import { seededRandom } from '../../base/random';
+import type { RasterImage } from '../../base/raster-image';
+import { hexToRgb } from '../paint/color';
 import { kMeansPlusPlus, nearestCenter } from './clusters';
 import { luma709, oklabOf, type Rgb8, srgbToOklab } from './oklab';
 import { reducePalette } from './reduce-palette';

@@ -1,4 +1,4 @@
-import type { RasterImage } from '../../../base/raster-image';
+import type { RasterImage } from '../../base/raster-image';
 import type { Region } from './region-map';
 
 /** How many pixels an arm has to reach beyond the edge of its region; corners do by less. */

@@ -1,4 +1,4 @@
-import type { OnProgress } from '../../../base/long-work';
+import type { OnProgress } from '../../base/long-work';
 import { BoundaryChains, type Chain, type LoopStep, OUTSIDE } from './boundary-chains';
 import { type FitOptions, fitCurve } from './fit-curve';
 import { type Geometry, reverseGeometry, segmentsToPathData, startToPathData } from './geometry';

@@ -1,4 +1,4 @@
-import type { RasterImage } from '../../../base/raster-image';
+import type { RasterImage } from '../../base/raster-image';
 import { cutArms } from './cut-arms';
 import { oklabOf, type Rgb8 } from './oklab';
 import {

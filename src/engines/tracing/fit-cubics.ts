@@ -1,5 +1,5 @@
-import { directionBetween, type Samples, type Stretch } from '../../../core/geometry/fit-cubic';
-import { fitCubics } from '../../../core/geometry/fit-curves';
+import { directionBetween, type Samples, type Stretch } from '../../core/geometry/fit-cubic';
+import { fitCubics } from '../../core/geometry/fit-curves';
 import { type Polyline, tangentReach, type Vector } from './polyline';
 
 /** A trace is made once and edited for long: having fewer anchors is worth the time. */

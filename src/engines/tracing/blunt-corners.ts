@@ -1,4 +1,4 @@
-import { simplifyPolyline } from '../../../core/geometry/fit-curves';
+import { simplifyPolyline } from '../../core/geometry/fit-curves';
 import type { Polyline } from './polyline';
 import { smoothPolyline } from './smooth-polyline';
 

@@ -1,4 +1,4 @@
-import type { RasterImage } from '../../../base/raster-image';
+import type { RasterImage } from '../../base/raster-image';
 import { type FitOptions, fitCurve } from './fit-curve';
 import { segmentsToPathData, startToPathData } from './geometry';
 import { labelComponents } from './merge-regions';

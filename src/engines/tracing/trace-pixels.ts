@@ -1,6 +1,6 @@
-import type { OnProgress } from '../../../base/long-work';
-import type { RasterImage } from '../../../base/raster-image';
-import { rgbToHex } from '../../../engines/paint/color';
+import type { OnProgress } from '../../base/long-work';
+import type { RasterImage } from '../../base/raster-image';
+import { rgbToHex } from '../paint/color';
 import { type Centrelines, traceCentrelines } from './centreline-strokes';
 import { dissolveFringes } from './dissolve-fringes';
 import { type FillOutlines, outlineFills } from './fill-outlines';

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import type { RasterImage } from '../../../base/raster-image';
+import type { RasterImage } from '../../base/raster-image';
 import type { TraceOptions } from './trace-options';
 import { tracePixels } from './trace-pixels';
 

@@ -1,4 +1,4 @@
-import type { RasterImage } from '../../../base/raster-image';
+import type { RasterImage } from '../../base/raster-image';
 
 /** One area of the traced picture. One that has lost all its pixels keeps its record. */
 export interface Region {
