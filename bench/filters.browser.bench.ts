@@ -1,7 +1,7 @@
 import { it } from 'vitest';
 import { filterInWorker } from '../src/effects/raster/finish-pictures';
-import { type FilterJob, runFilterJob } from '../src/filters/pixel/filter-job';
-import { GALLERY_FILTERS } from '../src/filters/pixel/gallery/gallery-filters';
+import { type FilterJob, runFilterJob } from '../src/engines/filters/filter-job';
+import { GALLERY_FILTERS } from '../src/engines/filters/gallery/gallery-filters';
 import { bestTime, onThisMachine, type Ratio, report } from './measure';
 
 const [w, h] = [1600, 1250];

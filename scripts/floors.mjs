@@ -28,7 +28,7 @@ const FLOORS = [
       'engines/mesh',
     ],
     ...[
-      'filters/pixel',
+      'engines/filters',
       'io/svg/primitives',
       'io/foreign/raster',
       'io/pdf/objects',

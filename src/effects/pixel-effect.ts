@@ -11,7 +11,7 @@ import { type EffectType, registerEffectType, soundParameters } from '../core/li
 import { registerNodePicturing } from '../core/render/node-pictures';
 import type { LayerPool, OffscreenLayer } from '../core/render/offscreen-layers';
 import { type RasterEffectContext, registerRasterEffect } from '../core/render/raster-effects';
-import type { PixelProcesses } from '../filters/pixel/processes';
+import type { PixelProcesses } from '../engines/filters/processes';
 import type { FilterCost, FilterTask } from './raster/filter-pictures';
 
 /** A type of effect that changes the picture of an object; `P` are its parameters. */

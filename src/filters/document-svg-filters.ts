@@ -1,7 +1,7 @@
 import { randomToken } from '../base/random';
 import type { Document } from '../core/document/document';
 import type { DocumentView } from '../core/document/document-view';
-import { extractSvgFilters, type SvgFilterEntry } from './pixel/svg/parse-svg-filter';
+import { extractSvgFilters, type SvgFilterEntry } from '../engines/filters/svg/parse-svg-filter';
 
 declare module '../core/document/node' {
   interface RootRecord {

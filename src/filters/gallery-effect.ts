@@ -6,7 +6,7 @@ import {
   galleryLabel,
   soundStack,
   visibleEntries,
-} from './pixel/gallery/gallery-stack';
+} from '../engines/filters/gallery/gallery-stack';
 
 /* The effect that takes an object through filters of the gallery. Importing this module registers it. */
 

@@ -14,10 +14,10 @@ import { installVectorEffects } from '../effects/install';
 import { installAppearance } from '../effects/install-appearance';
 import { slowPictures } from '../effects/raster/filter-pictures';
 import { inkedBounds } from '../effects/raster/inked-bounds';
+import type { FilterJob } from '../engines/filters/filter-job';
+import { makeGalleryEntry } from '../engines/filters/gallery/gallery-stack';
 import type { App } from '../shell/app/app';
 import { installPixelEffects } from './install';
-import type { FilterJob } from './pixel/filter-job';
-import { makeGalleryEntry } from './pixel/gallery/gallery-stack';
 
 let app: App;
 

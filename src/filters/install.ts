@@ -7,7 +7,7 @@ import type { App } from '../shell/app/app';
 import { hasEditor, hasSelectedObjects } from '../shell/commands/conditions';
 import './gallery-effect';
 import './svg-filter-effect';
-import { GALLERY_FILTERS } from './pixel/gallery/gallery-filters';
+import { GALLERY_FILTERS } from '../engines/filters/gallery/gallery-filters';
 
 const gallery = loadOnce(() => import('./dialogs/gallery-dialog'));
 const svgFilters = loadOnce(() => import('./dialogs/svg-filter-dialog'));

@@ -2,9 +2,9 @@ import { transformRectBounds } from '../core/bounds/rects';
 import { invertMatrix } from '../core/geometry/matrix';
 import type { Matrix, Rect } from '../core/geometry/types';
 import { registerFilterEffect } from '../effects/pixel-effect';
-import { costOfFilter } from './pixel/svg/filter-cost';
-import { FilterSpace, type PlacedFilter, reachOf } from './pixel/svg/filter-space';
-import { parseSvgFilter } from './pixel/svg/parse-svg-filter';
+import { costOfFilter } from '../engines/filters/svg/filter-cost';
+import { FilterSpace, type PlacedFilter, reachOf } from '../engines/filters/svg/filter-space';
+import { parseSvgFilter } from '../engines/filters/svg/parse-svg-filter';
 
 /* The effect that draws an SVG filter. Importing this module registers it. */
 

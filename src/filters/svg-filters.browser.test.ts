@@ -18,6 +18,8 @@ import { pictureHook } from '../core/render/node-pictures';
 import { installVectorEffects } from '../effects/install';
 import { installAppearance } from '../effects/install-appearance';
 import { slowPictures } from '../effects/raster/filter-pictures';
+import { makeGalleryEntry } from '../engines/filters/gallery/gallery-stack';
+import { BUILTIN_SVG_FILTERS } from '../engines/filters/svg/builtin-filters';
 import { svgToDocument } from '../io/svg/reader/open-svg';
 import { svgDocument } from '../io/svg/writer/svg-document';
 import { threeDKind } from '../live/threed/threed-kind';
@@ -25,8 +27,6 @@ import type { App } from '../shell/app/app';
 import { importSvgFiltersFromText } from './dialogs/svg-filter-dialog';
 import { documentSvgFilters } from './document-svg-filters';
 import { installPixelEffects } from './install';
-import { makeGalleryEntry } from './pixel/gallery/gallery-stack';
-import { BUILTIN_SVG_FILTERS } from './pixel/svg/builtin-filters';
 
 let app: App;
 

@@ -1,9 +1,9 @@
 import { escapeMarkup } from '../base/escape-markup';
 import { invertMatrix, multiplyMatrix, translateMatrix } from '../core/geometry/matrix';
 import type { Matrix, Rect } from '../core/geometry/types';
+import { FITTING_REGION, FilterSpace, type PlacedFilter } from '../engines/filters/svg/filter-space';
+import { type FilterPart, type FilterStep, numberIn } from '../engines/filters/svg/svg-filter';
 import type { Markup, SvgWriter } from '../io/export-hooks';
-import { FITTING_REGION, FilterSpace, type PlacedFilter } from './pixel/svg/filter-space';
-import { type FilterPart, type FilterStep, numberIn } from './pixel/svg/svg-filter';
 
 export interface WrittenSvgFilter {
   id: string;

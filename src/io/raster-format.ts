@@ -1,4 +1,4 @@
-import { RASTER_RESOLUTION_PRESETS } from '../filters/pixel/raster-options';
+import { RASTER_RESOLUTION_PRESETS } from '../engines/filters/raster-options';
 import { buildElement } from '../shell/ui/build-element';
 import { EntryError, type FormKit } from '../shell/ui/form-kit';
 import type { ExportFormat, FormatOptions, OptionsForm } from './exporters';

@@ -1,4 +1,4 @@
-import type { ColorModel } from '../filters/pixel/color-model';
+import type { ColorModel } from '../engines/filters/color-model';
 
 /** What people choose when they export an image, as it is remembered. */
 export interface RasterExportOptions {

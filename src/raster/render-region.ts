@@ -11,7 +11,7 @@ import { drawPart } from '../core/render/device-rect';
 import type { DeviceRect } from '../core/render/draw-hooks';
 import { drawNode } from '../core/render/draw-node';
 import type { DrawOptions } from '../core/render/draw-options';
-import { type ColorModel, convertColorModel, hardenEdges } from '../filters/pixel/color-model';
+import { type ColorModel, convertColorModel, hardenEdges } from '../engines/filters/color-model';
 import { closeJoints, partsWithJoints } from './close-joints';
 import { shownLayers } from './export-region';
 import { ioContext } from './io-context';

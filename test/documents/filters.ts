@@ -1,6 +1,6 @@
 import { makeEffect } from '../../src/core/live/effect-types';
-import { makeGalleryEntry } from '../../src/filters/pixel/gallery/gallery-stack';
-import { BUILTIN_SVG_FILTERS } from '../../src/filters/pixel/svg/builtin-filters';
+import { makeGalleryEntry } from '../../src/engines/filters/gallery/gallery-stack';
+import { BUILTIN_SVG_FILTERS } from '../../src/engines/filters/svg/builtin-filters';
 import type { Gallery } from './gallery';
 import { BLACK, BLUE, box, disc, GREEN, gradient, group, RED, words, YELLOW } from './parts';
 

@@ -1,4 +1,4 @@
-import { gaussianBlur } from '../../filters/pixel/gaussian-blur';
+import { gaussianBlur } from '../../engines/filters/gaussian-blur';
 import { type LayerPool, type OffscreenLayer, offscreenLayerPool } from './offscreen-layers';
 
 /** A layer of the same size with the same content. */

@@ -7,7 +7,7 @@ import {
   PPI_RANGE,
   RASTER_COLOR_MODELS,
   type RasterOptions,
-} from '../../filters/pixel/raster-options';
+} from '../../engines/filters/raster-options';
 import type { GraphicStyleFields } from '../styles/graphic-styles';
 
 declare module '../../core/document/node' {

@@ -1,8 +1,8 @@
 import type { WorkControls } from '../../base/long-work';
 import { WorkerJobs } from '../../base/worker-jobs';
 import { pictureHook } from '../../core/render/node-pictures';
-import { bandCount } from '../../filters/pixel/filter-bands';
-import { type FilterJob, runFilterJob } from '../../filters/pixel/filter-job';
+import { bandCount } from '../../engines/filters/filter-bands';
+import { type FilterJob, runFilterJob } from '../../engines/filters/filter-job';
 
 type Bytes = FilterJob['bytes'];
 
@@ -13,7 +13,7 @@ const workers = Array.from(
     waiting: 0,
     jobs: new WorkerJobs<FilterJob, Bytes>({
       start: () =>
-        new Worker(new URL('../../filters/pixel/filter-worker.ts', import.meta.url), { type: 'module' }),
+        new Worker(new URL('../../engines/filters/filter-worker.ts', import.meta.url), { type: 'module' }),
       inPage: (job, { onProgress }) => runFilterJob(job, onProgress),
       tooMuch: 'An object is too large for its effects.',
     }),

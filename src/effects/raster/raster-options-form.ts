@@ -4,7 +4,7 @@ import {
   RASTER_COLOR_MODELS,
   RASTER_RESOLUTION_PRESETS,
   type RasterOptions,
-} from '../../filters/pixel/raster-options';
+} from '../../engines/filters/raster-options';
 import { setDisabled } from '../../shell/ui/form-fields';
 import type { DialogForm } from '../dialogs/ask-in-dialog';
 import { fxCheckbox, fxChecks, fxGroup, fxNumberField, fxRadioGroup, fxSelect } from '../dialogs/fx-controls';

@@ -8,7 +8,7 @@ import { reverseAnchors, subpathsBounds } from '../../core/geometry/curves';
 import { describeEffect, makeEffect } from '../../core/live/effect-types';
 import { rawSubpaths } from '../../core/live/path-effects';
 import { drawLayers } from '../../core/render/draw-node';
-import { DEFAULT_RASTER_OPTIONS } from '../../filters/pixel/raster-options';
+import { DEFAULT_RASTER_OPTIONS } from '../../engines/filters/raster-options';
 import { installPaintPanels } from '../../paint/install';
 import type { App } from '../../shell/app/app';
 import { installVectorEffects } from '../install';

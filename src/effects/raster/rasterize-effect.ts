@@ -5,7 +5,7 @@ import {
   PPI_RANGE,
   RASTER_COLOR_MODELS,
   type RasterOptions,
-} from '../../filters/pixel/raster-options';
+} from '../../engines/filters/raster-options';
 import { registerPixelEffect } from '../pixel-effect';
 
 /** Shows an object as a picture of some resolution would show it. Importing this module registers it. */

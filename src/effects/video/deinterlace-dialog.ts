@@ -1,5 +1,5 @@
 import type { EffectDialogOptions } from '../../core/live/effect-types';
-import type { DeinterlaceOptions } from '../../filters/pixel/video-filters';
+import type { DeinterlaceOptions } from '../../engines/filters/video-filters';
 import type { App } from '../../shell/app/app';
 import { openCustomEffectDialog } from '../dialogs/custom-effect-dialog';
 import { fxRadioGroup } from '../dialogs/fx-controls';

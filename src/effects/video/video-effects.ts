@@ -1,4 +1,4 @@
-import type { DeinterlaceOptions } from '../../filters/pixel/video-filters';
+import type { DeinterlaceOptions } from '../../engines/filters/video-filters';
 import { registerFilterEffect } from '../pixel-effect';
 
 /* The effects that prepare pictures for video. Importing this module registers them. */

@@ -1,6 +1,6 @@
 import type { Sides } from '../../core/document/node';
 import { evaluateExpression, UNITS } from '../../core/document/units';
-import { RASTER_RESOLUTION_PRESETS } from '../../filters/pixel/raster-options';
+import { RASTER_RESOLUTION_PRESETS } from '../../engines/filters/raster-options';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import { segmentedControl } from '../../shell/ui/segmented-control';
 import { iconButton, selectField } from '../../shell/ui/small-controls';

@@ -1,8 +1,8 @@
 import { fxCheckbox, fxSelect, fxSlider } from '../../effects/dialogs/fx-controls';
+import type { FilterParam } from '../../engines/filters/gallery/gallery-filter';
+import { GALLERY_FILTERS } from '../../engines/filters/gallery/gallery-filters';
+import type { GalleryEntry } from '../../engines/filters/gallery/gallery-stack';
 import { fieldControl } from '../../shell/ui/form-fields';
-import type { FilterParam } from '../pixel/gallery/gallery-filter';
-import { GALLERY_FILTERS } from '../pixel/gallery/gallery-filters';
-import type { GalleryEntry } from '../pixel/gallery/gallery-stack';
 
 const KINDS = { '': 'number', pt: 'length', '%': 'percent', '°': 'angle' } as const;
 

@@ -1,5 +1,5 @@
+import { GALLERY_CATEGORIES } from '../../engines/filters/gallery/gallery-filters';
 import { buildElement } from '../../shell/ui/build-element';
-import { GALLERY_CATEGORIES } from '../pixel/gallery/gallery-filters';
 import { queueGalleryThumbnail, THUMBNAIL } from './gallery-thumbnails';
 
 /** All filters with pictures of what they do, by their categories. */

@@ -3,13 +3,17 @@ import { type EffectDialogOptions, makeEffect, normalizeEffect } from '../../cor
 import { chooseEffect, type EffectChoice } from '../../effects/apply-effect';
 import { previewToggle } from '../../effects/dialogs/custom-effect-dialog';
 import { fxSelect } from '../../effects/dialogs/fx-controls';
+import { GALLERY_CATEGORIES } from '../../engines/filters/gallery/gallery-filters';
+import {
+  type GalleryEntry,
+  galleryValues,
+  makeGalleryEntry,
+} from '../../engines/filters/gallery/gallery-stack';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { showDialog } from '../../shell/ui/dialogs';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
 import { emptyNote } from '../../shell/ui/small-controls';
-import { GALLERY_CATEGORIES } from '../pixel/gallery/gallery-filters';
-import { type GalleryEntry, galleryValues, makeGalleryEntry } from '../pixel/gallery/gallery-stack';
 import { ArtworkPreview } from './artwork-preview';
 import { filterControls } from './filter-controls';
 import { GalleryCatalog } from './gallery-catalog';

@@ -1,7 +1,7 @@
+import { GALLERY_FILTERS } from '../../engines/filters/gallery/gallery-filters';
+import type { GalleryEntry } from '../../engines/filters/gallery/gallery-stack';
 import { buildElement } from '../../shell/ui/build-element';
 import { iconButton } from '../../shell/ui/small-controls';
-import { GALLERY_FILTERS } from '../pixel/gallery/gallery-filters';
-import type { GalleryEntry } from '../pixel/gallery/gallery-stack';
 
 /** What can be done to the filters that are applied one after the other. */
 export interface LayerActions {

@@ -1,11 +1,11 @@
 import { declarePreferences } from '../../core/document/preferences';
-import type { App } from '../../shell/app/app';
 import {
   type GalleryEntry,
   galleryValues,
   makeGalleryEntry,
   soundStack,
-} from '../pixel/gallery/gallery-stack';
+} from '../../engines/filters/gallery/gallery-stack';
+import type { App } from '../../shell/app/app';
 
 type LastValues = Record<string, Record<string, unknown>>;
 

@@ -1,8 +1,8 @@
 import { clamp, lerp } from '../../base/numbers';
-import { makeGalleryEntry, runGalleryStack } from '../pixel/gallery/gallery-stack';
-import { smoothstep } from '../pixel/mix-colors';
-import { cellHash, fractalNoise } from '../pixel/noise';
-import { createPlanes, type PixelPlanes, planesToPixels } from '../pixel/pixel-planes';
+import { makeGalleryEntry, runGalleryStack } from '../../engines/filters/gallery/gallery-stack';
+import { smoothstep } from '../../engines/filters/mix-colors';
+import { cellHash, fractalNoise } from '../../engines/filters/noise';
+import { createPlanes, type PixelPlanes, planesToPixels } from '../../engines/filters/pixel-planes';
 
 /** The size of the pictures that show what filters do. */
 export const THUMBNAIL = { w: 96, h: 72 };

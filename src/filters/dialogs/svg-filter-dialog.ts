@@ -2,6 +2,12 @@ import type { Effect } from '../../core/document/node';
 import { type EffectDialogOptions, makeEffect, normalizeEffect } from '../../core/live/effect-types';
 import { chooseEffect, type EffectChoice } from '../../effects/apply-effect';
 import { previewToggle } from '../../effects/dialogs/custom-effect-dialog';
+import { BUILTIN_SVG_FILTERS } from '../../engines/filters/svg/builtin-filters';
+import {
+  extractSvgFilters,
+  parseSvgFilter,
+  type SvgFilterEntry,
+} from '../../engines/filters/svg/parse-svg-filter';
 import { pickTextFile } from '../../files/libraries/library-files';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -9,8 +15,6 @@ import { showDialog } from '../../shell/ui/dialogs';
 import { icon } from '../../shell/ui/icons';
 import { oncePerFrame } from '../../shell/ui/once-per-frame';
 import { addDocumentSvgFilters, documentSvgFilters, newSvgFilters } from '../document-svg-filters';
-import { BUILTIN_SVG_FILTERS } from '../pixel/svg/builtin-filters';
-import { extractSvgFilters, parseSvgFilter, type SvgFilterEntry } from '../pixel/svg/parse-svg-filter';
 import { ArtworkPreview } from './artwork-preview';
 import { SvgFilterList } from './svg-filter-list';
 import './svg-filter-dialog.css';

@@ -1,5 +1,5 @@
+import type { SvgFilterEntry } from '../../engines/filters/svg/parse-svg-filter';
 import { buildElement } from '../../shell/ui/build-element';
-import type { SvgFilterEntry } from '../pixel/svg/parse-svg-filter';
 
 export interface FilterGroup {
   label: string;

@@ -1,4 +1,4 @@
-import { hexToRgb } from '../../engines/paint/color';
+import { hexToRgb } from '../paint/color';
 import type { PixelPlanes } from './pixel-planes';
 
 export function clamp01(value: number): number {
