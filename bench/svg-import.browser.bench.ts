@@ -1,6 +1,6 @@
 import { it } from 'vitest';
 import { nextTask } from '../src/base/time-slices';
-import { parseSvgText } from '../src/io/svg/primitives/parse-svg';
+import { parseSvgText } from '../src/engines/svg/parse-svg';
 import { svgToDocument } from '../src/io/svg/reader/open-svg';
 import { SvgImporter } from '../src/io/svg/reader/svg-importer';
 import { onThisMachine, type Ratio, report } from './measure';

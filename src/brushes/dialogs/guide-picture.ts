@@ -2,7 +2,7 @@ import { clamp, roundTo } from '../../base/numbers';
 import type { Paint } from '../../core/document/paint-types';
 import type { ArtBrush, BrushArt } from '../../engines/brushes/brush';
 import { orientedBrushArt } from '../../engines/brushes/brush-art';
-import { writePathData } from '../../io/svg/primitives/write-path-data';
+import { writePathData } from '../../engines/svg/write-path-data';
 import { followPointer } from '../../shell/ui/follow-pointer';
 import { svgElement } from '../../shell/ui/svg-element';
 import type { NumberInput } from './brush-controls';

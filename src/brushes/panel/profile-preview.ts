@@ -1,7 +1,7 @@
 import { lineAnchors } from '../../core/geometry/shapes';
 import { variableWidthOutline } from '../../engines/brushes/variable-width';
 import { type WidthProfile, widthProfileMaxFactor } from '../../engines/brushes/width-profile';
-import { writePathData } from '../../io/svg/primitives/write-path-data';
+import { writePathData } from '../../engines/svg/write-path-data';
 import { svgElement } from '../../shell/ui/svg-element';
 
 /** How thick a picture shows a stroke of full width, as a part of its height; thinner where it is wider elsewhere. */

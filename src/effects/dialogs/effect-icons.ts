@@ -4,7 +4,7 @@ import { lineAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
 import { WARP_STYLES, type WarpStyle } from '../../engines/distortion/effect-options';
 import { transformSubpath } from '../../engines/distortion/transform-copies';
 import { warpSubpaths } from '../../engines/distortion/warp';
-import { writePathData } from '../../io/svg/primitives/write-path-data';
+import { writePathData } from '../../engines/svg/write-path-data';
 import { addIcons, type IconDrawing } from '../../shell/ui/icons';
 
 const BOX = { x: 4, y: 8, w: 16, h: 8 };

@@ -3,7 +3,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Editor } from '../../core/editor/editor';
 import type { Rect } from '../../core/geometry/types';
 import { paperMatters } from '../../core/render/paper-matters';
-import { resolveSvgColor } from '../../io/svg/primitives/svg-color';
+import { resolveSvgColor } from '../../engines/svg/svg-color';
 import { encodeCanvas, encodePicture } from '../../raster/raster-export';
 import type { App } from '../../shell/app/app';
 import type { IndexedEncoder } from './encode-beside-page';

@@ -4,7 +4,7 @@ import type { Node, StyleFields } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { SymbolDefinition, SymbolInstance } from '../../core/document/symbol-records';
 import type { Point } from '../../core/geometry/types';
-import { parsePathData } from '../../io/svg/primitives/path-data';
+import { parsePathData } from '../../engines/svg/path-data';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { svgElement } from '../../shell/ui/svg-element';

@@ -1,5 +1,5 @@
 import type { Rect } from '../../../core/geometry/types';
-import { resolveSvgColor } from '../../../io/svg/primitives/svg-color';
+import { resolveSvgColor } from '../../svg/svg-color';
 import type { FilterContext } from '../filter-context';
 import { gaussianBlur } from '../gaussian-blur';
 import { clamp01, mapPlane, multiplyPlanes, rgbOf } from '../mix-colors';

@@ -1,8 +1,8 @@
 import type { Node } from '../../../core/document/node';
 import type { Anchor, Matrix, Rect, Subpath } from '../../../core/geometry/types';
 import { dashPatternOf } from '../../../engines/paint/dash-alignment';
+import { AsciiText } from '../../../engines/svg/ascii-text';
 import { unbakedLine } from '../../baked-document';
-import { AsciiText } from '../../svg/primitives/ascii-text';
 import { formatPdfNumber as f } from '../objects/pdf-syntax';
 
 const CAPS = { butt: 0, round: 1, square: 2 } as const;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { drawing, type NestedNodes, rectPath } from '../../../../test/fixtures/drawing';
 import { createCompound, createGroup, createPath } from '../../../core/document/create-node';
 import type { AppearanceItem, Node, PathNode } from '../../../core/document/node';
-import { parsePathData } from '../primitives/path-data';
+import { parsePathData } from '../../../engines/svg/path-data';
 import { svgDocument } from '../writer/svg-document';
 import { rebuildAppearanceStack } from './appearance-stack';
 

@@ -1,6 +1,6 @@
 import { ellipseAnchors, roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { Anchor, Rect } from '../../../core/geometry/types';
-import { svgLength } from '../primitives/lengths';
+import { svgLength } from '../../../engines/svg/lengths';
 import { diagonalOf } from './svg-source';
 
 const SHAPE = /^\s*(circle|ellipse|inset|polygon)\(([^()]*)\)/i;

@@ -1,7 +1,7 @@
 import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import type { CharAttrs } from '../../../core/document/text-types';
+import { svgLength } from '../../../engines/svg/lengths';
 import { BUNDLED_FONTS, faceFromStyleName } from '../../../engines/type/fonts/catalog';
-import { svgLength } from '../primitives/lengths';
 import type { ComputedStyle } from './computed-style';
 import { withoutSymbolFont } from './symbol-font';
 

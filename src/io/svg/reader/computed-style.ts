@@ -1,5 +1,5 @@
-import { svgLength } from '../primitives/lengths';
-import { parseDeclarations, type StyleRule } from '../primitives/style-sheets';
+import { svgLength } from '../../../engines/svg/lengths';
+import { parseDeclarations, type StyleRule } from '../../../engines/svg/style-sheets';
 import { plainValue } from './style-variables';
 
 /** What the outermost element inherits. */

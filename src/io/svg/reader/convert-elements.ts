@@ -1,6 +1,6 @@
 import type { Node } from '../../../core/document/node';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
-import { parsePathData } from '../primitives/path-data';
+import { parsePathData } from '../../../engines/svg/path-data';
 import { rebuildAppearanceStack } from './appearance-stack';
 import type { ComputedStyle } from './computed-style';
 import { convertFlowText } from './convert-flow-text';

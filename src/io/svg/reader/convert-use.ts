@@ -1,7 +1,7 @@
 import { invertMatrix, multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
-import { hrefId, hrefOf } from '../primitives/parse-svg';
-import { viewBoxTransform } from '../primitives/view-box';
+import { hrefId, hrefOf } from '../../../engines/svg/parse-svg';
+import { viewBoxTransform } from '../../../engines/svg/view-box';
 import { isCutOff } from './computed-style';
 import { decorate } from './decorate';
 import { titleOf } from './element-names';

@@ -1,5 +1,5 @@
 import type { Node, NodePatch } from '../../../core/document/node';
-import { parseOpacity } from '../primitives/lengths';
+import { parseOpacity } from '../../../engines/svg/lengths';
 import { BLEND_MODES } from './blend-modes';
 import { applyClip, isGiven } from './clip-paths';
 import type { ComputedStyle } from './computed-style';

@@ -1,5 +1,5 @@
-import { numberOr, parseNumberList, parseOpacity } from '../primitives/lengths';
-import { resolveSvgColor } from '../primitives/svg-color';
+import { numberOr, parseNumberList, parseOpacity } from '../../../engines/svg/lengths';
+import { resolveSvgColor } from '../../../engines/svg/svg-color';
 
 export interface Tint {
   /** Null keeps the colours of the object. */

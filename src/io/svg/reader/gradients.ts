@@ -6,8 +6,8 @@ import {
   linearGradient,
   radialGradient,
 } from '../../../engines/paint/placed-gradients';
-import { parseOpacity, svgLength } from '../primitives/lengths';
-import { resolveSvgColor } from '../primitives/svg-color';
+import { parseOpacity, svgLength } from '../../../engines/svg/lengths';
+import { resolveSvgColor } from '../../../engines/svg/svg-color';
 import { chainTransform, styleWhereDefined } from './defined-style';
 import { solidPaint } from './solid-paint';
 import { spreadGradient } from './spread-gradients';

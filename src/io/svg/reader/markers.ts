@@ -1,7 +1,7 @@
 import { multiplyMatrix, rotateMatrix, scaleMatrix, translateMatrix } from '../../../core/geometry/matrix';
 import type { Anchor, Matrix, Point, Subpath } from '../../../core/geometry/types';
-import { parseTransformList } from '../primitives/transform-list';
-import { viewBoxTransform } from '../primitives/view-box';
+import { parseTransformList } from '../../../engines/svg/transform-list';
+import { viewBoxTransform } from '../../../engines/svg/view-box';
 import { isCutOff } from './computed-style';
 import { styleWhereDefined } from './defined-style';
 import { Lengths, type Steps, type SvgSource, viewBoxOf, type WalkContext } from './svg-source';

@@ -1,4 +1,5 @@
 import type { Editor } from '../../../core/editor/editor';
+import { decodeSvg } from '../../../engines/svg/parse-svg';
 import { baseName, stripKnownExtension } from '../../../files/format/file-names';
 import { isGzip, unpackFile } from '../../../files/format/read-document';
 import type { ImportedDocument } from '../../../files/imported-document';
@@ -9,7 +10,6 @@ import { documentFromImport, placeResultFromImport } from '../../import-document
 import { withImportProgress } from '../../import-progress';
 import type { ImportTree, PlaceResult } from '../../import-types';
 import type { PlaceOptions } from '../../importers';
-import { decodeSvg } from '../primitives/parse-svg';
 import { SvgImporter } from './svg-importer';
 
 interface Progress {

@@ -1,6 +1,6 @@
 import { applyMatrix, invertMatrix } from '../../../core/geometry/matrix';
 import type { Rect, Subpath } from '../../../core/geometry/types';
-import { parseOpacity } from '../primitives/lengths';
+import { parseOpacity } from '../../../engines/svg/lengths';
 import { type ComputedStyle, fillRuleOf } from './computed-style';
 import { type PatternTile, patternTile, tileArtwork, tilePlace } from './pattern-tiles';
 import type { Steps, SvgSource, WalkContext } from './svg-source';

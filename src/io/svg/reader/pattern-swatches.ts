@@ -2,7 +2,7 @@ import type { PatternPaint } from '../../../core/document/paint-types';
 import { matrixScaleFactor, multiplyMatrix, scaleMatrix } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
 import { newPatternId, PATTERN_DEFAULTS, patternPaint } from '../../../engines/paint/pattern-definitions';
-import { resolveSvgColor } from '../primitives/svg-color';
+import { resolveSvgColor } from '../../../engines/svg/svg-color';
 import { styleWhereDefined } from './defined-style';
 import { nameOf } from './element-names';
 import { patternChain, patternTile, tileArtwork, tilePlace } from './pattern-tiles';

@@ -1,7 +1,7 @@
 import { multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
-import { svgLength } from '../primitives/lengths';
-import { viewBoxTransform } from '../primitives/view-box';
+import { svgLength } from '../../../engines/svg/lengths';
+import { viewBoxTransform } from '../../../engines/svg/view-box';
 import { type ComputedStyle, isCutOff } from './computed-style';
 import { chainTransform, styleWhereDefined } from './defined-style';
 import { chainAttribute, type Steps, type SvgSource, viewBoxOf, type WalkContext } from './svg-source';

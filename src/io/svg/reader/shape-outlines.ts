@@ -1,7 +1,7 @@
 import { ellipseAnchors, lineAnchors, roundedRectAnchors } from '../../../core/geometry/shapes';
 import type { Anchor, Matrix, Subpath } from '../../../core/geometry/types';
-import { parseNumberList } from '../primitives/lengths';
-import { parsePathData } from '../primitives/path-data';
+import { parseNumberList } from '../../../engines/svg/lengths';
+import { parsePathData } from '../../../engines/svg/path-data';
 import type { Lengths } from './svg-source';
 
 /** The shape that an element is, in its user space, where the program can keep it editable as one. */

@@ -1,4 +1,4 @@
-import { splitOutside } from '../primitives/style-sheets';
+import { splitOutside } from '../../../engines/svg/style-sheets';
 
 const CALL = /(?<![\w-])(var|light-dark)\(/gi;
 

@@ -1,8 +1,8 @@
 import { nextTask } from '../../../base/time-slices';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
+import { parseSvgText } from '../../../engines/svg/parse-svg';
 import type { ImportLayer, ImportTree } from '../../import-types';
-import { parseSvgText } from '../primitives/parse-svg';
 import { convertChildren, convertElement, convertSafely, isSkipped } from './convert-elements';
 import { decorate, isDecorated, isIsolated } from './decorate';
 import { areNamedGroups, isLayer, nameOf } from './element-names';

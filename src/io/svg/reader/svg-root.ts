@@ -1,7 +1,7 @@
 import { multiplyMatrix } from '../../../core/geometry/matrix';
-import { svgLength } from '../primitives/lengths';
-import { parseTransformList } from '../primitives/transform-list';
-import { viewBoxTransform } from '../primitives/view-box';
+import { svgLength } from '../../../engines/svg/lengths';
+import { parseTransformList } from '../../../engines/svg/transform-list';
+import { viewBoxTransform } from '../../../engines/svg/view-box';
 import { SVG_STYLE_DEFAULTS } from './computed-style';
 import { type SvgSource, viewBoxOf, type WalkContext } from './svg-source';
 

@@ -1,10 +1,10 @@
 import type { Paint } from '../../../core/document/paint-types';
 import { multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
-import { parseNumberList, svgLength } from '../primitives/lengths';
-import { hrefId, hrefOf, urlReference } from '../primitives/parse-svg';
-import { parseStyleSheet, StyleMatcher } from '../primitives/style-sheets';
-import { parseTransformList } from '../primitives/transform-list';
+import { parseNumberList, svgLength } from '../../../engines/svg/lengths';
+import { hrefId, hrefOf, urlReference } from '../../../engines/svg/parse-svg';
+import { parseStyleSheet, StyleMatcher } from '../../../engines/svg/style-sheets';
+import { parseTransformList } from '../../../engines/svg/transform-list';
 import { type ComputedStyle, computeStyle, looksOf } from './computed-style';
 import type { ImportedArtwork } from './imported-artwork';
 

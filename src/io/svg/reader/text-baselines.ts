@@ -1,6 +1,6 @@
 import type { CharAttrs } from '../../../core/document/text-types';
+import { svgLength } from '../../../engines/svg/lengths';
 import { measureTextWidth, scaledFontMetrics } from '../../../engines/type/layout/measure-text';
-import { svgLength } from '../primitives/lengths';
 import type { ComputedStyle } from './computed-style';
 
 const UNPAINTED = { fill: null, stroke: null, strokeWidth: 0 };

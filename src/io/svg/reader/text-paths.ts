@@ -1,7 +1,7 @@
 import { flattenSubpath, subpathLength } from '../../../core/geometry/curves';
 import type { Anchor, Point } from '../../../core/geometry/types';
-import { svgLength } from '../primitives/lengths';
-import { parsePathData } from '../primitives/path-data';
+import { svgLength } from '../../../engines/svg/lengths';
+import { parsePathData } from '../../../engines/svg/path-data';
 import { styleWhereDefined } from './defined-style';
 import { placeOutlines, SHAPE_NAMES, shapeOutline } from './shape-outlines';
 import { elementTransform, type Lengths, type SvgSource } from './svg-source';

@@ -1,4 +1,4 @@
-import { parseNumberList } from '../primitives/lengths';
+import { parseNumberList } from '../../../engines/svg/lengths';
 import type { Lengths } from './svg-source';
 
 /** Where a character goes; what is missing follows from the one before. */

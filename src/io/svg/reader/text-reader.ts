@@ -1,7 +1,7 @@
 import { isEqual } from '../../../base/equal';
 import type { CharAttrs } from '../../../core/document/text-types';
+import { svgLength } from '../../../engines/svg/lengths';
 import { announceNow, loadFontFace } from '../../../engines/type/fonts/load-fonts';
-import { svgLength } from '../primitives/lengths';
 import { characterOf, isVertical } from './character-attributes';
 import type { ComputedStyle } from './computed-style';
 import { isMeant } from './element-names';

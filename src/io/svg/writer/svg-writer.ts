@@ -6,6 +6,8 @@ import type { Node } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import { multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Point, Rect, Subpath } from '../../../core/geometry/types';
+import { NumberFormat } from '../../../engines/svg/number-format';
+import { PathDataWriter } from '../../../engines/svg/write-path-data';
 import {
   type Markup,
   nodeTypeWriters,
@@ -15,8 +17,6 @@ import {
   svgWriterHooks,
 } from '../../export-hooks';
 import type { TextOutlines } from '../../text-outlines';
-import { NumberFormat } from '../primitives/number-format';
-import { PathDataWriter } from '../primitives/write-path-data';
 import { appearanceAttributes } from './appearance-attributes';
 import { SharedPictures } from './shared-pictures';
 import { compositingAttrs } from './write-compositing';

@@ -1,4 +1,4 @@
-import { parseCssColor, rgbToHex } from '../../../engines/paint/color';
+import { parseCssColor, rgbToHex } from '../paint/color';
 
 /** Told apart from every colour that a text may name. */
 const SENTINEL = '#010203';

@@ -1,4 +1,4 @@
-import { clamp } from '../../../base/numbers';
+import { clamp } from '../../base/numbers';
 
 /** User units for each unit of length: an inch has 96 of them. */
 export const LENGTH_UNITS: Readonly<Record<string, number>> = {

@@ -1,4 +1,4 @@
-import { UserError } from '../../../base/user-error';
+import { UserError } from '../../base/user-error';
 import { parseNumberList, svgLength } from './lengths';
 
 const XLINK = 'http://www.w3.org/1999/xlink';

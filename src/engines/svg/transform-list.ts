@@ -5,8 +5,8 @@ import {
   scaleMatrix,
   skewMatrix,
   translateMatrix,
-} from '../../../core/geometry/matrix';
-import type { Matrix } from '../../../core/geometry/types';
+} from '../../core/geometry/matrix';
+import type { Matrix } from '../../core/geometry/types';
 import { LENGTH_UNITS } from './lengths';
 
 const FUNCTION = /(matrix|translate|scale|rotate|skew)(3d|x|y|z)?\s*\(([^()]*)\)/gi;

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { applyMatrix } from '../../../core/geometry/matrix';
-import { parsePsNumber } from '../../postscript/scanner';
+import { applyMatrix } from '../../core/geometry/matrix';
+import { parsePsNumber } from '../../io/postscript/scanner';
 import { arcToCubics } from './arc-to-cubics';
 import { parseNumberList, parseOpacity, svgLength } from './lengths';
 import { numberFormatter } from './number-format';

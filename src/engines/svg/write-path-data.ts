@@ -1,4 +1,4 @@
-import type { Anchor, Point, Subpath } from '../../../core/geometry/types';
+import type { Anchor, Point, Subpath } from '../../core/geometry/types';
 import { AsciiText } from './ascii-text';
 import { NumberFormat } from './number-format';
 

@@ -1,5 +1,5 @@
-import { makeAnchor } from '../../../core/geometry/curves';
-import type { Anchor, Point, Subpath } from '../../../core/geometry/types';
+import { makeAnchor } from '../../core/geometry/curves';
+import type { Anchor, Point, Subpath } from '../../core/geometry/types';
 import { arcToCubics } from './arc-to-cubics';
 import { NumberScanner } from './number-scanner';
 

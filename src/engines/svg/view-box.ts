@@ -1,4 +1,4 @@
-import type { Matrix } from '../../../core/geometry/types';
+import type { Matrix } from '../../core/geometry/types';
 
 /** The matrix that fits a view box into a rectangle as `preserveAspectRatio` says. */
 export function viewBoxTransform(
