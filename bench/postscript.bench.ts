@@ -1,6 +1,6 @@
 import { it } from 'vitest';
 import { runAtOnce } from '../src/base/time-slices';
-import { textBytes } from '../src/io/pdf/objects/lexer';
+import { textBytes } from '../src/engines/pdf/objects/lexer';
 import { importEps } from '../src/io/postscript/import-eps';
 import { PostScriptInterpreter } from '../src/io/postscript/interpreter';
 import { bestTime, onThisMachine, report } from './measure';

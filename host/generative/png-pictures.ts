@@ -4,7 +4,7 @@ import { compressPng } from '../../src/base/encode-png';
 import { imageSize, sniffMime } from '../../src/base/image-bytes';
 import type { RasterImage } from '../../src/base/raster-image';
 import { resizePixels } from '../../src/base/resize-pixels';
-import { undoPngRows } from '../../src/io/pdf/objects/predictors';
+import { undoPngRows } from '../../src/engines/pdf/objects/predictors';
 
 /** Far more than the page ever sends. */
 const MOST_PIXELS = 2 ** 24;

@@ -2,7 +2,7 @@ import type { DocumentView } from '../core/document/document-view';
 import type { Node, NodeKinds } from '../core/document/node';
 import type { Paint } from '../core/document/paint-types';
 import type { Matrix, Point, Subpath } from '../core/geometry/types';
-import type { PdfContext, PdfPainter } from './pdf/objects/pdf-painter';
+import type { PdfContext, PdfPainter } from '../engines/pdf/objects/pdf-painter';
 
 /**
  * Where features tell exporters how to write what only they know. Installers fill these lists while the page starts;

@@ -1,6 +1,7 @@
 import { sniffMime } from '../base/image-bytes';
 import { loadOnce } from '../base/load-once';
 import { plug } from '../base/plug';
+import { isPdfBytes } from '../engines/pdf/objects/text-strings';
 import { type FileFormat, fileFormats } from '../files/file-formats';
 import { isGzip } from '../files/format/read-document';
 import { ioContext } from '../raster/io-context';
@@ -8,7 +9,6 @@ import type { App } from '../shell/app/app';
 import { isBmp, startsWith } from './foreign/raster/signatures';
 import { withImportProgress } from './import-progress';
 import type { DecodedPicture } from './importers';
-import { isPdfBytes } from './pdf/objects/text-strings';
 import { isPostScript } from './postscript/eps-file';
 
 const svg = loadOnce(() => import('./svg/reader/open-svg'));

@@ -1,5 +1,6 @@
 import { UserError } from '../../base/user-error';
 import type { Editor } from '../../core/editor/editor';
+import { isPdfBytes } from '../../engines/pdf/objects/text-strings';
 import { familyNames } from '../../engines/type/fonts/catalog';
 import { stemOf } from '../../files/format/file-names';
 import type { ImportedDocument } from '../../files/imported-document';
@@ -11,7 +12,6 @@ import type { PlaceOptions } from '../importers';
 import { openPdfDialog } from './dialogs/open-pdf-dialog';
 import { openPDFInfo } from './dialogs/pdf-info';
 import { placePdfDialog } from './dialogs/place-pdf-dialog';
-import { isPdfBytes } from './objects/text-strings';
 import { importPdfPage, importPdfPages } from './read/import-pages';
 import { hasMissingFonts } from './read/missing-fonts';
 

@@ -1,6 +1,6 @@
 import type { Matrix } from '../../core/geometry/types';
-import { CompositeFont } from '../pdf/fonts/composite-font';
-import { PdfDict, PdfName } from '../pdf/objects/values';
+import { CompositeFont } from '../../engines/pdf/fonts/composite-font';
+import { PdfDict, PdfName } from '../../engines/pdf/objects/values';
 
 /** Where each collection has the Latin letters, which are half as wide as all others. */
 const HALF_WIDE: Readonly<Record<string, readonly number[]>> = {

@@ -1,6 +1,6 @@
 import { joinBytes } from '../../base/bytes';
-import { SfntFont } from '../pdf/fonts/truetype';
-import { PdfDict, PdfName, PdfStream, type PdfValue } from '../pdf/objects/values';
+import { SfntFont } from '../../engines/pdf/fonts/truetype';
+import { PdfDict, PdfName, PdfStream, type PdfValue } from '../../engines/pdf/objects/values';
 import type { PostScriptInterpreter } from './interpreter';
 import { PsArray, PsDict, PsName, type PsObject, PsRecord, PsString } from './objects';
 import { advanceOf, sfntBytes } from './ps-fonts';

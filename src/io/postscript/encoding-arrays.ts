@@ -1,4 +1,4 @@
-import { encodingNamed } from '../pdf/fonts/encodings';
+import { encodingNamed } from '../../engines/pdf/fonts/encodings';
 import type { PostScriptInterpreter } from './interpreter';
 import { PsArray } from './objects';
 

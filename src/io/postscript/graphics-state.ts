@@ -1,7 +1,7 @@
 import { makeAnchor } from '../../core/geometry/curves';
 import type { Matrix, Point, Rect, Subpath } from '../../core/geometry/types';
+import type { PdfValue } from '../../engines/pdf/objects/values';
 import type { WrapEntry } from '../import-tree/wrap-entries';
-import type { PdfValue } from '../pdf/objects/values';
 import { CurrentPath } from '../pdf/read/current-path';
 import { PdfGraphicsState } from '../pdf/read/graphics-state';
 import type { PsDict, PsObject } from './objects';

@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { describe, expect, test } from 'vitest';
 import type { Node } from '../../core/document/node';
-import { cmapFiles } from '../pdf/fonts/named-cmaps';
-import { textBytes } from '../pdf/objects/lexer';
+import { cmapFiles } from '../../engines/pdf/fonts/named-cmaps';
+import { textBytes } from '../../engines/pdf/objects/lexer';
 import { dosEpsSections, epsDscInfo, isPostScript } from './eps-file';
 import { importEps } from './import-eps';
 import { readEpsiPreview } from './previews';

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { runAtOnce } from '../../base/time-slices';
-import { textBytes } from '../pdf/objects/lexer';
+import { textBytes } from '../../engines/pdf/objects/lexer';
 import { PostScriptInterpreter, type PostScriptOptions } from './interpreter';
 import { PsArray, PsDict, PsName, type PsObject, PsString } from './objects';
 

@@ -1,10 +1,10 @@
 import { clamp } from '../../base/numbers';
 import { runAtOnce } from '../../base/time-slices';
 import type { Matrix, Rect } from '../../core/geometry/types';
-import type { ColorDocument } from '../pdf/objects/color-spaces';
-import { PdfLexer } from '../pdf/objects/lexer';
-import { PdfParser } from '../pdf/objects/parser';
-import { PdfDict } from '../pdf/objects/values';
+import type { ColorDocument } from '../../engines/pdf/objects/color-spaces';
+import { PdfLexer } from '../../engines/pdf/objects/lexer';
+import { PdfParser } from '../../engines/pdf/objects/parser';
+import { PdfDict } from '../../engines/pdf/objects/values';
 import { PdfContentInterpreter } from '../pdf/read/content-interpreter';
 import type { PdfGraphicsState } from '../pdf/read/graphics-state';
 import type { ContentRun, Work } from '../pdf/read/operators';

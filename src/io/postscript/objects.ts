@@ -1,4 +1,4 @@
-import { byteText, textBytes } from '../pdf/objects/lexer';
+import { byteText, textBytes } from '../../engines/pdf/objects/lexer';
 import type { Work } from '../pdf/read/operators';
 import type { PostScriptInterpreter } from './interpreter';
 import type { PsScanner } from './scanner';

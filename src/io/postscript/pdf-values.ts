@@ -1,6 +1,6 @@
-import { parseColorSpace } from '../pdf/objects/color-spaces';
-import { ComputedFunction } from '../pdf/objects/functions';
-import { PdfDict, PdfName, PdfStream, type PdfValue } from '../pdf/objects/values';
+import { parseColorSpace } from '../../engines/pdf/objects/color-spaces';
+import { ComputedFunction } from '../../engines/pdf/objects/functions';
+import { PdfDict, PdfName, PdfStream, type PdfValue } from '../../engines/pdf/objects/values';
 import { sourceOf } from './filters';
 import type { PostScriptInterpreter } from './interpreter';
 import { PsArray, PsDict, PsFile, PsName, type PsObject, PsString } from './objects';

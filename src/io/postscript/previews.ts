@@ -1,10 +1,10 @@
 import type { RasterImage } from '../../base/raster-image';
+import { byteText } from '../../engines/pdf/objects/lexer';
+import { asciiHexDecode } from '../../engines/pdf/objects/stream-filters';
 import { loadCodecEngine } from '../codecs/codec-engine';
 import { decodeDib } from '../foreign/raster/read-bmp';
 import { readTiff } from '../foreign/raster/read-tiff';
 import { isFaxCoded } from '../foreign/raster/signatures';
-import { byteText } from '../pdf/objects/lexer';
-import { asciiHexDecode } from '../pdf/objects/stream-filters';
 import type { EpsSections } from './eps-file';
 
 /** How far from the start a picture in comments may stand. */

@@ -1,5 +1,5 @@
-import { byteText, findText } from '../pdf/objects/lexer';
-import { ascii85Decode, asciiHexDecode } from '../pdf/objects/stream-filters';
+import { byteText, findText } from '../../engines/pdf/objects/lexer';
+import { ascii85Decode, asciiHexDecode } from '../../engines/pdf/objects/stream-filters';
 import { PsArray, type PsName, PsNames, type PsObject, PsString, PsToken } from './objects';
 
 const SPACE = 1;

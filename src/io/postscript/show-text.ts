@@ -6,7 +6,7 @@ import {
   translateMatrix,
 } from '../../core/geometry/matrix';
 import type { Matrix, Point, Subpath } from '../../core/geometry/types';
-import type { PdfGlyph } from '../pdf/fonts/pdf-font';
+import type { PdfGlyph } from '../../engines/pdf/fonts/pdf-font';
 import type { Work } from '../pdf/read/operators';
 import { glyphSubpaths } from '../pdf/read/text-drawing';
 import { ANCHOR, NO_OUTLINES, type PathText, quadrangle } from './graphics-state';

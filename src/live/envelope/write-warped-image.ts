@@ -1,7 +1,7 @@
 import { decodedImage, imagesMissedBy } from '../../core/render/decoded-images';
 import { pngDataUrl } from '../../engines/mesh/mesh-picture';
+import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-painter';
 import type { Markup, SvgWriter } from '../../io/export-hooks';
-import type { PdfContext, PdfPainter } from '../../io/pdf/objects/pdf-painter';
 import { writeClippedPicture } from '../mesh-tools/write-mesh-svg';
 import type { WarpedImageNode } from './warped-image';
 import { rasterizeWarpedImage } from './warped-raster';

@@ -4,7 +4,7 @@ import { ellipseAnchors } from '../../core/geometry/shapes';
 import type { Subpath } from '../../core/geometry/types';
 import { meshFromPath } from '../../engines/mesh/mesh-from-path';
 import { makeMeshNode } from '../../engines/mesh/mesh-node';
-import type { PdfContext, PdfPainter } from '../../io/pdf/objects/pdf-painter';
+import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-painter';
 import { writeMeshPdf } from './write-mesh-pdf';
 
 /** Just enough of a PDF writer to see what a mesh asks of one. */

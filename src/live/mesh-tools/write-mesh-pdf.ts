@@ -1,6 +1,6 @@
 import { type MeshNode, type MeshPoint, meshBounds, meshOutline } from '../../engines/mesh/mesh-node';
 import { meshShadingData } from '../../engines/mesh/mesh-shading';
-import type { PdfContext, PdfPainter } from '../../io/pdf/objects/pdf-painter';
+import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-painter';
 import { BLEND_MODES_TO_PDF } from '../../io/pdf/write/graphics-states';
 
 /** Writes a mesh as what PDF calls a shading, clipped by its outline. */

@@ -3,7 +3,7 @@ import type { Node } from '../../core/document/node';
 import type { FreeformPaint } from '../../core/document/paint-types';
 import { multiplyMatrix } from '../../core/geometry/matrix';
 import { type FrameRect, rasterizeFreeform } from '../../engines/paint/freeform-color';
-import type { PdfContext, PdfPainter } from '../../io/pdf/objects/pdf-painter';
+import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-painter';
 import { matrixText } from '../../io/pdf/write/path-operators';
 
 const LONGEST_SIDE = 256;

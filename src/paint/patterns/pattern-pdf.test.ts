@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { PATTERN_DEFAULTS, patternPaint } from '../../engines/paint/pattern-definitions';
-import type { PdfContext, PdfPainter } from '../../io/pdf/objects/pdf-painter';
+import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-painter';
 import { writePatternPdf } from './pattern-pdf';
 
 /** The box that a file repeats every 20 points, for a tile that is filled by one square. */

@@ -4,7 +4,7 @@ import { multiplyMatrix } from '../../core/geometry/matrix';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { findPattern, type PatternSwatch } from '../../engines/paint/pattern-definitions';
 import { tileLattice, tileOffsetsCovering } from '../../engines/paint/tiling';
-import type { PdfContext, PdfPainter } from '../../io/pdf/objects/pdf-painter';
+import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-painter';
 import { matrixOps, matrixText } from '../../io/pdf/write/path-operators';
 import { patternArtBounds, patternArtDocument } from './pattern-art';
 import { MOST_NESTED_PATTERNS } from './pattern-nesting';

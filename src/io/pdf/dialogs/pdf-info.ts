@@ -1,7 +1,7 @@
+import { PdfDocument } from '../../../engines/pdf/objects/pdf-document';
+import type { PdfPage } from '../../../engines/pdf/objects/pdf-page';
+import { PdfReadError } from '../../../engines/pdf/objects/values';
 import type { App } from '../../../shell/app/app';
-import { PdfDocument } from '../objects/pdf-document';
-import type { PdfPage } from '../objects/pdf-page';
-import { PdfReadError } from '../objects/values';
 import { pdfPasswordDialog } from './password-dialog';
 
 /** What the dialogs tell of a file before anything is read into artwork. */

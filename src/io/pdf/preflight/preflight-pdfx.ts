@@ -1,4 +1,4 @@
-import { byteText } from '../objects/lexer';
+import { byteText } from '../../../engines/pdf/objects/lexer';
 import { checkXmpForPdfx4 } from './check-xmp';
 import { contentStreamText, type ScannedObject, scanPdf } from './scan-pdf';
 

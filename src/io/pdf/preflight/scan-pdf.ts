@@ -1,5 +1,5 @@
 import { decompress } from '../../../base/compression';
-import { byteText } from '../objects/lexer';
+import { byteText } from '../../../engines/pdf/objects/lexer';
 
 /** An object as it stands in a file. */
 export interface ScannedObject {

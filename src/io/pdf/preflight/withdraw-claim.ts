@@ -1,4 +1,4 @@
-import { byteText } from '../objects/lexer';
+import { byteText } from '../../../engines/pdf/objects/lexer';
 
 const START = 'GTS_PDFX'.charCodeAt(0);
 /** How much of the file around its beginning an entry may take. */

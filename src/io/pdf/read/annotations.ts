@@ -1,8 +1,8 @@
 import { pointsBounds } from '../../../core/bounds/rects';
 import { applyMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
-import type { PdfPage } from '../objects/pdf-page';
-import { PdfDict, PdfStream } from '../objects/values';
+import type { PdfPage } from '../../../engines/pdf/objects/pdf-page';
+import { PdfDict, PdfStream } from '../../../engines/pdf/objects/values';
 import type { PdfContentInterpreter } from './content-interpreter';
 import { fieldAppearance } from './form-fields';
 import { drawForm } from './forms';

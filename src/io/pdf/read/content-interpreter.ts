@@ -3,16 +3,23 @@ import type { Node } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import type { Matrix, Rect } from '../../../core/geometry/types';
 import type { PatternSwatch } from '../../../engines/paint/pattern-definitions';
+import { cmapsNeeded } from '../../../engines/pdf/fonts/composite-font';
+import { type FontCache, pdfFontFor } from '../../../engines/pdf/fonts/font-cache';
+import { loadCMaps } from '../../../engines/pdf/fonts/named-cmaps';
+import type { PdfFont } from '../../../engines/pdf/fonts/pdf-font';
+import type { ColorDocument } from '../../../engines/pdf/objects/color-spaces';
+import { PdfLexer } from '../../../engines/pdf/objects/lexer';
+import { PdfParser } from '../../../engines/pdf/objects/parser';
+import type { PdfPage } from '../../../engines/pdf/objects/pdf-page';
+import {
+  EOF,
+  PdfCommand,
+  PdfDict,
+  PdfName,
+  type PdfStream,
+  type PdfValue,
+} from '../../../engines/pdf/objects/values';
 import { ImportTreeBuilder } from '../../import-tree/import-tree-builder';
-import { cmapsNeeded } from '../fonts/composite-font';
-import { type FontCache, pdfFontFor } from '../fonts/font-cache';
-import { loadCMaps } from '../fonts/named-cmaps';
-import type { PdfFont } from '../fonts/pdf-font';
-import type { ColorDocument } from '../objects/color-spaces';
-import { PdfLexer } from '../objects/lexer';
-import { PdfParser } from '../objects/parser';
-import type { PdfPage } from '../objects/pdf-page';
-import { EOF, PdfCommand, PdfDict, PdfName, type PdfStream, type PdfValue } from '../objects/values';
 import { renderAnnotations } from './annotations';
 import { CurrentPath } from './current-path';
 import type { CollectedImage, PlacedImage } from './draw-images';

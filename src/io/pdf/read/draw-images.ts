@@ -10,11 +10,11 @@ import {
   multiplyMatrix,
 } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
-import { parseColorSpace } from '../objects/color-spaces';
-import { type DecodedImage, decodeImage, pixelColor } from '../objects/decode-image';
-import { decodeAhead } from '../objects/image-codecs';
-import type { GrayImage } from '../objects/image-masks';
-import type { PdfStream } from '../objects/values';
+import { parseColorSpace } from '../../../engines/pdf/objects/color-spaces';
+import { type DecodedImage, decodeImage, pixelColor } from '../../../engines/pdf/objects/decode-image';
+import { decodeAhead } from '../../../engines/pdf/objects/image-codecs';
+import type { GrayImage } from '../../../engines/pdf/objects/image-masks';
+import type { PdfStream } from '../../../engines/pdf/objects/values';
 import type { PdfContentInterpreter } from './content-interpreter';
 import type { ContentRun, Work } from './operators';
 import { paintOf } from './paint-styles';

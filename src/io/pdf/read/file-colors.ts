@@ -2,7 +2,7 @@ import { newId } from '../../../core/document/ids';
 import type { Swatch } from '../../../core/document/node';
 import type { ColorFields, SolidPaint } from '../../../core/document/paint-types';
 import { colorOfBlack } from '../../../engines/paint/chosen-color';
-import { componentsToHex, type PdfColorSpace, type SpotInk } from '../objects/color-spaces';
+import { componentsToHex, type PdfColorSpace, type SpotInk } from '../../../engines/pdf/objects/color-spaces';
 
 /**
  * Turns the colours of one file into what paints and stops say, with the inks that they are printed with. Spot inks become

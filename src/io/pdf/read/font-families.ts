@@ -1,4 +1,4 @@
-import type { FontStyle } from '../fonts/font-style';
+import type { FontStyle } from '../../../engines/pdf/fonts/font-style';
 
 /** Families that stand in for others, the best first. */
 const STAND_INS: Readonly<Record<FontStyle['category'], readonly string[]>> = {

@@ -1,9 +1,16 @@
 import { clamp } from '../../../base/numbers';
-import type { PdfFont } from '../fonts/pdf-font';
-import { PdfLexer, textBytes } from '../objects/lexer';
-import { formatPdfNumber as f } from '../objects/pdf-syntax';
-import { decodeTextString } from '../objects/text-strings';
-import { EOF, isCommand, PdfDict, PdfName, PdfStream, type PdfValue } from '../objects/values';
+import type { PdfFont } from '../../../engines/pdf/fonts/pdf-font';
+import { PdfLexer, textBytes } from '../../../engines/pdf/objects/lexer';
+import { formatPdfNumber as f } from '../../../engines/pdf/objects/pdf-syntax';
+import { decodeTextString } from '../../../engines/pdf/objects/text-strings';
+import {
+  EOF,
+  isCommand,
+  PdfDict,
+  PdfName,
+  PdfStream,
+  type PdfValue,
+} from '../../../engines/pdf/objects/values';
 import type { PdfContentInterpreter } from './content-interpreter';
 import { numbersOf, type Work } from './operators';
 

@@ -1,9 +1,9 @@
 import { makeAnchor } from '../../../core/geometry/curves';
 import { applyMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
+import type { PdfDict, PdfStream } from '../../../engines/pdf/objects/values';
 import type { GroupExtras } from '../../import-tree/import-tree-builder';
 import type { ClipEntry } from '../../import-tree/wrap-entries';
-import type { PdfDict, PdfStream } from '../objects/values';
 import type { PdfContentInterpreter } from './content-interpreter';
 import type { PdfGraphicsState } from './graphics-state';
 import { ownMatrix, ownResources, type RunContext, type Work } from './operators';

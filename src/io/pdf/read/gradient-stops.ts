@@ -1,7 +1,7 @@
 import type { GradientStop } from '../../../core/document/paint-types';
-import type { PdfColorSpace } from '../objects/color-spaces';
-import type { PdfFunction } from '../objects/functions';
-import { dictOf, type PdfResolver, type PdfValue } from '../objects/values';
+import type { PdfColorSpace } from '../../../engines/pdf/objects/color-spaces';
+import type { PdfFunction } from '../../../engines/pdf/objects/functions';
+import { dictOf, type PdfResolver, type PdfValue } from '../../../engines/pdf/objects/values';
 import type { FileColors } from './file-colors';
 
 /** A stretch of a shading without a break in its colours. */

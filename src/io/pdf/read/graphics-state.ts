@@ -1,9 +1,9 @@
 import type { BlendMode } from '../../../core/document/node';
 import type { Matrix } from '../../../core/geometry/types';
+import type { PdfFont } from '../../../engines/pdf/fonts/pdf-font';
+import { DEVICE_SPACES, type PdfColorSpace } from '../../../engines/pdf/objects/color-spaces';
+import type { PdfDict, PdfStream } from '../../../engines/pdf/objects/values';
 import type { WrapEntry } from '../../import-tree/wrap-entries';
-import type { PdfFont } from '../fonts/pdf-font';
-import { DEVICE_SPACES, type PdfColorSpace } from '../objects/color-spaces';
-import type { PdfDict, PdfStream } from '../objects/values';
 
 /** A pattern as it was chosen for painting. */
 export interface PatternColor {

@@ -1,7 +1,7 @@
 import { compressPng, type PackedImage, packedPng } from '../../../base/encode-png';
 import { bytesToDataUrl } from '../../../base/image-bytes';
 import type { Asset } from '../../../core/document/node';
-import { resampleNearest, unpackSamples } from '../objects/image-masks';
+import { resampleNearest, unpackSamples } from '../../../engines/pdf/objects/image-masks';
 import type { CollectedImage } from './draw-images';
 
 /** Packs pictures as assets, and lets go of their pixels one after the other. */

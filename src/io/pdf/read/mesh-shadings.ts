@@ -5,9 +5,14 @@ import type { Matrix, Point, Rect } from '../../../core/geometry/types';
 import { bilinear } from '../../../engines/mesh/coons';
 import { fillGouraudTriangle, VERTEX } from '../../../engines/mesh/gouraud-triangle';
 import { type MeshNode, type MeshPoint, makeMeshNode } from '../../../engines/mesh/mesh-node';
-import { type ColorDocument, clampUnit, componentsToHex, parseColorSpace } from '../objects/color-spaces';
-import { parsePdfFunction } from '../objects/functions';
-import { dictOf, PdfStream, type PdfValue } from '../objects/values';
+import {
+  type ColorDocument,
+  clampUnit,
+  componentsToHex,
+  parseColorSpace,
+} from '../../../engines/pdf/objects/color-spaces';
+import { parsePdfFunction } from '../../../engines/pdf/objects/functions';
+import { dictOf, PdfStream, type PdfValue } from '../../../engines/pdf/objects/values';
 import { type Patch, readPatches } from './mesh-stream';
 import {
   columnAt,

@@ -1,8 +1,8 @@
 import { applyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Point } from '../../../core/geometry/types';
-import { componentsToHex, type PdfColorSpace } from '../objects/color-spaces';
-import { bitsAt, parsePdfFunction } from '../objects/functions';
-import type { PdfResolver, PdfStream } from '../objects/values';
+import { componentsToHex, type PdfColorSpace } from '../../../engines/pdf/objects/color-spaces';
+import { bitsAt, parsePdfFunction } from '../../../engines/pdf/objects/functions';
+import type { PdfResolver, PdfStream } from '../../../engines/pdf/objects/values';
 import { coonsSurface, type Surface, straightSurface } from './mesh-surface';
 
 /** An area whose colour runs evenly between the values of its corners, clockwise from the start of its surface. */

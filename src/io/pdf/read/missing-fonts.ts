@@ -1,6 +1,6 @@
-import { pdfFontFor } from '../fonts/font-cache';
-import type { PdfPage } from '../objects/pdf-page';
-import { PdfDict, PdfStream } from '../objects/values';
+import { pdfFontFor } from '../../../engines/pdf/fonts/font-cache';
+import type { PdfPage } from '../../../engines/pdf/objects/pdf-page';
+import { PdfDict, PdfStream } from '../../../engines/pdf/objects/values';
 import { fontFamilyMatcher } from './font-families';
 
 /** Forms within forms are looked at as deep as this. */

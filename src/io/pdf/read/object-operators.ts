@@ -1,6 +1,6 @@
-import { parseColorSpace } from '../objects/color-spaces';
-import { expandInlineImageDict, inlineImageKey } from '../objects/inline-images';
-import { EOF, isCommand, PdfDict, PdfName, PdfRef, PdfStream } from '../objects/values';
+import { parseColorSpace } from '../../../engines/pdf/objects/color-spaces';
+import { expandInlineImageDict, inlineImageKey } from '../../../engines/pdf/objects/inline-images';
+import { EOF, isCommand, PdfDict, PdfName, PdfRef, PdfStream } from '../../../engines/pdf/objects/values';
 import { drawImage } from './draw-images';
 import { drawForm } from './forms';
 import type { ContentRun, OperatorTable, Work } from './operators';

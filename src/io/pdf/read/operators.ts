@@ -1,7 +1,7 @@
 import type { Matrix } from '../../../core/geometry/types';
+import type { PdfParser } from '../../../engines/pdf/objects/parser';
+import { PdfDict, PdfName, type PdfStream, type PdfValue } from '../../../engines/pdf/objects/values';
 import type { BuilderLayer } from '../../import-tree/import-tree-builder';
-import type { PdfParser } from '../objects/parser';
-import { PdfDict, PdfName, type PdfStream, type PdfValue } from '../objects/values';
 import type { PdfContentInterpreter } from './content-interpreter';
 import type { PdfGraphicsState } from './graphics-state';
 

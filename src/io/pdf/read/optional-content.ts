@@ -1,6 +1,6 @@
-import type { ColorDocument } from '../objects/color-spaces';
-import { decodeTextString } from '../objects/text-strings';
-import { PdfDict, PdfName, PdfRef, type PdfValue } from '../objects/values';
+import type { ColorDocument } from '../../../engines/pdf/objects/color-spaces';
+import { decodeTextString } from '../../../engines/pdf/objects/text-strings';
+import { PdfDict, PdfName, PdfRef, type PdfValue } from '../../../engines/pdf/objects/values';
 import type { PdfContentInterpreter } from './content-interpreter';
 import type { MarkedContent, OperatorTable } from './operators';
 

@@ -3,7 +3,7 @@ import { transformRectBounds } from '../../../core/bounds/rects';
 import type { Sides } from '../../../core/document/node';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
-import type { PdfPage } from '../objects/pdf-page';
+import type { PdfPage } from '../../../engines/pdf/objects/pdf-page';
 
 /**
  * From a page's user space to the document: its box comes to lie at (`dx`, `dy`), turned and as large as a viewer shows

@@ -8,8 +8,8 @@ import {
   type PatternSwatch,
   patternPaint as tilePaint,
 } from '../../../engines/paint/pattern-definitions';
-import { componentsToHex, DEVICE_SPACES } from '../objects/color-spaces';
-import { PdfDict, PdfStream } from '../objects/values';
+import { componentsToHex, DEVICE_SPACES } from '../../../engines/pdf/objects/color-spaces';
+import { PdfDict, PdfStream } from '../../../engines/pdf/objects/values';
 import type { PdfContentInterpreter } from './content-interpreter';
 import { rectangleClip } from './forms';
 import { type PatternColor, PdfGraphicsState } from './graphics-state';

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../../test/fixtures/drawing';
-import type { PdfSecurity } from '../objects/encryption';
-import { PdfDocument } from '../objects/pdf-document';
-import { PdfReadError } from '../objects/values';
+import type { PdfSecurity } from '../../../engines/pdf/objects/encryption';
+import { PdfDocument } from '../../../engines/pdf/objects/pdf-document';
+import { PdfReadError } from '../../../engines/pdf/objects/values';
 import { writePdfDocument } from '../write/write-pdf-document';
 import { importPdfPages } from './import-pages';
 

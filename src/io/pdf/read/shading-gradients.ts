@@ -1,9 +1,13 @@
 import type { GradientPaint, GradientStop, Paint } from '../../../core/document/paint-types';
 import type { Matrix } from '../../../core/geometry/types';
 import { linearGradient, radialGradient } from '../../../engines/paint/placed-gradients';
-import { type ColorDocument, componentsToHex, parseColorSpace } from '../objects/color-spaces';
-import { parsePdfFunction } from '../objects/functions';
-import { dictOf, type PdfDict, PdfStream, type PdfValue } from '../objects/values';
+import {
+  type ColorDocument,
+  componentsToHex,
+  parseColorSpace,
+} from '../../../engines/pdf/objects/color-spaces';
+import { parsePdfFunction } from '../../../engines/pdf/objects/functions';
+import { dictOf, type PdfDict, PdfStream, type PdfValue } from '../../../engines/pdf/objects/values';
 import { FileColors } from './file-colors';
 import { functionStops } from './gradient-stops';
 import { meshAverageColor } from './mesh-stream';

@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest';
 import type { GradientPaint, RadialPaint } from '../../../core/document/paint-types';
 import type { Matrix } from '../../../core/geometry/types';
-import { PdfLexer, textBytes } from '../objects/lexer';
-import { PdfParser } from '../objects/parser';
-import type { PdfValue } from '../objects/values';
+import { PdfLexer, textBytes } from '../../../engines/pdf/objects/lexer';
+import { PdfParser } from '../../../engines/pdf/objects/parser';
+import type { PdfValue } from '../../../engines/pdf/objects/values';
 import { FileColors } from './file-colors';
 import { meshesFromShading } from './mesh-shadings';
 import { OTHER_CONES, SIMPLIFIED_SHADINGS, shadingToGradient } from './shading-gradients';

@@ -1,10 +1,10 @@
 import { createGroup, createPath } from '../../../core/document/create-node';
 import type { Node, Subtree } from '../../../core/document/node';
 import { roundedRectAnchors } from '../../../core/geometry/shapes';
+import { parseColorSpace } from '../../../engines/pdf/objects/color-spaces';
+import { parsePdfFunction } from '../../../engines/pdf/objects/functions';
+import { PdfDict, PdfStream, type PdfValue } from '../../../engines/pdf/objects/values';
 import type { WrapEntry } from '../../import-tree/wrap-entries';
-import { parseColorSpace } from '../objects/color-spaces';
-import { parsePdfFunction } from '../objects/functions';
-import { PdfDict, PdfStream, type PdfValue } from '../objects/values';
 import { drawForm } from './forms';
 import { PdfGraphicsState } from './graphics-state';
 import type { ContentRun, Work } from './operators';

@@ -1,7 +1,11 @@
 import type { BlendMode } from '../../../core/document/node';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
-import { type DeviceFamily, deviceColorSpace, parseColorSpace } from '../objects/color-spaces';
-import { PdfDict, PdfName, PdfStream, type PdfValue } from '../objects/values';
+import {
+  type DeviceFamily,
+  deviceColorSpace,
+  parseColorSpace,
+} from '../../../engines/pdf/objects/color-spaces';
+import { PdfDict, PdfName, PdfStream, type PdfValue } from '../../../engines/pdf/objects/values';
 import type { StateColor } from './graphics-state';
 import {
   type ContentRun,

@@ -1,4 +1,4 @@
-import { textBytes } from '../objects/lexer';
+import { textBytes } from '../../../engines/pdf/objects/lexer';
 
 /** A file with one page of 200 by 100 points for tests. Further objects are named by their numbers, from 10 on. */
 export function pdfFile(

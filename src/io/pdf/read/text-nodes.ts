@@ -3,7 +3,7 @@ import type { TextNode } from '../../../core/document/node';
 import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import { matrixScaleFactor, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
-import type { PdfFont } from '../fonts/pdf-font';
+import type { PdfFont } from '../../../engines/pdf/fonts/pdf-font';
 import type { PdfGraphicsState } from './graphics-state';
 import { type Paints, strokeStyle } from './paint-styles';
 

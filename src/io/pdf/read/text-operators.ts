@@ -1,4 +1,4 @@
-import { PdfName } from '../objects/values';
+import { PdfName } from '../../../engines/pdf/objects/values';
 import { type ContentRun, matrixOf, num, type OperatorTable, type Work } from './operators';
 
 function nextLine({ it, gs }: ContentRun): void {

@@ -1,7 +1,7 @@
 import type { GradientPaint, GradientStop } from '../../../core/document/paint-types';
 import { midpointCurve, sortStops } from '../../../engines/paint/gradient';
 import { spotCoverage } from '../../../engines/paint/spot-coverage';
-import { formatPdfNumber as f, pdfName } from '../objects/pdf-syntax';
+import { formatPdfNumber as f, pdfName } from '../../../engines/pdf/objects/pdf-syntax';
 import type { PdfFilePainter } from './pdf-file-painter';
 import type { PdfSpotInk } from './pdf-writer-options';
 

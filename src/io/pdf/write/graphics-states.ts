@@ -1,8 +1,8 @@
 import { clamp } from '../../../base/numbers';
 import type { BlendMode, Node } from '../../../core/document/node';
 import { activeRasterEffects } from '../../../core/render/raster-effects';
-import type { PdfFile } from '../objects/pdf-file';
-import { formatPdfNumber } from '../objects/pdf-syntax';
+import type { PdfFile } from '../../../engines/pdf/objects/pdf-file';
+import { formatPdfNumber } from '../../../engines/pdf/objects/pdf-syntax';
 import type { PdfWriterOptions } from './pdf-writer-options';
 
 export const BLEND_MODES_TO_PDF: Readonly<Partial<Record<BlendMode, string>>> = {

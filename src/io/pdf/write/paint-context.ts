@@ -1,7 +1,7 @@
 import type { BlendMode } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
-import type { PdfContext } from '../objects/pdf-painter';
-import type { PdfResources } from '../objects/pdf-resources';
+import type { PdfContext } from '../../../engines/pdf/objects/pdf-painter';
+import type { PdfResources } from '../../../engines/pdf/objects/pdf-resources';
 
 /** A content stream that is being written: that of a page, or of a piece of artwork that is composited as a whole. */
 export interface PaintContext extends PdfContext {

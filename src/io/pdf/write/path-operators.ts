@@ -1,9 +1,9 @@
 import type { Node } from '../../../core/document/node';
 import type { Anchor, Matrix, Rect, Subpath } from '../../../core/geometry/types';
 import { dashPatternOf } from '../../../engines/paint/dash-alignment';
+import { formatPdfNumber as f } from '../../../engines/pdf/objects/pdf-syntax';
 import { AsciiText } from '../../../engines/svg/ascii-text';
 import { unbakedLine } from '../../baked-document';
-import { formatPdfNumber as f } from '../objects/pdf-syntax';
 
 const CAPS = { butt: 0, round: 1, square: 2 } as const;
 const JOINS = { miter: 0, round: 1, bevel: 2 } as const;

@@ -5,9 +5,9 @@ import { colorTransform } from '../../../engines/color/profiles/profile-transfor
 import { colorConverter, hexToRgb } from '../../../engines/paint/color';
 import { namedInks } from '../../../engines/paint/named-inks';
 import { spotCoverage } from '../../../engines/paint/spot-coverage';
-import type { PdfFile } from '../objects/pdf-file';
-import type { PdfResources } from '../objects/pdf-resources';
-import { formatPdfNumber, pdfName } from '../objects/pdf-syntax';
+import type { PdfFile } from '../../../engines/pdf/objects/pdf-file';
+import type { PdfResources } from '../../../engines/pdf/objects/pdf-resources';
+import { formatPdfNumber, pdfName } from '../../../engines/pdf/objects/pdf-syntax';
 import type { ColorConversion, PdfSpotInk, PdfWriterOptions } from './pdf-writer-options';
 
 /** A paint that has one color, or that color alone. */

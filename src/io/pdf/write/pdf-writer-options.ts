@@ -3,9 +3,9 @@ import type { DocumentView } from '../../../core/document/document-view';
 import type { Sides } from '../../../core/document/node';
 import type { Cmyk } from '../../../core/document/paint-types';
 import type { Rect } from '../../../core/geometry/types';
+import type { PdfSecurity } from '../../../engines/pdf/objects/encryption';
 import type { PrinterMarks } from '../../print/print-settings';
 import type { TextShapes } from '../../text-outlines';
-import type { PdfSecurity } from '../objects/encryption';
 
 /** Converts the channels of one device, 0 to 1, into those of another. The color engine's transforms are such. */
 export interface ColorConversion {

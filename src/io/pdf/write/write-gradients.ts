@@ -10,7 +10,7 @@ import {
   gradientGeometry,
   radialFocalOffset,
 } from '../../../engines/paint/gradient';
-import { formatPdfNumber as f } from '../objects/pdf-syntax';
+import { formatPdfNumber as f } from '../../../engines/pdf/objects/pdf-syntax';
 import { inkGradient } from './gradient-inks';
 import type { PaintContext } from './paint-context';
 import { matrixOps } from './path-operators';

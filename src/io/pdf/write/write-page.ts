@@ -4,6 +4,13 @@ import { createText } from '../../../core/document/create-node';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect, Subpath } from '../../../core/geometry/types';
 import { needsPaper } from '../../../core/render/paper-matters';
+import type { PdfResources } from '../../../engines/pdf/objects/pdf-resources';
+import {
+  formatPdfNumber as f,
+  pdfAddress,
+  pdfTextString,
+  pdfWinAnsiString,
+} from '../../../engines/pdf/objects/pdf-syntax';
 import { normalizeBleed } from '../../../files/format/bleed';
 import { printedLayers } from '../../../raster/export-region';
 import { drawRegion } from '../../../raster/render-region';
@@ -11,8 +18,6 @@ import { textOutlineItems } from '../../../type/outlines/text-outlines';
 import { printPages } from '../../print/print-pages';
 import { markFlags } from '../../print/print-settings';
 import type { PrinterMark } from '../../print/printer-marks';
-import type { PdfResources } from '../objects/pdf-resources';
-import { formatPdfNumber as f, pdfAddress, pdfTextString, pdfWinAnsiString } from '../objects/pdf-syntax';
 import { letsThrough } from './lets-through';
 import type { PaintContext } from './paint-context';
 import { matrixOps, pathOps, rectOps, streamText } from './path-operators';

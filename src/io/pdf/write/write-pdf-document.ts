@@ -1,11 +1,11 @@
 import type { DocumentView } from '../../../core/document/document-view';
 import type { TextNode } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
-import { standardSecurity } from '../objects/encryption';
-import { newFileId, PdfFile } from '../objects/pdf-file';
-import { pdfTextString } from '../objects/pdf-syntax';
-import { needsStrongSecurity, strongSecurity } from '../objects/strong-encryption';
-import { xmpPacket } from '../objects/xmp';
+import { standardSecurity } from '../../../engines/pdf/objects/encryption';
+import { newFileId, PdfFile } from '../../../engines/pdf/objects/pdf-file';
+import { pdfTextString } from '../../../engines/pdf/objects/pdf-syntax';
+import { needsStrongSecurity, strongSecurity } from '../../../engines/pdf/objects/strong-encryption';
+import { xmpPacket } from '../../../engines/pdf/objects/xmp';
 import { bakeForPdf, PdfFilePainter } from './pdf-file-painter';
 import type { PdfWriterOptions } from './pdf-writer-options';
 import { PdfPages } from './write-page';

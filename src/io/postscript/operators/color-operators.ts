@@ -6,8 +6,8 @@ import {
   deviceColorSpace,
   PATTERN_SPACE,
   parseColorSpace,
-} from '../../pdf/objects/color-spaces';
-import { PdfDict, PdfName, PdfStream } from '../../pdf/objects/values';
+} from '../../../engines/pdf/objects/color-spaces';
+import { PdfDict, PdfName, PdfStream } from '../../../engines/pdf/objects/values';
 import type { Work } from '../../pdf/read/operators';
 import { preparePattern } from '../../pdf/read/patterns';
 import type { PostScriptInterpreter } from '../interpreter';

@@ -1,5 +1,5 @@
-import { decryptFont } from '../../pdf/fonts/type1';
-import { findText } from '../../pdf/objects/lexer';
+import { decryptFont } from '../../../engines/pdf/fonts/type1';
+import { findText } from '../../../engines/pdf/objects/lexer';
 import { sourceOf, unpack } from '../filters';
 import { TextFrame } from '../frames';
 import type { PostScriptInterpreter } from '../interpreter';

@@ -1,8 +1,8 @@
 import { invertMatrix, multiplyMatrix, scaleMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
-import { deviceColorSpace, parseColorSpace } from '../../pdf/objects/color-spaces';
-import { unpackSamples } from '../../pdf/objects/image-masks';
-import { PdfDict, PdfName, PdfStream, type PdfValue } from '../../pdf/objects/values';
+import { deviceColorSpace, parseColorSpace } from '../../../engines/pdf/objects/color-spaces';
+import { unpackSamples } from '../../../engines/pdf/objects/image-masks';
+import { PdfDict, PdfName, PdfStream, type PdfValue } from '../../../engines/pdf/objects/values';
 import { drawImage } from '../../pdf/read/draw-images';
 import type { Work } from '../../pdf/read/operators';
 import { readData, readInTurns } from '../filters';

@@ -1,4 +1,4 @@
-import { byteText } from '../../pdf/objects/lexer';
+import { byteText } from '../../../engines/pdf/objects/lexer';
 import {
   dictOf,
   PdfDict,
@@ -6,7 +6,7 @@ import {
   type PdfResolver,
   PdfStream,
   type PdfValue,
-} from '../../pdf/objects/values';
+} from '../../../engines/pdf/objects/values';
 import { psNameLiteral, psNumber, psStringLiteral } from './ps-syntax';
 
 const DEEPEST = 20;

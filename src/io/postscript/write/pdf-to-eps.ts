@@ -1,5 +1,5 @@
 import { joinBytes } from '../../../base/bytes';
-import { PdfDocument } from '../../pdf/objects/pdf-document';
+import { PdfDocument } from '../../../engines/pdf/objects/pdf-document';
 import { EPS_PROLOG } from './eps-prolog';
 import { PdfToPostScript, type PostScriptTarget } from './pdf-to-postscript';
 import { psNumber } from './ps-syntax';

@@ -1,11 +1,11 @@
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import { colorConverter } from '../../../engines/paint/color';
-import { type FontCache, pdfFontFor } from '../../pdf/fonts/font-cache';
-import type { PdfFont } from '../../pdf/fonts/pdf-font';
-import { byteText, PdfLexer } from '../../pdf/objects/lexer';
-import { PdfParser } from '../../pdf/objects/parser';
-import type { PdfDocument } from '../../pdf/objects/pdf-document';
+import { type FontCache, pdfFontFor } from '../../../engines/pdf/fonts/font-cache';
+import type { PdfFont } from '../../../engines/pdf/fonts/pdf-font';
+import { byteText, PdfLexer } from '../../../engines/pdf/objects/lexer';
+import { PdfParser } from '../../../engines/pdf/objects/parser';
+import type { PdfDocument } from '../../../engines/pdf/objects/pdf-document';
 import {
   dictOf,
   EOF,
@@ -14,7 +14,7 @@ import {
   PdfName,
   PdfStream,
   type PdfValue,
-} from '../../pdf/objects/values';
+} from '../../../engines/pdf/objects/values';
 import { matrixOf, num, numbersOf, ownMatrix, ownResources, resource } from '../../pdf/read/operators';
 import { colorSpaceToPs, pdfObjectToPs } from './pdf-object-to-ps';
 import { matrixLine, psMatrix, psNameLiteral, psNumber, psStringLiteral } from './ps-syntax';

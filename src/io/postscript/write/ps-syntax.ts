@@ -1,5 +1,5 @@
 import type { Matrix } from '../../../core/geometry/types';
-import { textBytes } from '../../pdf/objects/lexer';
+import { textBytes } from '../../../engines/pdf/objects/lexer';
 
 /** A number without needless digits. What is no number is 0. */
 export function psNumber(value: number, decimals = 4): string {

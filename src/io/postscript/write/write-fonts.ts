@@ -1,6 +1,6 @@
-import { encodingNamed } from '../../pdf/fonts/encodings';
-import type { PdfFont } from '../../pdf/fonts/pdf-font';
-import { byteText } from '../../pdf/objects/lexer';
+import { encodingNamed } from '../../../engines/pdf/fonts/encodings';
+import type { PdfFont } from '../../../engines/pdf/fonts/pdf-font';
+import { byteText } from '../../../engines/pdf/objects/lexer';
 import { psMatrix, psNameLiteral } from './ps-syntax';
 
 const WEIGHTS: Readonly<Record<number, string>> = {

@@ -1,8 +1,8 @@
 import { jpegInfo } from '../../../base/image-bytes';
-import { parseColorSpace } from '../../pdf/objects/color-spaces';
-import { decodeSoftMask, type GrayImage, resampleNearest } from '../../pdf/objects/image-masks';
-import { decodeStream, streamFilters } from '../../pdf/objects/stream-filters';
-import { type PdfDict, PdfStream } from '../../pdf/objects/values';
+import { parseColorSpace } from '../../../engines/pdf/objects/color-spaces';
+import { decodeSoftMask, type GrayImage, resampleNearest } from '../../../engines/pdf/objects/image-masks';
+import { decodeStream, streamFilters } from '../../../engines/pdf/objects/stream-filters';
+import { type PdfDict, PdfStream } from '../../../engines/pdf/objects/values';
 import { colorSpaceToPs } from './pdf-object-to-ps';
 import type { PdfToPostScript } from './pdf-to-postscript';
 import { ascii85Encode, psNumber } from './ps-syntax';

@@ -1,6 +1,6 @@
-import { parseColorSpace } from '../../pdf/objects/color-spaces';
-import { parsePdfFunction } from '../../pdf/objects/functions';
-import type { PdfDict, PdfValue } from '../../pdf/objects/values';
+import { parseColorSpace } from '../../../engines/pdf/objects/color-spaces';
+import { parsePdfFunction } from '../../../engines/pdf/objects/functions';
+import type { PdfDict, PdfValue } from '../../../engines/pdf/objects/values';
 import { colorSpaceToPs, tintProcedure } from './pdf-object-to-ps';
 import type { PdfToPostScript } from './pdf-to-postscript';
 import { psNumber as n } from './ps-syntax';

@@ -5,8 +5,8 @@ import {
   calibratedColorSpace,
   iccColorSpace,
   labColorSpace,
-} from '../../../engines/color/profiles/reader-color-spaces';
-import { colorConverter, pixelConverter } from '../../../engines/paint/color';
+} from '../../color/profiles/reader-color-spaces';
+import { colorConverter, pixelConverter } from '../../paint/color';
 import { type PdfFunction, parsePdfFunction } from './functions';
 import { textBytes } from './lexer';
 import { readableName } from './text-strings';

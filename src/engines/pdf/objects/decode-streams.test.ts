@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { colorConverter } from '../../../engines/paint/color';
+import { colorConverter } from '../../paint/color';
 import { DEVICE_SPACES, type PdfColorSpace, parseColorSpace } from './color-spaces';
 import { parsePdfFunction } from './functions';
 import { PdfLexer, textBytes } from './lexer';
