@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { test } from 'vitest';
-import { loadCodecEngine } from '../src/io/codecs/codec-engine';
-import { decodeCCITT } from '../src/io/codecs/fax';
-import { decodeJBIG2 } from '../src/io/codecs/jbig2';
-import { decodeJPX } from '../src/io/codecs/jpeg2000';
+import { loadCodecEngine } from '../src/engines/codecs/codec-engine';
+import { decodeCCITT } from '../src/engines/codecs/fax';
+import { decodeJBIG2 } from '../src/engines/codecs/jbig2';
+import { decodeJPX } from '../src/engines/codecs/jpeg2000';
 import '../test/fixtures/fetch-files';
 import { bestTime, onThisMachine, report } from './measure';
 

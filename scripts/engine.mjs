@@ -10,7 +10,7 @@ import asc from 'assemblyscript/asc';
 const root = fileURLToPath(new URL('..', import.meta.url));
 const usual = ['--use', 'abort=', '-O3', '--noAssert'];
 await compile('geometry engine', 'engine', 'src/engines/geometry/geometry.wasm', ['--runtime', 'minimal']);
-await compile('codecs', 'engine/codecs', 'src/io/codecs/codecs.wasm', [
+await compile('codecs', 'engine/codecs', 'src/engines/codecs/codecs.wasm', [
   ...['--runtime', 'stub', '--enable', 'simd'],
   // 2 GB, which is far more than the largest picture takes.
   ...['--maximumMemory', '32768'],

@@ -30,10 +30,10 @@ const FLOORS = [
     ...[
       'engines/filters',
       'engines/svg',
-      'io/foreign/raster',
+      'engines/pictures',
       'engines/pdf/objects',
       'engines/pdf/fonts',
-      'io/codecs',
+      'engines/codecs',
     ],
     'collab/protocol',
     'engines',

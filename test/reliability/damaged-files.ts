@@ -13,7 +13,7 @@ const { name, count, first, now } = workerData as Record<'count' | 'first', numb
 registerRecordChecks();
 // The program tells what it can't read; thousands of such lines help nobody here.
 console.warn = () => {};
-const ENGINES = ['src/io/codecs/codecs.wasm', 'src/engines/geometry/geometry.wasm'];
+const ENGINES = ['src/engines/codecs/codecs.wasm', 'src/engines/geometry/geometry.wasm'];
 const { samples, read } = READERS[name];
 const files = await samples();
 const reasons = new Map<string, number>();

@@ -1,10 +1,10 @@
 import type { OnProgress } from '../../base/long-work';
 import { WorkerJobs } from '../../base/worker-jobs';
 import { colorConverter } from '../../engines/paint/color';
+import { holdsInks } from '../../engines/pictures/signatures';
 import type { DecodedPicture } from '../importers';
 import { rasterToPng } from './decode-picture';
 import type { PictureRequest } from './picture-worker';
-import { holdsInks } from './raster/signatures';
 
 /**
  * Turns a TIFF, PSD or BMP file into a PNG file while the page goes on: photos of modern cameras take seconds. Inks look

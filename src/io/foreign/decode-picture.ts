@@ -1,12 +1,12 @@
 import { compressPng, isOpaque, withColorProfile } from '../../base/encode-png';
 import type { RasterImage } from '../../base/raster-image';
+import { loadCodecEngine } from '../../engines/codecs/codec-engine';
+import { readBmp } from '../../engines/pictures/read-bmp';
+import { decodePsd } from '../../engines/pictures/read-psd';
+import { readTiff } from '../../engines/pictures/read-tiff';
+import { isBmp, isFaxCoded, isPsd, isTiff } from '../../engines/pictures/signatures';
 import { withResolution } from '../../raster/picture-resolution';
-import { loadCodecEngine } from '../codecs/codec-engine';
 import type { DecodedPicture } from '../importers';
-import { readBmp } from './raster/read-bmp';
-import { decodePsd } from './raster/read-psd';
-import { readTiff } from './raster/read-tiff';
-import { isBmp, isFaxCoded, isPsd, isTiff } from './raster/signatures';
 
 /** Turns a TIFF, PSD or BMP file into a PNG file; null for all others. `decoded` is called half way. */
 export async function rasterToPng(bytes: Uint8Array, decoded?: () => void): Promise<DecodedPicture | null> {

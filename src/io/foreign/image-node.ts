@@ -5,9 +5,9 @@ import { createImage } from '../../core/document/create-node';
 import { newId } from '../../core/document/ids';
 import type { Asset } from '../../core/document/node';
 import { keepBitmap } from '../../core/render/decoded-images';
+import { LARGEST_GROWTH, refuseHollowFile } from '../../engines/pictures/hollow-files';
 import { formatOf } from '../../files/file-formats';
 import type { ImageNodeData } from '../import-types';
-import { LARGEST_GROWTH, refuseHollowFile } from './raster/hollow-files';
 import { pointsPerPixel } from './stated-resolution';
 import { uprightWebp } from './upright-webp';
 

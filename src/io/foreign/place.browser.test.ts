@@ -7,6 +7,8 @@ import { compressPng } from '../../base/encode-png';
 import type { RasterImage } from '../../base/raster-image';
 import type { ImageNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { readTiff } from '../../engines/pictures/read-tiff';
+import { writeTiff } from '../../engines/pictures/write-tiff';
 import { installFiles } from '../../files/install';
 import type { App } from '../../shell/app/app';
 import { installHome } from '../../shell/app/install';
@@ -15,8 +17,6 @@ import { installIO } from '../install';
 import { placeFile, placeFiles } from '../place-file';
 import { installReadableFormats } from '../readable-formats';
 import { installForeignFormats } from './install';
-import { readTiff } from './raster/read-tiff';
-import { writeTiff } from './raster/write-tiff';
 
 let app: App;
 let editor: Editor;

@@ -1,4 +1,5 @@
 import type { Editor } from '../../core/editor/editor';
+import { type TiffOptions, writeTiff } from '../../engines/pictures/write-tiff';
 import type { ExportRegion } from '../../raster/export-region';
 import { exportRegion } from '../../raster/export-region';
 import { renderRegion } from '../../raster/render-region';
@@ -6,7 +7,6 @@ import type { App } from '../../shell/app/app';
 import type { FormKit } from '../../shell/ui/form-kit';
 import type { FormatOptions, OptionsForm } from '../exporters';
 import { antialiasChoice, resolutionChoice } from '../raster-format';
-import { type TiffOptions, writeTiff } from './raster/write-tiff';
 
 /** A part of a document as a TIFF file. */
 export async function exportTiff(

@@ -1,7 +1,7 @@
 import { roundTo } from '../../base/numbers';
 import type { Rect } from '../../core/geometry/types';
 import { byteText } from '../../engines/pdf/objects/lexer';
-import { startsWith } from '../foreign/raster/signatures';
+import { startsWith } from '../../engines/pictures/signatures';
 
 /** What a DOS EPS file begins with. */
 const DOS_MAGIC = '\xc5\xd0\xd3\xc6';

@@ -1,9 +1,9 @@
 import { inflateBytes } from '../../base/inflate';
 import { lzwDecode } from '../../base/lzw';
+import { decodeCCITT } from '../../engines/codecs/fax';
 import { applyPredictor } from '../../engines/pdf/objects/predictors';
 import { ascii85Decode, asciiHexDecode, runLengthDecode } from '../../engines/pdf/objects/stream-filters';
 import { PdfDict } from '../../engines/pdf/objects/values';
-import { decodeCCITT } from '../codecs/fax';
 import type { PostScriptInterpreter } from './interpreter';
 import { PsArray, type PsDict, PsFile, PsLimitError, type PsObject, PsString } from './objects';
 import type { PsScanner } from './scanner';

@@ -1,10 +1,10 @@
 import type { RasterImage } from '../../base/raster-image';
+import { loadCodecEngine } from '../../engines/codecs/codec-engine';
 import { byteText } from '../../engines/pdf/objects/lexer';
 import { asciiHexDecode } from '../../engines/pdf/objects/stream-filters';
-import { loadCodecEngine } from '../codecs/codec-engine';
-import { decodeDib } from '../foreign/raster/read-bmp';
-import { readTiff } from '../foreign/raster/read-tiff';
-import { isFaxCoded } from '../foreign/raster/signatures';
+import { decodeDib } from '../../engines/pictures/read-bmp';
+import { readTiff } from '../../engines/pictures/read-tiff';
+import { isFaxCoded } from '../../engines/pictures/signatures';
 import type { EpsSections } from './eps-file';
 
 /** How far from the start a picture in comments may stand. */

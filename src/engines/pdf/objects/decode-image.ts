@@ -1,7 +1,7 @@
 import type { PackedImage } from '../../../base/encode-png';
 import { jpegInfo } from '../../../base/image-bytes';
 import type { PaletteColor, RasterImage } from '../../../base/raster-image';
-import { MOST_PIXELS } from '../../../io/codecs/limits';
+import { MOST_PIXELS } from '../../codecs/limits';
 import {
   type ColorDocument,
   DEVICE_SPACES,

@@ -1,4 +1,4 @@
-import { decodeScan } from '../../../io/codecs/decode-scan';
+import { decodeScan } from '../../codecs/decode-scan';
 import type { DeviceFamily } from './color-spaces';
 import { decodeStream, fullFilterName, IMAGE_CODEC_FILTERS, streamFilters } from './stream-filters';
 import { PdfStream } from './values';

@@ -1,4 +1,4 @@
-import { MOST_PIXELS } from '../../../io/codecs/limits';
+import { MOST_PIXELS } from '../../codecs/limits';
 import { decodeImageData } from './image-codecs';
 import type { PdfDict, PdfStream } from './values';
 

@@ -1,9 +1,9 @@
-import { joinBytes } from '../../../base/bytes';
-import { compress } from '../../../base/compression';
-import { lzwEncode } from '../../../base/lzw';
-import type { RasterImage } from '../../../base/raster-image';
-import { timeSlices } from '../../../base/time-slices';
-import { pixelConverter } from '../../../engines/paint/color';
+import { joinBytes } from '../../base/bytes';
+import { compress } from '../../base/compression';
+import { lzwEncode } from '../../base/lzw';
+import type { RasterImage } from '../../base/raster-image';
+import { timeSlices } from '../../base/time-slices';
+import { pixelConverter } from '../paint/color';
 import { TAG } from './tiff-directory';
 
 export interface TiffOptions {

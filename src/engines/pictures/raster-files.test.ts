@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
-import { joinBytes } from '../../../base/bytes';
-import { compressPng } from '../../../base/encode-png';
-import type { RasterImage } from '../../../base/raster-image';
+import { joinBytes } from '../../base/bytes';
+import { compressPng } from '../../base/encode-png';
+import type { RasterImage } from '../../base/raster-image';
 import { decodeDib, readBmp } from './read-bmp';
 import { decodePsd } from './read-psd';
 import { readTiff } from './read-tiff';

@@ -1,5 +1,5 @@
-import type { RasterImage } from '../../../base/raster-image';
-import { UserError } from '../../../base/user-error';
+import type { RasterImage } from '../../base/raster-image';
+import { UserError } from '../../base/user-error';
 import { ByteReader } from './byte-reader';
 import { LARGEST_GROWTH, refuseHollowFile } from './hollow-files';
 import { unpackSamples } from './samples';

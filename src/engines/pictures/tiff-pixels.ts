@@ -1,5 +1,5 @@
-import { labToSrgb } from '../../../engines/color/icc/lab-to-srgb';
-import { pixelConverter } from '../../../engines/paint/color';
+import { labToSrgb } from '../color/icc/lab-to-srgb';
+import { pixelConverter } from '../paint/color';
 import type { Samples } from './samples';
 
 export interface TiffColors {

@@ -1,4 +1,4 @@
-import type { RasterImage } from '../../../base/raster-image';
+import type { RasterImage } from '../../base/raster-image';
 
 /**
  * Turns and mirrors a picture as its orientation tag asks: 1 is upright, cameras that were held upright write 6 or 8.

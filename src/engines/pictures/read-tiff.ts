@@ -1,8 +1,8 @@
-import { inflateBytes } from '../../../base/inflate';
-import { lzwDecode } from '../../../base/lzw';
-import type { RasterImage } from '../../../base/raster-image';
-import { UserError } from '../../../base/user-error';
-import { decodeCCITT } from '../../codecs/fax';
+import { inflateBytes } from '../../base/inflate';
+import { lzwDecode } from '../../base/lzw';
+import type { RasterImage } from '../../base/raster-image';
+import { UserError } from '../../base/user-error';
+import { decodeCCITT } from '../codecs/fax';
 import { LARGEST_GROWTH, refuseHollowFile } from './hollow-files';
 import { otherRgbProfile } from './other-rgb-profile';
 import { packBitsDecode } from './pack-bits';

@@ -1,7 +1,7 @@
-import type { RasterImage } from '../../../base/raster-image';
-import { UserError } from '../../../base/user-error';
-import { labToSrgb } from '../../../engines/color/icc/lab-to-srgb';
-import { pixelConverter } from '../../../engines/paint/color';
+import type { RasterImage } from '../../base/raster-image';
+import { UserError } from '../../base/user-error';
+import { labToSrgb } from '../color/icc/lab-to-srgb';
+import { pixelConverter } from '../paint/color';
 import { ByteReader } from './byte-reader';
 import { LARGEST_GROWTH, refuseHollowFile } from './hollow-files';
 import { otherRgbProfile } from './other-rgb-profile';

@@ -1,4 +1,4 @@
-import { UserError } from '../../../base/user-error';
+import { UserError } from '../../base/user-error';
 
 /** How much a byte of a file can stand for: as it is, though files that were cut off are shown, or packed. */
 export const LARGEST_GROWTH = { plain: 100, packed: 1400 };
