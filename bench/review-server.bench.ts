@@ -4,11 +4,11 @@ import { join } from 'node:path';
 import { it } from 'vitest';
 import { WebSocket } from 'ws';
 import { startHost } from '../host/server';
-import type { CollabRequest, RoomMessage } from '../src/collab/protocol/api';
 import { createPath } from '../src/core/document/create-node';
 import { Document } from '../src/core/document/document';
 import type { KidEdit } from '../src/core/document/list-edits';
 import type { Node } from '../src/core/document/node';
+import type { CollabRequest, RoomMessage } from '../src/engines/sharing/api';
 import { enterHost } from '../test/fixtures/enter-host';
 import { medianTime, onThisMachine, report } from './measure';
 

@@ -1,8 +1,8 @@
 import { it } from 'vitest';
-import { serializeRoomState } from '../src/collab/protocol/room-state';
 import { CollabSession } from '../src/collab/session/collab-session';
 import { createPath } from '../src/core/document/create-node';
 import { Document } from '../src/core/document/document';
+import { serializeRoomState } from '../src/engines/sharing/room-state';
 import { SharedRoom } from '../test/fixtures/shared-room';
 import { medianTime, onThisMachine, report } from './measure';
 

@@ -35,7 +35,7 @@ const FLOORS = [
       'engines/pdf/fonts',
       'engines/codecs',
     ],
-    'collab/protocol',
+    'engines/sharing',
     'engines',
   ],
   ['core', 'type/outlines'],

@@ -4,11 +4,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
-import type { CollabAnswer, CollabOperations, RoomMessage } from '../../src/collab/protocol/api';
-import type { ChangeBatch, CommentOp } from '../../src/collab/protocol/records';
 import { createImage } from '../../src/core/document/create-node';
 import { Document } from '../../src/core/document/document';
 import type { Node } from '../../src/core/document/node';
+import type { CollabAnswer, CollabOperations, RoomMessage } from '../../src/engines/sharing/api';
+import type { ChangeBatch, CommentOp } from '../../src/engines/sharing/records';
 import { enterHost } from '../../test/fixtures/enter-host';
 import { startHost } from '../server';
 

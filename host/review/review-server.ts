@@ -11,13 +11,13 @@ import {
   MAX_SYNC_RECORDS,
   OLD_PAGE,
   RESET_GAP,
-} from '../../src/collab/protocol/api';
-import { checkBatch } from '../../src/collab/protocol/check-batch';
-import { checkCommentOps } from '../../src/collab/protocol/check-comments';
-import { CollabError } from '../../src/collab/protocol/collab-error';
-import { type CollabUser, ROOM_ID_PATTERN, type RoomRecord } from '../../src/collab/protocol/records';
-import { canCommentRole, canEditRole, type Role } from '../../src/collab/protocol/roles';
-import { serializeRoomState } from '../../src/collab/protocol/room-state';
+} from '../../src/engines/sharing/api';
+import { checkBatch } from '../../src/engines/sharing/check-batch';
+import { checkCommentOps } from '../../src/engines/sharing/check-comments';
+import { CollabError } from '../../src/engines/sharing/collab-error';
+import { type CollabUser, ROOM_ID_PATTERN, type RoomRecord } from '../../src/engines/sharing/records';
+import { canCommentRole, canEditRole, type Role } from '../../src/engines/sharing/roles';
+import { serializeRoomState } from '../../src/engines/sharing/room-state';
 import { isBearableJson } from '../../src/files/format/json-limits';
 import { validateData } from '../../src/files/format/validate-data';
 import { registerRecordChecks } from '../../src/record-checks';

@@ -1,8 +1,8 @@
 import { randomBytes, randomUUID } from 'node:crypto';
-import type { CollabAnswer, CollabRequest } from '../../src/collab/protocol/api';
-import { CollabError } from '../../src/collab/protocol/collab-error';
-import { type CollabUser, ROOM_ID_PATTERN } from '../../src/collab/protocol/records';
-import { INVITE_ROLES, type InviteRole, isInviteRole } from '../../src/collab/protocol/roles';
+import type { CollabAnswer, CollabRequest } from '../../src/engines/sharing/api';
+import { CollabError } from '../../src/engines/sharing/collab-error';
+import { type CollabUser, ROOM_ID_PATTERN } from '../../src/engines/sharing/records';
+import { INVITE_ROLES, type InviteRole, isInviteRole } from '../../src/engines/sharing/roles';
 import { hashOf, newSecret, PERSON_NAME, type People, sameName } from '../people';
 import {
   type ActiveMember,

@@ -1,12 +1,12 @@
-import type { NamedInvite } from '../../src/collab/protocol/api';
+import type { Asset, Node } from '../../src/core/document/node';
+import type { NamedInvite } from '../../src/engines/sharing/api';
 import type {
   ChangeBatch,
   CollabUser,
   DocumentComments,
   RoomRecord,
-} from '../../src/collab/protocol/records';
-import type { InviteRole, Role } from '../../src/collab/protocol/roles';
-import type { Asset, Node } from '../../src/core/document/node';
+} from '../../src/engines/sharing/records';
+import type { InviteRole, Role } from '../../src/engines/sharing/roles';
 import type { RoomStore } from './room-store';
 
 export interface RoomMeta {

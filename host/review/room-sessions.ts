@@ -4,10 +4,10 @@ import {
   type PageMessage,
   PRESENCE_LIFETIME,
   type RoomMessage,
-} from '../../src/collab/protocol/api';
-import { CollabError } from '../../src/collab/protocol/collab-error';
-import { soundPresence } from '../../src/collab/protocol/presence';
-import type { PresenceEntry } from '../../src/collab/protocol/records';
+} from '../../src/engines/sharing/api';
+import { CollabError } from '../../src/engines/sharing/collab-error';
+import { soundPresence } from '../../src/engines/sharing/presence';
+import type { PresenceEntry } from '../../src/engines/sharing/records';
 import { type ActiveMember, isActive, type MemberRecord } from './room-records';
 
 /** Closes the web socket of somebody who has no access any more. */

@@ -1,12 +1,12 @@
 import { keepLatest } from '../../src/base/keep-latest';
-import { NEEDS_PICTURES, RESET_GAP } from '../../src/collab/protocol/api';
-import { applyNodeOps } from '../../src/collab/protocol/apply-node-ops';
-import { CollabError } from '../../src/collab/protocol/collab-error';
-import { OverlayMap } from '../../src/collab/protocol/overlay-map';
-import type { ChangeBatch } from '../../src/collab/protocol/records';
-import { applyBatchToState, type LiveRoomState } from '../../src/collab/protocol/room-state';
 import type { Asset, Node } from '../../src/core/document/node';
 import { SYMBOLS_NODE_ID } from '../../src/core/document/symbol-records';
+import { NEEDS_PICTURES, RESET_GAP } from '../../src/engines/sharing/api';
+import { applyNodeOps } from '../../src/engines/sharing/apply-node-ops';
+import { CollabError } from '../../src/engines/sharing/collab-error';
+import { OverlayMap } from '../../src/engines/sharing/overlay-map';
+import type { ChangeBatch } from '../../src/engines/sharing/records';
+import { applyBatchToState, type LiveRoomState } from '../../src/engines/sharing/room-state';
 import { checkRecord } from '../../src/files/format/check-records';
 import { soundAssets } from '../../src/files/format/validate-data';
 import { MAX_DECODED_BYTES } from '../../src/files/format/write-document';

@@ -2,9 +2,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { drawLine, openApp } from '../../test/fixtures/open-app';
 import { SharedRoom } from '../../test/fixtures/shared-room';
 import { Document } from '../core/document/document';
+import { serializeRoomState } from '../engines/sharing/room-state';
 import type { App } from '../shell/app/app';
 import { CollabService } from './collab-service';
-import { serializeRoomState } from './protocol/room-state';
 import { CollabSession } from './session/collab-session';
 
 const PLACE = { server: location.origin, room: 'r' };

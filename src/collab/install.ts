@@ -1,12 +1,12 @@
 import { loadOnce } from '../base/load-once';
 import { wrap } from '../base/plug';
 import type { Editor } from '../core/editor/editor';
+import { canCommentRole } from '../engines/sharing/roles';
+import { parseShareLink } from '../engines/sharing/share-link';
 import type { App } from '../shell/app/app';
 import { CollabService } from './collab-service';
 import { installComments } from './comments/install';
 import { installPresence } from './presence/install';
-import { canCommentRole } from './protocol/roles';
-import { parseShareLink } from './protocol/share-link';
 import { installSharedHome } from './shared-home';
 import { gateViewOnly } from './view-only';
 

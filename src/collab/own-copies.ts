@@ -1,7 +1,7 @@
 import { Document } from '../core/document/document';
 import type { Editor } from '../core/editor/editor';
+import { type LiveRoomState, parseRoomState, serializeRoomState } from '../engines/sharing/room-state';
 import type { App } from '../shell/app/app';
-import { type LiveRoomState, parseRoomState, serializeRoomState } from './protocol/room-state';
 import type { SessionEvents } from './session/collab-session';
 import type { Outbox, OutboxEntry } from './session/outbox';
 import { SharedCopy } from './session/shared-copy';

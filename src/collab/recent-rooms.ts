@@ -1,6 +1,6 @@
 import type { FileBinding } from '../core/editor/editor-types';
+import type { Role } from '../engines/sharing/roles';
 import type { CloudKeyValueStore } from '../shell/app/cloud-sdk';
-import type { Role } from './protocol/roles';
 
 const COLLAB_DOCS_KEY = 'tessary-collab-docs-v1';
 const COLLAB_DOCS_MAX = 50;

@@ -1,10 +1,10 @@
 import { wrap } from '../base/plug';
+import { ROLE_LABELS } from '../engines/sharing/roles';
 import { relativeTime } from '../files/relative-time';
 import type { App } from '../shell/app/app';
 import { buildElement } from '../shell/ui/build-element';
 import { icon } from '../shell/ui/icons';
 import { iconButton } from '../shell/ui/small-controls';
-import { ROLE_LABELS } from './protocol/roles';
 import type { SharedDocEntry } from './recent-rooms';
 import './shared-home.css';
 

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { showDataSet } from '../../src/automation/variables/apply-data-set';
 import { seededRandom } from '../../src/base/random';
-import { withoutResult } from '../../src/collab/protocol/live-results';
 import type { Document } from '../../src/core/document/document';
 import type { Node } from '../../src/core/document/node';
 import { artworkSettled } from '../../src/core/live/settled-artwork';
 import { copySelection } from '../../src/editing/operations/copy-selection';
 import { pasteClipboard } from '../../src/editing/operations/paste-clipboard';
+import { withoutResult } from '../../src/engines/sharing/live-results';
 import { parseDocument } from '../../src/files/format/read-document';
 import { serializeDocument } from '../../src/files/format/write-document';
 import { bakeForPdf } from '../../src/io/pdf/write/pdf-file-painter';

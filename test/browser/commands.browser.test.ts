@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { deepEqual } from '../../src/base/equal';
-import { applyNodeOps } from '../../src/collab/protocol/apply-node-ops';
-import { diffNodes } from '../../src/collab/protocol/diff-nodes';
 import type { Document } from '../../src/core/document/document';
+import { applyNodeOps } from '../../src/engines/sharing/apply-node-ops';
+import { diffNodes } from '../../src/engines/sharing/diff-nodes';
 import { checkRecord } from '../../src/files/format/check-records';
 import { parseDocument } from '../../src/files/format/read-document';
 import { normalizeShortcut } from '../../src/shell/commands/shortcuts';

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { applyNodeOps } from '../../src/collab/protocol/apply-node-ops';
-import { diffNodes } from '../../src/collab/protocol/diff-nodes';
 import { createPath, createText } from '../../src/core/document/create-node';
 import type { Node } from '../../src/core/document/node';
 import { makeAnchor } from '../../src/core/geometry/curves';
+import { applyNodeOps } from '../../src/engines/sharing/apply-node-ops';
+import { diffNodes } from '../../src/engines/sharing/diff-nodes';
 import { checkRecord } from '../../src/files/format/check-records';
 import { dialogHooks } from '../../src/shell/ui/dialog-types';
 import { recordedAnswer } from '../../src/shell/ui/recorded-answer';

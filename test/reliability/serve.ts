@@ -1,4 +1,4 @@
 export { startHost } from '../../host/server';
-export { applyBatchToState, parseRoomState } from '../../src/collab/protocol/room-state';
 export { Document } from '../../src/core/document/document';
+export { applyBatchToState, parseRoomState } from '../../src/engines/sharing/room-state';
 export { enterHost } from '../fixtures/enter-host';

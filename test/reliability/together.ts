@@ -1,10 +1,10 @@
 import { deepEqual } from '../../src/base/equal';
 import { seededRandom } from '../../src/base/random';
-import { CollabError } from '../../src/collab/protocol/collab-error';
-import { serializeRoomState } from '../../src/collab/protocol/room-state';
 import { CollabSession } from '../../src/collab/session/collab-session';
 import type { CollabTransport } from '../../src/collab/session/transport';
 import { Document } from '../../src/core/document/document';
+import { CollabError } from '../../src/engines/sharing/collab-error';
+import { serializeRoomState } from '../../src/engines/sharing/room-state';
 import { drawAtRandom, firstDrawing } from '../fixtures/draw-at-random';
 
 const PEOPLE = 10;

@@ -1,8 +1,8 @@
+import { COMMENT_MAX_CHARS } from '../../engines/sharing/records';
 import type { App } from '../../shell/app/app';
 import { shortcutDisplay } from '../../shell/commands/shortcuts';
 import { buildElement } from '../../shell/ui/build-element';
 import { smallButton } from '../../shell/ui/small-controls';
-import { COMMENT_MAX_CHARS } from '../protocol/records';
 import { personAvatar } from '../sharing/person-avatar';
 import { mentionCandidates } from './mentions';
 

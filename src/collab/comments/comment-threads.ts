@@ -1,12 +1,12 @@
 import type { Editor } from '../../core/editor/editor';
+import { threadMessages } from '../../engines/sharing/comment-operations';
+import type { CommentMessage, CommentThread } from '../../engines/sharing/records';
 import { relativeTime } from '../../files/relative-time';
 import type { App } from '../../shell/app/app';
 import { announce } from '../../shell/ui/announce';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { iconButton } from '../../shell/ui/small-controls';
-import { threadMessages } from '../protocol/comment-operations';
-import type { CommentMessage, CommentThread } from '../protocol/records';
 import { personAvatar } from '../sharing/person-avatar';
 import { commentComposer } from './comment-composer';
 import { pinColor } from './comment-pins';

@@ -2,8 +2,6 @@ import { Emitter } from '../../base/emitter';
 import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
 import type { Point } from '../../core/geometry/types';
-import { accountName } from '../../shell/app/account';
-import type { App } from '../../shell/app/app';
 import {
   applyCommentOps,
   commentId,
@@ -15,7 +13,7 @@ import {
   resolveThreadOps,
   threadPinPosition,
   visibleThreads,
-} from '../protocol/comment-operations';
+} from '../../engines/sharing/comment-operations';
 import type {
   CommentAnchor,
   CommentAuthor,
@@ -23,7 +21,9 @@ import type {
   CommentOp,
   CommentThread,
   DocumentComments,
-} from '../protocol/records';
+} from '../../engines/sharing/records';
+import { accountName } from '../../shell/app/account';
+import type { App } from '../../shell/app/app';
 import { revealPoint } from './reveal-point';
 
 export type CommentFilter = 'open' | 'resolved' | 'all';

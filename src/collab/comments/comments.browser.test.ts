@@ -4,10 +4,10 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
+import { applyCommentOps, newThreadOps } from '../../engines/sharing/comment-operations';
+import type { DocumentComments } from '../../engines/sharing/records';
 import type { App } from '../../shell/app/app';
 import { installCollaboration } from '../install';
-import { applyCommentOps, newThreadOps } from '../protocol/comment-operations';
-import type { DocumentComments } from '../protocol/records';
 import { hitCommentPin } from './comment-pins';
 import type { CommentsController } from './comments-controller';
 

@@ -1,7 +1,7 @@
 import type { Editor } from '../../core/editor/editor';
+import { mentionParts } from '../../engines/sharing/comment-operations';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
-import { mentionParts } from '../protocol/comment-operations';
 
 /** The names of all who are in a shared document or have access to it, the user among them. */
 export function knownNames({ collab }: App, editor: Editor | null): string[] {

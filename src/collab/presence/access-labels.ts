@@ -1,5 +1,5 @@
-import type { PresenceEntry } from '../protocol/records';
-import { ROLE_LABELS } from '../protocol/roles';
+import type { PresenceEntry } from '../../engines/sharing/records';
+import { ROLE_LABELS } from '../../engines/sharing/roles';
 
 type Access = Pick<PresenceEntry, 'role' | 'review' | 'guest'>;
 

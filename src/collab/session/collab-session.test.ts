@@ -3,15 +3,15 @@ import { SharedRoom } from '../../../test/fixtures/shared-room';
 import { createImage, createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
-import { CollabError } from '../protocol/collab-error';
+import { CollabError } from '../../engines/sharing/collab-error';
 import {
   applyCommentOps,
   editMessageOps,
   newThreadOps,
   resolveThreadOps,
-} from '../protocol/comment-operations';
-import type { ChangeBatch, CommentOp, DocumentComments } from '../protocol/records';
-import { type LiveRoomState, serializeRoomState } from '../protocol/room-state';
+} from '../../engines/sharing/comment-operations';
+import type { ChangeBatch, CommentOp, DocumentComments } from '../../engines/sharing/records';
+import { type LiveRoomState, serializeRoomState } from '../../engines/sharing/room-state';
 import { CollabSession } from './collab-session';
 
 const settled = () => new Promise(resolve => setTimeout(resolve));

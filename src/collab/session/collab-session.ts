@@ -3,12 +3,18 @@ import { UserError } from '../../base/user-error';
 import type { Document } from '../../core/document/document';
 import type { TransactionRecord } from '../../core/document/document-tree';
 import type { Node } from '../../core/document/node';
-import { type JoinAnswer, NEEDS_PICTURES, OLD_PAGE } from '../protocol/api';
-import { CollabError } from '../protocol/collab-error';
-import { applyCommentOps, diffComments } from '../protocol/comment-operations';
-import type { CollabUser, CommentOp, DocumentComments, PresenceState, RoomRecord } from '../protocol/records';
-import { canCommentRole, canEditRole, type Role } from '../protocol/roles';
-import { type LiveRoomState, parseRoomState, serializeRoomState } from '../protocol/room-state';
+import { type JoinAnswer, NEEDS_PICTURES, OLD_PAGE } from '../../engines/sharing/api';
+import { CollabError } from '../../engines/sharing/collab-error';
+import { applyCommentOps, diffComments } from '../../engines/sharing/comment-operations';
+import type {
+  CollabUser,
+  CommentOp,
+  DocumentComments,
+  PresenceState,
+  RoomRecord,
+} from '../../engines/sharing/records';
+import { canCommentRole, canEditRole, type Role } from '../../engines/sharing/roles';
+import { type LiveRoomState, parseRoomState, serializeRoomState } from '../../engines/sharing/room-state';
 import type { OutboxEntry } from './outbox';
 import { type ParticipantInfo, Participants } from './participants';
 import { PendingChange, randomId } from './pending-change';

@@ -1,5 +1,5 @@
+import { CollabError } from '../../engines/sharing/collab-error';
 import type { CloudRooms } from '../../shell/app/cloud-sdk';
-import { CollabError } from '../protocol/collab-error';
 import type { CollabTransport, RoomLine } from './transport';
 
 /** Speaks with the host that keeps the rooms. */

@@ -1,9 +1,9 @@
+import type { ChangeBatch, RoomState } from '../../engines/sharing/records';
+import type { Role } from '../../engines/sharing/roles';
+import { serializeRoomState } from '../../engines/sharing/room-state';
 import { announceSession, liveSessions } from '../../files/live-pages';
 import { openDatabase, requested, runTransaction } from '../../files/store/indexed-store';
 import type { CloudPages } from '../../shell/app/cloud-sdk';
-import type { ChangeBatch, RoomState } from '../protocol/records';
-import type { Role } from '../protocol/roles';
-import { serializeRoomState } from '../protocol/room-state';
 import type { CollabSession } from './collab-session';
 import { PendingChange, randomId } from './pending-change';
 

@@ -1,8 +1,8 @@
 import { Emitter } from '../../base/emitter';
-import type { RoomMessage } from '../protocol/api';
-import { avatarColor } from '../protocol/comment-operations';
-import type { PresenceEntry, PresenceState } from '../protocol/records';
-import type { Role } from '../protocol/roles';
+import type { RoomMessage } from '../../engines/sharing/api';
+import { avatarColor } from '../../engines/sharing/comment-operations';
+import type { PresenceEntry, PresenceState } from '../../engines/sharing/records';
+import type { Role } from '../../engines/sharing/roles';
 import { PeerMesh } from './peer-mesh';
 import type { CollabTransport } from './transport';
 

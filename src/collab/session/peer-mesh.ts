@@ -1,4 +1,4 @@
-import type { PageMessage, RoomMessage } from '../protocol/api';
+import type { PageMessage, RoomMessage } from '../../engines/sharing/api';
 import type { CollabTransport, RoomLine } from './transport';
 
 const RETRY = 1000;

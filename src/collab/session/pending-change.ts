@@ -1,8 +1,8 @@
 import type { NodeStates } from '../../core/document/history';
 import { newId } from '../../core/document/ids';
 import type { Asset } from '../../core/document/node';
-import { diffNodes } from '../protocol/diff-nodes';
-import type { ChangeBatch, CommentOp, NodeOp } from '../protocol/records';
+import { diffNodes } from '../../engines/sharing/diff-nodes';
+import type { ChangeBatch, CommentOp, NodeOp } from '../../engines/sharing/records';
 
 /** An id that no other page can make at the same time; only letters, digits, `_` and `-`. */
 export function randomId(prefix: string): string {

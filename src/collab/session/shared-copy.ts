@@ -2,12 +2,12 @@ import { deepEqual } from '../../base/equal';
 import type { Document } from '../../core/document/document';
 import type { NodeStates } from '../../core/document/history';
 import type { Node } from '../../core/document/node';
-import { applyNodeOps } from '../protocol/apply-node-ops';
-import { applyCommentOps } from '../protocol/comment-operations';
-import { reuseEqualFields } from '../protocol/diff-nodes';
-import { OverlayMap } from '../protocol/overlay-map';
-import type { DocumentComments, RoomRecord } from '../protocol/records';
-import { applyBatchToState, type LiveRoomState } from '../protocol/room-state';
+import { applyNodeOps } from '../../engines/sharing/apply-node-ops';
+import { applyCommentOps } from '../../engines/sharing/comment-operations';
+import { reuseEqualFields } from '../../engines/sharing/diff-nodes';
+import { OverlayMap } from '../../engines/sharing/overlay-map';
+import type { DocumentComments, RoomRecord } from '../../engines/sharing/records';
+import { applyBatchToState, type LiveRoomState } from '../../engines/sharing/room-state';
 import type { PendingChange } from './pending-change';
 
 /**

@@ -5,7 +5,7 @@ import { deepEqual } from '../../base/equal';
 import { seededRandom } from '../../base/random';
 import { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
-import { CollabError } from '../protocol/collab-error';
+import { CollabError } from '../../engines/sharing/collab-error';
 import { CollabSession } from './collab-session';
 import type { CollabTransport } from './transport';
 

@@ -1,4 +1,4 @@
-import type { CollabAnswer, CollabOperations, PageMessage, RoomMessage } from '../protocol/api';
+import type { CollabAnswer, CollabOperations, PageMessage, RoomMessage } from '../../engines/sharing/api';
 
 type Op = keyof CollabOperations;
 

@@ -1,9 +1,9 @@
 import type { Editor } from '../../core/editor/editor';
+import { type InviteRole, roleSentence } from '../../engines/sharing/roles';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { smallButton } from '../../shell/ui/small-controls';
-import { type InviteRole, roleSentence } from '../protocol/roles';
 import type { CollabSession } from '../session/collab-session';
 import { copyText, linkField } from './copy-field';
 import { AccessList, listMembers } from './people-with-access';

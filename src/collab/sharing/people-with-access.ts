@@ -1,9 +1,9 @@
 import type { Editor } from '../../core/editor/editor';
+import type { InvitationSummary, MemberSummary, MembersAnswer, NamedInvite } from '../../engines/sharing/api';
+import { isInviteRole, ROLE_LABELS } from '../../engines/sharing/roles';
 import type { App } from '../../shell/app/app';
 import { buildElement, type ElementChild } from '../../shell/ui/build-element';
 import { smallButton } from '../../shell/ui/small-controls';
-import type { InvitationSummary, MemberSummary, MembersAnswer, NamedInvite } from '../protocol/api';
-import { isInviteRole, ROLE_LABELS } from '../protocol/roles';
 import { personAvatar } from './person-avatar';
 import { ROLE_CHOICE_LABELS, roleSelect } from './role-select';
 

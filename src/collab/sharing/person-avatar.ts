@@ -1,5 +1,5 @@
+import { avatarColor, avatarInitial } from '../../engines/sharing/comment-operations';
 import { buildElement } from '../../shell/ui/build-element';
-import { avatarColor, avatarInitial } from '../protocol/comment-operations';
 import './person-avatar.css';
 
 /** A round mark for a person, in the colour that they have everywhere. */

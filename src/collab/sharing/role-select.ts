@@ -1,5 +1,5 @@
+import { INVITE_ROLES, type InviteRole, ROLE_LABELS } from '../../engines/sharing/roles';
 import { selectField } from '../../shell/ui/small-controls';
-import { INVITE_ROLES, type InviteRole, ROLE_LABELS } from '../protocol/roles';
 
 export const ROLE_CHOICE_LABELS: Readonly<Record<InviteRole, string>> = ROLE_LABELS;
 

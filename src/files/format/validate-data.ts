@@ -1,6 +1,6 @@
-import type { DocumentComments } from '../../collab/protocol/records';
-import { soundComments } from '../../collab/protocol/sound-comments';
 import type { Asset, LayerNode, Node, RootRecord } from '../../core/document/node';
+import type { DocumentComments } from '../../engines/sharing/records';
+import { soundComments } from '../../engines/sharing/sound-comments';
 import { checkRecords } from './check-records';
 import { isRecord, isText, type Raw } from './check-values';
 import { FileFormatError } from './file-format-error';

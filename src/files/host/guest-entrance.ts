@@ -1,4 +1,4 @@
-import { parseShareLink, type SharedPlace } from '../../collab/protocol/share-link';
+import { parseShareLink, type SharedPlace } from '../../engines/sharing/share-link';
 import type { CloudSdk } from '../../shell/app/cloud-sdk';
 import { buildElement } from '../../shell/ui/build-element';
 import { createDeviceStore } from '../android/device-store';

@@ -1,5 +1,5 @@
-import type { CollabAnswer, CollabRequest } from '../../collab/protocol/api';
-import type { CollabUser } from '../../collab/protocol/records';
+import type { CollabAnswer, CollabRequest } from '../../engines/sharing/api';
+import type { CollabUser } from '../../engines/sharing/records';
 import type { CloudRooms } from '../../shell/app/cloud-sdk';
 import { askPatiently } from './ask-patiently';
 import { askHost, pageBuild } from './host-access';
