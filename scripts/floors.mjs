@@ -38,7 +38,7 @@ const FLOORS = [
     'engines/sharing',
     'engines',
   ],
-  ['core', 'type/outlines'],
+  ['core', 'core/text'],
   ['editing/gestures', 'editing/operations'],
   ['shell'],
   // Features: files, hands, artwork, order, output, sharing.

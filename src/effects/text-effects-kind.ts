@@ -1,7 +1,7 @@
 import { artworkModule, now } from '../base/artwork-modules';
 import type { LiveKind } from '../core/live/live-kinds';
 import { hasPathEffects, pathEffectState } from '../core/live/path-effects';
-import { textEngine } from '../core/text-engine';
+import { textEngine } from '../core/text/text-engine';
 
 /** What draws text as outlines; it comes before the first text, as the type engine does. */
 export const textEffects = artworkModule(() => import('./text-effects'));

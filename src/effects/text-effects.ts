@@ -10,12 +10,12 @@ import type { GeneratedArtwork } from '../core/live/live-kinds';
 import { activePathEffects, clearPathEffectCaches, pathEffectState, turned } from '../core/live/path-effects';
 import { awaitForArtwork } from '../core/live/settled-artwork';
 import { buildEffectArtwork } from '../core/live/styled-subpaths';
+import { loadFontsOfText } from '../core/text/fonts-of-text';
+import { groupOutlinesByPaint, outlineStyle } from '../core/text/outlines-by-paint';
+import { textOutlineItemsIfReady } from '../core/text/text-outlines';
 import { onTextCachesReset } from '../engines/type/layout/hooks';
 import { layoutText } from '../engines/type/layout/layout';
 import type { TextLayout } from '../engines/type/layout/layout-types';
-import { loadFontsOfText } from '../type/outlines/fonts-of-text';
-import { groupOutlinesByPaint, outlineStyle } from '../type/outlines/outlines-by-paint';
-import { textOutlineItemsIfReady } from '../type/outlines/text-outlines';
 
 onTextCachesReset(clearPathEffectCaches);
 

@@ -7,10 +7,10 @@ import type { DocumentView } from '../core/document/document-view';
 import type { TextNode } from '../core/document/node';
 import type { Rect } from '../core/geometry/types';
 import { isMasked, maskArtOf } from '../core/live/mask-art';
+import { groupOutlinesByPaint, type TextOutlineGroup } from '../core/text/outlines-by-paint';
+import type { TextOutlineItem, TextShapeItem } from '../core/text/text-outlines';
 import { layoutText } from '../engines/type/layout/layout';
 import type { TextLayout } from '../engines/type/layout/layout-types';
-import { groupOutlinesByPaint, type TextOutlineGroup } from '../type/outlines/outlines-by-paint';
-import type { TextOutlineItem, TextShapeItem } from '../type/outlines/text-outlines';
 
 /** Outlines by the ids of their texts. */
 export type TextOutlines = ReadonlyMap<string, readonly TextOutlineGroup[]>;

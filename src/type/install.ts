@@ -3,18 +3,18 @@ import { loadOnce } from '../base/load-once';
 import { plug } from '../base/plug';
 import type { TextNode } from '../core/document/node';
 import { overlayPainters } from '../core/render/canvas-hooks';
+import type { TextOutlineItem, TextShapeItem } from '../core/text/text-outlines';
 import type { App } from '../shell/app/app';
 import { installPaintRouting } from './attributes/paint-routing';
 import { installTypeMenu } from './commands/install-type-menu';
 import { installFontManager } from './install-font-manager';
-import type { TextOutlineItem, TextShapeItem } from './outlines/text-outlines';
 import { THREAD_COMMANDS } from './stories/thread-commands';
 import { THREAD_TOOL, TYPE_TOOLS, VERTICAL_FRAME_TOOLS } from './tools/type-tool-list';
 import { WRAP_COMMANDS } from './wrap/wrap-commands';
 
 const newType = loadOnce(() => import('./tools/new-type'));
 const textFonts = loadOnce(() => import('../engines/type/fonts/load-text-fonts'));
-const textOutlines = loadOnce(() => import('./outlines/text-outlines'));
+const textOutlines = loadOnce(() => import('../core/text/text-outlines'));
 
 declare module '../shell/app/app' {
   interface AppExtras {

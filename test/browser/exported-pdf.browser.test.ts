@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createImage } from '../../src/core/document/create-node';
 import type { Asset } from '../../src/core/document/node';
 import { artworkSettled } from '../../src/core/live/settled-artwork';
+import { textShapes } from '../../src/core/text/text-outlines';
 import { profileBytes } from '../../src/engines/color/profiles/profile-registry';
 import { preflightPdfx } from '../../src/io/pdf/preflight/preflight-pdfx';
 import { exportPdf } from '../../src/io/pdf/write/export-pdf';
@@ -10,7 +11,6 @@ import type { PdfWriterOptions } from '../../src/io/pdf/write/pdf-writer-options
 import { writePdfDocument } from '../../src/io/pdf/write/write-pdf-document';
 import { shapesOfTexts } from '../../src/io/text-outlines';
 import type { App } from '../../src/shell/app/app';
-import { textShapes } from '../../src/type/outlines/text-outlines';
 import { canvasPicture, canvasPixels, galleryDocument, SCALE } from '../documents/gallery';
 import { box, disc, HEIGHT, solid, WIDTH, words } from '../documents/parts';
 import { gallery } from '../documents/whole-gallery';

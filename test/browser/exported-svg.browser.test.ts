@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { artworkSettled } from '../../src/core/live/settled-artwork';
+import { textOutlineItems } from '../../src/core/text/text-outlines';
 import { bakeForSvg, svgDocument } from '../../src/io/svg/writer/svg-document';
 import { outlineTexts } from '../../src/io/text-outlines';
 import { parseSafely } from '../../src/output/print/safe-markup';
 import type { App } from '../../src/shell/app/app';
-import { textOutlineItems } from '../../src/type/outlines/text-outlines';
 import { canvasPixels, galleryDocument, SCALE } from '../documents/gallery';
 import { HEIGHT, WIDTH } from '../documents/parts';
 import { gallery } from '../documents/whole-gallery';

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { textNodes } from '../../src/core/document/document-view';
 import { artworkSettled } from '../../src/core/live/settled-artwork';
+import { textShapes } from '../../src/core/text/text-outlines';
 import { fontList } from '../../src/engines/type/fonts/catalog';
 import { importPdfPages } from '../../src/io/pdf/read/import-pages';
 import { bakeForPdf } from '../../src/io/pdf/write/pdf-file-painter';
@@ -8,7 +9,6 @@ import { writePdfDocument } from '../../src/io/pdf/write/write-pdf-document';
 import { shapesOfTexts } from '../../src/io/text-outlines';
 import { renderRegion } from '../../src/raster/render-region';
 import type { App } from '../../src/shell/app/app';
-import { textShapes } from '../../src/type/outlines/text-outlines';
 import { canvasPixels, galleryDocument, SCALE } from '../documents/gallery';
 import { HEIGHT, WIDTH } from '../documents/parts';
 import { gallery } from '../documents/whole-gallery';

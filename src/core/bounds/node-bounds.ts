@@ -16,7 +16,7 @@ import {
   onPathEffectCachesCleared,
   pathEffectOutset,
 } from '../live/path-effects';
-import { textEngine } from '../text-engine';
+import { textEngine } from '../text/text-engine';
 import type { BoundsKind } from './bounds-kind';
 import { warnOfDamage } from './damaged-nodes';
 import { effectMargin, letterOutset, paintedStrokeOutset } from './outsets';

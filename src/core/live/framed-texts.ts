@@ -1,7 +1,7 @@
 import { now } from '../../base/artwork-modules';
 import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
-import { textEngine } from '../text-engine';
+import { textEngine } from '../text/text-engine';
 import { recordsBelow } from './generate-live';
 import { pathEffectState } from './path-effects';
 

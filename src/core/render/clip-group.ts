@@ -4,7 +4,7 @@ import type { DocumentView } from '../document/document-view';
 import type { GroupNode, Node } from '../document/node';
 import { clippingParts, clipsAsShown } from '../live/clipping-parts';
 import { lineAfterEffects } from '../live/line-after-effects';
-import { textEngine } from '../text-engine';
+import { textEngine } from '../text/text-engine';
 import { contextMatrix, devicePixelRect } from './device-rect';
 import { type DrawOptions, thinnestLine } from './draw-options';
 import type { PaintNode } from './knockout-group';

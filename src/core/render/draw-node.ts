@@ -11,7 +11,7 @@ import { artworkKindOf, liveGeneratorOf, type RegisteredLiveKind } from '../live
 import '../live/core-live-kinds';
 import { generateLive, generateLiveStrictly } from '../live/generate-live';
 import { isMasked } from '../live/mask-art';
-import { textEngine } from '../text-engine';
+import { textEngine } from '../text/text-engine';
 import { blendOperation } from './blend-modes';
 import { drawClipped } from './clip-group';
 import { contextMatrix, devicePixelRect } from './device-rect';

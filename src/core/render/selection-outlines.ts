@@ -12,7 +12,7 @@ import { applyMatrix, multiplyMatrix } from '../geometry/matrix';
 import type { Point } from '../geometry/types';
 import { generateLive } from '../live/generate-live';
 import { liveGeneratorOf } from '../live/live-kinds';
-import { textEngine } from '../text-engine';
+import { textEngine } from '../text/text-engine';
 import { nodePath } from './node-path';
 import { type OverlayBatch, withDocumentTransform } from './overlay-batch';
 

@@ -11,7 +11,7 @@ import { appearanceExpansion } from '../../core/live/appearance-kind';
 import { generateLive } from '../../core/live/generate-live';
 import { artworkKindOf, liveGeneratorOf } from '../../core/live/live-kinds';
 import { childTable } from '../../core/render/child-table';
-import { textEngine } from '../../core/text-engine';
+import { textEngine } from '../../core/text/text-engine';
 import { hitPathNode, insideOutline } from './hit-path';
 
 /** What a click may hit. */

@@ -1,6 +1,6 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { TextNode } from '../../core/document/node';
-import { lettersWithoutShape, textShapes } from '../../type/outlines/text-outlines';
+import { lettersWithoutShape, textShapes } from '../../core/text/text-outlines';
 
 const known = new WeakMap<TextNode, Promise<readonly string[]>>();
 

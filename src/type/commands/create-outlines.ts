@@ -1,6 +1,8 @@
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
 import { inPlaceOf } from '../../core/document/in-place-of';
 import type { AppearanceItem, GroupNode, Node, TextNode } from '../../core/document/node';
+import { outlineStyle } from '../../core/text/outlines-by-paint';
+import { textOutlineItems } from '../../core/text/text-outlines';
 import { placeAbove } from '../../editing/gestures/placement';
 import { transactionsEnded } from '../../engines/geometry/results';
 import { layoutText } from '../../engines/type/layout/layout';
@@ -8,8 +10,6 @@ import type { TextLayout } from '../../engines/type/layout/layout-types';
 import type { App } from '../../shell/app/app';
 import { selectedTextNodes } from '../attributes/type-targets';
 import { endEditing } from '../editing/end-editing';
-import { outlineStyle } from '../outlines/outlines-by-paint';
-import { textOutlineItems } from '../outlines/text-outlines';
 import { removeThreading } from '../stories/edit-threads';
 import { isThreaded } from '../stories/story-frames';
 

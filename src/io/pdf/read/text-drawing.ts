@@ -114,7 +114,7 @@ export class TextDrawing {
     }
     clip.text = undefined;
     const outline = async (): Promise<void> => {
-      const { textOutlineItems } = await import('../../../type/outlines/text-outlines');
+      const { textOutlineItems } = await import('../../../core/text/text-outlines');
       for (const node of fitted)
         for (const { contours } of await textOutlineItems(node)) clip.subpaths.push(...contours);
     };

@@ -1,7 +1,7 @@
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import type { Matrix } from '../../../core/geometry/types';
-import type { GlyphShape } from '../../../type/outlines/glyph-shapes';
-import type { TextShapeItem } from '../../../type/outlines/text-outlines';
+import type { GlyphShape } from '../../../core/text/glyph-shapes';
+import type { TextShapeItem } from '../../../core/text/text-outlines';
 
 /** Glyphs of one face and size on one baseline. */
 export interface GlyphRun {

@@ -1,9 +1,9 @@
 import type { ResolvedStyle } from '../../../core/document/text-types';
 import { subpathsBounds, transformAnchors } from '../../../core/geometry/curves';
 import type { Matrix, Rect } from '../../../core/geometry/types';
+import type { GlyphShape } from '../../../core/text/glyph-shapes';
 import type { PdfFile } from '../../../engines/pdf/objects/pdf-file';
 import { formatPdfNumber as f, pdfName, pdfTextString } from '../../../engines/pdf/objects/pdf-syntax';
-import type { GlyphShape } from '../../../type/outlines/glyph-shapes';
 import { pathOps } from './path-operators';
 
 /** How many units the size of the type has in the space of glyphs. */

@@ -7,7 +7,7 @@ import { reverseAnchors, signedArea } from '../../../core/geometry/curves';
 import type { Subpath } from '../../../core/geometry/types';
 import { clipsAsShown } from '../../../core/live/clipping-parts';
 import { hasPathEffects, rawSubpaths } from '../../../core/live/path-effects';
-import { placedContours } from '../../../type/outlines/glyph-shapes';
+import { placedContours } from '../../../core/text/glyph-shapes';
 import { unbaked } from '../../baked-document';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';
 import { pathOps, rectOps } from './path-operators';

@@ -4,6 +4,7 @@ import { createText } from '../../../core/document/create-node';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect, Subpath } from '../../../core/geometry/types';
 import { needsPaper } from '../../../core/render/paper-matters';
+import { textOutlineItems } from '../../../core/text/text-outlines';
 import type { PdfResources } from '../../../engines/pdf/objects/pdf-resources';
 import {
   formatPdfNumber as f,
@@ -14,7 +15,6 @@ import {
 import { normalizeBleed } from '../../../files/format/bleed';
 import { printedLayers } from '../../../raster/export-region';
 import { drawRegion } from '../../../raster/render-region';
-import { textOutlineItems } from '../../../type/outlines/text-outlines';
 import { printPages } from '../../print/print-pages';
 import { markFlags } from '../../print/print-settings';
 import type { PrinterMark } from '../../print/printer-marks';

@@ -5,7 +5,7 @@ import type { ResolvedStyle } from '../../../core/document/text-types';
 import { subpathsBounds } from '../../../core/geometry/curves';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
-import { outlineStyle, type TextOutlineGroup } from '../../../type/outlines/outlines-by-paint';
+import { outlineStyle, type TextOutlineGroup } from '../../../core/text/outlines-by-paint';
 import type { Markup } from '../../export-hooks';
 import { type OutputTextBar, type OutputTextRun, outputTextRuns } from '../../text-runs';
 import { fontAttributes } from './font-attributes';

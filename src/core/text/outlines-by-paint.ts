@@ -1,13 +1,13 @@
-import { transformRectBounds } from '../../core/bounds/rects';
-import type { StyleFields, TextNode } from '../../core/document/node';
-import { DEFAULT_STYLE } from '../../core/document/node-defaults';
-import { overprintsAlone, type Paint } from '../../core/document/paint-types';
-import { matrixScaleFactor } from '../../core/geometry/matrix';
-import type { Subpath } from '../../core/geometry/types';
 import { absoluteGradient, isGradientPaint } from '../../engines/paint/gradient';
 import { placedOn, transformPaint } from '../../engines/paint/transform-paint';
 import { layoutText } from '../../engines/type/layout/layout';
 import { valuesEqual } from '../../engines/type/layout/styled-ranges';
+import { transformRectBounds } from '../bounds/rects';
+import type { StyleFields, TextNode } from '../document/node';
+import { DEFAULT_STYLE } from '../document/node-defaults';
+import { overprintsAlone, type Paint } from '../document/paint-types';
+import { matrixScaleFactor } from '../geometry/matrix';
+import type { Subpath } from '../geometry/types';
 import type { TextOutlineItem } from './text-outlines';
 
 /** The part of a text that is painted alike, as outlines in document points. */

@@ -1,7 +1,7 @@
-import { makeAnchor } from '../../core/geometry/curves';
-import { applyMatrix } from '../../core/geometry/matrix';
-import type { Anchor, Matrix, Subpath } from '../../core/geometry/types';
 import type { PathCommand } from '../../engines/type/fonts/parsed-font';
+import { makeAnchor } from '../geometry/curves';
+import { applyMatrix } from '../geometry/matrix';
+import type { Anchor, Matrix, Subpath } from '../geometry/types';
 
 /**
  * Turns a glyph's outline, as the font has it, into subpaths mapped through `m`. They are all closed, although the parser

@@ -1,10 +1,10 @@
-import type { ResolvedStyle } from '../../core/document/text-types';
-import { multiplyMatrix } from '../../core/geometry/matrix';
-import type { Matrix } from '../../core/geometry/types';
 import type { PlacedGlyph, TextLayout, TextLine } from '../../engines/type/layout/layout-types';
 import { baselineShiftOf } from '../../engines/type/layout/measure-text';
 import { pieceGlyphs } from '../../engines/type/layout/placed-glyphs';
 import { leftEdge, pieceString, type TextPiece } from '../../engines/type/layout/text-strings';
+import type { ResolvedStyle } from '../document/text-types';
+import { multiplyMatrix } from '../geometry/matrix';
+import type { Matrix } from '../geometry/types';
 import { type FontsOfText, fontsOfStyle } from './fonts-of-text';
 import { type GlyphShape, glyphShape } from './glyph-shapes';
 import { type DrawnString, shapeString } from './shape-string';

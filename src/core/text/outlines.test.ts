@@ -1,13 +1,13 @@
 import { readFile } from 'node:fs/promises';
 import { describe, expect, test } from 'vitest';
-import { createText } from '../../core/document/create-node';
-import type { TextNode } from '../../core/document/node';
-import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
-import type { CharAttrs } from '../../core/document/text-types';
-import { subpathsBounds } from '../../core/geometry/curves';
 import { fontSource } from '../../engines/type/fonts/load-fonts';
 import type { PathCommand } from '../../engines/type/fonts/parsed-font';
-import { outlineTextNode } from '../commands/create-outlines';
+import { outlineTextNode } from '../../type/commands/create-outlines';
+import { createText } from '../document/create-node';
+import type { TextNode } from '../document/node';
+import { CHAR_DEFAULTS } from '../document/node-defaults';
+import type { CharAttrs } from '../document/text-types';
+import { subpathsBounds } from '../geometry/curves';
 import { glyphCommandsToSubpaths } from './glyph-contours';
 import { textOutlineItems, textOutlineItemsIfReady } from './text-outlines';
 

@@ -1,10 +1,10 @@
 import { UserError } from '../../base/user-error';
-import type { ResolvedStyle } from '../../core/document/text-types';
 import { type LetterSet, letterSetOf } from '../../engines/type/fonts/letter-sets';
 import { faceReader } from '../../engines/type/fonts/load-fonts';
 import { type OutlineFont, openOutlineFont } from '../../engines/type/fonts/outline-font';
 import type { TextLayout } from '../../engines/type/layout/layout-types';
 import { extraGlyphs } from '../../engines/type/layout/placed-glyphs';
+import type { ResolvedStyle } from '../document/text-types';
 
 /** A font with the set of letters that it adds to a face; the font of signs is only taken for those. */
 export interface TextFont {

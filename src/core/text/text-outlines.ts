@@ -1,10 +1,4 @@
 import { UserError } from '../../base/user-error';
-import type { TextNode } from '../../core/document/node';
-import type { Paint } from '../../core/document/paint-types';
-import type { ResolvedStyle } from '../../core/document/text-types';
-import { makeAnchor } from '../../core/geometry/curves';
-import { matrixScaleFactor, multiplyMatrix } from '../../core/geometry/matrix';
-import type { Matrix, Subpath } from '../../core/geometry/types';
 import { isSyntheticItalic, SYNTHETIC_ITALIC_SHEAR } from '../../engines/type/fonts/synthetic-italic';
 import {
   type DecoratedStretch,
@@ -17,6 +11,12 @@ import type { TextLayout } from '../../engines/type/layout/layout-types';
 import { placedGlyphs, withExtras } from '../../engines/type/layout/placed-glyphs';
 import { valuesEqual } from '../../engines/type/layout/styled-ranges';
 import { textPieces } from '../../engines/type/layout/text-strings';
+import type { TextNode } from '../document/node';
+import type { Paint } from '../document/paint-types';
+import type { ResolvedStyle } from '../document/text-types';
+import { makeAnchor } from '../geometry/curves';
+import { matrixScaleFactor, multiplyMatrix } from '../geometry/matrix';
+import type { Matrix, Subpath } from '../geometry/types';
 import { type FontsOfText, fontsOfTextIfReady, loadFontsOfText } from './fonts-of-text';
 import { type PlacedShape, placedContours } from './glyph-shapes';
 import { glyphsOfCharacter, type OutlinedGlyph, outlinedGlyphs } from './outline-glyphs';

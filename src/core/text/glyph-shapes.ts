@@ -1,6 +1,6 @@
-import { transformAnchors } from '../../core/geometry/curves';
-import type { Matrix, Subpath } from '../../core/geometry/types';
 import type { ClusterGlyph, OutlineFont } from '../../engines/type/fonts/outline-font';
+import { transformAnchors } from '../geometry/curves';
+import type { Matrix, Subpath } from '../geometry/types';
 import { glyphCommandsToSubpaths } from './glyph-contours';
 
 /**
