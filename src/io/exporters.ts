@@ -1,8 +1,8 @@
 import type { WorkControls } from '../base/long-work';
 import type { DocumentView } from '../core/document/document-view';
 import type { Editor } from '../core/editor/editor';
+import type { ExportRegion } from '../core/editor/export-region';
 import type { Rect } from '../core/geometry/types';
-import type { ExportRegion } from '../raster/export-region';
 import type { RasterExportOptions } from '../raster/raster-export-options';
 import type { App } from '../shell/app/app';
 import type { FormKit } from '../shell/ui/form-kit';

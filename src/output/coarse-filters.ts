@@ -1,7 +1,7 @@
 import type { DocumentView } from '../core/document/document-view';
+import { printedLayers } from '../core/editor/export-region';
 import { documentRasterSettings } from '../effects/raster/document-raster-settings';
 import { filterResolution } from '../effects/raster/filter-pictures';
-import { printedLayers } from '../raster/export-region';
 
 /** Nobody sees that a few pixels are missing. */
 const NEARLY = 0.95;

@@ -1,6 +1,6 @@
 import type { DocumentView } from '../core/document/document-view';
+import { printedLayers } from '../core/editor/export-region';
 import { layoutText } from '../engines/type/layout/layout';
-import { printedLayers } from '../raster/export-region';
 
 /** Tells of texts that don't fit their frames or paths: what is beyond them is in no file and on no paper. */
 export function cutOffTexts(doc: DocumentView): string | false {

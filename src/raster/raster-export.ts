@@ -1,8 +1,8 @@
 import { isOpaque } from '../base/encode-png';
 import { UserError } from '../base/user-error';
 import type { Editor } from '../core/editor/editor';
-import type { ExportRegion } from './export-region';
-import { exportRegion } from './export-region';
+import type { ExportRegion } from '../core/editor/export-region';
+import { exportRegion } from '../core/editor/export-region';
 import { withResolution } from './picture-resolution';
 import type { RasterExportOptions } from './raster-export-options';
 import { renderRegion } from './render-region';

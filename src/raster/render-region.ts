@@ -4,6 +4,7 @@ import { UserError } from '../base/user-error';
 import { inflateRect } from '../core/bounds/rects';
 import type { DocumentView } from '../core/document/document-view';
 import { asDrawn } from '../core/document/edited-in-place';
+import { shownLayers } from '../core/editor/export-region';
 import type { Point, Rect } from '../core/geometry/types';
 import { artworkDrawable } from '../core/live/settled-artwork';
 import { imagesMissedBy } from '../core/render/decoded-images';
@@ -13,7 +14,6 @@ import { drawNode } from '../core/render/draw-node';
 import type { DrawOptions } from '../core/render/draw-options';
 import { type ColorModel, convertColorModel, hardenEdges } from '../engines/filters/color-model';
 import { closeJoints, partsWithJoints } from './close-joints';
-import { shownLayers } from './export-region';
 import { ioContext } from './io-context';
 import { IMAGE_WAIT, preloadImages } from './preload-images';
 

@@ -1,8 +1,8 @@
 import type { DocumentView } from '../core/document/document-view';
 import { asDrawn } from '../core/document/edited-in-place';
+import { shownLayers } from '../core/editor/export-region';
 import type { Rect } from '../core/geometry/types';
 import { drawNode } from '../core/render/draw-node';
-import { shownLayers } from './export-region';
 
 /**
  * A small picture on white of what files show of a rectangle of a document, or of some nodes in it, at most `size` pixels

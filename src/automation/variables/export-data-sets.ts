@@ -5,6 +5,7 @@ import { ZipArchive } from '../../base/zip';
 import type { Document } from '../../core/document/document';
 import { atRest, renewed } from '../../core/document/documents-at-rest';
 import type { Editor } from '../../core/editor/editor';
+import type { ExportRegion } from '../../core/editor/export-region';
 import { decodedImage } from '../../core/render/decoded-images';
 import { type DeliveryFile, deliverFiles } from '../../files/deliver-files';
 import { safeFileName } from '../../files/format/file-names';
@@ -14,7 +15,6 @@ import { baseExportName, editorOf, MOST_DOWNLOADS } from '../../output/export/de
 import { pdfFormat } from '../../output/export/pdf-format';
 import { type LinkSource, linkSourceOf, loadLinkedPicture } from '../../pictures/links/linked-file';
 import { chosenPlacement } from '../../pictures/links/replace-image';
-import type { ExportRegion } from '../../raster/export-region';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { runWithProgress } from '../../shell/ui/run-with-progress';

@@ -1,9 +1,9 @@
 import { dataUrlToBytes } from '../../base/image-bytes';
 import { createZip } from '../../base/zip';
 import type { Editor } from '../../core/editor/editor';
+import { type ExportRegion, exportRegion } from '../../core/editor/export-region';
 import { artworkSettled } from '../../core/live/settled-artwork';
 import { safeFileName } from '../../files/format/file-names';
-import { type ExportRegion, exportRegion } from '../../raster/export-region';
 import type { App } from '../../shell/app/app';
 import type { FormKit } from '../../shell/ui/form-kit';
 import type { ExportedFile, FormatOptions, OptionsForm } from '../exporters';

@@ -1,7 +1,7 @@
 import type { Editor } from '../../core/editor/editor';
+import type { ExportRegion } from '../../core/editor/export-region';
+import { exportRegion } from '../../core/editor/export-region';
 import { type TiffOptions, writeTiff } from '../../engines/pictures/write-tiff';
-import type { ExportRegion } from '../../raster/export-region';
-import { exportRegion } from '../../raster/export-region';
 import { renderRegion } from '../../raster/render-region';
 import type { App } from '../../shell/app/app';
 import type { FormKit } from '../../shell/ui/form-kit';

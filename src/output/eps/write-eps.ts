@@ -1,13 +1,13 @@
 import { artworkReady } from '../../base/artwork-modules';
 import type { WorkControls } from '../../base/long-work';
 import { Editor } from '../../core/editor/editor';
+import { type ExportRegion, exportRegion } from '../../core/editor/export-region';
 import type { Rect } from '../../core/geometry/types';
 import { writeTiff } from '../../engines/pictures/write-tiff';
 import type { FormatOptions } from '../../io/exporters';
 import { exportPdf } from '../../io/pdf/write/export-pdf';
 import type { PdfWriterOptions } from '../../io/pdf/write/pdf-writer-options';
 import { dosEpsWithPreview, pdfToEps, type WrittenEps } from '../../io/postscript/write/pdf-to-eps';
-import { type ExportRegion, exportRegion } from '../../raster/export-region';
 import { renderRegion } from '../../raster/render-region';
 import type { App } from '../../shell/app/app';
 import { flattenForFile } from '../flatten/flatten-for-file';

@@ -2,7 +2,7 @@ import type { WorkControls } from '../../base/long-work';
 import { withBleed } from '../../core/bounds/bleed';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
-import { artworkBounds } from '../../raster/export-region';
+import { artworkBounds } from '../../core/editor/export-region';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import './export-screens-dialog.css';

@@ -1,7 +1,7 @@
 import type { Editor } from '../../core/editor/editor';
+import type { ExportRegion } from '../../core/editor/export-region';
 import { type ExportedFile, type ExportFormat, exportFormats, type FormatOptions } from '../../io/exporters';
 import { rasterFormat } from '../../io/raster-format';
-import type { ExportRegion } from '../../raster/export-region';
 import type { App } from '../../shell/app/app';
 import { epsFormat } from '../eps/eps-format';
 import { pdfFormat } from './pdf-format';

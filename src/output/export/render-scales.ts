@@ -1,10 +1,10 @@
 import type { WorkControls } from '../../base/long-work';
 import { roundedOut } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
+import { type ExportRegion, exportRegion } from '../../core/editor/export-region';
 import type { DeliveryFile } from '../../files/deliver-files';
 import { safeFileName } from '../../files/format/file-names';
 import type { FormatOptions } from '../../io/exporters';
-import { type ExportRegion, exportRegion } from '../../raster/export-region';
 import type { App } from '../../shell/app/app';
 import { FileNames } from './file-names';
 import { allFormats, renderFile } from './formats';

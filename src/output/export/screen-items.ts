@@ -1,8 +1,8 @@
 import { parseRange } from '../../base/page-range';
 import { nextTask } from '../../base/time-slices';
 import type { Editor } from '../../core/editor/editor';
+import type { ExportRegion } from '../../core/editor/export-region';
 import type { Rect } from '../../core/geometry/types';
-import type { ExportRegion } from '../../raster/export-region';
 import { thumbnail } from '../../raster/thumbnail';
 import { buildElement } from '../../shell/ui/build-element';
 

@@ -3,11 +3,11 @@ import { commonRect } from '../../core/bounds/rects';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import { asDrawn } from '../../core/document/edited-in-place';
 import type { ImageNode, Node } from '../../core/document/node';
+import { printedLayers } from '../../core/editor/export-region';
 import type { Rect } from '../../core/geometry/types';
 import { artworkKindOf, isLiveNode } from '../../core/live/live-kinds';
 import { activeRasterEffects } from '../../core/render/raster-effects';
 import { BoxGrid } from '../../engines/geometry/planar-map/box-grid';
-import { printedLayers } from '../../raster/export-region';
 import { type FlattenerPreset, normalizeFlattenerPreset } from './flattener-preset';
 import { blendsAsWhole, hasTransparency, type OverprintMode } from './has-transparency';
 

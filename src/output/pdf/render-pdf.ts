@@ -1,10 +1,10 @@
 import { artworkReady } from '../../base/artwork-modules';
 import { Editor } from '../../core/editor/editor';
+import { type ExportRegion, exportRegion } from '../../core/editor/export-region';
 import type { FormatOptions } from '../../io/exporters';
 import { PDFX_NAMES, preflightPdfx } from '../../io/pdf/preflight/preflight-pdfx';
 import { withdrawPdfxClaim } from '../../io/pdf/preflight/withdraw-claim';
 import { exportPdf } from '../../io/pdf/write/export-pdf';
-import { type ExportRegion, exportRegion } from '../../raster/export-region';
 import type { App } from '../../shell/app/app';
 import { flattenForFile } from '../flatten/flatten-for-file';
 import { normalizeFlattenerPreset } from '../flatten/flattener-preset';

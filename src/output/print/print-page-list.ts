@@ -4,11 +4,11 @@ import { sharedBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Artboard } from '../../core/document/node';
+import { artworkBounds, shownLayers } from '../../core/editor/export-region';
 import type { Rect } from '../../core/geometry/types';
 import { normalizeBleed } from '../../files/format/bleed';
 import { MOST_SHEETS, type PrintPage, printPages, TOO_MANY_SHEETS } from '../../io/print/print-pages';
 import type { PrintSettings } from '../../io/print/print-settings';
-import { artworkBounds, shownLayers } from '../../raster/export-region';
 import { printLayersView } from './document-views';
 
 /** The pages of a job, one after the other. Fails with a sentence for the user when they are too many. */

@@ -1,11 +1,11 @@
 import type { DocumentView } from '../../core/document/document-view';
+import { shownLayers } from '../../core/editor/export-region';
 import type { Rect } from '../../core/geometry/types';
 import { artworkDrawable } from '../../core/live/settled-artwork';
 import { paperMatters } from '../../core/render/paper-matters';
 import type { PrintSettings } from '../../io/print/print-settings';
 import { bakeForSvg, svgDocument } from '../../io/svg/writer/svg-document';
 import { outlineTexts } from '../../io/text-outlines';
-import { shownLayers } from '../../raster/export-region';
 import { picturePieces } from '../../raster/picture-pieces';
 import { preloadImages } from '../../raster/preload-images';
 import { renderRegion } from '../../raster/render-region';

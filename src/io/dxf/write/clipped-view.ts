@@ -1,12 +1,12 @@
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
+import { shownLayers } from '../../../core/editor/export-region';
 import { flattenSubpath } from '../../../core/geometry/curves';
 import type { Point, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
 import { runGeometry } from '../../../engines/geometry/run-geometry';
 import { nodeArrowheadPaths } from '../../../engines/paint/arrowheads';
-import { shownLayers } from '../../../raster/export-region';
 import { unbakedLine } from '../../baked-document';
 import { fittedDashes } from './dashes';
 import { dxfView } from './dxf-view';

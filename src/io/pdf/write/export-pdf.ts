@@ -1,11 +1,11 @@
 import { inflateRect } from '../../../core/bounds/rects';
 import { asDrawn } from '../../../core/document/edited-in-place';
 import type { Editor } from '../../../core/editor/editor';
+import type { ExportRegion } from '../../../core/editor/export-region';
+import { exportRegion, withoutUnprinted } from '../../../core/editor/export-region';
 import type { Rect } from '../../../core/geometry/types';
 import { artworkDrawable } from '../../../core/live/settled-artwork';
 import { normalizeBleed } from '../../../files/format/bleed';
-import type { ExportRegion } from '../../../raster/export-region';
-import { exportRegion, withoutUnprinted } from '../../../raster/export-region';
 import { preloadImages } from '../../../raster/preload-images';
 import type { App } from '../../../shell/app/app';
 import { shapesOfTexts } from '../../text-outlines';

@@ -1,6 +1,7 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../../core/bounds/rects';
 import { createText } from '../../../core/document/create-node';
+import { printedLayers } from '../../../core/editor/export-region';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect, Subpath } from '../../../core/geometry/types';
 import { needsPaper } from '../../../core/render/paper-matters';
@@ -13,7 +14,6 @@ import {
   pdfWinAnsiString,
 } from '../../../engines/pdf/objects/pdf-syntax';
 import { normalizeBleed } from '../../../files/format/bleed';
-import { printedLayers } from '../../../raster/export-region';
 import { drawRegion } from '../../../raster/render-region';
 import { printPages } from '../../print/print-pages';
 import { markFlags } from '../../print/print-settings';

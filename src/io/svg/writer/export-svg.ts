@@ -1,8 +1,8 @@
 import { timeSlices } from '../../../base/time-slices';
 import type { Editor } from '../../../core/editor/editor';
+import type { ExportRegion } from '../../../core/editor/export-region';
+import { exportRegion } from '../../../core/editor/export-region';
 import { artworkDrawable } from '../../../core/live/settled-artwork';
-import type { ExportRegion } from '../../../raster/export-region';
-import { exportRegion } from '../../../raster/export-region';
 import type { App } from '../../../shell/app/app';
 import { reportWarnings } from '../../report-warnings';
 import { outlineTexts } from '../../text-outlines';

@@ -2,7 +2,7 @@ import { escapeMarkup } from '../../../base/escape-markup';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import { formatLength } from '../../../core/document/units';
-import { shownLayers } from '../../../raster/export-region';
+import { shownLayers } from '../../../core/editor/export-region';
 import { bakeDocument } from '../../baked-document';
 import { type Markup, svgPaintWriters, svgWriterHooks } from '../../export-hooks';
 import { CONTENTS } from './group-contents';

@@ -1,8 +1,8 @@
 import { commonRect, unionRect } from '../../../core/bounds/rects';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Editor } from '../../../core/editor/editor';
+import { artworkBounds } from '../../../core/editor/export-region';
 import type { Rect } from '../../../core/geometry/types';
-import { artworkBounds } from '../../../raster/export-region';
 import { docSlices, pixelRect, type Slice, sliceRect, slicesClipToArtboards } from './slices';
 
 /** One image of the finished page: a slice, or what is left between them. */

@@ -1,10 +1,10 @@
-import { UserError } from '../base/user-error';
-import { idsBounds } from '../core/bounds/node-bounds';
-import type { DocumentView } from '../core/document/document-view';
-import { asDrawn } from '../core/document/edited-in-place';
-import { withoutInnerLayers } from '../core/document/inner-layers';
-import type { Editor } from '../core/editor/editor';
-import type { Rect } from '../core/geometry/types';
+import { UserError } from '../../base/user-error';
+import { idsBounds } from '../bounds/node-bounds';
+import type { DocumentView } from '../document/document-view';
+import { asDrawn } from '../document/edited-in-place';
+import { withoutInnerLayers } from '../document/inner-layers';
+import type { Rect } from '../geometry/types';
+import type { Editor } from './editor';
 
 /** What is exported. With `ids` nothing but these nodes is drawn. */
 export type ExportRegion =
