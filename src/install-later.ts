@@ -12,7 +12,7 @@ import { installGenerative } from './generative/install';
 import { installPhotoTools } from './generative/photos/install';
 import type { Installer } from './install-first';
 import { installDxf } from './io/dxf/install';
-import { installForeignFormats } from './io/foreign/install';
+import { installForeignFormats } from './io/pictures/install';
 import { installReadableFormats } from './io/readable-formats';
 import { installLibraries } from './libraries/install';
 import { installObjectsOnPath } from './live/along-path/install';

@@ -7,7 +7,7 @@ import {
 import { keptStyleFields, registerNodeCheck, registerRootCheck } from './files/format/node-checks';
 import { soundFileInfo } from './files/info/file-info';
 import { soundSvgFilters } from './filters/document-svg-filters';
-import { withSoundLink } from './io/foreign/check-image-link';
+import { withSoundLink } from './io/pictures/check-image-link';
 import { withSoundOptions } from './live/along-path/check-on-path';
 import { withSoundBlend } from './live/blend/check-blend';
 import { checkDimension } from './live/dimension/check-dimension';

@@ -8,7 +8,7 @@ import type { App } from '../shell/app/app';
 import type { CloudItem } from '../shell/app/cloud-sdk';
 import { buildElement } from '../shell/ui/build-element';
 import { icon } from '../shell/ui/icons';
-import type { StoredFile } from './foreign/place-image';
+import type { StoredFile } from './pictures/place-image';
 import './place-command.css';
 import { placeableFormats, placeFiles } from './place-file';
 

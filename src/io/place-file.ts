@@ -4,8 +4,8 @@ import type { Point } from '../core/geometry/types';
 import { type FileFormat, fileFormats, formatOfFile } from '../files/file-formats';
 import { stemOf } from '../files/format/file-names';
 import type { App } from '../shell/app/app';
-import { placeTargetLayer } from './foreign/place-target';
 import type { PlaceOptions } from './importers';
+import { placeTargetLayer } from './pictures/place-target';
 
 /**
  * Places a file into a document and answers the id of the new object, which is called after the file unless the options

@@ -15,9 +15,9 @@ const svg = loadOnce(() => import('./svg/reader/open-svg'));
 const pdf = loadOnce(() => import('./pdf/open-pdf'));
 const eps = loadOnce(() => import('./postscript/open-eps'));
 const dxf = loadOnce(() => import('./dxf/open-dxf'));
-const openingImages = loadOnce(() => import('./foreign/open-image'));
-const placingImages = loadOnce(() => import('./foreign/place-image'));
-const decoding = loadOnce(() => import('./foreign/decode-beside-page'));
+const openingImages = loadOnce(() => import('./pictures/open-image'));
+const placingImages = loadOnce(() => import('./pictures/place-image'));
+const decoding = loadOnce(() => import('./pictures/decode-beside-page'));
 
 const DRAWINGS = 'PDF, EPS and DXF files';
 

@@ -7,7 +7,7 @@ import type { Editor } from '../../core/editor/editor';
 import { clipboardStore } from '../../editing/operations/clipboard-hooks';
 import { colorConverter } from '../../engines/paint/color';
 import { writeTiff } from '../../engines/pictures/write-tiff';
-import { decodeBesidePage } from '../../io/foreign/decode-beside-page';
+import { decodeBesidePage } from '../../io/pictures/decode-beside-page';
 import { colorSliders } from '../../paint/color/color-sliders';
 import type { App } from '../../shell/app/app';
 import { installViewAndWindow } from '../../shell/workspace/install';

@@ -4,10 +4,10 @@ import { stemOf } from '../../files/format/file-names';
 import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
-import { placeImported } from '../foreign/place-imported';
-import { placeTargetLayer } from '../foreign/place-target';
 import { documentFromImport, placeResultFromImport } from '../import-document';
 import type { PlaceOptions } from '../importers';
+import { placeImported } from '../pictures/place-imported';
+import { placeTargetLayer } from '../pictures/place-target';
 import { importEps } from './import-eps';
 
 /** Opens an EPS or PostScript file as a document; null when the user cancels. */

@@ -12,7 +12,7 @@ import type { ShownArtwork } from '../../engines/paint/shown-artwork';
 import { linkedSwatchIds } from '../../engines/paint/swatch-uses';
 import { swatchesOf } from '../../engines/paint/swatches';
 import { type DocumentStats, documentStats } from '../../files/document-setup/document-stats';
-import { imageInfo } from '../../io/foreign/image-info';
+import { imageInfo } from '../../io/pictures/image-info';
 import { type FontUse, fontUsage } from '../../typography/proofing/fonts/font-usage';
 import { documentTexts } from '../../typography/proofing/texts/document-texts';
 

@@ -1,6 +1,6 @@
 import { type DocumentView, walkArtwork } from '../../core/document/document-view';
 import type { ImageNode } from '../../core/document/node';
-import { imageInfo } from '../../io/foreign/image-info';
+import { imageInfo } from '../../io/pictures/image-info';
 
 /** The states that a picture's file can be in, those first that need somebody. */
 const LINK_STATES = ['missing', 'modified', 'linked', 'embedded'] as const;

@@ -2,7 +2,7 @@ import { formatBytes } from '../../base/format-bytes';
 import type { DocumentView } from '../../core/document/document-view';
 import type { ImageNode } from '../../core/document/node';
 import { formatLength } from '../../core/document/units';
-import { imageInfo } from '../../io/foreign/image-info';
+import { imageInfo } from '../../io/pictures/image-info';
 import { type FoundLinks, heldStatus, isElsewhere } from './image-links';
 
 /** Below this many pixels to the inch, people see them on paper. */

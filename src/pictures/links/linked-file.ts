@@ -6,9 +6,9 @@ import type { Asset } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { baseName, joinPath, parentPath, stemOf } from '../../files/format/file-names';
 import { isNotFoundError } from '../../files/store/storage-errors';
-import { imageNodeData } from '../../io/foreign/image-node';
-import type { ImageLink } from '../../io/foreign/place-image';
 import type { ImageNodeData } from '../../io/import-types';
+import { imageNodeData } from '../../io/pictures/image-node';
+import type { ImageLink } from '../../io/pictures/place-image';
 import type { App } from '../../shell/app/app';
 
 /** What reading a file needs: the storage, and the document beside which it may lie. */

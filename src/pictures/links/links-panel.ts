@@ -4,7 +4,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { ImageNode } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
-import { imageInfo } from '../../io/foreign/image-info';
+import { imageInfo } from '../../io/pictures/image-info';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { setListContent } from '../../shell/panels/list-content';
 import { Panel } from '../../shell/panels/panel';

@@ -9,7 +9,7 @@ import { transactionsEnded } from '../../engines/geometry/results';
 import { canSaveToCirrane, downloadBlob } from '../../files/deliver-files';
 import { stemOf } from '../../files/format/file-names';
 import { picked } from '../../files/picker-result';
-import { imageInfo } from '../../io/foreign/image-info';
+import { imageInfo } from '../../io/pictures/image-info';
 import type { App } from '../../shell/app/app';
 import { embedLinkedImages } from '../embed-images';
 import { hasLink, isElsewhere } from './image-links';

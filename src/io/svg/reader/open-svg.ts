@@ -4,12 +4,12 @@ import { baseName, stripKnownExtension } from '../../../files/format/file-names'
 import { isGzip, unpackFile } from '../../../files/format/read-document';
 import type { ImportedDocument } from '../../../files/imported-document';
 import type { App } from '../../../shell/app/app';
-import { placeImported } from '../../foreign/place-imported';
-import { placeTargetLayer } from '../../foreign/place-target';
 import { documentFromImport, placeResultFromImport } from '../../import-document';
 import { withImportProgress } from '../../import-progress';
 import type { ImportTree, PlaceResult } from '../../import-types';
 import type { PlaceOptions } from '../../importers';
+import { placeImported } from '../../pictures/place-imported';
+import { placeTargetLayer } from '../../pictures/place-target';
 import { SvgImporter } from './svg-importer';
 
 interface Progress {
