@@ -11,7 +11,7 @@ import { jsonAnswers } from './json-answers';
 import { addLivePages } from './live-pages';
 import { currentPages, servePage } from './page-files';
 import { People, type Person } from './people';
-import { addReviewServer } from './review/review-server';
+import { addReviewServer } from './rooms/review-server';
 import { Routes, type Visit } from './routes';
 import { addPicturesOfTheWeb } from './web-pictures';
 import { openWebSockets } from './web-sockets';
