@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { type Artist, type Point, takeSeat } from './artist';
 import { archiveAfter } from './deliver';
-import { type Illustrator, type Point, takeSeat } from './illustrator';
 import { expectPiece, LONG } from './pieces';
 
 const NAME = 'Regatta';
@@ -19,7 +19,7 @@ const PARTS = {
 /** The fields of the Properties panel that change for each part. */
 type Layout = Record<keyof typeof PARTS, Record<string, string>>;
 
-let hand: Illustrator;
+let hand: Artist;
 
 beforeEach(async () => {
   hand = await takeSeat();

@@ -1,6 +1,6 @@
 import { buffer } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { type Illustrator, points, takeSeat } from './illustrator';
+import { type Artist, points, takeSeat } from './artist';
 import { expectPiece, LONG } from './pieces';
 
 const NAME = 'The Paper Boat';
@@ -13,7 +13,7 @@ const STORY = [
   '“To where the moon keeps its butter,” said the owl, and the mouse asked nothing more. When the paper was soft with dew, they could read the morning in it.',
 ].join('\n');
 
-let hand: Illustrator;
+let hand: Artist;
 
 beforeEach(async () => {
   hand = await takeSeat('mm');

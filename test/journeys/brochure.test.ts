@@ -2,8 +2,8 @@ import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { buffer } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { type Artist, takeSeat } from './artist';
 import { photo, pick, receive } from './client-files';
-import { type Illustrator, takeSeat } from './illustrator';
 import { colorAt, contentOf, savedFile } from './pieces';
 
 const NAME = 'Bakery';
@@ -15,7 +15,7 @@ const BOX = {
   '#e8e0d2': '200,80 440,120 440,320 200,360',
 };
 
-let hand: Illustrator;
+let hand: Artist;
 
 beforeEach(async () => {
   hand = await takeSeat();

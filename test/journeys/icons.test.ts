@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, it } from 'vitest';
-import { type Illustrator, type Point, points, takeSeat } from './illustrator';
+import { type Artist, type Point, points, takeSeat } from './artist';
 import { expectPiece, LONG } from './pieces';
 
 const NAME = 'Weather';
@@ -7,7 +7,7 @@ const SUN = 'ffd54a';
 const WHITE = 'ffffff';
 const DROP = 'c9e4ff';
 
-let hand: Illustrator;
+let hand: Artist;
 
 beforeEach(async () => {
   hand = await takeSeat();

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { type Artist, takeSeat } from './artist';
 import { exportAs } from './deliver';
-import { type Illustrator, takeSeat } from './illustrator';
 import { expectPiece, LONG } from './pieces';
 
 const NAME = 'Map Legend';
@@ -11,7 +11,7 @@ const STATES = ['open', 'private', 'winter', 'closed', 'ruined', 'planned'];
 /** From a sign to the next one, in millimetres. */
 const [COLUMN, ROW] = [32, 16];
 
-let hand: Illustrator;
+let hand: Artist;
 
 beforeEach(async () => {
   hand = await takeSeat('mm');

@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { type Artist, points, takeSeat } from './artist';
 import { archiveAfter, likeness } from './deliver';
-import { type Illustrator, points, takeSeat } from './illustrator';
 import { expectPiece, LONG } from './pieces';
 
 const NAME = 'Halyard';
 const INK = '123c4a';
 const SAIL = 'fff4dc';
 
-let hand: Illustrator;
+let hand: Artist;
 
 beforeEach(async () => {
   hand = await takeSeat();

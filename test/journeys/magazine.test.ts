@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { type Illustrator, points, takeSeat } from './illustrator';
+import { type Artist, points, takeSeat } from './artist';
 import { contentOf, savedFile } from './pieces';
 
 const NAME = 'The White Between';
@@ -15,7 +15,7 @@ const STORY = [
 /** Fields of the Style Options dialog under the titles of its pages. */
 type StyleSettings = Record<string, Record<string, string>>;
 
-let hand: Illustrator;
+let hand: Artist;
 
 beforeEach(async () => {
   hand = await takeSeat();

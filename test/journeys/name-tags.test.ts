@@ -1,9 +1,9 @@
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { type Artist, takeSeat } from './artist';
 import { photo, pick, receive } from './client-files';
 import { archiveAfter, unpacked } from './deliver';
-import { type Illustrator, takeSeat } from './illustrator';
 import { colorAt, savedFile } from './pieces';
 
 const TABLE = `Name;Role;@Portrait;%Talks
@@ -16,7 +16,7 @@ Tue	7"
 `;
 const FOLDER = dirname(savedFile('Tags'));
 
-let hand: Illustrator;
+let hand: Artist;
 
 beforeEach(async () => {
   hand = await takeSeat();

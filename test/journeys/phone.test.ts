@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { points } from './illustrator';
+import { points } from './artist';
 import { type Person, sitDown } from './person';
 
 let person: Person;

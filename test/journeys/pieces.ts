@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { gunzipSync } from 'node:zlib';
 import { expect } from 'vitest';
-import { type Illustrator, type Point, points } from './illustrator';
+import { type Artist, type Point, points } from './artist';
 import { home } from './person';
 
 const PIECES = fileURLToPath(new URL('./pieces', import.meta.url));
@@ -25,7 +25,7 @@ export interface StoredNode {
  * Compares a saved piece, open on the screen, with the document and the picture that are kept in `pieces/`. A piece
  * that isn't there is kept: delete both of its files to replace them, and look at the new ones.
  */
-export async function expectPiece(hand: Illustrator, name: string, corners: string): Promise<void> {
+export async function expectPiece(hand: Artist, name: string, corners: string): Promise<void> {
   const saved = savedFile(name);
   const kept = join(PIECES, `${name}.tessary`);
   if (!existsSync(kept)) await copyFile(saved, kept);
@@ -52,7 +52,7 @@ export async function expectPiece(hand: Illustrator, name: string, corners: stri
 export const savedFile = (name: string) => join(home.folder, 'Documents/Tessary', `${name}.tessary`);
 
 /** What the canvas shows at a point of the document: red, green and blue. */
-export function colorAt(hand: Illustrator, point: Point): Promise<string> {
+export function colorAt(hand: Artist, point: Point): Promise<string> {
   return hand.page.evaluate(([x, y]) => {
     const canvas = document.querySelector<HTMLCanvasElement>('.canvas-art')!;
     const copy = new OffscreenCanvas(1, 1).getContext('2d')!;

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, it } from 'vitest';
-import { type Illustrator, type Paint, points, takeSeat } from './illustrator';
+import { type Artist, type Paint, points, takeSeat } from './artist';
 import { expectPiece, LONG } from './pieces';
 
 const NAME = 'Lantern Coast';
@@ -9,7 +9,7 @@ const LIGHT = 'ffe3a1';
 const RED = 'd9485a';
 const WINE = '7c2a58';
 
-let hand: Illustrator;
+let hand: Artist;
 
 beforeEach(async () => {
   hand = await takeSeat();

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { type Artist, points, takeSeat } from './artist';
 import { pick, receive } from './client-files';
 import { exportAs } from './deliver';
-import { type Illustrator, points, takeSeat } from './illustrator';
 
 const NAME = 'Shop';
 
-let hand: Illustrator;
+let hand: Artist;
 
 beforeEach(async () => {
   hand = await takeSeat('mm');

@@ -1,8 +1,8 @@
 import { buffer } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { type Artist, takeSeat } from './artist';
 import { photo, pick, receive } from './client-files';
 import { exportAs } from './deliver';
-import { type Illustrator, takeSeat } from './illustrator';
 
 /** Paper under a lamp, and a house in soft pencil. */
 const SKETCH = {
@@ -12,7 +12,7 @@ const SKETCH = {
     '150,250 300,120 450,250 438,256 300,137 162,256zM180,250 192,250 192,448 408,448 408,250 420,250 420,460 180,460zM270,460 270,340 330,340 330,460 320,460 320,350 280,350 280,460',
 };
 
-let hand: Illustrator;
+let hand: Artist;
 
 beforeEach(async () => {
   hand = await takeSeat();

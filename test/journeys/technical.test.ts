@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, it } from 'vitest';
-import { type Illustrator, points, takeSeat } from './illustrator';
+import { type Artist, points, takeSeat } from './artist';
 import { expectPiece, LONG } from './pieces';
 
 const NAME = 'Bearing Flange';
 const INK = '1d2b44';
 const AXIS = 'c8413b';
 
-let hand: Illustrator;
+let hand: Artist;
 
 beforeEach(async () => {
   hand = await takeSeat('mm');

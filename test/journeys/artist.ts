@@ -18,7 +18,7 @@ export interface Gradient {
  * points are written "x,y x,y". With Snap to Grid on, whatever is drawn stands exactly there, wherever the window
  * shows it.
  */
-export interface Illustrator extends Person {
+export interface Artist extends Person {
   /** Makes a document for the web, whose dialog is filled in by labels, and draws in it from pixel to pixel. */
   startForWeb(name: string, fields: Record<string, string>): Promise<void>;
   /** Shows the artwork, whose middle is given, at a percentage of its size. */
@@ -53,7 +53,7 @@ const UNITS = { pt: 1, mm: 72 / 25.4 };
 export const points = (text: string): Point[] =>
   text.split(' ').map(pair => pair.split(',').map(Number) as [number, number]);
 
-export async function takeSeat(unit: keyof typeof UNITS = 'pt'): Promise<Illustrator> {
+export async function takeSeat(unit: keyof typeof UNITS = 'pt'): Promise<Artist> {
   const person = await sitDown();
   const { page, press, choose } = person;
   // A bar below the selection is for those who look for a command. Here the next stroke may begin there.
