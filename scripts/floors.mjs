@@ -3,43 +3,17 @@ import { dirname, join, normalize, relative } from 'node:path';
 
 /**
  * The house from the ground up. A file imports from its own floor and from those below, be it code, types or what loads
- * on first use; features of one floor never need each other in a circle, and no files need each other's code in one.
+ * on first use; folders of one floor never need each other in a circle, and no files need each other's code in one.
  * A new folder takes its place here first; some that are named are still to be built.
  */
 const FLOORS = [
   ['base'],
   ['core/geometry'],
   ['core/document'],
-  // Engines, and whatever is named `engine`: records and numbers in, records and numbers out.
-  [
-    ...[
-      'engines/type/fonts',
-      'engines/type/hyphenation',
-      'engines/type/spelling',
-      'engines/paint',
-      'engines/color/icc',
-    ],
-    ...[
-      'engines/color/profiles',
-      'engines/color/palettes',
-      'engines/brushes',
-      'engines/brushes',
-      'engines/distortion',
-      'engines/mesh',
-    ],
-    ...[
-      'engines/filters',
-      'engines/svg',
-      'engines/pictures',
-      'engines/pdf/objects',
-      'engines/pdf/fonts',
-      'engines/codecs',
-    ],
-    'engines/sharing',
-    'engines',
-  ],
-  ['core', 'core/text'],
-  ['editing/gestures', 'editing/operations'],
+  // Records and numbers in, records and numbers out; each folder is an engine of its own.
+  ['engines/*'],
+  ['core'],
+  ['editing'],
   ['shell'],
   // Features: files, hands, artwork, order, output, sharing.
   ['raster', 'files', 'io', 'preferences'],
@@ -50,8 +24,6 @@ const FLOORS = [
   ['automation', 'libraries', 'collab', 'generative'],
   ['install.ts', 'install-first.ts', 'install-later.ts', 'record-checks.ts', 'main.ts'],
 ];
-const ENGINES = 3;
-const FEATURES = 7;
 
 const SRC = 'src';
 const IMPORT = /^\s*(?:import|export)\s+(?:[^'";]*?\sfrom\s+)?['"](\.[^'"]+)['"]/gm;
@@ -61,7 +33,11 @@ const files = readdirSync(SRC, { recursive: true })
   .map(name => String(name).replaceAll('\\', '/'))
   .filter(name => /\.ts$/.test(name) && !/\.(test|d)\.ts$/.test(name));
 const known = new Set(files);
-const places = FLOORS.flatMap((names, floor) => names.map(name => ({ name, floor })));
+const places = FLOORS.flatMap((names, floor) =>
+  names
+    .flatMap(name => (name.endsWith('/*') ? foldersIn(name.slice(0, -2)) : [name]))
+    .map(name => ({ name, floor })),
+);
 const imports = new Map(files.map(file => [file, importsOf(file)]));
 const homes = new Map(files.map(file => [file, homeOf(file)]));
 
@@ -69,15 +45,18 @@ const homeless = files.filter(file => !homes.get(file));
 const problems = homeless.map(
   file => `${file} has no floor yet: give its folder a place in scripts/floors.mjs`,
 );
-if (!homeless.length) problems.push(...brokenFloors(), ...featuresInCircles(), ...filesInCircles());
+if (!homeless.length) problems.push(...brokenFloors(), ...foldersInCircles(), ...filesInCircles());
 for (const problem of problems) console.error(problem);
 console.log(`floors: ${files.length} files, ${problems.length} problems`);
 process.exit(problems.length ? 1 : 0);
 
+function foldersIn(folder) {
+  const all = readdirSync(join(SRC, folder), { withFileTypes: true });
+  return all.filter(each => each.isDirectory()).map(each => `${folder}/${each.name}`);
+}
+
 /** The folder of the table that a file lives in, which is the innermost. */
 function homeOf(file) {
-  const engine = /^(.*?\/engine)\//.exec(file)?.[1];
-  if (engine) return { name: engine, floor: ENGINES };
   const around = places.filter(({ name }) => file === name || file.startsWith(`${name}/`));
   return around.sort((a, b) => b.name.length - a.name.length)[0];
 }
@@ -113,19 +92,19 @@ function brokenFloors() {
   );
 }
 
-function featuresInCircles() {
+function foldersInCircles() {
   const used = new Map(files.map(file => [homes.get(file).name, new Map()]));
   for (const file of files) {
     const home = homes.get(file);
     for (const target of imports.get(file).all) {
       const { name, floor } = homes.get(target);
-      if (floor >= FEATURES && floor === home.floor && name !== home.name)
+      if (floor === home.floor && name !== home.name)
         used.get(home.name).set(name, `${file} imports ${target}`);
     }
   }
   return circles([...used.keys()], name => used.get(name).keys()).map(circle => {
     const steps = circle.slice(1).map((name, i) => used.get(circle[i]).get(name));
-    return `features of one floor need each other: ${steps.join('; ')}`;
+    return `folders of one floor need each other: ${steps.join('; ')}`;
   });
 }
 
