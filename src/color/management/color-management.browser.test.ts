@@ -11,12 +11,14 @@ import { decodeBesidePage } from '../../io/pictures/decode-beside-page';
 import { colorSliders } from '../../paint/color/color-sliders';
 import type { App } from '../../shell/app/app';
 import { installViewAndWindow } from '../../shell/workspace/install';
+import { editingCommands } from '../../tools/commands/editing-commands';
 import { DEFAULT_COLOR_SETTINGS } from './color-settings';
 import { installColorManagement, installPastePolicy } from './install';
 
 let app: App;
 beforeEach(async () => {
   app = await openApp(each => {
+    each.commands.register(editingCommands());
     installPastePolicy(each);
     installViewAndWindow(each);
     installColorManagement(each);

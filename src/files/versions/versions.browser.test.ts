@@ -3,6 +3,7 @@ import { type MemoryCloud, memoryCloud } from '../../../test/fixtures/memory-clo
 import { drawLine, openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
+import { deleteSelection } from '../../editing/operations/delete-selection';
 import type { App } from '../../shell/app/app';
 import { documentBytesWithThumbnail } from '../document-bytes';
 import { serializeDocument } from '../format/write-document';
@@ -51,7 +52,7 @@ describe('versions', () => {
   it('keep what a colleague sent, though it was spoilt and saved', async () => {
     const editor = await openPlan(3);
     editor.select(editor.doc.leaves().map(({ id }) => id));
-    await app.commands.run('edit.clear');
+    deleteSelection(editor);
     await app.commands.run('file.save');
     expect(await versions(2)).toEqual([3, 0]);
     // The same work again is no version, nor is what this page has written itself.

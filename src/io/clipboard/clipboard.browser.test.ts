@@ -6,6 +6,7 @@ import { registerLiveKind } from '../../core/live/live-kinds';
 import { clipboardStore } from '../../editing/operations/clipboard-hooks';
 import { fileFormats } from '../../files/file-formats';
 import type { App } from '../../shell/app/app';
+import { editingCommands } from '../../tools/commands/editing-commands';
 import { clipboardWords, textClipboardText } from '../../type/editing/text-clipboard';
 import { installIO } from '../install';
 import { installReadableFormats } from '../readable-formats';
@@ -33,6 +34,7 @@ beforeEach(async () => {
     return [new ClipboardItem(system)];
   });
   app = await openApp(opened => {
+    opened.commands.register(editingCommands());
     installIO(opened);
     installReadableFormats(opened);
   });
