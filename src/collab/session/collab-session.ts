@@ -3,7 +3,7 @@ import { UserError } from '../../base/user-error';
 import type { Document } from '../../core/document/document';
 import type { TransactionRecord } from '../../core/document/document-tree';
 import type { Node } from '../../core/document/node';
-import { type JoinAnswer, NEEDS_PICTURES, OLD_PAGE } from '../../engines/sharing/api';
+import { type JoinAnswer, NEEDS_PICTURES, OLD_PAGE, type RoomMessage } from '../../engines/sharing/api';
 import { CollabError } from '../../engines/sharing/collab-error';
 import { applyCommentOps, diffComments } from '../../engines/sharing/comment-operations';
 import type {
@@ -18,6 +18,7 @@ import { type LiveRoomState, parseRoomState, serializeRoomState } from '../../en
 import type { OutboxEntry } from './outbox';
 import { type ParticipantInfo, Participants } from './participants';
 import { PendingChange, randomId } from './pending-change';
+import { RoomConnection } from './room-connection';
 import { SharedCopy, settledNodes } from './shared-copy';
 import { addPictures, assetsNamedIn, bringPictures } from './shared-pictures';
 import type { CollabTransport } from './transport';
@@ -83,6 +84,8 @@ export class CollabSession extends Emitter<SessionEvents> {
   isOutdated = false;
   doc: Document | null = null;
   presence: Participants | null = null;
+  /** Tells of changes at once, where the transport offers that. */
+  private connection: RoomConnection | null = null;
   /** What the room has and what it hasn't confirmed; there from `create` or `join` on. */
   copy: SharedCopy | null = null;
   private readonly timers: boolean;
@@ -166,22 +169,37 @@ export class CollabSession extends Emitter<SessionEvents> {
       }),
     );
     if (this.timers) {
-      this.presence = new Participants({
-        transport: this.transport,
-        room: this.room,
-        session: this.sessionId,
-        receive: message => {
-          if (message.kind === 'committed' && message.record) this.takeRecords([message.record]);
-          if (message.kind === 'access' || message.seq > this.copy!.seq) this.syncLater(0);
-        },
-        setRole: role => this.setRole(role),
-      });
-      this.undos.push(this.presence.on('change', session => this.emit('presence', session)));
+      this.connect();
       this.followPage();
       this.syncLater(0);
     }
     this.applyToDocument();
     void this.flush();
+  }
+
+  /** From now on this page and the others in the room hear of each other. */
+  private connect(): void {
+    const { transport, room, sessionId: session } = this;
+    this.connection = transport.connect
+      ? new RoomConnection({
+          open: () => transport.connect!(room, session),
+          receive: message => this.hear(message),
+          changed: () => this.presence!.connectionChanged(),
+        })
+      : null;
+    const { connection } = this;
+    const setRole = (role: Role) => this.setRole(role);
+    this.presence = new Participants({ transport, room, session, connection, setRole });
+    this.undos.push(this.presence.on('change', who => this.emit('presence', who)));
+  }
+
+  private hear(message: RoomMessage): void {
+    if (message.kind === 'presence' || message.kind === 'left') {
+      this.presence!.hear(message);
+      return;
+    }
+    if (message.kind === 'committed' && message.record) this.takeRecords([message.record]);
+    if (message.kind === 'access' || message.seq > this.copy!.seq) this.syncLater(0);
   }
 
   /** What was drawn and written while the room was made. */
@@ -254,6 +272,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     clearTimeout(this.sendTimer);
     clearTimeout(this.syncTimer);
     for (const undo of this.undos.splice(0)) undo();
+    this.connection?.close();
     this.presence?.close();
     if (leave && this.status !== 'ended')
       void this.transport.call({ op: 'leave', room: this.room, session: this.sessionId }).catch(() => {});
@@ -484,7 +503,7 @@ export class CollabSession extends Emitter<SessionEvents> {
 
   private get pollInterval(): number {
     if (this.status === 'offline') return Math.max(SYNC_POLL_MS, this.backOff || OFFLINE_POLL_MS);
-    return this.presence?.linked || document.visibilityState === 'hidden'
+    return this.connection?.linked || document.visibilityState === 'hidden'
       ? SYNC_POLL_HIDDEN_MS
       : SYNC_POLL_MS;
   }
@@ -497,7 +516,8 @@ export class CollabSession extends Emitter<SessionEvents> {
       'online',
       () => {
         this.backOff = 0;
-        this.presence?.reconnect();
+        this.connection?.redial();
+        this.presence?.checkInLater(0);
         void this.flush();
         this.syncLater(0);
       },

@@ -3,7 +3,7 @@ import type { RoomMessage } from '../../engines/sharing/api';
 import { avatarColor } from '../../engines/sharing/comment-operations';
 import type { PresenceEntry, PresenceState } from '../../engines/sharing/records';
 import type { Role } from '../../engines/sharing/roles';
-import { PeerMesh } from './peer-mesh';
+import type { RoomConnection } from './room-connection';
 import type { CollabTransport } from './transport';
 
 /** How others look here. */
@@ -21,12 +21,14 @@ const CHECK_IN_SOON_MS = 3000;
 /** Without any news for so long, nobody is shown any more. */
 const STALE_MS = 45_000;
 
+type PresenceMessage = Extract<RoomMessage, { kind: 'presence' | 'left' }>;
+
 interface ParticipantsOptions {
   transport: CollabTransport;
   room: string;
   session: string;
-  /** Hears of everything that is not about presence. */
-  receive: (message: Exclude<RoomMessage, { kind: 'presence' } | { kind: 'left' }>) => void;
+  /** The line to the room's host, if there is one. */
+  connection: RoomConnection | null;
   setRole: (role: Role) => void;
 }
 
@@ -35,7 +37,6 @@ export class Participants extends Emitter<{ change: string | undefined }> {
   readonly others = new Map<string, ParticipantInfo>();
   localState: PresenceState = {};
   private readonly options: ParticipantsOptions;
-  private readonly mesh: PeerMesh | null;
   private broadcastTimer: ReturnType<typeof setTimeout> | undefined;
   private checkInTimer: ReturnType<typeof setTimeout> | undefined;
   private lastNews = Date.now();
@@ -44,30 +45,11 @@ export class Participants extends Emitter<{ change: string | undefined }> {
   constructor(options: ParticipantsOptions) {
     super();
     this.options = options;
-    const { transport, room, session } = options;
-    this.mesh = transport.connect
-      ? new PeerMesh({
-          open: (...place) => transport.connect!(...place),
-          room,
-          session,
-          receive: message => this.hear(message),
-          changed: linked => {
-            this.lastNews = Date.now();
-            if (linked) {
-              // The host names everybody who is there.
-              this.others.clear();
-              this.publish();
-            }
-            this.checkInLater(linked ? CHECK_IN_MS : 0);
-          },
-        })
-      : null;
     this.checkInLater(0);
   }
 
-  /** Whether changes of others are told at once. */
-  get linked(): boolean {
-    return !!this.mesh?.linked;
+  private get linked(): boolean {
+    return !!this.options.connection?.linked;
   }
 
   /** One entry a person, the session that was heard of last. */
@@ -98,29 +80,31 @@ export class Participants extends Emitter<{ change: string | undefined }> {
     this.emit('change');
   }
 
-  /** The network is back. */
-  reconnect(): void {
-    this.mesh?.redial();
-    this.checkInLater(0);
+  /** The line to the host is there, or gone. */
+  connectionChanged(): void {
+    this.lastNews = Date.now();
+    if (this.linked) {
+      // The host names everybody who is there.
+      this.others.clear();
+      this.publish();
+    }
+    this.checkInLater(this.linked ? CHECK_IN_MS : 0);
   }
 
   close(): void {
     this.isClosed = true;
     clearTimeout(this.broadcastTimer);
     clearTimeout(this.checkInTimer);
-    this.mesh?.close();
     this.others.clear();
   }
 
-  private hear(message: RoomMessage): void {
-    if (message.kind === 'presence') {
-      if (message.entry.session === this.options.session) return;
-      this.note(message.entry);
-      this.emit('change', message.entry.session);
-    } else if (message.kind === 'left') {
-      this.others.delete(message.session);
-      this.emit('change', message.session);
-    } else this.options.receive(message);
+  /** Somebody has moved, come or gone. */
+  hear(message: PresenceMessage): void {
+    const session = message.kind === 'left' ? message.session : message.entry.session;
+    if (session === this.options.session) return;
+    if (message.kind === 'left') this.others.delete(session);
+    else this.note(message.entry);
+    this.emit('change', session);
   }
 
   private note(entry: PresenceEntry): void {
@@ -136,10 +120,11 @@ export class Participants extends Emitter<{ change: string | undefined }> {
   private publish(): void {
     clearTimeout(this.broadcastTimer);
     this.broadcastTimer = undefined;
-    this.mesh?.broadcast({ kind: 'presence', state: this.localState });
+    this.options.connection?.send({ kind: 'presence', state: this.localState });
   }
 
-  private checkInLater(delay: number): void {
+  /** Without a line to the host, asks it after a while, and from then on again and again. */
+  checkInLater(delay: number): void {
     if (this.isClosed) return;
     clearTimeout(this.checkInTimer);
     this.checkInTimer = setTimeout(() => {

@@ -1,31 +1,29 @@
 import type { PageMessage, RoomMessage } from '../../engines/sharing/api';
-import type { CollabTransport, RoomLine } from './transport';
+import type { RoomLine } from './transport';
 
 const RETRY = 1000;
 const LONGEST_RETRY = 15_000;
 
 /**
- * Keeps a line to everybody in a room, over which they see each other's pointers and learn at once of changes. It is an
+ * Keeps the line to a room's host open, which tells everybody in the room at once of changes and pointers. It is an
  * addition: without it all of this comes later, by asking.
  */
-export class PeerMesh {
+export class RoomConnection {
   private readonly open: () => Promise<RoomLine>;
   private readonly receive: (message: RoomMessage) => void;
-  private readonly changed: (linked: boolean) => void;
+  private readonly changed: () => void;
   private line: RoomLine | null = null;
   private retry = RETRY;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private isClosed = false;
 
   constructor(options: {
-    open: NonNullable<CollabTransport['connect']>;
-    room: string;
-    session: string;
+    open: () => Promise<RoomLine>;
     receive: (message: RoomMessage) => void;
     /** The line is there, or gone. */
-    changed: (linked: boolean) => void;
+    changed: () => void;
   }) {
-    this.open = () => options.open(options.room, options.session);
+    this.open = options.open;
     this.receive = options.receive;
     this.changed = options.changed;
     void this.dial();
@@ -35,7 +33,7 @@ export class PeerMesh {
     return !!this.line;
   }
 
-  broadcast(message: PageMessage): void {
+  send(message: PageMessage): void {
     this.line?.send(message);
   }
 
@@ -66,7 +64,7 @@ export class PeerMesh {
       this.retry = RETRY;
       line.onmessage = message => !this.isClosed && this.receive(message);
       line.onclose = () => this.lose(line);
-      this.changed(true);
+      this.changed();
     } catch {
       this.dialLater();
     }
@@ -75,7 +73,7 @@ export class PeerMesh {
   private lose(line: RoomLine): void {
     if (this.line !== line) return;
     this.line = null;
-    this.changed(false);
+    this.changed();
     this.dialLater();
   }
 
