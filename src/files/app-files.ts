@@ -11,7 +11,7 @@ export interface AppFiles {
   autosaver: Autosaver;
   /** Where thumbnails are kept. */
   cache: StorageBackend;
-  /** Whether documents can be kept in the user's storage. */
+  /** Whether documents can be kept in the user's cloud. */
   readonly cloud: boolean;
   clearRecent(): void;
 }

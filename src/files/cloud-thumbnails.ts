@@ -26,7 +26,7 @@ async function thumbnailQueue<T>(job: () => Promise<T>, limit = MAX_RUNNING): Pr
 }
 
 /**
- * The picture of a stored document for a list, from wherever it is at hand; the file itself is only read when it
+ * The picture of a document in the cloud for a list, from wherever it is at hand; the file itself is only read when it
  * is a small document.
  */
 export async function cloudThumbnail(app: App, files: AppFiles, file: ListedFile): Promise<string | null> {

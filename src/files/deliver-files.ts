@@ -22,18 +22,18 @@ export interface DeliveryOptions {
 /** Between two downloads, so that the browser takes each. */
 const DOWNLOAD_PAUSE = 250;
 
-/** Whether files can be saved through the storage's own picker. */
+/** Whether files can be saved through the cloud's own picker. */
 export function canSaveToCirrane(app: App): boolean {
   return !!app.cirrane?.ui?.showSaveFilePicker && !!app.user;
 }
 
-/** The storage as users know it. */
-export function storageName({ cirrane }: App): string {
+/** The user's cloud, as users know it. */
+export function cloudName({ cirrane }: App): string {
   return cirrane?.offline || cirrane?.placeOf ? 'Your files' : 'Cirrane';
 }
 
 /**
- * Hands finished work to the user, as downloads or into the storage, and answers the sentence to show; null when
+ * Hands finished work to the user, as downloads or into the cloud, and answers the sentence to show; null when
  * nothing was delivered, as after a cancelled picker.
  */
 export async function deliverFiles(
@@ -71,7 +71,7 @@ export async function downloadBlob(data: Blob, name: string): Promise<void> {
 
 async function saveOne(app: App, { name, blob }: DeliveryFile): Promise<string | null> {
   const saved = await picked(app.cirrane!.ui!.showSaveFilePicker!(blob, name));
-  return saved ? `Saved ${saved.name || name} to ${storageName(app)}.` : null;
+  return saved ? `Saved ${saved.name || name} to ${cloudName(app)}.` : null;
 }
 
 async function saveIntoFolder(app: App, files: readonly DeliveryFile[]): Promise<string | null> {
@@ -88,5 +88,5 @@ async function saveIntoFolder(app: App, files: readonly DeliveryFile[]): Promise
     for (const { path } of written) if (path) await fs.delete(path).catch(() => {});
     throw error;
   }
-  return `Saved ${files.length} files to ${folder.name || storageName(app)}.`;
+  return `Saved ${files.length} files to ${folder.name || cloudName(app)}.`;
 }

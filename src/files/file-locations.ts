@@ -11,7 +11,7 @@ export const IMPORTS_DIR = 'Imports';
 
 const DOCUMENTS = { name: 'Documents', access: 'write' };
 
-/** Whether documents can be kept in the storage behind the page's cloud interface. */
+/** Whether documents can be kept in the user's cloud. */
 export function hasCloudStorage(app: App): boolean {
   return !!app.cirrane?.fs && (app.env === 'app' || !!app.user);
 }

@@ -482,7 +482,7 @@ function warnOfLostVersion(error: unknown): void {
   if (!isNotFoundError(error)) console.warn('Could not keep a version', error);
 }
 
-/** The binding to what was written; `path` and `name` stand in for what the storage doesn't tell. */
+/** The binding to what was written; `path` and `name` stand in for what the cloud doesn't tell. */
 function cloudBinding(item: CloudItem | undefined, path: string, name?: string): FileBinding {
   const written = item?.path ?? path;
   const modified = toMilliseconds(item?.modified);

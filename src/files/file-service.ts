@@ -23,10 +23,10 @@ import { ensureFilePermission, hasLocalFilePickers } from './store/file-handles'
 import { toMilliseconds } from './store/storage-backend';
 import { classifyStorageError, errorMessageOf, isNotFoundError } from './store/storage-errors';
 
-/** Of the user's storage, the start screen lists these. */
+/** Of the user's cloud, the start screen lists these. */
 const LISTED: readonly string[] = ['.tessary', '.svg', '.svgz'];
 
-/** A document in the user's storage. */
+/** A document in the user's cloud. */
 export interface ListedFile {
   kind: 'cirrane';
   name: string;
@@ -258,7 +258,7 @@ export class FileService extends FileSaving {
     return replacement;
   }
 
-  /** The documents in the user's storage, newest first. */
+  /** The documents in the user's cloud, newest first. */
   async listYourFiles(): Promise<ListedFile[]> {
     if (!this.cloud) return [];
     const found = new Map<string, ListedFile>();

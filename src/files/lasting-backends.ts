@@ -5,7 +5,7 @@ import { hasOriginPrivateFS, makeOriginPrivateBackend } from './store/private-ba
 import type { StorageBackend } from './store/storage-backend';
 
 /**
- * Where the program keeps documents beside the user's files: the user's storage first, then the page's own file system,
+ * Where the program keeps documents beside the user's files: the user's cloud first, then the page's own file system,
  * which goes with the browser's data. Signing in or out changes the answer; without either it is empty.
  */
 export function lastingBackends(app: App): StorageBackend[] {

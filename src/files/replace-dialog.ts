@@ -5,7 +5,7 @@ import { isNotFoundError } from './store/storage-errors';
 
 /**
  * Whether a file may be written here: nothing is there yet (`free`), or the user lets it be replaced. Fails when the
- * storage can't tell, since writing then could replace a file unasked.
+ * cloud can't tell, since writing then could replace a file unasked.
  */
 export async function mayReplace(fs: CloudFileSystem, path: string): Promise<'free' | 'replace' | false> {
   try {

@@ -91,7 +91,7 @@ export async function offerSignIn(app: App, copy: boolean): Promise<'signin' | '
  */
 export type SaveTarget = { path: string; isNew: boolean } | { pickerName: string };
 
-/** Asks for the name of a file in the user's storage; nothing when the user cancels. */
+/** Asks for the name of a file in the user's cloud; nothing when the user cancels. */
 export async function saveAsDialog(
   locations: FileLocations,
   name: string,

@@ -4,7 +4,7 @@ import { askPatiently } from './ask-patiently';
 import type { HostAccess } from './host-access';
 import { HostLine } from './host-line';
 
-const pickers = loadOnce(() => import('./storage-pickers'));
+const pickers = loadOnce(() => import('./cloud-pickers'));
 
 /**
  * The cloud desktop's interface over the local host: files are real ones in a folder of its disk, and whoever it let
@@ -38,7 +38,7 @@ export function createHostSdk(access: HostAccess): CloudSdk {
     name === 'Documents' ? `${home}/Documents` : false;
   const placeOf = (path: string) =>
     folder && path.startsWith(home) ? folder + path.slice(home.length) : path;
-  const storage = { fs, home, placeOf };
+  const cloud = { fs, home, placeOf };
   let signedIn = true;
 
   return {
@@ -75,12 +75,12 @@ export function createHostSdk(access: HostAccess): CloudSdk {
     perms: { check: folderOf, request: folderOf },
     ui: {
       showOpenFilePicker: options =>
-        pickers().then(({ pickStoredFiles }) => pickStoredFiles(storage, options)) as PickerResult<
+        pickers().then(({ pickCloudFiles }) => pickCloudFiles(cloud, options)) as PickerResult<
           CloudItem | CloudItem[]
         >,
       showSaveFilePicker: (data, name) =>
-        pickers().then(({ saveStoredFile }) => saveStoredFile(storage, data, name)),
-      showDirectoryPicker: () => pickers().then(({ pickStoredFolder }) => pickStoredFolder(storage)),
+        pickers().then(({ saveCloudFile }) => saveCloudFile(cloud, data, name)),
+      showDirectoryPicker: () => pickers().then(({ pickCloudFolder }) => pickCloudFolder(cloud)),
     },
   };
 }

@@ -4,6 +4,7 @@ import { multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../core/geometry/types';
 import { snapPlacing } from '../../editing/gestures/snap';
 import { picturesExceedFile, samePicture } from '../../files/format/picture-sizes';
+import type { CloudFile } from '../../files/pick-cloud-files';
 import { MAX_SIZE_ADVICE } from '../../files/save-dialogs';
 import type { App } from '../../shell/app/app';
 import type { PlaceOptions } from '../importers';
@@ -12,7 +13,7 @@ import { placeInsertionPoint, placeTargetLayer, readyTargetLayer, transactPlacin
 
 /** Where a placed picture came from, so that it can be brought up to date. */
 export interface ImageLink {
-  /** A file of the user's storage, which has a `path`, or an address of the web, the `url`. */
+  /** A file of the user's cloud, which has a `path`, or an address of the web, the `url`. */
   source: 'cirrane' | 'url';
   path?: string;
   url?: string;
@@ -29,9 +30,6 @@ declare module '../../core/document/node' {
   }
 }
 
-/** A file that was picked from the user's storage. */
-export type StoredFile = File & { cirranePath?: string };
-
 /**
  * Places a picture with its middle on a point and answers the node's id. One that is larger than the artboard is made to
  * fit; none is enlarged.
@@ -39,7 +37,7 @@ export type StoredFile = File & { cirranePath?: string };
 export async function placeImage(
   app: App,
   editor: Editor,
-  file: StoredFile,
+  file: CloudFile,
   options: PlaceOptions = {},
 ): Promise<string | null> {
   if (!placeTargetLayer(app, editor)) return null;
@@ -93,10 +91,11 @@ function placeOf(
   };
 }
 
-function linkTo(
-  { cirranePath: path, name, size, lastModified }: StoredFile,
-  placed: string,
-): ImageLink | null {
-  if (!path) return null;
+/** The link to a file in the cloud, which other files don't have. */
+export function linkTo(
+  { cirranePath: path, name, size, lastModified }: CloudFile,
+  placed = '',
+): ImageLink | undefined {
+  if (!path) return;
   return { source: 'cirrane', path, name: name || placed, size, modified: lastModified || Date.now() };
 }

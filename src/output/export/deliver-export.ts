@@ -5,10 +5,10 @@ import { atRest } from '../../core/document/documents-at-rest';
 import { Editor } from '../../core/editor/editor';
 import {
   canSaveToCirrane,
+  cloudName,
   type DeliveryFile,
   type DeliveryOptions,
   deliverFiles,
-  storageName,
 } from '../../files/deliver-files';
 import { safeFileName, stripKnownExtension } from '../../files/format/file-names';
 import type { App } from '../../shell/app/app';
@@ -31,12 +31,12 @@ export function destinationChoice(
   dest: Destination,
 ): { el: HTMLElement; get(): Destination } | null {
   if (!canSaveToCirrane(app)) return null;
-  const storage = storageName(app);
+  const cloud = cloudName(app);
   const { el, get } = kit.radios(
     'dest',
     [
       { value: 'device', label: 'This device (download)' },
-      { value: 'cirrane', label: app.cirrane!.offline ? `This device, with a copy in ${storage}` : storage },
+      { value: 'cirrane', label: app.cirrane!.offline ? `This device, with a copy in ${cloud}` : cloud },
     ],
     dest,
     'Save to',

@@ -20,7 +20,7 @@ function formatLocaleNumber(number: number, decimals = 0): string {
     : '-';
 }
 
-/** What is known of a picture, as labels with their values. `placeOf` tells where a stored file lies for people. */
+/** What is known of a picture, as labels with their values. `placeOf` tells where a file of the cloud lies for people. */
 export function linkFacts(
   doc: DocumentView,
   node: ImageNode,

@@ -11,7 +11,7 @@ import { imageNodeData } from '../../io/pictures/image-node';
 import type { ImageLink } from '../../io/pictures/place-image';
 import type { App } from '../../shell/app/app';
 
-/** What reading a file needs: the storage, and the document beside which it may lie. */
+/** What reading a file needs: the cloud, and the document beside which it may lie. */
 export interface LinkSource {
   cirrane: App['cirrane'];
   /** The path of the document's own file. */
@@ -26,7 +26,7 @@ export const linkSourceOf = ({ cirrane }: App, { file }: Editor): LinkSource => 
 const isAddress = (path: string): boolean => /^(?:https?|data|blob):/i.test(path);
 
 /**
- * The bytes behind a path of the user's storage or an address. Tables name addresses, and anybody may have written them:
+ * The bytes behind a path of the user's cloud or an address. Tables name addresses, and anybody may have written them:
  * the host fetches these, from the open web alone.
  */
 export async function loadLinkedFile(source: LinkSource, path: string): Promise<Blob> {
@@ -45,7 +45,7 @@ export async function loadLinkedFile(source: LinkSource, path: string): Promise<
 }
 
 /**
- * Looks up a path in the storage. One that doesn't begin at the top is looked for beside the document first. Tables and
+ * Looks up a path in the cloud. One that doesn't begin at the top is looked for beside the document first. Tables and
  * disks may write the same ü as one sign or as two.
  */
 export async function atLinkedPath<T>(

@@ -218,7 +218,7 @@ export class LinksPanel extends Panel {
     ]);
   }
 
-  /** Where a stored file lies on the user's disk, as the dialogs for files name it. */
+  /** Where a file of the cloud lies on the user's disk, as the dialogs for files name it. */
   private placeOf(path: string): string {
     return this.app.cirrane?.placeOf?.(path) ?? path;
   }

@@ -35,7 +35,7 @@ export async function embedImages({ doc }: Editor, ids: readonly string[]): Prom
   return linked.length;
 }
 
-/** Saves embedded pictures as files, and links those to them that the storage took. Answers how many these are. */
+/** Saves embedded pictures as files, and links those to them that the cloud took. Answers how many these are. */
 export async function unembedImages(app: App, { doc }: Editor, ids: readonly string[]): Promise<number> {
   let count = 0;
   for (const id of ids) {

@@ -4,14 +4,13 @@ import type { ImageNode, NodePatch } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { transactionsEnded } from '../../engines/geometry/results';
-import { canSaveToCirrane } from '../../files/deliver-files';
-import { baseName, stemOf } from '../../files/format/file-names';
+import { stemOf } from '../../files/format/file-names';
 import { samePicture } from '../../files/format/picture-sizes';
+import { fromCloudLabel, hasCloudFiles, pickCloudFiles } from '../../files/pick-cloud-files';
 import { pickWithInput } from '../../files/pick-files';
-import { picked } from '../../files/picker-result';
 import type { ImageNodeData } from '../../io/import-types';
 import { imageNodeData } from '../../io/pictures/image-node';
-import type { ImageLink } from '../../io/pictures/place-image';
+import { type ImageLink, linkTo } from '../../io/pictures/place-image';
 import type { App } from '../../shell/app/app';
 import { linkSourceOf, loadLinkedFile } from './linked-file';
 import { LINK_PLACEMENTS, type LinkPlacement, placedInstead } from './placement';
@@ -85,20 +84,22 @@ const EXTENSIONS = ['.png', '.jpg', '.jpeg', '.webp', '.gif'];
 const IS_PICTURE = /^image\/(?:png|jpe?g|webp|gif)$/i;
 const HAS_EXTENSION = /\.(?:png|jpe?g|webp|gif)$/i;
 
-/** Has the user choose one picture, from this device or from the storage; null when none was chosen. */
+/** Has the user choose one picture, from this device or from the cloud; null when none was chosen. */
 async function pickReplacementImage(app: App): Promise<Replacement | null> {
-  const { cirrane } = app;
-  if (canSaveToCirrane(app) && cirrane!.ui!.showOpenFilePicker && !cirrane!.offline) {
+  if (hasCloudFiles(app)) {
     const source = await app.dialogs.open({
       title: 'Relink',
       body: Object.assign(document.createElement('p'), { textContent: 'Choose the replacement image.' }),
       buttons: [
         { label: 'Cancel' },
         { label: 'From This Device...', value: 'device' },
-        { label: `From ${cirrane!.placeOf ? 'Your Files' : 'Cirrane'}...`, value: 'storage', primary: true },
+        { label: fromCloudLabel(app), value: 'cloud', primary: true },
       ],
     });
-    if (source === 'storage') return pickStored(app);
+    if (source === 'cloud') {
+      const [file] = await pickCloudFiles(app, EXTENSIONS, { multiple: false });
+      return file ? { file, link: linkTo(file) } : null;
+    }
     if (source !== 'device') return null;
   }
   const [file] = await pickWithInput([...EXTENSIONS, 'image/*'].join(), { multiple: false });
@@ -106,18 +107,6 @@ async function pickReplacementImage(app: App): Promise<Replacement | null> {
   if (!IS_PICTURE.test(file.type) && !HAS_EXTENSION.test(file.name))
     throw new UserError('Choose a PNG, JPEG, WebP or GIF image.');
   return { file };
-}
-
-async function pickStored({ cirrane }: App): Promise<Replacement | null> {
-  const { ui, fs } = cirrane!;
-  const [item] = [(await picked(ui!.showOpenFilePicker!({ accept: EXTENSIONS }))) ?? []].flat();
-  if (!item) return null;
-  const { path } = item;
-  const data = item.read ? await item.read() : await fs.read(path!);
-  const name = item.name || baseName(path ?? '') || 'image';
-  const file = new File([data], name, { type: data.type });
-  if (!path) return { file };
-  return { file, link: { source: 'cirrane', path, name, size: data.size, modified: Date.now() } };
 }
 
 export async function relinkImage(app: App, editor: Editor, ids: readonly string[]): Promise<boolean> {

@@ -19,7 +19,7 @@ export interface CloudSdk {
   rooms?: CloudRooms;
   /** A picture of the open web, by an `https:` address. */
   fetchPicture?(address: string): Promise<Blob>;
-  /** Opens a stored file in another program of the desktop, or fails. */
+  /** Opens one of the user's files in another program of the desktop, or fails. */
   launchApp?(name: string, options: { file: string }): Promise<unknown>;
   ai?: CloudAi;
   /** Where a path lies for the user, as on the disk. */

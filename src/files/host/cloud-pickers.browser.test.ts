@@ -1,11 +1,11 @@
 import { expect, it, vi } from 'vitest';
 import { memoryCloud } from '../../../test/fixtures/memory-cloud';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
-import { pickStoredFiles, saveStoredFile } from './storage-pickers';
+import { pickCloudFiles, saveCloudFile } from './cloud-pickers';
 
 const PLAN = '/ann/Documents/Plan.tessary';
 
-function storage() {
+function cloud() {
   const { fs, files } = memoryCloud();
   files.set(PLAN, new Blob(['x']));
   const { readdir } = fs;
@@ -15,7 +15,7 @@ function storage() {
 }
 
 it('starts on the first file, names the place on the disk, and opens with Enter', async () => {
-  const picking = pickStoredFiles(storage(), { accept: ['.tessary'] });
+  const picking = pickCloudFiles(cloud(), { accept: ['.tessary'] });
   await vi.waitFor(() => expect(document.activeElement?.textContent).toContain('Plan.tessary'));
   expect(topDialog()?.textContent).toContain('/home/ann/Tessary/Documents');
   document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
@@ -23,9 +23,9 @@ it('starts on the first file, names the place on the disk, and opens with Enter'
 });
 
 it('lists what fits, and files without an extension, which may', async () => {
-  const place = storage();
+  const place = cloud();
   for (const name of ['Scan', 'notes.txt']) place.files.set(`/ann/Documents/${name}`, new Blob(['x']));
-  const picking = pickStoredFiles(place, { accept: ['.tessary', '.pdf'] });
+  const picking = pickCloudFiles(place, { accept: ['.tessary', '.pdf'] });
   await vi.waitFor(() => expect(topDialog()?.textContent).toMatch(/Plan\.tessary.*Scan/));
   expect(topDialog()!.textContent).not.toContain('notes.txt');
   await pressInDialog('Cancel');
@@ -33,9 +33,9 @@ it('lists what fits, and files without an extension, which may', async () => {
 });
 
 it('takes the file that was clicked last, others with keys, and each one that a finger touches', async () => {
-  const place = storage();
+  const place = cloud();
   for (const name of ['A', 'B', 'C']) place.files.set(`/ann/Documents/${name}.tessary`, new Blob(['x']));
-  const picking = pickStoredFiles(place, { accept: ['.tessary'], multiple: true });
+  const picking = pickCloudFiles(place, { accept: ['.tessary'], multiple: true });
   const rows = () => [...(topDialog()?.querySelectorAll<HTMLElement>('[aria-pressed]') ?? [])];
   await vi.waitFor(() => expect(rows()).toHaveLength(4));
   const chosen = () => rows().flatMap(row => (row.ariaPressed === 'true' ? row.dataset.path!.at(-9) : []));
@@ -55,8 +55,8 @@ it('takes the file that was clicked last, others with keys, and each one that a 
 });
 
 it('makes a folder and saves there', async () => {
-  const place = storage();
-  const saving = saveStoredFile(place, new Blob(['new']), 'Sketch.tessary');
+  const place = cloud();
+  const saving = saveCloudFile(place, new Blob(['new']), 'Sketch.tessary');
   await vi.waitFor(() => expect(topDialog()?.textContent).toContain('New Folder...'));
   const add = [...topDialog()!.querySelectorAll('button')].find(({ textContent }) =>
     /^New/.test(textContent!),
@@ -70,8 +70,8 @@ it('makes a folder and saves there', async () => {
 });
 
 it('a name without its extension means the same file as with it', async () => {
-  const place = storage();
-  const saving = saveStoredFile(place, new Blob(['new']), 'Sketch.tessary');
+  const place = cloud();
+  const saving = saveCloudFile(place, new Blob(['new']), 'Sketch.tessary');
   await vi.waitFor(() => expect(topDialog()!.textContent).toContain('Plan.tessary'));
   topDialog()!.querySelector('input')!.value = 'Plan';
   await pressInDialog('Save');

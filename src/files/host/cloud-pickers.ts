@@ -10,13 +10,13 @@ import { relativeTime } from '../relative-time';
 import { mayReplace } from '../replace-dialog';
 import { toMilliseconds } from '../store/storage-backend';
 import { classifyStorageError } from '../store/storage-errors';
-import './storage-pickers.css';
+import './cloud-pickers.css';
 
 /** The folder in which the next picker starts. */
 let lastFolder = '';
 
-/** The storage as its pickers show it. */
-export interface BrowsedStorage {
+/** The user's cloud, as its pickers show it. */
+export interface BrowsedCloud {
   fs: CloudFileSystem;
   /** The path of the uppermost folder. */
   home: string;
@@ -40,13 +40,13 @@ interface BrowserOptions {
   onChoose?(file: CloudItem, final: boolean): void;
 }
 
-/** Lets the user choose among the stored files; nothing when the picker is cancelled. */
-export async function pickStoredFiles(
-  storage: BrowsedStorage,
+/** Lets the user choose among their files; nothing when the picker is cancelled. */
+export async function pickCloudFiles(
+  cloud: BrowsedCloud,
   { multiple = false, accept }: { multiple?: boolean; accept?: string[] } = {},
 ): Promise<CloudItem | CloudItem[] | undefined> {
   let open = (_: CloudItem[]) => {};
-  const browser = await browseFolders(storage, {
+  const browser = await browseFolders(cloud, {
     // What a file without an extension is, its content tells.
     accept: accept ? [...accept, ''] : [],
     multiple,
@@ -74,8 +74,8 @@ export async function pickStoredFiles(
 }
 
 /** Lets the user choose a folder and a name, and writes the file there. */
-export async function saveStoredFile(
-  storage: BrowsedStorage,
+export async function saveCloudFile(
+  cloud: BrowsedCloud,
   data: Blob,
   suggestedName: string,
 ): Promise<CloudItem | undefined> {
@@ -85,9 +85,9 @@ export async function saveStoredFile(
     'aria-label': 'File name',
     spellcheck: false,
   });
-  const { fs } = storage;
+  const { fs } = cloud;
   const extension = fileExtension(suggestedName);
-  const browser = await browseFolders(storage, {
+  const browser = await browseFolders(cloud, {
     accept: [extension],
     writes: true,
     onChoose: file => {
@@ -99,22 +99,22 @@ export async function saveStoredFile(
   const target = () => joinPath(browser.folder, fileName());
   let overwrite = false;
   const mayWrite = async () => {
-    // Where the storage can't tell, writing fails, too, and whoever writes says why.
+    // Where the cloud can't tell, writing fails, too, and whoever writes says why.
     const answer = !!name.value.trim() && (await mayReplace(fs, target()).catch(() => 'free'));
     overwrite = answer === 'replace';
     return !!answer;
   };
-  const path = await choose('Save', 'Save', buildElement('div.stored-save', name, browser.el), {
+  const path = await choose('Save', 'Save', buildElement('div.cloud-save', name, browser.el), {
     value: target,
     validate: mayWrite,
   });
   return path ? fs.write(path as string, data, { overwrite, createMissingParents: true }) : undefined;
 }
 
-export async function pickStoredFolder(storage: BrowsedStorage): Promise<CloudItem | undefined> {
-  const browser = await browseFolders(storage, { writes: true });
+export async function pickCloudFolder(cloud: BrowsedCloud): Promise<CloudItem | undefined> {
+  const browser = await browseFolders(cloud, { writes: true });
   const path = await choose('Choose Folder', 'Choose', browser.el, { value: () => browser.folder });
-  return path ? storage.fs.stat(path as string) : undefined;
+  return path ? cloud.fs.stat(path as string) : undefined;
 }
 
 function choose(
@@ -129,21 +129,21 @@ function choose(
 
 /** The folders of the user, one at a time, with the files that fit. */
 async function browseFolders(
-  { fs, home, placeOf }: BrowsedStorage,
+  { fs, home, placeOf }: BrowsedCloud,
   { accept = null, multiple = false, writes = false, onChoose }: BrowserOptions,
 ): Promise<FolderBrowser> {
   let shown: CloudItem[] = [];
   let chosen: CloudItem[] = [];
   /** Where ranges begin. */
   let first: CloudItem | null = null;
-  const place = buildElement('span.stored-place');
+  const place = buildElement('span.cloud-place');
   const up = iconButton('chevron-up', 'Up One Folder', () => show(parentPath(lastFolder)));
   const addFolder = async () => {
     const made = await makeFolder(fs, lastFolder);
     if (made) await show(made);
   };
   const add = writes && buildElement('button.btn', { type: 'button', onclick: addFolder }, 'New Folder...');
-  const list = buildElement('div.stored-list', { role: 'group', 'aria-label': 'Files and folders' });
+  const list = buildElement('div.cloud-list', { role: 'group', 'aria-label': 'Files and folders' });
   const mark = () => {
     for (const row of list.querySelectorAll<HTMLElement>('[aria-pressed]'))
       row.ariaPressed = String(chosen.some(file => file.path === row.dataset.path));
@@ -162,7 +162,7 @@ async function browseFolders(
       onChoose?.(item, false);
     };
     return buildElement(
-      'button.stored-item',
+      'button.cloud-item',
       {
         type: 'button',
         dataset: { path: item.path! },
@@ -176,8 +176,8 @@ async function browseFolders(
         },
       },
       icon(item.is_dir ? 'folder-open' : 'file-image', 18),
-      buildElement('span.stored-name', item.name),
-      buildElement('span.stored-details', details),
+      buildElement('span.cloud-name', item.name),
+      buildElement('span.cloud-details', details),
     );
   };
   const fits = (item: CloudItem) =>
@@ -209,7 +209,7 @@ async function browseFolders(
   const exists = await fs.stat(lastFolder || documents).catch(() => null);
   await show(exists?.path ?? joinPath(home, 'Documents'));
   return {
-    el: buildElement('div.stored-browser', buildElement('div.stored-bar', up, place, add), list),
+    el: buildElement('div.cloud-browser', buildElement('div.cloud-bar', up, place, add), list),
     get folder() {
       return lastFolder;
     },
@@ -237,7 +237,7 @@ function filesBetween(items: readonly CloudItem[], first: CloudItem, last: Cloud
 
 /** The row of the first file, or of the first folder where there is none. */
 const firstFile = (list: HTMLElement) =>
-  list.querySelector<HTMLElement>('[aria-pressed]') ?? list.querySelector<HTMLElement>('.stored-item');
+  list.querySelector<HTMLElement>('[aria-pressed]') ?? list.querySelector<HTMLElement>('.cloud-item');
 
 /** Asks for a name, and answers the path of the new folder; nothing when the user cancels. */
 async function makeFolder(fs: CloudFileSystem, parent: string): Promise<string | undefined> {
