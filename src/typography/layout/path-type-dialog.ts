@@ -1,3 +1,4 @@
+import { changedMembers } from '../../base/changed-members';
 import type { TextNode } from '../../core/document/node';
 import type { PathOptions } from '../../core/document/text-types';
 import { pathMeasure } from '../../engines/type/layout/path-text';
@@ -19,13 +20,7 @@ export async function pathTypeOptionsDialog(app: App): Promise<void> {
   const targets = pathTypeTargets(app);
   const doc = app.editor?.doc;
   if (!targets.length || !doc || doc.tx) return;
-  const {
-    effect = 'rainbow',
-    flip = false,
-    align = 'baseline',
-    spacing = 0,
-    start = 0,
-  } = targets[0].pathOptions ?? {};
+  const { effect, flip, align, spacing, start } = optionsOf(targets[0]);
   await previewForm<Required<PathOptions>>(app, doc, {
     title: 'Type on a Path Options',
     describes: true,
@@ -45,16 +40,30 @@ export async function pathTypeOptionsDialog(app: App): Promise<void> {
       { key: 'start', label: 'Start Offset', type: 'length', value: start, min: 0 },
     ],
     apply(chosen) {
-      for (const target of targets)
-        doc.update(target.id, { pathOptions: { ...target.pathOptions, ...keepingStart(target, chosen) } });
+      for (const target of targets) {
+        const now = doc.get(target.id);
+        if (now?.type === 'text') doc.update(now.id, { pathOptions: chosenFor(now, target, chosen) });
+      }
     },
     changed: () => activeTypeSession(app)?.changed(),
   });
 }
 
-/** Around a closed path, flipped type begins where it did. */
-function keepingStart(node: TextNode, chosen: Required<PathOptions>): Required<PathOptions> {
-  const { flip = false, start = 0 } = node.pathOptions ?? {};
-  if (!node.pathClosed || chosen.flip === flip || chosen.start !== start || !start) return chosen;
-  return { ...chosen, start: Math.max(0, pathMeasure(node).length - start) };
+const optionsOf = ({ pathOptions }: TextNode): Required<PathOptions> => ({
+  effect: 'rainbow',
+  flip: false,
+  align: 'baseline',
+  spacing: 0,
+  start: 0,
+  ...pathOptions,
+});
+
+/** What was chosen for a text, over what collaborators have changed in it since the dialog opened. */
+function chosenFor(now: TextNode, before: TextNode, chosen: Required<PathOptions>): PathOptions {
+  const changed = changedMembers(optionsOf(before), { ...optionsOf(before), ...chosen });
+  const { flip, start } = optionsOf(now);
+  // Around a closed path, flipped type begins where it did.
+  if (now.pathClosed && start && changed.start === undefined && (changed.flip ?? flip) !== flip)
+    changed.start = Math.max(0, pathMeasure(now).length - start);
+  return { ...optionsOf(now), ...changed };
 }
