@@ -66,6 +66,6 @@ const IN_PIECES = /\p{L}\p{M}+|[\u1100-\u11ff]+/gu;
 
 /**
  * Bullets before the items of a list, as office programs copy them from symbol fonts that no other text is set in: points,
- * and on deeper levels squares, arrows, ticks and diamonds.
+ * and on deeper levels squares, boxes, arrows, ticks and diamonds.
  */
-const SYMBOL_BULLETS = /(?<=^[\t ]*)[\uf0b7\uf0a7\uf0d8\uf0fc\uf076](?=\s)/gm;
+const SYMBOL_BULLETS = /(?<=^[\t ]*)[\uf0b7\uf0a7\uf0a8\uf0d8\uf0fc\uf071\uf076](?=\s)/gm;

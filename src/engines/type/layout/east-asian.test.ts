@@ -71,5 +71,5 @@ it('pasted text has its accents and syllables in one piece, page breaks as lines
 });
 
 it('bullets of symbol fonts are bullets in any font, while an icon with the same number stays', () => {
-  expect(cleanText('\uf0b7\tTea\r\n  \uf0a7 Milk\n\uf0b7')).toBe('•\tTea\n  • Milk\n\uf0b7');
+  expect(cleanText('\uf0b7\tTea\r\n  \uf071 Milk\n\uf0b7')).toBe('•\tTea\n  • Milk\n\uf0b7');
 });
