@@ -7,7 +7,7 @@ import { partingHooks } from '../core/document/in-place-of';
 import { isInstance } from '../core/document/symbol-records';
 import { overlayPainters } from '../core/render/canvas-hooks';
 import { clipboardHooks } from '../editing/operations/clipboard-hooks';
-import { takeOverPaintStyle } from '../editing/operations/paint-style-hooks';
+import { pickedPaints, takeOverPaintStyle } from '../editing/operations/paint-style-hooks';
 import { explicitPaints, keptPaints } from '../engines/paint/node-paints';
 import { userLibraryMenu } from '../files/libraries/user-libraries';
 import type { App } from '../shell/app/app';
@@ -138,6 +138,11 @@ function recolorPickedParts(app: App): void {
         commonStyle: (...asked) => symbolArtwork.value?.commonPartValue(...asked),
       },
       { first: true },
+    ),
+    wrap(
+      pickedPaints,
+      'of',
+      before => editor => symbolArtwork.value?.pickedPartColors(editor) ?? before?.(editor) ?? null,
     ),
   );
   app.on('tool', id => {

@@ -33,13 +33,17 @@ export const INSTANCE_PAINTS: KeptPaints = {
 /** The instances that explicit ones were made of. */
 const originals = new WeakMap<Node, SymbolInstance>();
 
-/** An instance that names the colours of all parts which it may change: none for a static symbol. */
-export function withPartColors(doc: DocumentView, node: Node): Node {
+/**
+ * An instance that names the colours of all parts which it may change, or of the given ones among these: none for a
+ * static symbol.
+ */
+export function withPartColors(doc: DocumentView, node: Node, only?: readonly Node[]): Node {
   const symbol = isInstance(node) ? getSymbol(doc, node.symbol) : null;
   if (!isInstance(node) || symbol?.symbolDef.kind !== 'dynamic') return node;
   const overrides: Record<string, PartOverride> = {};
   doc.walk(part => {
     if (part.type !== 'path' && part.type !== 'compound' && part.type !== 'text') return true;
+    if (only && !only.includes(part)) return false;
     const { fill, stroke } = partAsShown(doc, node, part);
     overrides[part.id] = { fill, stroke };
     return false;

@@ -6,6 +6,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Node, Swatch } from '../../core/document/node';
 import type { ColorFields, Paint, SolidPaint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
+import { pickedPaints } from '../../editing/operations/paint-style-hooks';
 import type { ColorChange } from '../../engines/color/palettes/color-changes';
 import type { ColorCount } from '../../engines/color/palettes/recolor-maps';
 import { type ChosenColor, chosenColor, colorKey } from '../../engines/paint/chosen-color';
@@ -64,8 +65,10 @@ export function colorTargetNodes(doc: DocumentView, ids: Iterable<string>): Node
   return [...targets];
 }
 
-/** The colour targets of what is selected. */
+/** The colour targets of what is selected, or of the parts that are picked in it. */
 export function selectedColorTargets(editor: Editor): Node[] {
+  const picked = pickedPaints.of?.(editor);
+  if (picked) return [picked];
   return colorTargetNodes(editor.doc, editor.topSelection());
 }
 

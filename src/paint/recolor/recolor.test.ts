@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import { plug } from '../../base/plug';
+import { plug, wrap } from '../../base/plug';
 import { createCompound, createGroup, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Node, TextNode } from '../../core/document/node';
@@ -14,6 +14,7 @@ import {
 import { Preferences } from '../../core/document/preferences';
 import { makeInstance } from '../../core/document/symbol-records';
 import { Editor } from '../../core/editor/editor';
+import { pickedPaints } from '../../editing/operations/paint-style-hooks';
 import { type MeshNode, makeMeshNode, makeMeshPoint } from '../../engines/mesh/mesh-node';
 import { MESH_PAINTS } from '../../engines/mesh/mesh-paints';
 import { colorConverter, invertColor } from '../../engines/paint/color';
@@ -23,6 +24,7 @@ import { addSwatch, swatchById, swatchesOf, updateSwatch } from '../../engines/p
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import { INSTANCE_PAINTS, withPartColors } from '../../symbols/instance-paints';
 import { createSymbol } from '../../symbols/model/symbol-store';
+import { pickedPartColors } from '../../symbols/parts/instance-parts';
 import { isOverprintBlack, setBlackOverprint } from './black-overprint';
 import { blendFillColors } from './blend-fill-colors';
 import { convertPaintColorMode, convertSelectionColorMode } from './convert-color-mode';
@@ -154,6 +156,16 @@ describe('changing colours', () => {
       { overrides: { part: { fill: solid('#00ffff') } } },
       solid('#ff0000'),
     ]);
+    doc.undo();
+    const picking = wrap(pickedPaints, 'of', () => pickedPartColors);
+    doc.transact('More parts', () => doc.insert(box('other', 0, solid('#ff0000')), doc.get('part')!.parent!));
+    editor.select(['shown']);
+    editor.symbolParts = { instance: 'shown', parts: new Set(['other']) };
+    expect(recolorSelection(editor, 'Invert Colors', invertColor)).toBe(1);
+    expect(doc.get('shown')).toMatchObject({ overrides: { other: { fill: solid('#00ffff') } } });
+    expect(doc.get('shown')).not.toHaveProperty('overrides.part');
+    picking();
+    editor.select(['shown', 'still']);
     const notify = vi.fn();
     tellKeptColors({ editor, notify });
     expect(notify).toHaveBeenCalledWith('1 static symbol kept its colors.');
