@@ -19,7 +19,7 @@ import {
   type Transaction,
 } from './history';
 import { mergeStep } from './merge-step';
-import type { Asset, Node, NodePatch } from './node';
+import type { Asset, Node, NodePatch, StyleFields } from './node';
 import { isSameRecord } from './record-fields';
 
 /** The review comments of a shared document; their content belongs to collaboration. */
@@ -134,7 +134,7 @@ export class DocumentHistory extends DocumentTree {
     if (last?.coalesce !== coalesce) return;
     last.time = Date.now();
     last.label = label ?? last.label;
-    last.selectionAfter = this.selection?.get() ?? null;
+    this.selectAfter(last, last.selectionAfter?.style);
   }
 
   get canUndo(): boolean {
@@ -390,14 +390,17 @@ export class DocumentHistory extends DocumentTree {
       const first = last.before.has(id) ? recordOf(last, 'before', id, record) : record;
       keepStates(last, id, first, this.nodes.get(id));
     }
-    const style = last.selectionAfter?.style;
-    last.selectionAfter = this.selection?.get() ?? null;
+    const chosen = this.selection?.get().style;
     // What was chosen for new artwork in between is no part of the step.
-    if (last.selectionAfter && tx.selectionBefore?.style === last.selectionAfter.style)
-      last.selectionAfter.style = style;
+    this.selectAfter(last, tx.selectionBefore?.style === chosen ? last.selectionAfter?.style : chosen);
     last.time = Date.now();
     // The revision stays while what it stands for is another state.
     for (const mark of this.marks()) if (mark.revision === this.revision) mark.revision = -1;
+  }
+
+  /** Has Redo select what is selected now, and give new artwork this style. */
+  private selectAfter(step: HistoryEntry, style: StyleFields | undefined): void {
+    step.selectionAfter = this.selection ? { ...this.selection.get(), style } : null;
   }
 
   private pushStep(tx: Transaction, after: NodeStates): void {

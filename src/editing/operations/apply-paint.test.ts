@@ -74,6 +74,9 @@ describe('one path', () => {
     expect(editor.style.fill).toBeNull();
     editor.select([]);
     applyStyleToSelection(editor, { fill: BLUE });
+    // What comes late for a step brings nothing into it that was chosen since.
+    editor.doc.undoStack.at(-1)!.coalesce = 'late';
+    editor.doc.continueStep('late');
     editor.doc.undo();
     expect([node('a').fill, editor.style.fill]).toEqual([RED, BLUE]);
   });

@@ -1,3 +1,4 @@
+import type { Document } from '../../core/document/document';
 import type { Node, NodePatch, StyleFields, TextNode } from '../../core/document/node';
 import { STYLE_KEYS } from '../../core/document/node-defaults';
 import { declarePreferences, type Preferences } from '../../core/document/preferences';
@@ -59,18 +60,20 @@ export class EyedropperTool extends Tool {
     const groups = eyedropperGroups(editor.prefs);
     if (event.alt) {
       const style = pickKeys(editor.style as NodePatch, groups);
-      if (!eyedropperHooks.some(hook => hook.give?.(editor, style, hit, event))) this.restyle([hit], style);
+      this.inStep(doc => {
+        if (!eyedropperHooks.some(hook => hook.give?.(editor, style, hit, event)))
+          applyStyleToNode(doc, hit, style);
+      });
       return;
     }
     const style = fittingStyle(pickKeys(hit, groups));
     if (hit.type === 'text') Object.assign(style, characterStyle(hit, event, groups));
     for (const hook of eyedropperHooks) Object.assign(style, hook.sample?.(editor, hit, event));
-    editor.setStyle(style as Partial<StyleFields>);
-    if (eyedropperHooks.some(hook => hook.apply?.(editor, style, hit))) return;
-    this.restyle(
-      editor.selectedNodes().filter(node => node.id !== hit.id),
-      style,
-    );
+    this.inStep(doc => {
+      editor.setStyle(style as Partial<StyleFields>);
+      if (eyedropperHooks.some(hook => hook.apply?.(editor, style, hit))) return;
+      for (const node of editor.selectedNodes()) if (node.id !== hit.id) applyStyleToNode(doc, node, style);
+    });
   }
 
   override async openOptions(): Promise<void> {
@@ -89,14 +92,9 @@ export class EyedropperTool extends Tool {
     if (values) app.prefs.set('eyedropperGroups', values);
   }
 
-  private restyle(nodes: readonly Node[], style: StylePatch): void {
+  private inStep(change: (doc: Document) => void): void {
     const { doc } = this;
-    if (!doc || !nodes.length) return;
-    this.beginChange(() =>
-      doc.transact('Eyedropper', () => {
-        for (const node of nodes) applyStyleToNode(doc, node, style);
-      }),
-    );
+    if (doc) this.beginChange(() => doc.transact('Eyedropper', () => change(doc)));
   }
 }
 

@@ -78,6 +78,7 @@ test('the canvas turns about its middle, with Shift in steps of 15 degrees', () 
 });
 
 test('the Eyedropper gives one look to all that is selected, in one step', () => {
+  const before = hand.editor.style;
   hand.editor.select(['red', 'b', 'c']);
   hand.app.setTool('eyedropper');
   hand.click([150, 150]);
@@ -86,6 +87,8 @@ test('the Eyedropper gives one look to all that is selected, in one step', () =>
   expect(node('b').appearance).toBeUndefined();
   expect(hand.editor.style.fill).toEqual(color('#ff0000'));
   expect(hand.steps()).toEqual(['Eyedropper']);
+  hand.editor.doc.undo();
+  expect(hand.editor.style).toEqual(before);
 });
 
 test('with a group switched off its values stay, and the stack of fills and strokes with them', () => {

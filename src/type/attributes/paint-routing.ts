@@ -18,9 +18,13 @@ export function installPaintRouting(app: App): void {
 
   const applyStyle = wrap(paintStyleHooks, 'applyStyle', earlier => (editor, patch, label, coalesce) => {
     const paints = Object.entries(patch).filter(([key]) => isPaintKey(key));
-    if (!paints.length || !isEdited(editor)) return earlier?.(editor, patch, label, coalesce) ?? false;
-    editor.setStyle(patch as StylePatch & Partial<StyleFields>);
-    setCharAttrs(app, Object.fromEntries(paints), { label, coalesce });
+    const session = paints.length && editor === app.editor && activeTypeSession(app);
+    if (!session) return earlier?.(editor, patch, label, coalesce) ?? false;
+    const change = () => {
+      editor.setStyle(patch as StylePatch & Partial<StyleFields>);
+      setCharAttrs(app, Object.fromEntries(paints), { label, coalesce });
+    };
+    session.change(label, change, coalesce);
     return true;
   });
   const commonStyle = wrap(paintStyleHooks, 'commonStyle', earlier => (editor, key) => {

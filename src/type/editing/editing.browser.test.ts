@@ -265,6 +265,9 @@ describe('keys', () => {
     session.setSelection(1, 3);
     for (const fill of [RED, { ...RED }]) applyStyleToSelection(hand.editor, { fill }, 'Fill');
     expect([node().runs, hand.steps()]).toEqual([[{ len: 1 }, { len: 2, fill: RED }, { len: 1 }], ['Fill']]);
+    expect(hand.editor.style.fill).toEqual(RED);
+    hand.editor.doc.undo();
+    expect(hand.editor.style.fill).not.toEqual(RED);
   });
 
   test('attributes change in steps, and a pair of letters is kerned at the caret', async () => {
