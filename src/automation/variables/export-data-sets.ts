@@ -155,12 +155,15 @@ async function exported(app: App, editor: Editor, format: Format, name: string):
   const files: DeliveryFile[] = [];
   // A document without artboards is as large as its artwork.
   for (let artboard = 0; artboard < Math.max(1, artboards.length); artboard++) {
+    const title = safeFileName(artboards[artboard]?.name, `Artboard ${artboard + 1}`);
+    const fileName = artboards.length > 1 ? `${name}-${title}` : name;
     const blob =
       format === 'svg'
-        ? new Blob([await app.exporters!.svg!(editor, { artboard })], { type: 'image/svg+xml' })
+        ? new Blob([await app.exporters!.svg!(editor, { artboard, fileName, hasSiblings: true })], {
+            type: 'image/svg+xml',
+          })
         : await app.exporters!.raster!(editor, { artboard, format: 'png', scale: 1 });
-    const title = safeFileName(artboards[artboard]?.name, `Artboard ${artboard + 1}`);
-    files.push({ name: `${artboards.length > 1 ? `${name}-${title}` : name}.${format}`, blob });
+    files.push({ name: `${fileName}.${format}`, blob });
   }
   return files;
 }

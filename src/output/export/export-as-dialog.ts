@@ -6,7 +6,7 @@ import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { artworkBounds } from '../../core/editor/export-region';
 import type { DeliveryFile } from '../../files/deliver-files';
-import { safeFileName } from '../../files/format/file-names';
+import { safeFileName, stemOf } from '../../files/format/file-names';
 import type { FormatOptions } from '../../io/exporters';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -176,9 +176,10 @@ async function renderFiles(
   const names = new FileNames();
   const file = async (stem: string, title: string, region: Parameters<typeof renderFile>[3]) => {
     options.signal?.throwIfAborted();
-    const naming = { title, fileName: stem, hasSiblings };
+    const fileName = stemOf(names.free(stem, ext));
+    const naming = { title, fileName, hasSiblings };
     const blob = await renderFile(app, editor, format, region, { ...options, ...naming });
-    return { name: names.free(stem, blob.fileExt ?? ext), blob };
+    return { name: `${fileName}.${blob.fileExt ?? ext}`, blob };
   };
   if (!artboards) {
     const rect = artworkBounds(doc);

@@ -50,6 +50,7 @@ test('files are named after the thing, its scale and their folder', async () => 
   // Windows and macOS would take the second for the first.
   const alike = ['-a', '-A'].map(suffix => ({ scale: 2, suffix, format: 'svg' }));
   expect(await names(alike)).toEqual(['Icon-1-a.svg', 'Icon-1-A-2.svg']);
+  expect(svg).toHaveBeenLastCalledWith(editor, expect.objectContaining({ fileName: 'Icon-1-A-2' }));
   expect(asked.slice(2)).toEqual([
     { format: 'png', artboard: 0, scale: 3, background: 'transparent', title: 'Icon/1' },
     { format: 'jpeg', artboard: 0, scale: 1.5, quality: 0.5, background: 'transparent', title: 'Icon/1' },

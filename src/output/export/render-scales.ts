@@ -3,7 +3,7 @@ import { roundedOut } from '../../core/bounds/rects';
 import type { Editor } from '../../core/editor/editor';
 import { type ExportRegion, exportRegion } from '../../core/editor/export-region';
 import type { DeliveryFile } from '../../files/deliver-files';
-import { safeFileName } from '../../files/format/file-names';
+import { safeFileName, stemOf } from '../../files/format/file-names';
 import type { FormatOptions } from '../../io/exporters';
 import type { App } from '../../shell/app/app';
 import { FileNames } from './file-names';
@@ -62,8 +62,9 @@ export async function renderScales(
       const { ext } = known.get(format)!;
       const isPicture = hasScale(format);
       const folder = subfolders ? `${isPicture ? `${scale}x` : ext.toUpperCase()}/` : '';
+      const file = names.free(folder + safeFileName(prefix + name + suffix), ext);
       const look = {
-        ...(format === 'svg' ? { ...svgOptions, fileName: prefix + name + suffix } : options),
+        ...(format === 'svg' ? { ...svgOptions, fileName: stemOf(file) } : options),
         scale: isPicture ? scale : 1,
         background: 'transparent',
         title: name,
@@ -71,8 +72,7 @@ export async function renderScales(
       };
       const shown = format === 'pdf' ? region : onWholePixels(editor, region);
       const blob = await renderFile(app, editor, format, shown, look);
-      const stem = folder + safeFileName(prefix + name + suffix);
-      files.push({ name: names.free(stem, ext), blob });
+      files.push({ name: file, blob });
     }
   return files;
 }

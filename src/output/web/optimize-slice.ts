@@ -9,7 +9,7 @@ import type { App } from '../../shell/app/app';
 import type { IndexedEncoder } from './encode-beside-page';
 import { formatInfo, type OptimizeSettings } from './optimize-settings';
 import type { SliceRow } from './slices/slice-table';
-import type { Slice } from './slices/slices';
+import { type Slice, sliceDefaultName } from './slices/slices';
 
 /** What a slice has become. */
 export interface SliceResult {
@@ -69,10 +69,11 @@ export async function optimizeSlice(
   workshop: SliceWorkshop,
   source: HTMLCanvasElement,
   area: Rect,
-  { rect, slice }: SliceRow,
+  row: SliceRow,
   settings: OptimizeSettings,
   scale: number,
 ): Promise<SliceResult> {
+  const { rect, slice } = row;
   const { format } = settings;
   const { extension } = formatInfo(format);
   if (slice && slice.type !== 'image') return { blob: null, extension, preview: null, palette: null };
@@ -81,7 +82,7 @@ export async function optimizeSlice(
   switch (format) {
     case 'svg':
       return {
-        blob: await sliceSvg(workshop, area, box, slice, settings, scale),
+        blob: await sliceSvg(workshop, area, box, row, settings, scale),
         ...{ extension, preview: picture, palette: null },
       };
     case 'png8':
@@ -155,7 +156,7 @@ async function sliceSvg(
   { app, editor }: SliceWorkshop,
   area: Rect,
   box: Rect,
-  slice: Slice | null,
+  { id, slice, number }: SliceRow,
   { svgDigits, svgMinify, svgResponsive }: OptimizeSettings,
   scale: number,
 ): Promise<Blob> {
@@ -172,6 +173,8 @@ async function sliceSvg(
     objectIds: svgMinify ? 'minimal' : 'names',
     background: sliceBackground(slice) ?? undefined,
     title: slice?.name || undefined,
+    fileName: slice?.name || sliceDefaultName(editor.name, number),
+    hasSiblings: id !== 'whole',
     // Pages show pictures without the fonts that these would ask for.
     textMode: 'outlines',
   });

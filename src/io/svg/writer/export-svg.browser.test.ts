@@ -61,6 +61,8 @@ test('looks can be written as styles or classes, which browsers read alike', asy
   expect([names.length > 4, names.filter(name => !name.startsWith('_2_homes-'))]).toEqual([true, []]);
   const sibling = await svg(editor, { styling: 'css', hasSiblings: true, fileName: 'home' });
   expect(sibling).toMatch(/id="A" class="home-st0"/);
+  const foreign = await svg(editor, { styling: 'css', hasSiblings: true, fileName: '首页 हिंदी' });
+  expect(foreign).toMatch(/id="A" class="首页_हिंदी-st0"/);
   for (const text of [inline, classes]) {
     const host = document.body.appendChild(document.createElement('div'));
     host.innerHTML = text.replace(/^<\?xml.*\n/, '');

@@ -46,8 +46,8 @@ export async function exportSvg(
   return postProcessSvg(svg, { ...options, idPrefix: madeIdPrefix });
 }
 
-/** A file's name as far as ids and classes can begin with it. */
+/** A file's name as far as ids and classes can begin with it: they take the letters of all scripts. */
 function prefixOf(name: string): string {
-  const plain = name.trim().replace(/[^\w-]+/g, '_');
-  return plain && `${/^[A-Za-z_]/.test(plain) ? plain : `_${plain}`}-`;
+  const plain = name.trim().replace(/[^\p{L}\p{M}\p{N}_-]+/gu, '_');
+  return plain && `${/^[\p{L}_]/u.test(plain) ? plain : `_${plain}`}-`;
 }
