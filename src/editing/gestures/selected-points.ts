@@ -4,9 +4,20 @@ import type { Document } from '../../core/document/document';
 import type { PathNode } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { transformAnchors } from '../../core/geometry/curves';
-import type { Frame, Matrix, Rect } from '../../core/geometry/types';
+import { applyMatrix } from '../../core/geometry/matrix';
+import type { Anchor, Frame, Matrix, Point, Rect } from '../../core/geometry/types';
 import { editablePath } from '../../engines/type/layout/editable-path';
 import { reshapePath } from './reshape-path';
+
+/** How the points of a path lie on the page that is kept otherwise than it is seen, as on a plane in perspective. */
+export interface SeenPoints {
+  onPage(x: number, y: number): Point;
+  /** Null where nothing of the path can be seen. */
+  fromPage(x: number, y: number): Point | null;
+}
+
+/** A feature answers it for such paths, so that they are measured and transformed as they are seen. */
+export const seenPoints: { of?(doc: Document, id: string): SeenPoints | null } = {};
 
 /** The paths of which some anchors, or none, are selected: transforms leave the others where they are. */
 export function partlySelectedPaths(editor: Editor): PathNode[] {
@@ -15,22 +26,42 @@ export function partlySelectedPaths(editor: Editor): PathNode[] {
     .flatMap(id => editablePath(editor.doc.get(id)) ?? []);
 }
 
-/** Moves the selected points of paths through a matrix, counted from the given records, inside a transaction. */
+/**
+ * Moves the selected points of paths through a matrix, counted from the given records, inside a transaction. It is one of
+ * the page, or else of the coordinates in which the paths are kept.
+ */
 export function transformPoints(
   doc: Document,
   paths: readonly PathNode[],
   selected: (id: string) => ReadonlySet<number>,
   matrix: Readonly<Matrix>,
+  { onPage = true } = {},
 ): void {
   for (const path of paths) {
     const indexes = selected(path.id);
-    const moved = transformAnchors(path.anchors, matrix);
+    const seen = onPage ? seenPoints.of?.(doc, path.id) : null;
+    const moved = seen
+      ? path.anchors.map(anchor => transformSeen(anchor, seen, matrix))
+      : transformAnchors(path.anchors, matrix);
     reshapePath(
       doc,
       path,
       path.anchors.map((anchor, i) => (indexes.has(i) ? moved[i] : anchor)),
     );
   }
+}
+
+/** An anchor where it is seen after a transform of the page; one that would go out of sight stays. */
+function transformSeen(anchor: Anchor, { onPage, fromPage }: SeenPoints, matrix: Readonly<Matrix>): Anchor {
+  const through = (x: number, y: number) => {
+    const from = onPage(x, y);
+    const to = applyMatrix(matrix, from.x, from.y);
+    return fromPage(to.x, to.y);
+  };
+  const at = through(anchor.x, anchor.y);
+  const into = through(anchor.ix, anchor.iy);
+  const out = through(anchor.ox, anchor.oy);
+  return at && into && out ? { ...anchor, ...at, ix: into.x, iy: into.y, ox: out.x, oy: out.y } : anchor;
 }
 
 /** The box of the selected points and of all that is selected as a whole; null where no single points are selected. */
@@ -40,9 +71,13 @@ export function selectedPointsBounds(editor: Editor): Rect | null {
   const apart = new Set(paths.map(({ id }) => id));
   const whole = editor.topSelection().filter(id => !apart.has(id));
   let bounds = whole.length ? idsBounds(editor.doc, whole) : null;
-  for (const { id, anchors } of paths)
-    for (const i of editor.selectedAnchors(id))
-      bounds = unionRect(bounds, { x: anchors[i].x, y: anchors[i].y, w: 0, h: 0 });
+  for (const { id, anchors } of paths) {
+    const seen = seenPoints.of?.(editor.doc, id);
+    for (const i of editor.selectedAnchors(id)) {
+      const { x, y } = seen ? seen.onPage(anchors[i].x, anchors[i].y) : anchors[i];
+      bounds = unionRect(bounds, { x, y, w: 0, h: 0 });
+    }
+  }
   return bounds;
 }
 

@@ -35,7 +35,8 @@ export function moveSelectionBy(
     copy ? 'Duplicate' : 'Move',
     () => {
       const inside = copy ? [] : [...partMovers].flatMap(move => move(editor, dx, dy));
-      transformPoints(doc, partial, id => editor.selectedAnchors(id), matrix);
+      // Points in perspective go on along their plane.
+      transformPoints(doc, partial, id => editor.selectedAnchors(id), matrix, { onPage: false });
       const apart = new Set([...inside, ...partial.map(path => path.id)]);
       const whole = top.filter(id => !apart.has(id));
       transformNodes(doc, copy ? copyInPlace(editor, top) : whole, matrix, opts);

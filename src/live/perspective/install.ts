@@ -1,12 +1,13 @@
 import { artworkModule, now } from '../../base/artwork-modules';
 import { loadOnce } from '../../base/load-once';
-import { lateHook, plug } from '../../base/plug';
+import { lateHook, plug, wrap } from '../../base/plug';
 import { artboardCompanions, artboardCopies } from '../../core/document/artboard-companions';
 import { framedTextLayouts } from '../../core/live/framed-texts';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { pathEffectState } from '../../core/live/path-effects';
 import { overlayPainters } from '../../core/render/canvas-hooks';
 import { lazyTool } from '../../editing/gestures/lazy-tool';
+import { seenPoints } from '../../editing/gestures/selected-points';
 import { clipboardHooks } from '../../editing/operations/clipboard-hooks';
 import type { App } from '../../shell/app/app';
 import { objectKinds } from '../../shell/panels/object-kinds';
@@ -82,6 +83,10 @@ export function installPerspective(app: App): void {
       directSelectionPlugins,
       lateHook(() => overlay.value?.planeDirectSelection),
     ),
+    wrap(seenPoints, 'of', before => (doc, id) => {
+      const seen = overlay.value?.pointsOnPlane(doc, id);
+      return seen ?? before?.(doc, id) ?? null;
+    }),
     plug(overlayPainters, (context, editor) => {
       if (overlay.value) {
         overlay.value.drawPerspectiveGrid(context, editor);

@@ -5,6 +5,8 @@ import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { createText } from '../../core/document/create-node';
 import type { PathNode, TextNode } from '../../core/document/node';
+import { measuredFrame } from '../../editing/gestures/selected-points';
+import { typeTransform } from '../../tools/properties/transform-section';
 import { cornerWidgetTargets } from '../../tools/widgets/corner-targets';
 import { attachToPlane } from './attach-to-plane';
 import { perspectiveCamera, projectGridPoint } from './camera';
@@ -194,6 +196,12 @@ test('the anchors of art on a plane are selected and dragged where they are seen
   expect(corners()).toEqual(['60,120', '120,120', '120,60', '60,60']);
 
   editor.selectAnchors(children[0], [1]);
+  const seen = at('right', 120, 120);
+  expect(measuredFrame(editor)).toMatchObject({ x: expect.closeTo(seen[0]), y: expect.closeTo(seen[1]) });
+  const there = at('right', 130, 90);
+  typeTransform(editor, { field: 'x', value: there[0], ref: 0, link: false });
+  typeTransform(editor, { field: 'y', value: there[1], ref: 0, link: false });
+  expect(corners()).toEqual(['60,120', '130,90', '120,60', '60,60']);
   app.setTool('selection');
   expect([...editor.selection]).toEqual([id]);
 });

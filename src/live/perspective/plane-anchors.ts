@@ -17,6 +17,7 @@ import { alongDirections, isDragged, reachOf } from '../../editing/gestures/gest
 import { hitTestDocument } from '../../editing/gestures/hit-test';
 import { pointInRect } from '../../editing/gestures/marquee';
 import { reshapePath } from '../../editing/gestures/reshape-path';
+import type { SeenPoints } from '../../editing/gestures/selected-points';
 import type { DirectSelectionPlugin, PluginDrag } from '../../tools/selection/direct-selection-hooks';
 import { bendSegment } from '../../tools/selection/path-gestures';
 import { dragWidget } from '../../tools/widgets/widget-drag';
@@ -35,6 +36,17 @@ export function seenPaths(doc: DocumentView, id: string): PathNode[] {
     return true;
   }, id);
   return paths;
+}
+
+/** How the points of a path on a plane are seen; null for other paths. */
+export function pointsOnPlane(doc: DocumentView, id: string): SeenPoints | null {
+  const frame = frameOf(doc, id);
+  return (
+    frame && {
+      onPage: (x, y) => projectPlanePoint(frame, x, y),
+      fromPage: (x, y) => unprojectToPlane(frame, x, y),
+    }
+  );
 }
 
 /** Has the Direct Selection tool take anchors, handles and segments of art on planes where they are seen. */
