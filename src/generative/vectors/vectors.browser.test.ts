@@ -7,6 +7,7 @@ import type { Node } from '../../core/document/node';
 import type { TraceResult } from '../../engines/tracing/trace-result';
 import { installGenerative } from '../install';
 import type { GeneratePanel } from '../panel/generate-panel';
+import { shapeToFill } from './closed-shapes';
 import { generationTarget } from './generation-target';
 import { fillShapeWithArt, placedAnew, swapGeneratedArt } from './place-art';
 
@@ -92,6 +93,12 @@ describe('new art', () => {
     expect(names('layer')).toEqual(['Shape Fill: Leaves', 'clip', 'blend']);
     fillShapeWithArt(editor, 'mask', RESULT, { prompt: 'leaves' });
     expect(names('clip')).toEqual(['seen', 'Shape Fill: Leaves', 'mask']);
+    // What was filled last is selected, and can be filled anew.
+    const { id, parent } = shapeToFill(editor)!;
+    fillShapeWithArt(editor, id, RESULT, { prompt: 'rain' });
+    expect(names('clip')).toEqual(['seen', 'Shape Fill: Rain', 'mask']);
+    expect(names(parent!)).toEqual(['Generated: Rain', expect.anything()]);
+    expect(shapeToFill(editor)!.id).toBe(id);
   });
 });
 
