@@ -77,6 +77,9 @@ function partsAroundMarkers(look: PaintStyle, style: ComputedStyle): PaintStyle[
   return first === 'fill' ? parts : parts.reverse();
 }
 
+/** The share of an outline's length that nobody sees missing in a gap. */
+const ONCE = 5e-4;
+
 /** An outline may say how long it shall count as, in which its dashes are measured: 100 for a ring of percents. */
 function withStatedLength(element: Element, look: PaintStyle, outline: () => Subpath[]): PaintStyle {
   const stated = look.dash.length ? Number(element.getAttribute('pathLength')) : 0;
@@ -84,7 +87,11 @@ function withStatedLength(element: Element, look: PaintStyle, outline: () => Sub
   const real = outline().reduce((sum, { anchors, closed }) => sum + subpathLength(anchors, closed), 0);
   const factor = real / stated;
   if (!(factor > 0)) return look;
-  return { ...look, dash: look.dash.map(each => each * factor), dashOffset: look.dashOffset * factor };
+  const dash = look.dash.map(each => each * factor);
+  const rest = real - dash.reduce((sum, each) => sum + each, 0);
+  // Dashes that are meant once would begin again at the end, as a dot, as soon as a file rounds them.
+  if (Math.abs(rest) < ONCE * real) dash[dash.length - 1] += ONCE * real;
+  return { ...look, dash, dashOffset: look.dashOffset * factor };
 }
 
 /** Many files leave out the last step of an area, which would be a line to everything that follows an outline. */

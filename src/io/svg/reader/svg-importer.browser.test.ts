@@ -621,6 +621,8 @@ describe('text', () => {
       [expect.closeTo(180, 1)],
     ]);
     expect(right('<tspan x="0 14 28 41">wave</tspan>')).toEqual([['wave'], [expect.closeTo(41, 1)]]);
+    const placed = '<tspan x="0">To</tspan><tspan x="27">d</tspan>';
+    expect(right(`<tspan font-family="Inter">${placed}</tspan>`)[1]).toEqual([expect.closeTo(27, 1)]);
   });
 
   test('keeps the places of letters in and behind an inner element', () => {
