@@ -11,7 +11,7 @@ import { jsonAnswers } from './json-answers';
 import { addLivePages } from './live-pages';
 import { currentPages, servePage } from './page-files';
 import { People, type Person } from './people';
-import { addReviewServer } from './rooms/review-server';
+import { addRoomOperations } from './rooms/room-operations';
 import { Routes, type Visit } from './routes';
 import { addPicturesOfTheWeb } from './web-pictures';
 import { openWebSockets } from './web-sockets';
@@ -59,7 +59,7 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
   addPicturesOfTheWeb(routes);
   addLivePages(routes);
   const service = addGenerativeOperations(routes, options.service);
-  const rooms = addReviewServer(routes, people, currentPages(options.page));
+  const rooms = addRoomOperations(routes, people, currentPages(options.page));
   const onEntered = async (person: Person) => {
     if (person === people.owner) options.onEntered?.(await addressFor(person));
   };

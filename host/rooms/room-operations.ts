@@ -47,7 +47,7 @@ const MAX_TOLD = 60_000;
  * Keeps the drawings that people of this host share, each in a room of its own, and numbers what they change. Every
  * operation runs in one go, so that none comes between another one's look at a room and its change.
  */
-export function addReviewServer(
+export function addRoomOperations(
   routes: Routes,
   people: People,
   isCurrent: (build: string) => boolean = () => true,
@@ -57,7 +57,7 @@ export function addReviewServer(
   const needCurrent = (build: unknown) => {
     if (!isCurrent(String(build ?? ''))) throw new HostError(OLD_PAGE, 'old_page', UPDATED);
   };
-  const server = new ReviewServer(people, new RoomStore(join(people.folder, 'rooms')));
+  const server = new Rooms(people, new RoomStore(join(people.folder, 'rooms')));
   routes.answerAnyone('GET /health', async () => ({ ok: true, protocol: 1 }));
   routes.answerAnyone('POST /api', async call => {
     needCurrent(call.request.headers['x-tessary-page']);
@@ -70,7 +70,7 @@ export function addReviewServer(
   return server;
 }
 
-class ReviewServer {
+class Rooms {
   private readonly store: RoomStore;
   private readonly states = new RoomStates();
   private readonly sessions = new RoomSessions();
