@@ -12,7 +12,8 @@ import { installGenerative } from './generative/install';
 import { installPhotoTools } from './generative/photos/install';
 import type { Installer } from './install-first';
 import { installDxf } from './io/dxf/install';
-import { installForeignFormats } from './io/pictures/install';
+import { installTiff } from './io/pictures/install';
+import { installPlacing } from './io/place/install';
 import { installReadableFormats } from './io/readable-formats';
 import { installLibraries } from './libraries/install';
 import { installObjectsOnPath } from './live/along-path/install';
@@ -45,7 +46,8 @@ import { installTypography } from './typography/install';
  * nobody waits for them; what their installers hold doesn't count for the start script.
  */
 export const LATER_INSTALLERS: readonly Installer[] = [
-  installForeignFormats,
+  installTiff,
+  installPlacing,
   installReadableFormats,
   installDxf,
   installAppearance,

@@ -1,8 +1,8 @@
 import { loadOnce } from '../base/load-once';
 import { ioContext } from '../raster/io-context';
 import type { App } from '../shell/app/app';
-import { installCanvasDrop } from './canvas-drop';
 import { installClipboard } from './clipboard/install-clipboard';
+import { installCanvasDrop } from './place/canvas-drop';
 import { reportWarnings } from './report-warnings';
 
 const svgExport = loadOnce(() => import('./svg/writer/export-svg'));

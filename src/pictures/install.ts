@@ -7,6 +7,7 @@ import { selectedImages } from '../live/trace/trace-object';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
 import { lazyPanel } from '../shell/panels/lazy-panel';
+import { type ObjectKind, objectKinds } from '../shell/panels/object-kinds';
 import { extraSections, lateSection } from '../shell/panels/properties-section';
 import { addIcons } from '../shell/ui/icons';
 import { croppableImage } from './crop/crop-session';
@@ -16,6 +17,17 @@ import { PICTURE_ICONS } from './picture-icons';
 const embedding = loadOnce(() => import('./embed-images'));
 const releasing = loadOnce(() => import('./links/release-image'));
 const mosaic = loadOnce(() => import('./mosaic/mosaic-dialog'));
+
+const PICTURES: ObjectKind = {
+  is: node => node.type === 'image',
+  bar: ({ cmdButton, lock }) => [
+    cmdButton('trace.make', 'Trace Image'),
+    cmdButton('object.cropImage', 'Crop Image'),
+    cmdButton('image.embed', 'Embed'),
+    lock(),
+  ],
+  actions: { 'object.cropImage': 'Crop Image', 'trace.make': 'Trace Image', 'image.embed': 'Embed' },
+};
 
 /** Installs what is done to placed pictures, cropping, embedding and making tiles of them, and the panel of their files. */
 export function installPictures(app: App): void {
@@ -40,6 +52,7 @@ export function installPictures(app: App): void {
     ),
   );
   app.own(
+    plug(objectKinds, PICTURES),
     plug(extraSections, {
       id: 'crop-image',
       title: 'Cropping',

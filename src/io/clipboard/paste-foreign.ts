@@ -5,7 +5,7 @@ import { type PasteOptions, pasteClipboard } from '../../editing/operations/past
 import { cleanText } from '../../engines/type/layout/characters';
 import { layoutText } from '../../engines/type/layout/layout';
 import type { App } from '../../shell/app/app';
-import { placeableOf, placeFiles } from '../place-file';
+import { placeableOf, placeFiles } from '../place/place-file';
 
 declare module '../../shell/app/app' {
   interface AppExtras {

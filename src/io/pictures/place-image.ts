@@ -8,8 +8,13 @@ import type { CloudFile } from '../../files/pick-cloud-files';
 import { MAX_SIZE_ADVICE } from '../../files/save-dialogs';
 import type { App } from '../../shell/app/app';
 import type { PlaceOptions } from '../importers';
+import {
+  placeInsertionPoint,
+  placeTargetLayer,
+  readyTargetLayer,
+  transactPlacing,
+} from '../place/place-target';
 import { imageNodeData } from './image-node';
-import { placeInsertionPoint, placeTargetLayer, readyTargetLayer, transactPlacing } from './place-target';
 
 /** Where a placed picture came from, so that it can be brought up to date. */
 export interface ImageLink {

@@ -6,8 +6,8 @@ import type { App } from '../../shell/app/app';
 import { runWithProgress } from '../../shell/ui/run-with-progress';
 import { documentFromImport, placeResultFromImport } from '../import-document';
 import type { PlaceOptions } from '../importers';
-import { placeImported } from '../pictures/place-imported';
-import { placeTargetLayer } from '../pictures/place-target';
+import { placeImported } from '../place/place-imported';
+import { placeTargetLayer } from '../place/place-target';
 import { importEps } from './import-eps';
 
 /** Opens an EPS or PostScript file as a document; null when the user cancels. */

@@ -4,7 +4,7 @@ import { compress } from '../../../base/compression';
 import type { Editor } from '../../../core/editor/editor';
 import type { App } from '../../../shell/app/app';
 import { installIO } from '../../install';
-import { placeFile } from '../../place-file';
+import { placeFile } from '../../place/place-file';
 import { installReadableFormats } from '../../readable-formats';
 import { openSvgFile } from './open-svg';
 

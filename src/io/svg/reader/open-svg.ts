@@ -8,8 +8,8 @@ import { documentFromImport, placeResultFromImport } from '../../import-document
 import { withImportProgress } from '../../import-progress';
 import type { ImportTree, PlaceResult } from '../../import-types';
 import type { PlaceOptions } from '../../importers';
-import { placeImported } from '../../pictures/place-imported';
-import { placeTargetLayer } from '../../pictures/place-target';
+import { placeImported } from '../../place/place-imported';
+import { placeTargetLayer } from '../../place/place-target';
 import { SvgImporter } from './svg-importer';
 
 interface Progress {

@@ -1,6 +1,6 @@
-import type { Point } from '../core/geometry/types';
-import { DOCUMENT, formatOf, formatOfFile } from '../files/file-formats';
-import type { App } from '../shell/app/app';
+import type { Point } from '../../core/geometry/types';
+import { DOCUMENT, formatOf, formatOfFile } from '../../files/file-formats';
+import type { App } from '../../shell/app/app';
 import './canvas-drop.css';
 import { placeFiles } from './place-file';
 

@@ -19,7 +19,7 @@ const corner = (x: number, y: number) => ({ x, y, ix: x, iy: y, ox: x, oy: y });
 const square = (id: string): Node =>
   createPath([corner(0, 0), corner(10, 0), corner(10, 10), corner(0, 10)], true, {}, { id });
 
-it('review server', async () => {
+it('host rooms', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'tessary-rooms-'));
   const host = await startHost({ page: folder, folder, username: 'ann', port: 0 });
   const { address, token } = await enterHost(host.address);

@@ -1,9 +1,9 @@
-import { extensionsOf } from '../files/file-formats';
-import { fromCloudLabel, hasCloudFiles, pickCloudFiles } from '../files/pick-cloud-files';
-import { pickWithInput } from '../files/pick-files';
-import type { App } from '../shell/app/app';
-import { buildElement } from '../shell/ui/build-element';
-import { icon } from '../shell/ui/icons';
+import { extensionsOf } from '../../files/file-formats';
+import { fromCloudLabel, hasCloudFiles, pickCloudFiles } from '../../files/pick-cloud-files';
+import { pickWithInput } from '../../files/pick-files';
+import type { App } from '../../shell/app/app';
+import { buildElement } from '../../shell/ui/build-element';
+import { icon } from '../../shell/ui/icons';
 import './place-command.css';
 import { placeableFormats, placeFiles } from './place-file';
 

@@ -14,9 +14,10 @@ import type { App } from '../../shell/app/app';
 import { installHome } from '../../shell/app/install';
 import { exportFormats } from '../exporters';
 import { installIO } from '../install';
-import { placeFile, placeFiles } from '../place-file';
+import { installTiff } from '../pictures/install';
 import { installReadableFormats } from '../readable-formats';
-import { installForeignFormats } from './install';
+import { installPlacing } from './install';
+import { placeFile, placeFiles } from './place-file';
 
 let app: App;
 let editor: Editor;
@@ -28,7 +29,8 @@ beforeEach(async () => {
     installHome(opened);
     installIO(opened);
     installReadableFormats(opened);
-    installForeignFormats(opened);
+    installTiff();
+    installPlacing(opened);
     installFiles(opened);
   };
   app = await openApp(install, { sdk: cloud });

@@ -1,11 +1,11 @@
-import { newId } from '../core/document/ids';
-import type { Editor } from '../core/editor/editor';
-import type { Point } from '../core/geometry/types';
-import { type FileFormat, fileFormats, formatOfFile } from '../files/file-formats';
-import { stemOf } from '../files/format/file-names';
-import type { App } from '../shell/app/app';
-import type { PlaceOptions } from './importers';
-import { placeTargetLayer } from './pictures/place-target';
+import { newId } from '../../core/document/ids';
+import type { Editor } from '../../core/editor/editor';
+import type { Point } from '../../core/geometry/types';
+import { type FileFormat, fileFormats, formatOfFile } from '../../files/file-formats';
+import { stemOf } from '../../files/format/file-names';
+import type { App } from '../../shell/app/app';
+import type { PlaceOptions } from '../importers';
+import { placeTargetLayer } from './place-target';
 
 /**
  * Places a file into a document and answers the id of the new object, which is called after the file unless the options

@@ -1,0 +1,16 @@
+import { loadOnce } from '../../base/load-once';
+import type { App } from '../../shell/app/app';
+import { hasEditor } from '../../shell/commands/conditions';
+
+const choosing = loadOnce(() => import('./place-command'));
+
+/** Adds File > Place, for whatever `readable-formats.ts` says can be placed. */
+export function installPlacing(app: App): void {
+  app.commands.register({
+    id: 'file.place',
+    label: 'Place...',
+    shortcut: 'Shift+Mod+P',
+    enabled: hasEditor,
+    run: async () => (await choosing()).placeCommand(app),
+  });
+}
