@@ -22,7 +22,7 @@ import {
   withOrientation,
   withPreset,
 } from './artboard-size';
-import '../../shell/panels/transform-section.css';
+import '../../tools/properties/transform-section.css';
 
 /** What the Properties panel shows of the active artboard while artboards are being edited. */
 export function artboardControls(app: App): SectionContent {

@@ -1,5 +1,5 @@
 import type { App } from '../app/app';
-import { HELP_COMMANDS } from '../panels/help';
+import { HELP_COMMANDS } from '../help/help-commands';
 import { APP_COMMANDS, registerPanelCommands } from './app-commands';
 import { CANVAS_KEY_COMMANDS } from './canvas-key-commands';
 import { DOCUMENT_COMMANDS, SWITCH_UNITS } from './document-commands';

@@ -14,7 +14,7 @@ import { icon } from '../../shell/ui/icons';
 import { type NumberField, type NumberFieldOptions, numberField } from '../../shell/ui/number-field';
 import { REFERENCE_POINTS, referencePointPicker } from '../../shell/ui/reference-point';
 import { iconButton } from '../../shell/ui/small-controls';
-import '../../shell/panels/transform-section.css';
+import './transform-section.css';
 
 /** Which point of the selection is measured and held, and whether its proportions are kept: the same everywhere. */
 export const transformSectionState = { ref: 4, link: false };

@@ -1,8 +1,8 @@
 import { loadOnce } from '../../base/load-once';
 import type { Command } from '../commands/command';
 
-const news = loadOnce(() => import('./help-news'));
-const systemInfo = loadOnce(() => import('./help-system-info'));
+const news = loadOnce(() => import('./news'));
+const systemInfo = loadOnce(() => import('./system-info'));
 
 /** The commands of the Help menu that are not the window's own. */
 export const HELP_COMMANDS: readonly Command[] = [

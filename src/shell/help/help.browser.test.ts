@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { formatBytes } from '../../base/format-bytes';
 import type { App } from '../app/app';
-import { collectSystemInfo, formatSystemInfo, probeGraphics } from './help-system-info';
+import { collectSystemInfo, formatSystemInfo, probeGraphics } from './system-info';
 
 test('byte counts are short', () => {
   expect([1023, 1024, 10239, 10240, 1048575, 2621440].map(formatBytes)).toEqual([
