@@ -3,8 +3,10 @@ import { userEvent } from 'vitest/browser';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../test/fixtures/open-app';
+import { plug } from '../base/plug';
 import { createGroup, createLayer, createText } from '../core/document/create-node';
 import type { LayerNode, Node } from '../core/document/node';
+import { clearings } from '../tools/commands/clearings';
 import { installType } from '../type/install';
 import type { TypeTool } from '../type/tools/type-tool';
 import { installLayerCommands } from './install';
@@ -230,12 +232,17 @@ test('buttons add layers and keep the last one', async () => {
 test('Delete takes all picked layers, or the selected object when that was clicked last', async () => {
   const { editor } = hand;
   const { doc } = editor;
+  // Points that are still selected are not meant, either.
+  const clearPoints = vi.fn(() => true);
+  const unplug = plug(clearings, { of: 'points', clear: clearPoints });
   editor.select(['a']);
   click(row('top'));
   click(row('mid'), { ctrlKey: true });
   // The keys are the canvas's again by then.
   await hand.app.commands.run('edit.clear');
   expect([doc.layers.map(({ id }) => id), doc.has('a')]).toEqual([['layer'], true]);
+  expect(clearPoints).not.toHaveBeenCalled();
+  unplug();
   doc.undo();
   click(row('top'));
   editor.select(['a']);

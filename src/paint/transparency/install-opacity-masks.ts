@@ -100,6 +100,7 @@ function outlineEditedMask(context: CanvasRenderingContext2D, { doc, view }: Edi
 
 /** Goes back to editing a mask that an undone step, or a file, leaves unfinished, but not one that a collaborator edits. */
 function resumeEditing(editor: Editor): void {
-  const group = maskEditGroup(editor.doc);
-  if (group && !editor.isolation) isolate(editor, group.id, []);
+  const { doc, isolation } = editor;
+  const group = maskEditGroup(doc);
+  if (group && (!isolation || doc.isAncestor(isolation, group.id))) isolate(editor, group.id, []);
 }

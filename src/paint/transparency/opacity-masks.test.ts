@@ -125,6 +125,11 @@ describe('editing a mask', () => {
     // Undone, it goes on where it was.
     doc.undo();
     expect([maskEditGroup(doc)!.id, editor.isolation]).toEqual([group, group]);
+    // Also from within what is isolated around it, as the art of a symbol.
+    doc.redo();
+    editor.isolation = 'layer';
+    doc.undo();
+    expect(editor.isolation).toBe(group);
     doc.undo();
     doc.undo();
     expect([maskEditGroup(doc), editor.isolation, maskOf('a').art.root]).toEqual([null, null, 'top']);

@@ -1,7 +1,7 @@
 import type { App } from '../../shell/app/app';
 
 /** All that Clear can mean beside the selected objects, from the innermost outwards. */
-const INNERMOST_FIRST = ['points', 'regions', 'slices', 'layers', 'text', 'artboards', 'guides'] as const;
+const INNERMOST_FIRST = ['text', 'layers', 'points', 'regions', 'slices', 'artboards', 'guides'] as const;
 
 /** Something that Clear is for while it is chosen, and not for the selected objects. */
 export interface Clearing {
