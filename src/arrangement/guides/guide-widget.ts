@@ -3,7 +3,7 @@ import { formatDocLength } from '../../core/editor/measures';
 import { rulerOrigin } from '../../core/editor/ruler-origin';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { reachOf } from '../../editing/gestures/gesture';
-import { guidePlace } from '../../shell/workspace/ruler-ticks';
+import { guidePlace } from '../../shell/views/ruler-ticks';
 import type { CanvasWidget, WidgetDrag } from '../../tools/selection/canvas-widgets';
 import type { SelectionTool } from '../../tools/selection/selection-tool';
 import { guideAt, selectGuide, setGuide } from './guides';

@@ -6,9 +6,9 @@ import { canvasRenderHooks } from '../../core/render/canvas-hooks';
 import { clipboardHooks } from '../../editing/operations/clipboard-hooks';
 import type { App } from '../../shell/app/app';
 import { hasEditor } from '../../shell/commands/conditions';
-import { applyProofView, PROOF_SETUPS, proofHooks } from '../../shell/commands/proof-view';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
 import { addIcons } from '../../shell/ui/icons';
+import { applyProofView, PROOF_SETUPS, proofHooks } from '../../shell/views/proof-view';
 import { separationsOptions } from '../separations/separations-options';
 import { refreshProofs } from './refresh-proofs';
 

@@ -1,5 +1,5 @@
 import type { App } from '../../shell/app/app';
-import { applyProofView } from '../../shell/commands/proof-view';
+import { applyProofView } from '../../shell/views/proof-view';
 
 /** Shows everything anew that depends on profiles and proof setups. */
 export function refreshProofs(app: App): void {

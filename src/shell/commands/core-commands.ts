@@ -1,10 +1,10 @@
 import type { App } from '../app/app';
 import { HELP_COMMANDS } from '../help/help-commands';
+import { VIEW_COMMANDS } from '../views/view-commands';
 import { APP_COMMANDS, registerPanelCommands } from './app-commands';
 import { CANVAS_KEY_COMMANDS } from './canvas-key-commands';
 import { DOCUMENT_COMMANDS, SWITCH_UNITS } from './document-commands';
 import { HISTORY_COMMANDS } from './history-commands';
-import { VIEW_COMMANDS } from './view-commands';
 
 /** Registers what the window itself needs, before any feature. */
 export function registerCoreCommands(app: App): void {

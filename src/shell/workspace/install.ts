@@ -1,10 +1,10 @@
 import { loadOnce } from '../../base/load-once';
 import type { App } from '../app/app';
 import type { MenuSpec } from '../commands/menu-types';
-import { installViewCommands } from '../commands/view-mode-commands';
+import { followFullScreen } from '../views/screen-modes';
+import { installViewCommands } from '../views/view-mode-commands';
 import { customToolbars, openCustomToolbars } from './custom-toolbars';
 import { installDocumentWindows } from './document-windows';
-import { followFullScreen } from './screen-modes';
 import { setControlBarVisible } from './show-control-bar';
 import { installToolbarDragDrop, showToolDrawer } from './tool-drawer';
 import { applyToolbarFilter } from './tool-sets';

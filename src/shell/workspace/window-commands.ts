@@ -1,6 +1,7 @@
 import { loadOnce } from '../../base/load-once';
 import type { App } from '../app/app';
 import type { Command } from '../commands/command';
+import { nextScreenMode, type ScreenMode, setScreenMode } from '../views/screen-modes';
 import {
   cascadeWindows,
   floatAllWindows,
@@ -8,7 +9,6 @@ import {
   openNewWindow,
   setArrangement,
 } from './document-windows';
-import { nextScreenMode, type ScreenMode, setScreenMode } from './screen-modes';
 import { setControlBarVisible } from './show-control-bar';
 import { showToolDrawer } from './tool-drawer';
 import { setToolbarSet, toolbarSet } from './tool-sets';

@@ -4,7 +4,7 @@ import type { Editor } from '../../../core/editor/editor';
 import type { App } from '../../../shell/app/app';
 import type { Command } from '../../../shell/commands/command';
 import { hasEditor, hasSelectedObjects } from '../../../shell/commands/conditions';
-import { hideOrShow, toggle } from '../../../shell/commands/view-commands';
+import { hideOrShow, toggle } from '../../../shell/views/view-commands';
 import { clearings } from '../../../tools/commands/clearings';
 import { hasTargetSlices, selectedSlices, sliceSelection } from './slice-selection';
 import { docSlices, objectSlicesOf, slicesClipToArtboards } from './slices';

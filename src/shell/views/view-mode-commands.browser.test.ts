@@ -4,8 +4,8 @@ import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-a
 import { createImage } from '../../core/document/create-node';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../app/app';
+import { menuItems } from '../commands/menu-items';
 import { installViewAndWindow } from '../workspace/install';
-import { menuItems } from './menu-items';
 import { startPresentation } from './presentation';
 import { proofHooks } from './proof-view';
 import { savedViews } from './saved-views';

@@ -6,15 +6,15 @@ import { canvasRenderHooks, overlayPainters } from '../../core/render/canvas-hoo
 import type { DrawOptions } from '../../core/render/draw-options';
 import { lazyTool } from '../../editing/gestures/lazy-tool';
 import type { App } from '../app/app';
-import type { Command } from './command';
-import { hasEditor, hasSelectedObjects, onEditor } from './conditions';
+import type { Command } from '../commands/command';
+import { hasEditor, hasSelectedObjects, onEditor } from '../commands/conditions';
 import { applyProofView, PROOF_SETUPS, proofHooks } from './proof-view';
 import { restoreView, savedViews } from './saved-views';
 import { hideOrShow, toggle } from './view-commands';
 
 const presentation = loadOnce(() => import('./presentation'));
 const viewDialogs = loadOnce(() => import('./saved-view-dialogs'));
-const pageMarks = loadOnce(() => import('../workspace/page-marks'));
+const pageMarks = loadOnce(() => import('./page-marks'));
 
 const VIEW_ROTATION_PRESETS = [
   180, 150, 135, 120, 90, 60, 45, 30, 15, 0, -15, -30, -45, -60, -90, -120, -135, -150, -180,
@@ -116,7 +116,7 @@ export function installViewCommands(app: App): void {
         hint: 'Drag to move the printed page tiles | Double-click to reset them | Double-click the tool for paper options',
         cursor: 'move',
       },
-      async () => (await import('../workspace/print-tiling-tool')).PrintTilingTool,
+      async () => (await import('./print-tiling-tool')).PrintTilingTool,
     ),
   );
   app.menuSources.set('savedViews', ({ editor }) =>

@@ -7,7 +7,7 @@ import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
 import { followPointer } from '../ui/follow-pointer';
 import { oncePerFrame } from '../ui/once-per-frame';
-import type { Rulers } from './chrome-types';
+import type { Rulers } from '../workspace/chrome-types';
 import { guidePlace, rulerStep, rulerTicks } from './ruler-ticks';
 import './rulers.css';
 

@@ -1,8 +1,8 @@
 import type { Editor } from '../../core/editor/editor';
 import type { ViewOptions } from '../../core/editor/view-options';
 import type { App } from '../app/app';
-import type { Command } from './command';
-import { hasEditor, hasSelectedObjects, onEditor } from './conditions';
+import type { Command } from '../commands/command';
+import { hasEditor, hasSelectedObjects, onEditor } from '../commands/conditions';
 import { makeGuides, releaseGuides } from './guide-commands';
 
 type ViewSwitch = {
