@@ -1,6 +1,6 @@
 import { installArrangeFeatures } from './arrangement/install';
 import { artworkModule } from './base/artwork-modules';
-import { installColorManagement, installPastePolicy } from './color/management/install';
+import { installColorManagement, installPastePolicy } from './color/install';
 import { installFiles } from './files/install';
 import { installGeometryFeatures, installReshapeTools } from './geometry/install';
 import { installIO } from './io/install';

@@ -12,8 +12,8 @@ import { colorSliders } from '../../paint/color/color-sliders';
 import type { App } from '../../shell/app/app';
 import { installViewAndWindow } from '../../shell/workspace/install';
 import { editingCommands } from '../../tools/commands/editing-commands';
+import { installColorManagement, installPastePolicy } from '../install';
 import { DEFAULT_COLOR_SETTINGS } from './color-settings';
-import { installColorManagement, installPastePolicy } from './install';
 
 let app: App;
 beforeEach(async () => {

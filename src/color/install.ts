@@ -1,23 +1,23 @@
-import { artworkModule } from '../../base/artwork-modules';
-import { loadOnce } from '../../base/load-once';
-import { lateHook, plug, wrap } from '../../base/plug';
-import type { Editor } from '../../core/editor/editor';
-import { canvasRenderHooks } from '../../core/render/canvas-hooks';
-import { clipboardHooks } from '../../editing/operations/clipboard-hooks';
-import type { App } from '../../shell/app/app';
-import { hasEditor } from '../../shell/commands/conditions';
-import { lazyPanel } from '../../shell/panels/lazy-panel';
-import { addIcons } from '../../shell/ui/icons';
-import { applyProofView, PROOF_SETUPS, proofHooks } from '../../shell/views/proof-view';
-import { separationsOptions } from '../separations/separations-options';
-import { refreshProofs } from './refresh-proofs';
+import { artworkModule } from '../base/artwork-modules';
+import { loadOnce } from '../base/load-once';
+import { lateHook, plug, wrap } from '../base/plug';
+import type { Editor } from '../core/editor/editor';
+import { canvasRenderHooks } from '../core/render/canvas-hooks';
+import { clipboardHooks } from '../editing/operations/clipboard-hooks';
+import type { App } from '../shell/app/app';
+import { hasEditor } from '../shell/commands/conditions';
+import { lazyPanel } from '../shell/panels/lazy-panel';
+import { addIcons } from '../shell/ui/icons';
+import { applyProofView, PROOF_SETUPS, proofHooks } from '../shell/views/proof-view';
+import { refreshProofs } from './management/refresh-proofs';
+import { separationsOptions } from './separations/separations-options';
 
-type ColorEngine = typeof import('./color-engine');
+type ColorEngine = typeof import('./management/color-engine');
 
-const settingsDialog = loadOnce(() => import('./color-settings-dialog'));
-const assignDialog = loadOnce(() => import('./assign-profile-dialog'));
-const spotColors = loadOnce(() => import('../separations/spot-colors-dialog'));
-const proofDialog = loadOnce(() => import('../proof/proof-condition-dialog'));
+const settingsDialog = loadOnce(() => import('./management/color-settings-dialog'));
+const assignDialog = loadOnce(() => import('./management/assign-profile-dialog'));
+const spotColors = loadOnce(() => import('./separations/spot-colors-dialog'));
+const proofDialog = loadOnce(() => import('./proof/proof-condition-dialog'));
 
 const PASTE_COMMANDS = [
   'edit.paste',
@@ -32,7 +32,7 @@ function colorEngine(app: App) {
   const known = engines.get(app);
   if (known) return known;
   const engine = artworkModule(async () => {
-    const module = await import('./color-engine');
+    const module = await import('./management/color-engine');
     if (!app.ended.aborted) module.connectColorEngine(app);
     return module;
   });
@@ -71,7 +71,7 @@ export function installColorManagement(app: App): void {
   app.registerPanel(
     lazyPanel({ id: 'separations', title: 'Separations Preview', icon: 'panel-separations' }, async () => {
       await engine();
-      return (await import('../separations/separations-panel')).SeparationsPanel;
+      return (await import('./separations/separations-panel')).SeparationsPanel;
     }),
   );
   registerCommands(app, engine);
