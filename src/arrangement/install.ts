@@ -27,37 +27,12 @@ export function installArrangeFeatures(app: App): void {
   app.registerTool(
     lazyTool(
       {
-        id: 'free-transform',
-        label: 'Free Transform Tool',
-        shortcut: 'E',
-        icon: 'tool-free-transform',
-        hint: 'Drag a handle to scale | Drag outside a corner to rotate | Drag a side handle along its edge to shear',
-        cursor: 'default',
-      },
-      async () => (await import('../tools/free-transform/free-transform-tool')).FreeTransformTool,
-    ),
-  );
-  app.registerTool(
-    lazyTool(
-      {
         id: 'measure',
         label: 'Measure Tool',
         icon: 'tool-measure',
         hint: 'Drag to measure the distance and angle between two points | Shift constrains to 45 degrees',
       },
       async () => (await import('./measuring/measure-tool')).MeasureTool,
-    ),
-  );
-  app.registerTool(
-    lazyTool(
-      {
-        id: 'reshape',
-        label: 'Reshape Tool',
-        icon: 'tool-reshape',
-        hint: 'Drag a point on a selected path to reshape it | Shift+Click to select more anchor points | Option widens the falloff',
-        cursor: 'default',
-      },
-      async () => (await import('../tools/transform/reshape-tool')).ReshapeTool,
     ),
   );
   app.registerPanel(

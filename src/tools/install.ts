@@ -244,6 +244,27 @@ const TOOL_CLASSES: readonly ToolClass[] = [
   ),
   lazyTool(
     {
+      id: 'free-transform',
+      label: 'Free Transform Tool',
+      shortcut: 'E',
+      icon: 'tool-free-transform',
+      hint: 'Drag a handle to scale | Drag outside a corner to rotate | Drag a side handle along its edge to shear',
+      cursor: 'default',
+    },
+    async () => (await import('./free-transform/free-transform-tool')).FreeTransformTool,
+  ),
+  lazyTool(
+    {
+      id: 'reshape',
+      label: 'Reshape Tool',
+      icon: 'tool-reshape',
+      hint: 'Drag a point on a selected path to reshape it | Shift+Click to select more anchor points | Option widens the falloff',
+      cursor: 'default',
+    },
+    async () => (await import('./transform/reshape-tool')).ReshapeTool,
+  ),
+  lazyTool(
+    {
       id: 'eyedropper',
       label: 'Eyedropper Tool',
       shortcut: 'I',

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
-import { installArrangeFeatures } from '../../arrangement/install';
 import { createText } from '../../core/document/create-node';
 import type { PathNode } from '../../core/document/node';
 
@@ -9,7 +8,7 @@ let hand: Hand;
 
 beforeEach(async () => {
   const doc = drawing(rectPath('square', 100, 100, 100, 100), createText('Type', 400, 300, { id: 'text' }));
-  hand = await startHand(doc, installArrangeFeatures);
+  hand = await startHand(doc);
   hand.app.setTool('free-transform');
   hand.editor.select(['square']);
 });

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
-import { installArrangeFeatures } from '../../arrangement/install';
 import { createGroup, createPath } from '../../core/document/create-node';
 import type { PathNode } from '../../core/document/node';
 import { makeAnchor } from '../../core/geometry/curves';
@@ -24,7 +23,7 @@ beforeEach(async () => {
     createGroup([], { id: 'group' }),
     rectPath('locked', 300, 200, 50, 50, { locked: true }),
   ]);
-  hand = await startHand(doc, installArrangeFeatures);
+  hand = await startHand(doc);
   hand.app.setTool('reshape');
 });
 afterEach(() => hand.close());
