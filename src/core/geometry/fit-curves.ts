@@ -27,9 +27,11 @@ export function fitCurves(
   anchorsAt: readonly number[] = [],
 ): Anchor[] {
   const apart: Point[] = [];
-  for (const point of points) {
+  const cuts: number[] = [];
+  for (const [i, point] of points.entries()) {
     const last = apart.at(-1);
     if (!last || distance(last.x, last.y, point.x, point.y) > 1e-6) apart.push(point);
+    if (i === anchorsAt[cuts.length]) cuts.push(apart.length - 1);
   }
   if (apart.length < 2) return apart.map(({ x, y }) => makeAnchor(x, y));
   const samples = samplesOf(apart);
@@ -38,8 +40,8 @@ export function fitCurves(
   const end = ends.end ?? directionBetween(samples, last, last - 1);
   const directionAt = (i: number) => directionBetween(samples, i - 1, i + 1);
   const neededCut = (first: number, last: number) => {
-    const [from, to] = [countUpTo(anchorsAt, first), countUpTo(anchorsAt, last - 1)];
-    return from < to ? anchorsAt[(from + to) >> 1] : null;
+    const [from, to] = [countUpTo(cuts, first), countUpTo(cuts, last - 1)];
+    return from < to ? cuts[(from + to) >> 1] : null;
   };
   return joinCubics(
     fitCubics(samples, { first: 0, last, start, end }, tolerance, { directionAt, neededCut }),
