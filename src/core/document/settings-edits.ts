@@ -22,7 +22,7 @@ export interface SettingsEdit {
 }
 
 /** The fields of nodes that hold such records. */
-const SETTINGS: ReadonlySet<string> = new Set(['live', 'blend']);
+const SETTINGS: ReadonlySet<string> = new Set(['live', 'blend', 'areaOptions']);
 
 /** How deep options may lie in each other; what lies deeper counts as one setting. */
 export const SETTINGS_DEPTH = 4;

@@ -1,3 +1,4 @@
+import { changedMembers } from '../../base/changed-members';
 import type { TextNode } from '../../core/document/node';
 import type { AreaOptions } from '../../core/document/text-types';
 import { hasAreaShape } from '../../engines/type/layout/area-shape';
@@ -43,17 +44,40 @@ export async function openAreaTypeOptions(app: App): Promise<AreaTypeValues | nu
     describes: true,
     fields: areaFields(first, !targets.every(hasAreaShape)),
     apply(values) {
-      for (const target of targets) doc.update(target.id, areaPatch(target, values, first));
+      for (const target of targets) {
+        const present = doc.get(target.id);
+        if (present?.type === 'text') doc.update(present.id, areaPatch(target, values, first, present));
+      }
     },
     changed: () => activeTypeSession(app)?.changed(),
   });
 }
 
-/** What a frame takes over. Frames of other sizes than the first one keep theirs unless the person enters a size. */
-export function areaPatch(target: TextNode, values: AreaTypeValues, first: TextNode): Partial<TextNode> {
+/** What a frame without options of its own has. */
+const USUAL = {
+  rows: 1,
+  columns: 1,
+  rowGutter: 18,
+  columnGutter: 18,
+  inset: 0,
+  firstBaseline: 'ascent',
+  minBaseline: 0,
+  flow: 'rows',
+} as const;
+
+/**
+ * What a frame takes over. Frames of other sizes than the first one keep theirs unless the person enters a size. `present`
+ * is the frame as collaborators have left it since the dialog opened: they keep what the person doesn't change.
+ */
+export function areaPatch(
+  target: TextNode,
+  values: AreaTypeValues,
+  first: TextNode,
+  present = target,
+): Partial<TextNode> {
   const { verticalAlign: _, autoSize: __, ...kept } = target.areaOptions ?? {};
   const { rows, columns, rowGutter, columnGutter, inset, firstBaseline, minBaseline, flow } = values;
-  const areaOptions: AreaOptions = {
+  const wanted: AreaOptions = {
     ...kept,
     rows: Math.round(rows),
     columns: Math.round(columns),
@@ -61,6 +85,9 @@ export function areaPatch(target: TextNode, values: AreaTypeValues, first: TextN
     ...(values.verticalAlign !== 'top' && { verticalAlign: values.verticalAlign }),
     ...(values.autoSize && { autoSize: true }),
   };
+  const entered = changedMembers<AreaOptions>({ ...USUAL, ...target.areaOptions }, wanted);
+  const merged = Object.entries({ ...USUAL, ...present.areaOptions, ...entered });
+  const areaOptions: AreaOptions = Object.fromEntries(merged.filter(([, value]) => value !== undefined));
   if (hasAreaShape(target)) return { areaOptions };
   return {
     areaOptions,
@@ -73,8 +100,11 @@ function areaFields(
   { width, height, areaOptions = {} }: TextNode,
   withSize: boolean,
 ): FormField<AreaTypeValues>[] {
-  const { rows = 1, columns = 1, rowGutter = 18, columnGutter = 18, inset = 0 } = areaOptions;
-  const { firstBaseline = 'ascent', minBaseline = 0, verticalAlign = 'top', flow = 'rows' } = areaOptions;
+  const { rows, columns, rowGutter, columnGutter, inset, firstBaseline, minBaseline, verticalAlign, flow } = {
+    ...USUAL,
+    verticalAlign: 'top' as const,
+    ...areaOptions,
+  };
   const size: FormField<AreaTypeValues>[] = [
     { key: 'width', label: 'Width', type: 'length', value: width, min: 1 },
     { key: 'height', label: 'Height', type: 'length', value: height, min: 1 },

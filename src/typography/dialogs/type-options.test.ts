@@ -48,4 +48,9 @@ test('frames of other sizes keep them unless a size is entered', () => {
     areaOptions: { ...options, columns: 2, firstBaseline: 'ascent', flow: 'rows' },
   });
   expect(areaPatch(other, { ...values, width: 120 }, first).width).toBe(120);
+  // A colleague has set an inset and other columns while the dialog was open.
+  const now = { ...other, areaOptions: { inset: 5, columns: 4, autoSize: true } };
+  expect(areaPatch(other, { ...values, width: 100 }, first, now).areaOptions).toMatchObject({
+    ...{ inset: 5, columns: 2, autoSize: true },
+  });
 });
