@@ -2,6 +2,8 @@ import { UserError } from '../../base/user-error';
 import { type LetterSet, letterSetOf } from '../../engines/type/fonts/letter-sets';
 import { faceReader } from '../../engines/type/fonts/load-fonts';
 import { type OutlineFont, openOutlineFont } from '../../engines/type/fonts/outline-font';
+import { sansSerifFamily } from '../../engines/type/fonts/sans-serif';
+import { isSyntheticItalic } from '../../engines/type/fonts/synthetic-italic';
 import type { TextLayout } from '../../engines/type/layout/layout-types';
 import { extraGlyphs } from '../../engines/type/layout/placed-glyphs';
 import type { ResolvedStyle } from '../document/text-types';
@@ -36,6 +38,10 @@ export async function loadFontsOfText(layOut: () => TextLayout): Promise<FontsOf
     const font = await outlineFonts.load(style, letters);
     if (font) fonts.get(faceOf(style))?.push({ font, letters });
   }
+  for (const { style, standIn } of standIns(layOut(), fonts)) {
+    const font = await outlineFonts.load(standIn);
+    if (font) fonts.get(faceOf(style))?.push({ font, letters: null });
+  }
   return fonts;
 }
 
@@ -51,6 +57,11 @@ export function fontsOfTextIfReady(layout: TextLayout): FontsOfText | null | und
     const font = outlineFonts.loaded(style, letters);
     if (font === undefined) return undefined;
     if (font) fonts.get(faceOf(style))!.push({ font, letters });
+  }
+  for (const { style, standIn } of standIns(layout, fonts)) {
+    const font = outlineFonts.loaded(standIn);
+    if (font === undefined) return undefined;
+    if (font) fonts.get(faceOf(style))!.push({ font, letters: null });
   }
   return fonts;
 }
@@ -80,9 +91,44 @@ function furtherLetters(layout: TextLayout, fonts: FontsOfText) {
       if (letters) found.set(`${faceOf(style)}|${letters}`, { style, letters });
     }
   };
+  eachShown(layout, look);
+  const isSigns = ({ letters }: { letters: LetterSet }) => Number(letters === 'symbols');
+  return [...found.values()].sort((a, b) => isSigns(a) - isSigns(b));
+}
+
+/** The styles with characters that none of their fonts has, and the style with which browsers draw these. */
+function standIns(layout: TextLayout, fonts: FontsOfText) {
+  const found = new Map<string, { style: ResolvedStyle; standIn: ResolvedStyle }>();
+  const seenOf = new Map<string, Set<string>>();
+  let last: ResolvedStyle | undefined;
+  let seen = new Set<string>();
+  eachShown(layout, (shown, style) => {
+    if (style !== last) {
+      const face = faceOf(style);
+      seen = seenOf.get(face) ?? new Set();
+      seenOf.set(face, seen);
+      last = style;
+    }
+    if (seen.has(shown)) return;
+    seen.add(shown);
+    const own = fontsOfStyle(fonts, style);
+    const isLacking = Array.from(shown.normalize('NFC')).some(
+      character => INKED.test(character) && !own.some(({ font }) => font.has(character)),
+    );
+    const fontFamily = isLacking && sansSerifFamily();
+    if (!fontFamily) return;
+    // What is made to lean leans with the rest.
+    const fontStyle = isSyntheticItalic(style) ? 'normal' : style.fontStyle;
+    found.set(faceOf(style), { style, standIn: { ...style, fontFamily, fontStyle } });
+  });
+  return [...found.values()];
+}
+
+const INKED = /[^\p{C}\p{Z}\p{M}]/u;
+
+/** Calls back with all that a text shows, and with the style of each. */
+function eachShown(layout: TextLayout, look: (shown: string, style: ResolvedStyle) => void): void {
   const { disp, sty } = layout.chars;
   for (let i = 0; i < disp.length; i++) look(disp[i], sty[i]);
   for (const { ch, style } of extraGlyphs(layout)) look(ch, style);
-  const isSigns = ({ letters }: { letters: LetterSet }) => Number(letters === 'symbols');
-  return [...found.values()].sort((a, b) => isSigns(a) - isSigns(b));
 }

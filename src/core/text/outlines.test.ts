@@ -1,7 +1,9 @@
 import { readFile } from 'node:fs/promises';
-import { describe, expect, test } from 'vitest';
-import { fontSource } from '../../engines/type/fonts/load-fonts';
+import { describe, expect, test, vi } from 'vitest';
+import { findLetterSet } from '../../engines/type/fonts/letter-set-files';
+import { fontSource, listLocalFonts } from '../../engines/type/fonts/load-fonts';
 import type { PathCommand } from '../../engines/type/fonts/parsed-font';
+import { sansSerifFamily } from '../../engines/type/fonts/sans-serif';
 import { outlineTextNode } from '../../type/commands/create-outlines';
 import { createText } from '../document/create-node';
 import type { TextNode } from '../document/node';
@@ -10,6 +12,8 @@ import type { CharAttrs } from '../document/text-types';
 import { subpathsBounds } from '../geometry/curves';
 import { glyphCommandsToSubpaths } from './glyph-contours';
 import { textOutlineItems, textOutlineItemsIfReady } from './text-outlines';
+
+vi.mock(import('../../engines/type/fonts/sans-serif'), () => ({ sansSerifFamily: vi.fn(() => null) }));
 
 fontSource.read = async url => {
   const { buffer, byteOffset, byteLength } = await readFile(process.cwd() + url);
@@ -102,6 +106,23 @@ describe('text outlines', () => {
     expect(await outline('2\u2153')).toEqual([1, 1, 1, 1]);
     expect(await outline('\u2192 \u2605')).toEqual([1, 1]);
     expect(await outline('Việt')).toEqual([1, 2, 4, 1]);
+  });
+
+  test('have what an installed font lacks from the one that browsers take then', async () => {
+    const url = await findLetterSet('Inter', 400, 'normal', 'greek');
+    const blob = async () => new Blob([await fontSource.read(url!)]);
+    vi.stubGlobal('queryLocalFonts', async () => [{ family: 'Only Greek', style: 'Regular', blob }]);
+    await listLocalFonts();
+    vi.unstubAllGlobals();
+    const node = text('Ω, 1', { fontFamily: 'Only Greek' });
+    await expect(textOutlineItems(node)).rejects.toThrow('has no outlines for ",", "1"');
+    vi.mocked(sansSerifFamily).mockReturnValue('Lora');
+    const items = await textOutlineItems(node);
+    const inLora = await textOutlineItems(text('1', { fontFamily: 'Lora' }));
+    const sizeOf = ([item]: typeof items) => subpathsBounds(item.contours)!.h;
+    expect(items.map(({ index }) => index)).toEqual([0, 1, 3]);
+    expect(sizeOf(items.slice(-1))).toBeCloseTo(sizeOf(inLora));
+    vi.mocked(sansSerifFamily).mockReturnValue(null);
   });
 
   test('have nothing for invisible characters, and the kerning of older fonts', async () => {
