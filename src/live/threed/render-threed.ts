@@ -1,5 +1,6 @@
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
 import { orderByCover } from './cover-order';
+import { withoutCovered } from './covered-faces';
 import { centroidOf, orderByCutting, type SpaceFace } from './face-order';
 import { bandPieces, fitFaceGradient, solidPaint } from './face-paints';
 import {
@@ -63,8 +64,13 @@ export function renderThreeD(model: ThreeDModel, effect: ThreeDEffect, draft = f
   const projection = threeDProjection(effect.perspective, model.radius, model.origin);
   const light = effectLight(effect);
   const { faces, lit, places } = visibleFaces(model, effect, projection, light.direction);
-  const groups = orderBodies(model, effect, faces, projection, draft);
+  const ordered = orderBodies(model, effect, faces, projection, draft);
   const painter = new FacePainter(model, effect, projection);
+  // A solid alone has few faces that others of it cover.
+  const groups =
+    draft || effect.material === 'wire' || model.entries.length < 2
+      ? ordered
+      : withoutCovered(ordered, projection, face => painter.isOpaque(face));
   return {
     faces: groups.flatMap(group =>
       draft ? group.flatMap(face => painter.paint(face)) : painter.paintAll(group),
@@ -246,13 +252,17 @@ class FacePainter {
     return [...backings, ...drawn];
   }
 
+  isOpaque({ entry }: SpaceFace): boolean {
+    return this.items[entry].opacity >= OPAQUE;
+  }
+
   paint(face: SpaceFace): DrawnFace[] {
     const { effect, projection } = this;
     const { item, own, opacity } = this.items[face.entry];
     const rings = [face.points, ...face.holes].map(ring => ring.map(projection.project));
     if (effect.material === 'wire')
       return [{ rings, fill: null, stroke: own, strokeWidth: WIRE_WIDTH, opacity: 1, source: item.source }];
-    const isOpaque = opacity >= OPAQUE;
+    const isOpaque = this.isOpaque(face);
     const hasSeam = isOpaque && !(face.isSplit && (face.holes.length || face.part === 'cap'));
     return this.fills(face, rings).map(({ rings, paint }) => ({
       ...{ rings, fill: paint, stroke: hasSeam ? paint : null },

@@ -296,21 +296,23 @@ describe('an object', () => {
       ).toBeLessThan(16);
   });
 
-  test('lets no fill shine through a revolved stroke', () => {
-    const doc = drawing(
-      rectPath('a', 0, 0, 40, 40, {
-        anchors: ellipseAnchors(0, 0, 50, 90),
-        fill: solid('#ffffff'),
-        stroke: solid('#000000'),
-        strokeWidth: 1,
-        ...threeD('revolve', { shadow: false, material: 'unlit' }),
-      }),
-    );
-    const { items } = generateLive(doc, doc.get('a')!);
-    const isWhite = ({ fill }: Node) => colorOfPaint(fill) === '#ffffff';
-    const [backing, ...shell] = items.slice(items.findLastIndex(isWhite) + 1);
-    expect(backing.type).toBe('compound');
-    expect(shell.length).toBeGreaterThan(items.filter(isWhite).length / 3);
+  test('has faces of a fill only where its stroke, turned with it, is open', () => {
+    const countOf = (angle: number, color: string) => {
+      const doc = drawing(
+        rectPath('a', 0, 0, 40, 40, {
+          anchors: ellipseAnchors(0, 0, 50, 90),
+          fill: solid('#ffffff'),
+          stroke: solid('#000000'),
+          strokeWidth: 1,
+          ...threeD('revolve', { shadow: false, material: 'unlit', angle }),
+        }),
+      );
+      const { items } = generateLive(doc, doc.get('a')!);
+      return items.filter(({ fill }) => colorOfPaint(fill) === color).length;
+    };
+    expect(countOf(360, '#000000')).toBeGreaterThan(600);
+    expect(countOf(360, '#ffffff')).toBeLessThan(6);
+    expect(countOf(90, '#ffffff')).toBeGreaterThan(20);
   });
 
   test('is written to files as its faces', () => {
