@@ -28,10 +28,13 @@ type DrawPart = (context: CanvasRenderingContext2D, part: DeviceRect) => void;
 export function partsWithJoints(picture: HTMLCanvasElement): DeviceRect[] {
   const { width, height } = picture;
   if (width <= SQUARE || height <= SQUARE) return [{ x: 0, y: 0, w: width, h: height }];
-  const across = Math.ceil(width / SQUARE);
-  const squares = new Uint8Array(across * Math.ceil(height / SQUARE));
+  // The last ones reach to the border: in a narrow rest hardly any line or column would look for joints.
+  const across = Math.floor(width / SQUARE);
+  const down = Math.floor(height / SQUARE);
+  const squares = new Uint8Array(across * down);
   const mark = (x: number, y: number) => {
-    squares[Math.floor(x / SQUARE) + Math.floor(y / SQUARE) * across] = 1;
+    const row = Math.min(down - 1, Math.floor(y / SQUARE));
+    squares[Math.min(across - 1, Math.floor(x / SQUARE)) + row * across] = 1;
   };
   const lines = everySoMany(picture, 1, EVERY);
   for (const i of thinPlaces(lines, [ACROSS])) mark(i % lines.width, Math.floor(i / lines.width) * EVERY);
@@ -41,11 +44,13 @@ export function partsWithJoints(picture: HTMLCanvasElement): DeviceRect[] {
   const parts: DeviceRect[] = [];
   squares.forEach((isMarked, i) => {
     if (!isMarked) return;
-    const [x, y] = [(i % across) * SQUARE, Math.floor(i / across) * SQUARE];
-    const w = Math.min(SQUARE, width - x);
+    const [column, row] = [i % across, Math.floor(i / across)];
+    const [x, y] = [column * SQUARE, row * SQUARE];
+    const w = column === across - 1 ? width - x : SQUARE;
+    const h = row === down - 1 ? height - y : SQUARE;
     const last = parts.at(-1);
     if (last?.y === y && last.x + last.w === x && last.w < LONGEST) last.w += w;
-    else parts.push({ x, y, w, h: Math.min(SQUARE, height - y) });
+    else parts.push({ x, y, w, h });
   });
   return parts;
 }

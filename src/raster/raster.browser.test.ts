@@ -102,7 +102,7 @@ test('shapes that share a border let no ground through, while gaps, thin lines a
   const doc = drawing(...tiles, ...gap, thin, holed);
   const alphas = async (rect: Rect, options?: RenderOptions) =>
     (await pixels(doc, rect, options)).data.filter((_, i) => i % 4 === 3);
-  for (const scale of [1, 2.3, 9])
+  for (const scale of [1, 1.75, 2.3, 9])
     expect(new Set(await alphas({ x: 1, y: 1, w: 240, h: 150 }, { scale }))).toEqual(new Set([255]));
   const others = { x: 0, y: 190, w: 310, h: 80 };
   expect(await alphas(others)).toEqual(await alphas(others, { isPreview: true }));
