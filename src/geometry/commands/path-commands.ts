@@ -1,12 +1,18 @@
 import { loadOnce } from '../../base/load-once';
 import { hasAppearanceStroke } from '../../core/document/appearance';
+import { averageAndJoin } from '../../editing/operations/average-anchors';
+import { joinPaths } from '../../editing/operations/join-paths';
+import { reversePathDirection } from '../../editing/operations/reverse-paths';
+import { smoothablePaths } from '../../editing/operations/smoothable-paths';
 import { cachedSelectedPathItems } from '../../engines/geometry/engine-shapes';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import type { Command } from '../../shell/commands/command';
-import { hasEditor, onEditor, selectionHas } from '../../shell/commands/conditions';
+import { hasEditor, hasSelectedObjects, onEditor, selectionHas } from '../../shell/commands/conditions';
 import { hasStroke, somePathItem } from './edit-paths';
 import { holdsLiveOrText } from './expandable';
 
+const averaging = loadOnce(() => import('./average-dialog'));
+const smoothing = loadOnce(() => import('./smooth-dialog'));
 const anchors = loadOnce(() => import('./anchor-commands'));
 const outlines = loadOnce(() => import('./outline-stroke'));
 const shapes = loadOnce(() => import('./live-shape-commands'));
@@ -23,8 +29,41 @@ const someExpandable = somePathItem(
   item => (item.type === 'path' && item.shape) || hasStroke(item) || isGradientPaint(item.fill),
 );
 
-/** The commands of the Object menu that reshape, expand and tidy paths. */
+/** The commands of the Object menu that join, reshape, expand and tidy paths. */
 export const PATH_COMMANDS: readonly Command[] = [
+  {
+    id: 'path.join',
+    label: 'Join',
+    shortcut: 'Mod+J',
+    enabled: hasSelectedObjects,
+    run: onEditor(editor => joinPaths(editor)),
+  },
+  {
+    id: 'path.average',
+    label: 'Average...',
+    shortcut: 'Alt+Mod+J',
+    enabled: hasSelectedObjects,
+    run: async app => (await averaging()).averageDialog(app),
+  },
+  {
+    id: 'path.reverse',
+    label: 'Reverse Path Direction',
+    enabled: selectionHas(node => node.type === 'path' || node.type === 'compound'),
+    run: onEditor(editor => reversePathDirection(editor)),
+  },
+  {
+    id: 'path.averageJoin',
+    label: 'Average & Join',
+    shortcut: 'Alt+Shift+Mod+J',
+    enabled: hasSelectedObjects,
+    run: onEditor(editor => averageAndJoin(editor)),
+  },
+  {
+    id: 'path.smooth',
+    label: 'Smooth...',
+    enabled: ({ editor }) => editor && smoothablePaths(editor).length > 0,
+    run: async app => (await smoothing()).smoothDialog(app),
+  },
   {
     id: 'path.outlineStroke',
     label: 'Outline Stroke',

@@ -3,7 +3,6 @@ import { ALIGN_COMMANDS } from './align-commands';
 import { CLIPBOARD_COMMANDS } from './clipboard-commands';
 import { ISOLATION_COMMANDS } from './isolation-commands';
 import { OBJECT_COMMANDS } from './object-commands';
-import { PATH_COMMANDS } from './path-commands';
 import { selectCommands } from './select-commands';
 import { TRANSFORM_COMMANDS } from './transform-commands';
 
@@ -12,7 +11,6 @@ export const editingCommands = (): Command[] => [
   ...CLIPBOARD_COMMANDS,
   ...TRANSFORM_COMMANDS,
   ...OBJECT_COMMANDS,
-  ...PATH_COMMANDS,
   ...ISOLATION_COMMANDS,
   ...selectCommands(),
   ...ALIGN_COMMANDS,

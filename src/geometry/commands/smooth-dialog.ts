@@ -5,7 +5,7 @@ import type { App } from '../../shell/app/app';
 import { selectionOnScreen } from '../../shell/app/selection-on-screen';
 import { buildElement } from '../../shell/ui/build-element';
 import { showDialog } from '../../shell/ui/dialogs';
-import '../../shell/ui/smooth-dialog.css';
+import './smooth-dialog.css';
 
 /** From here on smoothing takes anchors away. */
 const FEWER_ANCHORS_FROM = 45;
