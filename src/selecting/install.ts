@@ -2,59 +2,14 @@ import { loadOnce } from '../base/load-once';
 import { lazyTool } from '../editing/gestures/lazy-tool';
 import type { App } from '../shell/app/app';
 import type { Command } from '../shell/commands/command';
-import { hasSelectedObjects, onEditor, selectionHas } from '../shell/commands/conditions';
+import { hasSelectedObjects, onEditor } from '../shell/commands/conditions';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { addIcons } from '../shell/ui/icons';
-import type { GlobalEdit } from './global-edit';
+import { ALIKE_COMMANDS } from './alike-commands';
 import { currentSavedSelection, savedSelectionsMenu, savedSelectionsOf } from './saved-selections';
 
-declare module '../shell/app/app' {
-  interface AppExtras {
-    /** What is being edited in many places at once. */
-    globalEdit?: GlobalEdit | null;
-  }
-}
-
-const alike = loadOnce(() => import('./select-alike'));
-const globalEdit = loadOnce(() => import('./global-edit'));
 const saving = loadOnce(() => import('./save-selection'));
 const editing = loadOnce(() => import('./edit-selections-dialog'));
-
-const ALIKE_COMMANDS: Command[] = [
-  {
-    id: 'select.same.shapesText',
-    label: 'Shapes & Text',
-    enabled: hasSelectedObjects,
-    run: onEditor(async editor => (await alike()).selectSameShapesAndText(editor)),
-  },
-  {
-    id: 'select.same.appearanceAttribute',
-    label: 'Appearance Attribute',
-    enabled: hasSelectedObjects,
-    run: onEditor(async editor => (await alike()).selectSameAppearanceAttribute(editor)),
-  },
-  {
-    id: 'select.same.graphicStyle',
-    label: 'Graphic Style',
-    enabled: hasSelectedObjects,
-    run: onEditor(async editor => (await alike()).selectSameGraphicStyle(editor)),
-  },
-  {
-    id: 'select.object.handles',
-    label: 'Direction Handles',
-    enabled: selectionHas(({ type }) => type === 'path' || type === 'compound' || type === 'group'),
-    run: onEditor(async (editor, app) => (await alike()).selectDirectionHandles(editor, app)),
-  },
-  {
-    id: 'select.globalEdit',
-    label: app => (app.globalEdit ? 'Stop Global Edit' : 'Start Global Edit'),
-    enabled: app => app.globalEdit || hasSelectedObjects(app),
-    run: onEditor(async (editor, app) => {
-      if (app.globalEdit) app.globalEdit.stop();
-      else (await globalEdit()).startGlobalEdit(editor, app);
-    }),
-  },
-];
 
 const SAVED_COMMANDS: Command[] = [
   {
