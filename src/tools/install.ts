@@ -272,7 +272,7 @@ const TOOL_CLASSES: readonly ToolClass[] = [
       hint: 'Click an object to copy its appearance to the selection | Option+Click to apply the current appearance to an object',
       cursor: 'var(--cursor-eyedropper)',
     },
-    async () => (await import('./view/eyedropper-tool')).EyedropperTool,
+    async () => (await import('./eyedropper/eyedropper-tool')).EyedropperTool,
   ),
   HandTool,
   lazyTool(

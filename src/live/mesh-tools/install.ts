@@ -9,8 +9,8 @@ import { MESH_PAINTS } from '../../engines/mesh/mesh-paints';
 import { keptPaints } from '../../engines/paint/node-paints';
 import type { App } from '../../shell/app/app';
 import { clearings } from '../../tools/commands/clearings';
+import { type EyedropperHook, eyedropperHooks } from '../../tools/eyedropper/eyedropper-hooks';
 import { directSelectionPlugins } from '../../tools/selection/direct-selection-hooks';
-import { type EyedropperHook, eyedropperHooks } from '../../tools/view/eyedropper-hooks';
 import { registerMeshes } from './mesh-kind';
 import { meshTargetPaths } from './mesh-targets';
 

@@ -13,7 +13,7 @@ import { objectKinds } from '../../shell/panels/object-kinds';
 import { extraSections, lateSection } from '../../shell/panels/properties-section';
 import { addIcons } from '../../shell/ui/icons';
 import { clearings } from '../../tools/commands/clearings';
-import { eyedropperHooks } from '../../tools/view/eyedropper-hooks';
+import { eyedropperHooks } from '../../tools/eyedropper/eyedropper-hooks';
 import { LIVE_ICONS } from '../live-icons';
 import { liveObjects } from '../live-objects';
 import { selectedLiveGroups, singleLiveGroup } from '../selected-live-groups';
