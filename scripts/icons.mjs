@@ -7,10 +7,9 @@ import { join } from 'node:path';
 const SET = 'lucide-static@1.94.0';
 
 /**
- * Writes the general drawings of the interface, taken from the Lucide set under the program's own names:
- * src/shell/ui/first-icons.generated.ts with those that the empty window shows, and src/shell/ui/icon-set.generated.ts
- * with all others, which come a moment later. Run `node scripts/icons.mjs` after changing a table or the version of the
- * set.
+ * Writes the general drawings of the interface, taken from the Lucide set under the program's own names, to
+ * src/shell/ui/icon-drawings/: first-icons.generated.ts has those that the empty window shows, icon-set.generated.ts all
+ * others, which come a moment later. Run `node scripts/icons.mjs` after changing a table or the version of the set.
  */
 const FIRST = `
   ellipsis ellipsis-vertical menu x plus chevron-down chevron-right chevron-left chevrons-left chevrons-right
@@ -115,9 +114,9 @@ function write(file, table, isIn) {
       return `  ${JSON.stringify(name)}: ${JSON.stringify(nodes[source])},`;
     });
   writeFileSync(
-    `src/shell/ui/${file}.generated.ts`,
+    `src/shell/ui/icon-drawings/${file}.generated.ts`,
     `// Made by scripts/icons.mjs from lucide-static (ISC license). Don't edit.
-import type { IconDrawing } from './icons';
+import type { IconDrawing } from '../icons';
 
 export const ${table}: Readonly<Record<string, IconDrawing>> = {
 ${rows.join('\n')}

@@ -1,6 +1,6 @@
 import type { App } from '../shell/app/app';
 import { buildElement } from '../shell/ui/build-element';
-import { markBusy } from '../shell/ui/busy-window';
+import { markBusy } from '../shell/ui/notices/busy-window';
 import './geometry-busy.css';
 
 /** Work that ends sooner than this shows no pill. */

@@ -1,7 +1,7 @@
 import type { OnProgress } from '../base/long-work';
 import type { App } from '../shell/app/app';
-import { markBusy } from '../shell/ui/busy-window';
-import { ProgressNotice } from '../shell/ui/progress-notice';
+import { markBusy } from '../shell/ui/notices/busy-window';
+import { ProgressNotice } from '../shell/ui/notices/progress-notice';
 
 /**
  * Shows the window as busy while a file is read, with a bar once that lasts longer than `delay` milliseconds. Work that

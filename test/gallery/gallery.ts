@@ -6,6 +6,7 @@ import { buildElement, type ElementAttributes, type ElementChild } from '../../s
 import { colorPickerField } from '../../src/shell/ui/color-picker-field';
 import { confirmDialog } from '../../src/shell/ui/dialogs';
 import { formDialog, OPTIONS_HEADING } from '../../src/shell/ui/form-dialog';
+import { installTooltips } from '../../src/shell/ui/notices/tooltips';
 import { numberField } from '../../src/shell/ui/number-field';
 import { paintSwatch } from '../../src/shell/ui/paint-swatch';
 import { referencePointPicker } from '../../src/shell/ui/reference-point';
@@ -17,7 +18,6 @@ import {
   propertyRow,
   selectField,
 } from '../../src/shell/ui/small-controls';
-import { installTooltips } from '../../src/shell/ui/tooltips';
 import { transformSection } from '../../src/tools/properties/transform-section';
 import { drawing, rectPath } from '../fixtures/drawing';
 

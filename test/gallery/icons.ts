@@ -1,5 +1,5 @@
 import { buildElement } from '../../src/shell/ui/build-element';
-import { ICON_SET } from '../../src/shell/ui/icon-set.generated';
+import { ICON_SET } from '../../src/shell/ui/icon-drawings/icon-set.generated';
 import { icon, OWN_ICONS } from '../../src/shell/ui/icons';
 
 /** Every drawing at the sizes in which it is used; `?size=40` shows one size, `?theme=light` another theme. */

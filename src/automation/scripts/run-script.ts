@@ -4,7 +4,7 @@ import { timeSlices } from '../../base/time-slices';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
-import { ProgressNotice } from '../../shell/ui/progress-notice';
+import { ProgressNotice } from '../../shell/ui/notices/progress-notice';
 import { topDialog } from '../../shell/ui/top-dialog';
 import { makeScriptApi, type ScriptApi } from './script-api';
 import { type DocumentSummary, type FromScript, readMessage, type ToScript } from './script-messages';

@@ -17,7 +17,7 @@ import { type LinkSource, linkSourceOf, loadLinkedPicture } from '../../pictures
 import { chosenPlacement } from '../../pictures/links/replace-image';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
-import { runWithProgress } from '../../shell/ui/run-with-progress';
+import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { choices } from '../../shell/ui/small-controls';
 import { applyDataSet, linkedFilesOf } from './apply-data-set';
 import { docDataSets } from './data-sets';

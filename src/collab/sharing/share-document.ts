@@ -1,8 +1,8 @@
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
-import { announce } from '../../shell/ui/announce';
 import { buildElement } from '../../shell/ui/build-element';
-import { runWithProgress } from '../../shell/ui/run-with-progress';
+import { announce } from '../../shell/ui/notices/announce';
+import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import type { CollabSession } from '../session/collab-session';
 
 /** Whether documents can be shared now. Who can't is told why, and may sign in where that helps. */

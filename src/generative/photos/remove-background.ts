@@ -9,7 +9,7 @@ import { picturePreviews } from '../../core/render/picture-previews';
 import { selectedImages } from '../../live/trace/trace-object';
 import { loadImagePixels, naturalImageSize } from '../../raster/image-pixels';
 import type { App } from '../../shell/app/app';
-import { runWithProgress } from '../../shell/ui/run-with-progress';
+import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { type BackgroundOptions, backgroundMask } from './background-mask';
 import { clipToSubject } from './clip-to-subject';
 import { cutOut } from './cut-out';

@@ -4,7 +4,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { smallButton } from '../../shell/ui/small-controls';
 import { generativeAvailability } from './access';
-import '../../shell/ui/progress-notice.css';
+import '../../shell/ui/notices/progress-notice.css';
 import './generative-controls.css';
 
 let count = 0;

@@ -1,6 +1,6 @@
 import { counted } from '../../base/counted';
 import type { App } from '../../shell/app/app';
-import { runWithProgress } from '../../shell/ui/run-with-progress';
+import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { raceAbort } from '../service/access';
 import { oddAnswer } from '../service/answers';
 import { describeGenerativeError, GenerativeError, isAbortError } from '../service/failures';

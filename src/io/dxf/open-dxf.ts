@@ -12,7 +12,7 @@ import { MAX_SIDE } from '../../files/format/check-root';
 import { stemOf } from '../../files/format/file-names';
 import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
-import { runWithProgress } from '../../shell/ui/run-with-progress';
+import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { documentFromImport, placeResultFromImport } from '../import-document';
 import type { ImportTree } from '../import-types';
 import type { PlaceOptions } from '../importers';

@@ -3,7 +3,7 @@ import { familyNames } from '../../engines/type/fonts/catalog';
 import { stemOf } from '../../files/format/file-names';
 import type { ImportedDocument } from '../../files/imported-document';
 import type { App } from '../../shell/app/app';
-import { runWithProgress } from '../../shell/ui/run-with-progress';
+import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { documentFromImport, placeResultFromImport } from '../import-document';
 import type { PlaceOptions } from '../importers';
 import { placeImported } from '../place/place-imported';

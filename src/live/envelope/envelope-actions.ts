@@ -2,7 +2,7 @@ import type { Document } from '../../core/document/document';
 import { artworkSettled } from '../../core/live/settled-artwork';
 import { changeInStep } from '../../editing/operations/held-step';
 import type { App } from '../../shell/app/app';
-import { announce } from '../../shell/ui/announce';
+import { announce } from '../../shell/ui/notices/announce';
 import { dissolveGroups } from '../dissolve-groups';
 import { expandEnvelope, makeEnvelope, releaseEnvelope, setEditingContents } from './envelope-operations';
 import { type EnvelopeNode, isEditingEnvelopeContents } from './envelope-records';

@@ -1,9 +1,9 @@
 import type { BlendMode } from '../../core/document/node';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
-import { announce } from '../../shell/ui/announce';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
+import { announce } from '../../shell/ui/notices/announce';
 import { type NumberFieldOptions, numberField } from '../../shell/ui/number-field';
 import { segmentedControl } from '../../shell/ui/segmented-control';
 import { choices, panelSection, propertyRow, selectField } from '../../shell/ui/small-controls';

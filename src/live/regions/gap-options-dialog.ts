@@ -6,8 +6,8 @@ import {
 } from '../../engines/geometry/planar-map/region-gaps';
 import { regionMap } from '../../engines/geometry/planar-map/region-map';
 import type { App } from '../../shell/app/app';
-import { announce } from '../../shell/ui/announce';
 import { buildElement } from '../../shell/ui/build-element';
+import { announce } from '../../shell/ui/notices/announce';
 import { numberField } from '../../shell/ui/number-field';
 import { propertyRow, selectField } from '../../shell/ui/small-controls';
 import { openOptionsDialog } from '../options-dialog';

@@ -3,7 +3,7 @@ import { counted } from '../../base/counted';
 import { transactionsEnded } from '../../engines/geometry/results';
 import { normalizeTraceOptions, type TraceOptions } from '../../engines/tracing/trace-options';
 import type { App } from '../../shell/app/app';
-import { runWithProgress } from '../../shell/ui/run-with-progress';
+import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { dissolveGroups } from '../dissolve-groups';
 import { expandTraceObject, makeTraceObject, releaseTraceObject } from './trace-edits';
 import { traceImageAsset } from './trace-image-asset';

@@ -13,7 +13,7 @@ import {
 import { safeFileName, stripKnownExtension } from '../../files/format/file-names';
 import type { App } from '../../shell/app/app';
 import type { FormKit } from '../../shell/ui/form-kit';
-import { runWithProgress } from '../../shell/ui/run-with-progress';
+import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { coarseFilters } from '../coarse-filters';
 import { cutOffTexts } from '../cut-off-texts';
 

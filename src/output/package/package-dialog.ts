@@ -3,7 +3,7 @@ import { canSaveToCirrane, deliverFiles } from '../../files/deliver-files';
 import { linkSourceOf } from '../../pictures/links/linked-file';
 import type { App } from '../../shell/app/app';
 import { OPTIONS_HEADING } from '../../shell/ui/form-dialog';
-import { runWithProgress } from '../../shell/ui/run-with-progress';
+import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { type PackageOptions, packageDocument, packageName } from './package-document';
 
 /** So many names fit into a notice. */

@@ -2,9 +2,9 @@ import { clamp } from '../../base/numbers';
 import { deliverFiles } from '../../files/deliver-files';
 import { pickWithInput } from '../../files/pick-files';
 import type { App } from '../../shell/app/app';
-import { announce } from '../../shell/ui/announce';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
+import { announce } from '../../shell/ui/notices/announce';
 import { setTabStop } from '../../shell/ui/tab-stop';
 import {
   mapPresets,

@@ -15,7 +15,6 @@ import type { MenuItem, MenuSource, MenuSpec } from '../commands/menu-types';
 import { contextMenu, type MenuHandle, popupMenu } from '../commands/popup-menu';
 import { showShortcuts } from '../commands/shortcut-reference';
 import type { PanelClass } from '../panels/panel';
-import { announce } from '../ui/announce';
 import { buildElement } from '../ui/build-element';
 import type {
   ConfirmOptions,
@@ -26,6 +25,7 @@ import type {
   TransformDialogOptions,
   TransformKind,
 } from '../ui/dialog-types';
+import { announce } from '../ui/notices/announce';
 import { closePopover } from '../ui/popover';
 import { renderAccount } from './account';
 import { type AppChrome, buildChrome } from './chrome';

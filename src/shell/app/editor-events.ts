@@ -1,5 +1,5 @@
 import type { Editor } from '../../core/editor/editor';
-import { announce } from '../ui/announce';
+import { announce } from '../ui/notices/announce';
 import type { App } from './app';
 import { type Follower, followInTime } from './follow-in-time';
 

@@ -2,13 +2,13 @@ import { afterEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setListContent } from '../panels/list-content';
 import { angleDial } from './angle-dial';
-import { announce } from './announce';
 import { buildElement } from './build-element';
 import { addIcons, icon } from './icons';
+import { announce } from './notices/announce';
+import { installTooltips } from './notices/tooltips';
 import { referencePointPicker, refPointField } from './reference-point';
 import { segmentedControl } from './segmented-control';
 import { selectField } from './small-controls';
-import { installTooltips } from './tooltips';
 
 afterEach(() => {
   vi.useRealTimers();

@@ -1,9 +1,9 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { announce } from './announce';
 import { buildElement } from './build-element';
 import type { DialogOptions } from './dialog-types';
 import { alertDialog, closeOpenDialogs, confirmDialog, showDialog } from './dialogs';
+import { announce } from './notices/announce';
 
 afterEach(closeOpenDialogs);
 

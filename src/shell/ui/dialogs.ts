@@ -3,7 +3,7 @@ import type { Rect } from '../../core/geometry/types';
 import { buildElement } from './build-element';
 import { type ConfirmOptions, type DialogButton, type DialogOptions, dialogHooks } from './dialog-types';
 import { moveByHeader } from './move-by-header';
-import { keepNoticesInReach } from './notices';
+import { keepNoticesInReach } from './notices/notices';
 import { iconButton } from './small-controls';
 import { isTouchScreen } from './touch-screen';
 import './dialogs.css';

@@ -1,6 +1,6 @@
 import { loadOnce } from '../../base/load-once';
-import { FIRST_ICONS } from './first-icons.generated';
-import { PROGRAM_ICONS } from './program-icons';
+import { FIRST_ICONS } from './icon-drawings/first-icons.generated';
+import { PROGRAM_ICONS } from './icon-drawings/program-icons';
 
 export type IconTag = 'path' | 'rect' | 'circle' | 'ellipse' | 'line' | 'polyline';
 
@@ -19,7 +19,7 @@ export function addIcons(drawings: Readonly<Record<string, IconDrawing>>): void 
 }
 
 /** The general set, without what the empty window shows. */
-const iconSet = loadOnce(() => import('./icon-set.generated'));
+const iconSet = loadOnce(() => import('./icon-drawings/icon-set.generated'));
 
 const SVG = 'http://www.w3.org/2000/svg';
 const OUTLINE = {

@@ -1,6 +1,6 @@
 import { declarePreferences } from '../../core/document/preferences';
 import type { App } from '../app/app';
-import { type FloatingToolPanel, floatingToolPanel } from '../ui/floating-tool-panel';
+import { type FloatingToolPanel, floatingToolPanel } from './floating-tool-panel';
 import { toolsBySection } from './tool-layout';
 
 /** A bar of tools that the user put together. */

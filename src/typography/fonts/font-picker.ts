@@ -8,8 +8,8 @@ import {
 } from '../../engines/type/fonts/catalog';
 import { listLocalFonts, loadFontFace } from '../../engines/type/fonts/load-fonts';
 import type { App } from '../../shell/app/app';
-import { announce } from '../../shell/ui/announce';
 import { buildElement } from '../../shell/ui/build-element';
+import { announce } from '../../shell/ui/notices/announce';
 import { openPopover, type Popover } from '../../shell/ui/popover';
 import { ownFace } from './own-face';
 import { searchFamilies } from './search-families';

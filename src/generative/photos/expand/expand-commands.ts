@@ -12,7 +12,7 @@ import { placeAbove } from '../../../editing/gestures/placement';
 import { transactionsEnded } from '../../../engines/geometry/results';
 import type { App } from '../../../shell/app/app';
 import type { FormField } from '../../../shell/ui/dialog-types';
-import { runWithProgress } from '../../../shell/ui/run-with-progress';
+import { runWithProgress } from '../../../shell/ui/notices/run-with-progress';
 import { generativeAvailability, requireGenerative } from '../../service/access';
 import { GenerativeError } from '../../service/failures';
 import { type ExpandOptions, expandImage, type WantedArea } from './expand-image';

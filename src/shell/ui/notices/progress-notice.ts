@@ -1,9 +1,9 @@
-import { clamp } from '../../base/numbers';
-import { buildElement } from './build-element';
+import { clamp } from '../../../base/numbers';
+import { buildElement } from '../build-element';
 import { keepNoticesInReach } from './notices';
 import './progress-notice.css';
-import { smallButton } from './small-controls';
-import { topDialog } from './top-dialog';
+import { smallButton } from '../small-controls';
+import { topDialog } from '../top-dialog';
 
 /** Says in the window how far some work is, and lets people cancel it where it can be. */
 export class ProgressNotice {

@@ -1,5 +1,5 @@
 // Made by scripts/icons.mjs from lucide-static (ISC license). Don't edit.
-import type { IconDrawing } from './icons';
+import type { IconDrawing } from '../icons';
 
 export const FIRST_ICONS: Readonly<Record<string, IconDrawing>> = {
   "plus": [["path",{"d":"M5 12h14"}],["path",{"d":"M12 5v14"}]],

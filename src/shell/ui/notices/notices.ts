@@ -1,5 +1,5 @@
+import { topDialog } from '../top-dialog';
 import { announceAgain } from './announce';
-import { topDialog } from './top-dialog';
 
 /** Where each place for notices stands while no dialog is open. */
 const homes = new WeakMap<Element, Element>();

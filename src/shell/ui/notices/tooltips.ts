@@ -1,5 +1,5 @@
-import { clamp } from '../../base/numbers';
-import { buildElement } from './build-element';
+import { clamp } from '../../../base/numbers';
+import { buildElement } from '../build-element';
 import './tooltips.css';
 
 const POINTER_DELAY = 550;

@@ -1,5 +1,5 @@
-import { isCancelled, type OnProgress } from '../../base/long-work';
-import type { App } from '../app/app';
+import { isCancelled, type OnProgress } from '../../../base/long-work';
+import type { App } from '../../app/app';
 import { markBusy } from './busy-window';
 import { ProgressNotice } from './progress-notice';
 

@@ -1,5 +1,5 @@
 // Made by scripts/icons.mjs from lucide-static (ISC license). Don't edit.
-import type { IconDrawing } from './icons';
+import type { IconDrawing } from '../icons';
 
 export const ICON_SET: Readonly<Record<string, IconDrawing>> = {
   "mouse-pointer-2": [["path",{"d":"M13.97 15.76a3 3 0 0 1 1.8-1.8l5.71-2.08a1 1 0 0 0-.1-1.8l-17-7a1 1 0 0 0-1.3 1.3l7 17a1 1 0 0 0 1.86-.04z"}]],

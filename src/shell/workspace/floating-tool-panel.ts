@@ -4,11 +4,11 @@ import type { ToolClass } from '../../editing/gestures/tool';
 import type { App } from '../app/app';
 import type { MenuSpec } from '../commands/menu-types';
 import { shortcutDisplay } from '../commands/shortcuts';
-import { buildElement } from './build-element';
-import { followPointer } from './follow-pointer';
-import { icon } from './icons';
-import { iconButton } from './small-controls';
-import { setTabStop, stepFocus } from './tab-stop';
+import { buildElement } from '../ui/build-element';
+import { followPointer } from '../ui/follow-pointer';
+import { icon } from '../ui/icons';
+import { iconButton } from '../ui/small-controls';
+import { setTabStop, stepFocus } from '../ui/tab-stop';
 import './floating-tool-panel.css';
 
 export interface FloatingToolPanelOptions {

@@ -1,4 +1,4 @@
-import type { IconDrawing } from './icons';
+import type { IconDrawing } from '../icons';
 
 type Part = IconDrawing[number];
 
