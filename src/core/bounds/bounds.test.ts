@@ -55,6 +55,7 @@ describe('strokes', () => {
     ['beyond the miter limit', spike, false, { miterLimit: 4 }, [-0.0995, -0.995, 20.0995, 4.995]],
     ['with plain ends', diagonal, false, {}, [-half, -half, 10 + half, 10 + half]],
     ['with round ends', diagonal, false, { strokeCap: 'round' }, [-1, -1, 11, 11]],
+    ['as a dot', [makeAnchor(5, 5), makeAnchor(5, 5)], false, { strokeCap: 'round' }, [4, 4, 6, 6]],
     ['with square ends', diagonal, false, { strokeCap: 'square' }, [-whole, -whole, 10 + whole, 10 + whole]],
   ] as [string, Anchor[], boolean, Partial<StyleFields>, number[]][])(
     'are measured as they are drawn: %s',

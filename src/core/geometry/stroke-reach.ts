@@ -34,8 +34,14 @@ export function strokeReach({ anchors, closed }: Subpath, line: LineStyle): Rect
     first ??= start;
     last = end;
   }
-  if (!first || !last) return null;
   const [start, end] = [anchors[0], anchors[anchors.length - 1]];
+  if (!first || !last) {
+    // Of a line without length its two ends are left, as a dot.
+    const { reach, cap = 'butt' } = line;
+    return count && cap !== 'butt'
+      ? { x: start.x - reach, y: start.y - reach, w: 2 * reach, h: 2 * reach }
+      : null;
+  }
   if (closed) addJoin(box, start.x, start.y, last, first, line);
   else {
     addCap(box, start.x, start.y, { x: -first.x, y: -first.y }, line);
