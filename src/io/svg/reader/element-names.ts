@@ -1,7 +1,7 @@
 const INKSCAPE = 'http://www.inkscape.org/namespaces/inkscape';
 
 /** Ids that programs make up, which tell people nothing. */
-const GENERATED = /^([a-z]+)[-_]?\d+(?:[-_]+\d+)*$/i;
+const GENERATED = /^([a-z]+)[-_]?\d+(?:[-_]+\d+)*_?$/i;
 const KINDS = new Set([
   ...[
     'path',
@@ -17,7 +17,7 @@ const KINDS = new Set([
     'use',
     'image',
   ],
-  ...['svg', 'layer', 'group', 'shape', 'object', 'clippath', 'mask', 'a', 'flowroot'],
+  ...['svg', 'layer', 'group', 'shape', 'object', 'clippath', 'mask', 'a', 'flowroot', 'xmlid', 'svgid'],
 ]);
 
 /** Roads and rooms are called "A1" or "G4", while programs count their elements in small letters. */

@@ -79,8 +79,8 @@ test('names are those that people gave, codes and titles included; named groups 
   expect(names('<title/><g id="a" data-name="A"><circle r="3"/></g><g data-name="B"/>')).toEqual(['A', 'B']);
   expect(names('<g data-name="A"><circle r="3"/></g><circle r="3"/>')).toEqual(['Layer 1']);
   const named = (id: string, title = '') => first(read(`<circle r="3" ${id}>${title}</circle>`)).name;
-  expect(['04015', 'A14', 'g4', 'rect-12', '_'].map(id => named(`id="${id}"`))).toEqual([
-    ...['04015', 'A14', '', '', ''],
+  expect(['04015', 'A14', 'g4', 'rect-12', 'XMLID_5_', '_'].map(id => named(`id="${id}"`))).toEqual([
+    ...['04015', 'A14', '', '', '', ''],
   ]);
   expect(['', 'id="path7"'].map(id => named(id, '<title>Lake</title>'))).toEqual(['Lake', 'Lake']);
 });
