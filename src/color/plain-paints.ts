@@ -2,7 +2,7 @@ import type { Node } from '../core/document/node';
 import type { Paint } from '../core/document/paint-types';
 
 /**
- * The fills and strokes that stand on nodes themselves, as all do in a baked document. `paint/recolor/node-paints.ts`
+ * The fills and strokes that stand on nodes themselves, as all do in a baked document. `engines/paint/node-paints.ts`
  * also finds those of appearance stacks and of features.
  */
 const PAINTS = ['fill', 'stroke'] as const;

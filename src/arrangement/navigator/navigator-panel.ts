@@ -3,7 +3,7 @@ import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
 import { ZOOM_STEPS } from '../../core/editor/view';
 import { imageLoadHook } from '../../core/render/decoded-images';
-import { readThemeColors } from '../../core/render/theme-colors';
+import { readThemeColors } from '../../core/render/screen/theme-colors';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';

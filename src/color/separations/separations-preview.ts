@@ -9,7 +9,7 @@ import { drawLayers } from '../../core/render/draw-node';
 import { type DrawOptions, THINNEST_LINE } from '../../core/render/draw-options';
 import { newLayer } from '../../core/render/offscreen-layers';
 import { repaintedDocument } from '../../core/render/repaint';
-import { deviceMatrix } from '../../core/render/scene';
+import { deviceMatrix } from '../../core/render/screen/scene';
 import type { App } from '../../shell/app/app';
 import { documentRgbToCmykTransform } from '../management/document-profiles';
 import { isPrepared } from '../proof/prepared-transforms';

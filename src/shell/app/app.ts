@@ -5,7 +5,7 @@ import type { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import type { FileBinding } from '../../core/editor/editor-types';
 import type { ToolEvent } from '../../core/editor/tool-event';
-import { CanvasRenderer } from '../../core/render/canvas-renderer';
+import { CanvasRenderer } from '../../core/render/screen/canvas-renderer';
 import type { Tool, ToolClass } from '../../editing/gestures/tool';
 import { CommandRegistry } from '../commands/command-registry';
 import { registerCoreCommands } from '../commands/core-commands';

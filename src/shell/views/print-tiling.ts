@@ -4,7 +4,7 @@ import { mmToPt } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import type { View } from '../../core/editor/view';
 import type { Point, Rect } from '../../core/geometry/types';
-import { CANVAS_FONT } from '../../core/render/canvas-marks';
+import { CANVAS_FONT } from '../../core/render/screen/canvas-marks';
 import type { App } from '../app/app';
 
 /** The paper that the artboards are shown on. */

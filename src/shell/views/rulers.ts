@@ -2,7 +2,7 @@ import { UNITS } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
 import { rulerOrigin } from '../../core/editor/ruler-origin';
 import type { Point } from '../../core/geometry/types';
-import { CANVAS_FONT } from '../../core/render/canvas-marks';
+import { CANVAS_FONT } from '../../core/render/screen/canvas-marks';
 import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
 import { followPointer } from '../ui/follow-pointer';

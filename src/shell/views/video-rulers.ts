@@ -1,5 +1,5 @@
 import type { Editor } from '../../core/editor/editor';
-import { CANVAS_FONT } from '../../core/render/canvas-marks';
+import { CANVAS_FONT } from '../../core/render/screen/canvas-marks';
 import { strokeRect } from './print-tiling';
 
 const INK = 'rgba(80, 160, 90, 0.95)';

@@ -1,6 +1,6 @@
 import { wrap } from '../../base/plug';
 import type { Editor } from '../../core/editor/editor';
-import type { CanvasRenderer } from '../../core/render/canvas-renderer';
+import type { CanvasRenderer } from '../../core/render/screen/canvas-renderer';
 import type { App } from '../app/app';
 import { addWindow, showSamePlace } from './further-windows';
 import { keepInside, windowFrame } from './window-frame';

@@ -1,15 +1,15 @@
-import { paintedBounds } from '../bounds/node-bounds';
-import { containsRect, transformRectBounds } from '../bounds/rects';
-import { clippingPathId } from '../document/clipping-path';
-import type { Node } from '../document/node';
-import type { DragPreview } from '../editor/editor-types';
-import { isIdentityTransform } from '../editor/measures';
-import { invertMatrix, matrixScaleFactor, multiplyMatrix } from '../geometry/matrix';
-import type { Matrix } from '../geometry/types';
-import { lastBlending } from './blended-artwork';
-import { clipTo } from './clip-group';
+import { paintedBounds } from '../../bounds/node-bounds';
+import { containsRect, transformRectBounds } from '../../bounds/rects';
+import { clippingPathId } from '../../document/clipping-path';
+import type { Node } from '../../document/node';
+import type { DragPreview } from '../../editor/editor-types';
+import { isIdentityTransform } from '../../editor/measures';
+import { invertMatrix, matrixScaleFactor, multiplyMatrix } from '../../geometry/matrix';
+import type { Matrix } from '../../geometry/types';
+import { lastBlending } from '../blended-artwork';
+import { clipTo } from '../clip-group';
+import type { ScratchBitmaps } from '../scratch-bitmaps';
 import { deviceMatrix, drawScene, type Scene, type SceneParts } from './scene';
-import type { ScratchBitmaps } from './scratch-bitmaps';
 import {
   changesOnlyGround,
   composeSplitScene,

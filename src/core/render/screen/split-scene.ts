@@ -1,12 +1,12 @@
-import type { Document } from '../document/document';
-import { isVirtualId } from '../document/ids';
-import { changedFieldNames } from '../document/record-fields';
-import type { Editor } from '../editor/editor';
-import type { Matrix } from '../geometry/types';
-import { lastBlending } from './blended-artwork';
-import type { PaintRange } from './draw-options';
+import type { Document } from '../../document/document';
+import { isVirtualId } from '../../document/ids';
+import { changedFieldNames } from '../../document/record-fields';
+import type { Editor } from '../../editor/editor';
+import type { Matrix } from '../../geometry/types';
+import { lastBlending } from '../blended-artwork';
+import type { PaintRange } from '../draw-options';
+import type { ScratchBitmaps } from '../scratch-bitmaps';
 import { dimsIsolation, drawIsolated, drawScene, drawVeil, type LeafChoice, type Scene } from './scene';
-import type { ScratchBitmaps } from './scratch-bitmaps';
 
 /** A stretch of the paint order that is drawn anew on every frame, while all else is kept as pictures. */
 export type Stretch = PaintRange;

@@ -1,22 +1,22 @@
-import { leftOut } from '../document/edited-in-place';
-import type { Editor } from '../editor/editor';
-import { invertMatrix, multiplyMatrix } from '../geometry/matrix';
-import type { Matrix } from '../geometry/types';
-import { onPathEffectCachesCleared } from '../live/path-effects';
-import { canvasRenderHooks, type ThemeColors } from './canvas-hooks';
+import { leftOut } from '../../document/edited-in-place';
+import type { Editor } from '../../editor/editor';
+import { invertMatrix, multiplyMatrix } from '../../geometry/matrix';
+import type { Matrix } from '../../geometry/types';
+import { onPathEffectCachesCleared } from '../../live/path-effects';
+import { canvasRenderHooks, type ThemeColors } from '../canvas-hooks';
+import { CanvasPool } from '../canvas-pool';
+import { imageLoadHook } from '../decoded-images';
+import { pictureHook } from '../node-pictures';
+import { newLayer } from '../offscreen-layers';
+import { ScratchBitmaps } from '../scratch-bitmaps';
 import { forgetArtboardLabels } from './canvas-marks';
-import { CanvasPool } from './canvas-pool';
-import { imageLoadHook } from './decoded-images';
 import { drawDragPreview, type PreviewCache } from './drag-preview';
 import { drawInteraction, type Interaction } from './interaction';
-import { pictureHook } from './node-pictures';
-import { newLayer } from './offscreen-layers';
 import { paintOverlay } from './overlay';
 import { drawPatches, type PatchedScene } from './patched-scene';
 import { drawPixelPreview } from './pixel-preview';
 import { onPixelRatioChange } from './pixel-ratio';
 import { deviceMatrix, dimsIsolation, drawIsolated, drawScene, drawVeil, type Scene } from './scene';
-import { ScratchBitmaps } from './scratch-bitmaps';
 import { readThemeColors } from './theme-colors';
 
 /** After this time without a change of the view, artwork that takes long is drawn sharply again. */

@@ -1,16 +1,16 @@
-import { sharedBounds } from '../bounds/node-bounds';
-import { inflateRect, transformRectBounds, unionRect } from '../bounds/rects';
-import type { Document } from '../document/document';
-import type { Transaction } from '../document/history';
-import type { Node } from '../document/node';
-import { changedFieldNames } from '../document/record-fields';
-import { invertMatrix } from '../geometry/matrix';
-import type { Rect } from '../geometry/types';
-import { carries, isComposited } from './blended-artwork';
-import { dependentsOf } from './child-table';
-import { drawPart } from './device-rect';
+import { sharedBounds } from '../../bounds/node-bounds';
+import { inflateRect, transformRectBounds, unionRect } from '../../bounds/rects';
+import type { Document } from '../../document/document';
+import type { Transaction } from '../../document/history';
+import type { Node } from '../../document/node';
+import { changedFieldNames } from '../../document/record-fields';
+import { invertMatrix } from '../../geometry/matrix';
+import type { Rect } from '../../geometry/types';
+import { carries, isComposited } from '../blended-artwork';
+import { dependentsOf } from '../child-table';
+import { drawPart } from '../device-rect';
+import type { ScratchBitmaps } from '../scratch-bitmaps';
 import { deviceMatrix, type Scene } from './scene';
-import type { ScratchBitmaps } from './scratch-bitmaps';
 import { isSameState, type ShownState, shownState } from './split-scene';
 
 /** A picture of a document in which a brush changes other objects on every frame. */

@@ -1,9 +1,9 @@
-import { withBleed } from '../bounds/bleed';
-import type { Editor } from '../editor/editor';
-import type { Point } from '../geometry/types';
-import type { ThemeColors } from './canvas-hooks';
+import { withBleed } from '../../bounds/bleed';
+import type { Editor } from '../../editor/editor';
+import type { Point } from '../../geometry/types';
+import type { ThemeColors } from '../canvas-hooks';
 
-declare module '../document/node' {
+declare module '../../document/node' {
   interface Guide {
     selected?: boolean;
   }

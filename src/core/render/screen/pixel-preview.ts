@@ -1,5 +1,5 @@
-import { View } from '../editor/view';
-import { offscreenLayerPool } from './offscreen-layers';
+import { View } from '../../editor/view';
+import { offscreenLayerPool } from '../offscreen-layers';
 import { deviceMatrix, dimsIsolation, drawIsolated, drawScene, drawVeil, type Scene } from './scene';
 
 /** From this zoom on, lines show where the pixels meet. */

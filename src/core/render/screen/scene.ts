@@ -1,16 +1,16 @@
-import { withBleed } from '../bounds/bleed';
-import { transformRectBounds } from '../bounds/rects';
-import type { Node } from '../document/node';
-import type { Editor } from '../editor/editor';
-import { rulerOrigin } from '../editor/ruler-origin';
-import type { View } from '../editor/view';
-import { invertMatrix, multiplyMatrix, scaleMatrix } from '../geometry/matrix';
-import type { Matrix, Rect } from '../geometry/types';
-import { canvasRenderHooks, type ThemeColors } from './canvas-hooks';
-import type { CanvasPool } from './canvas-pool';
-import { drawDocumentGrid, drawTransparencyGrid } from './document-grid';
-import { drawLayers, drawNode } from './draw-node';
-import { type DrawOptions, THINNEST_LINE } from './draw-options';
+import { withBleed } from '../../bounds/bleed';
+import { transformRectBounds } from '../../bounds/rects';
+import type { Node } from '../../document/node';
+import type { Editor } from '../../editor/editor';
+import { rulerOrigin } from '../../editor/ruler-origin';
+import type { View } from '../../editor/view';
+import { invertMatrix, multiplyMatrix, scaleMatrix } from '../../geometry/matrix';
+import type { Matrix, Rect } from '../../geometry/types';
+import { canvasRenderHooks, type ThemeColors } from '../canvas-hooks';
+import type { CanvasPool } from '../canvas-pool';
+import { drawDocumentGrid, drawTransparencyGrid } from '../document-grid';
+import { drawLayers, drawNode } from '../draw-node';
+import { type DrawOptions, THINNEST_LINE } from '../draw-options';
 
 /** The leaves that a partial pass draws. */
 export type LeafChoice = Pick<DrawOptions, 'leafFilter' | 'paintRange'>;

@@ -1,4 +1,4 @@
-import type { ThemeColors } from './canvas-hooks';
+import type { ThemeColors } from '../canvas-hooks';
 
 /** The colours that the page's custom properties give an element. */
 export function readThemeColors(element: Element): ThemeColors {

@@ -1,13 +1,13 @@
-import { clippingPathId } from '../document/clipping-path';
-import type { Document } from '../document/document';
-import type { Transaction } from '../document/history';
-import type { Node } from '../document/node';
-import { changedFieldNames } from '../document/record-fields';
-import { artworkKindOf } from '../live/live-kinds';
-import { carries, isComposited, lastBlending } from './blended-artwork';
-import { dependentsOf } from './child-table';
+import { clippingPathId } from '../../document/clipping-path';
+import type { Document } from '../../document/document';
+import type { Transaction } from '../../document/history';
+import type { Node } from '../../document/node';
+import { changedFieldNames } from '../../document/record-fields';
+import { artworkKindOf } from '../../live/live-kinds';
+import { carries, isComposited, lastBlending } from '../blended-artwork';
+import { dependentsOf } from '../child-table';
+import type { ScratchBitmaps } from '../scratch-bitmaps';
 import { dimsIsolation, firstClip, type Scene } from './scene';
-import type { ScratchBitmaps } from './scratch-bitmaps';
 import {
   changesOnlyGround,
   composeSplitScene,

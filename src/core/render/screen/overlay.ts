@@ -1,15 +1,14 @@
-import { editablePath } from '../../engines/type/layout/editable-path';
-import { boundsVersion, sharedBounds } from '../bounds/node-bounds';
-import type { Node } from '../document/node';
-import type { Editor } from '../editor/editor';
-import { applyMatrix } from '../geometry/matrix';
-import { sameValues } from '../live/generate-live';
-import { drawBoundingBox } from './bounding-box';
-import { overlayPainters, type ThemeColors } from './canvas-hooks';
-import { drawAlignmentGuides, drawArtboardLabels, drawFeedback, drawGuides } from './canvas-marks';
-import { nodePath } from './node-path';
-import { newLayer } from './offscreen-layers';
-import { OverlayBatch } from './overlay-batch';
+import { editablePath } from '../../../engines/type/layout/editable-path';
+import { boundsVersion, sharedBounds } from '../../bounds/node-bounds';
+import type { Node } from '../../document/node';
+import type { Editor } from '../../editor/editor';
+import { applyMatrix } from '../../geometry/matrix';
+import { sameValues } from '../../live/generate-live';
+import { drawBoundingBox } from '../bounding-box';
+import { overlayPainters, type ThemeColors } from '../canvas-hooks';
+import { nodePath } from '../node-path';
+import { newLayer } from '../offscreen-layers';
+import { OverlayBatch } from '../overlay-batch';
 import {
   addPathAnchors,
   boxOutline,
@@ -19,7 +18,8 @@ import {
   layerColorOf,
   polygon,
   textOrigin,
-} from './selection-outlines';
+} from '../selection-outlines';
+import { drawAlignmentGuides, drawArtboardLabels, drawFeedback, drawGuides } from './canvas-marks';
 
 /** Draws all that lies above the artwork without being part of it; one unit is one screen pixel. */
 export function paintOverlay(context: CanvasRenderingContext2D, editor: Editor, colors: ThemeColors): void {

@@ -1,14 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import type { Tool } from '../../editing/gestures/tool';
-import { createGroup, createPath } from '../document/create-node';
-import { Preferences } from '../document/preferences';
-import { Editor } from '../editor/editor';
-import { ellipseAnchors } from '../geometry/shapes';
-import { registerLiveKind } from '../live/live-kinds';
-import { boundingBoxHandles } from './bounding-box';
+import { drawing, rectPath } from '../../../../test/fixtures/drawing';
+import type { Tool } from '../../../editing/gestures/tool';
+import { createGroup, createPath } from '../../document/create-node';
+import { Preferences } from '../../document/preferences';
+import { Editor } from '../../editor/editor';
+import { ellipseAnchors } from '../../geometry/shapes';
+import { registerLiveKind } from '../../live/live-kinds';
+import { boundingBoxHandles } from '../bounding-box';
+import { highlightLeaves, outlineLeaves } from '../selection-outlines';
 import { paintOverlay } from './overlay';
-import { highlightLeaves, outlineLeaves } from './selection-outlines';
 import { readThemeColors } from './theme-colors';
 
 let editor: Editor;
