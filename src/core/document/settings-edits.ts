@@ -11,6 +11,8 @@ import { applyPointEdits, diffPoints, isPainted } from './point-edits';
 /** A change of a record of settings. It means nothing where there is none any more, or one of another kind. */
 export interface SettingsEdit {
   kind?: string;
+  /** Whether it also begins a record where there is none. */
+  begins?: boolean;
   set?: Record<string, unknown>;
   unset?: string[];
   /** Edits of lists of records. */
@@ -23,18 +25,23 @@ export interface SettingsEdit {
 
 /** The fields of nodes that hold such records. */
 const SETTINGS: ReadonlySet<string> = new Set(['live', 'blend', 'areaOptions']);
+/** Those that stand for what is usual while they are absent; without the others there is no live object. */
+const OPTIONAL: ReadonlySet<string> = new Set(['areaOptions']);
 
 /** How deep options may lie in each other; what lies deeper counts as one setting. */
 export const SETTINGS_DEPTH = 4;
 
 /** What leads from one value of a field to another; nothing for fields and values that are only replaced as a whole. */
 export function diffSettings(field: string, old: unknown, now: unknown): SettingsEdit | null {
+  if (OPTIONAL.has(field) && isRecord(now))
+    return { ...diffRecords(isRecord(old) ? old : {}, now, SETTINGS_DEPTH), begins: true };
   if (!SETTINGS.has(field) || !isRecord(old) || !isRecord(now) || old.kind !== now.kind) return null;
   return diffRecords(old, now, SETTINGS_DEPTH);
 }
 
 /** The record as the change leaves it; nothing where there is none that it was meant for. */
-export function applySettings(present: unknown, edit: SettingsEdit): unknown {
+export function applySettings(given: unknown, edit: SettingsEdit): unknown {
+  const present = edit.begins ? (given ?? {}) : given;
   if (!isRecord(present) || present.kind !== edit.kind) return present;
   const { set = {}, unset = [], lists = {}, points = {}, within = {} } = edit;
   const changed = [

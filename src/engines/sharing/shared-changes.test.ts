@@ -113,6 +113,12 @@ describe('shared changes', () => {
         }),
     ],
     [
+      'keep the columns and the inset that two give a frame without either',
+      doc => doc.update('t', { areaOptions: { columns: 2 } } as NodePatch),
+      doc => doc.update('t', { areaOptions: { inset: 6 } } as NodePatch),
+      doc => expect(doc.get('t')).toMatchObject({ areaOptions: { columns: 2, inset: 6 } }),
+    ],
+    [
       'keep the areas of one group that two paint at once',
       doc =>
         paintAreas(

@@ -86,11 +86,17 @@ export function areaPatch(
     ...(values.autoSize && { autoSize: true }),
   };
   const entered = changedMembers<AreaOptions>({ ...USUAL, ...target.areaOptions }, wanted);
-  const merged = Object.entries({ ...USUAL, ...present.areaOptions, ...entered });
-  const areaOptions: AreaOptions = Object.fromEntries(merged.filter(([, value]) => value !== undefined));
-  if (hasAreaShape(target)) return { areaOptions };
+  const merged = Object.entries({ ...present.areaOptions, ...entered });
   return {
-    areaOptions,
+    ...(Object.keys(entered).length && {
+      areaOptions: Object.fromEntries(merged.filter(([, value]) => value !== undefined)),
+    }),
+    ...(!hasAreaShape(target) && enteredSize(values, first)),
+  };
+}
+
+function enteredSize(values: AreaTypeValues, first: TextNode): Partial<TextNode> {
+  return {
     ...(values.width !== first.width && { width: values.width }),
     ...(values.height !== first.height && { height: values.height }),
   };

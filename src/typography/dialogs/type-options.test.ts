@@ -45,7 +45,7 @@ test('frames of other sizes keep them unless a size is entered', () => {
   const choices = { firstBaseline: 'ascent', flow: 'rows', verticalAlign: 'top', autoSize: false } as const;
   const values = { ...options, ...choices, height: 50, preview: true };
   expect(areaPatch(other, { ...values, width: 100 }, first)).toEqual({
-    areaOptions: { ...options, columns: 2, firstBaseline: 'ascent', flow: 'rows' },
+    areaOptions: { columns: 2, columnGutter: 9 },
   });
   expect(areaPatch(other, { ...values, width: 120 }, first).width).toBe(120);
   // A colleague has set an inset and other columns while the dialog was open.
