@@ -1,3 +1,4 @@
+import { meterOf } from '../../engines/type/layout/font-meter';
 import type { PlacedGlyph, TextLayout, TextLine } from '../../engines/type/layout/layout-types';
 import { baselineShiftOf } from '../../engines/type/layout/measure-text';
 import { pieceGlyphs } from '../../engines/type/layout/placed-glyphs';
@@ -112,7 +113,8 @@ function outlineString(
   { style, m, widthOf, unitAt }: StringPlace,
 ): OutlinedGlyph[] {
   const { text, rtl } = string;
-  return shapeString(string, fontsOfStyle(fonts, style), widthOf).map(cluster => {
+  const kern = (before: string, after: string) => meterOf(style).kern(before, after);
+  return shapeString({ ...string, kern }, fontsOfStyle(fonts, style), widthOf).map(cluster => {
     const { start, end, font, glyphs, advance, x } = cluster;
     return {
       ...{ i: unitAt(start), ch: text.slice(start, end), rtl, style, advance },

@@ -2,7 +2,7 @@ import { letterSetOf } from '../../engines/type/fonts/letter-sets';
 import type { Cluster, OutlineFont } from '../../engines/type/fonts/outline-font';
 import { isJoinedScript } from '../../engines/type/layout/letter-joining';
 import type { TextFont } from './fonts-of-text';
-import { scriptRuns } from './script-runs';
+import { type ScriptRun, scriptRuns } from './script-runs';
 
 /** A string as drawing surfaces take it, with all that changes its letters or their places. */
 export interface DrawnString {
@@ -12,6 +12,8 @@ export interface DrawnString {
   letterSpacing: number;
   /** Added to each space, in em. */
   wordSpacing: number;
+  /** How much nearer to each other the page draws what stands beside each other. */
+  kern?(before: string, after: string): number;
 }
 
 /** A cluster with its place on the baseline, in em from where the string begins at the left. */
@@ -31,7 +33,7 @@ export function shapeString(
   widthOf: (start: number, end: number) => number,
 ): StringCluster[] {
   const { text, rtl, letterSpacing, wordSpacing } = string;
-  const runs = scriptRuns(text);
+  const runs = scriptRuns(text).flatMap(run => partedRuns(string, run));
   if (rtl) runs.reverse();
   let x = 0;
   return runs.flatMap(({ start, end }) => {
@@ -45,6 +47,22 @@ export function shapeString(
       return placed;
     });
   });
+}
+
+/** Signs that nobody sees. At most of them, browsers begin anew with fonts that know no kerning beside spaces. */
+const UNSEEN = /\p{Default_Ignorable_Code_Point}+/gu;
+
+function partedRuns({ text, kern }: DrawnString, { start, end }: ScriptRun): ScriptRun[] {
+  const runs: ScriptRun[] = [];
+  let from = start;
+  for (const { 0: signs, index } of kern ? text.slice(start, end).matchAll(UNSEEN) : []) {
+    const at = start + index;
+    const [before, after] = [text[at - 1], text[at + signs.length]];
+    if (at === from || !after || !kern!(before, after) || kern!(before, signs + after)) continue;
+    runs.push({ start: from, end: at });
+    from = at;
+  }
+  return [...runs, { start: from, end }];
 }
 
 type FoundCluster = Omit<StringCluster, 'x'>;

@@ -80,7 +80,7 @@ export async function openOutlineFont(file: ArrayBuffer): Promise<OutlineFont> {
           clusters.push((last = { start: cluster, end: cluster, glyphs: [], advance: 0 }));
         last.glyphs.push({ id, x: last.advance + xOffset / em, y: -yOffset / em });
         last.advance += xAdvance / em;
-        previous = id;
+        if (!UNSEEN.test(text[cluster + last.glyphs.length - 1])) previous = id;
       }
       clusters.forEach((cluster, i) => {
         cluster.end = clusters[rtl ? i - 1 : i + 1]?.start ?? end;
@@ -91,6 +91,9 @@ export async function openOutlineFont(file: ArrayBuffer): Promise<OutlineFont> {
     advance: glyph => font.glyphHAdvance(glyph) / em,
   };
 }
+
+/** Joiners and the like, across which letters are kerned. */
+const UNSEEN = /(?![\u00ad\u200b\u200e\u200f\u202a-\u202e\ufeff])\p{Default_Ignorable_Code_Point}/u;
 
 /** The kerning of fonts that have none that the shaper goes by. */
 function oldKerning(face: import('harfbuzzjs').Face): PairKerning | null {
