@@ -1,22 +1,22 @@
 import type { Node, PathNode } from '../../../core/document/node';
 import { areSameAnchors } from '../../../core/geometry/curves';
 import { isPieShape, liveShapeOutline } from '../../../core/geometry/shapes';
-import type { EllipseShape, RectShape } from '../../../core/geometry/types';
+import type { Anchor, EllipseShape, LiveShape, RectShape } from '../../../core/geometry/types';
 import { hasPathEffects } from '../../../core/live/path-effects';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
 
 /** Name and geometry of the basic shape that draws a path exactly, or null when only path data does. */
 export function basicShape(writer: SvgFileWriter, node: Node): Markup | null {
-  if (node.type !== 'path' || !node.shape || hasPathEffects(node) || !isAsDrawn(node)) return null;
-  const { shape } = node;
-  // Renderers begin the dashes of round shapes at another place than the path does.
-  const isDashed = !!node.stroke && node.dash.some(length => length > 0);
+  if (node.type !== 'path' || hasPathEffects(node) || !isAsDrawn(node)) return null;
+  const shape = uprightShape(node);
+  // Renderers begin the dashes of round and of turned shapes at another place than the path does.
+  const isDashed = hasDashes(node);
   const n = (value: number) => writer.n(value);
   const { ox, oy } = writer;
-  if (shape.kind === 'line')
+  if (shape?.kind === 'line')
     return `line x1="${n(shape.x1 - ox)}" y1="${n(shape.y1 - oy)}" x2="${n(shape.x2 - ox)}" y2="${n(shape.y2 - oy)}"`;
-  if ((shape.kind !== 'rect' && shape.kind !== 'ellipse') || !isUpright(shape.angle)) return null;
+  if (shape?.kind !== 'rect' && shape?.kind !== 'ellipse') return null;
   const { w, h } = shape;
   const [cx, cy] = [shape.cx - ox, shape.cy - oy];
   if (shape.kind === 'ellipse') {
@@ -25,7 +25,8 @@ export function basicShape(writer: SvgFileWriter, node: Node): Markup | null {
     return `ellipse cx="${n(cx)}" cy="${n(cy)}" rx="${n(w / 2)}" ry="${n(h / 2)}"`;
   }
   const radius = commonRadius(shape);
-  return radius === null || (radius > 0 && isDashed) ? null : rectangle(writer, shape, radius, 0);
+  const isPlain = !radius && !((shape.angle ?? 0) % 360);
+  return radius === null || (isDashed && !isPlain) ? null : rectangle(writer, shape, radius, 0);
 }
 
 /**
@@ -34,7 +35,8 @@ export function basicShape(writer: SvgFileWriter, node: Node): Markup | null {
  */
 export function borderShape(writer: SvgFileWriter, node: Node): Markup | null {
   if (node.type !== 'path' || !basicShape(writer, node) || node.dash.some(length => length > 0)) return null;
-  const { shape, strokeWidth, strokeAlign, strokeJoin } = node;
+  const { strokeWidth, strokeAlign, strokeJoin } = node;
+  const shape = uprightShape(node);
   const isOuter = strokeAlign === 'outside';
   if (isOuter && !writer.minify) return null;
   const inset = isOuter ? -strokeWidth / 2 : strokeWidth / 2;
@@ -69,16 +71,38 @@ function rectangle(
 
 /** Files keep four decimals of every place: reopened paths lie a little beside their shapes. */
 const ROUNDING = 5e-4;
+/** The same as a share of the size, for those that were enlarged since. */
+const ENLARGED_ROUNDING = 5e-5;
 
 /** Whether nobody has edited the path away from the shape that it remembers. */
-function isAsDrawn({ anchors, closed, shape }: PathNode): boolean {
-  const outline = closed === (shape!.kind !== 'line') ? liveShapeOutline(shape!) : null;
-  return !!outline && areSameAnchors(outline, anchors, ROUNDING);
+function isAsDrawn(node: PathNode): boolean {
+  const { anchors, closed, shape } = node;
+  const outline = shape && closed === (shape.kind !== 'line') ? liveShapeOutline(shape) : null;
+  if (!outline) return false;
+  const size = 'w' in shape! ? Math.max(shape.w, shape.h) : 0;
+  const tolerance = Math.max(ROUNDING, ENLARGED_ROUNDING * size);
+  const isSame = (given: readonly Anchor[]) => areSameAnchors(outline, given, tolerance);
+  if (isSame(anchors)) return true;
+  // A mirrored outline runs the other way round, which only dashes show.
+  if (!closed || hasDashes(node) || anchors.length !== outline.length) return false;
+  const back = anchors
+    .toReversed()
+    .map(({ ix, iy, ox, oy, ...anchor }) => ({ ...anchor, ix: ox, iy: oy, ox: ix, oy: iy }));
+  return [anchors, back].some(list => list.some((_, i) => isSame([...list.slice(i), ...list.slice(0, i)])));
 }
 
-function isUpright(angle = 0): boolean {
-  const rest = Math.abs(angle % 360);
-  return rest < 1e-9 || 360 - rest < 1e-9;
+function hasDashes({ stroke, dash }: PathNode): boolean {
+  return !!stroke && dash.some(length => length > 0);
+}
+
+/** The shape of a path with its sides along the axes; null where they run aslant. */
+function uprightShape({ shape }: PathNode): LiveShape | null {
+  if (shape?.kind !== 'rect' && shape?.kind !== 'ellipse') return shape ?? null;
+  if (shape.kind === 'ellipse' && isCircle(shape)) return shape;
+  const quarters = (shape.angle ?? 0) / 90;
+  const whole = Math.round(quarters);
+  if (Math.abs(quarters - whole) > 1e-9) return null;
+  return whole % 2 ? { ...shape, w: shape.h, h: shape.w } : shape;
 }
 
 /** The radius of all corners; null when they differ or aren't simply round. */

@@ -27,6 +27,11 @@ const rounded = (shape: LiveShape) =>
     return { ...anchor, x, y, ix, iy, ox, oy };
   });
 
+const mirrored = (shape: LiveShape) =>
+  liveShapeOutline(shape)!
+    .toReversed()
+    .map(({ ix, iy, ox, oy, ...anchor }) => ({ ...anchor, ix: ox, iy: oy, ox: ix, oy: iy }));
+
 const shaped = (shape: LiveShape, extra: Partial<PathNode> = {}) =>
   createPath(
     liveShapeOutline(shape)!,
@@ -127,10 +132,14 @@ describe('an element', () => {
       [{ ...box, radii: [5, 5, 5, 6] }, {}, /^<path /],
       [{ ...box, radii: 5, cornerTypes: ['round', 'round', 'round', 'chamfer'] }, {}, /^<path /],
       [{ ...box, angle: 30 }, {}, /^<path /],
+      [{ ...box, radii: 5, angle: 90 }, {}, /^<rect x="40" y="30" width="20" height="40" rx="5" /],
+      [{ ...box, angle: 90 }, { stroke: red, dash: [3] }, /^<path /],
       [box, { anchors: liveShapeOutline({ ...box, w: 41 })! }, /^<path /],
       [{ kind: 'ellipse', ...at }, {}, /^<circle cx="50" cy="50" r="20" /],
       // As files keep it.
       [{ kind: 'ellipse', ...at }, { anchors: rounded({ kind: 'ellipse', ...at }) }, /^<circle /],
+      [{ kind: 'ellipse', ...at, angle: 30 }, {}, /^<circle /],
+      [{ kind: 'ellipse', ...at }, { anchors: mirrored({ kind: 'ellipse', ...at }) }, /^<circle /],
       [{ kind: 'ellipse', ...at, h: 20 }, {}, /^<ellipse cx="50" cy="50" rx="20" ry="10" /],
       [{ kind: 'ellipse', ...at, pieStart: 0, pieEnd: 90 }, {}, /^<path /],
       [{ kind: 'ellipse', ...at }, { stroke: red, dash: [3] }, /^<path /],
