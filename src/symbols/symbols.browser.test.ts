@@ -155,6 +155,11 @@ it('edits symbols in each other, a level after the other, also in a file that wa
   // One that isn't in the other ends it first.
   await run('symbol.edit', { id: 'one' });
   expect([...edited(), doc.get(outer)!.parent]).toEqual([inner, inner, 'symbols']);
+  // The row of the symbol heads the Layers panel, where Delete means the art in it.
+  editor.select([inner]);
+  await run('edit.clear');
+  expect([editor.symbolEdit, doc.get(inner)!.children]).toEqual([inner, []]);
+  doc.undo();
   doc.transact('Delete Layer', () => {
     doc.addLayer();
     doc.remove('layer');

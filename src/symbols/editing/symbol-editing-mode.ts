@@ -48,9 +48,21 @@ export function syncSymbolEditing(editor: Editor): void {
   editor.invalidate();
 }
 
-/** A layer that is deleted doesn't take the symbol along that is being edited on it. */
-export function keepEditedSymbols(doc: Document, leaving: readonly string[]): void {
+/**
+ * A layer that is deleted doesn't take the symbol along that is being edited on it. Whoever deletes that symbol itself, which
+ * heads the Layers panel meanwhile, means the art in it: without the symbol all its instances would vanish.
+ */
+export function keepEditedSymbols(
+  doc: Document,
+  leaving: readonly string[],
+  keep: (id: string) => unknown,
+): void {
   const store = symbolsNode(doc);
+  for (const { id } of store?.editing ?? [])
+    if (leaving.includes(id)) {
+      keep(id);
+      doc.removeAll(doc.get(id)!.children ?? []);
+    }
   const kept = store?.editing.filter(
     ({ id }) => !leaving.includes(id) && leaving.some(container => doc.isAncestor(container, id)),
   );
