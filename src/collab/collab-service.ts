@@ -18,10 +18,11 @@ import type { App } from '../shell/app/app';
 import { ViewFollower } from './follow-view';
 import { documentOfRoom, keepOwnCopy, keepUnsent, tellRejected } from './own-copies';
 import { RecentRooms } from './recent-rooms';
-import { CollabSession, type SessionEvents } from './session/collab-session';
+import { CollabSession } from './session/collab-session';
 import { hostTransport } from './session/host-transport';
 import { Outbox, type OutboxEntry } from './session/outbox';
 import { randomId } from './session/pending-change';
+import type { SessionEvents } from './session/session-events';
 import type { CollabTransport } from './session/transport';
 
 export interface CollabServiceEvents {

@@ -2,8 +2,8 @@ import { Document } from '../core/document/document';
 import type { Editor } from '../core/editor/editor';
 import { type LiveRoomState, parseRoomState, serializeRoomState } from '../engines/sharing/room-state';
 import type { App } from '../shell/app/app';
-import type { SessionEvents } from './session/collab-session';
 import type { Outbox, OutboxEntry } from './session/outbox';
+import type { SessionEvents } from './session/session-events';
 import { SharedCopy } from './session/shared-copy';
 
 const NOTICE_MS = 8000;

@@ -19,29 +19,10 @@ import type { OutboxEntry } from './outbox';
 import { type ParticipantInfo, Participants } from './participants';
 import { PendingChange, randomId } from './pending-change';
 import { RoomConnection } from './room-connection';
+import type { SessionEvents, SessionStatus } from './session-events';
 import { SharedCopy, settledNodes } from './shared-copy';
 import { addPictures, assetsNamedIn, bringPictures } from './shared-pictures';
 import type { CollabTransport } from './transport';
-
-export type SessionStatus = 'connecting' | 'live' | 'offline' | 'ended';
-
-export interface SessionEvents {
-  status: SessionStatus;
-  /** How many changes aren't confirmed yet. */
-  pending: number;
-  role: { role: Role; old: Role };
-  /** Whose presence has changed, if it is one session's. */
-  presence: string | undefined;
-  /** A change was refused and undone; with edits, the document as it was with them. */
-  rejected: { error: Error; state: LiveRoomState | null };
-  /** The room takes no more edits of this user. The document as it is with those that it didn't take, before they are undone. */
-  locked: LiveRoomState;
-  ended: { kind: 'closed' | 'removed'; message: string };
-  /** The page has to be reloaded, as the message says. */
-  outdated: string;
-  closed: undefined;
-  'remote-comments': { ops: readonly CommentOp[]; by: CollabUser };
-}
 
 /** Edits that follow each other within this time travel together. */
 const BATCH_MERGE_MS = 400;
