@@ -1,5 +1,4 @@
 import { Emitter } from '../../base/emitter';
-import { isEqual } from '../../base/equal';
 import { clamp } from '../../base/numbers';
 import { fittingStyle } from '../../engines/paint/fitting-paint';
 import { editablePath } from '../../engines/type/layout/editable-path';
@@ -10,7 +9,7 @@ import { createGroup } from '../document/create-node';
 import type { Document } from '../document/document';
 import type { DocumentChange } from '../document/document-tree';
 import { followEdits, leftOut, takePart } from '../document/edited-in-place';
-import type { SelectionBridge, SelectionSnapshot } from '../document/history';
+import type { SelectionBridge } from '../document/history';
 import type { Artboard, Node, StyleFields } from '../document/node';
 import { DEFAULT_STYLE } from '../document/node-defaults';
 import type { Preferences } from '../document/preferences';
@@ -29,6 +28,7 @@ import type {
   TextEdit,
 } from './editor-types';
 import { NodeStretches } from './node-stretches';
+import { isDrawn, selectionInSteps } from './selection-in-steps';
 import type { ToolInHand } from './tool-in-hand';
 import { View } from './view';
 import { VIEW_OPTION_DEFAULTS, type ViewOptions } from './view-options';
@@ -103,7 +103,6 @@ export class Editor extends Emitter<EditorEvents> {
   private unit = '';
   /** The group around what is isolated that an undo has taken away. */
   private undoneGroup: string | null = null;
-  private snapshot = { selection: this.selection, version: 0, ids: [] as readonly string[] };
 
   constructor(doc: Document, prefs: Preferences, file: FileBinding | null = null) {
     super();
@@ -137,13 +136,7 @@ export class Editor extends Emitter<EditorEvents> {
 
   /** Has undo and redo save and restore this editor's selection, and not that of another window on the document. */
   bindDocumentSelection(): void {
-    this.doc.selection = this.bridge ??= {
-      get: () => this.selectionSnapshot(),
-      set: (snapshot, left) => {
-        this.restoreSelection(snapshot);
-        if (snapshot.style && left?.style) this.restoreStyle(snapshot.style, left.style);
-      },
-    };
+    this.doc.selection = this.bridge ??= selectionInSteps(this, () => this.emit('selection'));
   }
 
   /** Selects whole objects. Ids that the document doesn't have are left out. */
@@ -540,16 +533,11 @@ export class Editor extends Emitter<EditorEvents> {
     if (next !== this.activeArtboard) this.setActiveArtboard(next);
   }
 
-  /** Whether a node stands in the drawing, and not in a symbol that was put back: nobody sees it there. */
-  private isDrawn(id: string): boolean {
-    return this.doc.has(id) && this.doc.isAncestor('root', id);
-  }
-
   /** Drops what the drawing no longer has; answers whether there was any. */
   private pruneSelection(): boolean {
     let pruned = false;
     for (const id of this.selection) {
-      if (this.isDrawn(id)) continue;
+      if (isDrawn(this.doc, id)) continue;
       this.selection.delete(id);
       pruned = true;
     }
@@ -564,39 +552,6 @@ export class Editor extends Emitter<EditorEvents> {
       for (const index of indexes) if (index >= count) pruned = indexes.delete(index);
     }
     return pruned;
-  }
-
-  private selectionSnapshot(): SelectionSnapshot {
-    const { selection } = this;
-    // Steps that leave a large selection as it is share the list of it.
-    if (this.snapshot.selection !== selection || this.snapshot.version !== selection.version)
-      this.snapshot = { selection, version: selection.version, ids: [...selection] };
-    return {
-      ids: this.snapshot.ids,
-      anchors: Array.from(this.anchors, ([id, indexes]) => [id, [...indexes]]),
-      style: this.style,
-    };
-  }
-
-  /** Takes back what a step has changed of the style; what was chosen since stays. */
-  private restoreStyle(style: StyleFields, left: StyleFields): void {
-    if (style === left) return;
-    const now: Readonly<Record<string, unknown>> = { ...this.style };
-    const [to, from] = [style, left] as unknown as (typeof now)[];
-    const changed = Object.keys({ ...to, ...from }).filter(
-      key => !isEqual(to[key], from[key]) && isEqual(now[key], from[key]),
-    );
-    if (changed.length) this.setStyle(Object.fromEntries(changed.map(key => [key, to[key]])));
-  }
-
-  private restoreSelection({ ids, anchors }: SelectionSnapshot): void {
-    const drawn = ids.filter(id => this.isDrawn(id));
-    // Where it stays the same, so does what features select of the parts of these objects.
-    if (!isEqual(drawn, [...this.selection])) this.selection = new VersionedSet(drawn);
-    this.anchors = new Map(
-      anchors.flatMap(([id, indexes]) => (this.isDrawn(id) ? [[id, new Set(indexes)]] : [])),
-    );
-    this.emit('selection');
   }
 }
 

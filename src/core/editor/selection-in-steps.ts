@@ -1,0 +1,62 @@
+import { isEqual } from '../../base/equal';
+import type { Document } from '../document/document';
+import type { SelectionBridge, SelectionSnapshot } from '../document/history';
+import type { StyleFields } from '../document/node';
+import { VersionedSet } from '../document/versioned';
+
+/** What undo and redo reach of an editor. */
+interface Selecting {
+  readonly doc: Document;
+  selection: VersionedSet<string>;
+  anchors: Map<string, Set<number>>;
+  style: StyleFields;
+  setStyle(patch: Partial<StyleFields>): void;
+}
+
+/** Has undo and redo save and restore what is selected, and the style of new artwork as far as a step has changed it. */
+export function selectionInSteps(editor: Selecting, changed: () => void): SelectionBridge {
+  let listed = { selection: editor.selection, version: -1, ids: [] as readonly string[] };
+  return {
+    get() {
+      const { selection, anchors, style } = editor;
+      // Steps that leave a large selection as it is share the list of it.
+      if (listed.selection !== selection || listed.version !== selection.version)
+        listed = { selection, version: selection.version, ids: [...selection] };
+      return {
+        ids: listed.ids,
+        anchors: Array.from(anchors, ([id, indexes]) => [id, [...indexes]]),
+        style,
+      };
+    },
+    set(snapshot, left) {
+      restoreSelection(editor, snapshot);
+      changed();
+      if (snapshot.style && left?.style) restoreStyle(editor, snapshot.style, left.style);
+    },
+  };
+}
+
+function restoreSelection(editor: Selecting, { ids, anchors }: SelectionSnapshot): void {
+  const drawn = ids.filter(id => isDrawn(editor.doc, id));
+  // Where it stays the same, so does what features select of the parts of these objects.
+  if (!isEqual(drawn, [...editor.selection])) editor.selection = new VersionedSet(drawn);
+  editor.anchors = new Map(
+    anchors.flatMap(([id, indexes]) => (isDrawn(editor.doc, id) ? [[id, new Set(indexes)]] : [])),
+  );
+}
+
+/** Takes back what a step has changed of the style; what was chosen since stays. */
+function restoreStyle(editor: Selecting, style: StyleFields, left: StyleFields): void {
+  if (style === left) return;
+  const now: Readonly<Record<string, unknown>> = { ...editor.style };
+  const [to, from] = [style, left] as unknown as (typeof now)[];
+  const changed = Object.keys({ ...to, ...from }).filter(
+    key => !isEqual(to[key], from[key]) && isEqual(now[key], from[key]),
+  );
+  if (changed.length) editor.setStyle(Object.fromEntries(changed.map(key => [key, to[key]])));
+}
+
+/** Whether a node stands in the drawing, and not in a symbol that was put back: nobody sees it there. */
+export function isDrawn(doc: Document, id: string): boolean {
+  return doc.has(id) && doc.isAncestor('root', id);
+}
