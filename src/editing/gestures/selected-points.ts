@@ -26,6 +26,13 @@ export function partlySelectedPaths(editor: Editor): PathNode[] {
     .flatMap(id => editablePath(editor.doc.get(id)) ?? []);
 }
 
+/** The same, and paths that are seen elsewhere than they lie: a transform of the page has to go through their points. */
+export function pathsByPoints(editor: Editor): PathNode[] {
+  return [...editor.anchors.keys()]
+    .filter(id => editor.isPartiallySelected(id) || seenPoints.of?.(editor.doc, id))
+    .flatMap(id => editablePath(editor.doc.get(id)) ?? []);
+}
+
 /**
  * Moves the selected points of paths through a matrix, counted from the given records, inside a transaction. It is one of
  * the page, or else of the coordinates in which the paths are kept.
@@ -66,7 +73,7 @@ function transformSeen(anchor: Anchor, { onPage, fromPage }: SeenPoints, matrix:
 
 /** The box of the selected points and of all that is selected as a whole; null where no single points are selected. */
 export function selectedPointsBounds(editor: Editor): Rect | null {
-  const paths = partlySelectedPaths(editor);
+  const paths = pathsByPoints(editor);
   if (!paths.length) return null;
   const apart = new Set(paths.map(({ id }) => id));
   const whole = editor.topSelection().filter(id => !apart.has(id));

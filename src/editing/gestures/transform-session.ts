@@ -9,7 +9,7 @@ import { identityMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { copyInPlace } from './copy-in-place';
 import { clearMovedPicture, movesAsPicture, showMovedPicture } from './moved-picture';
-import { partlySelectedPaths, transformPoints } from './selected-points';
+import { pathsByPoints, transformPoints } from './selected-points';
 import { middleKept, type SelectionMiddles, selectionMiddles } from './selection-middle';
 import { isTextAlone } from './text-alone';
 
@@ -126,7 +126,7 @@ export class TransformSession {
     const tx = doc.begin(duplicate ? labels.copy : labels.move);
     this.duplicate = duplicate;
     const top = editor.topSelection();
-    const paths = this.movesPoints && !duplicate && !this.patternsOnly ? partlySelectedPaths(editor) : [];
+    const paths = this.movesPoints && !duplicate && !this.patternsOnly ? pathsByPoints(editor) : [];
     this.partial = {
       paths,
       indexes: new Map(paths.map(({ id }) => [id, new Set(editor.selectedAnchors(id))])),

@@ -5,7 +5,7 @@ import type { Editor } from '../../core/editor/editor';
 import { reflectMatrix, rotateMatrix } from '../../core/geometry/matrix';
 import type { Matrix } from '../../core/geometry/types';
 import { copyInPlace } from '../gestures/copy-in-place';
-import { partlySelectedPaths, transformPoints } from '../gestures/selected-points';
+import { pathsByPoints, transformPoints } from '../gestures/selected-points';
 import { aboutMiddleNow, middleKept, selectionCenter, selectionMiddles } from '../gestures/selection-middle';
 import { isTextAlone } from '../gestures/text-alone';
 import { transformEach } from './transform-each';
@@ -74,7 +74,7 @@ export function transformTop(
   { copy = false, opts, whole = false }: SelectionTransform = {},
 ): void {
   const ids = editor.topSelection();
-  const points = copy || whole ? [] : partlySelectedPaths(editor);
+  const points = copy || whole ? [] : pathsByPoints(editor);
   transformPoints(editor.doc, points, id => editor.selectedAnchors(id), matrix);
   const objects = ids.filter(id => !points.some(path => path.id === id));
   transformNodes(editor.doc, copy ? copyInPlace(editor, ids) : objects, matrix, opts);

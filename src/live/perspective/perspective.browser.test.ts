@@ -202,6 +202,11 @@ test('the anchors of art on a plane are selected and dragged where they are seen
   typeTransform(editor, { field: 'x', value: there[0], ref: 0, link: false });
   typeTransform(editor, { field: 'y', value: there[1], ref: 0, link: false });
   expect(corners()).toEqual(['60,120', '130,90', '120,60', '60,60']);
+  editor.selectAnchors(children[0], [0, 1, 2, 3]);
+  const left = Math.min(at('right', 60, 120)[0], at('right', 60, 60)[0]);
+  expect(measuredFrame(editor)!.x).toBeCloseTo(left);
+  typeTransform(editor, { field: 'x', value: left + 20, ref: 0, link: false });
+  expect(measuredFrame(editor)!.x).toBeCloseTo(left + 20);
   app.setTool('selection');
   expect([...editor.selection]).toEqual([id]);
 });
