@@ -24,9 +24,9 @@ export interface SettingsEdit {
 }
 
 /** The fields of nodes that hold such records. */
-const SETTINGS: ReadonlySet<string> = new Set(['live', 'blend', 'areaOptions']);
+const SETTINGS: ReadonlySet<string> = new Set(['live', 'blend', 'areaOptions', 'pathOptions']);
 /** Those that stand for what is usual while they are absent; without the others there is no live object. */
-const OPTIONAL: ReadonlySet<string> = new Set(['areaOptions']);
+const OPTIONAL: ReadonlySet<string> = new Set(['areaOptions', 'pathOptions']);
 
 /** How deep options may lie in each other; what lies deeper counts as one setting. */
 export const SETTINGS_DEPTH = 4;
