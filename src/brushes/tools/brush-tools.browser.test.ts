@@ -135,7 +135,9 @@ describe('the Width tool', () => {
     hand.doubleClick([200, 100]);
     await pressInDialog('Cancel');
     await vi.waitFor(() => expect(topDialog()).toBeFalsy());
-    expect(hand.key('Delete')).toBe(true);
+    // The key is left to Clear, which knows whether a layer was picked since.
+    expect(hand.key('Delete')).toBe(false);
+    void hand.app.commands.run('edit.clear');
     expect(hand.steps().at(-1)).toBe('Delete Width Point');
   });
 });

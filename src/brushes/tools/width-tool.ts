@@ -84,7 +84,6 @@ export class WidthTool extends GestureTool {
 
   override onKeyDown(event: KeyboardEvent): boolean {
     if (this.drag || !this.hasSelectedPoints()) return super.onKeyDown(event);
-    if (event.key === 'Delete' || event.key === 'Backspace') return this.deleteSelected();
     if (event.key !== 'Escape') return false;
     this.selected = null;
     this.overlay();
