@@ -483,3 +483,18 @@ export function areSameAnchors(a: readonly Anchor[], b: readonly Anchor[], toler
     keys.every(key => Math.abs(anchor[key] - b[i][key]) <= tolerance);
   return a.length === b.length && a.every(isSame);
 }
+
+/** The same for closed outlines, wherever each begins and whichever way it runs: as one that was turned or mirrored. */
+export function areSameLoops(a: readonly Anchor[], b: readonly Anchor[], tolerance: number): boolean {
+  if (a.length !== b.length) return false;
+  if (areSameAnchors(a, b, tolerance)) return true;
+  const back = b
+    .toReversed()
+    .map(({ ix, iy, ox, oy, ...anchor }) => ({ ...anchor, ix: ox, iy: oy, ox: ix, oy: iy }));
+  const isNear = ({ x, y }: Anchor) => Math.abs(x - a[0].x) <= tolerance && Math.abs(y - a[0].y) <= tolerance;
+  return [b, back].some(loop =>
+    loop.some(
+      (first, i) => isNear(first) && areSameAnchors(a, [...loop.slice(i), ...loop.slice(0, i)], tolerance),
+    ),
+  );
+}

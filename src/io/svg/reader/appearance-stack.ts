@@ -2,7 +2,7 @@ import { isPathOrCompound, normalizeAppearance } from '../../../core/document/ap
 import { createCompound, createPath } from '../../../core/document/create-node';
 import type { AppearanceItem, CompoundNode, Effect, Node, PathNode } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
-import { areSameAnchors } from '../../../core/geometry/curves';
+import { areSameAnchors, areSameLoops } from '../../../core/geometry/curves';
 import type { Anchor, LiveShape, Subpath } from '../../../core/geometry/types';
 import { hasPathEffectType } from '../../../core/live/path-effect-registry';
 import { parsedData, soundEffects } from './filters';
@@ -173,7 +173,7 @@ function extrasOf(
 function shapeOf(nodes: Nodes, made: readonly Node[], anchors: readonly Anchor[]): LiveShape | undefined {
   for (const node of made) {
     const path = findPainted(nodes, node, 'fill') ?? findPainted(nodes, node, 'stroke');
-    if (path?.type === 'path' && path.shape && areSameAnchors(anchors, path.anchors, ROUNDING))
+    if (path?.type === 'path' && path.shape && areSameLoops(anchors, path.anchors, ROUNDING))
       return path.shape;
   }
   return undefined;
@@ -181,7 +181,10 @@ function shapeOf(nodes: Nodes, made: readonly Node[], anchors: readonly Anchor[]
 
 function isSameOutline(a: readonly Subpath[], b: readonly Subpath[]): boolean {
   return (
-    a.length === b.length && a.every(({ anchors }, i) => areSameAnchors(anchors, b[i].anchors, ROUNDING))
+    a.length === b.length &&
+    a.every(({ anchors, closed }, i) =>
+      (closed ? areSameLoops : areSameAnchors)(anchors, b[i].anchors, ROUNDING),
+    )
   );
 }
 

@@ -7,6 +7,7 @@ import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import type { PatternPaint, RadialPaint, SolidPaint } from '../../../core/document/paint-types';
 import { applyMatrix } from '../../../core/geometry/matrix';
 import { liveShapeOutline } from '../../../core/geometry/shapes';
+import type { LiveShape } from '../../../core/geometry/types';
 import { loadGeometryEngine } from '../../../engines/geometry/run-geometry';
 import { layoutText } from '../../../engines/type/layout/layout';
 import type { ImportTree } from '../../import-types';
@@ -123,12 +124,12 @@ test('objects with effects come back as they were, without groups that only some
 test('borders on one side and arrows come back on the object that they belong to', () => {
   const live = { kind: 'rect', cx: 40, cy: 30, w: 60, h: 40, radii: 5, angle: 0 } as const;
   const [ink, fill] = [solid('#aa0000'), solid('#ffcc00')] as SolidPaint[];
-  const border = (id: string, style: Partial<PathNode>) =>
+  const border = (id: string, style: Partial<PathNode>, shape: LiveShape = live) =>
     createPath(
-      liveShapeOutline(live)!,
+      liveShapeOutline(shape)!,
       true,
       { fill, stroke: ink, strokeWidth: 6, ...style },
-      { id, shape: live },
+      { id, shape },
     );
   const line = [10, 90].map(x => ({ x, y: 50, ix: x, iy: 50, ox: x, oy: 50 }));
   const nodes = [
@@ -136,17 +137,20 @@ test('borders on one side and arrows come back on the object that they belong to
     border('outside', { strokeAlign: 'outside' }),
     border('line', { strokeAlign: 'outside', fill: null }),
     createPath(line, false, { fill: null, stroke: ink, strokeWidth: 2, arrowEnd: { shape: 'triangle' } }),
+    border('turned', { strokeAlign: 'inside' }, { ...live, angle: 90 }),
+    border('round', { strokeAlign: 'inside' }, { kind: 'ellipse', cx: 50, cy: 50, w: 60, h: 60, angle: 30 }),
   ];
   const tree = new SvgImporter(svgDocument(drawing(...nodes), { rect: { x: 0, y: 0, w: 99, h: 99 } })).run();
   const found = tree.layers[0].ids.map(id => tree.nodes.get(id)!);
   expect(found).toMatchObject(
     nodes.map(({ fill, stroke, strokeWidth, strokeAlign, anchors }) => ({
       ...{ type: 'path', fill, stroke, strokeWidth, strokeAlign },
-      anchors: anchors.map(({ x, y }) => ({ x, y })),
+      anchors: anchors.map(({ x, y }) => ({ x: expect.closeTo(x, 2), y: expect.closeTo(y, 2) })),
     })),
   );
-  expect(found.map(node => (node as PathNode).shape?.kind)).toEqual(['rect', 'rect', 'rect', undefined]);
-  expect(found.map(node => !!node.appearance)).toEqual([false, false, false, false]);
+  const kinds = ['rect', 'rect', 'rect', undefined, 'rect', undefined];
+  expect(found.map(node => (node as PathNode).shape?.kind)).toEqual(kinds);
+  expect(found.filter(node => node.appearance)).toEqual([]);
   expect(found[3]).toMatchObject({ arrowEnd: { shape: 'triangle' } });
 
   const svg = svgDocument(drawing(nodes[0]), { rect: { x: 0, y: 0, w: 99, h: 99 } });

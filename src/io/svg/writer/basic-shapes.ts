@@ -1,7 +1,7 @@
 import type { Node, PathNode } from '../../../core/document/node';
-import { areSameAnchors } from '../../../core/geometry/curves';
+import { areSameAnchors, areSameLoops } from '../../../core/geometry/curves';
 import { isPieShape, liveShapeOutline } from '../../../core/geometry/shapes';
-import type { Anchor, EllipseShape, LiveShape, RectShape } from '../../../core/geometry/types';
+import type { EllipseShape, LiveShape, RectShape } from '../../../core/geometry/types';
 import { hasPathEffects } from '../../../core/live/path-effects';
 import type { Markup } from '../../export-hooks';
 import type { SvgFileWriter } from './svg-writer';
@@ -81,14 +81,9 @@ function isAsDrawn(node: PathNode): boolean {
   if (!outline) return false;
   const size = 'w' in shape! ? Math.max(shape.w, shape.h) : 0;
   const tolerance = Math.max(ROUNDING, ENLARGED_ROUNDING * size);
-  const isSame = (given: readonly Anchor[]) => areSameAnchors(outline, given, tolerance);
-  if (isSame(anchors)) return true;
   // A mirrored outline runs the other way round, which only dashes show.
-  if (!closed || hasDashes(node) || anchors.length !== outline.length) return false;
-  const back = anchors
-    .toReversed()
-    .map(({ ix, iy, ox, oy, ...anchor }) => ({ ...anchor, ix: ox, iy: oy, ox: ix, oy: iy }));
-  return [anchors, back].some(list => list.some((_, i) => isSame([...list.slice(i), ...list.slice(0, i)])));
+  const areSame = closed && !hasDashes(node) ? areSameLoops : areSameAnchors;
+  return areSame(outline, anchors, tolerance);
 }
 
 function hasDashes({ stroke, dash }: PathNode): boolean {
@@ -96,9 +91,11 @@ function hasDashes({ stroke, dash }: PathNode): boolean {
 }
 
 /** The shape of a path with its sides along the axes; null where they run aslant. */
-function uprightShape({ shape }: PathNode): LiveShape | null {
+function uprightShape({ shape, fill, stroke, strokeAlign = 'center' }: PathNode): LiveShape | null {
   if (shape?.kind !== 'rect' && shape?.kind !== 'ellipse') return shape ?? null;
-  if (shape.kind === 'ellipse' && isCircle(shape)) return shape;
+  // Where fill and stroke are elements of their own, both are known again as one object by the places of their anchors.
+  const isOneElement = !fill || !stroke || strokeAlign === 'center';
+  if (shape.kind === 'ellipse' && isCircle(shape) && isOneElement) return shape;
   const quarters = (shape.angle ?? 0) / 90;
   const whole = Math.round(quarters);
   if (Math.abs(quarters - whole) > 1e-9) return null;
