@@ -1,6 +1,5 @@
 import { loadOnce } from '../base/load-once';
 import type { App } from '../shell/app/app';
-import { installRecentFilesHome } from '../shell/app/recent-files-home';
 import { addIcons } from '../shell/ui/icons';
 import { type AppFiles, refreshHome } from './app-files';
 import { Autosaver } from './autosaver';
@@ -8,12 +7,11 @@ import { installDesktopHooks } from './desktop-hooks';
 import { fileCommands, recentMenuItems } from './file-commands';
 import { installWindowDrop } from './file-drop';
 import { FileService } from './file-service';
+import { installFilesOnStartScreen } from './files-on-start-screen';
 import { RecentFiles } from './recent-files';
-import { relativeTime } from './relative-time';
 import { makeCloudBackend } from './store/cloud-backend';
 import { hasOriginPrivateFS, makeOriginPrivateBackend } from './store/private-backend';
 import { makeMemoryBackend, type StorageBackend } from './store/storage-backend';
-import { yourFilesSection } from './your-files';
 
 const newDocument = loadOnce(() => import('./new-document/new-document-dialog'));
 const peopleDialog = loadOnce(() => import('./host/people-dialog'));
@@ -50,10 +48,7 @@ export function installFiles(app: App): void {
   app.newDocumentDialog = async () => (await newDocument()).newDocumentDialog(app);
   app.openFileBlob = (file, options) => service.openFileBlob(file, options);
   app.recentMenuItems = () => recentMenuItems(files);
-  installRecentFilesHome(app, files, {
-    relativeTime,
-    yourFilesSection: () => yourFilesSection(app, files),
-  });
+  installFilesOnStartScreen(app, files);
   app.commands.register(fileCommands(files));
   const { people } = app.cirrane ?? {};
   if (people)

@@ -1,15 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { Preferences, type RecentFileEntry } from '../../core/document/preferences';
+import type { AppFiles } from '../../files/app-files';
+import { installFilesOnStartScreen } from '../../files/files-on-start-screen';
 import { CommandRegistry } from '../commands/command-registry';
 import type { App } from './app';
 import { installHome } from './install';
-import { type HomeFiles, installRecentFilesHome } from './recent-files-home';
 
 let app: App;
 let home: HTMLElement;
 const entry = (name: string): RecentFileEntry => ({ kind: 'cirrane', path: `/ada/${name}`, name, when: 1 });
 let entries: RecentFileEntry[];
-let files: HomeFiles;
+let files: AppFiles;
 
 beforeEach(() => {
   home = document.createElement('div');
@@ -25,17 +26,17 @@ beforeEach(() => {
   installHome(app);
   entries = ['Plan 10', 'Logo', 'Plan 2'].map(entry);
   files = {
-    service: { openRecent: vi.fn() },
+    service: { openRecent: vi.fn(), listYourFiles: async () => [] },
     recent: {
       list: () => entries,
       thumb: async () => null,
-      remove: gone => {
+      remove: (gone: RecentFileEntry) => {
         entries = entries.filter(each => each !== gone);
       },
       validate: async () => [],
     },
     cloud: true,
-  };
+  } as unknown as AppFiles;
 });
 const text = (selector: string) => [...home.querySelectorAll(selector)].map(element => element.textContent);
 
@@ -56,10 +57,9 @@ test('presets make documents, and hiding them is remembered', async () => {
 });
 
 test('recent files are filtered, sorted by the numbers in their names, opened and removed', async () => {
-  const yourFilesSection = () => Object.assign(document.createElement('section'), { className: 'yours' });
-  installRecentFilesHome(app, files, { relativeTime: () => 'Yesterday', yourFilesSection });
+  installFilesOnStartScreen(app, files);
   await app.renderHome!(home);
-  expect(home.querySelector('.home-main > .yours')).not.toBeNull();
+  expect(text('.home-main > :last-child h3')).toEqual(['Your files']);
   expect(text('.recent-name')).toEqual(['Plan 10', 'Logo', 'Plan 2']);
 
   const filter = home.querySelector<HTMLInputElement>('input[type="search"]')!;
@@ -77,7 +77,7 @@ test('recent files are filtered, sorted by the numbers in their names, opened an
   home.querySelector<HTMLElement>('[aria-label="Remove Plan 2 from recent"]')!.click();
   await vi.waitFor(() => expect(text('.recent-name')).toEqual(['Plan 10']));
   type('x');
-  expect(text('.home-note')).toEqual(['No recent files match the filter.']);
+  expect(text('.home-note')).toContain('No recent files match the filter.');
 });
 
 test('files that can’t be listed say so', async () => {
