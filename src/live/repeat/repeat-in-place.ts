@@ -10,9 +10,9 @@ import { generationLimit } from '../../core/live/generation-count';
 import { VirtualDocument } from '../../core/live/virtual-document';
 import { drawNode } from '../../core/render/draw-node';
 import type { DrawOptions } from '../../core/render/draw-options';
-import { collectTurnable, isUpright, turnedOutlineBounds } from '../in-place/turnable-artwork';
 import { repeatTransforms } from './repeat-geometry';
 import { isRepeat } from './repeat-options';
+import { collectTurnable, isUpright, turnedOutlineBounds } from './turnable-artwork';
 
 /**
  * Most sources look the same whether their copies are transformed or the canvas is. Then nothing has to be copied to

@@ -7,10 +7,10 @@ import type { SymbolDefinition, SymbolInstance } from '../../core/document/symbo
 import { IDENTITY_MATRIX, isIdentityMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../core/geometry/types';
 import { activePathEffects } from '../../core/live/path-effects';
-import { outerOutlines } from '../../live/in-place/outer-outlines';
-import { collectTurnable, isUpright, turnedOutlineBounds } from '../../live/in-place/turnable-artwork';
+import { collectTurnable, isUpright, turnedOutlineBounds } from '../../live/repeat/turnable-artwork';
 import { expansionChain, takeExpansionChain } from './expand-instance';
 import { instanceLook } from './instance-look';
+import { outerOutlines } from './outer-outlines';
 import { homeOf, type SymbolState, symbolState } from './symbol-dependencies';
 import { getSymbol, masterArt } from './symbol-store';
 
