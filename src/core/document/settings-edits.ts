@@ -24,7 +24,7 @@ export interface SettingsEdit {
 }
 
 /** The fields of nodes that hold such records. */
-const SETTINGS: ReadonlySet<string> = new Set(['live', 'blend', 'areaOptions', 'pathOptions']);
+const SETTINGS: ReadonlySet<string> = new Set(['live', 'blend']);
 /** Those that stand for what is usual while they are absent; without the others there is no live object. */
 const OPTIONAL: ReadonlySet<string> = new Set(['areaOptions', 'pathOptions']);
 
