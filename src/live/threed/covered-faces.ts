@@ -35,6 +35,10 @@ class CoverRaster {
   private readonly width: number;
   private readonly height: number;
   private readonly cells: Uint8Array;
+  /** For each row of cells how far the outline reaches that is looked at, and where the one that is added crosses it. */
+  private readonly from: Float64Array;
+  private readonly to: Float64Array;
+  private readonly crossings: number[][];
 
   constructor(outlines: readonly (readonly Ring[])[]) {
     let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
@@ -53,55 +57,64 @@ class CoverRaster {
     this.width = Math.ceil((right - left) * this.scale) + 6 || 1;
     this.height = Math.ceil((bottom - top) * this.scale) + 6 || 1;
     this.cells = new Uint8Array(this.width * this.height);
+    this.from = new Float64Array(this.height);
+    this.to = new Float64Array(this.height);
+    this.crossings = Array.from({ length: this.height }, () => []);
   }
 
   /** Whether an outline is covered, with all cells that it touches and those beside them. */
   covers(ring: Ring): boolean {
-    const { width } = this;
-    const rows = new Map<number, [from: number, to: number]>();
+    const { width, cells, from, to } = this;
+    const [x, y] = ring[0];
+    // Most of what is seen shows a corner.
+    if (!cells[Math.floor((y - this.top) * this.scale) * width + Math.floor((x - this.left) * this.scale)])
+      return false;
+    let [first, last] = [Infinity, -Infinity];
+    this.eachEdge(ring, (_x0, y0, _x1, y1) => {
+      first = Math.min(first, Math.floor(y0));
+      last = Math.max(last, Math.floor(y1));
+    });
+    from.fill(Infinity, first - 2, last + 3);
+    to.fill(-Infinity, first - 2, last + 3);
     this.eachEdge(ring, (x0, y0, x1, y1) => {
       const slope = y1 > y0 ? (x1 - x0) / (y1 - y0) : 0;
-      for (let row = Math.floor(y0); row <= Math.floor(y1); row++) {
-        const [a, b] = [Math.max(row, y0), Math.min(row + 1, y1)].map(y => x0 + (y - y0) * slope);
-        const [from, to] = slope ? [Math.min(a, b), Math.max(a, b)] : [Math.min(x0, x1), Math.max(x0, x1)];
-        for (let near = row - 1; near <= row + 1; near++) {
-          const known = rows.get(near);
-          if (!known) rows.set(near, [from, to]);
-          else {
-            known[0] = Math.min(known[0], from);
-            known[1] = Math.max(known[1], to);
-          }
-        }
+      const bottom = Math.floor(y1);
+      for (let row = Math.floor(y0); row <= bottom; row++) {
+        const a = slope ? x0 + (Math.max(row, y0) - y0) * slope : x0;
+        const b = slope ? x0 + (Math.min(row + 1, y1) - y0) * slope : x1;
+        from[row] = Math.min(from[row], a, b);
+        to[row] = Math.max(to[row], a, b);
       }
     });
-    for (const [row, [from, to]] of rows) {
-      const start = row * width + Math.floor(from) - 1;
-      const free = this.cells.indexOf(0, start);
-      if (free >= 0 && free <= row * width + Math.floor(to) + 1) return false;
+    for (let row = first - 1; row <= last + 1; row++) {
+      const start = row * width + Math.floor(Math.min(from[row - 1], from[row], from[row + 1])) - 1;
+      const end = row * width + Math.floor(Math.max(to[row - 1], to[row], to[row + 1])) + 1;
+      for (let cell = start; cell <= end; cell++) if (!cells[cell]) return false;
     }
     return true;
   }
 
   /** Covers the cells whose middle lies within an odd number of outlines. */
   add(rings: readonly Ring[]): void {
-    const crossings = new Map<number, number[]>();
+    const { width, cells, crossings } = this;
+    let [first, last] = [Infinity, -Infinity];
     for (const ring of rings)
       this.eachEdge(ring, (x0, y0, x1, y1) => {
-        for (let row = Math.ceil(y0 - 0.5); row + 0.5 < y1; row++) {
-          const x = x0 + ((row + 0.5 - y0) * (x1 - x0)) / (y1 - y0);
-          const known = crossings.get(row);
-          if (known) known.push(x);
-          else crossings.set(row, [x]);
-        }
+        const slope = (x1 - x0) / (y1 - y0);
+        let row = Math.ceil(y0 - 0.5);
+        first = Math.min(first, row);
+        for (; row + 0.5 < y1; row++) crossings[row].push(x0 + (row + 0.5 - y0) * slope);
+        last = Math.max(last, row);
       });
-    for (const [row, places] of crossings) {
-      places.sort((a, b) => a - b);
-      for (let i = 1; i < places.length; i += 2)
-        this.cells.fill(
-          1,
-          row * this.width + Math.ceil(places[i - 1] - 0.5),
-          row * this.width + Math.ceil(places[i] - 0.5),
-        );
+    for (let row = first; row < last; row++) {
+      const places = crossings[row];
+      if (places.length > 2) places.sort((a, b) => a - b);
+      for (let i = 1; i < places.length; i += 2) {
+        const [left, right] =
+          places[i] < places[i - 1] ? [places[i], places[i - 1]] : [places[i - 1], places[i]];
+        cells.fill(1, row * width + Math.ceil(left - 0.5), row * width + Math.ceil(right - 0.5));
+      }
+      places.length = 0;
     }
   }
 
