@@ -9,7 +9,7 @@ import { piecePoints } from './segments.as';
 
 /** A stretch to look at: u and v of both parts (8 + 8), their parameter ranges (4), and whether they touch at its ends (2). */
 const FRAME = 22;
-const frames = new Float64Array(FRAME * 80);
+const frames = new StaticArray<f64>(FRAME * 80);
 
 /** Cuts two pieces that run the same way (1 or -1) wherever they meet. */
 export function meetAlong(i: i32, k: i32, way: i32): void {

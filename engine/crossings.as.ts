@@ -1,8 +1,10 @@
 import { meetAlong } from './along.as';
 import { at, solve } from './cubic.as';
 import { EXACT, boundCross, clearCuts, cross, cut, near, pieceFrom, pieceTo, wasTooMuch } from './cuts.as';
-import { piecePoints, pieceSegment, pieceWay, segLine } from './segments.as';
-import { buildTree, visitPairs } from './tree.as';
+import { Floats } from './growable.as';
+import { areDrawn } from './joints.as';
+import { pieceBoxes, piecePoints, pieceSegment, pieceWay, segLine } from './segments.as';
+import { buildTree, forgetTree, leafEnd, leafFirst, visitPairs } from './tree.as';
 import { clearVertices, vertexAt } from './vertices.as';
 
 /**
@@ -35,27 +37,86 @@ export function findCrossings(nearness: f64): bool {
     end = vertexAt(endX, endY);
     unchecked((pieceTo.a[i] = end));
   }
+  if (!areDrawn && count <= FEW) {
+    forgetTree();
+    return meetAll();
+  }
   buildTree(nearness);
-  return visitPairs(meet);
+  return visitPairs(meetLeaves);
 }
 
-/** Finds where two pieces meet; false when it all gets too much. */
-function meet(i: i32, k: i32): bool {
-  const p = piecePoints.a;
-  const a = i << 3;
-  const b = k << 3;
-  const ax0 = unchecked(p[a]);
-  const ax3 = unchecked(p[a + 6]);
-  const bx0 = unchecked(p[b]);
-  const bx3 = unchecked(p[b + 6]);
-  const width = min(max(ax0, ax3), max(bx0, bx3)) - max(min(ax0, ax3), min(bx0, bx3));
-  if (width < -near) return true;
-  const ay0 = unchecked(p[a + 1]);
-  const ay3 = unchecked(p[a + 7]);
-  const by0 = unchecked(p[b + 1]);
-  const by3 = unchecked(p[b + 7]);
-  const height = min(max(ay0, ay3), max(by0, by3)) - max(min(ay0, ay3), min(by0, by3));
-  if (height < -near) return true;
+/**
+ * Up to so many pieces of a stroke are each compared with all others, which takes less than building the tree. What
+ * somebody drew isn't: where it coincides only nearly, the order in which crossings are found decides what stays.
+ */
+const FEW = 800;
+/** So many pieces that follow each other share a box, by which most of them are passed at once where shapes lie apart. */
+const GROUP = 16;
+const groupBoxes = new Floats(256);
+
+/** Finds where any two of a few pieces meet; false when it all gets too much. */
+function meetAll(): bool {
+  const count = pieceSegment.n;
+  const b = pieceBoxes.a;
+  groupBoxes.n = 0;
+  for (let first = 0; first < count; first += GROUP) {
+    const end = min(first + GROUP, count) * 4;
+    let left: f64 = Infinity;
+    let top: f64 = Infinity;
+    let right: f64 = -Infinity;
+    let bottom: f64 = -Infinity;
+    for (let o = first * 4; o < end; o += 4) {
+      left = min(left, unchecked(b[o]));
+      top = min(top, unchecked(b[o + 1]));
+      right = max(right, unchecked(b[o + 2]));
+      bottom = max(bottom, unchecked(b[o + 3]));
+    }
+    groupBoxes.push4(left - near, top - near, right + near, bottom + near);
+  }
+  const g = groupBoxes.a;
+  for (let i = 0; i < count; i++) {
+    const left = unchecked(b[i * 4]);
+    const top = unchecked(b[i * 4 + 1]);
+    const right = unchecked(b[i * 4 + 2]);
+    const bottom = unchecked(b[i * 4 + 3]);
+    for (let first = i - (i % GROUP), o = (first / GROUP) * 4; first < count; first += GROUP, o += 4) {
+      if (unchecked(g[o]) > right || unchecked(g[o + 2]) < left) continue;
+      if (unchecked(g[o + 1]) > bottom || unchecked(g[o + 3]) < top) continue;
+      meetRange(i, max(first, i + 1), min(first + GROUP, count));
+    }
+    if (wasTooMuch()) return false;
+  }
+  return true;
+}
+
+/** Finds where the pieces of two leaves of the tree meet, or those of one leaf; false when it all gets too much. */
+function meetLeaves(l: i32, r: i32): bool {
+  const end = unchecked(leafEnd.a[l]);
+  const otherEnd = unchecked(leafEnd.a[r]);
+  for (let i = unchecked(leafFirst.a[l]); i < end; i++) {
+    meetRange(i, l == r ? i + 1 : unchecked(leafFirst.a[r]), otherEnd);
+  }
+  return !wasTooMuch();
+}
+
+/** Finds where a piece meets those of a range. */
+function meetRange(i: i32, first: i32, end: i32): void {
+  const b = pieceBoxes.a;
+  const left = unchecked(b[i * 4]) - near;
+  const top = unchecked(b[i * 4 + 1]) - near;
+  const right = unchecked(b[i * 4 + 2]) + near;
+  const bottom = unchecked(b[i * 4 + 3]) + near;
+  for (let k = first; k < end; k++) {
+    const o = k << 2;
+    if (unchecked(b[o]) > right || unchecked(b[o + 2]) < left) continue;
+    if (unchecked(b[o + 1]) > bottom || unchecked(b[o + 3]) < top) continue;
+    if (i < k) meet(i, k);
+    else meet(k, i);
+  }
+}
+
+/** Finds where two pieces meet whose boxes do. */
+function meet(i: i32, k: i32): void {
   const af = unchecked(pieceFrom.a[i]);
   const at = unchecked(pieceTo.a[i]);
   const bf = unchecked(pieceFrom.a[k]);
@@ -63,19 +124,24 @@ function meet(i: i32, k: i32): bool {
   const joined = af == bf || af == bt || at == bf || at == bt;
   const wa = unchecked(pieceWay.a[i]);
   const wb = unchecked(pieceWay.a[k]);
-  if (joined && (width <= near || height <= near)) {
+  if (joined) {
+    const b = pieceBoxes.a;
+    const width = min(unchecked(b[i * 4 + 2]), unchecked(b[k * 4 + 2])) - max(unchecked(b[i * 4]), unchecked(b[k * 4]));
+    const height =
+      min(unchecked(b[i * 4 + 3]), unchecked(b[k * 4 + 3])) - max(unchecked(b[i * 4 + 1]), unchecked(b[k * 4 + 1]));
     // Only lines along an axis can share more than that one point.
-    if (wa != 0 || wb != 0 || (width <= near && height <= near)) return true;
+    if (width <= near ? wa != 0 || wb != 0 || height <= near : height <= near && (wa != 0 || wb != 0)) return;
   }
   if (unchecked(segLine.a[pieceSegment.a[i]]) && unchecked(segLine.a[pieceSegment.a[k]])) {
     meetLines(i, k);
-    return !wasTooMuch();
+    return;
   }
-  if (!joined && (wa != 0 && wa == wb ? runsBeside(a, b, wa) : liesBeyond(a, b) || liesBeyond(b, a))) return true;
+  const a = i << 3;
+  const b = k << 3;
+  if (!joined && (wa != 0 && wa == wb ? runsBeside(a, b, wa) : liesBeyond(a, b) || liesBeyond(b, a))) return;
   if (wa * wb < 0) {
     if (!joined) meetOpposite(i, k);
   } else meetAlong(i, k, wa + wb < 0 ? -1 : 1);
-  return !wasTooMuch();
 }
 
 /** Cuts two straight pieces where they cross or where one ends on the other; parallel ones meet at their ends only. */

@@ -59,14 +59,21 @@ function approach(
   high: f64,
   start: f64,
 ): f64 {
+  // As a sum of powers, which takes half as long as the usual form.
+  const a0 = p0 - value;
+  const a1 = 3 * (p1 - p0);
+  const a2 = 3 * (p2 - p1) - a1;
+  const a3 = p3 - p0 - a1 - a2;
+  const b2 = 2 * a2;
+  const b3 = 3 * a3;
   let t = start;
   let before: f64 = 1;
   for (let step = 0; step < 80; step++) {
-    const off = at(p0, p1, p2, p3, t) - value;
+    const off = a0 + t * (a1 + t * (a2 + t * a3));
     if (off == 0) return t;
     if (off < 0 == rises) low = t;
     else high = t;
-    let next = t - off / slopeAt(p0, p1, p2, p3, t);
+    let next = t - off / (a1 + t * (b2 + t * b3));
     if (!(next > low && next < high)) next = (low + high) * 0.5;
     // Each step is about the square of the one before, so that the next would change nothing; not where it is steep.
     const size = abs(next - t);

@@ -18,16 +18,16 @@ const SMALLEST_GAP: f64 = 0.01;
 
 const SLICES = 16;
 /** How far along a cubic each of its slices begins. */
-const reached = new Float64Array(SLICES + 1);
+const reached = new StaticArray<f64>(SLICES + 1);
 
-function speed(p: Float64Array, o: i32, t: f64): f64 {
+function speed(p: StaticArray<f64>, o: i32, t: f64): f64 {
   const dx = slopeAt(p[o], p[o + 2], p[o + 4], p[o + 6], t);
   const dy = slopeAt(p[o + 1], p[o + 3], p[o + 5], p[o + 7], t);
   return Math.sqrt(dx * dx + dy * dy);
 }
 
 /** The length of a stretch of a cubic, by three places on it. */
-function sliceLength(p: Float64Array, o: i32, a: f64, b: f64): f64 {
+function sliceLength(p: StaticArray<f64>, o: i32, a: f64, b: f64): f64 {
   const middle = (a + b) / 2;
   const away = ((b - a) / 2) * 0.7745966692414834;
   return (
@@ -36,7 +36,7 @@ function sliceLength(p: Float64Array, o: i32, a: f64, b: f64): f64 {
   );
 }
 
-function measureCubic(p: Float64Array, o: i32): f64 {
+function measureCubic(p: StaticArray<f64>, o: i32): f64 {
   unchecked((reached[0] = 0));
   for (let k = 0; k < SLICES; k++) {
     unchecked(
@@ -47,7 +47,7 @@ function measureCubic(p: Float64Array, o: i32): f64 {
 }
 
 /** The parameter at a distance along the cubic that was measured last. */
-function parameterAt(p: Float64Array, o: i32, distance: f64): f64 {
+function parameterAt(p: StaticArray<f64>, o: i32, distance: f64): f64 {
   let k: i32 = 0;
   while (k < SLICES - 1 && unchecked(reached[k + 1]) < distance) k++;
   const start = (k as f64) / SLICES;
@@ -149,7 +149,7 @@ export function drawPath(path: Floats, count: i32, closed: bool, width: f64): vo
   } else if (on && dash.n > 0) sweepPath(dash, dash.n >> 3, false);
 }
 
-function finishDash(p: Float64Array, o: i32, t: f64): void {
+function finishDash(p: StaticArray<f64>, o: i32, t: f64): void {
   if (dash.n > 0) {
     sweepPath(dash, dash.n >> 3, false);
     return;
@@ -165,7 +165,7 @@ function finishDash(p: Float64Array, o: i32, t: f64): void {
 }
 
 /** Adds the stretch of a cubic to the current dash; a straight one stays straight. */
-function addPart(p: Float64Array, o: i32, a: f64, b: f64): void {
+function addPart(p: StaticArray<f64>, o: i32, a: f64, b: f64): void {
   if (b - a < 1e-9) return;
   const line = p[o] == p[o + 2] && p[o + 1] == p[o + 3] && p[o + 4] == p[o + 6] && p[o + 5] == p[o + 7];
   const first = dash.n;

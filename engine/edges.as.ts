@@ -1,7 +1,7 @@
 import { cutAt, cutPiece, cutVertex, pieceFrom, pieceTo } from './cuts.as';
 import { at, solveBetween } from './cubic.as';
 import { Floats, Ints } from './growable.as';
-import { piecePoints, pieceSegment, segShape } from './segments.as';
+import { piecePoints, pieceSegment, segLine, segShape } from './segments.as';
 import { vertexX, vertexY } from './vertices.as';
 
 /**
@@ -200,6 +200,7 @@ function mergeEdges(thickness: f64): bool {
 
 /** Whether two edges between the same vertices stay within this distance of each other. */
 function alongside(e: i32, other: i32, thickness: f64): bool {
+  if (isStraight(e) && isStraight(other)) return true;
   const v = unchecked(edgeFrom.a[e]);
   const w = unchecked(edgeTo.a[e]);
   const dx = unchecked(vertexX.a[w]) - unchecked(vertexX.a[v]);
@@ -217,6 +218,10 @@ function alongside(e: i32, other: i32, thickness: f64): bool {
     if (abs(pointX - x) + abs(pointY - y) > allowed * 1.5) return false;
   }
   return true;
+}
+
+function isStraight(edge: i32): bool {
+  return unchecked(segLine.a[pieceSegment.a[edgePiece.a[edge]]]) != 0;
 }
 
 // Two edges that leave a vertex into the same quarter are compared where both have come equally far along its
@@ -246,6 +251,13 @@ export function findPlace(edge: i32, u: f64): void {
   const d = diagonal;
   const from = unchecked(edgeRange.a[edge * 2]);
   const to = unchecked(edgeRange.a[edge * 2 + 1]);
+  if (isStraight(edge)) {
+    const along = (u - x0 - d * y0) / (x3 - x0 + d * (y3 - y0));
+    const t = !(along > from) ? from : along > to ? to : along;
+    pointX = x0 + t * (x3 - x0);
+    pointY = y0 + t * (y3 - y0);
+    return;
+  }
   const t = solveBetween(x0 + d * y0, x1 + d * y1, x2 + d * y2, x3 + d * y3, u, from, to);
   pointX = at(x0, x1, x2, x3, t);
   pointY = at(y0, y1, y2, y3, t);

@@ -61,7 +61,8 @@ export function traceFaces(): bool {
   for (let b = 0; b < borders; b++) {
     if (unchecked(borderFace.a[b]) == -1) unchecked((borderFace.a[b] = faceCount++));
   }
-  for (let i = 0; i < parts.n; i++) placeOuter(unchecked(partOuter.a[i]));
+  if (parts.n == 1) unchecked((borderFace.a[partOuter.a[0]] = OUTSIDE));
+  else for (let i = 0; i < parts.n; i++) placeOuter(unchecked(partOuter.a[i]));
   const halves = edgeFrom.n * 2;
   faceOf.resize(halves);
   for (let h = 0; h < halves; h++) {

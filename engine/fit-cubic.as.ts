@@ -5,8 +5,10 @@ import { Floats } from './growable.as';
 
 /** The segments of one subpath, eight coordinates each. */
 export const old = new Floats(1024);
+/** About how long each of them is. */
+export const oldLengths = new Floats(128);
 /** The cubic that `fit` has found. */
-export const tried = new Float64Array(8);
+export const tried = new StaticArray<f64>(8);
 
 /** Places on each old segment that the new curve is held against, and the fewest in all: it may swing out between them. */
 const SAMPLES = 2;
@@ -62,7 +64,7 @@ export function fit(i: i32, count: i32, tolerance: f64, isThorough: bool): bool 
   const chord = Math.sqrt((x3 - x0) * (x3 - x0) + (y3 - y0) * (y3 - y0));
   if (chord < 1e-9) return false;
   samplePoints(i, count);
-  const n = pointX.n;
+  const n = pointT.n;
   direct(i, false);
   const ax = dirX;
   const ay = dirY;
@@ -113,16 +115,19 @@ export function fit(i: i32, count: i32, tolerance: f64, isThorough: bool): bool 
  */
 function samplePoints(i: i32, count: i32): void {
   const p = old.a;
+  const lengths = oldLengths.a;
   let length: f64 = 0;
-  for (let s = i; s < i + count; s++) length += reach(p, s * 8);
-  // Long segments need more of them, or the new curve would swing out between a few.
-  let points: i32 = 0;
-  for (let s = i; s < i + count; s++) points += samplesOn(p, s * 8, length);
-  pointX.resize(points);
-  pointY.resize(points);
-  pointT.resize(points);
-  let x = p[i * 8];
-  let y = p[i * 8 + 1];
+  for (let s = i; s < i + count; s++) length += unchecked(lengths[s]);
+  length = max(length, 1e-12);
+  const most = (SAMPLES + 1) * count + (FEWEST as i32);
+  pointX.resize(most);
+  pointY.resize(most);
+  pointT.resize(most);
+  const xs = pointX.a;
+  const ys = pointY.a;
+  const ts = pointT.a;
+  let x = unchecked(p[i * 8]);
+  let y = unchecked(p[i * 8 + 1]);
   let way: f64 = 0;
   let time: f64 = 1;
   let arriving: f64 = 0;
@@ -134,34 +139,40 @@ function samplePoints(i: i32, count: i32): void {
       if (arriving > 0 && leaving > 0) time *= leaving / arriving;
       arriving = handle(p, o + 4, o + 6);
     }
-    const samples = samplesOn(p, o, length);
+    // Long segments need more of them, or the new curve would swing out between a few.
+    const samples = max(SAMPLES, Math.ceil((FEWEST * unchecked(lengths[s])) / length) as i32);
     for (let k = 1; k <= samples; k++, n++) {
-      const t = (k as f64) / samples;
-      const nx = at(p[o], p[o + 2], p[o + 4], p[o + 6], t);
-      const ny = at(p[o + 1], p[o + 3], p[o + 5], p[o + 7], t);
+      let nx = unchecked(p[o + 6]);
+      let ny = unchecked(p[o + 7]);
+      if (k < samples) {
+        const t = (k as f64) / samples;
+        nx = at(unchecked(p[o]), unchecked(p[o + 2]), unchecked(p[o + 4]), nx, t);
+        ny = at(unchecked(p[o + 1]), unchecked(p[o + 3]), unchecked(p[o + 5]), ny, t);
+      }
       way += rejoins ? time / samples : Math.sqrt((nx - x) * (nx - x) + (ny - y) * (ny - y));
       x = nx;
       y = ny;
-      unchecked((pointX.a[n] = x));
-      unchecked((pointY.a[n] = y));
-      unchecked((pointT.a[n] = way));
+      unchecked((xs[n] = x));
+      unchecked((ys[n] = y));
+      unchecked((ts[n] = way));
     }
   }
-  for (let k = 0; k < points; k++) unchecked((pointT.a[k] /= way));
+  pointT.n = n;
+  for (let k = 0; k < n; k++) unchecked((ts[k] /= way));
 }
 
-/** About how long a segment is. */
-function reach(p: Float64Array, o: i32): f64 {
-  return handle(p, o, o + 2) + handle(p, o + 2, o + 4) + handle(p, o + 4, o + 6);
+/** Measures the old segments once they are all there. */
+export function measureOld(): void {
+  const p = old.a;
+  oldLengths.resize(old.n >> 3);
+  for (let i = 0, o = 0; o < old.n; i++, o += 8) {
+    unchecked((oldLengths.a[i] = handle(p, o, o + 2) + handle(p, o + 2, o + 4) + handle(p, o + 4, o + 6)));
+  }
 }
 
-function samplesOn(p: Float64Array, o: i32, length: f64): i32 {
-  return max(SAMPLES, Math.ceil((FEWEST * reach(p, o)) / max(length, 1e-12)) as i32);
-}
-
-function handle(p: Float64Array, from: i32, to: i32): f64 {
-  const dx = p[to] - p[from];
-  const dy = p[to + 1] - p[from + 1];
+function handle(p: StaticArray<f64>, from: i32, to: i32): f64 {
+  const dx = unchecked(p[to]) - unchecked(p[from]);
+  const dy = unchecked(p[to + 1]) - unchecked(p[from + 1]);
   return Math.sqrt(dx * dx + dy * dy);
 }
 
@@ -177,29 +188,42 @@ function solveHandles(
   by: f64,
   chord: f64,
 ): void {
-  let aa: f64 = 0;
-  let ab: f64 = 0;
-  let bb: f64 = 0;
-  let ra: f64 = 0;
-  let rb: f64 = 0;
-  for (let k = 0; k < pointT.n; k++) {
-    const t = unchecked(pointT.a[k]);
+  const xs = pointX.a;
+  const ys = pointY.a;
+  const ts = pointT.a;
+  const n = pointT.n;
+  const chordX = x3 - x0;
+  const chordY = y3 - y0;
+  let uu: f64 = 0;
+  let uv: f64 = 0;
+  let vv: f64 = 0;
+  let ux: f64 = 0;
+  let uy: f64 = 0;
+  let vx: f64 = 0;
+  let vy: f64 = 0;
+  for (let k = 0; k < n; k++) {
+    const t = unchecked(ts[k]);
     const s = 1 - t;
     const u = 3 * s * s * t;
     const v = 3 * s * t * t;
-    const near = s * s * s + u;
-    const far = v + t * t * t;
-    const dx = unchecked(pointX.a[k]) - near * x0 - far * x3;
-    const dy = unchecked(pointY.a[k]) - near * y0 - far * y3;
-    aa += u * u;
-    bb += v * v;
-    ab += u * v * (ax * bx + ay * by);
-    ra += u * (ax * dx + ay * dy);
-    rb += v * (bx * dx + by * dy);
+    // Without handles the curve would run along the chord.
+    const far = t * t * (3 - 2 * t);
+    const dx = unchecked(xs[k]) - x0 - far * chordX;
+    const dy = unchecked(ys[k]) - y0 - far * chordY;
+    uu += u * u;
+    uv += u * v;
+    vv += v * v;
+    ux += u * dx;
+    uy += u * dy;
+    vx += v * dx;
+    vy += v * dy;
   }
-  const turn = aa * bb - ab * ab;
-  let a = turn > 1e-12 * aa * bb ? (ra * bb - rb * ab) / turn : 0;
-  let b = turn > 1e-12 * aa * bb ? (rb * aa - ra * ab) / turn : 0;
+  const ab = uv * (ax * bx + ay * by);
+  const ra = ax * ux + ay * uy;
+  const rb = bx * vx + by * vy;
+  const turn = uu * vv - ab * ab;
+  let a = turn > 1e-12 * uu * vv ? (ra * vv - rb * ab) / turn : 0;
+  let b = turn > 1e-12 * uu * vv ? (rb * uu - ra * ab) / turn : 0;
   if (a < chord * 1e-3 || b < chord * 1e-3) {
     a = chord / 3;
     b = chord / 3;
@@ -221,26 +245,34 @@ function strayed(): f64 {
   const y2 = 3 * (unchecked(tried[5]) - y0) - 2 * y1;
   const x3 = unchecked(tried[6]) - x0 - x1 - x2;
   const y3 = unchecked(tried[7]) - y0 - y1 - y2;
+  const twiceX2 = 2 * x2;
+  const twiceY2 = 2 * y2;
   const xs = pointX.a;
   const ys = pointY.a;
   const ts = pointT.a;
+  const n = pointT.n;
   let most: f64 = 0;
-  for (let k = 0; k < pointT.n; k++) {
+  for (let k = 0; k < n; k++) {
     const px = unchecked(xs[k]) - x0;
     const py = unchecked(ys[k]) - y0;
     let t = unchecked(ts[k]);
     let dx = t * (x1 + t * (x2 + t * x3)) - px;
     let dy = t * (y1 + t * (y2 + t * y3)) - py;
-    const ux = x1 + t * (2 * x2 + 3 * t * x3);
-    const uy = y1 + t * (2 * y2 + 3 * t * y3);
-    const down = ux * ux + uy * uy + dx * (2 * x2 + 6 * t * x3) + dy * (2 * y2 + 6 * t * y3);
+    const bendX = 3 * t * x3;
+    const bendY = 3 * t * y3;
+    const ux = x1 + t * (twiceX2 + bendX);
+    const uy = y1 + t * (twiceY2 + bendY);
+    const down = ux * ux + uy * uy + dx * (twiceX2 + 2 * bendX) + dy * (twiceY2 + 2 * bendY);
     if (down > 0) {
-      t = min(max(t - (dx * ux + dy * uy) / down, 0), 1);
+      t -= (dx * ux + dy * uy) / down;
+      if (t < 0) t = 0;
+      else if (t > 1) t = 1;
       unchecked((ts[k] = t));
       dx = t * (x1 + t * (x2 + t * x3)) - px;
       dy = t * (y1 + t * (y2 + t * y3)) - py;
     }
-    most = max(most, dx * dx + dy * dy);
+    const gap = dx * dx + dy * dy;
+    if (gap > most) most = gap;
   }
   return Math.sqrt(most);
 }

@@ -3,11 +3,11 @@
  * runs, so that no crossing, edge or face is ever an object of its own.
  */
 export class Floats {
-  a: Float64Array;
+  a: StaticArray<f64>;
   n: i32 = 0;
 
   constructor(size: i32) {
-    this.a = new Float64Array(size);
+    this.a = new StaticArray<f64>(size);
   }
 
   push(value: f64): void {
@@ -15,6 +15,17 @@ export class Floats {
     if (n >= this.a.length) this.reserve(n + 1);
     unchecked((this.a[n] = value));
     this.n = n + 1;
+  }
+
+  push4(a: f64, b: f64, c: f64, d: f64): void {
+    const n = this.n;
+    if (n + 4 > this.a.length) this.reserve(n + 4);
+    const list = this.a;
+    unchecked((list[n] = a));
+    unchecked((list[n + 1] = b));
+    unchecked((list[n + 2] = c));
+    unchecked((list[n + 3] = d));
+    this.n = n + 4;
   }
 
   /** Adds the four points of a cubic. */
@@ -33,11 +44,20 @@ export class Floats {
     this.n = n + 8;
   }
 
+  /** Adds the numbers of another list between two places. */
+  pushAll(list: StaticArray<f64>, from: i32, end: i32): void {
+    const n = this.n;
+    this.resize(n + end - from);
+    const a = this.a;
+    for (let i = from; i < end; i++) unchecked((a[n + i - from] = list[i]));
+  }
+
   /** Makes room for `size` numbers in all; `a` may be another array afterwards. */
   reserve(size: i32): void {
     if (size <= this.a.length) return;
-    const room = new Float64Array(max(size, this.a.length * 2));
-    room.set(this.a);
+    const old = this.a;
+    const room = new StaticArray<f64>(max(size, old.length * 2));
+    for (let i = 0; i < old.length; i++) unchecked((room[i] = old[i]));
     this.a = room;
   }
 
@@ -49,11 +69,11 @@ export class Floats {
 }
 
 export class Ints {
-  a: Int32Array;
+  a: StaticArray<i32>;
   n: i32 = 0;
 
   constructor(size: i32) {
-    this.a = new Int32Array(size);
+    this.a = new StaticArray<i32>(size);
   }
 
   push(value: i32): void {
@@ -65,8 +85,9 @@ export class Ints {
 
   reserve(size: i32): void {
     if (size <= this.a.length) return;
-    const room = new Int32Array(max(size, this.a.length * 2));
-    room.set(this.a);
+    const old = this.a;
+    const room = new StaticArray<i32>(max(size, old.length * 2));
+    for (let i = 0; i < old.length; i++) unchecked((room[i] = old[i]));
     this.a = room;
   }
 

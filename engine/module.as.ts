@@ -52,12 +52,12 @@ export function geom_alloc(n: i32): usize {
 export function geom_run(op: i32, ptr: usize, n: i32, tolerance: f64): i32 {
   __collect();
   input.resize(n);
-  memory.copy(input.a.dataStart, ptr, (n as usize) << 3);
+  memory.copy(changetype<usize>(input.a), ptr, (n as usize) << 3);
   return run(op, tolerance);
 }
 
 export function geom_out_ptr(): usize {
-  return output.a.dataStart;
+  return changetype<usize>(output.a);
 }
 
 export function geom_out_len(): i32 {

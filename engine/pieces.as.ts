@@ -1,5 +1,5 @@
 import { blossom } from './cubic.as';
-import { direct, dirX, dirY, old } from './fit-cubic.as';
+import { direct, dirX, dirY, measureOld, old, oldLengths } from './fit-cubic.as';
 import { Floats, Ints } from './growable.as';
 
 /** Cuts the segments of an outline into pieces, so that new curves can begin and end at the best places. */
@@ -17,7 +17,7 @@ export const bends = new Floats(128);
 const spare = new Floats(512);
 
 /** Reads the segments between the anchors. Their pieces bend by `pieceBend` at most; without it they stay whole. */
-export function readSegments(a: Float64Array, first: i32, anchors: i32, closed: bool, pieceBend: f64): void {
+export function readSegments(a: StaticArray<f64>, first: i32, anchors: i32, closed: bool, pieceBend: f64): void {
   given.n = 0;
   old.n = 0;
   begun.n = 0;
@@ -35,6 +35,7 @@ export function readSegments(a: Float64Array, first: i32, anchors: i32, closed: 
     given.push8(a[p], a[p + 1], a[p + 4], a[p + 5], a[q + 2], a[q + 3], a[q], a[q + 1]);
     pushPieces(given.n - 8, pieceBend);
   }
+  measureOld();
 }
 
 /** Adds a given segment to `old`, cut where it runs level or upright and where it bends much. */
@@ -62,9 +63,9 @@ function pushPieces(o: i32, pieceBend: f64): void {
   }
 }
 
-function pushPart(g: Float64Array, o: i32, s: f64, t: f64): void {
+function pushPart(g: StaticArray<f64>, o: i32, s: f64, t: f64): void {
   if (s == 0 && t == 1) {
-    for (let c = 0; c < 8; c++) old.push(unchecked(g[o + c]));
+    old.pushAll(g, o, o + 8);
     return;
   }
   const to = old.n;
@@ -82,10 +83,10 @@ function pushPart(g: Float64Array, o: i32, s: f64, t: f64): void {
 }
 
 /** Where a segment runs level or upright, in ascending order. */
-const extreme = new Float64Array(4);
+const extreme = new StaticArray<f64>(4);
 let extremes: i32 = 0;
 
-function findExtremes(g: Float64Array, o: i32): void {
+function findExtremes(g: StaticArray<f64>, o: i32): void {
   extremes = 0;
   if (turned == 0) return;
   for (let c = 0; c < 2; c++) {
@@ -119,7 +120,7 @@ function addExtreme(t: f64): void {
 let turned: f64 = 0;
 let turnedRight: f64 = 0;
 
-function measureBend(g: Float64Array, o: i32): void {
+function measureBend(g: StaticArray<f64>, o: i32): void {
   turned = 0;
   turnedRight = 0;
   let dx: f64 = 0;
@@ -183,6 +184,7 @@ export function beginning(count: i32): i32 {
 export function turnList(begin: i32): void {
   if (begin == 0) return;
   turnFloats(old, begin * 8);
+  turnFloats(oldLengths, begin);
   turnFloats(bends, begin);
   turnInts(corner, begin);
   turnInts(begun, begin);

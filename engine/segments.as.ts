@@ -17,6 +17,8 @@ export const piecePoints = new Floats(16384);
 export const pieceSegment = new Ints(2048);
 /** Where the piece lies on its segment: from, to. */
 export const pieceRange = new Floats(4096);
+/** The box of each piece: left, top, right, bottom. */
+export const pieceBoxes = new Floats(8192);
 /** 1 when y grows with x, -1 when it falls, 0 for a line along an axis. */
 export const pieceWay = new Ints(2048);
 
@@ -72,7 +74,7 @@ export function addLine(shape: i32, x0: f64, y0: f64, x3: f64, y3: f64): void {
   addSegment(shape, x0, y0, x0, y0, x3, y3, x3, y3);
 }
 
-const splits = new Float64Array(6);
+const splits = new StaticArray<f64>(6);
 let splitCount: i32 = 0;
 
 /**
@@ -99,11 +101,13 @@ export function buildPieces(): void {
   pieceSegment.n = 0;
   pieceRange.n = 0;
   pieceWay.n = 0;
+  pieceBoxes.n = 0;
   const expected = segShape.n + (segShape.n >> 3);
   piecePoints.reserve(expected * 8);
   pieceSegment.reserve(expected);
   pieceRange.reserve(expected * 2);
   pieceWay.reserve(expected);
+  pieceBoxes.reserve(expected * 4);
   for (let s = 0; s < segShape.n; s++) {
     const p = segPoints.a;
     const o = s * 8;
@@ -185,6 +189,7 @@ function pushPiece(
   pieceRange.push(from);
   pieceRange.push(to);
   pieceWay.push(dx == 0 || dy == 0 ? 0 : dx > 0 == dy > 0 ? 1 : -1);
+  pieceBoxes.push4(dx < 0 ? x3 : x0, dy < 0 ? y3 : y0, dx < 0 ? x0 : x3, dy < 0 ? y0 : y3);
 }
 
 /** Adds the parameters inside the segment where one coordinate turns back. */

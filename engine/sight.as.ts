@@ -1,8 +1,8 @@
 import { at, solveBetween } from './cubic.as';
-import { edgeFrom, edgeHidden, edgePiece, edgeRange, edgeTo, firstEdge } from './edges.as';
+import { edgeFrom, edgeHidden, edgePiece, edgeRange, edgeTo, firstEdge, realEdges } from './edges.as';
 import { Ints } from './growable.as';
 import { piecePoints } from './segments.as';
-import { leafEnd, leafFirst, treeBoxes, treeLeaves } from './tree.as';
+import { hasTree, leafEnd, leafFirst, treeBoxes, treeLeaves } from './tree.as';
 import { vertexX, vertexY } from './vertices.as';
 
 /**
@@ -53,6 +53,10 @@ function look(counts: (edge: i32) => bool): void {
   seen = -1;
   seenX = -Infinity;
   blurredX = -Infinity;
+  if (!hasTree) {
+    lookAlong(0, realEdges, counts);
+    return;
+  }
   nodeStack.n = 0;
   nodeStack.push(1);
   while (nodeStack.n > 0) {
@@ -67,11 +71,12 @@ function look(counts: (edge: i32) => bool): void {
       continue;
     }
     const leaf = node - treeLeaves;
-    const endEdge = unchecked(firstEdge.a[leafEnd.a[leaf]]);
-    for (let e = unchecked(firstEdge.a[leafFirst.a[leaf]]); e < endEdge; e++) {
-      if (!unchecked(edgeHidden.a[e]) && counts(e)) lookAt(e);
-    }
+    lookAlong(unchecked(firstEdge.a[leafFirst.a[leaf]]), unchecked(firstEdge.a[leafEnd.a[leaf]]), counts);
   }
+}
+
+function lookAlong(first: i32, end: i32, counts: (edge: i32) => bool): void {
+  for (let e = first; e < end; e++) if (!unchecked(edgeHidden.a[e]) && counts(e)) lookAt(e);
 }
 
 /** Whether the line of sight passes a box of the tree before it ends. */

@@ -51,7 +51,7 @@ export function runSimplify(): bool {
       writeSimplified(a, from, min(tolerance, EXACT), tangent);
       task = REDRAW;
       drawn.n = 0;
-      for (let i = back; i < output.n; i++) drawn.push(unchecked(output.a[i]));
+      drawn.pushAll(output.a, back, output.n);
       output.n = back;
       writeSimplified(drawn.a, 0, tolerance, tangent);
       from += 2 + 6 * (a[from + 1] as i32);
@@ -71,7 +71,7 @@ export function refitResult(back: i32, tolerance: f64): void {
   task = TIDY;
   const first = back + 3;
   drawn.n = 0;
-  for (let i = first; i < output.n; i++) drawn.push(unchecked(output.a[i]));
+  drawn.pushAll(output.a, first, output.n);
   output.n = first + 1;
   const a = drawn.a;
   let from: i32 = 1;
@@ -82,15 +82,14 @@ export function refitResult(back: i32, tolerance: f64): void {
 }
 
 /** Writes a subpath with fewer anchors, or as it is when it has none to spare. */
-function writeSimplified(a: Float64Array, from: i32, tolerance: f64, tangent: f64): void {
+function writeSimplified(a: StaticArray<f64>, from: i32, tolerance: f64, tangent: f64): void {
   setRejoining(task == REJOIN);
   if (simplifyPath(a, from, tolerance, tangent)) return;
-  const end = from + 2 + 6 * (a[from + 1] as i32);
-  for (let i = from; i < end; i++) output.push(unchecked(a[i]));
+  output.pushAll(a, from, from + 2 + 6 * (a[from + 1] as i32));
 }
 
 /** Writes a subpath with fewer anchors; false when it has none to spare. */
-function simplifyPath(a: Float64Array, from: i32, tolerance: f64, tangent: f64): bool {
+function simplifyPath(a: StaticArray<f64>, from: i32, tolerance: f64, tangent: f64): bool {
   const closed = a[from] != 0;
   const anchors = a[from + 1] as i32;
   if (anchors < 3) return false;
@@ -164,7 +163,7 @@ function fitRun(from: i32, end: i32, isLoop: bool, tolerance: f64): void {
 function keepGiven(from: i32, end: i32): void {
   for (let i = from; i < end; i++) {
     const o = unchecked(begun.a[i]) * 8;
-    if (o >= 0) for (let k = 0; k < 8; k++) fitted.push(unchecked(given.a[o + k]));
+    if (o >= 0) fitted.pushAll(given.a, o, o + 8);
   }
 }
 
@@ -235,7 +234,8 @@ function fitEvenly(from: i32, end: i32, isLoop: bool, tolerance: f64, count: i32
     const reach = reachFrom(i, from, end, isLoop, tolerance, limit);
     // What is near enough may stray again on the way to its best.
     if (reach > 1 && !fit(i, reach, tolerance, isCareful)) fit(i, reach, tolerance, false);
-    for (let k = 0; k < 8; k++) fitted.push(reach > 1 ? unchecked(tried[k]) : unchecked(old.a[i * 8 + k]));
+    if (reach > 1) fitted.pushAll(tried, 0, 8);
+    else fitted.pushAll(old.a, i * 8, i * 8 + 8);
     i += reach;
   }
 }
@@ -319,15 +319,18 @@ function writeFitted(closed: bool): void {
   const written = closed ? kept : kept + 1;
   output.push(closed ? 1 : 0);
   output.push(written);
-  for (let k = 0; k < written; k++) {
+  let at = output.n;
+  output.resize(at + written * 6);
+  const out = output.a;
+  for (let k = 0; k < written; k++, at += 6) {
     const o = k < kept ? k * 8 : kept * 8 - 2;
     const before = k > 0 ? k * 8 - 4 : closed ? kept * 8 - 4 : 0;
     const after = k < kept ? k * 8 + 2 : kept * 8 - 2;
-    output.push(f[o]);
-    output.push(f[o + 1]);
-    output.push(f[before]);
-    output.push(f[before + 1]);
-    output.push(f[after]);
-    output.push(f[after + 1]);
+    unchecked((out[at] = f[o]));
+    unchecked((out[at + 1] = f[o + 1]));
+    unchecked((out[at + 2] = f[before]));
+    unchecked((out[at + 3] = f[before + 1]));
+    unchecked((out[at + 4] = f[after]));
+    unchecked((out[at + 5] = f[after + 1]));
   }
 }

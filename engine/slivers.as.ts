@@ -31,6 +31,9 @@ const LONGEST = 12;
 const first = new Ints(LONGEST);
 const second = new Ints(LONGEST);
 
+/** Where the stretches end that leave a meeting point. */
+const ends = new Ints(64);
+
 /** The edge that a removed one gives its place to is found through `edgeStand`; it has no part in the plane. */
 const REMOVED = 3;
 
@@ -46,11 +49,15 @@ function joinSome(thickness: f64): bool {
     const start = unchecked(spokeStart.a[v]);
     const end = unchecked(spokeStart.a[v + 1]);
     if (end - start < 3) continue;
+    ends.resize(end - start);
+    for (let i = start; i < end; i++) unchecked((ends.a[i - start] = walkStretch(unchecked(spokes.a[i]), first)));
     for (let i = start; i < end; i++) {
-      const to = walkStretch(unchecked(spokes.a[i]), first);
+      const to = unchecked(ends.a[i - start]);
       if (to <= v) continue;
       for (let k = i + 1; k < end; k++) {
-        if (unchecked(edgeHidden.a[first.a[0] >> 1])) break;
+        if (unchecked(ends.a[k - start]) != to) continue;
+        // Either may have been taken out since.
+        if (walkStretch(unchecked(spokes.a[i]), first) != to) break;
         if (walkStretch(unchecked(spokes.a[k]), second) != to) continue;
         if (!follows(first, second, thickness) || !follows(second, first, thickness)) continue;
         if (lowest(first) < lowest(second)) replace(second, first);

@@ -49,7 +49,7 @@ function judge(face: i32): void {
 /** The cubics of one subpath, eight numbers each, without those that have no extent. */
 const path = new Floats(1024);
 
-function loadPath(a: Float64Array, at: i32): i32 {
+function loadPath(a: StaticArray<f64>, at: i32): i32 {
   const closed = a[at] != 0;
   const count = a[at + 1] as i32;
   const first = at + 2;
@@ -76,7 +76,7 @@ function loadPath(a: Float64Array, at: i32): i32 {
   return path.n >> 3;
 }
 
-function skip(a: Float64Array, at: i32): i32 {
+function skip(a: StaticArray<f64>, at: i32): i32 {
   return at + 2 + 6 * (a[at + 1] as i32);
 }
 

@@ -294,7 +294,7 @@ function joinCubics(closed: bool): void {
   cubicCount = kept;
 }
 
-const joint = new Float64Array(8);
+const joint = new StaticArray<f64>(8);
 
 /** Whether two cubics that follow each other are parts of one, which is then in `joint`. */
 function joined(o: i32, q: i32, oLine: i32, qLine: i32): bool {

@@ -15,8 +15,16 @@ export let treeLeaves: i32 = 1;
 export const leafFirst = new Ints(1024);
 export const leafEnd = new Ints(1024);
 
+/** Whether there is a tree: small strokes need none. */
+export let hasTree: bool = false;
+
+export function forgetTree(): void {
+  hasTree = false;
+}
+
 /** Builds the tree; boxes count as meeting when they come this near to each other. */
 export function buildTree(near: f64): void {
+  hasTree = true;
   gatherLeaves();
   const leaves = groupStart.n;
   treeLeaves = 1;
@@ -99,7 +107,7 @@ const order = new Ints(1024);
 const spare = new Ints(1024);
 const keys = new Ints(1024);
 const BITS = 10;
-const tally = new Int32Array(1 << BITS);
+const tally = new StaticArray<i32>(1 << BITS);
 
 /** Puts the groups in order along a curve that winds through the whole plane, so that neighbours stay together. */
 function sortLeaves(): void {
@@ -161,71 +169,42 @@ function sortBy(from: Ints, to: Ints, shift: i32): void {
 }
 
 /** Pairs of nodes that are yet to be looked at: at most three a level of the tree wait at once. */
-const pairs = new Int32Array(256);
+const pairs = new StaticArray<i32>(256);
+let waiting: i32 = 0;
 
-/** Hands on every pair of pieces from boxes that meet, until it is told to stop: then the answer is false. */
-export function visitPairs(meet: (i: i32, k: i32) => bool): bool {
-  const p = pairs;
-  const b = treeBoxes.a;
-  unchecked((p[0] = 1));
-  unchecked((p[1] = 1));
-  let top: i32 = 2;
-  while (top > 0) {
-    top -= 2;
-    const m = unchecked(p[top]);
-    const n = unchecked(p[top + 1]);
-    if (m != n) {
-      const i = m << 2;
-      const k = n << 2;
-      if (
-        unchecked(b[i]) > unchecked(b[k + 2]) ||
-        unchecked(b[k]) > unchecked(b[i + 2]) ||
-        unchecked(b[i + 1]) > unchecked(b[k + 3]) ||
-        unchecked(b[k + 1]) > unchecked(b[i + 3])
-      ) {
-        continue;
-      }
-    }
+/**
+ * Hands on every pair of leaves whose boxes meet, and each leaf with itself, until it is told to stop: then the answer is
+ * false.
+ */
+export function visitPairs(meet: (l: i32, r: i32) => bool): bool {
+  waiting = 0;
+  keep(1, 1);
+  while (waiting > 0) {
+    waiting -= 2;
+    const m = unchecked(pairs[waiting]);
+    const n = unchecked(pairs[waiting + 1]);
     if (m >= treeLeaves) {
-      if (!visitLeaves(m - treeLeaves, n - treeLeaves, meet)) return false;
+      if (!meet(m - treeLeaves, n - treeLeaves)) return false;
       continue;
     }
     const l = m << 1;
     const r = n << 1;
-    unchecked((p[top] = l));
-    unchecked((p[top + 1] = r));
-    unchecked((p[top + 2] = l + 1));
-    unchecked((p[top + 3] = r + 1));
-    unchecked((p[top + 4] = l));
-    unchecked((p[top + 5] = r + 1));
-    top += 6;
-    if (m == n) continue;
-    unchecked((p[top] = l + 1));
-    unchecked((p[top + 1] = r));
-    top += 2;
+    keep(l, r);
+    keep(l + 1, r + 1);
+    keep(l, r + 1);
+    if (m != n) keep(l + 1, r);
   }
   return true;
 }
 
-function visitLeaves(l: i32, r: i32, meet: (i: i32, k: i32) => bool): bool {
-  const iEnd = unchecked(leafEnd.a[l]);
-  const kEnd = unchecked(leafEnd.a[r]);
+/** Keeps a pair of nodes for later if their boxes meet; an empty one doesn't even meet itself. */
+function keep(m: i32, n: i32): void {
   const b = treeBoxes.a;
-  const o = (treeLeaves + r) << 2;
-  const left = unchecked(b[o]);
-  const top = unchecked(b[o + 1]);
-  const right = unchecked(b[o + 2]);
-  const bottom = unchecked(b[o + 3]);
-  const p = piecePoints.a;
-  for (let i = unchecked(leafFirst.a[l]); i < iEnd; i++) {
-    const x0 = unchecked(p[i << 3]);
-    const y0 = unchecked(p[(i << 3) + 1]);
-    const x3 = unchecked(p[(i << 3) + 6]);
-    const y3 = unchecked(p[(i << 3) + 7]);
-    if (max(x0, x3) < left || min(x0, x3) > right || max(y0, y3) < top || min(y0, y3) > bottom) continue;
-    for (let k = l == r ? i + 1 : unchecked(leafFirst.a[r]); k < kEnd; k++) {
-      if (!(i < k ? meet(i, k) : meet(k, i))) return false;
-    }
-  }
-  return true;
+  const i = m << 2;
+  const k = n << 2;
+  if (unchecked(b[i]) > unchecked(b[k + 2]) || unchecked(b[k]) > unchecked(b[i + 2])) return;
+  if (unchecked(b[i + 1]) > unchecked(b[k + 3]) || unchecked(b[k + 1]) > unchecked(b[i + 3])) return;
+  unchecked((pairs[waiting] = m));
+  unchecked((pairs[waiting + 1] = n));
+  waiting += 2;
 }

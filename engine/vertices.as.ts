@@ -33,38 +33,40 @@ export function clearVertices(nearness: f64, expected: i32): void {
 export function vertexAt(x: f64, y: f64): i32 {
   const cx = Math.floor(x / cellSize);
   const cy = Math.floor(y / cellSize);
+  const cell = cellOf(cx, cy);
+  best = -1;
+  bestGap = reach * reach;
+  searchCell(cell, x, y);
   // Mostly the point lies well inside its cell, and no other can hold a vertex near it.
   const left = x - cx * cellSize;
   const top = y - cy * cellSize;
-  const x0 = left <= reach ? cx - 1 : cx;
-  const x1 = left >= cellSize - reach ? cx + 1 : cx;
-  const y0 = top <= reach ? cy - 1 : cy;
-  const y1 = top >= cellSize - reach ? cy + 1 : cy;
-  let best: i32 = -1;
-  let bestGap = reach * reach;
-  for (let i = x0; i <= x1; i++) {
-    for (let k = y0; k <= y1; k++) {
-      let v = unchecked(cells.a[cellOf(i, k)]);
-      while (v >= 0) {
-        const dx = unchecked(vertexX.a[v]) - x;
-        const dy = unchecked(vertexY.a[v]) - y;
-        const gap = dx * dx + dy * dy;
-        if (gap <= bestGap) {
-          best = v;
-          bestGap = gap;
-        }
-        v = unchecked(nextInCell.a[v]);
-      }
+  if (left <= reach || top <= reach || left >= cellSize - reach || top >= cellSize - reach) {
+    for (let i = cx - 1; i <= cx + 1; i++) {
+      for (let k = cy - 1; k <= cy + 1; k++) searchCell(cellOf(i, k), x, y);
     }
   }
   if (best >= 0) return best;
   const id = vertexX.n;
   vertexX.push(x);
   vertexY.push(y);
-  const cell = cellOf(cx, cy);
   nextInCell.push(unchecked(cells.a[cell]));
   unchecked((cells.a[cell] = id));
   return id;
+}
+
+/** The nearest vertex found so far, and the square of its distance. */
+let best: i32 = -1;
+let bestGap: f64 = 0;
+
+function searchCell(cell: i32, x: f64, y: f64): void {
+  for (let v = unchecked(cells.a[cell]); v >= 0; v = unchecked(nextInCell.a[v])) {
+    const dx = unchecked(vertexX.a[v]) - x;
+    const dy = unchecked(vertexY.a[v]) - y;
+    const gap = dx * dx + dy * dy;
+    if (gap > bestGap) continue;
+    best = v;
+    bestGap = gap;
+  }
 }
 
 /** The products may lose bits where numbers are floats; all that counts is that equal cells give equal places. */
