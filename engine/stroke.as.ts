@@ -49,6 +49,9 @@ function judge(face: i32): void {
 /** The cubics of one subpath, eight numbers each, without those that have no extent. */
 const path = new Floats(1024);
 
+/** Shorter lengths than this come from rounding. */
+const NOTHING: f64 = 1e-9;
+
 function loadPath(a: StaticArray<f64>, at: i32): i32 {
   const closed = a[at] != 0;
   const count = a[at + 1] as i32;
@@ -62,16 +65,22 @@ function loadPath(a: StaticArray<f64>, at: i32): i32 {
     const y0 = a[p + 1];
     const x3 = a[q];
     const y3 = a[q + 1];
-    const size = abs(x3 - x0) + abs(y3 - y0) + abs(a[p + 4] - x0) + abs(a[p + 5] - y0);
-    if (size + abs(a[q + 2] - x3) + abs(a[q + 3] - y3) < 1e-9) continue;
-    path.push(x0);
-    path.push(y0);
-    path.push(a[p + 4]);
-    path.push(a[p + 5]);
-    path.push(a[q + 2]);
-    path.push(a[q + 3]);
-    path.push(x3);
-    path.push(y3);
+    const leaving = abs(a[p + 4] - x0) + abs(a[p + 5] - y0);
+    const arriving = abs(a[q + 2] - x3) + abs(a[q + 3] - y3);
+    if (abs(x3 - x0) + abs(y3 - y0) + leaving + arriving < NOTHING) continue;
+    // A handle that only rounding has moved off its anchor would make a curve of a line.
+    const hasOut = leaving >= NOTHING;
+    const hasIn = arriving >= NOTHING;
+    path.push8(
+      x0,
+      y0,
+      hasOut ? a[p + 4] : x0,
+      hasOut ? a[p + 5] : y0,
+      hasIn ? a[q + 2] : x3,
+      hasIn ? a[q + 3] : y3,
+      x3,
+      y3,
+    );
   }
   return path.n >> 3;
 }

@@ -347,6 +347,10 @@ describe('strokes and offsets', () => {
     const source = shape(polygon([0, 0], [5, 0], [10, 0], [10, 10], [0, 10]));
     const [offset] = runGeometrySync(GeomOp.OFFSET, [source], [2, MITER, 4]);
     expect(offset.subpaths[0].anchors).toHaveLength(4);
+    // Rounding may leave a handle next to its anchor: the side is a line all the same.
+    const [first, ...others] = source.subpaths[0].anchors;
+    const rounded = shape([{ ...first, oy: first.oy + 1e-14 }, ...others]);
+    expect(runGeometrySync(GeomOp.OFFSET, [rounded], [2, MITER, 4])[0].subpaths[0].anchors).toHaveLength(4);
   });
 
   test('offsets grow, shrink and swallow', () => {
