@@ -71,9 +71,13 @@ export function keepEditedSymbols(
   doc.update(SYMBOLS_NODE_ID, { editing: store!.editing.filter(entry => !kept.includes(entry)) });
 }
 
-/** Has the bar above the canvas say which symbol is being edited. */
+/** Has the bar above the canvas say which symbol is being edited, unless a pattern of it is edited outside of it. */
 export function labelIsolationBar({ isolationBar, editor }: App): void {
-  const id = editingSymbolId(editor);
+  const edited = editingSymbolId(editor);
+  const { isolation } = editor ?? {};
+  const isWithin =
+    edited && (!isolation || isolation === edited || editor!.doc.isAncestor(edited, isolation));
+  const id = isWithin ? edited : null;
   isolationBar.classList.toggle('symbol-edit', !!id);
   if (!id) return;
   const name = getSymbol(editor!.doc, id)?.name || 'Symbol';
