@@ -18,6 +18,8 @@ export interface OutlineOptions {
 export interface FillOutlines {
   fills: TracedFill[];
   seams: TracedStroke[];
+  /** Whether the first fill is a ground that covers the whole picture, also beneath all others. */
+  hasGround: boolean;
   anchors: number;
 }
 
@@ -40,8 +42,10 @@ export function outlineFills(
   const lines = geometries.map(geometry => geometry && lineOf(geometry));
   const fills: TracedFill[] = [];
   let anchors = 0;
+  let hasGround = false;
   for (const n of order) {
     let d = '';
+    let isRim = true;
     for (const loop of loops[n]) {
       if (
         neighbours &&
@@ -52,13 +56,18 @@ export function outlineFills(
       for (const [i, { chain, forward }] of loop.entries()) {
         const line = forward ? lines[chain]! : lineOf(reverseGeometry(geometries[chain]!));
         d += i ? line.segments : line.start + line.segments;
+        const { left, right } = borders.chains[chain];
+        isRim &&= left === OUTSIDE || right === OUTSIDE;
         anchors += geometries[chain]!.segs.length;
       }
       d += 'Z';
     }
     if (d) fills.push({ f: regions[n].hex, d });
+    if (n === order[0]) hasGround = isRim;
   }
-  return { fills, seams: seamsBetween(borders.chains, lines, regions, order), anchors };
+  // Nothing shines through along the border of a ground.
+  const apart = hasGround ? order.slice(1) : order;
+  return { fills, seams: seamsBetween(borders.chains, lines, regions, apart), hasGround, anchors };
 }
 
 /** A border as path data. */

@@ -177,6 +177,18 @@ describe('enlarged pictures', () => {
   });
 });
 
+test('neighbours on a ground have their seams above it, and it needs none', () => {
+  const image = picture(60, 40, (x, y) => {
+    if (!inBox(x, y, [10, 10, 50, 30])) return '#ffffff';
+    return x < 30 ? '#cc0000' : '#0000cc';
+  });
+  const traced = (method: TraceOptions['method']) => tracePixels(image, { method, colors: 3 });
+  const { hasGround, shapes, seams } = traced('overlapping');
+  expect([hasGround, shapes.length, seams!.length]).toEqual([true, 3, 1]);
+  expect(seams![0]).not.toMatchObject({ s: '#ffffff' });
+  expect(traced('abutting').hasGround).toBeUndefined();
+});
+
 test('levels of gray that only smooth edges are none, those of thin lines are', () => {
   const page = picture(200, 120, (x, y) => {
     if (inBox(x, y, [20, 20, 180, 21.5])) return '#999999';

@@ -51,7 +51,7 @@ export function tracePixels(
   onProgress(0.55);
   const isFilled = (n: number) =>
     !regions[n].isVoid && regions[n].area > 0 && (options.fills || lines.spots.has(n));
-  let outlines: FillOutlines = { fills: [], seams: [], anchors: 0 };
+  let outlines: FillOutlines = { fills: [], seams: [], hasGround: false, anchors: 0 };
   if (options.fills || lines.spots.size)
     outlines = outlineFills(region, regions, { width, height }, isFilled, {
       scale,
@@ -66,6 +66,7 @@ export function tracePixels(
     h: height,
     shapes,
     ...(outlines.seams.length && { seams: outlines.seams }),
+    ...(outlines.seams.length && outlines.hasGround && { hasGround: true }),
     stats: {
       paths: shapes.length,
       anchors: outlines.anchors + lines.anchors,

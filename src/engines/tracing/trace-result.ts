@@ -23,6 +23,8 @@ export interface TraceResult {
    * between them, and the paper would shine through.
    */
   seams?: TracedStroke[];
+  /** The first shape covers the whole picture: the seams lie above it, where it doesn't hide them. */
+  hasGround?: boolean;
   stats: { paths: number; anchors: number; colors: number };
 }
 

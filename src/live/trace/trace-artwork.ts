@@ -68,8 +68,9 @@ function traceArtwork(
   const toNode = ({ shape, subpaths }: ParsedShape, parent: Node, style: Partial<StyleFields>) =>
     traceShapeToNode(parent, subpaths, matrix, extra, { ...lookOf(shape, scale, paintOf), ...style });
   if (view === 'result' || view === 'resultOutlines') {
-    if (withSeams && seams.length) items.push(seamGroup(node, seams, toNode, extra));
     for (const shape of shapes) items.push(toNode(shape, node, {}));
+    if (withSeams && seams.length)
+      items.splice(result.hasGround ? 1 : 0, 0, seamGroup(node, seams, toNode, extra));
   }
   if (view === 'outlinesSource')
     items.push({

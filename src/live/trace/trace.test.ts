@@ -54,6 +54,18 @@ test('a trace lies on the page as its picture did, and gives that back', () => {
   expect(doc.has(trace.id)).toBe(false);
 });
 
+test('seams lie beneath all shapes but a ground', () => {
+  const typesWith = (hasGround: boolean) => {
+    const result = { ...resultFor({}), hasGround };
+    const trace = change(() => makeTraceObject(doc, 'i', { options: {}, result })) as TraceNode;
+    const types = (generateLive(doc, trace).items as Node[]).map(({ type }) => type);
+    change(() => releaseTraceObject(doc, trace.id));
+    return types;
+  };
+  expect(typesWith(false)).toEqual(['group', 'compound', 'path']);
+  expect(typesWith(true)).toEqual(['compound', 'group', 'path']);
+});
+
 test('shapes come to lie where the picture is, and stay when expanded, whatever the view', () => {
   const trace = make();
   const { items } = generateLive(doc, trace);
