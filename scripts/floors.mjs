@@ -4,7 +4,7 @@ import { dirname, join, normalize, relative } from 'node:path';
 /**
  * The house from the ground up. A file imports from its own floor and from those below, be it code, types or what loads
  * on first use; folders of one floor never need each other in a circle, and no files need each other's code in one.
- * A new folder takes its place here first; some that are named are still to be built.
+ * A new folder takes its place here first.
  */
 const FLOORS = [
   ['base'],

@@ -9,7 +9,7 @@ const SDK_POLL = 50;
 
 export interface StartOptions {
   prefs: Preferences;
-  /** Installs all features in their order. */
+  /** Installs the features that the window is built with. */
   install(app: App): unknown;
   /** Installs those that an empty document doesn't need, after the first canvas. */
   installLater?(app: App): unknown;
