@@ -1,6 +1,7 @@
 import type { FilterJob } from './filter-job';
 import { type GalleryStack, galleryReach } from './gallery/gallery-stack';
-import { surroundingsOf } from './pixel-planes';
+import { takeAnswer } from './handed-bytes';
+import { surroundingsBetween, surroundingsOf } from './pixel-planes';
 
 /** A picture with fewer pixels is done before other workers have begun, and so is a band. */
 const LEAST_PICTURE = 1_000_000;
@@ -17,7 +18,7 @@ export function bandCount({ type, settings, context, w, h }: FilterJob): number 
   return Math.max(1, Math.min(navigator.hardwareConcurrency, Math.floor(h / least)));
 }
 
-/** A job as so many smaller ones, whose answers in a row are that of the whole. */
+/** A job as so many smaller ones, whose answers in a row are that of the whole. They share its bytes. */
 export function bandsOf(job: FilterJob, count: number): FilterJob[] {
   const { bytes, w, h, context, settings } = job;
   const reach = galleryReach(settings as GalleryStack, context.k);
@@ -30,14 +31,19 @@ export function bandsOf(job: FilterJob, count: number): FilterJob[] {
     const bottom = Math.min(h, end + reach);
     return {
       ...job,
-      bytes: bytes.slice(4 * w * top, 4 * w * bottom),
+      bytes: bytes.subarray(4 * w * top, 4 * w * bottom),
       h: bottom - top,
       context: {
         ...context,
         oy: context.oy + top,
         bounds: { ...context.bounds, y: context.bounds.y - top },
       },
-      band: { top, surroundings, from: first - top, to: end - top },
+      band: {
+        top,
+        surroundings: surroundings && surroundingsBetween(surroundings, top, bottom),
+        from: first - top,
+        to: end - top,
+      },
     };
   });
 }
@@ -49,7 +55,7 @@ export function joinBands(
 ): FilterJob['bytes'] {
   let at = 0;
   for (const answer of answers) {
-    bytes.set(answer, at);
+    takeAnswer(answer, bytes, at);
     at += answer.length;
   }
   return bytes;

@@ -1,6 +1,7 @@
 import type { OnProgress } from '../../base/long-work';
 import type { FilterContext, PixelProcess } from './filter-context';
 import { pixelsToPlanes, planesToPixels, type Surroundings } from './pixel-planes';
+import { reusingPlanes } from './plane-memory';
 import { PIXEL_PROCESSES, type PixelProcesses } from './processes';
 
 /** A picture with what a filter is to make of it. */
@@ -25,13 +26,15 @@ interface Band {
   to: number;
 }
 
-/** Does a job; it takes place in the page or in a worker. */
+/** Does a job, in the page or in a worker. What it answers lies in the bytes that it was given. */
 export function runFilterJob(
   { type, settings, context, bytes, w, h, band }: FilterJob,
   onProgress?: OnProgress,
 ): FilterJob['bytes'] {
   const process = PIXEL_PROCESSES[type] as PixelProcess<object>;
-  const planes = pixelsToPlanes(bytes, w, h, band?.surroundings, band?.top);
-  planesToPixels(process(planes, settings, { ...context, onProgress }), bytes);
-  return band ? bytes.slice(4 * w * band.from, 4 * w * band.to) : bytes;
+  reusingPlanes(() => {
+    const planes = pixelsToPlanes(bytes, w, h, band?.surroundings, band?.top);
+    planesToPixels(process(planes, settings, { ...context, onProgress }), bytes);
+  });
+  return band ? bytes.subarray(4 * w * band.from, 4 * w * band.to) : bytes;
 }
