@@ -1,5 +1,6 @@
 import type { OnProgress } from '../../base/long-work';
 import type { FilterContext, PixelProcess } from './filter-context';
+import type { Peaks } from './mix-colors';
 import { pixelsToPlanes, planesToPixels, type Surroundings } from './pixel-planes';
 import { reusingPlanes } from './plane-memory';
 import { PIXEL_PROCESSES, type PixelProcesses } from './processes';
@@ -18,9 +19,11 @@ export interface FilterJob {
 }
 
 interface Band {
-  /** The first row in the whole picture, which has these surroundings. */
+  /** The first row in the whole picture, which is so high and has these surroundings. */
   top: number;
+  height: number;
   surroundings: Surroundings | null;
+  peaks?: Peaks;
   /** The rows that are asked for, counted in the band; the others are there for their sake. */
   from: number;
   to: number;
@@ -34,7 +37,7 @@ export function runFilterJob(
   const process = PIXEL_PROCESSES[type] as PixelProcess<object>;
   reusingPlanes(() => {
     const planes = pixelsToPlanes(bytes, w, h, band?.surroundings, band?.top);
-    planesToPixels(process(planes, settings, { ...context, onProgress }), bytes);
+    planesToPixels(process(planes, settings, { ...context, rows: band, onProgress }), bytes);
   });
   return band ? bytes.subarray(4 * w * band.from, 4 * w * band.to) : bytes;
 }

@@ -81,6 +81,21 @@ export function luminance({ r, g, b }: PixelPlanes): Float32Array {
   return light;
 }
 
+/** How opaque a picture is where it is most, and how light it is where at least half of it can be seen. */
+export interface Peaks {
+  alpha: number;
+  light: number;
+}
+
+export function peaksOf({ r, g, b, a }: PixelPlanes): Peaks {
+  let [alpha, light] = [0, 0];
+  for (let i = 0; i < a.length; i++) {
+    if (a[i] > alpha) alpha = a[i];
+    if (a[i] > 0.5) light = Math.max(light, 0.299 * r[i] + 0.587 * g[i] + 0.114 * b[i]);
+  }
+  return { alpha, light: Math.fround(light) };
+}
+
 /** Hue, saturation and lightness from 0 to 1. */
 export function rgbToHsl(r: number, g: number, b: number): [number, number, number] {
   const max = Math.max(r, g, b);
