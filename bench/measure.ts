@@ -53,10 +53,13 @@ export interface Ratio {
   bound?: number;
 }
 
+/** The shortest time that a page can measure, in milliseconds: a baseline of 0 is something below that. */
+const CLOCK_STEP = 0.1;
+
 /** Prints a table of ratios. Nothing is asserted: the figures are for people to judge. */
 export function report(title: string, rows: Ratio[]): void {
   const lines = rows.map(row => {
-    const ratio = row.ms / row.baseline;
+    const ratio = row.ms / (row.baseline || CLOCK_STEP);
     const bound =
       row.bound === undefined ? '' : ` (bound ${row.bound}${ratio <= row.bound ? '' : ', MISSED'})`;
     return `  ${row.name}: ${row.ms.toFixed(2)} ms, baseline ${row.baseline.toFixed(2)} ms, ratio ${ratio.toFixed(2)}${bound}`;

@@ -32,11 +32,16 @@ export function separationsCpu(
 
 const ENTRIES = 1 << 18;
 
-/** What the process inks make of each colour, found when it first occurs. */
+/**
+ * What the process inks make of each colour, found when it first occurs. Colours are numbered in that order: those of a
+ * picture then lie close together, and little memory has to be fetched for the first frame.
+ */
 interface PrintedColors {
   key: string;
   sample: SampleLut;
   overprints: Overprints;
+  /** The number of each colour, from 1 on; 0 where it hasn't occurred. */
+  numbers: Uint32Array;
   /** Which part of the paper each of the four inks covers; only for prints. */
   areas: Float32Array;
   /** The area of each amount of each ink, that of hidden ones being 0. */
@@ -44,10 +49,10 @@ interface PrintedColors {
   /** Red, green and blue of the light that is left. */
   light: Float32Array;
   byteOf: Uint8Array;
-  /** The bytes that are shown where no spot ink is; 0 where nothing was found yet. */
+  /** The bytes that are shown where no spot ink is. */
   shown: Uint32Array;
-  /** Finds an entry. */
-  find(entry: number): void;
+  /** Finds a colour that hasn't occurred before, and answers its number. */
+  find(entry: number): number;
 }
 
 /** The same look is asked for in frame after frame. */
@@ -57,33 +62,38 @@ function printedColors(look: ProofLook<Uint8ClampedArray>, sample: SampleLut): P
   const { mode, show, overprints, gain, blackRel, single } = completeLook(look);
   const key = JSON.stringify([mode, show, Array.from(overprints), gain, blackRel, single]);
   if (last?.key === key && last.sample === sample) return last;
-  const light = new Float32Array(3 * ENTRIES);
-  const shown = new Uint32Array(ENTRIES);
+  const numbers = new Uint32Array(ENTRIES);
+  const light = new Float32Array(3 * (ENTRIES + 1));
+  const shown = new Uint32Array(ENTRIES + 1);
   const isPrint = mode === 'separations' && single < 0;
-  const areas = new Float32Array(isPrint ? 4 * ENTRIES : 0);
+  const areas = new Float32Array(isPrint ? 4 * (ENTRIES + 1) : 0);
   const areaOf = Float32Array.from({ length: 4 * AMOUNTS }, (_, i) =>
     show[Math.floor(i / AMOUNTS)] ? dotArea((i % AMOUNTS) / (AMOUNTS - 1), gain) : 0,
   );
   const byteOf = bytesOver(isPrint ? blackRel : [0, 0, 0]);
   const inks = [0, 0, 0, 0];
   const left = [0, 0, 0];
-  const find = (entry: number): void => {
+  let found = 0;
+  const find = (entry: number): number => {
+    const color = ++found;
+    numbers[entry] = color;
     sample(widened(entry >> 12), widened(entry >> 6), widened(entry), inks);
     if (mode === 'proof') for (let t = 0; t < 3; t++) left[t] = unit(inks[t]);
     else if (single >= 0) left.fill(1 - dotArea(inks[single], gain));
     else {
       for (let ink = 0; ink < 4; ink++)
-        areas[4 * entry + ink] = areaOf[ink * AMOUNTS + ((inks[ink] * 255 + 0.5) | 0)];
-      printDots(overprints, areas.subarray(4 * entry, 4 * entry + 4), left);
+        areas[4 * color + ink] = areaOf[ink * AMOUNTS + ((inks[ink] * 255 + 0.5) | 0)];
+      printDots(overprints, areas.subarray(4 * color, 4 * color + 4), left);
     }
     let bytes = 255 << 24;
     for (let t = 0; t < 3; t++) {
-      light[3 * entry + t] = left[t];
+      light[3 * color + t] = left[t];
       bytes |= byteOf[t * LIGHTS + ((left[t] * (LIGHTS - 1) + 0.5) | 0)] << (8 * t);
     }
-    shown[entry] = bytes;
+    shown[color] = bytes;
+    return color;
   };
-  last = { key, sample, overprints, areas, areaOf, byteOf, light, shown, find };
+  last = { key, sample, overprints, numbers, areas, areaOf, byteOf, light, shown, find };
   return last;
 }
 
@@ -105,15 +115,15 @@ const bytesOver = (black: readonly number[]): Uint8Array =>
 
 function lookUp(
   pixels: Uint8ClampedArray,
-  { shown, find }: PrintedColors,
+  { numbers, shown, find }: PrintedColors,
   keepsAlpha: boolean,
 ): Uint8ClampedArray {
   const words = wordsOf(pixels);
   for (let i = 0; i < words.length; i++) {
     const word = words[i];
     const entry = entryOf(word);
-    if (!shown[entry]) find(entry);
-    words[i] = keepsAlpha ? (shown[entry] & 0xffffff) | (word & 0xff000000) : shown[entry];
+    const bytes = shown[numbers[entry] || find(entry)];
+    words[i] = keepsAlpha ? (bytes & 0xffffff) | (word & 0xff000000) : bytes;
   }
   return pixels;
 }
@@ -133,7 +143,7 @@ interface PlatesApart {
 /** Prints what has plates of its own over the converted colours. Written out, since each pixel passes here. */
 function printApart(
   pixels: Uint8ClampedArray,
-  { light, shown, areas, areaOf, byteOf, overprints, find }: PrintedColors,
+  { numbers, light, shown, areas, areaOf, byteOf, overprints, find }: PrintedColors,
   { own, spots, width, showsBlack }: PlatesApart,
 ): Uint8ClampedArray {
   const words = wordsOf(pixels);
@@ -143,14 +153,15 @@ function printApart(
   const dots = [0, 0, 0, 0];
   /** Solid black, or the paper where that isn't shown. */
   const black = [0, 1, 2].map(t => encodeSrgb(overprints[(showsBlack ? 3 * 8 : 0) + t]));
-  let entryBefore = -1;
+  /** The last pixel with ink, away from edges: most ink is in areas of one colour. */
+  let [colorBefore, cmyBefore, kBefore, bytesBefore] = [0, 0, 0, 0];
   /**
    * What own ink leaves over a colour; on the edge of black, on the part of the pixel beside that, where the plate has this
    * much `ground`.
    */
-  const printed = (entry: number, cmyPaper: number, kPaper: number, ground: number): readonly number[] => {
+  const printed = (color: number, cmyPaper: number, kPaper: number, ground: number): readonly number[] => {
     // A gradient has its colours again and again.
-    const key = (entry * 2 ** 24 + (cmyPaper & 0xffffff)) * 4 + (kPaper === 255 ? 0 : 1) + (ground ? 2 : 0);
+    const key = (color * 2 ** 24 + (cmyPaper & 0xffffff)) * 4 + (kPaper === 255 ? 0 : 1) + (ground ? 2 : 0);
     const before = known.get(key);
     if (before?.[3] === kPaper && before[4] === ground) return before;
     const part = ground ? kPaper / ground : 1;
@@ -158,7 +169,7 @@ function printApart(
       const paper = ink < 3 ? (cmyPaper >> (8 * ink)) & 255 : ground || kPaper;
       const area = areaOf[ink * AMOUNTS + 255 - paper];
       const own = ink < 3 ? Math.min(1, area / part) : area;
-      const other = Math.min(1, areas[4 * entry + ink] / part);
+      const other = Math.min(1, areas[4 * color + ink] / part);
       dots[ink] = other + own - other * own;
     }
     const left = [0, 0, 0, kPaper, ground];
@@ -174,22 +185,23 @@ function printApart(
   };
   for (let i = 0; i < words.length; i++) {
     const entry = entryOf(words[i]);
+    const color = numbers[entry] || find(entry);
+    const cmyPaper = cmy ? cmy[i] : PAPER;
     const kPaper = k ? k[i] & 255 : 255;
-    const ground = kPaper > 0 && kPaper < 255 ? groundAt(i, kPaper) : 0;
-    // Most ink is in areas of one colour.
-    const isSame = entry === entryBefore && cmy?.[i] === cmy?.[i - 1] && k?.[i] === k?.[i - 1];
-    if (isSame && !ground && !spots.length) {
-      words[i] = words[i - 1];
+    const isPlain = cmyPaper === PAPER && kPaper === 255;
+    if (isPlain && !spots.length) {
+      words[i] = shown[color];
       continue;
     }
-    // The next pixel isn't on the edge perhaps.
-    entryBefore = ground ? -1 : entry;
-    if (!shown[entry]) find(entry);
-    words[i] = shown[entry];
-    const cmyPaper = cmy ? cmy[i] : PAPER;
-    const isPlain = cmyPaper === PAPER && kPaper === 255;
-    let [r, g, b] = [light[3 * entry], light[3 * entry + 1], light[3 * entry + 2]];
-    if (!isPlain) [r, g, b] = printed(entry, cmyPaper, kPaper, ground);
+    const ground = kPaper > 0 && kPaper < 255 ? groundAt(i, kPaper) : 0;
+    const isSame = color === colorBefore && cmyPaper === cmyBefore && kPaper === kBefore;
+    if (isSame && !ground && !spots.length) {
+      words[i] = bytesBefore;
+      continue;
+    }
+    words[i] = shown[color];
+    let [r, g, b] = [light[3 * color], light[3 * color + 1], light[3 * color + 2]];
+    if (!isPlain) [r, g, b] = printed(color, cmyPaper, kPaper, ground);
     const part = ground ? kPaper / ground : 1;
     let hasSpot = false;
     for (const { coverage, absorb } of spots) {
@@ -205,6 +217,7 @@ function printApart(
     pixels[4 * i] = byteOf[(r * (LIGHTS - 1) + 0.5) | 0];
     pixels[4 * i + 1] = byteOf[LIGHTS + ((g * (LIGHTS - 1) + 0.5) | 0)];
     pixels[4 * i + 2] = byteOf[2 * LIGHTS + ((b * (LIGHTS - 1) + 0.5) | 0)];
+    if (!ground) [colorBefore, cmyBefore, kBefore, bytesBefore] = [color, cmyPaper, kPaper, words[i]];
   }
   return pixels;
 }
