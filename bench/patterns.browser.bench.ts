@@ -2,15 +2,17 @@ import { it } from 'vitest';
 import { artworkReady } from '../src/base/artwork-modules';
 import { createPath } from '../src/core/document/create-node';
 import type { Node } from '../src/core/document/node';
-import type { Paint } from '../src/core/document/paint-types';
+import type { Paint, PatternPaint } from '../src/core/document/paint-types';
 import { ellipseAnchors } from '../src/core/geometry/shapes';
 import type { Matrix } from '../src/core/geometry/types';
 import { drawLayers } from '../src/core/render/draw-node';
+import { nodePath } from '../src/core/render/node-path';
 import { patternPaint } from '../src/engines/paint/pattern-definitions';
 import { installPatternPaints } from '../src/paint/patterns/install';
 import { builtinPatternLibraries } from '../src/paint/patterns/pattern-libraries';
+import { patternCanvasPaint } from '../src/paint/patterns/pattern-paint';
 import { drawing } from '../test/fixtures/drawing';
-import { report } from './measure';
+import { type Ratio, report } from './measure';
 
 const [WIDTH, HEIGHT] = [1600, 1000];
 const patterns = builtinPatternLibraries().flatMap(({ swatches }) =>
@@ -35,17 +37,35 @@ function pass(size: number, paintOf: (i: number) => Paint, scale: number) {
     context.setTransform(scale, 0, 0, scale, 0, 0);
     drawLayers(context, doc, { scale });
   };
-  return { context, run, count: nodes.length };
+  /** What the browser itself takes for the same pictures in the same shapes. */
+  const bareLoop = () => {
+    context.setTransform(scale, 0, 0, scale, 0, 0);
+    const prepared = nodes.map(node => ({
+      path: nodePath(doc, node)!,
+      style: patternCanvasPaint(context, doc, node, node.fill as PatternPaint)!,
+    }));
+    return {
+      context,
+      run() {
+        for (const { path, style } of prepared) {
+          context.fillStyle = style;
+          context.fill(path);
+        }
+      },
+    };
+  };
+  return { context, run, bareLoop, count: nodes.length };
 }
 
+type Pass = Pick<ReturnType<typeof pass>, 'context' | 'run'>;
+
 /** Until one pixel can be read: the browser only records drawing until then. */
-function time({ context, run }: ReturnType<typeof pass>): { script: number; pixel: number } {
+function time({ context, run }: Pass): number {
   context.getImageData(0, 0, 1, 1);
   const start = performance.now();
   run();
-  const script = performance.now() - start;
   context.getImageData(0, 0, 1, 1);
-  return { script, pixel: performance.now() - start };
+  return performance.now() - start;
 }
 
 it('pattern fills against plain fills', async () => {
@@ -61,25 +81,22 @@ it('pattern fills against plain fills', async () => {
     [100, 0.33],
     [20, 8.5],
   ]) {
-    const passes = [plain, straight, turned].map(paint => pass(size, paint, scale));
-    const costs = passes.map((): ReturnType<typeof time>[] => []);
+    const [filled, ...patterned] = [plain, straight, turned].map(paint => pass(size, paint, scale));
+    const passes: Pass[] = [filled, ...patterned, ...patterned.map(each => each.bareLoop())];
+    const costs = passes.map((): number[] => []);
     for (let i = -3; i < 15; i++)
       passes.forEach((each, k) => {
         const cost = time(each);
         if (i >= 0) costs[k].push(cost);
       });
-    const median = (k: number, key: 'script' | 'pixel') =>
-      costs[k].map(cost => cost[key]).sort((a, b) => a - b)[7];
-    report(
-      `${passes[0].count} shapes of ${size} pt at ${100 * scale} %`,
-      ['upright', 'turned'].flatMap((name, k) =>
-        (['script', 'pixel'] as const).map(key => ({
-          name: `${name}, ${key}`,
-          ms: median(k + 1, key),
-          baseline: median(0, key),
-          bound: 2,
-        })),
-      ),
-    );
+    const [plainly, upright, slanted, ...bare] = costs.map(all => all.sort((a, b) => a - b)[7]);
+    const rows = [upright, slanted].flatMap((ms, k): Ratio[] => {
+      const name = ['upright', 'turned'][k];
+      return [
+        { name: `${name}, against a bare loop with the same patterns`, ms, baseline: bare[k], bound: 2 },
+        { name: `${name}, against plain fills`, ms, baseline: plainly },
+      ];
+    });
+    report(`${filled.count} shapes of ${size} pt at ${100 * scale} %`, rows);
   }
 });

@@ -427,6 +427,36 @@ describe('frames of a slow scene look like full passes', () => {
     canvasRenderHooks.artOptions.splice(0);
   });
 
+  test('a drag beneath a whole drawing with which artwork on top of it blends is drawn in parts', () => {
+    const dots = Array.from({ length: 40 }, (_, i) =>
+      rectPath(`dot${i}`, 5 + (i % 10) * 19, 5 + Math.floor(i / 10) * 36, 24, 40, {
+        fill: solid(['#e03131', '#ffd43b', '#2f9e44'][i % 3]),
+        opacity: i % 2 ? 0.5 : 1,
+      }),
+    );
+    const light = rectPath('light', 0, 0, 190, 140, { fill: solid('#8899aa'), blendMode: 'multiply' });
+    const { editor, renderer } = mount(drawing(...dots, light));
+    renderer.renderNow();
+    let drawn = 0;
+    const measure = (_: Editor, { viewRect }: DrawOptions) => void (drawn = viewRect!.w * viewRect!.h);
+    canvasRenderHooks.artOptions.push(measure);
+    const transaction = editor.doc.begin('Move');
+    const draw = (slow: boolean) => {
+      renderer.slowScene = slow;
+      renderer.artDirty = true;
+      renderer.renderNow();
+      return pixels(renderer);
+    };
+    const dragged = [0, 1, 2, 3, 4].map(() => {
+      moveBy(editor, 'dot2', 5, 3);
+      return draw(true);
+    });
+    expect(drawn).toBeLessThan(6000);
+    expect(differences(dragged.at(-1)!, draw(false))).toBeLessThan(5);
+    transaction.commit();
+    canvasRenderHooks.artOptions.splice(0);
+  });
+
   test.each([
     [null, true],
     ['g', true],

@@ -7,6 +7,7 @@ import { artworkKindOf } from '../../live/live-kinds';
 import { carries, isComposited, lastBlending } from '../blended-artwork';
 import { dependentsOf } from '../child-table';
 import type { ScratchBitmaps } from '../scratch-bitmaps';
+import { drawPatches, type PatchedScene } from './patched-scene';
 import { dimsIsolation, firstClip, type Scene } from './scene';
 import {
   changesOnlyGround,
@@ -31,7 +32,15 @@ export interface Interaction {
   shown: ShownState;
   stretch: Stretch;
   pictures: SplitScene;
+  /** The last frame, where only a part of the canvas is drawn anew. */
+  patched: PatchedScene | null;
 }
+
+/**
+ * With so many unchanged leaves in the stretch, only the part of the canvas that changes is drawn anew. They are there
+ * where artwork far above blends with what is beneath it, as textures and light over a whole illustration do.
+ */
+const MANY_OTHERS = 20;
 
 /**
  * Draws a frame of an open transaction: only the stretch of the paint order that it changes is drawn anew. Answers
@@ -72,10 +81,15 @@ export function drawInteraction(
       shown,
       stretch,
       pictures: splitScene(scene, bitmaps, '', stretch, { bare }),
+      patched: null,
     };
   }
-  const { pictures, stretch } = interaction!;
-  composeSplitScene(context, scene, pictures, () => drawStretchLeaves(context, scene, stretch));
+  const { pictures, stretch, patched } = interaction!;
+  const draw = (target: CanvasRenderingContext2D, part: Scene) =>
+    composeSplitScene(target, part, pictures, () => drawStretchLeaves(target, part, stretch));
+  const others = stretch.to - stretch.from - transaction.changed.size;
+  interaction!.patched = others > MANY_OTHERS ? drawPatches(context, scene, bitmaps, patched, draw) : null;
+  if (!interaction!.patched) draw(context, scene);
   return interaction;
 }
 
