@@ -36,3 +36,9 @@ export function deepEqual(a: unknown, b: unknown): boolean {
   for (const key in right) if (right[key] !== undefined && !Object.hasOwn(left, key)) return false;
   return true;
 }
+
+/** Whether two lists hold the same objects; a missing list equals only a missing one. */
+export function sameItems(a: readonly unknown[] | null, b: readonly unknown[] | null): boolean {
+  if (a === b) return true;
+  return !!a && !!b && a.length === b.length && a.every((item, i) => item === b[i]);
+}

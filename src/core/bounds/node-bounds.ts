@@ -289,8 +289,7 @@ function outlineBounds(doc: DocumentView, node: Node): Rect | null {
 
 function inkBounds(node: TextNode): Rect {
   const engine = now(textEngine);
-  const layout = engine?.layoutText(node);
-  const bounds = layout ? inflateRect(layout.bounds, engine!.textInkReach(layout)) : textFrame(node);
+  const bounds = engine ? inflateRect(engine.textBounds(node), engine.textInkReach(node)) : textFrame(node);
   return transformRectBounds(bounds, node.transform);
 }
 
@@ -354,7 +353,7 @@ function unionOf<T>(items: readonly T[], boundsOf: (item: T) => Rect | null): Re
 /** The bounds of a text or image in its own space, before its `transform`. */
 export function localBounds(node: TextNode | ImageNode): Rect {
   if (node.type === 'image') return { x: 0, y: 0, w: node.width, h: node.height };
-  return now(textEngine)?.layoutText(node).bounds ?? textFrame(node);
+  return now(textEngine)?.textBounds(node) ?? textFrame(node);
 }
 
 /** Where a text is before it can be set. */

@@ -21,15 +21,26 @@ export function traceAnchors(path: PathSink, anchors: readonly Anchor[], closed:
   path.closePath();
 }
 
+/** Browsers measure all of a path each time that a part of it is closed: one of many parts is joined from pieces. */
+const PARTS_OF_PIECE = 50;
+
 /** All subpaths as one drawable path. */
 export function tracedPath(subpaths: Iterable<Subpath>): Path2D {
-  const path = new Path2D();
+  const whole = new Path2D();
+  let path = whole;
+  let parts = 0;
   for (const { anchors, closed } of subpaths) {
+    if (++parts > PARTS_OF_PIECE) {
+      if (path !== whole) whole.addPath(path);
+      path = new Path2D();
+      parts = 1;
+    }
     traceAnchors(path, anchors, closed);
     // Canvases draw the round ends of a line only where it has some length.
     if (anchors.length > 1 && isDot(anchors)) path.lineTo(besides(anchors[0].x), anchors[0].y);
   }
-  return path;
+  if (path !== whole) whole.addPath(path);
+  return whole;
 }
 
 /** Far too near to be seen, and yet another place for the canvas, which counts with half as many digits. */

@@ -129,6 +129,7 @@ const INKED = /[^\p{C}\p{Z}\p{M}]/u;
 /** Calls back with all that a text shows, and with the style of each. */
 function eachShown(layout: TextLayout, look: (shown: string, style: ResolvedStyle) => void): void {
   const { disp, sty } = layout.chars;
-  for (let i = 0; i < disp.length; i++) look(disp[i], sty[i]);
+  // Of a story, a frame knows its own paragraphs only.
+  disp.forEach((shown, i) => void look(shown, sty[i]));
   for (const { ch, style } of extraGlyphs(layout)) look(ch, style);
 }

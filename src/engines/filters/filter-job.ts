@@ -1,8 +1,6 @@
 import type { OnProgress } from '../../base/long-work';
 import type { FilterContext, PixelProcess } from './filter-context';
-import type { Peaks } from './mix-colors';
 import { pixelsToPlanes, planesToPixels, type Surroundings } from './pixel-planes';
-import { reusingPlanes } from './plane-memory';
 import { PIXEL_PROCESSES, type PixelProcesses } from './processes';
 
 /** A picture with what a filter is to make of it. */
@@ -19,25 +17,21 @@ export interface FilterJob {
 }
 
 interface Band {
-  /** The first row in the whole picture, which is so high and has these surroundings. */
+  /** The first row in the whole picture, which has these surroundings. */
   top: number;
-  height: number;
   surroundings: Surroundings | null;
-  peaks?: Peaks;
   /** The rows that are asked for, counted in the band; the others are there for their sake. */
   from: number;
   to: number;
 }
 
-/** Does a job, in the page or in a worker. What it answers lies in the bytes that it was given. */
+/** Does a job; it takes place in the page or in a worker. */
 export function runFilterJob(
   { type, settings, context, bytes, w, h, band }: FilterJob,
   onProgress?: OnProgress,
 ): FilterJob['bytes'] {
   const process = PIXEL_PROCESSES[type] as PixelProcess<object>;
-  reusingPlanes(() => {
-    const planes = pixelsToPlanes(bytes, w, h, band?.surroundings, band?.top);
-    planesToPixels(process(planes, settings, { ...context, rows: band, onProgress }), bytes);
-  });
-  return band ? bytes.subarray(4 * w * band.from, 4 * w * band.to) : bytes;
+  const planes = pixelsToPlanes(bytes, w, h, band?.surroundings, band?.top);
+  planesToPixels(process(planes, settings, { ...context, onProgress }), bytes);
+  return band ? bytes.slice(4 * w * band.from, 4 * w * band.to) : bytes;
 }

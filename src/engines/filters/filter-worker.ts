@@ -1,8 +1,10 @@
 import { answerJobs } from '../../base/answer-jobs';
 import type { OnProgress } from '../../base/long-work';
+import { WorkerJobs } from '../../base/worker-jobs';
 import { bandCount, bandsOf, joinBands } from './filter-bands';
 import { type FilterJob, runFilterJob } from './filter-job';
-import { filterWorkerJobs } from './filter-worker-jobs';
+
+type Bytes = FilterJob['bytes'];
 
 /** The script of a worker that runs filters while the page goes on. Large pictures it shares among others like itself. */
 answerJobs(
@@ -14,17 +16,13 @@ answerJobs(
 );
 
 /** They end with this worker, and when nobody has needed them for so many milliseconds. */
-const others: ReturnType<typeof filterWorkerJobs>[] = [];
+const others: WorkerJobs<FilterJob, Bytes>[] = [];
 const REST = 60_000;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-async function runInBands(
-  job: FilterJob,
-  count: number,
-  onProgress: OnProgress,
-): Promise<FilterJob['bytes']> {
+async function runInBands(job: FilterJob, count: number, onProgress: OnProgress): Promise<Bytes> {
   clearTimeout(timer);
-  while (others.length < count) others.push(filterWorkerJobs(startAnother));
+  while (others.length < count) others.push(anotherWorker());
   const shares = new Array<number>(count).fill(0);
   try {
     const answers = bandsOf(job, count).map((band, n) =>
@@ -43,7 +41,11 @@ async function runInBands(
   }
 }
 
-/** The bundler can't have a script name itself, but that knows where it came from. */
-function startAnother(): Worker {
-  return new Worker(self.location.href, { type: 'module' });
+function anotherWorker(): WorkerJobs<FilterJob, Bytes> {
+  return new WorkerJobs<FilterJob, Bytes>({
+    // The bundler can't have a script name itself, but that knows where it came from.
+    start: () => new Worker(self.location.href, { type: 'module' }),
+    inPage: band => runFilterJob(band),
+    tooMuch: 'An object is too large for its effects.',
+  });
 }

@@ -71,12 +71,11 @@ function strokeFrame(context: CanvasRenderingContext2D, node: TextNode, color: s
 function fillRange(context: CanvasRenderingContext2D, polygons: readonly Point[][], color: string): void {
   context.fillStyle = color;
   context.globalAlpha = 0.32;
-  // One path, since neighbouring lines may overlap.
+  // One path, since neighbouring lines may overlap. Filling closes it: each `closePath` would measure all of it.
   context.beginPath();
   for (const [start, ...others] of polygons) {
     context.moveTo(start.x, start.y);
     for (const { x, y } of others) context.lineTo(x, y);
-    context.closePath();
   }
   context.fill();
 }

@@ -1,3 +1,4 @@
+import { sameItems } from '../../base/equal';
 import { isFiniteNumber } from '../../base/numbers';
 import { boundsVersion, clippingPath, sharedBounds } from '../../core/bounds/node-bounds';
 import type { Document } from '../../core/document/document';
@@ -13,7 +14,6 @@ import { pointInPolygon, segmentIntersectsRect } from '../../editing/gestures/ma
 import { layoutText } from '../../engines/type/layout/layout';
 import { areaFrameBounds } from '../../engines/type/layout/layout-bounds';
 import type { TextWraps, WrapShape } from '../../engines/type/layout/layout-types';
-import { sameItems } from '../../engines/type/layout/thread-text';
 
 /** Area text that lies below an object in the stacking order flows around it. */
 export interface TextWrap {

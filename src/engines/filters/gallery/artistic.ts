@@ -7,7 +7,6 @@ import {
   luminance,
   mapChannels,
   mapPlane,
-  peaksOf,
   powerTable,
   rgbOf,
   rgbToHsl,
@@ -144,17 +143,16 @@ export const ARTISTIC = {
       brightness: number('Glow Brightness', 0, 50, 15),
       color: color('Glow Color', '#3d8cff'),
     },
-    reach: ({ size }, k) => blurReach(glowSoftness(size) * k),
-    needsPeaks: true,
-    run(planes, { size, brightness, color }, { k, rows }) {
-      const { w, h } = planes;
+    run(planes, { size, brightness, color }, { k }) {
+      const { w, h, a } = planes;
       const light = luminance(planes);
       // The lightest place glows fully, also in artwork that has no light colours.
-      const lightest = (rows?.peaks ?? peaksOf(planes)).light;
+      let lightest = 0;
+      for (let i = 0; i < light.length; i++) if (a[i] > 0.5 && light[i] > lightest) lightest = light[i];
       const mask = mapPlane(light, value =>
         smoothstep(0.35, 0.95, size < 0 ? 1 - value : value / (lightest || 1)),
       );
-      const glow = gaussianBlur(mask, w, h, glowSoftness(size) * k);
+      const glow = gaussianBlur(mask, w, h, (Math.abs(size) * 0.5 + 0.5) * k);
       const tint = rgbOf(color);
       return mapChannels(
         planes,
@@ -308,11 +306,6 @@ export const ARTISTIC = {
     },
   }),
 };
-
-/** How far neon light spreads, in points. */
-function glowSoftness(size: number): number {
-  return Math.abs(size) * 0.5 + 0.5;
-}
 
 /** How much softer colours become before they are cut out, in points. */
 function cutoutBlur({ simplicity, fidelity }: { simplicity: number; fidelity: number }): number {

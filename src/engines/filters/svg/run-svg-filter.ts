@@ -4,7 +4,6 @@ import type { FilterContext } from '../filter-context';
 import { gaussianBlur } from '../gaussian-blur';
 import { clamp01, mapPlane, multiplyPlanes, rgbOf } from '../mix-colors';
 import type { PixelPlanes } from '../pixel-planes';
-import { newPlane } from '../plane-memory';
 import { sampleClamped, sampleZero } from '../sampling';
 import { blend, colorMatrix, composite, over, transfer } from './combine';
 import { lastUsesIn, namesDoneWith } from './filter-cost';
@@ -86,7 +85,7 @@ function imageNamed(
     case 'SourceGraphic':
       return source;
     case 'SourceAlpha': {
-      const black = newPlane(w * h);
+      const black = new Float32Array(w * h);
       return { ...source, planes: [black, black, black, source.planes[3]], isLinear: null };
     }
     case 'BackgroundImage':

@@ -8,6 +8,7 @@ import { charIndexAtPoint } from './caret';
 import { resetTextCaches, TextEngineHooks } from './hooks';
 import { subtractWrap } from './intervals';
 import { layoutText, storyEditLayout } from './layout';
+import { replaceText, styleCharRange } from './restyle-text';
 
 interface Setting {
   char?: Partial<CharAttrs>;
@@ -308,5 +309,55 @@ describe('threads', () => {
     expect(edit).toBe(storyEditLayout(first));
     expect(edit.lines[1].toLocal?.(11, 8)).toEqual({ x: 192, y: 11 });
     expect(charIndexAtPoint(edit, 192, 10.5)).toBe(5);
+  });
+
+  it('an edited long story is set as it would be from the start', () => {
+    const words = 'set letter after letter into the stick until a line is full';
+    const paragraphs = Array.from({ length: 40 }, (_, i) => `${i}\t${words.slice(i % 20)} ${words}`);
+    const para = { ...PARA_DEFAULTS, align: 'justify', composer: 'every', spaceAfter: 3 } as const;
+    const area = { columns: 2, columnGutter: 10 };
+    const links = [{ threadNext: 'b' }, { threadPrev: 'a', threadNext: 'c' }, { threadPrev: 'b' }];
+    let frames = links.map((link, i) => {
+      const text = i ? '' : paragraphs.join('\n');
+      return frame(text, { para, area, width: 210, height: 300 + 40 * i, extra: { id: 'abc'[i], ...link } });
+    });
+    TextEngineHooks.story = () => frames;
+    const set = () =>
+      frames.map(each => layoutText(each).lines.map(({ xs, ...line }) => ({ ...line, xs: [...xs] })));
+    const [head] = frames;
+    const at = head.text.indexOf('20\t');
+    const type = (start: number, end: number, text: string) => () =>
+      frames.splice(0, 1, { ...frames[0], ...replaceText(frames[0], start, end, text) });
+    const resize = (index: number, patch: Partial<TextNode>) => () =>
+      frames.splice(index, 1, { ...frames[index], ...patch });
+    set();
+    const [line] = layoutText(head).lines;
+    type(at, at, 'x')();
+    expect(layoutText(frames[0]).lines[0]).toBe(line);
+    for (const edit of [
+      type(at, at, 'another paragraph\n'),
+      type(at - 200, at + 90, ''),
+      type(0, 0, '\n'),
+      () =>
+        frames.splice(0, 1, { ...frames[0], runs: styleCharRange(frames[0], 900, 950, { fontSize: 14 }) }),
+      resize(1, { height: 200 }),
+      resize(2, { areaOptions: { ...area, firstBaseline: 'leading' } }),
+      resize(2, { areaOptions: { ...area, verticalAlign: 'bottom' } }),
+      type(at, at, 'y'),
+      resize(2, { areaOptions: area }),
+    ]) {
+      frames = [...frames];
+      edit();
+      const now = set();
+      resetTextCaches();
+      frames = frames.map(each => ({ ...each }));
+      expect(now).toEqual(set());
+    }
+  });
+
+  it('words in front of a tab keep their spaces in every paragraph of justified text', () => {
+    const text = 'a\na b\tcc cc cc cc cc';
+    const [, line] = layoutText(frame(text, { para: { align: 'justify' }, width: 80 })).lines;
+    expect([line.justified, text.slice(line.start, line.stretched)]).toEqual([true, 'a b\t']);
   });
 });

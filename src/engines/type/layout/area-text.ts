@@ -4,6 +4,15 @@ import type { Point } from '../../../core/geometry/types';
 import { areaAutoSizeAllowed, areaCells, firstBaselineOffset } from './area-cells';
 import type { LineBreak } from './break-rules';
 import { composeLine, lineIndent } from './compose-line';
+import {
+  type AreaStory,
+  earlierFlow,
+  type FlowPlace,
+  type FlowRecord,
+  type Passage,
+  passagesOf,
+  rememberFlow,
+} from './earlier-flow';
 import { bandIntervals, type Interval } from './intervals';
 import type { AreaCell, LineMetrics, TextLine, TextWraps, WrapShape } from './layout-types';
 import { nextLineBreak } from './line-composer';
@@ -15,18 +24,6 @@ import { moveIntoText } from './point-text';
 import { hyphenationSettings, justificationSettings } from './settings';
 import { tabStopsOf } from './tabs';
 
-/** A text with the frames that it flows through. */
-export interface AreaStory {
-  /** The node that holds the text. */
-  source: TextNode;
-  paragraphs: readonly MeasuredParagraph[];
-  vertical: boolean;
-  frames: readonly TextNode[];
-  /** One entry a frame. */
-  wraps: readonly (TextWraps | null)[];
-  markers: readonly (ListMarker | null)[] | null;
-}
-
 export interface AreaFlow {
   lines: TextLine[];
   overflow: boolean;
@@ -34,11 +31,18 @@ export interface AreaFlow {
   /** The cells of all frames. */
   cells: AreaCell[];
   inset: number;
+  /** For later versions of the story; absent where lines were moved after they were set. */
+  record?: FlowRecord;
 }
 
 /** Sets a story into its frames and aligns the lines in their cells. */
 export function layoutAreaText(story: AreaStory): AreaFlow {
   const flow = flowTextIntoCells(story);
+  if (story.frames.every(({ areaOptions }) => (areaOptions?.verticalAlign ?? 'top') === 'top')) {
+    rememberFlow(flow.record!);
+    return flow;
+  }
+  delete flow.record;
   if (story.vertical) return flow;
   const refined = alignBesideWraps(story, flow);
   alignCellLines(refined.cells, refined.lines);
@@ -56,41 +60,21 @@ function flowTextIntoCells(story: AreaStory, offsets?: readonly number[]): AreaF
       wraps: list.length ? list : null,
     }));
   });
+  const before = offsets ? undefined : earlierFlow(story.source.id);
+  const findPassage = before && passagesOf(before, story, cells);
   const lines: TextLine[] = [];
-  let cell = 0;
-  let baseline: number | null = null;
-  let spaceAfter = 0;
+  const passages: Passage[] = [];
+  let place: FlowPlace = { cell: 0, baseline: null, spaceAfter: 0 };
   let overflow = false;
   for (const paragraph of paragraphs) {
-    const setting = prepareParagraph(story, paragraph);
-    let done = false;
-    while (!done && cell < cells.length) {
-      const box = cells[cell];
-      const top = box.y + box.inset + (offsets?.[cell] ?? 0);
-      const space = setting.at === 0 ? spaceAfter + paragraph.attrs.spaceBefore : 0;
-      const previous: number | null = baseline;
-      const baselineFor = (m: LineMetrics) =>
-        previous === null ? top + firstBaselineOffset(box.node, m) : previous + m.lead + space;
-      let band = setBand(setting, box, baselineFor);
-      // Rather than nothing, the last cell shows parts of a word.
-      if (!band && previous === null && cell === cells.length - 1)
-        band = setBand(setting, box, baselineFor, true);
-      if (band) {
-        baseline = band[0].y;
-        for (const line of band) {
-          line.cell = cell;
-          line.frame = box.frame;
-          lines.push(line);
-        }
-        done = setting.at >= setting.length;
-      } else {
-        cell++;
-        baseline = null;
-      }
-    }
-    overflow = !done;
-    if (overflow) break;
-    spaceAfter = paragraph.attrs.spaceAfter;
+    const marker = story.markers?.[paragraph.index] ?? null;
+    const passage =
+      findPassage?.(paragraph, marker, place) ?? passCells(story, paragraph, cells, place, offsets);
+    for (const line of passage.lines) lines.push(line);
+    passages.push(passage);
+    overflow = !passage.to;
+    if (!passage.to) break;
+    place = passage.to;
   }
   const textEnd = paragraphs[paragraphs.length - 1].end;
   const visibleEnd = overflow ? (lines[lines.length - 1]?.end ?? 0) : textEnd;
@@ -100,7 +84,48 @@ function flowTextIntoCells(story: AreaStory, offsets?: readonly number[]): AreaF
     visibleEnd,
     cells,
     inset: cells[0]?.inset ?? 0,
+    record: { story, cells, passages },
   };
+}
+
+/** Sets one paragraph from a place on. */
+function passCells(
+  story: AreaStory,
+  paragraph: MeasuredParagraph,
+  cells: readonly AreaCell[],
+  from: FlowPlace,
+  offsets?: readonly number[],
+): Passage {
+  const setting = prepareParagraph(story, paragraph);
+  const lines: TextLine[] = [];
+  let { cell, baseline } = from;
+  while (cell < cells.length) {
+    const box = cells[cell];
+    const top = box.y + box.inset + (offsets?.[cell] ?? 0);
+    const space = setting.at === 0 ? from.spaceAfter + paragraph.attrs.spaceBefore : 0;
+    const previous: number | null = baseline;
+    const baselineFor = (m: LineMetrics) =>
+      previous === null ? top + firstBaselineOffset(box.node, m) : previous + m.lead + space;
+    let band = setBand(setting, box, baselineFor);
+    // Rather than nothing, the last cell shows parts of a word.
+    if (!band && previous === null && cell === cells.length - 1)
+      band = setBand(setting, box, baselineFor, true);
+    if (!band) {
+      cell++;
+      baseline = null;
+      continue;
+    }
+    baseline = band[0].y;
+    for (const line of band) {
+      line.cell = cell;
+      line.frame = box.frame;
+      lines.push(line);
+    }
+    if (setting.at < setting.length) continue;
+    const to = { cell, baseline, spaceAfter: paragraph.attrs.spaceAfter };
+    return { paragraph, marker: setting.marker, from, to, lines };
+  }
+  return { paragraph, marker: setting.marker, from, to: null, lines };
 }
 
 /** The outlines that a frame's text flows around, where its lines run: in a column they are turned with it. */

@@ -1,18 +1,18 @@
-import type { ResolvedStyle } from '../../../core/document/text-types';
+import type { TextNode } from '../../../core/document/node';
 import { meterOf } from './font-meter';
-import type { TextLayout } from './layout-types';
+import { TextEngineHooks } from './hooks';
+import { styledRanges } from './styled-ranges';
 
 /**
  * How far a text may paint beyond the box of its layout, in its own space. Swashes, accents, turned letters and strokes
  * leave that box; an em more than the letters of the face need holds the forms that letters only take in words.
  */
-export function textInkReach({ chars, node }: TextLayout): number {
+export function textInkReach(node: TextNode): number {
+  const isThreaded = node.kind === 'area' && (node.threadPrev || node.threadNext);
+  const source = (isThreaded && TextEngineHooks.story?.(node)?.[0]) || node;
   const sharp = (node.strokeJoin ?? 'miter') === 'miter' ? (node.miterLimit ?? 10) : 1;
   let reach = 0;
-  let last: ResolvedStyle | null = null;
-  for (const style of chars.sty) {
-    if (style === last) continue;
-    last = style;
+  for (const style of new Set(styledRanges(source).map(range => range.style))) {
     const { horizontalScale = 100, verticalScale = 100, baselineShift = 0, fontSize } = style;
     const em = (fontSize * Math.max(100, horizontalScale, verticalScale)) / 100;
     const line = style.stroke && style.strokeWidth > 0 ? (style.strokeWidth / 2) * sharp : 0;

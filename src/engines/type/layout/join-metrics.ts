@@ -2,8 +2,9 @@ import { type CharMetrics, type TateChuYoko, type TypeMetrics, UNSHAPED } from '
 import type { MeasuredParagraph } from './measured-text';
 
 /**
- * The measurements of a whole text in one record. Each array is put together when somebody first reads it:
- * most of them only drawing needs, and a key press should not pay for them.
+ * The measurements of a whole text in one record, or of those of its paragraphs that a frame shows; offsets count from the
+ * text's start either way. Each array is put together when somebody first reads it: most of them only drawing needs, and a
+ * key press should not pay for them.
  */
 export function joinMetrics(
   paragraphs: readonly MeasuredParagraph[],
@@ -11,9 +12,9 @@ export function joinMetrics(
   vertical: boolean,
   tm: TypeMetrics,
 ): CharMetrics {
-  if (paragraphs.length === 1) return paragraphs[0].chars;
-  const { length } = text;
-  const rest = paragraphs.slice(1);
+  const last = paragraphs.at(-1)!;
+  const length = last.start + last.chars.text.length;
+  if (paragraphs.length === 1 && length === text.length && !last.start) return last.chars;
   const whole = {
     tm,
     text,
@@ -27,21 +28,36 @@ export function joinMetrics(
       return values;
     });
   }
-  onFirstRead(whole, 'disp', () => paragraphs[0].chars.disp.concat(...rest.map(({ chars }) => chars.disp)));
-  onFirstRead(whole, 'sty', () => paragraphs[0].chars.sty.concat(...rest.map(({ chars }) => chars.sty)));
-  whole.glyph = joinOptional(paragraphs, 'glyph', () => new Int32Array(length).fill(UNSHAPED));
-  whole.perGlyph = joinOptional(paragraphs, 'perGlyph', () => new Uint8Array(length));
-  whole.ligature = joinOptional(paragraphs, 'ligature', () => new Float64Array(length));
-  whole.gs = joinOptional(paragraphs, 'gs', () => new Float64Array(length).fill(1));
-  whole.levels = joinOptional(paragraphs, 'levels', () => new Uint8Array(length));
-  whole.joined = joinOptional(paragraphs, 'joined', () => new Uint8Array(length));
-  whole.rot = joinOptional(paragraphs, 'rot', () => new Uint8Array(length));
-  whole.kin = joinOptional(paragraphs, 'kin', () => new Uint8Array(length + 1));
-  whole.tcy = joinTateChuYoko(paragraphs, length);
+  onFirstRead(whole, 'disp', () => joinLists(paragraphs, length, chars => chars.disp));
+  onFirstRead(whole, 'sty', () => joinLists(paragraphs, length, chars => chars.sty));
+  const optional = <K extends OptionalArray>(key: K, create: () => NonNullable<CharMetrics[K]>) =>
+    onFirstRead(whole, key, () => joinOptional(paragraphs, key, create));
+  optional('glyph', () => new Int32Array(length).fill(UNSHAPED));
+  optional('perGlyph', () => new Uint8Array(length));
+  optional('ligature', () => new Float64Array(length));
+  optional('gs', () => new Float64Array(length).fill(1));
+  optional('levels', () => new Uint8Array(length));
+  optional('joined', () => new Uint8Array(length));
+  optional('rot', () => new Uint8Array(length));
+  optional('kin', () => new Uint8Array(length + 1));
+  onFirstRead(whole, 'tcy', () => joinTateChuYoko(paragraphs, length));
   return whole;
 }
 
 const LENGTHS = ['size', 'adv', 'gw', 'kern', 'manual', 'asc', 'desc', 'lead'] as const;
+
+function joinLists<T>(
+  paragraphs: readonly MeasuredParagraph[],
+  length: number,
+  listOf: (chars: CharMetrics) => readonly T[],
+): T[] {
+  const joined = new Array<T>(length);
+  for (const { start, chars } of paragraphs) {
+    const list = listOf(chars);
+    for (let i = 0; i < list.length; i++) joined[start + i] = list[i];
+  }
+  return joined;
+}
 
 /** Adds a field whose value is worked out once, when it is read. */
 function onFirstRead<K extends keyof CharMetrics>(

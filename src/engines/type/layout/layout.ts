@@ -1,8 +1,12 @@
+import { sameItems } from '../../../base/equal';
 import type { TextNode } from '../../../core/document/node';
 import { applyMatrix, IDENTITY_MATRIX, invertMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
+import type { Rect } from '../../../core/geometry/types';
 import { layoutAreaText } from './area-text';
+import { earlierFlow } from './earlier-flow';
 import { onTextCachesReset, TextEngineHooks } from './hooks';
 import { joinMetrics } from './join-metrics';
+import { areaFrameBounds } from './layout-bounds';
 import type { TextLayout, TextWraps, TypeMetrics } from './layout-types';
 import { listMarkerMetrics } from './list-markers';
 import { measureParagraphs } from './measured-text';
@@ -10,7 +14,7 @@ import { areaMappings, finishLayout, pointMappings } from './new-layout';
 import { layoutPathText, pathMeasure } from './path-text';
 import { layoutPointText } from './point-text';
 import { DEFAULT_TYPE_METRICS } from './settings';
-import { layoutThread, sameItems, type ThreadFlow } from './thread-text';
+import { layoutThread, type ThreadFlow } from './thread-text';
 
 /**
  * How a text node is set: the one way for drawing, bounds, hit tests, editing and exporters to know. An
@@ -31,6 +35,11 @@ export function layoutText(node: TextNode): TextLayout {
   return layout;
 }
 
+/** The box of a text in its own space. That of an area text is its frame, for which no text needs to be set. */
+export function textBounds(node: TextNode): Rect {
+  return node.kind === 'area' ? areaFrameBounds(node) : layoutText(node).bounds;
+}
+
 /** Sets one node by itself, without looking for an earlier result. */
 function computeTextLayout(
   node: TextNode,
@@ -39,7 +48,7 @@ function computeTextLayout(
 ): TextLayout {
   const text = node.text ?? '';
   const vertical = !!node.vertical;
-  const paragraphs = measureParagraphs(node, text, vertical, tm);
+  const paragraphs = measureParagraphs(node, text, vertical, tm, earlierFlow(node.id)?.story.paragraphs);
   const chars = joinMetrics(paragraphs, text, vertical, tm);
   const common = { vertical, text, chars, inset: 0, node, source: node, wrapDeps: wraps?.deps ?? null };
   if (node.kind === 'path' && node.pathAnchors?.length) {
@@ -103,8 +112,10 @@ export function storyEditLayout(node: TextNode): TextLayout {
     };
     return layout.lines.map(line => ({ ...line, frame, toLocal, fromLocal }));
   });
+  const { text, vertical } = frameLayouts[0];
   thread.edit = {
     ...frameLayouts[0],
+    chars: joinMetrics(thread.paragraphs, text, vertical, thread.tm),
     lines,
     overflow: flow.overflow,
     visibleEnd: flow.visibleEnd,

@@ -19,19 +19,27 @@ export interface MeasuredParagraph {
   end: number;
   attrs: ParaAttrs;
   chars: CharMetrics;
+  /** What it was measured with. */
+  measured: Remembered;
 }
 
-/** Measures the paragraphs of a text; those that were measured before are only looked up. */
+/**
+ * Measures the paragraphs of a text; those that were measured before are only looked up. The ones of its version `before`
+ * are found again, however long the text is.
+ */
 export function measureParagraphs(
   node: TextNode,
   text: string,
   vertical: boolean,
   tm: TypeMetrics = DEFAULT_TYPE_METRICS,
+  before: readonly MeasuredParagraph[] = [],
 ): MeasuredParagraph[] {
   const ranges = styledRanges(node);
-  const flow = vertical ? 'vertical' : node.kind === 'path' ? 'path' : 'lines';
+  const flow: TextFlow = vertical ? 'vertical' : node.kind === 'path' ? 'path' : 'lines';
+  const paragraphs = paragraphRanges(text);
+  const added = paragraphs.length - before.length;
   let r = 0;
-  return paragraphRanges(text).map(({ start, end }, index) => {
+  return paragraphs.map(({ start, end }, index) => {
     const stop = Math.min(text.length, end + 1);
     const spans: StyleSpan[] = [];
     for (let at = start; at < stop; ) {
@@ -41,7 +49,15 @@ export function measureParagraphs(
       at = next;
     }
     const attrs = paraAttrsAt(node, index);
-    return { index, start, end, attrs, chars: remember(text.slice(start, stop), spans, attrs, flow, tm) };
+    const setting = { spans, attrs, flow, tm };
+    const isKnown = (known: MeasuredParagraph | undefined) =>
+      known &&
+      known.chars.text.length === stop - start &&
+      text.startsWith(known.chars.text, start) &&
+      sameSetting(known.measured, setting);
+    const known = [before[index], before[index - added]].find(isKnown);
+    const measured = known?.measured ?? remember(text.slice(start, stop), setting);
+    return { index, start, end, attrs, chars: measured.chars, measured };
   });
 }
 
@@ -62,11 +78,14 @@ export function paragraphLineMetrics(
   );
 }
 
-interface Remembered {
+interface Setting {
   spans: StyleSpan[];
   attrs: ParaAttrs;
   tm: TypeMetrics;
   flow: TextFlow;
+}
+
+interface Remembered extends Setting {
   chars: CharMetrics;
 }
 
@@ -84,24 +103,13 @@ onTextCachesReset(() => {
   recentLength = 0;
 });
 
-function remember(
-  text: string,
-  spans: StyleSpan[],
-  attrs: ParaAttrs,
-  flow: TextFlow,
-  tm: TypeMetrics,
-): CharMetrics {
-  const same = (entry: Remembered) =>
-    entry.attrs === attrs && entry.tm === tm && entry.flow === flow && sameSpans(entry.spans, spans);
+function remember(text: string, setting: Setting): Remembered {
+  const same = (entry: Remembered) => sameSetting(entry, setting);
   const known = recent.get(text)?.find(same);
-  if (known) return known.chars;
-  const entry = older.get(text)?.find(same) ?? {
-    spans,
-    attrs,
-    tm,
-    flow,
-    chars: measureParagraph(text, spans, attrs, flow, tm),
-  };
+  if (known) return known;
+  const { spans, attrs, flow, tm } = setting;
+  const measure = () => ({ ...setting, chars: measureParagraph(text, spans, attrs, flow, tm) });
+  const entry = older.get(text)?.find(same) ?? measure();
   recentLength += text.length + 1;
   if (recentLength > GENERATION) {
     older = recent;
@@ -111,8 +119,11 @@ function remember(
   const list = recent.get(text);
   if (list && list.length < MOST_SETTINGS) list.push(entry);
   else recent.set(text, [entry]);
-  return entry.chars;
+  return entry;
 }
+
+const sameSetting = (a: Setting, b: Setting): boolean =>
+  a.attrs === b.attrs && a.tm === b.tm && a.flow === b.flow && sameSpans(a.spans, b.spans);
 
 function sameSpans(a: readonly StyleSpan[], b: readonly StyleSpan[]): boolean {
   return a.length === b.length && a.every((span, i) => span.len === b[i].len && span.style === b[i].style);

@@ -57,6 +57,7 @@ export function moveIntoText(line: TextLine, paragraph: MeasuredParagraph): Text
   line.start += paragraph.start;
   line.end += paragraph.start;
   line.contentEnd += paragraph.start;
+  line.stretched += paragraph.start;
   line.para = paragraph.index;
   return line;
 }

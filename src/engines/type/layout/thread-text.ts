@@ -1,10 +1,12 @@
+import { sameItems } from '../../../base/equal';
 import type { TextNode } from '../../../core/document/node';
 import { type AreaFlow, layoutAreaText } from './area-text';
+import { earlierFlow } from './earlier-flow';
 import { onTextCachesReset, TextEngineHooks } from './hooks';
 import { joinMetrics } from './join-metrics';
-import type { TextLayout, TextWraps, TypeMetrics } from './layout-types';
+import type { TextLayout, TextLine, TextWraps, TypeMetrics } from './layout-types';
 import { listMarkerMetrics } from './list-markers';
-import { measureParagraphs } from './measured-text';
+import { type MeasuredParagraph, measureParagraphs } from './measured-text';
 import { areaMappings, finishLayout } from './new-layout';
 import { DEFAULT_TYPE_METRICS } from './settings';
 
@@ -13,6 +15,7 @@ export interface ThreadFlow {
   frames: readonly TextNode[];
   wraps: readonly (TextWraps | null)[];
   tm: TypeMetrics;
+  paragraphs: readonly MeasuredParagraph[];
   /** One layout a frame. */
   layouts: TextLayout[];
   flow: AreaFlow;
@@ -34,16 +37,18 @@ export function layoutThread(frames: readonly TextNode[]): ThreadFlow {
   if (valid) return known;
 
   const text = head.text ?? '';
-  const paragraphs = measureParagraphs(head, text, vertical, tm);
-  const chars = joinMetrics(paragraphs, text, vertical, tm);
+  const paragraphs = measureParagraphs(head, text, vertical, tm, earlierFlow(head.id)?.story.paragraphs);
   const markers = listMarkerMetrics(head, text);
   const flow = layoutAreaText({ source: head, paragraphs, vertical, frames, wraps, markers });
-  const thread: ThreadFlow = { frames, wraps, tm, layouts: [], flow, edit: null };
+  const thread: ThreadFlow = { frames, wraps, tm, paragraphs, layouts: [], flow, edit: null };
+  const linesOfFrame = frames.map((): TextLine[] => []);
+  for (const line of flow.lines) linesOfFrame[line.frame!].push(line);
   let placedEnd = 0;
   frames.forEach((frame, index) => {
-    const lines = flow.lines.filter(line => line.frame === index);
+    const lines = linesOfFrame[index];
     const isLast = index === frames.length - 1;
     const start = lines[0]?.start ?? placedEnd;
+    const shown = lines.length ? paragraphs.slice(lines[0].para, lines.at(-1)!.para + 1) : paragraphs;
     placedEnd = lines.at(-1)?.end ?? placedEnd;
     thread.layouts.push(
       finishLayout({
@@ -51,7 +56,7 @@ export function layoutThread(frames: readonly TextNode[]): ThreadFlow {
         vertical,
         text,
         lines,
-        chars,
+        chars: joinMetrics(shown, text, vertical, tm),
         overflow: isLast && flow.overflow,
         visibleEnd: isLast ? flow.visibleEnd : placedEnd,
         ...areaMappings(frame, vertical),
@@ -73,12 +78,6 @@ export function layoutThread(frames: readonly TextNode[]): ThreadFlow {
   });
   flows.set(head, thread);
   return thread;
-}
-
-/** Whether two lists hold the same objects; a missing list equals only a missing one. */
-export function sameItems(a: readonly unknown[] | null, b: readonly unknown[] | null): boolean {
-  if (a === b) return true;
-  return !!a && !!b && a.length === b.length && a.every((item, i) => item === b[i]);
 }
 
 let flows = new WeakMap<TextNode, ThreadFlow>();
