@@ -8,6 +8,11 @@ export interface WorkerKind<Request, Answer> {
   start(): Worker;
   /** Does a job where no worker can be had. */
   inPage(request: Request, controls: WorkControls): Answer | Promise<Answer>;
+  /**
+   * What is sent in place of a request, with those of its buffers that are handed over and not copied. It is asked again
+   * for a second try, so that the request has to keep its own.
+   */
+  pack?(request: Request): { message: Request; buffers: Transferable[] };
   /** What people are told of a job that needs too much memory or never ends. */
   tooMuch: string;
   /** After so many milliseconds without a word a worker counts as stuck: far more than any real job takes. */
@@ -42,7 +47,7 @@ export class WorkerJobs<Request, Answer> {
     this.kind = kind;
   }
 
-  /** The request is copied; what fails in the worker fails here with the same message. */
+  /** The request stays as it is; what fails in the worker fails here with the same message. */
   async run(request: Request, controls: WorkControls = {}): Promise<Answer> {
     const { signal } = controls;
     signal?.throwIfAborted();
@@ -79,7 +84,8 @@ export class WorkerJobs<Request, Answer> {
     }
     this.watch();
     try {
-      worker.postMessage(job.request);
+      const { message, buffers } = this.kind.pack?.(job.request) ?? { message: job.request, buffers: [] };
+      worker.postMessage(message, buffers);
     } catch (error) {
       this.finish().reject(error);
     }

@@ -1,5 +1,6 @@
 import { isEqual } from '../../base/equal';
 import type { Document } from '../../core/document/document';
+import { newId } from '../../core/document/ids';
 import type { Node, NodePatch, StyleFields, TextNode } from '../../core/document/node';
 import type { ColorFields, GradientPaint, Mixed, Paint, SolidPaint } from '../../core/document/paint-types';
 import { paintedMembers } from '../../core/document/painted-members';
@@ -110,14 +111,16 @@ export function applyStyleToSelection(
   label = 'Change Appearance',
   coalesce: string | null = null,
 ): void {
-  if (paintStyleHooks.applyStyle?.(editor, patch, label, coalesce)) return;
+  // Features restyle their own kinds of objects first, and all together are one step.
+  const step = coalesce ?? (editor.selection.size > 1 ? newId('step') : null);
+  if (paintStyleHooks.applyStyle?.(editor, patch, label, step)) return;
   const now = showHeldPaint(editor, patch, label, coalesce, paintTargets(editor));
   const targets = now.filter(node => needsChange(node, patch));
   if (!targets.length) {
     editor.setStyle(patch as Partial<StyleFields>);
     return;
   }
-  changeInStep(editor.doc, label, coalesce, () => {
+  changeInStep(editor.doc, label, step, () => {
     editor.setStyle(patch as Partial<StyleFields>);
     for (const { id } of targets) {
       const node = editor.doc.get(id);

@@ -1,8 +1,9 @@
 import type { WorkControls } from '../../base/long-work';
-import { WorkerJobs } from '../../base/worker-jobs';
 import { pictureHook } from '../../core/render/node-pictures';
 import { bandCount } from '../../engines/filters/filter-bands';
-import { type FilterJob, runFilterJob } from '../../engines/filters/filter-job';
+import type { FilterJob } from '../../engines/filters/filter-job';
+import { filterWorkerJobs } from '../../engines/filters/filter-worker-jobs';
+import { takeAnswer } from '../../engines/filters/handed-bytes';
 
 type Bytes = FilterJob['bytes'];
 
@@ -11,18 +12,16 @@ const workers = Array.from(
   { length: Math.max(1, Math.min(3, Math.floor((globalThis.navigator?.hardwareConcurrency ?? 2) / 2))) },
   () => ({
     waiting: 0,
-    jobs: new WorkerJobs<FilterJob, Bytes>({
-      start: () =>
+    jobs: filterWorkerJobs(
+      () =>
         new Worker(new URL('../../engines/filters/filter-worker.ts', import.meta.url), { type: 'module' }),
-      inPage: (job, { onProgress }) => runFilterJob(job, onProgress),
-      tooMuch: 'An object is too large for its effects.',
-    }),
+    ),
   }),
 );
 
 /**
  * Works on a picture beside the page, in the worker that has the least to do. Large pictures all go to the first one, which
- * has every core work on them.
+ * has every core work on them. What the picture becomes stands in the job's own bytes.
  */
 export async function filterInWorker(job: FilterJob, controls?: WorkControls): Promise<Bytes> {
   const worker =
@@ -31,7 +30,8 @@ export async function filterInWorker(job: FilterJob, controls?: WorkControls): P
       : workers.reduce((best, each) => (each.waiting < best.waiting ? each : best));
   worker.waiting++;
   try {
-    return await worker.jobs.run(job, controls);
+    takeAnswer(await worker.jobs.run(job, controls), job.bytes);
+    return job.bytes;
   } finally {
     worker.waiting--;
   }

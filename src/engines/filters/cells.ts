@@ -1,6 +1,7 @@
-import type { FilterContext } from './filter-context';
+import { type FilterContext, wholePicture } from './filter-context';
 import { cellHash } from './noise';
 import type { PixelPlanes } from './pixel-planes';
+import { newPlane } from './plane-memory';
 import { sampleClamped, sampleZero } from './sampling';
 import { reduced } from './soften';
 
@@ -10,9 +11,10 @@ export interface Cells {
   site: Int32Array;
   d1: Float32Array;
   d2: Float32Array;
-  /** Where the points lie, in pixels. */
+  /** Where the points lie, in pixels of the whole picture, and which of its rows is the first here. */
   sx: Float32Array;
   sy: Float32Array;
+  top: number;
   cols: number;
   rows: number;
   /** The distance of the points from each other, in pixels. */
@@ -27,13 +29,16 @@ export interface Cells {
  * and row, counts as nearer: distances are given in reaches.
  */
 export function strewnCells(
-  { w, h }: PixelPlanes,
-  { k, ox, oy }: FilterContext,
+  planes: PixelPlanes,
+  context: FilterContext,
   size: number,
   seed: number,
   jitter = 1,
   reach: (i: number, j: number) => number = () => 1,
 ): Cells {
+  const { w, h } = planes;
+  const { k, ox, oy } = context;
+  const whole = wholePicture(planes, context);
   const s = Math.max(0.75, size * k);
   const i0 = Math.floor(ox / s) - 1;
   const j0 = Math.floor(oy / s) - 1;
@@ -46,13 +51,13 @@ export function strewnCells(
     for (let c = 0; c < cols; c++, cell++) {
       const [i, j] = [c + i0, r + j0];
       sx[cell] = (i + 0.5 + (cellHash(i, j, seed) - 0.5) * jitter) * s - ox;
-      sy[cell] = (j + 0.5 + (cellHash(i, j, seed + 7) - 0.5) * jitter) * s - oy;
+      sy[cell] = (j + 0.5 + (cellHash(i, j, seed + 7) - 0.5) * jitter) * s - whole.oy;
       weights[cell] = 1 / reach(i, j) ** 2;
     }
   }
   const site = new Int32Array(w * h);
-  const d1 = new Float32Array(w * h);
-  const d2 = new Float32Array(w * h);
+  const d1 = newPlane(w * h);
+  const d2 = newPlane(w * h);
   // The nine cells whose points can be nearest: from pixel to pixel they are mostly the same.
   const around = new Int32Array(9);
   for (let y = 0, p = 0; y < h; y++) {
@@ -70,7 +75,7 @@ export function strewnCells(
       let [nearest, second, found] = [Infinity, Infinity, 0];
       for (let n = 0; n < count; n++) {
         const cell = around[n];
-        const [dx, dy] = [sx[cell] - x, sy[cell] - y];
+        const [dx, dy] = [sx[cell] - x, sy[cell] - whole.top - y];
         const distance = (dx * dx + dy * dy) * weights[cell];
         if (distance < nearest) {
           second = nearest;
@@ -83,29 +88,51 @@ export function strewnCells(
       d2[p] = Math.sqrt(second);
     }
   }
-  return { site, d1, d2, sx, sy, cols, rows, size: s, i0, j0 };
+  return { site, d1, d2, sx, sy, cols, rows, size: s, top: whole.top, i0, j0 };
 }
 
 /**
  * The colours and opacities that a picture has around the points of cells: a thin line that one of them hits would else
  * colour a whole cell.
  */
-export function colorsOfCells(planes: PixelPlanes, { sx, sy, size }: Cells) {
-  const { picture, place } = averagesOver(planes, size);
+export function colorsOfCells(planes: PixelPlanes, { sx, sy, top, size }: Cells) {
+  const { picture, first, place } = averagesOver(planes, size, top);
   const { w, h, r, g, b } = picture;
   return {
     colors: [r, g, b].map(channel =>
-      sx.map((x, cell) => sampleClamped(channel, w, h, place(x), place(sy[cell]))),
+      sx.map((x, cell) => sampleClamped(channel, w, h, place(x), place(sy[cell]) - first)),
     ),
-    alpha: sx.map((x, cell) => sampleZero(planes.a, planes.w, planes.h, x, sy[cell])),
+    alpha: sx.map((x, cell) => sampleZero(planes.a, planes.w, planes.h, x, sy[cell] - top)),
   };
 }
 
-/** A picture to ask for the color of cells that are `size` pixels wide, and where a place lies on it. */
+/**
+ * A picture to ask for the color of cells that are `size` pixels wide, and where a place of the whole one lies on it. Of a
+ * band, whose first row is `top`, it has the rows from `first` on.
+ */
 export function averagesOver(
   planes: PixelPlanes,
   size: number,
-): { picture: PixelPlanes; place(at: number): number } {
+  top: number,
+): { picture: PixelPlanes; first: number; place(at: number): number } {
   const factor = Math.max(1, Math.floor(size / 3));
-  return { picture: reduced(planes, factor), place: at => (at + 0.5) / factor - 0.5 };
+  const first = Math.ceil(top / factor);
+  return {
+    picture: reduced(rowsFrom(planes, first * factor - top), factor),
+    first,
+    place: at => (at + 0.5) / factor - 0.5,
+  };
+}
+
+/**
+ * How many rows away cells find their colour, which are `size` pixels wide: their points lie so many sizes away, and each
+ * color is the average of half a cell around it.
+ */
+export function cellReach(size: number, away: number): number {
+  return Math.ceil((away + 0.5) * Math.max(0.75, size)) + 2;
+}
+
+function rowsFrom({ w, h, r, g, b, a }: PixelPlanes, first: number): PixelPlanes {
+  const rest = (plane: Float32Array) => plane.subarray(first * w);
+  return { w, h: h - first, r: rest(r), g: rest(g), b: rest(b), a: rest(a) };
 }

@@ -1,6 +1,9 @@
 import type { FilterJob } from './filter-job';
-import { type GalleryStack, galleryReach } from './gallery/gallery-stack';
-import { surroundingsOf } from './pixel-planes';
+import { type GalleryStack, galleryReach, needsPeaks } from './gallery/gallery-stack';
+import { takeAnswer } from './handed-bytes';
+import { peaksOf } from './mix-colors';
+import { pixelsToPlanes, surroundingsBetween, surroundingsOf } from './pixel-planes';
+import { reusingPlanes } from './plane-memory';
 
 /** A picture with fewer pixels is done before other workers have begun, and so is a band. */
 const LEAST_PICTURE = 1_000_000;
@@ -10,18 +13,26 @@ const LEAST_BAND = 150_000;
  * Into how many bands the work on a picture is divided, at most one for each core; 1 if it can't be. What the picture
  * becomes doesn't depend on that.
  */
-export function bandCount({ type, settings, context, w, h }: FilterJob): number {
+export function bandCount(job: FilterJob): number {
+  const { type, w, h } = job;
   if (type !== 'gallery' || w * h < LEAST_PICTURE) return 1;
-  // A band needs other rows around its own, and more of them than these would be work for nothing.
-  const least = Math.max(LEAST_BAND / w, 4 * galleryReach(settings as GalleryStack, context.k));
+  // A band needs other rows around its own: with fewer than these most of the work would be for nothing.
+  const least = Math.max(LEAST_BAND / w, 2 * reachOf(job));
   return Math.max(1, Math.min(navigator.hardwareConcurrency, Math.floor(h / least)));
 }
 
-/** A job as so many smaller ones, whose answers in a row are that of the whole. */
+function reachOf({ settings, context, w, h }: FilterJob): number {
+  return galleryReach(settings as GalleryStack, context.k, { w, h, bounds: context.bounds });
+}
+
+/** A job as so many smaller ones, whose answers in a row are that of the whole. They share its bytes. */
 export function bandsOf(job: FilterJob, count: number): FilterJob[] {
-  const { bytes, w, h, context, settings } = job;
-  const reach = galleryReach(settings as GalleryStack, context.k);
+  const { bytes, w, h, context } = job;
+  const reach = reachOf(job);
   const surroundings = surroundingsOf(bytes, w, h);
+  const peaks = needsPeaks(job.settings as GalleryStack)
+    ? reusingPlanes(() => peaksOf(pixelsToPlanes(bytes, w, h, null)))
+    : undefined;
   const start = (n: number) => Math.round((h * n) / count);
   return Array.from({ length: count }, (_, n) => {
     const [first, end] = [start(n), start(n + 1)];
@@ -30,14 +41,17 @@ export function bandsOf(job: FilterJob, count: number): FilterJob[] {
     const bottom = Math.min(h, end + reach);
     return {
       ...job,
-      bytes: bytes.slice(4 * w * top, 4 * w * bottom),
+      bytes: bytes.subarray(4 * w * top, 4 * w * bottom),
       h: bottom - top,
-      context: {
-        ...context,
-        oy: context.oy + top,
-        bounds: { ...context.bounds, y: context.bounds.y - top },
+      context: { ...context, oy: context.oy + top },
+      band: {
+        top,
+        height: h,
+        peaks,
+        surroundings: surroundings && surroundingsBetween(surroundings, top, bottom),
+        from: first - top,
+        to: end - top,
       },
-      band: { top, surroundings, from: first - top, to: end - top },
     };
   });
 }
@@ -49,7 +63,7 @@ export function joinBands(
 ): FilterJob['bytes'] {
   let at = 0;
   for (const answer of answers) {
-    bytes.set(answer, at);
+    takeAnswer(answer, bytes, at);
     at += answer.length;
   }
   return bytes;

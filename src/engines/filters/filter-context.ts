@@ -1,6 +1,8 @@
 import type { OnProgress } from '../../base/long-work';
 import type { Rect } from '../../core/geometry/types';
+import type { Peaks } from './mix-colors';
 import type { PixelPlanes } from './pixel-planes';
+import { newPlane } from './plane-memory';
 
 /**
  * Where the pixels that a filter gets stand on their object. Patterns count from the object's upper left corner, so that
@@ -16,12 +18,23 @@ export interface FilterContext {
   oy: number;
   /** Decides on all that looks random. */
   seed: number;
-  /** The object without its strokes and effects, in pixels of the picture. */
+  /** The object without its strokes and effects, in pixels of the whole picture. */
   bounds: Rect;
+  /** Where the pixels are only some rows of a picture: the first of them, the height of all, and what filters ask of all. */
+  rows?: { top: number; height: number; peaks?: Peaks };
   /** The object is a placed picture, whose edge is no part of what it shows. */
   isPhoto: boolean;
   /** Hears how much of a long job is done. */
   onProgress?: OnProgress;
+}
+
+/**
+ * What the first row is in the whole picture, and that one's height and first row on the object. Places that are worked out
+ * by fractions have to go by these, or they would be others in each band.
+ */
+export function wholePicture({ h }: Pick<PixelPlanes, 'h'>, { oy, rows }: FilterContext) {
+  const { top, height } = rows ?? { top: 0, height: h };
+  return { top, height, oy: oy - top };
 }
 
 /** Makes a picture of another one, of the same size. */
@@ -33,7 +46,7 @@ export function placeField(
   { k, ox, oy }: FilterContext,
   valueAt: (X: number, Y: number, x: number, y: number) => number,
 ): Float32Array {
-  const field = new Float32Array(w * h);
+  const field = newPlane(w * h);
   for (let y = 0, i = 0; y < h; y++) {
     const Y = (y + oy + 0.5) / k;
     for (let x = 0; x < w; x++, i++) field[i] = valueAt((x + ox + 0.5) / k, Y, x, y);

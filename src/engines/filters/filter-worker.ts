@@ -1,10 +1,8 @@
 import { answerJobs } from '../../base/answer-jobs';
 import type { OnProgress } from '../../base/long-work';
-import { WorkerJobs } from '../../base/worker-jobs';
 import { bandCount, bandsOf, joinBands } from './filter-bands';
 import { type FilterJob, runFilterJob } from './filter-job';
-
-type Bytes = FilterJob['bytes'];
+import { filterWorkerJobs } from './filter-worker-jobs';
 
 /** The script of a worker that runs filters while the page goes on. Large pictures it shares among others like itself. */
 answerJobs(
@@ -16,13 +14,17 @@ answerJobs(
 );
 
 /** They end with this worker, and when nobody has needed them for so many milliseconds. */
-const others: WorkerJobs<FilterJob, Bytes>[] = [];
+const others: ReturnType<typeof filterWorkerJobs>[] = [];
 const REST = 60_000;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-async function runInBands(job: FilterJob, count: number, onProgress: OnProgress): Promise<Bytes> {
+async function runInBands(
+  job: FilterJob,
+  count: number,
+  onProgress: OnProgress,
+): Promise<FilterJob['bytes']> {
   clearTimeout(timer);
-  while (others.length < count) others.push(anotherWorker());
+  while (others.length < count) others.push(filterWorkerJobs(startAnother));
   const shares = new Array<number>(count).fill(0);
   try {
     const answers = bandsOf(job, count).map((band, n) =>
@@ -41,11 +43,7 @@ async function runInBands(job: FilterJob, count: number, onProgress: OnProgress)
   }
 }
 
-function anotherWorker(): WorkerJobs<FilterJob, Bytes> {
-  return new WorkerJobs<FilterJob, Bytes>({
-    // The bundler can't have a script name itself, but that knows where it came from.
-    start: () => new Worker(self.location.href, { type: 'module' }),
-    inPage: band => runFilterJob(band),
-    tooMuch: 'An object is too large for its effects.',
-  });
+/** The bundler can't have a script name itself, but that knows where it came from. */
+function startAnother(): Worker {
+  return new Worker(self.location.href, { type: 'module' });
 }

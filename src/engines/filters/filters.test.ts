@@ -84,7 +84,7 @@ test('a picture that is divided among workers becomes the same, byte for byte', 
           bounds: { x: 3, y: 5, w: w - 6.3, h: h - 10.7 },
         },
       };
-      const answers = bandsOf(job, 5).map(band => runFilterJob(band));
+      const answers = bandsOf(job, 5).map(band => runFilterJob({ ...band, bytes: band.bytes.slice() }));
       const joined = joinBands(new Uint8ClampedArray(bytes.length), answers);
       return runFilterJob(job).some((value, i) => value !== joined[i]);
     }),

@@ -1,5 +1,6 @@
 import { clamp } from '../../base/numbers';
 import { gaussianBlur } from './gaussian-blur';
+import { copyPlane, newPlane } from './plane-memory';
 
 /**
  * The picture that pixel filters work on: each channel by itself, row by row from the top, from 0 to 1. Colours aren't
@@ -17,12 +18,12 @@ export interface PixelPlanes {
 type Color = Record<'r' | 'g' | 'b', number>;
 
 export function createPlanes(w: number, h: number): PixelPlanes {
-  const plane = () => new Float32Array(w * h);
+  const plane = () => newPlane(w * h);
   return { w, h, r: plane(), g: plane(), b: plane(), a: plane() };
 }
 
 export function clonePlanes({ w, h, r, g, b, a }: PixelPlanes): PixelPlanes {
-  return { w, h, r: r.slice(), g: g.slice(), b: b.slice(), a: a.slice() };
+  return { w, h, r: copyPlane(r), g: copyPlane(g), b: copyPlane(b), a: copyPlane(a) };
 }
 
 /** What each byte stands for: looking it up is quicker than dividing. */
@@ -72,6 +73,9 @@ export function planesToPixels(
 /** What a picture shows around its transparent pixels: a small and blurred one, and the average of all that can be seen. */
 export interface Surroundings {
   small: PixelPlanes;
+  /** The small picture may only be some rows, of which this is the first, of so many. */
+  first: number;
+  rows: number;
   /** So many pixels a side became one. */
   factor: number;
   average: Color;
@@ -87,17 +91,30 @@ export function surroundingsOf(bytes: Uint8ClampedArray, w: number, h: number): 
   if (!average) return null;
   const blurred = (plane: Float32Array) => gaussianBlur(plane, sharp.w, sharp.h, sigma / factor);
   const [r, g, b, a] = [sharp.r, sharp.g, sharp.b, sharp.a].map(blurred);
-  return { small: { w: sharp.w, h: sharp.h, r, g, b, a }, factor, average };
+  return { small: { w: sharp.w, h: sharp.h, r, g, b, a }, first: 0, rows: sharp.h, factor, average };
+}
+
+/** What of them is needed for the rows of a picture from `top` to `bottom`. */
+export function surroundingsBetween(around: Surroundings, top: number, bottom: number): Surroundings {
+  const { w, h, ...planes } = around.small;
+  const first = clamp(Math.floor(top / around.factor) - 1, 0, h - 1);
+  const end = Math.min(h, Math.ceil(bottom / around.factor) + 1);
+  const [r, g, b, a] = [planes.r, planes.g, planes.b, planes.a].map(plane => plane.slice(w * first, w * end));
+  return { ...around, small: { w, h: end - first, r, g, b, a }, first };
 }
 
 /** Gives transparent pixels the blurred colour around them, or the average one where nothing is near. */
-function bleedTransparent(planes: PixelPlanes, { small, factor, average }: Surroundings, top: number): void {
+function bleedTransparent(
+  planes: PixelPlanes,
+  { small, first, rows, factor, average }: Surroundings,
+  top: number,
+): void {
   const { w, h, r, g, b, a } = planes;
-  const { w: sw, h: sh } = small;
+  const sw = small.w;
   for (let y = 0, i = 0; y < h; y++) {
-    const sy = clamp((top + y + 0.5) / factor - 0.5, 0, sh - 1);
-    const row = Math.min(sh - 1, sy | 0) * sw;
-    const below = sy < sh - 1 ? sw : 0;
+    const sy = clamp((top + y + 0.5) / factor - 0.5, 0, rows - 1);
+    const row = ((sy | 0) - first) * sw;
+    const below = sy < rows - 1 ? sw : 0;
     const fy = sy - (sy | 0);
     for (let x = 0; x < w; x++, i++) {
       if (a[i] > 0) continue;

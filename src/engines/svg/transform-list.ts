@@ -23,7 +23,8 @@ export function parseTransformList(
 ): Matrix {
   let matrix = identityMatrix();
   for (const [, name, axis = '', inside] of (text ?? '').matchAll(FUNCTION)) {
-    const sides = axis.toLowerCase() === 'y' ? [height] : [width, height];
+    const sides =
+      name.toLowerCase() === 'scale' ? [1, 1] : axis.toLowerCase() === 'y' ? [height] : [width, height];
     const numbers = Array.from(inside.matchAll(ARGUMENT), ([, digits, unit], i) =>
       argument(digits, unit, sides[i]),
     );

@@ -67,6 +67,16 @@ describe('Shape Builder', () => {
     expect(boxes(layer())).toEqual(['0 0 50 100', '20 40 60 20', '100 0 50 100', '300 0 50 50']);
   });
 
+  test('does what is pressed before it knows the regions, one press after the other', async () => {
+    await begin('shape-builder', a, other, b, c);
+    hand.editor.select(['a', 'b']);
+    hand.click([75, 10]);
+    hand.click([10, 10], { alt: true });
+    hand.app.setTool('selection');
+    await stepsAre('Shape Builder Merge', 'Shape Builder Delete');
+    expect(boxes(layer())).toEqual(['20 40 60 20', '100 0 50 100', '50 0 50 100', '300 0 50 50']);
+  });
+
   test('leaves no trace of a drag that Escape ends', async () => {
     await select('a', 'b');
     hand.press([10, 10]);

@@ -4,43 +4,50 @@ import type { Editor } from '../../core/editor/editor';
 import { hitTolerance } from '../../core/editor/measures';
 import { passedSamples, type ToolEvent } from '../../core/editor/tool-event';
 import { subpathsBounds } from '../../core/geometry/curves';
-import type { Point, Rect } from '../../core/geometry/types';
+import type { Rect } from '../../core/geometry/types';
 import type { OverlayPainter } from '../../core/render/canvas-hooks';
 import { tracedPath } from '../../core/render/trace-path';
 import type { Gesture } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
-import { scratchContext } from '../../editing/gestures/hit-path';
-import { pointInRect } from '../../editing/gestures/marquee';
 import { cachedSelectedPathItems, type PathItem } from '../../engines/geometry/engine-shapes';
-import { GeomOp, type GeomResult } from '../../engines/geometry/geometry-codec';
+import { GeomOp } from '../../engines/geometry/geometry-codec';
 import { pathfinderShapes } from '../../engines/geometry/pathfinder-operations';
 import { runGeometry } from '../../engines/geometry/run-geometry';
 import { cuttableOperands, type Operand, seenOperands } from '../commands/operands';
 import { geometryBusy } from '../geometry-busy';
-import { drawDocPath, drawDocPolyline } from '../tool-support';
+import { drawDocPath } from '../tool-support';
 import { buildShapes } from './build-shapes';
+import { type Face, faceAt, faceColors, RegionStroke } from './region-stroke';
 
-const MERGE = { line: '#4f80ff', fill: 'rgba(79, 128, 255, 0.28)' };
-const DELETE = { line: '#e5484d', fill: 'rgba(229, 72, 77, 0.28)' };
 const SELECT_FIRST = 'Select two or more overlapping shapes, then drag across regions to merge them';
 const LINES_ONLY = 'Lines alone enclose no regions: select a closed or filled shape, too';
 
 const NOWHERE: Rect = { x: 0, y: 0, w: -1, h: -1 };
 
-/** One region that the outlines of the selected shapes cut out. */
-interface Face extends GeomResult {
-  path: Path2D;
-  bounds: Rect;
+/** What the outlines of the selected shapes cut out. */
+interface Regions {
+  /** The shapes as they were then. */
+  leaves: readonly PathItem[];
+  operands: Operand[];
+  faces: Face[];
 }
 
-/** Merges and deletes the regions of overlapping shapes that the pointer passes. */
+/**
+ * Merges and deletes the regions of overlapping shapes that the pointer passes. What is pressed before these are known, or
+ * while the engine still works on the last stroke, is done as soon as they are.
+ */
 export class ShapeBuilderTool extends GestureTool {
   override readonly pressesApart = true;
-  /** The selected shapes as they were when the faces were made, or null while the faces are awaited. */
-  private known: { leaves: readonly PathItem[]; operands: Operand[]; faces: Face[] } | null = null;
+  /** Null while they are awaited. */
+  private known: Regions | null = null;
   private hovered: Face | null = null;
   private isDeleting = false;
   private unfollow: (() => void) | null = null;
+  /** Strokes that were let go and have not changed the document yet. */
+  private readonly waiting = new Map<RegionStroke, Editor>();
+  private work: Promise<unknown> = Promise.resolve();
+  /** The state of the selection that they are meant for. */
+  private selection = 0;
   private readonly refresh = newestOnly((editor: Editor) =>
     this.app.commands.attempt(() => this.findFaces(editor)),
   );
@@ -76,9 +83,11 @@ export class ShapeBuilderTool extends GestureTool {
   }
 
   override onPointerDown(event: ToolEvent): void {
-    const { editor, known } = this;
+    const { editor, known, waiting } = this;
+    if (!editor || !cachedSelectedPathItems(editor).length) return;
     if (known && !known.faces.length) this.app.notify(`${LINES_ONLY}.`);
-    else if (editor && known && !geometryBusy()) this.drag = this.gather(editor, event);
+    // What else the engine works on must find its objects as they were.
+    else if (waiting.size || !geometryBusy()) this.drag = this.gather(editor, event);
   }
 
   override onKeyDown(event: KeyboardEvent): boolean {
@@ -90,53 +99,61 @@ export class ShapeBuilderTool extends GestureTool {
 
   override drawOverlay(...overlay: Parameters<OverlayPainter>): void {
     const [context, editor] = overlay;
-    if (!this.drag && this.hovered) drawDocPath(context, editor, this.hovered.path, this.colors);
+    if (!this.drag && this.hovered)
+      drawDocPath(context, editor, this.hovered.path, faceColors(this.isDeleting));
+    for (const [stroke, owner] of this.waiting)
+      if (owner === editor) stroke.draw(context, editor, this.faces);
     super.drawOverlay(...overlay);
   }
 
-  private get colors() {
-    return this.isDeleting ? DELETE : MERGE;
+  private get faces(): readonly Face[] {
+    return this.known?.faces ?? [];
   }
 
   /** Gathers the faces that the pointer passes. */
   private gather(editor: Editor, press: ToolEvent): Gesture {
-    const { operands, faces } = this.known!;
-    const touched = new Set<Face>();
-    const shown = new Path2D();
-    const line: Point[] = [{ x: press.x, y: press.y }];
-    const touch = (point: Point) => {
-      const face = faceAt(faces, point);
-      if (!face || touched.has(face)) return;
-      touched.add(face);
-      shown.addPath(face.path);
-    };
+    const stroke = new RegionStroke(press);
     this.isDeleting = press.alt;
-    touch(press);
     return {
       move: event => {
         this.isDeleting = event.alt;
-        for (const { x, y } of passedSamples(event)) {
-          const from = line[line.length - 1];
-          const steps = Math.ceil(Math.hypot(x - from.x, y - from.y) / hitTolerance(editor, 3));
-          for (let i = 1; i <= steps; i++)
-            touch({ x: from.x + ((x - from.x) * i) / steps, y: from.y + ((y - from.y) * i) / steps });
-          line.push({ x, y });
-        }
+        const step = hitTolerance(editor, 3);
+        for (const sample of passedSamples(event)) stroke.passTo(sample, step);
       },
       end: () => {
-        const isDelete = this.isDeleting;
-        const picked = [...touched].map(face => faces.indexOf(face));
-        if (picked.length)
-          void this.app.commands.attempt(() =>
-            buildShapes(this.app, editor, { operands, faces, picked, isDelete }),
-          );
+        stroke.isDelete = this.isDeleting;
+        this.queue(editor, stroke);
       },
       cancel() {},
       drawOverlay: context => {
-        drawDocPath(context, editor, shown, this.colors);
-        drawDocPolyline(context, editor, line, this.colors.line, 1.5);
+        stroke.isDelete = this.isDeleting;
+        stroke.draw(context, editor, this.faces);
       },
     };
+  }
+
+  private queue(editor: Editor, stroke: RegionStroke): void {
+    if (!this.waiting.size) this.selection = editor.selectionChanges;
+    this.waiting.set(stroke, editor);
+    this.work = this.work
+      .then(() => this.app.commands.attempt(() => this.build(editor, stroke)))
+      .then(() => {
+        this.waiting.delete(stroke);
+        if (!this.unfollow && !this.waiting.size) this.known = null;
+        this.overlay();
+      });
+  }
+
+  /** Does what a stroke is for, unless other shapes were selected since. */
+  private async build(editor: Editor, stroke: RegionStroke): Promise<void> {
+    await this.refresh(editor);
+    const { known, selection } = this;
+    if (!known || editor.selectionChanges !== selection) return;
+    const { operands, faces } = known;
+    const picked = Array.from(stroke.across(faces), face => faces.indexOf(face));
+    if (picked.length)
+      await buildShapes(this.app, editor, { operands, faces, picked, isDelete: stroke.isDelete });
+    this.selection = editor.selectionChanges;
   }
 
   /** Divides the selected shapes into their faces, unless that is done already. */
@@ -147,7 +164,7 @@ export class ShapeBuilderTool extends GestureTool {
     this.known = this.hovered = null;
     this.overlay();
     if (!leaves.length) {
-      this.status(SELECT_FIRST);
+      if (this.unfollow) this.status(SELECT_FIRST);
       return;
     }
     const operands = (await seenOperands(editor, cuttableOperands)).filter(
@@ -158,9 +175,9 @@ export class ShapeBuilderTool extends GestureTool {
       operands.map(({ node, shape }) => ({ style: node, shape })),
     );
     const faces = await runGeometry(GeomOp.DIVIDE, shapes);
+    const isAwaited = this.unfollow || this.waiting.size;
     // Whoever has changed the selection meanwhile has asked for its faces, too.
-    if (!this.unfollow || this.editor !== editor || !isSameList(cachedSelectedPathItems(editor), leaves))
-      return;
+    if (!isAwaited || this.editor !== editor || !isSameList(cachedSelectedPathItems(editor), leaves)) return;
     this.known = {
       leaves,
       operands,
@@ -170,17 +187,9 @@ export class ShapeBuilderTool extends GestureTool {
         bounds: subpathsBounds(face.subpaths) ?? NOWHERE,
       })),
     };
-    this.status(faces.length ? undefined : LINES_ONLY);
+    if (this.unfollow) this.status(faces.length ? undefined : LINES_ONLY);
     this.overlay();
   }
-}
-
-/** The topmost face at a point. */
-function faceAt(faces: readonly Face[], { x, y }: Point): Face | null {
-  const scratch = scratchContext();
-  const isHit = ({ bounds, path }: Face) =>
-    pointInRect({ x, y }, bounds) && scratch.isPointInPath(path, x, y);
-  return faces.findLast(isHit) ?? null;
 }
 
 /** Whether live groups among the shapes still combine their members as they did. */

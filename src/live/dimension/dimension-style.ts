@@ -2,6 +2,7 @@ import type { StyleFields } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { commonValue } from '../../editing/operations/apply-paint';
+import { changeInStep } from '../../editing/operations/held-step';
 import type { StylePatch } from '../../editing/operations/paint-style-hooks';
 import { besideColor, keptPaint, withPlainInks } from '../kept-color';
 import { selectedDimensions } from './dimension-choices';
@@ -22,15 +23,12 @@ export function applyDimensionStyle(
     ...(strokeWidth && strokeWidth > 0 && Number.isFinite(strokeWidth) && { lineWidth: strokeWidth }),
   };
   if (!dimensions.length || !Object.keys(change).length) return false;
-  changeDimensions(
-    editor,
-    'Dimension Appearance',
-    (_, style) => ({ dim: { ...style, ...change } }),
-    coalesce,
-  );
-  if (dimensions.length < editor.topSelection().length) return false;
-  editor.setStyle(patch as Partial<StyleFields>);
-  return true;
+  const isAlone = dimensions.length === editor.topSelection().length;
+  changeInStep(editor.doc, 'Dimension Appearance', coalesce, () => {
+    if (isAlone) editor.setStyle(patch as Partial<StyleFields>);
+    changeDimensions(editor, 'Dimension Appearance', (_, style) => ({ dim: { ...style, ...change } }));
+  });
+  return isAlone;
 }
 
 /** What the paint controls show while only dimensions are selected. */

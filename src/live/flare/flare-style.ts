@@ -28,12 +28,12 @@ export function applyFlareColor(editor: Editor, patch: StylePatch, coalesce: str
   const flares = selectedFlares(editor);
   if (!flares.length || fill?.type !== 'solid') return false;
   const color = flareColor(editor.doc, fill) as NodePatch;
-  changeInStep(editor.doc, 'Flare Color', coalesce, () =>
-    editor.doc.updateAll(new Map(flares.map(({ id }) => [id, color]))),
-  );
-  if (flares.length < editor.topSelection().length) return false;
-  editor.setStyle(patch as Partial<StyleFields>);
-  return true;
+  const isAlone = flares.length === editor.topSelection().length;
+  changeInStep(editor.doc, 'Flare Color', coalesce, () => {
+    if (isAlone) editor.setStyle(patch as Partial<StyleFields>);
+    editor.doc.updateAll(new Map(flares.map(({ id }) => [id, color])));
+  });
+  return isAlone;
 }
 
 /** The fill that the colour controls show while only flares are selected. */

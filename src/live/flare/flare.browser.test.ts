@@ -67,19 +67,24 @@ test('a click asks for options, which a double click changes later', async () =>
   expect(flares()).toEqual([flare]);
 });
 
-test('a fill colours flares, beside the other objects that are selected', async () => {
-  const { drag, editor } = await start();
+test('a fill colours flares, in one step with the other objects that are selected and with new artwork', async () => {
+  const { drag, editor, steps } = await start();
   drag([
     [200, 200],
     [300, 200],
   ]);
   const red = { type: 'solid' as const, color: '#ff0000' };
+  const before = editor.style;
   applyStyleToSelection(editor, { fill: red });
-  expect(flares()[0].color).toBe('#ff0000');
+  editor.doc.undo();
+  expect(editor.style).toEqual(before);
+  editor.doc.redo();
+  expect([flares()[0].color, editor.style.fill]).toEqual(['#ff0000', red]);
   expect(commonStyleValue(editor, 'fill')).toEqual(red);
   const blue = { type: 'solid' as const, color: '#0000ff' };
   editor.select(['a'], { add: true });
+  const made = steps().length;
   applyStyleToSelection(editor, { fill: blue });
   expect(flares()[0].color).toBe('#0000ff');
-  expect(editor.doc.get('a')!.fill).toEqual(blue);
+  expect([editor.doc.get('a')!.fill, steps().length]).toEqual([blue, made + 1]);
 });

@@ -1,4 +1,5 @@
 import { isEqual } from '../../base/equal';
+import type { Document } from '../../core/document/document';
 import type { Node, NodePatch, StyleFields } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
@@ -20,7 +21,6 @@ function setMeshColor(
   editor: Editor,
   { color, opacity }: { color?: string; opacity?: number },
   label = 'Mesh Color',
-  coalesce: string | null = null,
 ): boolean {
   const { doc } = editor;
   let targets: readonly (readonly [string, ReadonlySet<number> | null])[] = [...meshes.selected(editor)];
@@ -40,7 +40,7 @@ function setMeshColor(
     });
     if (points.some((point, k) => point !== mesh.points[k])) patches.set(id, { points });
   }
-  if (patches.size) changeInStep(doc, label, coalesce, () => doc.updateAll(patches));
+  if (patches.size) doc.transact(label, () => doc.updateAll(patches));
   return targets.length > 0;
 }
 
@@ -75,17 +75,21 @@ export function applyMeshStyle(
   const given = label === 'Change Appearance' ? 'Mesh Color' : label;
   if (meshes.selected(editor).size) {
     if (color === undefined && opacity === undefined) return false;
-    editor.setStyle(patch as Partial<StyleFields>);
-    setMeshColor(editor, { color, opacity }, given, coalesce);
+    changeInStep(editor.doc, given, coalesce, () => {
+      editor.setStyle(patch as Partial<StyleFields>);
+      setMeshColor(editor, { color, opacity });
+    });
     return true;
   }
   const whole = selectedMeshes(editor);
   if (!whole.length) return false;
-  if (color !== undefined) setMeshColor(editor, { color }, given, coalesce);
-  compositeMeshes(editor, whole, patch, label, coalesce);
-  if (whole.length < editor.topSelection().length) return false;
-  editor.setStyle(patch as Partial<StyleFields>);
-  return true;
+  const isAlone = whole.length === editor.topSelection().length;
+  changeInStep(editor.doc, color === undefined ? label : given, coalesce, () => {
+    if (isAlone) editor.setStyle(patch as Partial<StyleFields>);
+    if (color !== undefined) setMeshColor(editor, { color });
+    compositeMeshes(editor.doc, whole, patch);
+  });
+  return isAlone;
 }
 
 /** The colour and opacity of a mesh under a document point. */
@@ -122,11 +126,9 @@ function commonColor(points: readonly MeshPoint[]): unknown {
 
 /** Opacity and blend mode are those of whole meshes. */
 function compositeMeshes(
-  editor: Editor,
+  doc: Document,
   whole: readonly MeshNode[],
   { opacity, blendMode }: StylePatch,
-  label: string,
-  coalesce: string | null,
 ): void {
   const patches = new Map<string, NodePatch>();
   for (const mesh of whole) {
@@ -136,5 +138,5 @@ function compositeMeshes(
     };
     if (Object.keys(patch).length) patches.set(mesh.id, patch);
   }
-  if (patches.size) changeInStep(editor.doc, label, coalesce, () => editor.doc.updateAll(patches));
+  doc.updateAll(patches);
 }

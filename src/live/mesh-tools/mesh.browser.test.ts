@@ -121,6 +121,7 @@ test('points are selected, moved, coloured and removed with the tools for anchor
   // Whoever takes a colour back wants to give the same point another one, and not the whole mesh.
   editor.doc.undo();
   editor.doc.undo();
+  expect(editor.style).toMatchObject({ fill: { color: '#0000ff' }, opacity: 1 });
   expect([...meshes.selectedOf(editor, mesh().id)]).toEqual([4]);
 
   // A marquee with Shift adds to the points that are selected.

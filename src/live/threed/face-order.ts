@@ -117,7 +117,12 @@ function chooseSplitter(faces: readonly SpaceFace[], tolerance: number): number 
 }
 
 /** The part of a face at one side of a plane. */
-function cut(face: SpaceFace, { normal, distance }: Plane, side: 1 | -1, tolerance: number): SpaceFace[] {
+export function cut(
+  face: SpaceFace,
+  { normal, distance }: Plane,
+  side: 1 | -1,
+  tolerance: number,
+): SpaceFace[] {
   const heightOf = (point: Vec3): number => {
     const height = side * (dotVec3(normal, point) - distance);
     return Math.abs(height) <= tolerance ? 0 : height;

@@ -68,6 +68,8 @@ interface FlatMesh {
 const MOST_INNER_POINTS = 9000;
 const MOST_RIM_POINTS = 4500;
 const MOST_REFINEMENTS = 6;
+/** How far from the outlines, in cells, points follow them: there the surface is steep, and an uneven one looks hammered. */
+const ROW = 0.5;
 
 /** Fills an outline with triangles, along all of its edges. */
 function meshOfPolygon({ outer, holes }: Polygon, { grid, thinGrid }: MeshQuality): FlatMesh {
@@ -84,13 +86,13 @@ function meshOfPolygon({ outer, holes }: Polygon, { grid, thinGrid }: MeshQualit
     length / MOST_RIM_POINTS,
   );
   const edges = new EdgeBands(outlines);
-  const inner: Point2[] = [];
+  let rings: Ring[] = outlines.map(ring => withMorePoints(ring, cell));
+  const inner = alongOutlines(rings, ROW * cell, edges);
   const rowHeight = cell * 0.866;
   for (let row = 0, y = top + rowHeight / 2; y < bottom; row++, y += rowHeight) {
     for (let x = left + (row % 2 ? cell / 2 : cell / 4); x < right; x += cell)
-      if (edges.isInside([x, y]) && edges.distance([x, y]) >= 0.45 * cell) inner.push([x, y]);
+      if (edges.isInside([x, y]) && edges.distance([x, y]) >= (ROW + 0.6) * cell) inner.push([x, y]);
   }
-  let rings: Ring[] = outlines.map(ring => withMorePoints(ring, cell));
   for (let round = 0; ; round++) {
     const points = [...rings.flat(), ...inner];
     const all = delaunayTriangulate(points);
@@ -106,6 +108,20 @@ function meshOfPolygon({ outer, holes }: Polygon, { grid, thinGrid }: MeshQualit
     });
     return { rings, inner, triangles };
   }
+}
+
+/** Points beside those of the outlines, as far inside as asked for; where the shape is thinner there are none. */
+function alongOutlines(rings: readonly Ring[], distance: number, edges: EdgeBands): Point2[] {
+  return rings.flatMap(ring =>
+    ring.flatMap((point, i): Point2[] => {
+      const [before, after] = [ring.at(i - 1)!, ring[(i + 1) % ring.length]];
+      const [dx, dy] = [after[0] - before[0], after[1] - before[1]];
+      const length = Math.hypot(dx, dy);
+      if (!length) return [];
+      const inside: Point2 = [point[0] - (dy / length) * distance, point[1] + (dx / length) * distance];
+      return edges.isInside(inside) && edges.distance(inside) >= 0.9 * distance ? [inside] : [];
+    }),
+  );
 }
 
 function perimeter(ring: Ring): number {

@@ -1,6 +1,7 @@
 import type { Paint, SolidPaint } from '../../core/document/paint-types';
 import { orderByCover } from './cover-order';
 import { withoutCovered } from './covered-faces';
+import { cutWhereSolidsCross } from './crossing-solids';
 import { centroidOf, orderByCutting, type SpaceFace } from './face-order';
 import { bandPieces, fitFaceGradient, solidPaint } from './face-paints';
 import {
@@ -64,7 +65,8 @@ export function renderThreeD(model: ThreeDModel, effect: ThreeDEffect, draft = f
   const projection = threeDProjection(effect.perspective, model.radius, model.origin);
   const light = effectLight(effect);
   const { faces, lit, places } = visibleFaces(model, effect, projection, light.direction);
-  const ordered = orderBodies(model, effect, faces, projection, draft);
+  const whole = draft || model.entries.length < 2 ? faces : cutWhereSolidsCross(faces, model.radius * 1e-5);
+  const ordered = orderBodies(model, effect, whole, projection, draft);
   const painter = new FacePainter(model, effect, projection);
   // A solid alone has few faces that others of it cover.
   const groups =

@@ -17,6 +17,7 @@ import { EdgeBands } from './edge-bands';
 import { colorOfPaint } from './lighting';
 import type { Mesh } from './mesh';
 import { isSimpleShape } from './moving-rings';
+import { renderThreeD } from './render-threed';
 import { isInRings, type Point2, type Ring, ringArea, withoutStraightPoints } from './rings';
 import { threeDSourceItems } from './source-items';
 import { eulerMatrix, mat3MulVec3, matrixToEuler, polygonNormal, type Vec3 } from './space';
@@ -151,6 +152,33 @@ test('curves of many points keep their area', () => {
   const kept = withoutStraightPoints([[0, 0], ...quarter], true, 0.03);
   expect(Math.abs(ringArea(kept))).toBeCloseTo(100 * Math.PI, -0.5);
   expect(kept.length).toBeLessThan(40);
+});
+
+test('the edge between an inflated fill and its stroke is as round as they are', () => {
+  const item = (color: string, ...outlines: Anchor[][]) => ({
+    ...{ paint: solid(color), color, isArea: true, opacity: 1, source: color },
+    subpaths: outlines.map(anchors => ({ anchors, closed: true })),
+  });
+  const disc = (radius: number) => ellipseAnchors(-radius, -radius, 2 * radius, 2 * radius);
+  const items = [item('#ffff00', disc(50)), item('#0000ff', disc(58), disc(42))];
+  const effect = effectOf('inflate', { rotX: 0, rotY: 0 });
+  const faces = renderThreeD(buildThreeDModel(items, effect)!, effect).faces.filter(
+    ({ isBacking }) => !isBacking,
+  );
+  const isFill = (radius: number, angle: number) => {
+    const place: Point2 = [radius * Math.cos(angle), radius * Math.sin(angle)];
+    return faces.findLast(({ rings }) => isInRings(rings, place))?.source === '#ffff00';
+  };
+  const edge = Array.from({ length: 60 }, (_, i) => {
+    let [inside, outside] = [40, 57];
+    while (outside - inside > 0.02) {
+      const middle = (inside + outside) / 2;
+      if (isFill(middle, i / 9)) inside = middle;
+      else outside = middle;
+    }
+    return inside;
+  });
+  expect(Math.max(...edge) - Math.min(...edge)).toBeLessThan(0.6);
 });
 
 test('thin shapes are inflated, too', () => {

@@ -7,6 +7,7 @@ import {
   luminance,
   mapChannels,
   mapPlane,
+  peaksOf,
   powerTable,
   rgbOf,
   rgbToHsl,
@@ -143,16 +144,17 @@ export const ARTISTIC = {
       brightness: number('Glow Brightness', 0, 50, 15),
       color: color('Glow Color', '#3d8cff'),
     },
-    run(planes, { size, brightness, color }, { k }) {
-      const { w, h, a } = planes;
+    reach: ({ size }, k) => blurReach(glowSoftness(size) * k),
+    needsPeaks: true,
+    run(planes, { size, brightness, color }, { k, rows }) {
+      const { w, h } = planes;
       const light = luminance(planes);
       // The lightest place glows fully, also in artwork that has no light colours.
-      let lightest = 0;
-      for (let i = 0; i < light.length; i++) if (a[i] > 0.5 && light[i] > lightest) lightest = light[i];
+      const lightest = (rows?.peaks ?? peaksOf(planes)).light;
       const mask = mapPlane(light, value =>
         smoothstep(0.35, 0.95, size < 0 ? 1 - value : value / (lightest || 1)),
       );
-      const glow = gaussianBlur(mask, w, h, (Math.abs(size) * 0.5 + 0.5) * k);
+      const glow = gaussianBlur(mask, w, h, glowSoftness(size) * k);
       const tint = rgbOf(color);
       return mapChannels(
         planes,
@@ -306,6 +308,11 @@ export const ARTISTIC = {
     },
   }),
 };
+
+/** How far neon light spreads, in points. */
+function glowSoftness(size: number): number {
+  return Math.abs(size) * 0.5 + 0.5;
+}
 
 /** How much softer colours become before they are cut out, in points. */
 function cutoutBlur({ simplicity, fidelity }: { simplicity: number; fidelity: number }): number {

@@ -1,11 +1,12 @@
 import { clamp } from '../../../base/numbers';
+import { wholePicture } from '../filter-context';
 import { blurReach } from '../gaussian-blur';
 import { mapChannels, mapPlane, multiplyPlanes, smoothstep } from '../mix-colors';
 import { createPlanes, type PixelPlanes } from '../pixel-planes';
 import { edgesOf, outlined } from '../relief';
 import { sampleZero } from '../sampling';
 import { blurColor } from '../soften';
-import { defineFilter, length, number, select } from './gallery-filter';
+import { defineFilter, length, number, select, type WholePicture } from './gallery-filter';
 
 /** How many times the picture is laid over itself: each round doubles the number of samples. */
 const ROUNDS = { draft: 3, good: 4, best: 5 };
@@ -30,11 +31,18 @@ export const BLUR = {
       const share = (amount / 100) * 0.6;
       return Math.min(4 * half, (half * share) / (1 - share));
     },
-    run(planes, { amount, method, quality, cx, cy }, { bounds }) {
-      const x = bounds.x + (bounds.w * cx) / 100;
-      const y = bounds.y + (bounds.h * cy) / 100;
-      const span = method === 'spin' ? ((amount / 100) * Math.PI) / 3 : -Math.log(1 - (amount / 100) * 0.6);
-      const farthest = Math.hypot(Math.max(x, planes.w - x), Math.max(y, planes.h - y));
+    reach(values, _, picture) {
+      const { span, right, down } = turnOf(values, picture);
+      const [c, s] =
+        values.method === 'spin' ? [Math.cos(span / 2), Math.sin(span / 2)] : [Math.exp(-span), 0];
+      // Each round may also look at the next row.
+      return Math.ceil(right * s + down * (1 - c)) + ROUNDS.best + 1;
+    },
+    run(planes, values, context) {
+      const { method, quality } = values;
+      const { top, height } = wholePicture(planes, context);
+      const { x, y, span, right, down } = turnOf(values, { ...context, w: planes.w, h: height });
+      const farthest = Math.hypot(right, down);
       const rounds = clamp(Math.ceil(Math.log2(farthest * span + 1)), 1, ROUNDS[quality]);
       let current = multiplied(planes);
       for (let round = 1; round <= rounds; round++) {
@@ -44,7 +52,7 @@ export const BLUR = {
         const turns = [shift - part, shift + part].map(step =>
           method === 'spin' ? [Math.cos(step), Math.sin(step)] : [Math.exp(-step), 0],
         );
-        current = averageOfTurned(current, x, y, turns);
+        current = averageOfTurned(current, top, x, y, turns);
       }
       return divided(current, planes);
     },
@@ -80,9 +88,24 @@ export const BLUR = {
   }),
 };
 
-/** The average of a picture turned about a point in two ways, each the first column of a matrix; colours are multiplied. */
+/** The point that a radial blur goes round, how far, and how far the picture reaches from there to the sides and up or down. */
+function turnOf(
+  { amount, method, cx, cy }: { amount: number; method: 'spin' | 'zoom'; cx: number; cy: number },
+  { w, h, bounds }: WholePicture,
+) {
+  const x = bounds.x + (bounds.w * cx) / 100;
+  const y = bounds.y + (bounds.h * cy) / 100;
+  const span = method === 'spin' ? ((amount / 100) * Math.PI) / 3 : -Math.log(1 - (amount / 100) * 0.6);
+  return { x, y, span, right: Math.max(x, w - x), down: Math.max(y, h - y) };
+}
+
+/**
+ * The average of a picture turned about a point in two ways, each the first column of a matrix; colours are multiplied.
+ * The point lies on the whole picture, of which `top` is the first row here.
+ */
 function averageOfTurned(
   planes: PixelPlanes,
+  top: number,
   cx: number,
   cy: number,
   turns: readonly number[][],
@@ -91,15 +114,16 @@ function averageOfTurned(
   const result = createPlanes(w, h);
   for (const [c, s] of turns) {
     for (let y = 0, i = 0; y < h; y++) {
-      const dy = y - cy;
+      const dy = top + y - cy;
       let sx = cx - cx * c - dy * s;
       let sy = cy - cx * s + dy * c;
       for (let x = 0; x < w; x++, i++, sx += c, sy += s) {
         const column = Math.floor(sx);
-        const row = Math.floor(sy);
+        const line = Math.floor(sy);
+        const row = line - top;
         if (column >= 0 && row >= 0 && column < w - 1 && row < h - 1) {
           const fx = sx - column;
-          const fy = sy - row;
+          const fy = sy - line;
           const at = row * w + column;
           const w11 = (fx * fy) / 2;
           const w10 = fx / 2 - w11;
@@ -112,7 +136,7 @@ function averageOfTurned(
           result.a[i] += a[at] * w00 + a[at + 1] * w10 + a[below] * w01 + a[below + 1] * w11;
         } else if (column >= -1 && row >= -1 && column < w && row < h)
           for (const channel of ['r', 'g', 'b', 'a'] as const)
-            result[channel][i] += sampleZero(planes[channel], w, h, sx, sy) / 2;
+            result[channel][i] += sampleZero(planes[channel], w, h, sx, sy - top) / 2;
       }
     }
   }

@@ -50,6 +50,13 @@ type ValuesOf<P extends Record<string, FilterParam>> = { [K in keyof P]: ValueOf
 /** The values of any filter by the names of its parameters. */
 export type FilterValues = Readonly<Record<string, number | string | boolean>>;
 
+/** The size of a picture and where the object stands on it, in pixels. */
+export interface WholePicture {
+  w: number;
+  h: number;
+  bounds: Rect;
+}
+
 export interface GalleryFilter {
   label: string;
   params: Readonly<Record<string, FilterParam>>;
@@ -59,7 +66,9 @@ export interface GalleryFilter {
    * How many rows above and below a pixel decide on what it becomes, at `k` pixels a point. A filter that doesn't say so
    * needs the whole picture; one that does goes by places on the object, and by sums that are exact.
    */
-  reach?(values: FilterValues, k: number): number;
+  reach?(values: FilterValues, k: number, picture: WholePicture): number;
+  /** The filter also goes by the peaks of the whole picture. */
+  needsPeaks?: boolean;
   /** Answers planes of the same size. The values are sound. */
   run(planes: PixelPlanes, values: FilterValues, context: FilterContext): PixelPlanes;
 }
@@ -69,7 +78,8 @@ export function defineFilter<const P extends Record<string, FilterParam>>(filter
   label: string;
   params: P;
   grow?(values: ValuesOf<P>, bounds: Rect | null): number;
-  reach?(values: ValuesOf<P>, k: number): number;
+  reach?(values: ValuesOf<P>, k: number, picture: WholePicture): number;
+  needsPeaks?: boolean;
   run(planes: PixelPlanes, values: ValuesOf<P>, context: FilterContext): PixelPlanes;
 }): GalleryFilter {
   return filter as unknown as GalleryFilter;

@@ -2,7 +2,7 @@ import { fnv1a } from '../../../base/hash';
 import type { Rect } from '../../../core/geometry/types';
 import type { FilterContext } from '../filter-context';
 import type { PixelPlanes } from '../pixel-planes';
-import { type GalleryFilter, soundValues } from './gallery-filter';
+import { type GalleryFilter, soundValues, type WholePicture } from './gallery-filter';
 import { GALLERY_FILTERS } from './gallery-filters';
 
 /** One use of a filter, with its values beside its name. */
@@ -67,11 +67,17 @@ export function galleryGrowth({ stack, scale }: GalleryStack, bounds: Rect | nul
 }
 
 /** How many rows above and below a pixel the filters look at together; infinitely many if one needs the whole picture. */
-export function galleryReach({ stack, scale }: GalleryStack, k: number): number {
-  return visibleEntries(stack).reduce(
-    (sum, { entry, filter }) => sum + (filter.reach?.(soundValues(filter, entry), k * scale) ?? Infinity),
-    0,
-  );
+export function galleryReach({ stack, scale }: GalleryStack, k: number, picture: WholePicture): number {
+  return visibleEntries(stack).reduce((sum, { entry, filter }, at) => {
+    // Nobody knows the peaks of what other filters make.
+    if (!filter.reach || (at && filter.needsPeaks)) return Infinity;
+    return sum + filter.reach(soundValues(filter, entry), k * scale, picture);
+  }, 0);
+}
+
+/** Whether the first filter goes by the peaks of the whole picture. */
+export function needsPeaks({ stack }: GalleryStack): boolean {
+  return !!visibleEntries(stack)[0]?.filter.needsPeaks;
 }
 
 /** Every use of a filter has random numbers of its own, which don't depend on what else is in the stack. */

@@ -1,8 +1,8 @@
 import { lerp } from '../../../base/numbers';
 import type { Rect } from '../../../core/geometry/types';
-import { averagesOver, colorsOfCells, strewnCells } from '../cells';
-import { type FilterContext, placeField } from '../filter-context';
-import { clamp01, mapChannels, mapPlane, rgbOf } from '../mix-colors';
+import { averagesOver, cellReach, colorsOfCells, strewnCells } from '../cells';
+import { type FilterContext, placeField, wholePicture } from '../filter-context';
+import { clamp01, mapChannels, mapPlane, peaksOf, rgbOf } from '../mix-colors';
 import { cellHash, valueNoise } from '../noise';
 import type { PixelPlanes } from '../pixel-planes';
 import { sampleClamped } from '../sampling';
@@ -36,15 +36,17 @@ export const PIXELATE = {
       angle3: angle('Yellow Angle', 90),
       angle4: angle('Black Angle', 45),
     },
+    reach: ({ radius }, k) => cellReach(2 * radius * k, Math.SQRT1_2),
     run(planes, { radius, ...angles }, context) {
-      const { picture, place } = averagesOver(planes, 2 * radius * context.k);
+      const { top } = wholePicture(planes, context);
+      const { picture, first, place } = averagesOver(planes, 2 * radius * context.k, top);
       const { w, h, r, g, b } = picture;
       const black = mapPlane(r, (red, i) => 1 - Math.max(red, g[i], b[i]));
       const plate = (channel: Float32Array) =>
         mapPlane(channel, (value, i) => (1 - value - black[i]) / (1 - black[i] || 1));
       const dots = (ink: Float32Array, turn: number) =>
         screened(planes, context, 2 * radius, (turn * Math.PI) / 180, (x, y) =>
-          sampleClamped(ink, w, h, place(x), place(y)),
+          sampleClamped(ink, w, h, place(x), place(y) - first),
         );
       const inks = [
         dots(plate(r), angles.angle1),
@@ -60,14 +62,16 @@ export const PIXELATE = {
     label: 'Crystallize',
     params: { size: length('Cell Size', 3, 300, 10) },
     grow: ({ size }, bounds) => crystalSize(size, bounds),
+    reach: ({ size }, k, { bounds }) =>
+      cellReach(crystalSize(size, { ...bounds, w: bounds.w / k, h: bounds.h / k }) * k, Math.SQRT2),
+    needsPeaks: true,
     run(planes, { size }, context) {
-      const { k, seed, bounds } = context;
+      const { k, seed, bounds, rows } = context;
       const object = { ...bounds, w: bounds.w / k, h: bounds.h / k };
       const cells = strewnCells(planes, context, crystalSize(size, object), seed, 0.9);
       const { colors, alpha } = colorsOfCells(planes, cells);
       // A crystal at the outline is there or not.
-      let most = 0;
-      for (const value of planes.a) if (value > most) most = value;
+      const most = (rows?.peaks ?? peaksOf(planes)).alpha;
       const { site } = cells;
       const result = mapChannels(planes, (_, i, c) => colors[c][site[i]]);
       result.a = mapPlane(planes.a, (_, i) => (alpha[site[i]] >= most / 2 ? most : 0));
@@ -92,6 +96,7 @@ export const PIXELATE = {
   pointillize: defineFilter({
     label: 'Pointillize',
     params: { size: length('Cell Size', 3, 300, 6), background: color('Background', '#ffffff') },
+    reach: ({ size }, k) => cellReach(size * k, 2),
     run(planes, { size, background }, context) {
       const { k, seed } = context;
       const radius = (i: number, j: number) =>
@@ -126,7 +131,8 @@ function screened(
   turn: number,
   inkAt: (x: number, y: number) => number,
 ): Float32Array {
-  const { k, ox, oy } = context;
+  const { k, ox } = context;
+  const { oy } = wholePicture(size, context);
   const [c, s] = [Math.cos(turn), Math.sin(turn)];
   // Neighbours mostly share a dot.
   let [column, row, radius] = [Number.NaN, 0, 0];

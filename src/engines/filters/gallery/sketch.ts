@@ -1,6 +1,6 @@
 import { lerp } from '../../../base/numbers';
-import { averagesOver } from '../cells';
-import { placeField } from '../filter-context';
+import { averagesOver, cellReach } from '../cells';
+import { placeField, wholePicture } from '../filter-context';
 import { blurReach, gaussianBlur } from '../gaussian-blur';
 import { clamp01, inkOnPaper, luminance, mapChannels, mapPlane, smoothstep } from '../mix-colors';
 import { fractalAlong, valueNoise } from '../noise';
@@ -118,13 +118,15 @@ export const SKETCH = {
       pattern: select('Pattern Type', { dot: 'Dot', circle: 'Circle', line: 'Line' }, 'dot'),
       ...inkAndPaper,
     },
+    reach: ({ size }, k) => cellReach((size + 1) * 1.5 * k, 0.5),
     run(planes, { size, contrast, pattern, ink, paper }, context) {
       const { w } = planes;
-      const { k, ox, oy, bounds } = context;
+      const { k, ox, bounds } = context;
+      const { top, oy } = wholePicture(planes, context);
       const cell = (size + 1) * 1.5;
       const lightOf = (picture: PixelPlanes) =>
         mapPlane(luminance(picture), value => clamp01((value - 0.5) * (1 + contrast / 10) + 0.5));
-      const { picture, place } = averagesOver(planes, cell * k);
+      const { picture, first, place } = averagesOver(planes, cell * k, top);
       const light = lightOf(pattern === 'dot' ? picture : planes);
       const center = { x: (bounds.x + bounds.w / 2 + ox) / k, y: (bounds.y + bounds.h / 2 + oy) / k };
       /** How far a place lies inside the ink, in points. */
@@ -132,7 +134,7 @@ export const SKETCH = {
         if (pattern === 'dot') {
           const e = (Math.floor(X / cell) + 0.5) * cell;
           const f = (Math.floor(Y / cell) + 0.5) * cell;
-          const [column, row] = [place(e * k - ox - 0.5), place(f * k - oy - 0.5)];
+          const [column, row] = [place(e * k - ox - 0.5), place(f * k - oy - 0.5) - first];
           const dark = 1 - sampleClamped(light, picture.w, picture.h, column, row);
           return cell * dotRadius(dark) - Math.hypot(X - e, Y - f);
         }

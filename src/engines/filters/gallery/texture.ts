@@ -1,9 +1,10 @@
 import { clamp, lerp } from '../../../base/numbers';
-import { averagesOver, colorsOfCells, strewnCells } from '../cells';
-import { placeField } from '../filter-context';
+import { averagesOver, cellReach, colorsOfCells, strewnCells } from '../cells';
+import { placeField, wholePicture } from '../filter-context';
 import { blurReach, gaussianBlur } from '../gaussian-blur';
 import { clamp01, mapChannels, rgbOf, smoothstep } from '../mix-colors';
 import { cellHash, fractalAlong, fractalNoise, valueNoise } from '../noise';
+import { newPlane } from '../plane-memory';
 import { LIGHTS, reliefShade } from '../relief';
 import { sampleClamped } from '../sampling';
 import { check, color, defineFilter, length, number, select } from './gallery-filter';
@@ -30,6 +31,7 @@ export const TEXTURE = {
       depth: number('Crack Depth', 0, 10, 6),
       brightness: number('Crack Brightness', 0, 10, 9),
     },
+    reach: () => 0,
     run(planes, { spacing, depth, brightness }, context) {
       const { k, seed } = context;
       const { d1, d2, size } = strewnCells(planes, context, spacing, seed);
@@ -87,7 +89,7 @@ export const TEXTURE = {
       const { k, seed } = context;
       const bevel = Math.min(size / 4, 1.5);
       const half = 0.09 * grout;
-      const sides = new Float32Array(planes.a.length);
+      const sides = newPlane(planes.a.length);
       const joints = placeField(planes, context, (X, Y, x, y) => {
         const row = Math.floor(Y / size);
         const moved = X + (cellHash(row, 0, seed) - 0.5) * 0.6 * size;
@@ -111,11 +113,13 @@ export const TEXTURE = {
   patchwork: defineFilter({
     label: 'Patchwork',
     params: { size: number('Square Size', 0, 10, 4), relief: number('Relief', 0, 25, 8) },
+    reach: ({ size }, k) => cellReach(1.6 * (size + 1) * k, 0.5),
     run(planes, { size, relief }, context) {
       const { w, h } = planes;
-      const { k, ox, oy, seed } = context;
+      const { k, ox, seed } = context;
+      const { top, oy } = wholePicture(planes, context);
       const square = 1.6 * (size + 1);
-      const { picture, place } = averagesOver(planes, square * k);
+      const { picture, first, place } = averagesOver(planes, square * k, top);
       const shade = placeField(planes, context, (X, Y) => {
         const [column, row] = [Math.floor(X / square), Math.floor(Y / square)];
         const [fx, fy] = [X / square - column, Y / square - row];
@@ -126,11 +130,11 @@ export const TEXTURE = {
       const middle = (at: number, origin: number) =>
         place((Math.floor((at + origin + 0.5) / k / square) + 0.5) * square * k - origin - 0.5);
       const columns = Float32Array.from({ length: w }, (_, x) => middle(x, ox));
-      const rows = Float32Array.from({ length: h }, (_, y) => middle(y, oy));
+      const rows = Float32Array.from({ length: h }, (_, y) => middle(top + y, oy));
       return mapChannels(
         planes,
         (_, i, c) =>
-          sampleClamped(channels[c], picture.w, picture.h, columns[i % w], rows[Math.floor(i / w)]) *
+          sampleClamped(channels[c], picture.w, picture.h, columns[i % w], rows[Math.floor(i / w)] - first) *
           shade[i],
       );
     },
@@ -144,6 +148,7 @@ export const TEXTURE = {
       light: number('Light Intensity', 0, 10, 3),
       lead: color('Border Color', '#1c1c1c'),
     },
+    reach: ({ size }, k) => cellReach(size * k, Math.SQRT2),
     run(planes, { size, border, light, lead }, context) {
       const { k, seed, bounds } = context;
       const cells = strewnCells(planes, context, size, seed);
@@ -152,10 +157,11 @@ export const TEXTURE = {
       const half = Math.max(0.5, 0.12 * border * k);
       const radius = Math.hypot(bounds.w, bounds.h) / 2 || 1;
       const [cx, cy] = [bounds.x + bounds.w / 2, bounds.y + bounds.h / 2];
+      const { top } = wholePicture(planes, context);
       const glow = placeField(
         planes,
         context,
-        (_X, _Y, x, y) => (light / 10) * 0.45 * (1 - Math.min(1, Math.hypot(x - cx, y - cy) / radius)),
+        (_X, _Y, x, y) => (light / 10) * 0.45 * (1 - Math.min(1, Math.hypot(x - cx, top + y - cy) / radius)),
       );
       const gray = colors[0].map((red, cell) => (red + colors[1][cell] + colors[2][cell]) / 3);
       const frame = rgbOf(lead);

@@ -1,4 +1,5 @@
 import type { Rect } from '../../../core/geometry/types';
+import { copyPlane, newPlane } from '../plane-memory';
 
 type Planes = readonly [Float32Array, Float32Array, Float32Array, Float32Array];
 
@@ -15,7 +16,7 @@ export interface FilterImage {
 }
 
 export function emptyImage(w: number, h: number, isLinear: boolean | null = null): FilterImage {
-  const plane = () => new Float32Array(w * h);
+  const plane = () => newPlane(w * h);
   return { w, h, planes: [plane(), plane(), plane(), plane()], isLinear, area: null };
 }
 
@@ -61,7 +62,7 @@ export function inSpace(image: FilterImage, isLinear: boolean): FilterImage {
   const convert = isLinear ? srgbToLinear : linearToSrgb;
   const converted = mapImage(image, (plane, channel) => {
     if (channel === 3) return plane;
-    const result = new Float32Array(plane.length);
+    const result = newPlane(plane.length);
     for (let i = 0; i < plane.length; i++)
       if (alpha[i] > 0) result[i] = convert(plane[i] / alpha[i]) * alpha[i];
     return result;
@@ -76,7 +77,7 @@ export function clipImage(image: FilterImage, area: Rect): FilterImage {
   const cover = (pixel: number, start: number, size: number) =>
     Math.min(1, Math.max(0, Math.min(pixel + 1, start + size) - Math.max(pixel, start)));
   const columns = Float32Array.from({ length: w }, (_, x) => cover(x, area.x, area.w));
-  const clipped = mapImage(image, plane => plane.slice());
+  const clipped = mapImage(image, copyPlane);
   for (const plane of clipped.planes) {
     for (let y = 0, i = 0; y < h; y++) {
       const row = cover(y, area.y, area.h);

@@ -1,5 +1,6 @@
 import { clamp } from '../../../base/numbers';
 import { clamp01, mapPlane } from '../mix-colors';
+import { newPlane } from '../plane-memory';
 import { emptyImage, type FilterImage, mapImage } from './filter-image';
 import type { FilterSpace } from './filter-space';
 import { type FilterStep, numberIn, numbersIn, pairIn } from './svg-filter';
@@ -13,10 +14,10 @@ export function morphology({ attrs }: FilterStep, image: FilterImage, space: Fil
   const [rx, ry] = [clamp(Math.round(x), 0, w), clamp(Math.round(y), 0, h)];
   const best = attrs.operator === 'dilate' ? Math.max : Math.min;
   return mapImage(image, plane => {
-    const rows = new Float32Array(plane.length);
+    const rows = newPlane(plane.length);
     for (let row = 0; row < h; row++) slide(plane, rows, row * w, 1, w, rx, best);
     if (!ry) return rows;
-    const result = new Float32Array(plane.length);
+    const result = newPlane(plane.length);
     for (let column = 0; column < w; column++) slide(rows, result, column, w, h, ry, best);
     return result;
   });
@@ -70,7 +71,7 @@ export function convolve({ attrs }: FilterStep, image: FilterImage, space: Filte
   });
   const edge = EDGES[attrs.edgeMode ?? ''] ?? EDGES.duplicate;
   const mix = (plane: Float32Array) => {
-    const result = new Float32Array(plane.length);
+    const result = newPlane(plane.length);
     for (let y = 0, i = 0; y < h; y++) {
       for (let x = 0; x < w; x++, i++) {
         let sum = bias;

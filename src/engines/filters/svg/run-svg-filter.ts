@@ -4,6 +4,7 @@ import type { FilterContext } from '../filter-context';
 import { gaussianBlur } from '../gaussian-blur';
 import { clamp01, mapPlane, multiplyPlanes, rgbOf } from '../mix-colors';
 import type { PixelPlanes } from '../pixel-planes';
+import { newPlane } from '../plane-memory';
 import { sampleClamped, sampleZero } from '../sampling';
 import { blend, colorMatrix, composite, over, transfer } from './combine';
 import { lastUsesIn, namesDoneWith } from './filter-cost';
@@ -85,7 +86,7 @@ function imageNamed(
     case 'SourceGraphic':
       return source;
     case 'SourceAlpha': {
-      const black = new Float32Array(w * h);
+      const black = newPlane(w * h);
       return { ...source, planes: [black, black, black, source.planes[3]], isLinear: null };
     }
     case 'BackgroundImage':

@@ -59,6 +59,9 @@ const OWN = {
   'flood-opacity': '',
   overflow: '',
   transform: '',
+  translate: '',
+  rotate: '',
+  scale: '',
   'transform-origin': '',
   'transform-box': '',
 };
@@ -70,7 +73,10 @@ export const SVG_STYLE_DEFAULTS: ComputedStyle = Object.freeze({ ...INHERITED, .
 
 const PROPERTIES: ReadonlySet<string> = new Set(Object.keys(SVG_STYLE_DEFAULTS));
 
-const ONLY_IN_STYLES = new Set(['transform', 'transform-box', 'mix-blend-mode', 'isolation']);
+const ONLY_IN_STYLES = new Set([
+  ...['transform', 'translate', 'rotate', 'scale', 'transform-box'],
+  ...['mix-blend-mode', 'isolation'],
+]);
 /** What an attribute may say, too. */
 const ATTRIBUTES = new Set([...PROPERTIES].filter(name => !ONLY_IN_STYLES.has(name)));
 

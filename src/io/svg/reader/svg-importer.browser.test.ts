@@ -255,6 +255,29 @@ test('parts that are transformed by their own box stay where they are', () => {
   ]);
 });
 
+test('places, sizes, outlines and transforms may stand in styles', () => {
+  const tree = read(
+    `<style>
+      circle { r: 5px; cx: 10px } .wide { r: var(--r); cx: 50% !important }
+      rect { width: 10px; height: 20px; translate: 5px 10%; rotate: z 90deg; scale: 200% }
+    </style>
+    <circle cx="1" cy="2"/><circle class="wide" style="--r: 8px; cx: 3px"/><rect x="1"/>
+    <path d="M0 0h1v1z" style='d: path("M0 0h9")'/>`,
+    'viewBox="0 0 200 100" style="width: 400px; height: 200px"',
+  );
+  expect(tree.artboard).toMatchObject({ w: 400, h: 200 });
+  const [dot, wide, rect, path] = tree.layers[0].ids.map(id => tree.nodes.get(id) as PathNode);
+  expect([dot.shape, wide.shape, rect.shape]).toMatchObject([
+    { cx: 20, cy: 4, w: 20 },
+    { cx: 200, cy: 0, w: 32 },
+    { cx: 10 - 40, cy: 20 + 24, w: 40, h: 80, angle: 90 },
+  ]);
+  expect(path.anchors.map(({ x, y }) => [x, y])).toEqual([
+    [0, 0],
+    [18, 0],
+  ]);
+});
+
 describe('shapes stay editable as long as nothing bends them', () => {
   test.each([
     [

@@ -3,6 +3,7 @@ import { svgLength } from '../../../engines/svg/lengths';
 import { parseTransformList } from '../../../engines/svg/transform-list';
 import { viewBoxTransform } from '../../../engines/svg/view-box';
 import { SVG_STYLE_DEFAULTS } from './computed-style';
+import { readStyledGeometry } from './styled-geometry';
 import { type SvgSource, viewBoxOf, type WalkContext } from './svg-source';
 
 /** How the outermost element is shown. */
@@ -20,6 +21,7 @@ const POINTS = 72 / 96;
 /** Reads size and view box of a file, and gives `source` the size of its outermost viewport. */
 export function openRoot(source: SvgSource): RootView {
   const { svg } = source;
+  readStyledGeometry(source);
   let [width, height] = [sideOf(svg, 'width'), sideOf(svg, 'height')];
   const viewBox =
     viewBoxOf(svg.getAttribute('viewBox')) ?? (width && height ? ([0, 0, width, height] as const) : null);

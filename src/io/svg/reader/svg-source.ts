@@ -3,7 +3,7 @@ import { multiplyMatrix, translateMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
 import { parseNumberList, svgLength } from '../../../engines/svg/lengths';
 import { hrefId, hrefOf, urlReference } from '../../../engines/svg/parse-svg';
-import { parseStyleSheet, StyleMatcher } from '../../../engines/svg/style-sheets';
+import { parseStyleSheet, StyleMatcher, type StyleRule } from '../../../engines/svg/style-sheets';
 import { parseTransformList } from '../../../engines/svg/transform-list';
 import { type ComputedStyle, computeStyle, looksOf } from './computed-style';
 import type { ImportedArtwork } from './imported-artwork';
@@ -70,7 +70,9 @@ export class SvgSource {
   /** The size of the outermost viewport. */
   width = 100;
   height = 100;
-  private readonly rules: StyleMatcher;
+  /** All rules of its style sheets. */
+  readonly rules: readonly StyleRule[];
+  private readonly matcher: StyleMatcher;
   /** Styles by those of the parents: most of thousands of elements look like one of a few. */
   private readonly styles = new WeakMap<ComputedStyle, Map<string, ComputedStyle>>();
 
@@ -82,11 +84,17 @@ export class SvgSource {
     const sheets = Array.from(svg.getElementsByTagName('style'))
       .filter(sheet => /^(text\/css)?$/i.test(sheet.getAttribute('type') ?? ''))
       .map(sheet => sheet.textContent);
-    this.rules = new StyleMatcher(parseStyleSheet(sheets.join('\n')));
+    this.rules = parseStyleSheet(sheets.join('\n'));
+    this.matcher = new StyleMatcher(this.rules);
+  }
+
+  /** The rules that apply to an element, the strongest last. */
+  rulesOf(element: Element): readonly StyleRule[] {
+    return this.matcher.rulesOf(element);
   }
 
   styleOf(element: Element, parent: ComputedStyle): ComputedStyle {
-    const rules = this.rules.rulesOf(element);
+    const rules = this.rulesOf(element);
     const looks = looksOf(element, rules);
     let known = this.styles.get(parent);
     if (!known) this.styles.set(parent, (known = new Map()));
@@ -172,13 +180,25 @@ export function elementTransform(
   box: ReferenceBox,
   attribute = 'transform',
 ): Matrix | null {
-  const text = style.transform || element.getAttribute(attribute);
+  const stated = style.transform || element.getAttribute(attribute);
+  const text = attribute === 'transform' ? withOwnTransforms(style, stated) : stated;
   if (!text || text === 'none') return null;
   const matrix = parseTransformList(text, box);
   const [left, top] = style['transform-origin'] ? transformOrigin(style, box) : [0, 0];
   const [x, y] = [left + (box.x ?? 0), top + (box.y ?? 0)];
   if (!x && !y) return matrix;
   return multiplyMatrix(multiplyMatrix(translateMatrix(x, y), matrix), translateMatrix(-x, -y));
+}
+
+/** Styles may also move, turn and scale an element by properties of their own, which come before its transform. */
+function withOwnTransforms(
+  { translate, rotate, scale }: ComputedStyle,
+  transform: string | null,
+): string | null {
+  if (!translate && !rotate && !scale) return transform;
+  const functions = Object.entries({ translate, rotate: rotate.replace(/^\s*z\b|\bz\s*$/i, ''), scale });
+  const list = functions.flatMap(([name, value]) => (value && value !== 'none' ? `${name}(${value})` : []));
+  return transform && transform !== 'none' ? [...list, transform].join(' ') : list.join(' ');
 }
 
 function transformOrigin(style: ComputedStyle, { width, height }: Viewport): [number, number] {

@@ -1,0 +1,50 @@
+/** Planes are cut from blocks of so many values; a larger one has a block of its own. */
+const BLOCK = 2 ** 22;
+/** So many values are kept for the next job, at most, and for so many milliseconds. */
+const MOST = 2 ** 25;
+const REST = 5000;
+
+let blocks: Float32Array<ArrayBuffer>[] = [];
+let isInJob = false;
+/** How many values the job has, the block that they are being cut from, and how much of that is in use. */
+let taken = 0;
+let current = 0;
+let used = 0;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+/** A channel of zeros, like `new Float32Array`. What a job asks for is gone when that ends. */
+export function newPlane(length: number): Float32Array<ArrayBuffer> {
+  if (!isInJob || taken + length > MOST) return new Float32Array(length);
+  taken += length;
+  while (current < blocks.length && used + length > blocks[current].length) {
+    current++;
+    used = 0;
+  }
+  if (current === blocks.length) blocks.push(new Float32Array(Math.max(BLOCK, length)));
+  used += length;
+  return blocks[current].subarray(used - length, used).fill(0);
+}
+
+/** A channel with the same values. */
+export function copyPlane(plane: Float32Array): Float32Array<ArrayBuffer> {
+  const copy = newPlane(plane.length);
+  copy.set(plane);
+  return copy;
+}
+
+/**
+ * Does a job in memory that earlier ones have used: to get as much anew takes longer than most filters do. Neither what it
+ * answers nor anything else may hold a plane afterwards.
+ */
+export function reusingPlanes<T>(job: () => T): T {
+  if (isInJob) return job();
+  clearTimeout(timer);
+  isInJob = true;
+  taken = current = used = 0;
+  try {
+    return job();
+  } finally {
+    isInJob = false;
+    timer = setTimeout(() => void (blocks = []), REST);
+  }
+}

@@ -1,0 +1,73 @@
+import type { Editor } from '../../core/editor/editor';
+import type { Point, Rect } from '../../core/geometry/types';
+import { scratchContext } from '../../editing/gestures/hit-path';
+import { pointInRect } from '../../editing/gestures/marquee';
+import type { GeomResult } from '../../engines/geometry/geometry-codec';
+import { drawDocPath, drawDocPolyline } from '../tool-support';
+
+const MERGE = { line: '#4f80ff', fill: 'rgba(79, 128, 255, 0.28)' };
+const DELETE = { line: '#e5484d', fill: 'rgba(229, 72, 77, 0.28)' };
+
+/** One region that the outlines of the selected shapes cut out. */
+export interface Face extends GeomResult {
+  path: Path2D;
+  bounds: Rect;
+}
+
+/** The topmost face at a point. */
+export function faceAt(faces: readonly Face[], { x, y }: Point): Face | null {
+  const scratch = scratchContext();
+  const isHit = ({ bounds, path }: Face) =>
+    pointInRect({ x, y }, bounds) && scratch.isPointInPath(path, x, y);
+  return faces.findLast(isHit) ?? null;
+}
+
+/** How a region is shown that will be merged, or deleted. */
+export const faceColors = (isDelete: boolean) => (isDelete ? DELETE : MERGE);
+
+/** The way of a pressed pointer across regions, which may be found out only after it has ended. */
+export class RegionStroke {
+  isDelete = false;
+  private readonly line: Point[];
+  private faces: readonly Face[] = [];
+  private readonly touched = new Set<Face>();
+  private shown = new Path2D();
+  /** How many points of the line were looked up among the faces. */
+  private seen = 0;
+
+  constructor({ x, y }: Point) {
+    this.line = [{ x, y }];
+  }
+
+  /** Goes straight on to a point, and misses no region that is wider than `step`. */
+  passTo({ x, y }: Point, step: number): void {
+    const from = this.line[this.line.length - 1];
+    const steps = Math.ceil(Math.hypot(x - from.x, y - from.y) / step);
+    for (let i = 1; i <= steps; i++)
+      this.line.push({ x: from.x + ((x - from.x) * i) / steps, y: from.y + ((y - from.y) * i) / steps });
+  }
+
+  /** Those of the faces that it passes, the first one first. */
+  across(faces: readonly Face[]): ReadonlySet<Face> {
+    if (faces !== this.faces) {
+      this.faces = faces;
+      this.touched.clear();
+      this.shown = new Path2D();
+      this.seen = 0;
+    }
+    for (; this.seen < this.line.length; this.seen++) {
+      const face = faceAt(faces, this.line[this.seen]);
+      if (!face || this.touched.has(face)) continue;
+      this.touched.add(face);
+      this.shown.addPath(face.path);
+    }
+    return this.touched;
+  }
+
+  draw(context: CanvasRenderingContext2D, editor: Editor, faces: readonly Face[]): void {
+    const colors = faceColors(this.isDelete);
+    this.across(faces);
+    drawDocPath(context, editor, this.shown, colors);
+    drawDocPolyline(context, editor, this.line, colors.line, 1.5);
+  }
+}
