@@ -150,10 +150,11 @@ function showProofs(app: App, engine: Engine): void {
       return `Document CMYK: ${value.profileDisplayName(value.documentCmykProfile(host, host.editor?.doc))}`;
     }),
     plug(canvasRenderHooks.postArt, (context, editor) => {
-      if (!wanted(editor) || !app.views.has(editor)) return;
+      if (!wanted(editor) || !app.views.has(editor)) return false;
       if (!engine.value) void engine();
       else if (showsPlates(editor)) engine.value.drawSeparationsPreview(app, context, editor);
       else engine.value.drawSoftProof(app, context, editor);
+      return true;
     }),
   );
 }

@@ -20,6 +20,8 @@ export interface EditorEvents {
   view: undefined;
   /** Everything has to be painted again. */
   invalidate: undefined;
+  /** Artwork is shown where `dragPreview` says, or no longer is. */
+  'drag-preview': undefined;
   /** Only the artwork has to be painted again. */
   repaint: undefined;
   /** Only handles, guides and feedback have to be painted again. */

@@ -30,8 +30,8 @@ export const canvasRenderHooks = {
   ) => void)[],
   /** Answering false keeps what surrounds the isolated artwork from being dimmed. */
   dimIsolation: [] as ((editor: Editor) => boolean | undefined)[],
-  /** Draws last on the finished art bitmap. */
-  postArt: [] as ((context: CanvasRenderingContext2D, editor: Editor, view: View) => void)[],
+  /** Draws last on the finished art bitmap, and answers whether it has. */
+  postArt: [] as ((context: CanvasRenderingContext2D, editor: Editor, view: View) => boolean)[],
 };
 
 /** Draws above the artwork in screen pixels. */

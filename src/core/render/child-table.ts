@@ -7,6 +7,7 @@ import type { Rect } from '../geometry/types';
 import { areUnchanged, type Dependence, dependencesOf } from '../live/generate-live';
 import { liveGeneratorOf, liveGeneratorsVersion } from '../live/live-kinds';
 import { isComposited } from './blended-artwork';
+import { Damage, type Sides } from './damage';
 import { isPlainPath, type PlainPath } from './plain-path';
 import { RASTER_EFFECT_TYPES } from './raster-effects';
 
@@ -47,8 +48,9 @@ export class ChildTable {
   /**
    * Goes over to the container's new list of children, in place: for a long list, new arrays would cost more than all else.
    * Most often one child came or went, and both ends stay as they are; answers from where to where to look again.
+   * `gone` is told of each slot that is given up.
    */
-  follow(record: Node): [start: number, end: number] {
+  follow(record: Node, gone: (slot: number) => void): [start: number, end: number] {
     const [before, after] = [this.record.children!, record.children!];
     const shorter = Math.min(before.length, after.length);
     let start = 0;
@@ -58,6 +60,7 @@ export class ChildTable {
     this.record = record;
     const [old, end] = [before.length - rest, after.length - rest];
     if (old === end) return [start, end];
+    for (let i = start; i < old; i++) gone(i);
     const longer = Math.max(before.length, after.length);
     this.boxes = withRoom(this.boxes, 4 * longer)
       .copyWithin(4 * end, 4 * old, 4 * before.length)
@@ -76,6 +79,11 @@ export class ChildTable {
     const rect = this.seen && holds(this.seen, x, y) ? this.seen : EVERYWHERE;
     if (this.near?.rect !== rect) this.near = { rect, slots: slotsIn(this.boxes, rect) };
     return this.near.slots;
+  }
+
+  box(slot: number): Sides {
+    const [x0, y0, x1, y1] = this.boxes.subarray(4 * slot, 4 * slot + 4);
+    return [x0, y0, x1, y1];
   }
 
   /** To be called when boxes have changed. */
@@ -110,6 +118,7 @@ interface DocumentTables {
   byContainer: Map<string, ChildTable>;
   /** What the boxes of children with live artwork depend on beside the records below them. */
   dependences: Map<Node, readonly Dependence[]>;
+  watchers: Set<Damage>;
 }
 
 const documents = new WeakMap<DocumentTree, DocumentTables>();
@@ -135,10 +144,28 @@ function tablesOf(doc: DocumentTree): DocumentTables {
     markStale(doc, tables, [...changes, ...changedByOthers(doc, tables)]);
     tables.version = version;
   } else {
-    tables = { version, epoch, byContainer: new Map(), dependences: new Map() };
+    for (const damage of tables?.watchers ?? []) damage.isEverywhere = true;
+    tables = { version, epoch, byContainer: new Map(), dependences: new Map(), watchers: new Set() };
     documents.set(doc, tables);
   }
   return tables;
+}
+
+/** Collects from now on where the drawing looks different, until `unwatch`. `lookAgain` brings it up to date. */
+export function watchDamage(doc: DocumentTree): Damage {
+  const damage = new Damage();
+  lookAgain(doc);
+  tablesOf(doc).watchers.add(damage);
+  return damage;
+}
+
+export function unwatch(doc: DocumentTree, damage: Damage): void {
+  documents.get(doc)?.watchers.delete(damage);
+}
+
+/** Has all tables follow the document, which drawing otherwise does as it comes to them. */
+export function lookAgain(doc: DocumentTree): void {
+  childTable(doc, doc.root);
 }
 
 /** What live artwork may depend on in place of single records: all that thousands of objects show alike. */
@@ -176,7 +203,11 @@ function changedByOthers(doc: DocumentTree, { dependences }: DocumentTables): st
 }
 
 /** A changed node changes the boxes of all that it stands in. */
-function markStale(doc: DocumentTree, { byContainer }: DocumentTables, changes: readonly string[]): void {
+function markStale(
+  doc: DocumentTree,
+  { byContainer, watchers }: DocumentTables,
+  changes: readonly string[],
+): void {
   const seen = new Set<string>();
   for (const id of changes) {
     let node = doc.get(id);
@@ -186,6 +217,8 @@ function markStale(doc: DocumentTree, { byContainer }: DocumentTables, changes: 
       byContainer.get(node.parent)?.stale.add(node.id);
       node = doc.get(node.parent);
     }
+    // Patterns and masks may show symbols, too.
+    if (node && !node.parent && node.id !== 'root') for (const damage of watchers) damage.isEverywhere = true;
   }
 }
 
@@ -196,10 +229,14 @@ function tableOf(doc: DocumentTree, tables: DocumentTables, container: Node): Ch
     return known;
   }
   const table = known ?? new ChildTable(container);
-  const [start, end] = known ? known.follow(container) : [0, container.children!.length];
+  const gone = (slot: number) => {
+    const node = table.nodes[slot];
+    if (node) for (const damage of tables.watchers) damage.leaves(node, table.box(slot));
+  };
+  const [start, end] = known ? known.follow(container, gone) : [0, container.children!.length];
   for (let i = start; i < end; i++) {
     const node = doc.get(container.children![i]);
-    if (!node || table.nodes[i] !== node) fillSlot(doc, tables, table, i, node);
+    if (!node || table.nodes[i] !== node) refill(doc, tables, table, i, node);
   }
   tables.byContainer.set(container.id, table);
   mend(doc, tables, table);
@@ -212,14 +249,43 @@ function mend(doc: DocumentTree, tables: DocumentTables, table: ChildTable): voi
   if (stale.size < 8) {
     for (const id of stale) {
       const slot = children.indexOf(id);
-      if (slot >= 0) fillSlot(doc, tables, table, slot, doc.get(id));
+      if (slot >= 0) refill(doc, tables, table, slot, doc.get(id));
     }
   } else {
     for (let i = 0; i < children.length; i++)
-      if (stale.has(children[i])) fillSlot(doc, tables, table, i, doc.get(children[i]));
+      if (stale.has(children[i])) refill(doc, tables, table, i, doc.get(children[i]));
   }
   stale.clear();
   table.forgetNear();
+}
+
+/** Fills a slot, and tells who watches what was painted there and what is. */
+function refill(
+  doc: DocumentTree,
+  tables: DocumentTables,
+  table: ChildTable,
+  i: number,
+  node: Node | undefined,
+): void {
+  const { watchers } = tables;
+  if (!watchers.size) {
+    fillSlot(doc, tables, table, i, node);
+    return;
+  }
+  const before = table.nodes[i];
+  const box = table.box(i);
+  const wasGroup = table.roles[i] === PLAIN_GROUP;
+  fillSlot(doc, tables, table, i, node);
+  const now = table.box(i);
+  // Of a group that is just its children these tell by themselves.
+  const isJustGroup = wasGroup && table.roles[i] === PLAIN_GROUP && before?.id === node?.id;
+  for (const damage of watchers) {
+    if (isJustGroup) damage.look(node!);
+    else {
+      if (before) damage.leaves(before, box);
+      if (node) damage.arrives(node, now);
+    }
+  }
 }
 
 function fillSlot(

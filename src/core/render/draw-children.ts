@@ -49,7 +49,7 @@ function drawRange(pass: Pass, table: ChildTable, count: number): void {
   const { context, doc, options, paintNode, painter, quick, repainter } = pass;
   const { nodes, boxes, roles, plain } = table;
   const { viewRect, skip, leafFilter, paintRange } = options;
-  if (viewRect) table.seen = viewRect;
+  if (viewRect && !options.isPart) table.seen = viewRect;
   const left = viewRect ? viewRect.x : -Infinity;
   const top = viewRect ? viewRect.y : -Infinity;
   const right = viewRect ? viewRect.x + viewRect.w : Infinity;

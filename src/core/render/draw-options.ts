@@ -14,6 +14,8 @@ export interface PaintRange {
 export interface DrawOptions {
   /** Nodes whose visual bounds don't touch this document rectangle are left out. */
   viewRect?: Rect;
+  /** More than that rectangle is in sight. */
+  isPart?: boolean;
   /** Draw outlines only. */
   outline?: boolean;
   /** Line width of outline drawing in document units. */

@@ -55,12 +55,12 @@ function isMuch(moving: Iterable<Node>): boolean {
 /** Shows the moving records where a matrix takes them, without changing the document. */
 export function showMovedPicture(editor: Editor, moving: ReadonlyMap<string, Node>, matrix: Matrix): void {
   editor.dragPreview = { session: moving, ids: moving, matrix };
-  editor.invalidate();
+  editor.emit('drag-preview');
 }
 
 /** Shows the document as it is again, if these records were shown somewhere else. */
 export function clearMovedPicture(editor: Editor, moving: ReadonlyMap<string, Node> | null): void {
   if (!moving || editor.dragPreview?.session !== moving) return;
   editor.dragPreview = null;
-  editor.invalidate();
+  editor.emit('drag-preview');
 }

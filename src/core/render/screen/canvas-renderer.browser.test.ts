@@ -19,7 +19,10 @@ const frame = () => new Promise(resolve => requestAnimationFrame(resolve));
 
 let mounted: ReturnType<typeof mountCanvas>[] = [];
 let passes = 0;
-const countPass = () => void passes++;
+const countPass = () => {
+  passes++;
+  return false;
+};
 /** Hooks on finished artwork don't run in partial passes. */
 let fullPasses = 0;
 const countFullPass = () => void fullPasses++;
@@ -282,6 +285,8 @@ describe('frames of a slow scene look like full passes', () => {
     renderer.renderNow();
     const draw = (slow: boolean) => {
       renderer.slowScene = slow;
+      // Nothing is quick enough to be drawn in parts.
+      renderer.lastRenderMs = Number.POSITIVE_INFINITY;
       renderer.artDirty = true;
       renderer.renderNow();
       return pixels(renderer);
@@ -302,6 +307,39 @@ describe('frames of a slow scene look like full passes', () => {
       expect(differences(quick, full)).toBeLessThan(5);
     }
     transaction.commit();
+  });
+
+  test.each(cases)('%s, drawn only where it has changed', (_name, doc, _cached, prepare) => {
+    const { editor, renderer } = mount(doc(), 400, 300);
+    prepare?.(editor);
+    const draw = (slow: boolean) => {
+      renderer.slowScene = slow;
+      renderer.artDirty = true;
+      renderer.renderNow();
+      return pixels(renderer);
+    };
+    let drawn = 0;
+    const measure = (_: Editor, { viewRect }: DrawOptions) => void (drawn += viewRect!.w * viewRect!.h);
+    canvasRenderHooks.artOptions.push(measure);
+    draw(false);
+    const whole = drawn;
+    const steps = [
+      () => editor.doc.transact('Move', () => moveBy(editor, 'c', 3, 4)),
+      () => editor.doc.transact('Hide', () => editor.doc.update('b', { hidden: true })),
+      () => editor.doc.undo(),
+      () => editor.doc.transact('Raise', () => editor.doc.move('a', editor.doc.get('a')!.parent!)),
+      () => editor.doc.transact('Delete', () => editor.doc.remove('d')),
+      () => editor.doc.undo(),
+      () => editor.doc.undo(),
+    ];
+    for (const step of steps) {
+      step();
+      drawn = 0;
+      const quick = draw(true);
+      expect(drawn).toBeLessThan(whole);
+      expect(differences(quick, draw(false))).toBeLessThan(5);
+    }
+    canvasRenderHooks.artOptions.splice(0);
   });
 
   test.each([

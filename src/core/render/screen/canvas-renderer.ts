@@ -13,7 +13,15 @@ import { forgetArtboardLabels } from './canvas-marks';
 import { drawDragPreview, type PreviewCache } from './drag-preview';
 import { drawInteraction, type Interaction } from './interaction';
 import { paintOverlay } from './overlay';
-import { drawPatches, type PatchedScene } from './patched-scene';
+import {
+  changedParts,
+  drawPatches,
+  forgetPatches,
+  keepPicture,
+  type PatchedScene,
+  patchable,
+  shareOf,
+} from './patched-scene';
 import { drawPixelPreview } from './pixel-preview';
 import { onPixelRatioChange } from './pixel-ratio';
 import { deviceMatrix, dimsIsolation, drawIsolated, drawScene, drawVeil, type Scene } from './scene';
@@ -26,6 +34,8 @@ const SLOW_SCENE_MS = 8;
 /** From here on, moving the view first moves the picture. */
 const SLOW_VIEW_MS = 14;
 const FRAME_MS = 17;
+/** With more of the canvas to draw anew, keeping the rest costs more than it saves. */
+const LARGEST_SHARE = 0.6;
 
 /**
  * Shows one editor's document in its host element: the artwork on one canvas, handles and guides on another above it.
@@ -61,6 +71,8 @@ export class CanvasRenderer {
   private previewCache: PreviewCache | null = null;
   private interaction: Interaction | null = null;
   private patched: PatchedScene | null = null;
+  /** The document may have changed since the last pass, and nothing else. */
+  private isPatchable = false;
   private readonly bitmaps: ScratchBitmaps;
   private readonly sizeObserver: ResizeObserver;
   private readonly unsubscribe: (() => void)[];
@@ -81,7 +93,8 @@ export class CanvasRenderer {
     });
     this.sizeObserver.observe(host);
     this.unsubscribe = [
-      editor.on('doc-change', () => this.invalidate()),
+      editor.on('doc-change', () => this.documentChanged()),
+      editor.on('drag-preview', () => this.documentChanged()),
       editor.on('invalidate', () => this.invalidate()),
       editor.on('repaint', () => this.invalidateArt()),
       editor.on('view', () => this.viewChanged()),
@@ -104,6 +117,7 @@ export class CanvasRenderer {
   destroy(): void {
     this.sizeObserver.disconnect();
     for (const end of this.unsubscribe.splice(0)) end();
+    this.forgetPatches();
     cancelAnimationFrame(this.frame);
     cancelAnimationFrame(this.paintWatch);
     window.clearTimeout(this.settleTimer);
@@ -173,12 +187,20 @@ export class CanvasRenderer {
 
   invalidate(): void {
     this.artDirty = true;
+    this.isPatchable = false;
     this.invalidateOverlay();
   }
 
   invalidateArt(): void {
     this.artDirty = true;
+    this.isPatchable = false;
     this.schedule();
+  }
+
+  private documentChanged(): void {
+    this.isPatchable ||= !this.artDirty;
+    this.artDirty = true;
+    this.invalidateOverlay();
   }
 
   invalidateOverlay(): void {
@@ -195,7 +217,10 @@ export class CanvasRenderer {
         this.endFastMode();
         this.invalidate();
       }, RENDER_SETTLE_MS);
-    } else this.artDirty = true;
+    } else {
+      this.artDirty = true;
+      this.isPatchable = false;
+    }
     this.invalidateOverlay();
   }
 
@@ -211,7 +236,6 @@ export class CanvasRenderer {
   /** Artwork that didn't change looks different: pictures of it are worth nothing. */
   private redraw(): void {
     this.interaction = null;
-    this.patched = null;
     this.previewCache = null;
     this.invalidate();
   }
@@ -239,16 +263,22 @@ export class CanvasRenderer {
   private renderArt(): void {
     const start = performance.now();
     const { actx, editor, scene } = this;
-    const full = !this.renderPreview(scene) && !this.renderInteraction(scene);
+    if (!this.isPatchable) this.forgetPatches();
+    this.isPatchable = false;
+    const full = !this.renderPreview(scene) && !this.renderInteraction(scene) && !this.renderPatches(scene);
     if (full) this.renderScene(scene);
+    let isFinal = true;
     for (const hook of canvasRenderHooks.postArt) {
       actx.save();
-      hook(actx, editor, editor.view);
+      if (hook(actx, editor, editor.view)) isFinal = false;
       actx.restore();
     }
     this.shownMatrix = [...editor.view.matrix];
-    this.lastRenderMs = performance.now() - start;
+    if (!isFinal) this.forgetPatches();
     if (!full) return;
+    this.lastRenderMs = performance.now() - start;
+    this.forgetPatches();
+    if (isFinal && this.showsDocument) this.patched = patchable(actx, scene);
     this.slowScene = this.lastRenderMs > SLOW_SCENE_MS;
     // Bitmaps as large as the canvas are only kept where they help.
     if (!this.slowScene && !editor.doc.tx) this.bitmaps.clear();
@@ -259,6 +289,7 @@ export class CanvasRenderer {
   private renderPreview(scene: Scene): boolean {
     const { editor, bitmaps, slowScene: slow, dragRests: resting } = this;
     const { dragPreview } = editor;
+    if (dragPreview && this.patched) keepPicture(this.patched, this.art, bitmaps);
     window.clearTimeout(this.dragTimer);
     this.dragRests = false;
     this.previewCache =
@@ -268,26 +299,49 @@ export class CanvasRenderer {
     if (this.previewCache?.moving?.whole === false && !resting) {
       this.dragTimer = window.setTimeout(() => {
         this.dragRests = true;
-        this.invalidate();
+        this.documentChanged();
       }, RENDER_SETTLE_MS);
     }
     return !!this.previewCache;
   }
 
   private renderInteraction(scene: Scene): boolean {
-    const { editor, bitmaps } = this;
+    const { editor, bitmaps, interaction } = this;
     const { doc, repaint, viewOptions } = editor;
     const { tx } = doc;
     const helps = tx && this.slowScene && !repaint && !viewOptions.pixelPreview;
-    const { interaction } = this;
-    const goesOn = interaction?.transaction === tx && interaction?.changes !== tx?.changed.size;
-    this.patched =
-      helps && (goesOn || this.patched)
-        ? drawPatches(this.actx, scene, bitmaps, this.patched, drawWhole)
-        : null;
-    this.interaction =
-      helps && !this.patched ? drawInteraction(this.actx, scene, bitmaps, interaction) : null;
-    return !!this.interaction || !!this.patched;
+    if (!helps) {
+      this.interaction = null;
+      return false;
+    }
+    const known = interaction?.transaction === tx ? interaction : null;
+    const goesOn = known && known.changes !== tx.changed.size;
+    const quick = SLOW_SCENE_MS / this.lastRenderMs;
+    if (this.renderPatches(scene, goesOn ? LARGEST_SHARE / 2 : Math.max(quick, known ? known.share : 0)))
+      return true;
+    if (this.patched) keepPicture(this.patched, this.art, bitmaps);
+    this.interaction = drawInteraction(this.actx, scene, bitmaps, known);
+    return !!this.interaction;
+  }
+
+  /** Draws only where the document has changed since the last pass, if that is no more than a share of the canvas. */
+  private renderPatches(scene: Scene, most = LARGEST_SHARE): boolean {
+    const { actx, patched } = this;
+    const parts = patched && this.slowScene ? changedParts(actx, scene, patched) : null;
+    if (!parts || shareOf(actx.canvas, parts) > most) return false;
+    drawPatches(actx, scene, patched!, parts, drawWhole);
+    return true;
+  }
+
+  /** Whether a full pass shows the artwork as it is, each object within its box. */
+  private get showsDocument(): boolean {
+    const { repaint, viewOptions } = this.editor;
+    return !repaint && !viewOptions.pixelPreview && viewOptions.mode !== 'outline';
+  }
+
+  private forgetPatches(): void {
+    forgetPatches(this, this.patched);
+    this.patched = null;
   }
 
   private renderScene(scene: Scene): void {

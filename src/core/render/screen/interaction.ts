@@ -7,7 +7,6 @@ import { artworkKindOf } from '../../live/live-kinds';
 import { carries, isComposited, lastBlending } from '../blended-artwork';
 import { dependentsOf } from '../child-table';
 import type { ScratchBitmaps } from '../scratch-bitmaps';
-import { drawPatches, type PatchedScene } from './patched-scene';
 import { dimsIsolation, firstClip, type Scene } from './scene';
 import {
   changesOnlyGround,
@@ -31,16 +30,10 @@ export interface Interaction {
   containers: Map<string, Node>;
   shown: ShownState;
   stretch: Stretch;
+  /** Which part of all artwork the stretch is. */
+  share: number;
   pictures: SplitScene;
-  /** The last frame, where only a part of the canvas is drawn anew. */
-  patched: PatchedScene | null;
 }
-
-/**
- * With so many unchanged leaves in the stretch, only the part of the canvas that changes is drawn anew. They are there
- * where artwork far above blends with what is beneath it, as textures and light over a whole illustration do.
- */
-const MANY_OTHERS = 20;
 
 /**
  * Draws a frame of an open transaction: only the stretch of the paint order that it changes is drawn anew. Answers
@@ -80,16 +73,12 @@ export function drawInteraction(
       containers: new Map(containers),
       shown,
       stretch,
+      share: (stretch.to - stretch.from) / stretch.order.size,
       pictures: splitScene(scene, bitmaps, '', stretch, { bare }),
-      patched: null,
     };
   }
-  const { pictures, stretch, patched } = interaction!;
-  const draw = (target: CanvasRenderingContext2D, part: Scene) =>
-    composeSplitScene(target, part, pictures, () => drawStretchLeaves(target, part, stretch));
-  const others = stretch.to - stretch.from - transaction.changed.size;
-  interaction!.patched = others > MANY_OTHERS ? drawPatches(context, scene, bitmaps, patched, draw) : null;
-  if (!interaction!.patched) draw(context, scene);
+  const { pictures, stretch } = interaction!;
+  composeSplitScene(context, scene, pictures, () => drawStretchLeaves(context, scene, stretch));
   return interaction;
 }
 

@@ -1,124 +1,107 @@
-import { sharedBounds } from '../../bounds/node-bounds';
-import { inflateRect, transformRectBounds, unionRect } from '../../bounds/rects';
-import type { Document } from '../../document/document';
-import type { Transaction } from '../../document/history';
-import type { Node } from '../../document/node';
-import { changedFieldNames } from '../../document/record-fields';
+import { commonRect, inflateRect, transformRectBounds } from '../../bounds/rects';
+import type { RootRecord } from '../../document/node';
 import { invertMatrix } from '../../geometry/matrix';
 import type { Rect } from '../../geometry/types';
-import { carries, isComposited } from '../blended-artwork';
-import { dependentsOf } from '../child-table';
+import { lookAgain, unwatch, watchDamage } from '../child-table';
+import type { Damage } from '../damage';
 import { drawPart } from '../device-rect';
 import type { ScratchBitmaps } from '../scratch-bitmaps';
 import { deviceMatrix, type Scene } from './scene';
 import { isSameState, type ShownState, shownState } from './split-scene';
 
-/** A picture of a document in which a brush changes other objects on every frame. */
+/**
+ * The last full pass over a document: what it drew, and where the document looks different since. Whatever comes next
+ * has to draw only there.
+ */
 export interface PatchedScene {
-  transaction: Transaction;
   shown: ShownState;
-  /** The changed nodes as the picture shows them. */
-  seen: Map<string, Node | undefined>;
-  picture: CanvasRenderingContext2D;
+  root: RootRecord;
+  skip: Scene['skip'];
+  damage: Damage;
+  /** What it drew, once the canvas shows something else. */
+  picture: HTMLCanvasElement | null;
 }
 
-/** With more of the canvas to draw anew, keeping the rest costs more than it saves. */
-const LARGEST_SHARE = 0.3;
+/** To be called when the canvas shows the document as it is. */
+export function patchable(context: CanvasRenderingContext2D, scene: Scene): PatchedScene {
+  const { editor, skip } = scene;
+  const { doc } = editor;
+  return {
+    shown: shownState(context, editor),
+    root: doc.root,
+    skip,
+    damage: watchDamage(doc),
+    picture: null,
+  };
+}
 
-/**
- * Draws a frame of a transaction that goes on to further objects: only the part of the canvas in which something has
- * changed is drawn anew. Answers what the next frame needs, or null when the change may show elsewhere, or nearly
- * everywhere.
- */
+export function forgetPatches(
+  { editor: { doc } }: Pick<Scene, 'editor'>,
+  patched: PatchedScene | null,
+): void {
+  if (patched) unwatch(doc, patched.damage);
+}
+
+/** To be called before the canvas shows anything else for a while, such as the frames of a drag. */
+export function keepPicture(patched: PatchedScene, art: HTMLCanvasElement, bitmaps: ScratchBitmaps): void {
+  if (patched.picture) return;
+  const context = bitmaps.get('patched');
+  context.globalCompositeOperation = 'copy';
+  context.drawImage(art, 0, 0);
+  patched.picture = context.canvas;
+}
+
+/** The parts of the canvas in which the document looks different, in whole pixels; null when that isn't known. */
+export function changedParts(
+  context: CanvasRenderingContext2D,
+  scene: Scene,
+  { shown, root, skip, damage }: PatchedScene,
+): Rect[] | null {
+  const { editor } = scene;
+  if (editor.doc.root !== root || !isSameSet(scene.skip, skip)) return null;
+  if (!isSameState(shown, shownState(context, editor))) return null;
+  lookAgain(editor.doc);
+  if (damage.isEverywhere) return null;
+  const device = deviceMatrix(editor);
+  const { canvas } = context;
+  const whole = { x: 0, y: 0, w: canvas.width, h: canvas.height };
+  return damage.rects().flatMap(rect => {
+    const { x, y, w, h } = inflateRect(transformRectBounds(rect, device), 2);
+    const [left, top] = [Math.floor(x), Math.floor(y)];
+    const pixels = { x: left, y: top, w: Math.ceil(x + w) - left, h: Math.ceil(y + h) - top };
+    return commonRect(pixels, whole) ?? [];
+  });
+}
+
+function isSameSet(a: Scene['skip'], b: Scene['skip']): boolean {
+  return a === b || (a?.size === b?.size && [...(a ?? [])].every(id => b?.has(id)));
+}
+
+/** The share of the canvas that parts take. */
+export function shareOf({ width, height }: HTMLCanvasElement, parts: readonly Rect[]): number {
+  return parts.reduce((sum, { w, h }) => sum + w * h, 0) / (width * height);
+}
+
+/** Draws the changed parts anew; all else stays as the last full pass drew it. */
 export function drawPatches(
   context: CanvasRenderingContext2D,
   scene: Scene,
-  bitmaps: ScratchBitmaps,
-  known: PatchedScene | null,
+  patched: PatchedScene,
+  parts: readonly Rect[],
   draw: (context: CanvasRenderingContext2D, scene: Scene) => void,
-): PatchedScene | null {
-  const { editor } = scene;
-  const { doc } = editor;
-  const transaction = doc.tx;
-  if (!transaction) return null;
-  const shown = shownState(context, editor);
-  const stands = known?.transaction === transaction && isSameState(known.shown, shown);
-  const patched = stands ? known : { transaction, shown, seen: new Map(), picture: bitmaps.get('patched') };
-  const changed = [...transaction.changed].filter(
-    id => !patched.seen.has(id) || patched.seen.get(id) !== doc.get(id),
-  );
-  if (stands) {
-    const area = changedArea(doc, patched, changed);
-    if (area === undefined) return null;
-    if (area && !drawArea(patched.picture, scene, area, draw)) return null;
-  } else {
-    if (changedArea(doc, patched, changed) === undefined) return null;
-    draw(patched.picture, scene);
+): void {
+  if (patched.picture) {
+    context.save();
+    context.resetTransform();
+    context.globalCompositeOperation = 'copy';
+    context.drawImage(patched.picture, 0, 0);
+    context.restore();
   }
-  for (const id of changed) patched.seen.set(id, doc.get(id));
-  context.save();
-  context.resetTransform();
-  context.globalCompositeOperation = 'copy';
-  context.drawImage(patched.picture.canvas, 0, 0);
-  context.restore();
-  return patched;
-}
-
-/** The document rectangle in which nodes look different; undefined when that isn't known, null for nowhere. */
-function changedArea(
-  doc: Document,
-  { transaction, seen }: PatchedScene,
-  changed: readonly string[],
-): Rect | null | undefined {
-  if (dependentsOf(doc, new Set(changed)).length) return undefined;
-  const parents = new Set<string>();
-  let area: Rect | null = null;
-  for (const id of changed) {
-    const before = seen.has(id) ? seen.get(id) : transaction.before.get(id);
-    const now = doc.get(id);
-    if (now?.children ?? before?.children) {
-      // What comes, goes or moves in a container is told by itself.
-      if (before && now && changedFieldNames(before, now).every(name => name === 'children')) continue;
-      return undefined;
-    }
-    for (const node of [before, now]) {
-      if (!node) continue;
-      if (['threadNext', 'threadPrev', 'textWrap'].some(field => carries(node, field))) return undefined;
-      if (node.parent) parents.add(node.parent);
-      area = unionRect(area, sharedBounds(doc, node, 'painted'));
-    }
+  const toDocument = invertMatrix(deviceMatrix(scene.editor));
+  for (const part of parts) {
+    const viewRect = transformRectBounds(part, toDocument);
+    drawPart(context, part, () => draw(context, { ...scene, viewRect }));
   }
-  return [...parents].every(id => showsChangesInPlace(doc, id)) ? area : undefined;
-}
-
-/** Whether a change of a child shows where the child is, and nowhere else. */
-function showsChangesInPlace(doc: Document, id: string): boolean {
-  for (let node = doc.get(id) ?? null; node && node.type !== 'root'; node = doc.parentOf(node.id))
-    if ((node.type !== 'group' && node.type !== 'layer') || isComposited(node) || carries(node, 'textWrap'))
-      return false;
-  return true;
-}
-
-/** Draws a part of the picture anew; answers false, having drawn nothing, for a large one. */
-function drawArea(
-  picture: CanvasRenderingContext2D,
-  scene: Scene,
-  area: Rect,
-  draw: (context: CanvasRenderingContext2D, scene: Scene) => void,
-): boolean {
-  const device = deviceMatrix(scene.editor);
-  const { width, height } = picture.canvas;
-  const { x, y, w, h } = inflateRect(transformRectBounds(area, device), 2);
-  const [left, top] = [Math.max(0, Math.floor(x)), Math.max(0, Math.floor(y))];
-  const part = {
-    x: left,
-    y: top,
-    w: Math.min(width, Math.ceil(x + w)) - left,
-    h: Math.min(height, Math.ceil(y + h)) - top,
-  };
-  if (part.w <= 0 || part.h <= 0) return true;
-  if (part.w * part.h > LARGEST_SHARE * width * height) return false;
-  const viewRect = transformRectBounds(part, invertMatrix(device));
-  drawPart(picture, part, () => draw(picture, { ...scene, viewRect }));
-  return true;
+  patched.picture = null;
+  patched.damage.clear();
 }

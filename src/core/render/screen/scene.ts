@@ -148,6 +148,7 @@ function sceneOptions(scene: Scene): DrawOptions {
   const view = viewOf(scene);
   return {
     viewRect: viewRect ?? view.visibleRect(4),
+    isPart: !!viewRect,
     outline: viewOptions.mode === 'outline',
     hairline: view.unit,
     outlineColor: '#000000',

@@ -251,7 +251,7 @@ export function lineOffsets(
   reached?: ReachedTab[],
 ): Float64Array {
   const { text, adv, kern, manual } = chars;
-  const offsets = newOffsets(end - start + 1);
+  const offsets = new Float64Array(end - start + 1);
   let pen = 0;
   for (let i = start; i < end; i++) {
     if (i > start) {
@@ -267,20 +267,6 @@ export function lineOffsets(
     offsets[i - start + 1] = pen;
   }
   return offsets;
-}
-
-/** Offsets kept in one block of memory: one a line would take longer than to fill it. */
-const BLOCK = 1024;
-let block = new Float64Array(BLOCK);
-let taken = 0;
-
-function newOffsets(count: number): Float64Array {
-  if (taken + count > block.length) {
-    block = new Float64Array(Math.max(BLOCK, count));
-    taken = 0;
-  }
-  taken += count;
-  return block.subarray(taken - count, taken);
 }
 
 /** How far the first and the last character of the content stand outside the margins. */

@@ -26,9 +26,9 @@ export function endsLetterGap({ adv, text }: CharMetrics, i: number): boolean {
 export function endsIdeographGap(chars: CharMetrics, i: number): boolean {
   const { text } = chars;
   const next = text[i + 1] ?? ' ';
-  if (!isEastAsian(text[i]) && !isEastAsian(next)) return false;
   const isSpace = (c: string) => isSpaceChar(c) || isGlueSpace(c);
-  return endsLetterGap(chars, i) && !isSpace(text[i]) && !isSpace(next) && !chars.joined?.[i + 1];
+  if (!endsLetterGap(chars, i) || isSpace(text[i]) || isSpace(next) || chars.joined?.[i + 1]) return false;
+  return isEastAsian(text[i]) || isEastAsian(next);
 }
 
 /** The widest that a word space gets between ideographs, in em. */

@@ -37,13 +37,12 @@ export function measureParagraph(
   tm: TypeMetrics,
 ): CharMetrics {
   const vertical = flow === 'vertical';
-  const isEven = spans.length === 1 && !vertical && !spans[0].style.kerning;
-  const chars = emptyMetrics(text, vertical, tm, isEven);
+  const chars = emptyMetrics(text, vertical, tm);
   const spaced = hasDesiredSpacing(attrs) || (attrs.mojikumi === 'basic' && /[\u2e80-\uffef]/.test(text));
   let start = 0;
   for (const { len, style } of spans) {
     const end = start + len;
-    const shaped = measureSpan(chars, start, end, style, isEven);
+    const shaped = measureSpan(chars, start, end, style);
     if (shaped) chars.shaped = true;
     if (shaped || spaced || standsAlone(style)) {
       chars.perGlyph ??= new Uint8Array(text.length);
@@ -67,27 +66,11 @@ function standFromRight({ text, levels, rot }: CharMetrics): boolean {
   return !!levels?.some((level, i) => level % 2 === 1 && !rot?.[i] && isLetter(text[i]));
 }
 
-/** Lists of one length over and over, each as long as it was ever needed. */
-const evenLists = new Map<number, Float64Array>();
-
-/** `count` times the same length, for reading only: memory that all paragraphs of a style share. */
-function evenly(value: number, count: number): Float64Array {
-  let list = evenLists.get(value);
-  if (!list || list.length < count) {
-    if (evenLists.size >= 100) evenLists.clear();
-    evenLists.set(value, (list = new Float64Array(Math.max(1000, 2 * count)).fill(value)));
-  }
-  return list.subarray(0, count);
-}
-
-/**
- * A record in which nothing is measured yet; its lengths share one block of memory. Where the text is even, of one style
- * and not kerned by hand, some of them are the same for all units.
- */
-function emptyMetrics(text: string, vertical: boolean, tm: TypeMetrics, isEven: boolean): CharMetrics {
+/** A record in which nothing is measured yet; its lengths share one block of memory. */
+function emptyMetrics(text: string, vertical: boolean, tm: TypeMetrics): CharMetrics {
   const n = text.length;
   const joined = joinedUnits(text);
-  const { buffer } = new Float64Array((isEven ? 5 : 8) * n);
+  const { buffer } = new Float64Array(8 * n);
   const lengths = (k: number) => new Float64Array(buffer, 8 * k * n, n);
   return {
     tm,
@@ -99,10 +82,10 @@ function emptyMetrics(text: string, vertical: boolean, tm: TypeMetrics, isEven: 
     adv: lengths(1),
     gw: lengths(2),
     kern: lengths(3),
-    lead: lengths(4),
-    manual: isEven ? evenly(0, n) : lengths(5),
-    asc: isEven ? evenly(0, n) : lengths(6),
-    desc: isEven ? evenly(0, n) : lengths(7),
+    manual: lengths(4),
+    asc: lengths(5),
+    desc: lengths(6),
+    lead: lengths(7),
     glyph: null,
     gs: null,
     levels: bidiLevels(text, joined),
@@ -117,13 +100,7 @@ function emptyMetrics(text: string, vertical: boolean, tm: TypeMetrics, isEven: 
 }
 
 /** Measures a stretch of one style; answers whether OpenType features have shaped it. */
-function measureSpan(
-  chars: CharMetrics,
-  start: number,
-  end: number,
-  style: ResolvedStyle,
-  isEven: boolean,
-): boolean {
+function measureSpan(chars: CharMetrics, start: number, end: number, style: ResolvedStyle): boolean {
   if (start === end) return false;
   const { text, vertical, tm, joined } = chars;
   const { fontSize } = style;
@@ -136,13 +113,8 @@ function measureSpan(
   const asc = vertical ? (fontSize * h) / 2 : ((heights.ascent * fontSize) / 100) * v;
   const desc = vertical ? asc : ((heights.descent * fontSize) / 100) * v;
   chars.sty.fill(style, start, end);
-  if (isEven) {
-    chars.asc = evenly(asc, text.length);
-    chars.desc = evenly(desc, text.length);
-  } else {
-    chars.asc.fill(asc, start, end);
-    chars.desc.fill(desc, start, end);
-  }
+  chars.asc.fill(asc, start, end);
+  chars.desc.fill(desc, start, end);
   chars.lead.fill(leadingOf(style), start, end);
   const positionFactor =
     style.position === 'super' ? tm.superSize : style.position === 'sub' ? tm.subSize : 1;
@@ -171,7 +143,7 @@ function measureSpan(
     const factor = positionFactor * (small ? tm.smallCaps : 1);
     const size = fontSize * factor;
     chars.size[i] = size;
-    if (manual) chars.manual[i] = manual;
+    chars.manual[i] = manual;
     if (character === '\n' || character === LINE_BREAK || character === SOFT_HYPHEN) {
       if (character === '\n') chars.disp[i] = character;
       if (character !== SOFT_HYPHEN) previous = '';

@@ -32,14 +32,13 @@ export function breakParagraphOptimal(
   hyphens = 0,
 ): BreakMap | null {
   if (end - start < 2) return null;
-  let known = composed.get(chars);
-  if (!known) composed.set(chars, (known = new Map()));
+  const table = breakTable(chars, attrs, end);
   const key = `${start} ${firstWidth} ${otherWidth} ${hyphens}`;
-  let map = known.get(key);
+  let map = table.composed.get(key);
   if (map === undefined) {
-    if (known.size >= REMEMBERED) known.clear();
-    map = chooseBreaks(chars, attrs, breakTable(chars, attrs, end), start, firstWidth, otherWidth, hyphens);
-    known.set(key, map);
+    if (table.composed.size >= REMEMBERED) table.composed.clear();
+    map = chooseBreaks(chars, attrs, table, start, firstWidth, otherWidth, hyphens);
+    table.composed.set(key, map);
   }
   return map;
 }
@@ -66,14 +65,10 @@ const REMEMBERED = 64;
 
 /** Every place where a paragraph may break, with running totals up to each of its units. */
 interface BreakTable {
-  /** Whose breaks these are. */
-  chars: CharMetrics | null;
   /** Pen width, advance of word spaces and width of all other glyphs in front of each unit. */
   pen: Float64Array;
   spaces: Float64Array;
   glyphs: Float64Array;
-  /** The number of breaks. */
-  count: number;
   /** Break positions in ascending order; the last one is the paragraph's end. */
   at: Int32Array;
   /** Each position moved back over white space. */
@@ -84,64 +79,53 @@ interface BreakTable {
   word: Int32Array;
   /** Width of the hyphen that the break adds. */
   hyphen: Float64Array;
+  composed: Map<string, BreakMap | null>;
 }
 
 const FORCED = 1;
 const IN_WORD = 2;
 const SOFT = 3;
 
-const composed = new WeakMap<CharMetrics, Map<string, BreakMap | null>>();
-
-/** That of the paragraph which was broken last. Its memory serves the next one: fresh memory takes longer than the sums. */
-let table = emptyTable(1000);
-
-function emptyTable(length: number): BreakTable {
-  return {
-    chars: null,
-    pen: new Float64Array(length),
-    spaces: new Float64Array(length),
-    glyphs: new Float64Array(length),
-    count: 0,
-    at: new Int32Array(length),
-    content: new Int32Array(length),
-    kind: new Uint8Array(length),
-    word: new Int32Array(length),
-    hyphen: new Float64Array(length),
-  };
-}
+const tables = new WeakMap<CharMetrics, BreakTable>();
 
 function breakTable(chars: CharMetrics, attrs: ParaAttrs, end: number): BreakTable {
-  if (table.chars === chars) return table;
+  const known = tables.get(chars);
+  if (known) return known;
   const { text, adv, gw, kern, manual } = chars;
-  const candidates = findBreaks(chars, end, attrs.hyphenate ? hyphenationSettings(attrs) : null);
-  const length = Math.max(end, candidates.length) + 1;
-  if (table.pen.length < length) table = emptyTable(2 * length);
-  const { pen, spaces, glyphs, hyphen } = table;
+  const pen = new Float64Array(end + 1);
+  const spaces = new Float64Array(end + 1);
+  const glyphs = new Float64Array(end + 1);
   for (let i = 0; i < end; i++) {
     const space = isWordSpace(text[i]);
     pen[i + 1] = pen[i] + adv[i] + (i ? kern[i] + manual[i] : 0);
     spaces[i + 1] = spaces[i] + (space ? adv[i] : 0);
     glyphs[i + 1] = glyphs[i] + (space ? 0 : gw[i]);
   }
+  const candidates = findBreaks(chars, end, attrs.hyphenate ? hyphenationSettings(attrs) : null);
+  const table: BreakTable = {
+    pen,
+    spaces,
+    glyphs,
+    at: Int32Array.from(candidates, c => c.at),
+    content: Int32Array.from(candidates, c => trimEnd(text, 0, c.at)),
+    kind: Uint8Array.from(candidates, c => c.kind),
+    word: Int32Array.from(candidates, c => c.word),
+    hyphen: new Float64Array(candidates.length),
+    composed: new Map(),
+  };
   let style = chars.sty[0];
   let size = 0;
   let width = 0;
-  for (const [c, { at, kind, word }] of candidates.entries()) {
-    table.at[c] = at;
-    table.content[c] = trimEnd(text, 0, at);
-    table.kind[c] = kind;
-    table.word[c] = word;
-    hyphen[c] = 0;
-    if (kind !== IN_WORD && kind !== SOFT) continue;
+  candidates.forEach(({ at, kind }, c) => {
+    if (kind !== IN_WORD && kind !== SOFT) return;
     if (chars.sty[at - 1] !== style || chars.size[at - 1] !== size) {
       style = chars.sty[at - 1];
       size = chars.size[at - 1];
       width = hyphenWidth(chars, at - 1);
     }
-    hyphen[c] = width;
-  }
-  table.count = candidates.length;
-  table.chars = chars;
+    table.hyphen[c] = width;
+  });
+  tables.set(chars, table);
   return table;
 }
 
@@ -192,7 +176,7 @@ function chooseBreaks(
   const glyphStretch = (justification.glyphMax - glyphDesired) / glyphDesired;
   const hangs = attrs.burasagari !== 'none';
 
-  const last = table.count - 1;
+  const last = at.length - 1;
   let firstCandidate = 0;
   while (at[firstCandidate] <= start) firstCandidate++;
   // Where widths change from line to line, the breaks are chosen anew for each: a long rest is then
