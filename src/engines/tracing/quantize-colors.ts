@@ -51,7 +51,7 @@ function grayLevels({ data, width, height }: RasterImage, wanted: number): Quant
     histogram[labels[i]]++;
   }
   const present = [...histogram.keys()].filter(value => histogram[value]);
-  const all = clusteredLevels(histogram, present, wanted);
+  const all = withoutGrain(clusteredLevels(histogram, present, wanted));
   const slopes = slopeShares(leveled(labels, all), width, all.length);
   const levels = all.filter((_, level) => slopes[level] < ONLY_SLOPES);
   const levelOf = nearestLevels(levels);
@@ -65,6 +65,12 @@ function grayLevels({ data, width, height }: RasterImage, wanted: number): Quant
     return gray(own.length && histogram[commonest] * 10 >= total ? commonest : mean);
   });
   return { labels: leveled(labels, levels), palette };
+}
+
+/** Where a picture has fewer grays than are wanted, the grain of its paper would fill the others. */
+function withoutGrain(levels: readonly number[]): number[] {
+  const least = Math.min(4, (levels.at(-1)! - levels[0]) / 20);
+  return levels.filter((level, i) => !i || level - levels[i - 1] >= least);
 }
 
 /** How many of each level's pixels lie between a darker and a lighter one, as all do that smooth an edge. */
@@ -138,12 +144,25 @@ function colors(
   const isAuto = palette === 'auto';
   const clusters = kMeansPlusPlus(samples, isAuto ? wanted + 8 : wanted, { iterations: 14, random });
   let centers = clusters.k ? clusters.centers : Float64Array.of(1, 0, 0);
+  if (!isAuto) centers = withoutShades(centers);
   let labels = labelByCenter(image, centers);
   if (isAuto && clusters.k) {
     centers = reducePalette(clusters, labels, image.width).subarray(0, wanted * 3);
     labels = labelByCenter(image, centers);
   }
   return { labels, palette: clusterColors(image, labels, centers.length / 3) };
+}
+
+/** Colours nearer than this in OKLab are one to everybody, and only the grain of a paper or an ink tells them apart. */
+const ONE_COLOR = 0.015;
+
+/** The same for colours, of which none is lost in a picture that only has shades of one. */
+function withoutShades(centers: Float64Array): Float64Array {
+  const all = Array.from({ length: centers.length / 3 }, (_, i) => centers.subarray(3 * i, 3 * i + 3));
+  const distance = (a: Float64Array, b: Float64Array) => Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
+  const least = Math.min(ONE_COLOR, Math.max(...all.map(each => distance(each, all[0]))) / 20);
+  const kept = all.filter((each, i) => !all.slice(0, i).some(other => distance(each, other) < least));
+  return Float64Array.from(kept.flatMap(each => [...each]));
 }
 
 /** The OKLab colours of pixels from all over the picture. */

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { seededRandom } from '../../base/random';
 import type { RasterImage } from '../../base/raster-image';
 import type { TraceOptions } from './trace-options';
 import { tracePixels } from './trace-pixels';
@@ -222,6 +223,25 @@ test('soft edges of several colours leave no muddy one that stands for all of th
     expect(tracePixels(scan, { palette: 'limited', colors }, { scale: 2 }).shapes, `${colors}`).toHaveLength(
       3,
     );
+});
+
+test('a blurred scan has the shapes and colours of the drawing, and none between them', () => {
+  const sheet = picture(360, 240, (x, y) => {
+    if (inBox(x, y, [200, 40, 300, 110])) return '#1f4e9c';
+    if (inBox(x, y, [40, 160, 320, 176])) return '#101010';
+    return Math.hypot(x - 100, y - 80) < 50 ? '#c0392b' : '#f4efe2';
+  });
+  const scan = enlarged(soft(soft(soft(sheet))), 2);
+  const random = seededRandom(7);
+  for (let i = 0; i < scan.data.length; i += 4) {
+    const grain = 10 * (random() - 0.5);
+    for (let c = 0; c < 3; c++) scan.data[i + c] += grain;
+  }
+  for (const options of [
+    { palette: 'limited', colors: 6, noise: 20 },
+    { mode: 'gray', noise: 12 },
+  ] as const)
+    expect(tracePixels(scan, options, { scale: 2 }).shapes).toHaveLength(4);
 });
 
 test('a colour has no spurs along soft edges of two others that look like it', () => {
