@@ -3,6 +3,7 @@ import type { Editor } from '../../core/editor/editor';
 import { applyMatrix } from '../../core/geometry/matrix';
 import type { Point } from '../../core/geometry/types';
 import { layoutText } from '../../engines/type/layout/layout';
+import { areaFrameBounds } from '../../engines/type/layout/layout-bounds';
 import type { TextLayout } from '../../engines/type/layout/layout-types';
 import { isThreaded, storyFrames } from '../stories/story-frames';
 
@@ -23,21 +24,30 @@ export type PortState = 'empty' | 'linked' | 'overflow';
 
 /** Null for point text, which has no ends. */
 export function textPorts({ view }: Editor, node: TextNode): TextPorts | null {
-  const layout = layoutText(node);
   const toScreen = (x: number, y: number) => {
     const at = applyMatrix(node.transform, x, y);
     return view.toScreen(at.x, at.y);
   };
+  if (node.kind === 'area') {
+    const { x, y, w, h } = areaFrameBounds(node);
+    const [first, last] = node.vertical ? [x + w, x] : [x, x + w];
+    return {
+      // A long story isn't set up to its last page only to show where its frames are.
+      get layout() {
+        return layoutText(node);
+      },
+      inPort: toScreen(first, y),
+      outPort: toScreen(last, y + h),
+    };
+  }
+  const layout = layoutText(node);
   if (layout.path) {
     const { path } = layout;
     const from = node.pathOptions?.start ?? 0;
     const [start, end] = [path.at(from), path.at(path.closed ? from + path.length : path.length)];
     return { layout, inPort: toScreen(start.x, start.y), outPort: toScreen(end.x, end.y) };
   }
-  if (layout.kind !== 'area') return null;
-  const { x, y, w, h } = layout.bounds;
-  const [first, last] = layout.vertical ? [x + w, x] : [x, x + w];
-  return { layout, inPort: toScreen(first, y), outPort: toScreen(last, y + h) };
+  return null;
 }
 
 /** Whether text comes in, goes on or is cut off at the two ends of a text. */

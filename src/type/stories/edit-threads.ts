@@ -222,7 +222,8 @@ function frameStarts(frames: readonly TextNode[]): number[] {
 
 function layoutOf(frames: readonly TextNode[], index: number): TextLayout | undefined {
   const areas = frames.filter(({ kind }) => kind === 'area');
-  return areas.length > 1 ? layoutThread(areas).layouts[areas.indexOf(frames[index])] : undefined;
+  const area = areas.indexOf(frames[index]);
+  return areas.length > 1 && area >= 0 ? layoutThread(areas).layoutOf(area) : undefined;
 }
 
 const withDescendants = (doc: Document, ids: readonly string[]) =>

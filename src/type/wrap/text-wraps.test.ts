@@ -57,7 +57,10 @@ test('text keeps clear of visible objects above it, wherever they go', () => {
   change('below', { textWrap: undefined });
   expect(kept()).toBeNull();
   change('plain', { textWrap: WRAP });
-  expect(kept()).toEqual(['-20--10']);
+  // Beside the frame it pushes nothing away, and may move without the text.
+  expect(kept()).toEqual([]);
+  change('plain', { anchors: rectPath('', 30, 0, 10, 10).anchors });
+  expect(kept()).toEqual(['10-20']);
 });
 
 test('text stays inside an object only where its frame meets it', () => {

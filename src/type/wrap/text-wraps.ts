@@ -1,6 +1,7 @@
 import { sameItems } from '../../base/equal';
 import { isFiniteNumber } from '../../base/numbers';
 import { boundsVersion, clippingPath, sharedBounds } from '../../core/bounds/node-bounds';
+import { inflateRect, pointsBounds, rectsIntersect, transformRectBounds } from '../../core/bounds/rects';
 import type { Document } from '../../core/document/document';
 import { childRecords, type DocumentView } from '../../core/document/document-view';
 import { leftOut } from '../../core/document/edited-in-place';
@@ -129,12 +130,20 @@ function wrapsAround(
   objects: readonly WrapObject[],
   before: TextWraps | null | undefined,
 ): TextWraps {
-  const shapes = objects.map(object => {
-    object.outlines ??= wrapOutlines(doc, object.node);
-    return { node: object.node, outlines: object.outlines };
-  });
   const frame = areaFrameBounds(text);
   const { x, y, w, h } = frame;
+  const [a, b, c, d] = text.transform;
+  const scale = Math.max(Math.hypot(a, b), Math.hypot(c, d));
+  const place = hasOpenEnd(text) ? null : transformRectBounds(frame, text.transform);
+  // What stands on other pages may move without the text.
+  const comesNear = (node: Node, outline: Outline) =>
+    !place || rectsIntersect(place, inflateRect(boxOf(outline), 1 + scale * Math.max(0, wrapOffset(node))));
+  const shapes = objects.flatMap(object => {
+    const { node } = object;
+    object.outlines ??= wrapOutlines(doc, node);
+    const { outlines } = object;
+    return node.textWrap?.invert || outlines.some(each => comesNear(node, each)) ? { node, outlines } : [];
+  });
   const around = shapes.flatMap(({ node, outlines }) => [node.textWrap, ...outlines]);
   const deps = [text.transform, x, y, w, h, ...around];
   if (before && sameItems(before.deps, deps)) return before;
@@ -149,6 +158,20 @@ function wrapsAround(
   // Text elsewhere on the page has no part inside the object, and would vanish.
   const touches = ({ polys }: WrapShape) => polys.some(polygon => meetsFrame(polygon, frame));
   return { deps, list: list.filter(shape => !shape.invert || touches(shape)) };
+}
+
+/** Whether lines of a text may stand outside of its frame. */
+function hasOpenEnd({ areaOptions }: TextNode): boolean {
+  const { autoSize, firstBaseline = 'ascent' } = areaOptions ?? {};
+  return !!autoSize || !['ascent', 'leading'].includes(firstBaseline);
+}
+
+const boxes = new WeakMap<Outline, Rect>();
+
+function boxOf(outline: Outline): Rect {
+  let box = boxes.get(outline);
+  if (!box) boxes.set(outline, (box = pointsBounds(outline)));
+  return box;
 }
 
 /** Whether a frame lies at least partly within a closed outline. */

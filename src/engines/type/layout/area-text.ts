@@ -7,6 +7,7 @@ import { composeLine, lineIndent } from './compose-line';
 import {
   type AreaStory,
   earlierFlow,
+  type FindPassage,
   type FlowPlace,
   type FlowRecord,
   type Passage,
@@ -37,11 +38,8 @@ export interface AreaFlow {
 
 /** Sets a story into its frames and aligns the lines in their cells. */
 export function layoutAreaText(story: AreaStory): AreaFlow {
-  const flow = flowTextIntoCells(story);
-  if (story.frames.every(({ areaOptions }) => (areaOptions?.verticalAlign ?? 'top') === 'top')) {
-    rememberFlow(flow.record!);
-    return flow;
-  }
+  if (!isAligned(story)) return new StoryFlow(story, rememberFlow).whole();
+  const flow = new StoryFlow(story).whole();
   delete flow.record;
   if (story.vertical) return flow;
   const refined = alignBesideWraps(story, flow);
@@ -49,43 +47,71 @@ export function layoutAreaText(story: AreaStory): AreaFlow {
   return refined;
 }
 
-/** One pass over all cells from the top; `offsets` lowers the text of single cells. */
-function flowTextIntoCells(story: AreaStory, offsets?: readonly number[]): AreaFlow {
-  const { paragraphs, frames, wraps, vertical } = story;
-  const cells = frames.flatMap((frame, index) => {
-    const list = wrapsInLines(frame, vertical, wraps[index]);
-    return areaCells(frame, vertical).map(cell => ({
-      ...cell,
-      frame: index,
-      wraps: list.length ? list : null,
-    }));
-  });
-  const before = offsets ? undefined : earlierFlow(story.source.id);
-  const findPassage = before && passagesOf(before, story, cells);
-  const lines: TextLine[] = [];
-  const passages: Passage[] = [];
-  let place: FlowPlace = { cell: 0, baseline: null, spaceAfter: 0 };
-  let overflow = false;
-  for (const paragraph of paragraphs) {
-    const marker = story.markers?.[paragraph.index] ?? null;
-    const passage =
-      findPassage?.(paragraph, marker, place) ?? passCells(story, paragraph, cells, place, offsets);
-    for (const line of passage.lines) lines.push(line);
-    passages.push(passage);
-    overflow = !passage.to;
-    if (!passage.to) break;
-    place = passage.to;
+/** Whether lines are moved within their cells once all of them are set. */
+export function isAligned({ frames }: AreaStory): boolean {
+  return frames.some(({ areaOptions }) => (areaOptions?.verticalAlign ?? 'top') !== 'top');
+}
+
+/** A story on its way through all cells from the top; `offsets` lowers the text of single cells. */
+export class StoryFlow implements FlowRecord {
+  readonly story: AreaStory;
+  readonly cells: AreaCell[];
+  readonly passages: Passage[] = [];
+  private readonly lines: TextLine[] = [];
+  private readonly offsets: readonly number[] | undefined;
+  private findPassage: FindPassage | null;
+  private place: FlowPlace = { cell: 0, baseline: null, spaceAfter: 0 };
+  private isFull = false;
+
+  constructor(story: AreaStory, remember?: (record: FlowRecord) => void, offsets?: readonly number[]) {
+    const { frames, wraps, vertical, source } = story;
+    this.story = story;
+    this.offsets = offsets;
+    this.cells = frames.flatMap((frame, index) => {
+      const list = wrapsInLines(frame, vertical, wraps[index]);
+      return areaCells(frame, vertical).map(cell => ({
+        ...cell,
+        frame: index,
+        wraps: list.length ? list : null,
+      }));
+    });
+    const before = offsets ? undefined : earlierFlow(source.id);
+    this.findPassage = before ? passagesOf(before, story, this.cells) : null;
+    before?.endSearch();
+    remember?.(this);
   }
-  const textEnd = paragraphs[paragraphs.length - 1].end;
-  const visibleEnd = overflow ? (lines[lines.length - 1]?.end ?? 0) : textEnd;
-  return {
-    lines,
-    overflow: overflow && visibleEnd < textEnd,
-    visibleEnd,
-    cells,
-    inset: cells[0]?.inset ?? 0,
-    record: { story, cells, passages },
-  };
+
+  endSearch(): void {
+    this.findPassage = null;
+  }
+
+  /** Sets the story as far as a frame shows it, and answers all lines up to there. */
+  upTo(frame: number): readonly TextLine[] {
+    const { story, cells, passages, lines, offsets } = this;
+    const { paragraphs, markers } = story;
+    while (!this.isFull && passages.length < paragraphs.length && cells[this.place.cell].frame <= frame) {
+      const paragraph = paragraphs[passages.length];
+      const marker = markers?.[paragraph.index] ?? null;
+      const passage =
+        this.findPassage?.(paragraph, marker, this.place) ??
+        passCells(story, paragraph, cells, this.place, offsets);
+      for (const line of passage.lines) lines.push(line);
+      passages.push(passage);
+      if (passage.to) this.place = passage.to;
+      else this.isFull = true;
+    }
+    if (this.isFull || passages.length === paragraphs.length) this.endSearch();
+    return lines;
+  }
+
+  whole(): AreaFlow {
+    const { story, cells, lines } = this;
+    this.upTo(story.frames.length);
+    const textEnd = story.paragraphs[story.paragraphs.length - 1].end;
+    const visibleEnd = this.isFull ? (lines[lines.length - 1]?.end ?? 0) : textEnd;
+    const overflow = this.isFull && visibleEnd < textEnd;
+    return { lines, overflow, visibleEnd, cells, inset: cells[0]?.inset ?? 0, record: this };
+  }
 }
 
 /** Sets one paragraph from a place on. */
@@ -191,7 +217,7 @@ function alignBesideWraps(story: AreaStory, first: AreaFlow): AreaFlow {
     let step = wanted(best);
     for (let tries = 0; tries < 10 && step > 0.25; tries++) {
       const moved = offsets.with(index, offsets[index] + step);
-      const trial = flowTextIntoCells(story, moved);
+      const trial = new StoryFlow(story, undefined, moved).whole();
       const own = linesOf(trial);
       if (trial.visibleEnd === first.visibleEnd && own.at(-1)?.end === end && freeSpace(cell, own) >= -0.01) {
         offsets[index] = moved[index];

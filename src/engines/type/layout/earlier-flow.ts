@@ -39,8 +39,10 @@ export interface Passage {
 export interface FlowRecord {
   story: AreaStory;
   cells: readonly AreaCell[];
-  /** Of the paragraphs that found any room, in order. */
+  /** Of the paragraphs that found any room, in order, as far as somebody has asked. */
   passages: readonly Passage[];
+  /** Has it let go of the version before, since there is a later one. */
+  endSearch(): void;
 }
 
 /** Texts of fewer paragraphs are set as quickly without a record. */
@@ -60,7 +62,7 @@ export function rememberFlow(record: FlowRecord): void {
   if (paragraphs.length >= LONG_STORY) records.set(source.id, new WeakRef(record));
 }
 
-type FindPassage = (
+export type FindPassage = (
   paragraph: MeasuredParagraph,
   marker: ListMarker | null,
   from: FlowPlace,

@@ -13,14 +13,10 @@ export function joinMetrics(
   tm: TypeMetrics,
 ): CharMetrics {
   const last = paragraphs.at(-1)!;
-  const length = last.start + last.chars.text.length;
+  const length = Math.min(text.length, last.end + 1);
   if (paragraphs.length === 1 && length === text.length && !last.start) return last.chars;
-  const whole = {
-    tm,
-    text,
-    vertical,
-    shaped: paragraphs.some(p => p.chars.shaped),
-  } as CharMetrics;
+  const whole = { tm, text, vertical } as CharMetrics;
+  onFirstRead(whole, 'shaped', () => paragraphs.some(({ chars }) => chars.shaped));
   for (const key of LENGTHS) {
     onFirstRead(whole, key, () => {
       const values = new Float64Array(length);

@@ -24,7 +24,7 @@ export function layoutText(node: TextNode): TextLayout {
   const thread = threadOf(node);
   if (thread) {
     const index = frameIndex(thread.frames, node);
-    if (index >= 0) return thread.layouts[index];
+    if (index >= 0) return thread.layoutOf(index);
   }
   const wraps = node.kind === 'area' && TextEngineHooks.wraps ? TextEngineHooks.wraps(node) : null;
   const tm = TextEngineHooks.typeMetrics?.(node) ?? DEFAULT_TYPE_METRICS;
@@ -97,7 +97,9 @@ export function storyEditLayout(node: TextNode): TextLayout {
   const thread = threadOf(node);
   if (!thread || frameIndex(thread.frames, node) < 0) return layoutText(node);
   if (thread.edit) return thread.edit;
-  const { frames, layouts: frameLayouts, flow } = thread;
+  const { frames } = thread;
+  const flow = thread.whole();
+  const frameLayouts = frames.map((_, index) => thread.layoutOf(index));
   const toHead = invertMatrix(frames[0].transform ?? IDENTITY_MATRIX);
   const lines = frameLayouts.flatMap((layout, frame) => {
     const into = multiplyMatrix(toHead, frames[frame].transform ?? IDENTITY_MATRIX);

@@ -19,13 +19,45 @@ export interface MeasuredParagraph {
   end: number;
   attrs: ParaAttrs;
   chars: CharMetrics;
-  /** What it was measured with. */
-  measured: Remembered;
+  /** With what it was measured; null until somebody reads `chars`. */
+  measured: Remembered | null;
+}
+
+/** A paragraph that is measured when somebody asks: most of those of a long story stand on pages that nobody sees. */
+class Paragraph implements MeasuredParagraph {
+  readonly index: number;
+  readonly start: number;
+  readonly end: number;
+  readonly attrs: ParaAttrs;
+  measured: Remembered | null = null;
+  /** The whole text, until the paragraph is measured. */
+  private text: string;
+  private readonly setting: Setting;
+
+  constructor(index: number, { start, end }: { start: number; end: number }, text: string, setting: Setting) {
+    this.index = index;
+    this.start = start;
+    this.end = end;
+    this.attrs = setting.attrs;
+    this.text = text;
+    this.setting = setting;
+  }
+
+  get chars(): CharMetrics {
+    if (!this.measured) this.take(remember(this.text.slice(this.start, this.end + 1), this.setting));
+    return this.measured!.chars;
+  }
+
+  /** Has the paragraph take over what an equal one measures. */
+  take(measured: Remembered): void {
+    this.measured = measured;
+    this.text = '';
+  }
 }
 
 /**
- * Measures the paragraphs of a text; those that were measured before are only looked up. The ones of its version `before`
- * are found again, however long the text is.
+ * The paragraphs of a text, each measured when it is first needed; those that were measured before are only looked up. The
+ * ones of its version `before` are found again, however long the text is.
  */
 export function measureParagraphs(
   node: TextNode,
@@ -51,13 +83,14 @@ export function measureParagraphs(
     const attrs = paraAttrsAt(node, index);
     const setting = { spans, attrs, flow, tm };
     const isKnown = (known: MeasuredParagraph | undefined) =>
-      known &&
+      known?.measured &&
       known.chars.text.length === stop - start &&
       text.startsWith(known.chars.text, start) &&
       sameSetting(known.measured, setting);
     const known = [before[index], before[index - added]].find(isKnown);
-    const measured = known?.measured ?? remember(text.slice(start, stop), setting);
-    return { index, start, end, attrs, chars: measured.chars, measured };
+    const paragraph = new Paragraph(index, { start, end }, text, setting);
+    if (known) paragraph.take(known.measured!);
+    return paragraph;
   });
 }
 

@@ -1,7 +1,7 @@
 import { sameItems } from '../../../base/equal';
 import type { TextNode } from '../../../core/document/node';
-import { type AreaFlow, layoutAreaText } from './area-text';
-import { earlierFlow } from './earlier-flow';
+import { type AreaFlow, isAligned, layoutAreaText, StoryFlow } from './area-text';
+import { earlierFlow, rememberFlow } from './earlier-flow';
 import { onTextCachesReset, TextEngineHooks } from './hooks';
 import { joinMetrics } from './join-metrics';
 import type { TextLayout, TextLine, TextWraps, TypeMetrics } from './layout-types';
@@ -10,15 +10,16 @@ import { type MeasuredParagraph, measureParagraphs } from './measured-text';
 import { areaMappings, finishLayout } from './new-layout';
 import { DEFAULT_TYPE_METRICS } from './settings';
 
-/** One composition of a story through all of its frames. */
+/** One composition of a story through all of its frames, which goes as far as somebody asks. */
 export interface ThreadFlow {
   frames: readonly TextNode[];
   wraps: readonly (TextWraps | null)[];
   tm: TypeMetrics;
   paragraphs: readonly MeasuredParagraph[];
-  /** One layout a frame. */
-  layouts: TextLayout[];
-  flow: AreaFlow;
+  /** How one of the frames is set. */
+  layoutOf(index: number): TextLayout;
+  /** The story in all of its frames. */
+  whole(): AreaFlow;
   /** The whole story in the head frame's space, made when text editing first asks. */
   edit: TextLayout | null;
 }
@@ -39,45 +40,69 @@ export function layoutThread(frames: readonly TextNode[]): ThreadFlow {
   const text = head.text ?? '';
   const paragraphs = measureParagraphs(head, text, vertical, tm, earlierFlow(head.id)?.story.paragraphs);
   const markers = listMarkerMetrics(head, text);
-  const flow = layoutAreaText({ source: head, paragraphs, vertical, frames, wraps, markers });
-  const thread: ThreadFlow = { frames, wraps, tm, paragraphs, layouts: [], flow, edit: null };
-  const linesOfFrame = frames.map((): TextLine[] => []);
-  for (const line of flow.lines) linesOfFrame[line.frame!].push(line);
-  let placedEnd = 0;
-  frames.forEach((frame, index) => {
-    const lines = linesOfFrame[index];
+  const story = { source: head, paragraphs, vertical, frames, wraps, markers };
+  // Lines that are aligned in their cells have to be there first.
+  const aligned = isAligned(story) ? layoutAreaText(story) : null;
+  const flow = aligned ? null : new StoryFlow(story, rememberFlow);
+  let set: AreaFlow | null = aligned;
+  const whole = () => {
+    set ??= flow!.whole();
+    return set;
+  };
+  const layouts: TextLayout[] = [];
+  const layoutOf = (index: number): TextLayout => {
+    if (layouts[index]) return layouts[index];
+    const frame = frames[index];
     const isLast = index === frames.length - 1;
-    const start = lines[0]?.start ?? placedEnd;
-    const shown = lines.length ? paragraphs.slice(lines[0].para, lines.at(-1)!.para + 1) : paragraphs;
-    placedEnd = lines.at(-1)?.end ?? placedEnd;
-    thread.layouts.push(
-      finishLayout({
-        kind: 'area',
-        vertical,
-        text,
-        lines,
-        chars: joinMetrics(shown, text, vertical, tm),
-        overflow: isLast && flow.overflow,
-        visibleEnd: isLast ? flow.visibleEnd : placedEnd,
-        ...areaMappings(frame, vertical),
-        cells: flow.cells.filter(cell => cell.frame === index),
-        inset: Math.max(0, frame.areaOptions?.inset ?? 0),
-        node: frame,
-        source: head,
-        wrapDeps: wraps[index]?.deps ?? null,
-        story: {
-          head,
-          frames: [...frames],
-          index,
-          overflow: flow.overflow,
-          visibleEnd: flow.visibleEnd,
-          start,
+    const all = flow && !isLast ? flow.upTo(index) : whole().lines;
+    const first = firstLineFrom(all, index);
+    const lines = all.slice(first, firstLineFrom(all, index + 1));
+    const before = all[first - 1]?.end ?? 0;
+    const shown = lines.length ? paragraphs.slice(lines[0].para, lines.at(-1)!.para + 1) : [paragraphs[0]];
+    const layout = finishLayout({
+      kind: 'area',
+      vertical,
+      text,
+      lines,
+      chars: joinMetrics(shown, text, vertical, tm),
+      overflow: isLast && whole().overflow,
+      visibleEnd: isLast ? whole().visibleEnd : (lines.at(-1)?.end ?? before),
+      ...areaMappings(frame, vertical),
+      cells: (flow ?? whole()).cells.filter(cell => cell.frame === index),
+      inset: Math.max(0, frame.areaOptions?.inset ?? 0),
+      node: frame,
+      source: head,
+      wrapDeps: wraps[index]?.deps ?? null,
+      story: {
+        head,
+        frames: [...frames],
+        index,
+        get overflow() {
+          return whole().overflow;
         },
-      }),
-    );
-  });
+        get visibleEnd() {
+          return whole().visibleEnd;
+        },
+        start: lines[0]?.start ?? before,
+      },
+    });
+    layouts[index] = layout;
+    return layout;
+  };
+  const thread: ThreadFlow = { frames, wraps, tm, paragraphs, layoutOf, whole, edit: null };
   flows.set(head, thread);
   return thread;
+}
+
+/** The index of the first line that stands in a frame or in a later one. */
+function firstLineFrom(lines: readonly TextLine[], frame: number): number {
+  let [low, high] = [0, lines.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (lines[middle].frame! < frame) low = middle + 1;
+    else high = middle;
+  }
+  return low;
 }
 
 let flows = new WeakMap<TextNode, ThreadFlow>();
