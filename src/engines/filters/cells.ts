@@ -1,7 +1,7 @@
 import { type FilterContext, wholePicture } from './filter-context';
 import { cellHash } from './noise';
 import type { PixelPlanes } from './pixel-planes';
-import { newPlane } from './plane-memory';
+import { unwrittenPlane } from './plane-memory';
 import { sampleClamped, sampleZero } from './sampling';
 import { reduced } from './soften';
 
@@ -56,8 +56,8 @@ export function strewnCells(
     }
   }
   const site = new Int32Array(w * h);
-  const d1 = newPlane(w * h);
-  const d2 = newPlane(w * h);
+  const d1 = unwrittenPlane(w * h);
+  const d2 = unwrittenPlane(w * h);
   // The nine cells whose points can be nearest: from pixel to pixel they are mostly the same.
   const around = new Int32Array(9);
   for (let y = 0, p = 0; y < h; y++) {

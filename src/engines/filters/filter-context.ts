@@ -2,7 +2,7 @@ import type { OnProgress } from '../../base/long-work';
 import type { Rect } from '../../core/geometry/types';
 import type { Peaks } from './mix-colors';
 import type { PixelPlanes } from './pixel-planes';
-import { newPlane } from './plane-memory';
+import { unwrittenPlane } from './plane-memory';
 
 /**
  * Where the pixels that a filter gets stand on their object. Patterns count from the object's upper left corner, so that
@@ -46,7 +46,7 @@ export function placeField(
   { k, ox, oy }: FilterContext,
   valueAt: (X: number, Y: number, x: number, y: number) => number,
 ): Float32Array {
-  const field = newPlane(w * h);
+  const field = unwrittenPlane(w * h);
   for (let y = 0, i = 0; y < h; y++) {
     const Y = (y + oy + 0.5) / k;
     for (let x = 0; x < w; x++, i++) field[i] = valueAt((x + ox + 0.5) / k, Y, x, y);

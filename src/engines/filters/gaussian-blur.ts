@@ -1,5 +1,5 @@
 import { cutFor, exactly } from './exact-sums';
-import { copyPlane, newPlane } from './plane-memory';
+import { copyPlane, unwrittenPlane } from './plane-memory';
 
 /** Blurs one channel of a picture. Beyond its edges the last values go on. */
 export function gaussianBlur(
@@ -18,7 +18,7 @@ export function gaussianBlur(
     if (sigma < BOX_SIGMA) result = (isRow ? weighRows : weighColumns)(result, w, h, weightsOf(sigma));
     else {
       // Three box blurs in a row are all but a Gaussian, and as quick for any width.
-      const to = result === channel ? newPlane(channel.length) : result;
+      const to = result === channel ? unwrittenPlane(channel.length) : result;
       (isRow ? boxRows : boxColumns)(result, to, w, h, boxRadii(sigma));
       result = to;
     }
@@ -55,7 +55,7 @@ function weightsOf(sigma: number): number[] {
 }
 
 function weighRows(from: Float32Array, w: number, h: number, weights: readonly number[]): Float32Array {
-  const to = newPlane(from.length);
+  const to = unwrittenPlane(from.length);
   const reach = weights.length - 1;
   const row = new Float32Array(w + 2 * reach);
   for (let y = 0; y < h; y++) {
@@ -71,7 +71,7 @@ function weighRows(from: Float32Array, w: number, h: number, weights: readonly n
 }
 
 function weighColumns(from: Float32Array, w: number, h: number, weights: readonly number[]): Float32Array {
-  const to = newPlane(from.length);
+  const to = unwrittenPlane(from.length);
   for (let y = 0; y < h; y++) {
     const at = y * w;
     for (let x = 0; x < w; x++) to[at + x] = from[at + x] * weights[0];
@@ -167,7 +167,7 @@ function boxColumns(
 ): void {
   // Only the last pass divides, since what is left of a division can't be added up exactly.
   const share = 1 / ((2 * first + 1) * (2 * second + 1) * (2 * third + 1));
-  const [once, twice] = [newPlane(STRIP * h), newPlane(STRIP * h)];
+  const [once, twice] = [unwrittenPlane(STRIP * h), unwrittenPlane(STRIP * h)];
   for (let x = 0; x < w; x += STRIP) {
     const width = Math.min(STRIP, w - x);
     boxStrip(from, x, w, once, 0, STRIP, width, h, first, 1);

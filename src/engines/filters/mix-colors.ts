@@ -1,6 +1,6 @@
 import { hexToRgb } from '../paint/color';
 import type { PixelPlanes } from './pixel-planes';
-import { newPlane } from './plane-memory';
+import { unwrittenPlane } from './plane-memory';
 
 export function clamp01(value: number): number {
   return value < 0 ? 0 : value > 1 ? 1 : value;
@@ -26,14 +26,14 @@ export function powerTable(exponent: number): (value: number) => number {
 /** A channel with other values. */
 export function mapPlane(plane: Float32Array, change: (value: number, i: number) => number): Float32Array {
   // The loop is ten times as fast as the array's own method.
-  const result = newPlane(plane.length);
+  const result = unwrittenPlane(plane.length);
   for (let i = 0; i < plane.length; i++) result[i] = change(plane[i], i);
   return result;
 }
 
 /** A channel whose values count as much as those of another one say. */
 export function multiplyPlanes(plane: Float32Array, factors: Float32Array): Float32Array {
-  const result = newPlane(plane.length);
+  const result = unwrittenPlane(plane.length);
   for (let i = 0; i < plane.length; i++) result[i] = plane[i] * factors[i];
   return result;
 }
@@ -44,7 +44,7 @@ export function mapChannels(
   change: (value: number, i: number, channel: 0 | 1 | 2) => number,
 ): PixelPlanes {
   const mapped = (plane: Float32Array, channel: 0 | 1 | 2) => {
-    const result = newPlane(plane.length);
+    const result = unwrittenPlane(plane.length);
     for (let i = 0; i < plane.length; i++) result[i] = clamp01(change(plane[i], i, channel));
     return result;
   };
@@ -60,7 +60,7 @@ export function inkOnPaper(
 ): PixelPlanes {
   const to = rgbOf(paper);
   const [r, g, b] = rgbOf(ink).map((from, c) => {
-    const plane = newPlane(values.length);
+    const plane = unwrittenPlane(values.length);
     const way = to[c] - from;
     for (let i = 0; i < plane.length; i++) plane[i] = from + way * clamp01(values[i]);
     return plane;
@@ -76,7 +76,7 @@ export function rgbOf(hex: string): [number, number, number] {
 
 /** How light a picture is, whatever is transparent. */
 export function luminance({ r, g, b }: PixelPlanes): Float32Array {
-  const light = newPlane(r.length);
+  const light = unwrittenPlane(r.length);
   for (let i = 0; i < light.length; i++) light[i] = 0.299 * r[i] + 0.587 * g[i] + 0.114 * b[i];
   return light;
 }

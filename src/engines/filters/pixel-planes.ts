@@ -1,6 +1,6 @@
 import { clamp } from '../../base/numbers';
 import { gaussianBlur } from './gaussian-blur';
-import { copyPlane, newPlane } from './plane-memory';
+import { copyPlane, newPlane, unwrittenPlane } from './plane-memory';
 
 /**
  * The picture that pixel filters work on: each channel by itself, row by row from the top, from 0 to 1. Colours aren't
@@ -17,8 +17,8 @@ export interface PixelPlanes {
 
 type Color = Record<'r' | 'g' | 'b', number>;
 
-export function createPlanes(w: number, h: number): PixelPlanes {
-  const plane = () => newPlane(w * h);
+export function createPlanes(w: number, h: number, make = newPlane): PixelPlanes {
+  const plane = () => make(w * h);
   return { w, h, r: plane(), g: plane(), b: plane(), a: plane() };
 }
 
@@ -41,7 +41,7 @@ export function pixelsToPlanes(
   surroundings?: Surroundings | null,
   top = 0,
 ): PixelPlanes {
-  const planes = createPlanes(w, h);
+  const planes = createPlanes(w, h, unwrittenPlane);
   const { r, g, b, a } = planes;
   let hasHoles = false;
   for (let i = 0, at = 0; i < a.length; i++, at += 4) {

@@ -14,6 +14,11 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 
 /** A channel of zeros, like `new Float32Array`. What a job asks for is gone when that ends. */
 export function newPlane(length: number): Float32Array<ArrayBuffer> {
+  return unwrittenPlane(length).fill(0);
+}
+
+/** The same for who writes every value before reading it: there may be anything. */
+export function unwrittenPlane(length: number): Float32Array<ArrayBuffer> {
   if (!isInJob || taken + length > MOST) return new Float32Array(length);
   taken += length;
   while (current < blocks.length && used + length > blocks[current].length) {
@@ -22,12 +27,12 @@ export function newPlane(length: number): Float32Array<ArrayBuffer> {
   }
   if (current === blocks.length) blocks.push(new Float32Array(Math.max(BLOCK, length)));
   used += length;
-  return blocks[current].subarray(used - length, used).fill(0);
+  return blocks[current].subarray(used - length, used);
 }
 
 /** A channel with the same values. */
 export function copyPlane(plane: Float32Array): Float32Array<ArrayBuffer> {
-  const copy = newPlane(plane.length);
+  const copy = unwrittenPlane(plane.length);
   copy.set(plane);
   return copy;
 }

@@ -1,6 +1,6 @@
 import { clamp01, luminance } from './mix-colors';
 import type { PixelPlanes } from './pixel-planes';
-import { newPlane } from './plane-memory';
+import { unwrittenPlane } from './plane-memory';
 
 const DIAGONAL = Math.SQRT1_2;
 
@@ -19,8 +19,8 @@ export type Light = keyof typeof LIGHTS;
 
 /** How steeply a channel rises to the right and down, from pixel to pixel. */
 export function slopes(channel: Float32Array, w: number, h: number): { gx: Float32Array; gy: Float32Array } {
-  const gx = newPlane(channel.length);
-  const gy = newPlane(channel.length);
+  const gx = unwrittenPlane(channel.length);
+  const gy = unwrittenPlane(channel.length);
   for (let y = 0, i = 0; y < h; y++) {
     const up = y ? -w : 0;
     const down = y < h - 1 ? w : 0;
@@ -40,7 +40,7 @@ export function slopes(channel: Float32Array, w: number, h: number): { gx: Float
 
 /** How steep a channel is at each place, per point: an edge is one at any resolution. */
 export function edgesOf(channel: Float32Array, w: number, h: number, k: number): Float32Array {
-  const edges = newPlane(channel.length);
+  const edges = unwrittenPlane(channel.length);
   const part = k / 8;
   for (let y = 0; y < h; y++) {
     const row = y * w;

@@ -1,7 +1,7 @@
 import { clamp } from '../../base/numbers';
 import { exactly } from './exact-sums';
 import type { PixelPlanes } from './pixel-planes';
-import { newPlane } from './plane-memory';
+import { unwrittenPlane } from './plane-memory';
 
 /** A value between pixels. Beyond the edges the last ones go on. */
 export function sampleClamped(channel: Float32Array, w: number, h: number, x: number, y: number): number {
@@ -55,7 +55,7 @@ export function remapPlanes(
   { w, h, r, g, b, a }: PixelPlanes,
   wayTo: (x: number, y: number, way: { x: number; y: number }) => void,
 ): PixelPlanes {
-  const plane = () => newPlane(w * h);
+  const plane = () => unwrittenPlane(w * h);
   const result = { w, h, r: plane(), g: plane(), b: plane(), a: plane() };
   const way = { x: 0, y: 0 };
   for (let y = 0, i = 0; y < h; y++) {

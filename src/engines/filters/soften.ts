@@ -2,7 +2,7 @@ import { cutFor, exactly } from './exact-sums';
 import { gaussianBlur } from './gaussian-blur';
 import { clamp01 } from './mix-colors';
 import { createPlanes, type PixelPlanes } from './pixel-planes';
-import { newPlane } from './plane-memory';
+import { newPlane, unwrittenPlane } from './plane-memory';
 
 /** Lets even transparent pixels say a little of their colour. */
 const FLOOR = 0.001;
@@ -49,7 +49,7 @@ export function dragReach(length: number): number {
 /** Colours that some averaging has mixed. Their weights are averaged alike, whatever these add up to. */
 function softened(planes: PixelPlanes, average: (channel: Float32Array) => Float32Array): PixelPlanes {
   const { w, h, a } = planes;
-  const weighed = newPlane(a.length);
+  const weighed = unwrittenPlane(a.length);
   for (let i = 0; i < a.length; i++) weighed[i] = a[i] + FLOOR;
   const shares = average(weighed);
   for (let i = 0; i < a.length; i++) shares[i] = 1 / shares[i];
@@ -64,7 +64,7 @@ function softened(planes: PixelPlanes, average: (channel: Float32Array) => Float
 
 /** The sum of all values so many steps up and down a diagonal; the last ones count in part. */
 function sumDiagonals(from: Float32Array, w: number, h: number, slope: 1 | -1, steps: number): Float32Array {
-  const to = newPlane(from.length);
+  const to = unwrittenPlane(from.length);
   const reach = Math.floor(steps);
   const part = steps - reach;
   // With nothing around it, the picture can be read beyond its edges.
@@ -121,7 +121,7 @@ function roundsOf(radius: number): { half: number; less: number } {
 function takeCalmest(planes: PixelPlanes, half: number): PixelPlanes {
   const { w, h } = planes;
   const { r, g, b, restless } = neighborhoods(planes, half);
-  const result = { ...createPlanes(w, h), a: planes.a };
+  const result = { ...createPlanes(w, h, unwrittenPlane), a: planes.a };
   // In each column the calmer of the two neighbourhoods above and below, which pixels on both sides ask for.
   const calmer = new Int32Array(w);
   const unrest = new Float32Array(w);
@@ -182,7 +182,7 @@ export function reduced(planes: PixelPlanes, factor: number): PixelPlanes {
 /** The way back, with the size and the transparency of another picture. */
 function twiceAsLarge(small: PixelPlanes, { w, h, a }: PixelPlanes): PixelPlanes {
   const enlarged = (from: Float32Array) => {
-    const plane = newPlane(w * h);
+    const plane = unwrittenPlane(w * h);
     const row = new Float32Array(small.w);
     for (let y = 0, i = 0; y < h; y++) {
       // A pixel lies a quarter of a larger one away from the middle of that.
@@ -205,7 +205,7 @@ function twiceAsLarge(small: PixelPlanes, { w, h, a }: PixelPlanes): PixelPlanes
  * together, first down the columns and then through the row, so that the picture is read only once.
  */
 function neighborhoods({ w, h, r, g, b, a }: PixelPlanes, half: number) {
-  const plane = () => newPlane(w * h);
+  const plane = () => unwrittenPlane(w * h);
   const result = { r: plane(), g: plane(), b: plane(), restless: plane() };
   // Of each column the weight, red, green, blue and squared lightness; the last ones go on beyond the edges.
   const width = w + 2 * half + 1;

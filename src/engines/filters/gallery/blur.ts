@@ -3,6 +3,7 @@ import { wholePicture } from '../filter-context';
 import { blurReach } from '../gaussian-blur';
 import { mapChannels, mapPlane, multiplyPlanes, smoothstep } from '../mix-colors';
 import { createPlanes, type PixelPlanes } from '../pixel-planes';
+import { unwrittenPlane } from '../plane-memory';
 import { edgesOf, outlined } from '../relief';
 import { sampleZero } from '../sampling';
 import { blurColor } from '../soften';
@@ -164,7 +165,7 @@ function averageOfAlike(
   most: number,
   inRow: boolean,
 ): PixelPlanes {
-  const result = { ...createPlanes(w, h), a };
+  const result = { ...createPlanes(w, h, unwrittenPlane), a };
   const [size, stride] = inRow ? [w, 1] : [h, w];
   const steps = Math.floor(reach / step);
   for (let y = 0, i = 0; y < h; y++) {

@@ -4,7 +4,7 @@ import { placeField, wholePicture } from '../filter-context';
 import { blurReach, gaussianBlur } from '../gaussian-blur';
 import { clamp01, mapChannels, rgbOf, smoothstep } from '../mix-colors';
 import { cellHash, fractalAlong, fractalNoise, valueNoise } from '../noise';
-import { newPlane } from '../plane-memory';
+import { unwrittenPlane } from '../plane-memory';
 import { LIGHTS, reliefShade } from '../relief';
 import { sampleClamped } from '../sampling';
 import { check, color, defineFilter, length, number, select } from './gallery-filter';
@@ -89,7 +89,7 @@ export const TEXTURE = {
       const { k, seed } = context;
       const bevel = Math.min(size / 4, 1.5);
       const half = 0.09 * grout;
-      const sides = newPlane(planes.a.length);
+      const sides = unwrittenPlane(planes.a.length);
       const joints = placeField(planes, context, (X, Y, x, y) => {
         const row = Math.floor(Y / size);
         const moved = X + (cellHash(row, 0, seed) - 0.5) * 0.6 * size;
