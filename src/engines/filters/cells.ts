@@ -55,11 +55,15 @@ export function strewnCells(
       weights[cell] = 1 / reach(i, j) ** 2;
     }
   }
-  const site = new Int32Array(w * h);
+  const { buffer, byteOffset } = unwrittenPlane(w * h);
+  const site = new Int32Array(buffer, byteOffset, w * h);
   const d1 = unwrittenPlane(w * h);
   const d2 = unwrittenPlane(w * h);
-  // The nine cells whose points can be nearest: from pixel to pixel they are mostly the same.
+  // The nine cells whose points can be nearest, with what is the same of them from pixel to pixel.
   const around = new Int32Array(9);
+  const columns = new Float64Array(9);
+  const heights = new Float64Array(9);
+  const shares = new Float64Array(9);
   for (let y = 0, p = 0; y < h; y++) {
     const row = Math.floor((y + oy) / s) - j0;
     let [column, count] = [Number.NaN, 0];
@@ -69,21 +73,26 @@ export function strewnCells(
         column = here;
         count = 0;
         for (let r = Math.max(0, row - 1); r <= Math.min(rows - 1, row + 1); r++)
-          for (let c = Math.max(0, column - 1); c <= Math.min(cols - 1, column + 1); c++)
-            around[count++] = r * cols + c;
+          for (let c = Math.max(0, column - 1); c <= Math.min(cols - 1, column + 1); c++) {
+            const cell = r * cols + c;
+            around[count] = cell;
+            columns[count] = sx[cell];
+            const dy = sy[cell] - whole.top - y;
+            heights[count] = dy * dy;
+            shares[count++] = weights[cell];
+          }
       }
       let [nearest, second, found] = [Infinity, Infinity, 0];
       for (let n = 0; n < count; n++) {
-        const cell = around[n];
-        const [dx, dy] = [sx[cell] - x, sy[cell] - whole.top - y];
-        const distance = (dx * dx + dy * dy) * weights[cell];
+        const dx = columns[n] - x;
+        const distance = (dx * dx + heights[n]) * shares[n];
         if (distance < nearest) {
           second = nearest;
           nearest = distance;
-          found = cell;
+          found = n;
         } else if (distance < second) second = distance;
       }
-      site[p] = found;
+      site[p] = around[found];
       d1[p] = Math.sqrt(nearest);
       d2[p] = Math.sqrt(second);
     }

@@ -1,7 +1,7 @@
 import type { FilterJob } from './filter-job';
 import { type GalleryStack, galleryReach, needsPeaks } from './gallery/gallery-stack';
 import { takeAnswer } from './handed-bytes';
-import { peaksOf } from './mix-colors';
+import { type Peaks, peaksOf } from './mix-colors';
 import { pixelsToPlanes, surroundingsBetween, surroundingsOf } from './pixel-planes';
 import { reusingPlanes } from './plane-memory';
 
@@ -17,7 +17,7 @@ export function bandCount(job: FilterJob): number {
   const { type, w, h } = job;
   if (type !== 'gallery' || w * h < LEAST_PICTURE) return 1;
   // A band needs other rows around its own: with fewer than these most of the work would be for nothing.
-  const least = Math.max(LEAST_BAND / w, 2 * reachOf(job));
+  const least = Math.max(LEAST_BAND / w, 1.5 * reachOf(job));
   return Math.max(1, Math.min(navigator.hardwareConcurrency, Math.floor(h / least)));
 }
 
@@ -30,9 +30,7 @@ export function bandsOf(job: FilterJob, count: number): FilterJob[] {
   const { bytes, w, h, context } = job;
   const reach = reachOf(job);
   const surroundings = surroundingsOf(bytes, w, h);
-  const peaks = needsPeaks(job.settings as GalleryStack)
-    ? reusingPlanes(() => peaksOf(pixelsToPlanes(bytes, w, h, null)))
-    : undefined;
+  const peaks = needsPeaks(job.settings as GalleryStack) ? peaksOfAll(job) : undefined;
   const start = (n: number) => Math.round((h * n) / count);
   return Array.from({ length: count }, (_, n) => {
     const [first, end] = [start(n), start(n + 1)];
@@ -54,6 +52,19 @@ export function bandsOf(job: FilterJob, count: number): FilterJob[] {
       },
     };
   });
+}
+
+/** The peaks of a picture, which is looked at a few rows at a time. */
+function peaksOfAll({ bytes, w, h }: FilterJob): Peaks {
+  const all = { alpha: 0, light: 0 };
+  for (let top = 0; top < h; top += 32) {
+    const rows = Math.min(32, h - top);
+    const part = bytes.subarray(4 * w * top, 4 * w * (top + rows));
+    const { alpha, light } = reusingPlanes(() => peaksOf(pixelsToPlanes(part, w, rows, null)));
+    all.alpha = Math.max(all.alpha, alpha);
+    all.light = Math.max(all.light, light);
+  }
+  return all;
 }
 
 /** Puts the answers of bands, one below the other, into the bytes of the whole picture. */

@@ -88,12 +88,13 @@ export interface Peaks {
 }
 
 export function peaksOf({ r, g, b, a }: PixelPlanes): Peaks {
-  let [alpha, light] = [0, 0];
+  const peaks = { alpha: 0, light: 0 };
   for (let i = 0; i < a.length; i++) {
-    if (a[i] > alpha) alpha = a[i];
-    if (a[i] > 0.5) light = Math.max(light, 0.299 * r[i] + 0.587 * g[i] + 0.114 * b[i]);
+    if (a[i] > peaks.alpha) peaks.alpha = a[i];
+    if (a[i] > 0.5)
+      peaks.light = Math.max(peaks.light, Math.fround(0.299 * r[i] + 0.587 * g[i] + 0.114 * b[i]));
   }
-  return { alpha, light: Math.fround(light) };
+  return peaks;
 }
 
 /** Hue, saturation and lightness from 0 to 1. */
