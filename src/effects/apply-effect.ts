@@ -17,6 +17,7 @@ import { hasPathEffectType } from '../core/live/path-effect-registry';
 import type { App } from '../shell/app/app';
 import { oncePerFrame } from '../shell/ui/once-per-frame';
 import { effectsAt, effectsPatch, newEffectPlaces } from './appearance/effect-places';
+import { tellMissingOutlines } from './tell-missing-outlines';
 
 /** Adds a new effect to the selected objects; answers whether there were any. */
 export function applyEffect(app: App, type: string, params: Readonly<Record<string, unknown>> = {}): boolean {
@@ -128,6 +129,12 @@ function newPlacesOf(app: App, editor: Editor, type: string): EffectPlaces {
   if (!targets.length) app.notify('Select an object to apply the effect to.');
   else if (able.length < targets.length)
     app.notify(`${EFFECT_TYPES.get(type)!.label} reshapes outlines, which pictures and meshes don't have.`);
+  if (hasPathEffectType(type))
+    void tellMissingOutlines(
+      app,
+      editor.doc,
+      able.map(({ id }) => id),
+    );
   return { targets: able, item, index: null };
 }
 

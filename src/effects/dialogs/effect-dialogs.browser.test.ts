@@ -1,7 +1,9 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { createText } from '../../core/document/create-node';
 import type { Effect, PathNode } from '../../core/document/node';
+import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import type { Editor } from '../../core/editor/editor';
 import { makeEffect } from '../../core/live/effect-types';
 import { installPaintPanels } from '../../paint/install';
@@ -54,6 +56,15 @@ describe('an effect dialog', () => {
     expect(app.commands.isEnabled('effect.dropShadow')).toBe(false);
     expect(await openEffectDialog(app, 'dropShadow')).toBe(false);
     expect(document.body.textContent).toContain('Select an object to apply the effect to.');
+  });
+
+  it('says why a text keeps its shape whose font has no outlines', async () => {
+    const text = createText('Signs', 0, 50, { char: { ...CHAR_DEFAULTS, fontFamily: 'Unheard Of' } });
+    editor.doc.transact('Type', () => editor.doc.insert(text, editor.activeLayerId!));
+    editor.select([text.id]);
+    await app.commands.run('effect.outlineStroke');
+    await expect.poll(() => document.body.textContent).toContain('"Unheard Of" has no outlines available');
+    expect(steps()).toContain('Outline Stroke');
   });
 
   it('shows the effect until it is cancelled, and starts again from what was last applied', async () => {

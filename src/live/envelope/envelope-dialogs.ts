@@ -11,6 +11,7 @@ import {
   fxSlider,
 } from '../../effects/dialogs/fx-controls';
 import { warpControls } from '../../effects/dialogs/warp-controls';
+import { tellMissingOutlines } from '../../effects/tell-missing-outlines';
 import type { WarpOptions } from '../../engines/distortion/effect-options';
 import { normalizeWarp } from '../../engines/distortion/warp';
 import type { App } from '../../shell/app/app';
@@ -152,6 +153,7 @@ async function targetsOf(app: App) {
     return null;
   }
   await contentsMeasurable(editor!.doc, ids);
+  void tellMissingOutlines(app, editor!.doc, ids);
   const options = newEnvelopeOptions(app.prefs);
   const apply = (
     to: Editor,

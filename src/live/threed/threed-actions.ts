@@ -3,6 +3,7 @@ import type { Editor } from '../../core/editor/editor';
 import { normalizeEffect } from '../../core/live/effect-types';
 import { changeInStep, isStepHeld, onStepEnd } from '../../editing/operations/held-step';
 import { effectTargets } from '../../effects/appearance/effect-places';
+import { tellMissingOutlines } from '../../effects/tell-missing-outlines';
 import type { App } from '../../shell/app/app';
 import { threeDSourceItems } from './source-items';
 import { setThreeDDraft } from './threed-drafts';
@@ -57,6 +58,8 @@ function withOutlines(app: App, { doc }: Editor, targets: readonly Node[]): Node
   );
   const able = sources.filter(({ items, isPending }) => items.length || isPending);
   if (able.length < targets.length || leftOut.length) app.notify(whatIsMissing(able.length > 0, leftOut));
+  const pending = able.filter(({ isPending }) => isPending).map(({ node }) => node.id);
+  if (pending.length) void tellMissingOutlines(app, doc, pending);
   return able.map(({ node }) => node);
 }
 
