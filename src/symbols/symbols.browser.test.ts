@@ -114,6 +114,24 @@ it('edits a symbol in place of an instance, and leaves it by Escape or undo', as
   expect(pixel(200, 110)).toEqual([255, 0, 0]);
 });
 
+it('blends with what is dragged beneath it', async () => {
+  const { app, doc, editor } = await open(rectPath('under', 100, 100, 20, 20, { fill: solid('#00ffff') }));
+  doc.transact('Multiply', () => doc.update('part', { blendMode: 'multiply' }));
+  expect(pixel(110, 110)).toEqual([0, 0, 0]);
+  const drag = doc.begin('Recolor');
+  for (const [color, seen] of [
+    ['#ffff00', [255, 0, 0]],
+    ['#0000ff', [0, 0, 0]],
+  ] as const) {
+    doc.update('under', { fill: solid(color) });
+    const renderer = app.views.get(editor)!;
+    // Too slow to be drawn in parts: all that stays is kept as pictures.
+    Object.assign(renderer, { slowScene: true, lastRenderMs: Number.POSITIVE_INFINITY });
+    expect(pixel(110, 110)).toEqual(seen);
+  }
+  drag.cancel();
+});
+
 it('refuses a symbol in itself', async () => {
   const { app, doc, editor, run, symbol } = await open();
   const notify = vi.spyOn(app, 'notify');

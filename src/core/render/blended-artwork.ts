@@ -1,6 +1,7 @@
 import type { DocumentTree } from '../document/document-tree';
 import { childRecords, type DocumentView } from '../document/document-view';
 import type { Effect, Node } from '../document/node';
+import { isInstance } from '../document/symbol-records';
 import { generateLive, type LiveResult } from '../live/generate-live';
 import { artworkKindOf } from '../live/live-kinds';
 import { blendOperation } from './blend-modes';
@@ -68,6 +69,8 @@ function blends(node: Node): boolean {
 
 /** Whether something in the artwork that stands for a node blends with what lies beneath, such as a shadow in a symbol. */
 function artworkBlends(doc: DocumentView, node: Node): boolean {
+  if (isInstance(node))
+    return symbolBlends(doc, node.symbol) || (!!node.style && blends({ ...node, ...node.style } as Node));
   const kind = node.children ? null : artworkKindOf(node);
   // What tells its reach, as strokes of brushes do, is generated only where it is in sight.
   if (!kind || kind.reach) return false;
@@ -81,6 +84,26 @@ function artworkBlends(doc: DocumentView, node: Node): boolean {
 }
 
 const blending = new WeakMap<LiveResult, boolean>();
+
+const symbols = new WeakMap<DocumentView, { version: number | undefined; answers: Map<string, boolean> }>();
+
+/** The same for all instances of a symbol: making the artwork of hundreds only to ask it would hold up a drag. */
+function symbolBlends(doc: DocumentView, id: string): boolean {
+  const version = doc.nodesVersion;
+  let known = symbols.get(doc);
+  if (!known || version === undefined || known.version !== version)
+    symbols.set(doc, (known = { version, answers: new Map() }));
+  const { answers } = known;
+  let answer = answers.get(id);
+  if (answer === undefined) {
+    // A symbol that holds itself is asked once.
+    answers.set(id, false);
+    const symbol = doc.get(id);
+    answer = !!symbol && childRecords(doc, symbol).some(child => showsBlending(doc, child));
+    answers.set(id, answer);
+  }
+  return answer;
+}
 
 function showsBlending(doc: DocumentView, node: Node): boolean {
   if (node.hidden) return false;

@@ -20,10 +20,9 @@ export function movesAsPicture(
   nodes: Iterable<Node>,
   moving: ReadonlyMap<string, Node>,
 ): boolean {
-  if (viewOptions.pixelPreview || !isMuch(moving.values())) return false;
+  if (viewOptions.pixelPreview || !isMuch(movingAsItIs(moving))) return false;
   // A mask that stays where it is shows other parts of what moves.
-  for (const node of moving.values())
-    if (node.opacityMask?.unlinked || liveGeneratorOf(node)?.dependsOnPlace) return false;
+  for (const node of moving.values()) if (node.opacityMask?.unlinked) return false;
   // Most of what is dragged stands in a few containers.
   const looked = new Set<string>();
   const clips = new Set<string>();
@@ -41,6 +40,17 @@ export function movesAsPicture(
   }
   // One picture is clipped in one way.
   return clips.size < 2;
+}
+
+/**
+ * The records that look the same wherever they are. What is drawn by its place, such as artwork in perspective, follows
+ * at the end of a drag in which much else moves; by itself it changes on the way.
+ */
+function* movingAsItIs(moving: ReadonlyMap<string, Node>): Iterable<Node> {
+  const placed = new Set<string>();
+  for (const node of moving.values())
+    if (placed.has(node.parent ?? '') || liveGeneratorOf(node)?.dependsOnPlace) placed.add(node.id);
+    else yield node;
 }
 
 function isMuch(moving: Iterable<Node>): boolean {
