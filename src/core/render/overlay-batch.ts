@@ -1,5 +1,11 @@
+import type { DocumentView } from '../document/document-view';
+import type { CompoundNode, PathNode } from '../document/node';
 import type { View } from '../editor/view';
+import { flattenCurve, type PieceVisitor } from '../geometry/cubic';
 import { multiplyMatrix, scaleMatrix } from '../geometry/matrix';
+import type { Matrix, Subpath } from '../geometry/types';
+import { rawSubpaths } from '../live/path-effects';
+import { nodePath } from './node-path';
 import { PixelBoard, pixelColor } from './pixel-board';
 
 /** Anchor squares of one look. */
@@ -14,6 +20,8 @@ interface AnchorSquares {
 
 /** From so many marks on, setting their pixels is quicker than having them drawn. */
 const MANY = 500;
+/** The same for whole outlines. */
+const MANY_OUTLINES = 2000;
 /** Kept from pass to pass while there are many marks. */
 let board: PixelBoard | null = null;
 
@@ -22,6 +30,7 @@ export class OverlayBatch {
   private readonly looks = new Map<string, AnchorSquares>();
   private readonly handleEnds = new Map<string, number[]>();
   private readonly outlines = new Map<string, Path2D[]>();
+  private readonly shapes = new Map<string, (PathNode | CompoundNode)[]>();
 
   /** Adds an anchor square around a screen point. */
   anchor(x: number, y: number, color: string, filled: boolean, size = 6): void {
@@ -48,6 +57,24 @@ export class OverlayBatch {
     const paths = this.outlines.get(color);
     if (paths) paths.push(path);
     else this.outlines.set(color, [path]);
+  }
+
+  /** Adds the outline of an object, for `flushShapes`. */
+  shape(node: PathNode | CompoundNode, color: string): void {
+    const nodes = this.shapes.get(color);
+    if (nodes) nodes.push(node);
+    else this.shapes.set(color, [node]);
+  }
+
+  /** Outlines the objects of a document one screen pixel wide. */
+  flushShapes(context: CanvasRenderingContext2D, doc: DocumentView, view: View): void {
+    for (const [color, nodes] of this.shapes) {
+      const pixel = nodes.length > MANY_OUTLINES ? pixelColor(color) : null;
+      if (pixel !== null) setOutlines(context, doc, nodes, view, pixel);
+      else for (const node of nodes) this.outline(nodePath(doc, node)!, color);
+    }
+    this.shapes.clear();
+    this.flushOutlines(context, view);
   }
 
   /** Strokes the outlines as wide as `lineWidth` screen pixels and forgets them. */
@@ -138,6 +165,44 @@ function setHandles(context: CanvasRenderingContext2D, ends: readonly number[], 
     marks.disc(x, y, 3 * scale, color);
   }
   marks.drawTo(context);
+}
+
+function setOutlines(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  nodes: readonly (PathNode | CompoundNode)[],
+  { matrix, dpr }: View,
+  color: number,
+): void {
+  const marks = boardOf(context);
+  const toPixels = multiplyMatrix(scaleMatrix(dpr), matrix);
+  const width = Math.max(1, Math.round(dpr));
+  const set: PieceVisitor = (x0, y0, x1, y1) => marks.line(x0, y0, x1, y1, color, width);
+  for (const node of nodes) for (const subpath of rawSubpaths(doc, node)) visitPieces(subpath, toPixels, set);
+  marks.drawTo(context);
+}
+
+/** How far a straight piece may lie beside its curve, in pixels. */
+const TOLERANCE = 0.2;
+
+function visitPieces({ anchors, closed }: Subpath, [a, b, c, d, e, f]: Matrix, visit: PieceVisitor): void {
+  const count = closed ? anchors.length : anchors.length - 1;
+  for (let i = 0; i < count; i++) {
+    const from = anchors[i];
+    const to = anchors[i + 1] ?? anchors[0];
+    flattenCurve(
+      a * from.x + c * from.y + e,
+      b * from.x + d * from.y + f,
+      a * from.ox + c * from.oy + e,
+      b * from.ox + d * from.oy + f,
+      a * to.ix + c * to.iy + e,
+      b * to.ix + d * to.iy + f,
+      a * to.x + c * to.y + e,
+      b * to.x + d * to.y + f,
+      TOLERANCE,
+      visit,
+    );
+  }
 }
 
 function boardOf({ canvas }: CanvasRenderingContext2D): PixelBoard {

@@ -37,23 +37,21 @@ export class PixelBoard {
     }
   }
 
-  /** A line one pixel wide: each step along it is shared by the two pixels that it passes between. */
-  line(x0: number, y0: number, x1: number, y1: number, color: number): void {
+  /** A line of whole pixels' width: at each step along it, the outermost two share one pixel. */
+  line(x0: number, y0: number, x1: number, y1: number, color: number, width = 1): void {
     const steep = Math.abs(y1 - y0) > Math.abs(x1 - x0);
     let [from, to, across, end] = steep ? [y0, y1, x0, x1] : [x0, x1, y0, y1];
     if (from > to) [from, to, across, end] = [to, from, end, across];
     const slope = (end - across) / (to - from || 1);
     const last = Math.min(to, steep ? this.height : this.width);
     for (let at = Math.max(0, Math.floor(from)); at < last; at++) {
-      const place = across + (at + 0.5 - from) * slope - 0.5;
+      const place = across + (at + 0.5 - from) * slope - width / 2;
       const pixel = Math.floor(place);
-      const second = Math.round(255 * (place - pixel));
-      if (steep) {
-        this.cover(pixel, at, color, 255 - second);
-        this.cover(pixel + 1, at, color, second);
-      } else {
-        this.cover(at, pixel, color, 255 - second);
-        this.cover(at, pixel + 1, color, second);
+      const rest = Math.round(255 * (place - pixel));
+      for (let i = 0; i <= width; i++) {
+        const alpha = i === 0 ? 255 - rest : i === width ? rest : 255;
+        if (steep) this.cover(pixel + i, at, color, alpha);
+        else this.cover(at, pixel + i, color, alpha);
       }
     }
   }

@@ -23,8 +23,12 @@ export async function shareCopy(app: App): Promise<void> {
   svg.catch(() => {});
   const words = copiedWords(data);
   const plain = words ? Promise.resolve(words) : svg;
+  // A map has ten megabytes, which become bytes once for both types.
+  const drawn = svg.then(text => new Blob([text]));
+  drawn.catch(() => {});
+  const written = words ? Promise.resolve(new Blob([words])) : drawn;
   const part = (type: string) => ({
-    [type]: (type === SVG ? svg : plain).then(text => new Blob([text], { type })),
+    [type]: (type === SVG ? drawn : written).then(blob => blob.slice(0, blob.size, type)),
   });
   const ways: (() => Promise<void> | undefined)[] = [
     () =>
@@ -36,9 +40,9 @@ export async function shareCopy(app: App): Promise<void> {
   ];
   for (const way of ways) {
     try {
-      const written = way();
-      if (!written) continue;
-      await written;
+      const answer = way();
+      if (!answer) continue;
+      await answer;
       if (clipboardStore.data === data) clipboardStore.isAhead = false;
       return;
     } catch {

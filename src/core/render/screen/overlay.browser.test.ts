@@ -82,6 +82,34 @@ test('of many clipped objects only the mask is outlined', () => {
   expect(highlightLeaves(doc, doc.get('map')!)).toHaveLength(601);
 });
 
+test.each([1, 2])('thousands of outlines look as those of a single object do, at %d pixels a point', dpr => {
+  const pixels = () => {
+    calls('stroke');
+    return context.getImageData(90 * dpr, 90 * dpr, 60 * dpr, 60 * dpr).data;
+  };
+  Object.assign(context.canvas, { width: 500 * dpr, height: 400 * dpr });
+  const { reset } = context;
+  vi.spyOn(context, 'reset').mockImplementation(() => {
+    reset.call(context);
+    context.scale(dpr, dpr);
+  });
+  const crowd = Array.from({ length: 2100 }, (_, i) => rectPath(`r${i}`, 300, 300, 20, 20));
+  editor = new Editor(drawing(createPath(curve, true, {}, { id: 'round' }), ...crowd), new Preferences(null));
+  editor.view.set({ width: 500, height: 400, dpr });
+  editor.viewOptions = { ...editor.viewOptions, artboards: false };
+  editor.select(['round']);
+  const alone = pixels();
+  editor.select(['round', ...crowd.map(({ id }) => id)]);
+  const among = pixels();
+  let [marked, different] = [0, 0];
+  for (let i = 3; i < alone.length; i += 4) {
+    if (alone[i] > 100) marked++;
+    if (alone[i] > 100 !== among[i] > 100) different++;
+  }
+  expect(marked).toBeGreaterThan(60 * dpr);
+  expect(different).toBeLessThan(0.15 * marked);
+});
+
 test('direct selection shows the handles that bend the segments at selected anchors', () => {
   editor.tool = tool({ selectionMode: 'direct' });
   const ends = () => calls('arc').map(([x, y]) => `${Math.round(x as number)},${Math.round(y as number)}`);

@@ -6,7 +6,6 @@ import { applyMatrix } from '../../geometry/matrix';
 import { sameValues } from '../../live/generate-live';
 import { drawBoundingBox } from '../bounding-box';
 import { overlayPainters, type ThemeColors } from '../canvas-hooks';
-import { nodePath } from '../node-path';
 import { newLayer } from '../offscreen-layers';
 import { OverlayBatch } from '../overlay-batch';
 import {
@@ -112,8 +111,7 @@ function drawSelectedArtwork(
     if (boxes[k] > x + w || boxes[k + 2] < x || boxes[k + 1] > y + h || boxes[k + 3] < y) continue;
     const leaf = leaves[i];
     const color = colors[i];
-    const path = nodePath(doc, leaf);
-    if (path) batch.outline(path, color);
+    if (leaf.type === 'path' || leaf.type === 'compound') batch.shape(leaf, color);
     else drawNodeOutline(context, doc, view, leaf, color);
     if (leaf.type === 'compound') for (const child of leaf.children) anchorsOf(doc.get(child), color);
     else if (leaf.type === 'text' && mode !== 'direct') {
@@ -125,7 +123,7 @@ function drawSelectedArtwork(
   for (const id of editor.anchors.keys())
     if (!editor.selection.has(id)) anchorsOf(doc.get(id), layerColorOf(editor, id));
   batch.flushHandles(context);
-  batch.flushOutlines(context, view);
+  batch.flushShapes(context, doc, view);
   batch.flushAnchors(context);
 }
 
