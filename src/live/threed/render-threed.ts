@@ -4,6 +4,7 @@ import { withoutCovered } from './covered-faces';
 import { cutWhereSolidsCross } from './crossing-solids';
 import { centroidOf, orderByCutting, type SpaceFace } from './face-order';
 import { bandPieces, fitFaceGradient, solidPaint } from './face-paints';
+import { opacityOf } from './joined-areas';
 import {
   type Color3,
   colorOfPaint,
@@ -188,10 +189,6 @@ function flatPieces(face: SpaceFace, radius: number): SpaceFace[] {
       normal: dotVec3(towards, normal) < 0 ? scaleVec3(towards, -1) : towards,
     };
   });
-}
-
-function opacityOf({ paint, opacity }: SourceItem): number {
-  return opacity * (paint.type === 'solid' ? (paint.opacity ?? 1) : 1);
 }
 
 /** The same paint, letting nothing through: that is what the opacity of the faces is for. */

@@ -4,6 +4,7 @@ import type { Rect, Subpath } from '../../core/geometry/types';
 import { extrudeMesh } from './extrude-mesh';
 import { centroidOf } from './face-order';
 import { inflateMesh } from './inflate-mesh';
+import { joinAreas } from './joined-areas';
 import { type Mesh, smoothCornerNormals } from './mesh';
 import { revolveMesh } from './revolve-mesh';
 import { type Point2, type Polyline, polylinesOfSubpaths } from './rings';
@@ -56,7 +57,7 @@ export function buildThreeDModel(
   const bounds = subpathsBounds(items.flatMap(({ subpaths }) => subpaths));
   if (!bounds) return null;
   const origin = originOf(bounds, effect);
-  const entries = items.map(item =>
+  const entries = joinAreas(items).map(item =>
     solidOf(item, effect, origin, meshTolerance(bounds, effect, draft), draft),
   );
   return { entries, origin, radius: Math.max(0.001, ...entries.map(({ radius }) => radius)) };

@@ -2,7 +2,7 @@ import { beforeAll, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
 import { createGroup, createImage } from '../../core/document/create-node';
-import type { Node, PathNode } from '../../core/document/node';
+import type { AppearanceItem, Node, PathNode } from '../../core/document/node';
 import { flattenSubpath, makeAnchor } from '../../core/geometry/curves';
 import { ellipseAnchors, roundedRectAnchors, starAnchors } from '../../core/geometry/shapes';
 import type { Anchor } from '../../core/geometry/types';
@@ -303,6 +303,25 @@ describe('an object', () => {
     expect(doc.get('layer')!.children).toEqual(['a', 'b']);
     expect(doc.get('a')).toMatchObject({ type: 'group', effects: [shadow] });
     expect(doc.get('a')!.children).toHaveLength(5);
+  });
+
+  test('is one solid where its fills lie on each other', () => {
+    const [gold, red] = [solid('#e0a020'), solid('#d02020')];
+    const solidsOf = (above: Partial<AppearanceItem>) => {
+      const appearance: AppearanceItem[] = [
+        { type: 'fill', base: true },
+        { type: 'fill', ...above },
+      ];
+      const doc = drawing(rectPath('a', 0, 0, 40, 40, { fill: gold, stroke: null, appearance }));
+      const { items } = threeDSourceItems(doc, doc.get('a')!);
+      expect(items).toHaveLength(2);
+      return buildThreeDModel(items, effectOf('inflate'))!.entries.map(({ item }) => [
+        item.color,
+        item.opacity,
+      ]);
+    };
+    expect(solidsOf({ fill: red })).toEqual([['#d02020', 1]]);
+    expect(solidsOf({ fill: red, opacity: 0.5 })).toEqual([['#d86020', 1]]);
   });
 
   test('has something as bright beneath every seam', () => {
