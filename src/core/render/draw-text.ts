@@ -86,8 +86,9 @@ function drawTextGlyphs(
       layout,
       base: contextMatrix(context),
     };
-    for (const line of layout.lines) drawLine(pen, line);
-    drawGlyphs(pen, extraGlyphs(layout));
+    const read = layout.lines.filter(line => !drawAsBar(pen, line));
+    for (const line of read) drawLine(pen, line);
+    if (read.length) drawGlyphs(pen, extraGlyphs(layout));
   } finally {
     context.restore();
   }
@@ -105,6 +106,33 @@ interface Pen {
   base: Matrix;
   /** Styles of the paints that don't depend on where a piece stands. */
   styles: Map<Paint, CanvasStyle | null>;
+}
+
+/** Lines whose letters are smaller on screen, in pixels, are drawn as bars. */
+const READABLE = 1.5;
+/** The height of such a bar for a font size of 1, and how much of it letters cover: with it, pages look as grey as printed. */
+const BAR = { height: 0.5, regular: 0.39, bold: 0.57 };
+
+/**
+ * Draws a line that nobody can read as a bar of its color: a hundred pages seen at once would take seconds. Exports, which
+ * are strict, and whatever isn't plain get their letters; so the answer is whether the line is drawn.
+ */
+function drawAsBar({ context, layout, options, base, doc, node }: Pen, line: TextLine): boolean {
+  const pixel = Math.hypot(base[0], base[1]);
+  if (options.strict || options.outline || layout.kind === 'path' || layout.vertical) return false;
+  if ((line.asc + line.desc) * pixel >= READABLE) return false;
+  const style = layout.chars.sty[line.start];
+  if (style?.fill?.type !== 'solid' || style.stroke || (options.overprint && overprintsAlone(style.fill)))
+    return false;
+  const fill = resolvePaint(context, doc, node, style.fill);
+  if (!fill) return true;
+  const { globalAlpha } = context;
+  const height = BAR.height * style.fontSize;
+  context.fillStyle = fill;
+  context.globalAlpha = globalAlpha * (style.fontWeight < 600 ? BAR.regular : BAR.bold);
+  context.fillRect(line.x, line.y - height, line.width, height);
+  context.globalAlpha = globalAlpha;
+  return true;
 }
 
 function drawLine(pen: Pen, line: TextLine): void {

@@ -6,6 +6,7 @@ import { sansSerifFamily } from '../../engines/type/fonts/sans-serif';
 import { isSyntheticItalic } from '../../engines/type/fonts/synthetic-italic';
 import type { TextLayout } from '../../engines/type/layout/layout-types';
 import { extraGlyphs } from '../../engines/type/layout/placed-glyphs';
+import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import type { ResolvedStyle } from '../document/text-types';
 
 /** A font with the set of letters that it adds to a face; the font of signs is only taken for those. */
@@ -76,8 +77,8 @@ function faceOf({ fontFamily, fontWeight, fontStyle }: ResolvedStyle): string {
 }
 
 /** One style for each face that a text uses. */
-function distinctFaceStyles({ chars }: TextLayout): ResolvedStyle[] {
-  return [...new Map(chars.sty.filter(Boolean).map(style => [faceOf(style), style])).values()];
+function distinctFaceStyles({ source }: TextLayout): ResolvedStyle[] {
+  return [...new Map(styledRanges(source).map(({ style }) => [faceOf(style), style])).values()];
 }
 
 /** The sets of letters that a text needs beside the main files of its faces, the one with signs for all of them last. */
@@ -129,7 +130,6 @@ const INKED = /[^\p{C}\p{Z}\p{M}]/u;
 /** Calls back with all that a text shows, and with the style of each. */
 function eachShown(layout: TextLayout, look: (shown: string, style: ResolvedStyle) => void): void {
   const { disp, sty } = layout.chars;
-  // Of a story, a frame knows its own paragraphs only.
-  disp.forEach((shown, i) => void look(shown, sty[i]));
+  for (const { start, end } of layout.lines) for (let i = start; i < end; i++) look(disp[i], sty[i]);
   for (const { ch, style } of extraGlyphs(layout)) look(ch, style);
 }

@@ -1,33 +1,50 @@
 import { type CharMetrics, type TateChuYoko, type TypeMetrics, UNSHAPED } from './layout-types';
 import type { MeasuredParagraph } from './measured-text';
 
+/** What the frames of one story have put together so far. */
+export type SharedMetrics = Map<keyof CharMetrics, unknown>;
+
 /**
  * The measurements of a whole text in one record, or of those of its paragraphs that a frame shows; offsets count from the
  * text's start either way. Each array is put together when somebody first reads it: most of them only drawing needs, and a
- * key press should not pay for them.
+ * key press should not pay for them. The frames of a story share its arrays, into which each puts its own paragraphs.
  */
 export function joinMetrics(
   paragraphs: readonly MeasuredParagraph[],
   text: string,
   vertical: boolean,
   tm: TypeMetrics,
+  shared: SharedMetrics = new Map(),
 ): CharMetrics {
-  const last = paragraphs.at(-1)!;
-  const length = Math.min(text.length, last.end + 1);
-  if (paragraphs.length === 1 && length === text.length && !last.start) return last.chars;
+  const { length } = text;
+  if (paragraphs.length === 1 && !paragraphs[0].start && paragraphs[0].end === length)
+    return paragraphs[0].chars;
   const whole = { tm, text, vertical } as CharMetrics;
   onFirstRead(whole, 'shaped', () => paragraphs.some(({ chars }) => chars.shaped));
+  const sharedArray = <T>(key: keyof CharMetrics, create: () => T): T => {
+    if (!shared.has(key)) shared.set(key, create());
+    return shared.get(key) as T;
+  };
   for (const key of LENGTHS) {
     onFirstRead(whole, key, () => {
-      const values = new Float64Array(length);
+      const values = sharedArray(key, () => new Float64Array(length));
       for (const { start, chars } of paragraphs) values.set(chars[key], start);
       return values;
     });
   }
-  onFirstRead(whole, 'disp', () => joinLists(paragraphs, length, chars => chars.disp));
-  onFirstRead(whole, 'sty', () => joinLists(paragraphs, length, chars => chars.sty));
+  const list = <K extends 'disp' | 'sty'>(key: K) =>
+    onFirstRead(whole, key, () => {
+      const values = sharedArray(key, () => new Array(length)) as unknown[];
+      for (const { start, chars } of paragraphs) {
+        const own = chars[key];
+        for (let i = 0; i < own.length; i++) values[start + i] = own[i];
+      }
+      return values as CharMetrics[K];
+    });
+  list('disp');
+  list('sty');
   const optional = <K extends OptionalArray>(key: K, create: () => NonNullable<CharMetrics[K]>) =>
-    onFirstRead(whole, key, () => joinOptional(paragraphs, key, create));
+    onFirstRead(whole, key, () => joinOptional(paragraphs, key, () => sharedArray(key, create)));
   optional('glyph', () => new Int32Array(length).fill(UNSHAPED));
   optional('perGlyph', () => new Uint8Array(length));
   optional('ligature', () => new Float64Array(length));
@@ -41,19 +58,6 @@ export function joinMetrics(
 }
 
 const LENGTHS = ['size', 'adv', 'gw', 'kern', 'manual', 'asc', 'desc', 'lead'] as const;
-
-function joinLists<T>(
-  paragraphs: readonly MeasuredParagraph[],
-  length: number,
-  listOf: (chars: CharMetrics) => readonly T[],
-): T[] {
-  const joined = new Array<T>(length);
-  for (const { start, chars } of paragraphs) {
-    const list = listOf(chars);
-    for (let i = 0; i < list.length; i++) joined[start + i] = list[i];
-  }
-  return joined;
-}
 
 /** Adds a field whose value is worked out once, when it is read. */
 function onFirstRead<K extends keyof CharMetrics>(

@@ -114,10 +114,9 @@ export function storyEditLayout(node: TextNode): TextLayout {
     };
     return layout.lines.map(line => ({ ...line, frame, toLocal, fromLocal }));
   });
-  const { text, vertical } = frameLayouts[0];
   thread.edit = {
     ...frameLayouts[0],
-    chars: joinMetrics(thread.paragraphs, text, vertical, thread.tm),
+    chars: thread.chars(),
     lines,
     overflow: flow.overflow,
     visibleEnd: flow.visibleEnd,

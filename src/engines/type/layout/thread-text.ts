@@ -3,10 +3,10 @@ import type { TextNode } from '../../../core/document/node';
 import { type AreaFlow, isAligned, layoutAreaText, StoryFlow } from './area-text';
 import { earlierFlow, rememberFlow } from './earlier-flow';
 import { onTextCachesReset, TextEngineHooks } from './hooks';
-import { joinMetrics } from './join-metrics';
-import type { TextLayout, TextLine, TextWraps, TypeMetrics } from './layout-types';
+import { joinMetrics, type SharedMetrics } from './join-metrics';
+import type { CharMetrics, TextLayout, TextLine, TextWraps, TypeMetrics } from './layout-types';
 import { listMarkerMetrics } from './list-markers';
-import { type MeasuredParagraph, measureParagraphs } from './measured-text';
+import { measureParagraphs } from './measured-text';
 import { areaMappings, finishLayout } from './new-layout';
 import { DEFAULT_TYPE_METRICS } from './settings';
 
@@ -15,7 +15,8 @@ export interface ThreadFlow {
   frames: readonly TextNode[];
   wraps: readonly (TextWraps | null)[];
   tm: TypeMetrics;
-  paragraphs: readonly MeasuredParagraph[];
+  /** The measurements of the whole text. */
+  chars(): CharMetrics;
   /** How one of the frames is set. */
   layoutOf(index: number): TextLayout;
   /** The story in all of its frames. */
@@ -50,6 +51,7 @@ export function layoutThread(frames: readonly TextNode[]): ThreadFlow {
     return set;
   };
   const layouts: TextLayout[] = [];
+  const metrics: SharedMetrics = new Map();
   const layoutOf = (index: number): TextLayout => {
     if (layouts[index]) return layouts[index];
     const frame = frames[index];
@@ -64,7 +66,7 @@ export function layoutThread(frames: readonly TextNode[]): ThreadFlow {
       vertical,
       text,
       lines,
-      chars: joinMetrics(shown, text, vertical, tm),
+      chars: joinMetrics(shown, text, vertical, tm, metrics),
       overflow: isLast && whole().overflow,
       visibleEnd: isLast ? whole().visibleEnd : (lines.at(-1)?.end ?? before),
       ...areaMappings(frame, vertical),
@@ -89,7 +91,8 @@ export function layoutThread(frames: readonly TextNode[]): ThreadFlow {
     layouts[index] = layout;
     return layout;
   };
-  const thread: ThreadFlow = { frames, wraps, tm, paragraphs, layoutOf, whole, edit: null };
+  const chars = () => joinMetrics(paragraphs, text, vertical, tm, metrics);
+  const thread: ThreadFlow = { frames, wraps, tm, chars, layoutOf, whole, edit: null };
   flows.set(head, thread);
   return thread;
 }
