@@ -134,3 +134,75 @@ it('moves an object through a column that flows around it', async () => {
     { name: 'the median', ms: median, baseline: onThisMachine(33.3), bound: 1 },
   ]);
 });
+
+it('types and moves a photo in a magazine', async () => {
+  const para = { ...TEXT_PARA_DEFAULTS, align: 'justify', hyphenate: true } as const;
+  const char = { ...CHAR_DEFAULTS, fontSize: 8 };
+  const pages = 60;
+  const text = Array.from({ length: 6 }, (_, i) => storyText().replaceAll(/\d+/g, n => `${n}${i}`)).join(
+    '\n',
+  );
+  const frames = Array.from({ length: pages }, (_, i) =>
+    createText(i ? '' : text, (i % 10) * 600, Math.floor(i / 10) * 800, {
+      id: `page${i}`,
+      kind: 'area',
+      width: 520,
+      height: 720,
+      areaOptions: { columns: 3 },
+      char,
+      para,
+      ...(i && { threadPrev: `page${i - 1}` }),
+      ...(i < pages - 1 && { threadNext: `page${i + 1}` }),
+    }),
+  );
+  const photos = frames.map(({ x, y }, i) =>
+    createPath(
+      ellipseAnchors(x + 200, y + 300, 160, 100),
+      true,
+      {},
+      { id: `photo${i}`, textWrap: { offset: 6, invert: false } },
+    ),
+  );
+  const hand = await startHand(drawing(...frames, ...photos), installType);
+  const { app, editor } = hand;
+  await loadHyphenationPatterns('en-US');
+  await app.textFontsReady?.();
+  const canvas = app.views.get(editor)!;
+  editor.view.fit({ x: 0, y: 0, w: 520, h: 720 });
+  const shown = async (change: (n: number) => void): Promise<[best: number, median: number]> => {
+    const times: number[] = [];
+    for (let n = 0; n < 40; n++) {
+      await new Promise(resolve => requestAnimationFrame(resolve));
+      const start = performance.now();
+      change(n);
+      canvas.renderNow();
+      times.push(performance.now() - start);
+    }
+    times.sort((a, b) => a - b);
+    return [times[0], times[20]];
+  };
+  const moved = await shown(n =>
+    editor.doc.transact('Move', () =>
+      editor.doc.update('photo0', { anchors: ellipseAnchors(200 + 3 * n, 300, 160, 100) }),
+    ),
+  );
+  app.setTool('type');
+  const session = (app.tool as TypeTool).editText('page0')!;
+  session.setSelection(3000, 3000);
+  const typed = await shown(n => session.insert('etaoin '[n % 7]));
+  hand.close();
+  report(
+    `A story of ${text.length} characters on ${pages} pages, the first one in sight, against two display frames`,
+    [
+      { name: 'a key press, the fastest', ms: typed[0], baseline: onThisMachine(33.3), bound: 1 },
+      { name: 'the median', ms: typed[1], baseline: onThisMachine(33.3) },
+      {
+        name: 'a move of a photo in its text, the fastest',
+        ms: moved[0],
+        baseline: onThisMachine(33.3),
+        bound: 1,
+      },
+      { name: 'the median', ms: moved[1], baseline: onThisMachine(33.3) },
+    ],
+  );
+});
