@@ -139,6 +139,19 @@ it('drawing', async () => {
     ...ratios('dragging one of 10,000, against a full pass', dragged, full, { script: 0.2, pixel: 0.2 }),
   );
 
+  let shade = 0;
+  const [edited] = measure({
+    context: renderer.actx,
+    run() {
+      const color = `#0000${(16 + (shade++ % 200)).toString(16)}`;
+      editor.doc.transact('Recolor', () => editor.doc.update(id, { fill: { type: 'solid', color } }));
+      renderer.renderNow();
+    },
+  });
+  rows.push(
+    ...ratios('recoloring one of 10,000, against a full pass', edited, full, { script: 0.2, pixel: 0.2 }),
+  );
+
   fullPass(renderer).run();
   renderer.lastRenderMs = 50;
   const [panned] = measure({
