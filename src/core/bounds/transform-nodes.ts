@@ -292,7 +292,7 @@ function addPatch(patches: Patches, node: Node, patch: NodePatch): void {
 /** Writes all patches, or none when the transform would leave the numbers. A node that already had is left out. */
 function write(doc: Document, patches: Patches): void {
   for (const [id, patch] of patches) {
-    if (isFiniteValue(patch)) continue;
+    if (isFinitePatch(patch)) continue;
     const before = doc.get(id) as NodePatch | undefined;
     if (Object.keys(patch).every(field => isFiniteValue(before?.[field as keyof NodePatch]))) return;
     patches.delete(id);
@@ -300,7 +300,17 @@ function write(doc: Document, patches: Patches): void {
   doc.updateAll(patches);
 }
 
-/** Whether no number in a value is infinite or missing, however deep. */
+/** Whether no number in a patch is infinite or missing, of which anchors have nearly all. */
+function isFinitePatch({ anchors, ...others }: NodePatch): boolean {
+  return (!anchors || anchors.every(isFiniteAnchor)) && isFiniteValue(others);
+}
+
+function isFiniteAnchor(anchor: Anchor): boolean {
+  const { x, y, ix, iy, ox, oy, corner } = anchor;
+  return (Number.isFinite(x + y + ix + iy + ox + oy) && !corner) || isFiniteValue(anchor);
+}
+
+/** The same for any value, however deep. */
 function isFiniteValue(value: unknown): boolean {
   if (typeof value === 'number') return Number.isFinite(value);
   if (typeof value !== 'object' || value === null) return true;
