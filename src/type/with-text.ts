@@ -13,6 +13,7 @@ import { docOfNode } from './attributes/type-targets';
 import { hyphenateOnDemand } from './hyphenate-on-demand';
 import { healThreads, threadCopies } from './stories/edit-threads';
 import { portPlugin, portWidget } from './stories/press-ports';
+import { setStoriesAhead } from './stories/set-ahead';
 import { installStoryHook } from './stories/story-hook';
 import { textObjects } from './text-objects';
 import { textWrapsFor } from './wrap/text-wraps';
@@ -24,6 +25,7 @@ export function installWithText(app: App): void {
   hyphenateOnDemand(app);
   installTypeMetrics(app);
   installStoryHook(app);
+  setStoriesAhead(app);
   app.own(
     ...installShapingHooks(),
     wrap(TextEngineHooks, 'wraps', () => node => {
