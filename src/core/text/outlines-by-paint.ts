@@ -35,23 +35,25 @@ export function groupOutlinesByPaint(items: readonly TextOutlineItem[]): TextOut
   return groups;
 }
 
-/** The style of outlines that look like the text they come from. One gradient runs through the whole text. */
+/** A paint as single letters need it, so that one gradient runs through the whole text. */
+export function throughText(node: TextNode, paint: Paint | null): Paint | null {
+  if (paint?.type === 'freeform' && !paint.frame)
+    return transformPaint(placedOn(paint, layoutText(node).bounds), node.transform);
+  if (!isGradientPaint(paint) || paint.x1 !== undefined) return paint;
+  return absoluteGradient(paint, transformRectBounds(layoutText(node).bounds, node.transform));
+}
+
+/** The style of outlines that look like the text they come from. */
 export function outlineStyle(
   node: TextNode,
   { fill, stroke, strokeWidth }: Pick<TextOutlineGroup, 'fill' | 'stroke' | 'strokeWidth'>,
 ): StyleFields {
   const { strokeJoin = 'miter', strokeCap = 'butt', miterLimit = 10, dash = [], dashOffset = 0 } = node;
-  const spanning = (paint: Paint | null) => {
-    if (paint?.type === 'freeform' && !paint.frame)
-      return transformPaint(placedOn(paint, layoutText(node).bounds), node.transform);
-    if (!isGradientPaint(paint) || paint.x1 !== undefined) return paint;
-    return absoluteGradient(paint, transformRectBounds(layoutText(node).bounds, node.transform));
-  };
   const scale = matrixScaleFactor(node.transform);
   return {
     ...DEFAULT_STYLE,
-    fill: spanning(fill),
-    stroke: spanning(stroke),
+    fill: throughText(node, fill),
+    stroke: throughText(node, stroke),
     strokeWidth,
     strokeJoin,
     strokeCap,

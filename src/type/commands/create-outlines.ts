@@ -1,7 +1,7 @@
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
 import { inPlaceOf } from '../../core/document/in-place-of';
 import type { AppearanceItem, GroupNode, Node, TextNode } from '../../core/document/node';
-import { outlineStyle } from '../../core/text/outlines-by-paint';
+import { outlineStyle, throughText } from '../../core/text/outlines-by-paint';
 import { textOutlineItems } from '../../core/text/text-outlines';
 import { placeAbove } from '../../editing/gestures/placement';
 import { transactionsEnded } from '../../engines/geometry/results';
@@ -25,7 +25,7 @@ export async function outlineTextNode(node: TextNode): Promise<OutlinedText> {
   const { opacity = 1, blendMode = 'normal', effects = [], appearance, opacityMask } = node;
   const group = createGroup([], {
     ...{ opacity, blendMode, effects },
-    ...(appearance && { appearance: appearance.map(plainStroke) }),
+    ...(appearance && { appearance: appearance.map(item => asOutlined(node, item)) }),
     ...(opacityMask && { opacityMask }),
   });
   const descendants: Node[] = [];
@@ -58,14 +58,17 @@ export async function outlineTextNode(node: TextNode): Promise<OutlinedText> {
   return { group, descendants };
 }
 
-/** A stroke of a stack as texts show it, without brush and profile: paths would be drawn with them. */
-function plainStroke({
-  brush: _,
-  brushPressure: __,
-  widthProfile: ___,
-  ...item
-}: AppearanceItem): AppearanceItem {
-  return item;
+/** A fill or stroke of a stack as texts show it, without brush and profile: paths would be drawn with them. */
+function asOutlined(
+  text: TextNode,
+  { brush: _, brushPressure: __, widthProfile: ___, ...item }: AppearanceItem,
+): AppearanceItem {
+  const { fill, stroke } = item;
+  return {
+    ...item,
+    ...(fill && { fill: throughText(text, fill) }),
+    ...(stroke && { stroke: throughText(text, stroke) }),
+  };
 }
 
 /**
