@@ -5,7 +5,7 @@ import { visualBounds } from '../core/bounds/node-bounds';
 import { createGroup, createText } from '../core/document/create-node';
 import { childRecords } from '../core/document/document-view';
 import type { CompoundNode, Effect, Node, TextNode } from '../core/document/node';
-import type { Paint } from '../core/document/paint-types';
+import type { Paint, SolidPaint } from '../core/document/paint-types';
 import '../core/live/core-live-kinds';
 import type { Document } from '../core/document/document';
 import { generateLive } from '../core/live/generate-live';
@@ -110,4 +110,18 @@ it('outlined letters stay as rough as they were, each in its own way', async () 
   const after = anchorsOf(outlined.vdoc!, letters);
   expect(after.length).toBe(before.length);
   expect(Math.max(...after.map((x, i) => Math.abs(x - before[i])))).toBeLessThan(1e-6);
+});
+
+it('outlined letters keep a gradient that was added running through all of them, and its effects', async () => {
+  const stops = [RED, BLUE].map((paint, offset) => ({
+    offset,
+    color: (paint as SolidPaint).color,
+    opacity: 1,
+  }));
+  const added = { type: 'fill', fill: { type: 'linear', angle: 0, stops } } as const;
+  const doc = textWith([MOVE], { appearance: [{ type: 'contents' }, added] });
+  const { group, descendants } = await outlineTextNode(doc.get('t') as TextNode);
+  const [inner] = descendants;
+  expect([group.effects, group.appearance, group.children]).toEqual([[MOVE], undefined, [inner.id]]);
+  expect(inner.appearance).toMatchObject([{ type: 'contents' }, { fill: { x1: 0, x2: expect.any(Number) } }]);
 });

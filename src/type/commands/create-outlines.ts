@@ -1,6 +1,7 @@
 import { createCompound, createGroup, createPath } from '../../core/document/create-node';
 import { inPlaceOf } from '../../core/document/in-place-of';
 import type { AppearanceItem, GroupNode, Node, TextNode } from '../../core/document/node';
+import { hasPathEffectType } from '../../core/live/path-effect-registry';
 import { outlineStyle, throughText } from '../../core/text/outlines-by-paint';
 import { textOutlineItems } from '../../core/text/text-outlines';
 import { placeAbove } from '../../editing/gestures/placement';
@@ -55,7 +56,15 @@ export async function outlineTextNode(node: TextNode): Promise<OutlinedText> {
     descendants.push(compound);
     group.children.push(compound.id);
   }
-  return { group, descendants };
+  const reshapes = effects.some(({ type }) => hasPathEffectType(type));
+  return appearance && reshapes ? withInnerStack(group, descendants) : { group, descendants };
+}
+
+/** Effects on a group leave its own fills and strokes as they are; those on a text reshape them, too. */
+function withInnerStack({ appearance, ...group }: GroupNode, descendants: readonly Node[]): OutlinedText {
+  const inner = createGroup(group.children, { appearance, parent: group.id });
+  const moved = descendants.map(node => (node.parent === group.id ? { ...node, parent: inner.id } : node));
+  return { group: { ...group, children: [inner.id] }, descendants: [inner, ...moved] };
 }
 
 /** A fill or stroke of a stack as texts show it, without brush and profile: paths would be drawn with them. */
