@@ -1,0 +1,68 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { transformNodes } from '../../src/core/bounds/transform-nodes';
+import type { Document } from '../../src/core/document/document';
+import type { Node } from '../../src/core/document/node';
+import { translateMatrix } from '../../src/core/geometry/matrix';
+import type { CanvasRenderer } from '../../src/core/render/screen/canvas-renderer';
+import type { App } from '../../src/shell/app/app';
+import { galleryDocument } from '../documents/gallery';
+import { HEIGHT, WIDTH } from '../documents/parts';
+import { gallery } from '../documents/whole-gallery';
+import { mountCanvas } from '../fixtures/canvas';
+import { openApp } from '../fixtures/open-app';
+import { installFeatures } from '../fixtures/whole-program';
+
+let app: App;
+
+beforeAll(async () => {
+  app = await openApp(installFeatures);
+});
+afterAll(() => app.destroy());
+
+const MOST_NODES = 8;
+
+/** Each is undone before the next one. */
+const edits: ((doc: Document, node: Node) => void)[] = [
+  (doc, { id }) => transformNodes(doc, [id], translateMatrix(7, 5)),
+  (doc, { id }) => doc.update(id, { opacity: 0.4 }),
+  (doc, { id, parent }) => doc.move(id, parent!, 0),
+  (doc, { id }) => doc.remove(id),
+];
+
+const pixels = ({ actx, art }: CanvasRenderer) => actx.getImageData(0, 0, art.width, art.height).data;
+
+/** How many pixels look unlike those of a canvas that draws everything anew. */
+function wrongPixels(renderer: CanvasRenderer, whole: CanvasRenderer): number {
+  renderer.renderNow();
+  whole.invalidate();
+  whole.renderNow();
+  const [a, b] = [pixels(renderer), pixels(whole)];
+  let count = 0;
+  for (let i = 0; i < a.length; i += 4)
+    if ([0, 1, 2].some(channel => Math.abs(a[i + channel] - b[i + channel]) > 40)) count++;
+  return count;
+}
+
+test.each(gallery)('edits show on a slow canvas as they are: %s', async (_, nodes) => {
+  const doc = await galleryDocument(nodes());
+  const [whole, { renderer, unmount }] = [0, 1].map(() => mountCanvas(doc, WIDTH, HEIGHT));
+  Object.defineProperty(renderer, 'slowScene', { get: () => true, set() {} });
+  renderer.renderNow();
+  const edited: Node[] = [];
+  doc.walk(node => void (node.type !== 'root' && node.type !== 'layer' && edited.push(node)));
+  const wrong: number[] = [];
+  for (const node of edited.slice(0, MOST_NODES)) {
+    for (const edit of edits) {
+      const { canUndo } = doc;
+      doc.transact('Edit', () => edit(doc, node));
+      wrong.push(wrongPixels(renderer, whole.renderer));
+      if (doc.canUndo === canUndo) continue;
+      doc.undo();
+      wrong.push(wrongPixels(renderer, whole.renderer));
+    }
+  }
+  unmount();
+  whole.unmount();
+  // Browsers smooth a few edges differently near the border of what they draw.
+  expect(Math.max(...wrong)).toBeLessThan(10);
+});
