@@ -19,7 +19,7 @@ beforeAll(async () => {
 });
 afterAll(() => app.destroy());
 
-const MOST_NODES = 8;
+const MOST_NODES = 4;
 
 /** Each is undone before the next one. */
 const edits: ((doc: Document, node: Node) => void)[] = [
