@@ -71,13 +71,16 @@ export async function deliverExport(
   make: (still: Editor, controls: WorkControls) => Promise<DeliveryFile[]>,
   options: DeliveryOptions,
 ): Promise<boolean> {
+  const { prefs, file, activeArtboard } = editor;
+  // What the document still computes may take a while, in which the user selects something else.
+  const atStart = { prefs, file, activeArtboard, selection: [...editor.selection] };
   try {
     let coarse: string | false = false;
     const files = await runWithProgress(app, 'Exporting', (onProgress, signal) =>
       atRest(
         editor.doc,
         async doc => {
-          const made = await make(editorOf(doc, editor), { onProgress, signal });
+          const made = await make(editorOf(doc, atStart), { onProgress, signal });
           coarse = coarseFilters(doc);
           return made;
         },
@@ -98,7 +101,15 @@ export async function deliverExport(
 }
 
 /** An editor like another one, for a copy of its document. */
-export function editorOf(doc: Document, { prefs, file, activeArtboard, selection }: Editor): Editor {
+export function editorOf(
+  doc: Document,
+  {
+    prefs,
+    file,
+    activeArtboard,
+    selection,
+  }: Pick<Editor, 'prefs' | 'file' | 'activeArtboard'> & { selection: Iterable<string> },
+): Editor {
   const editor = new Editor(doc, prefs, file);
   editor.activeArtboard = activeArtboard;
   editor.select([...selection]);

@@ -4,7 +4,9 @@ import { catchDownloads } from '../../../test/fixtures/downloads';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import type { Document } from '../../core/document/document';
+import { renewals } from '../../core/document/documents-at-rest';
 import type { Artboard } from '../../core/document/node';
+import type { Editor } from '../../core/editor/editor';
 import { exportFormats } from '../../io/exporters';
 import { installIO } from '../../io/install';
 import type { App } from '../../shell/app/app';
@@ -12,6 +14,7 @@ import { closeOpenDialogs } from '../../shell/ui/dialogs';
 import { formKit } from '../../shell/ui/form-kit';
 import { epsOptions } from '../eps/eps-options';
 import { installOutputCommands } from '../output-commands';
+import { deliverExport } from './deliver-export';
 
 let app: App;
 let files: Map<string, Blob>;
@@ -189,4 +192,18 @@ describe('Export for Screens', () => {
     await run;
     expect(await widthOf('Front.png')).toBe(118);
   });
+});
+
+test('an export goes by what was selected when it began', async () => {
+  const editor = app.addDocument(threeBoards());
+  editor.select(['a']);
+  const renew = async () => editor.select([]);
+  renewals.add(renew);
+  let selected: string[] = [];
+  const make = async (still: Editor) => {
+    selected = [...still.selection];
+    return [];
+  };
+  await deliverExport(app, editor, make, { dest: 'device' }).finally(() => renewals.delete(renew));
+  expect(selected).toEqual(['a']);
 });
