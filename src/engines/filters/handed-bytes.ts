@@ -2,7 +2,7 @@ type Bytes = Uint8ClampedArray<ArrayBuffer>;
 
 /** So many pieces of memory wait for the next pictures, for so many milliseconds. */
 const MOST = 16;
-const REST = 5000;
+const REST = 3000;
 
 let spare: ArrayBuffer[] = [];
 let timer: ReturnType<typeof setTimeout> | undefined;

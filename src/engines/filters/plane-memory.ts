@@ -2,7 +2,7 @@
 const BLOCK = 2 ** 22;
 /** So many values are kept for the next job, at most, and for so many milliseconds. */
 const MOST = 2 ** 25;
-const REST = 5000;
+const REST = 3000;
 
 let blocks: Float32Array<ArrayBuffer>[] = [];
 let isInJob = false;
@@ -10,6 +10,8 @@ let isInJob = false;
 let taken = 0;
 let current = 0;
 let used = 0;
+/** Planes that the job has done with. */
+let free: Float32Array<ArrayBuffer>[] = [];
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /** A channel of zeros, like `new Float32Array`. What a job asks for is gone when that ends. */
@@ -19,6 +21,8 @@ export function newPlane(length: number): Float32Array<ArrayBuffer> {
 
 /** The same for who writes every value before reading it: there may be anything. */
 export function unwrittenPlane(length: number): Float32Array<ArrayBuffer> {
+  const again = free.findIndex(plane => plane.length === length);
+  if (again >= 0) return free.splice(again, 1)[0];
   if (!isInJob || taken + length > MOST) return new Float32Array(length);
   taken += length;
   while (current < blocks.length && used + length > blocks[current].length) {
@@ -28,6 +32,11 @@ export function unwrittenPlane(length: number): Float32Array<ArrayBuffer> {
   if (current === blocks.length) blocks.push(new Float32Array(Math.max(BLOCK, length)));
   used += length;
   return blocks[current].subarray(used - length, used);
+}
+
+/** Lets the rest of a job have planes that nobody reads any more. */
+export function donePlanes(...planes: Float32Array[]): void {
+  if (isInJob) free.push(...(planes as Float32Array<ArrayBuffer>[]));
 }
 
 /** A channel with the same values. */
@@ -50,6 +59,7 @@ export function reusingPlanes<T>(job: () => T): T {
     return job();
   } finally {
     isInJob = false;
+    free = [];
     timer = setTimeout(() => void (blocks = []), REST);
   }
 }

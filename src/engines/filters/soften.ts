@@ -2,7 +2,7 @@ import { cutFor, exactly } from './exact-sums';
 import { gaussianBlur } from './gaussian-blur';
 import { clamp01 } from './mix-colors';
 import { createPlanes, type PixelPlanes } from './pixel-planes';
-import { newPlane, unwrittenPlane } from './plane-memory';
+import { donePlanes, newPlane, unwrittenPlane } from './plane-memory';
 
 /** Lets even transparent pixels say a little of their colour. */
 const FLOOR = 0.001;
@@ -59,7 +59,9 @@ function softened(planes: PixelPlanes, average: (channel: Float32Array) => Float
     for (let i = 0; i < a.length; i++) sum[i] *= shares[i];
     return sum;
   };
-  return { w, h, r: mixed(planes.r), g: mixed(planes.g), b: mixed(planes.b), a };
+  const result = { w, h, r: mixed(planes.r), g: mixed(planes.g), b: mixed(planes.b), a };
+  donePlanes(weighed, shares);
+  return result;
 }
 
 /** The sum of all values so many steps up and down a diagonal; the last ones count in part. */
@@ -90,6 +92,7 @@ function sumDiagonals(from: Float32Array, w: number, h: number, slope: 1 | -1, s
     }
     [above, current] = [current, above];
   }
+  donePlanes(padded);
   return to;
 }
 
@@ -142,6 +145,7 @@ function takeCalmest(planes: PixelPlanes, half: number): PixelPlanes {
       result.b[i] = b[calmest];
     }
   }
+  donePlanes(r, g, b, restless);
   return result;
 }
 
