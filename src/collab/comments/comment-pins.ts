@@ -44,11 +44,15 @@ export function hitCommentPin(
 export function drawCommentPins(context: CanvasRenderingContext2D, app: App, editor: Editor): void {
   const { comments } = app;
   if (!comments) return;
+  const pins = commentPinPositions(app, editor);
+  const draft = editor === app.editor && comments.pinsVisible(editor) ? comments.draft : null;
+  // This runs with every move of the pointer, and a font costs more than all else here.
+  if (!pins.length && !draft) return;
   context.save();
   context.font = '700 11px Inter, system-ui, sans-serif';
   context.textAlign = 'center';
   context.textBaseline = 'middle';
-  for (const { thread, number, x, y } of commentPinPositions(app, editor)) {
+  for (const { thread, number, x, y } of pins) {
     const isActive = editor === app.editor && thread.id === comments.active;
     const radius = isActive ? ACTIVE_RADIUS : RADIUS;
     context.beginPath();
@@ -63,8 +67,7 @@ export function drawCommentPins(context: CanvasRenderingContext2D, app: App, edi
     context.fillStyle = '#ffffff';
     context.fillText(String(number), x + radius, y - radius + 0.5);
   }
-  if (editor === app.editor && comments.draft && comments.pinsVisible(editor))
-    drawDraftPin(context, app, editor, comments.draft);
+  if (draft) drawDraftPin(context, app, editor, draft);
   context.restore();
 }
 
