@@ -59,11 +59,18 @@ function rememberLayers(app: App): ClipboardHook {
     copy(doc, rootIds, data) {
       data.layerByRoot = Object.fromEntries(rootIds.map(id => [id, doc.layerOf(id)?.name ?? null]));
     },
-    targetLayer(doc, { layerByRoot = {} }, { root }) {
-      if (!app.prefs.get('pasteRemembersLayers') || !Object.hasOwn(layerByRoot, root)) return null;
-      const name = layerByRoot[root];
-      const layer = name ? layerByName(doc, name) : null;
-      return layer && !doc.isLocked(layer.id) && !doc.isHidden(layer.id) ? layer.id : null;
+    targetLayers(doc, { layerByRoot = {} }, items) {
+      const layers = new Map<string, string>();
+      if (!app.prefs.get('pasteRemembersLayers')) return layers;
+      const known = new Map<string, LayerNode>();
+      for (const { root } of items) {
+        const name = Object.hasOwn(layerByRoot, root) && layerByRoot[root];
+        if (!name) continue;
+        const layer = known.get(name) ?? layerByName(doc, name);
+        known.set(name, layer);
+        if (!doc.isLocked(layer.id) && !doc.isHidden(layer.id)) layers.set(root, layer.id);
+      }
+      return layers;
     },
   };
 }

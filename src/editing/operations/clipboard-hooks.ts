@@ -28,8 +28,8 @@ export interface ClipboardHook {
   check?(doc: Document, items: readonly Subtree[]): void;
   /** Fits what was just pasted to its place. */
   placed?(doc: Document, ids: readonly string[]): void;
-  /** Names the layer that a pasted item goes into; nothing leaves the usual place. */
-  targetLayer?(doc: Document, data: ClipboardData, item: Subtree): string | null | undefined;
+  /** Names the layers that pasted items go into, by the roots of these; all others go to the usual place. */
+  targetLayers?(doc: Document, data: ClipboardData, items: readonly Subtree[]): ReadonlyMap<string, string>;
 }
 
 /** Consulted in order. */

@@ -44,13 +44,17 @@ export function pasteClipboard(
     const items = takeOver(doc, data, data.items);
     for (const hook of clipboardHooks) hook.check?.(doc, items);
     const besides = mode === 'front' || mode === 'back';
+    const layers = besides ? new Map<string, string>() : layersFor(doc, data, items);
+    const goals = new Set(items.map(({ root }) => layers.get(root)));
     const pasted = offsets(editor, data, mode, center).flatMap(({ x, y }) => {
-      const inserted = copySubtrees(items).map(({ node, descendants }, i) => {
-        const layer = besides ? null : layerFor(doc, data, items[i]);
-        const { parentId, index } = layer ? placeInside(layer) : target;
-        if (!layer) target.index++;
-        return doc.insert(node, parentId, index, descendants).id;
-      });
+      const copies = copySubtrees(items);
+      const inserted = copies.map(({ node }) => node.id);
+      for (const layer of goals) {
+        const own = copies.filter((_, i) => layers.get(items[i].root) === layer);
+        const { parentId, index } = layer ? placeInside(doc.get(layer)!) : target;
+        doc.insertAll(own, parentId, index);
+        if (!layer) target.index += own.length;
+      }
       if (x || y) transformNodes(doc, inserted, translateMatrix(x, y));
       return inserted;
     });
@@ -110,10 +114,7 @@ function wantedTarget(editor: Editor, mode: PasteMode): DrawTarget | null {
   return layer && placeInside(layer, mode === 'back' ? 0 : undefined);
 }
 
-function layerFor(doc: Document, data: ClipboardData, item: Subtree) {
-  for (const hook of clipboardHooks) {
-    const id = hook.targetLayer?.(doc, data, item);
-    if (id) return doc.get(id);
-  }
-  return null;
+function layersFor(doc: Document, data: ClipboardData, items: readonly Subtree[]): Map<string, string> {
+  const layers = clipboardHooks.flatMap(hook => [...(hook.targetLayers?.(doc, data, items) ?? [])]);
+  return new Map(layers);
 }
