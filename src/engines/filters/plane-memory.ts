@@ -60,6 +60,12 @@ export function reusingPlanes<T>(job: () => T): T {
   } finally {
     isInJob = false;
     free = [];
-    timer = setTimeout(() => void (blocks = []), REST);
+    timer = setTimeout(giveBack, REST);
   }
+}
+
+/** Browsers that can are told at once: a worker that rests collects no garbage. */
+function giveBack(): void {
+  for (const { buffer } of blocks) (buffer as { transfer?(length: number): unknown }).transfer?.(0);
+  blocks = [];
 }
