@@ -90,9 +90,9 @@ export async function editPaths<R>(app: App, editor: Editor, edit: PathEdit<R>):
   const snapshot = snapshotRecords(doc, sources);
   const result = await withGeometryBusy(app, label, () => edit.compute());
   const apply = () => {
-    const before = editor.topSelection();
+    const before = new Set(editor.topSelection());
     // A group that was selected stays so, whatever has become of what it holds.
-    const wholeOf = (id: string) => before.find(each => doc.has(each) && doc.isAncestor(each, id)) ?? id;
+    const wholeOf = (id: string) => doc.ancestors(id).find(above => before.has(above.id))?.id ?? id;
     const ids = [...new Set(Array.from(edit.apply(result), wholeOf))];
     if (ids.length) editor.select(ids);
     return ids;

@@ -144,9 +144,11 @@ function insertCopies(
   const below = new Map<string, BuiltItem[]>();
   for (const id of doc.sortByPaintOrder(copies.keys())) {
     const parent = doc.get(id)!.parent!;
-    if (!lowest.has(parent)) lowest.set(parent, id);
-    const place = lowest.get(parent)!;
-    below.set(place, [...(below.get(place) ?? []), ...copies.get(id)!]);
+    if (!lowest.has(parent)) {
+      lowest.set(parent, id);
+      below.set(id, []);
+    }
+    below.get(lowest.get(parent)!)!.push(...copies.get(id)!);
   }
   return placeEach(doc, below, 'below');
 }

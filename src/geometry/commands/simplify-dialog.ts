@@ -1,3 +1,4 @@
+import { isEqual } from '../../base/equal';
 import { newestOnly } from '../../base/newest-only';
 import { plug } from '../../base/plug';
 import { mapInSlices } from '../../base/time-slices';
@@ -12,6 +13,7 @@ import { type OverlayPainter, overlayPainters } from '../../core/render/canvas-h
 import { traceAnchors } from '../../core/render/trace-path';
 import { reshapePath } from '../../editing/gestures/reshape-path';
 import { nodeSubpaths, type PathItem } from '../../engines/geometry/engine-shapes';
+import { recordsUnchanged, snapshotRecords } from '../../engines/geometry/results';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { pathsOf } from './anchor-commands';
@@ -52,6 +54,17 @@ export async function simplifyPaths(app: App): Promise<boolean> {
     return false;
   }
   const { doc } = editor;
+  const atStart = snapshotRecords(
+    doc,
+    originals.map(({ item }) => item),
+  );
+  let latest: { settings: SimplifySettings; outlines: Promise<Subpath[][]> } | null = null;
+  /** Thousands of paths take seconds: what the preview has found out is what OK needs. */
+  const simplified: Simplifying = settings => {
+    if (!latest || !isEqual(latest.settings, settings))
+      latest = { settings, outlines: simplifyAll(originals, settings) };
+    return latest.outlines;
+  };
   const start = countAnchors(originals.map(({ subpaths }) => subpaths));
   const counts = buildElement('p.simplify-counts', { 'aria-live': 'polite' });
   const showCount = (current: number) => {
@@ -62,10 +75,10 @@ export async function simplifyPaths(app: App): Promise<boolean> {
   const preview = new PreviewTransaction(doc, LABEL);
   const showPreview = newestOnly(async (form: SimplifyForm) => {
     // What the engine refuses is left as it was shown last.
-    const simplified = await simplifyAll(originals, form).catch(() => null);
-    if (!simplified || preview.disposed) return;
-    showCount(countAnchors(simplified));
-    if (form.preview && !doc.readOnly) preview.show(() => reshapeAll(doc, originals, simplified));
+    const outlines = await simplified(settingsOf(form)).catch(() => (latest = null));
+    if (!outlines || preview.disposed) return;
+    showCount(countAnchors(outlines));
+    if (form.preview && !doc.readOnly) preview.show(() => reshapeAll(doc, originals, outlines));
     else preview.clear();
   });
   let showsOriginal = false;
@@ -73,7 +86,6 @@ export async function simplifyPaths(app: App): Promise<boolean> {
     if (showsOriginal && shown === editor) drawOriginals(context, editor, originals);
   });
   const { precision, angle, straight } = prefs.get('simplify');
-  const settingsOf = ({ precision, angle, straight }: SimplifyForm) => ({ precision, angle, straight });
   const answer = await app.dialogs.form<SimplifyForm>({
     title: LABEL,
     remember: form => prefs.set('simplify', settingsOf(form)),
@@ -104,19 +116,33 @@ export async function simplifyPaths(app: App): Promise<boolean> {
   preview.dispose();
   editor.emit('overlay');
   if (!answer) return false;
-  return simplifySelection(app, editor, settingsOf(answer));
+  return simplifySelection(app, editor, settingsOf(answer), recordsUnchanged(doc, atStart) && simplified);
 }
 
-async function simplifySelection(app: App, editor: Editor, settings: SimplifySettings): Promise<boolean> {
+const settingsOf = ({ precision, angle, straight }: SimplifyForm): SimplifySettings => ({
+  precision,
+  angle,
+  straight,
+});
+
+type Simplifying = (settings: SimplifySettings) => Promise<Subpath[][]>;
+
+/** `simplified` answers for the paths as they are now; without it they are simplified here. */
+async function simplifySelection(
+  app: App,
+  editor: Editor,
+  settings: SimplifySettings,
+  simplified: Simplifying | false,
+): Promise<boolean> {
   const originals = originalsOf(editor);
   let current = 0;
   const done = await editPaths(app, editor, {
     label: LABEL,
     sources: originals.map(({ item }) => item),
-    compute: () => simplifyAll(originals, settings),
-    apply(simplified) {
-      current = countAnchors(simplified);
-      reshapeAll(editor.doc, originals, simplified);
+    compute: () => (simplified ? simplified(settings) : simplifyAll(originals, settings)),
+    apply(outlines) {
+      current = countAnchors(outlines);
+      reshapeAll(editor.doc, originals, outlines);
       return editor.selection;
     },
   });
