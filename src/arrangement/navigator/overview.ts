@@ -100,6 +100,7 @@ export async function drawOverview(
     outlineColor: '#000000',
     scale,
     thinnest: THINNEST_LINE,
+    textAsBars: true,
   };
   if (artboard) options.viewRect = artboard;
   for (const [i, part] of parts.entries()) {

@@ -55,6 +55,30 @@ test('a line without a length is a dot where its ends are round', () => {
   expect([pixel(50, 50)[3], pixel(88, 58)[3]]).toEqual([0, 255]);
 });
 
+test('text too small to be read is drawn as bars of its colors where a screen shows it, and nowhere else', () => {
+  const [black, red] = ['set in small letters '.repeat(4), 'and in red '.repeat(8)];
+  const node = createText(`${black}\t${red}`, 0, 40, {
+    char: { ...CHAR_DEFAULTS, fontSize: 10 },
+    runs: [{ len: black.length + 1 }, { len: red.length, fill: RED }],
+    para: { ...createText('', 0, 0).para, tabs: [{ pos: 600 }] },
+    transform: [0.1, 0, 0, 0.1, 0, 0],
+  });
+  const fillText = vi.spyOn(context, 'fillText');
+  draw(drawing(node));
+  expect(fillText).toHaveBeenCalled();
+  fillText.mockClear();
+  draw(drawing(node), { textAsBars: true });
+  expect(fillText).not.toHaveBeenCalled();
+  const strongest = (x: number, w: number) => {
+    const { data } = context.getImageData(x, 0, w, 10);
+    const [reds, covers] = [0, 3].map(channel => data.filter((_, i) => i % 4 === channel));
+    return { red: Math.max(...reds), isCovered: covers.some(Boolean) };
+  };
+  expect(strongest(0, 30)).toEqual({ red: 0, isCovered: true });
+  expect(strongest(52, 7)).toEqual({ red: 0, isCovered: false });
+  expect(strongest(61, 20)).toEqual({ red: 255, isCovered: true });
+});
+
 test.each([
   // Where two pieces meet, single pixels on the edge of the line may be a little fuller.
   { name: 'on the screen', paint: 1, layer: 1, most: 80 },

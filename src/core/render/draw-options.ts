@@ -25,6 +25,8 @@ export interface DrawOptions {
   scale?: number;
   /** Device pixels that lines are wide at least, so that a plan of a house seen whole isn't an empty page. */
   thinnest?: number;
+  /** Lines of text that are too small to be read may be drawn as bars. */
+  textAsBars?: boolean;
   layerPool?: CanvasPool;
   skip?: ReadonlySet<string>;
   repaint?: Repaint | null;

@@ -86,7 +86,7 @@ function drawTextGlyphs(
       layout,
       base: contextMatrix(context),
     };
-    const read = layout.lines.filter(line => !drawAsBar(pen, line));
+    const read = layout.lines.filter(line => !drawAsBars(pen, line));
     for (const line of read) drawLine(pen, line);
     if (read.length) drawGlyphs(pen, extraGlyphs(layout));
   } finally {
@@ -114,25 +114,52 @@ const READABLE = 1.5;
 const BAR = { height: 0.5, regular: 0.39, bold: 0.57 };
 
 /**
- * Draws a line that nobody can read as a bar of its color: a hundred pages seen at once would take seconds. Exports, which
- * are strict, and whatever isn't plain get their letters; so the answer is whether the line is drawn.
+ * Draws a line that nobody can read as bars in the colors of its letters: a hundred pages seen at once would take seconds.
+ * Only screens allow it, and whatever isn't plain gets its letters; so the answer is whether the line is drawn.
  */
-function drawAsBar({ context, layout, options, base, doc, node }: Pen, line: TextLine): boolean {
-  const pixel = Math.hypot(base[0], base[1]);
-  if (options.strict || options.outline || layout.kind === 'path' || layout.vertical) return false;
-  if ((line.asc + line.desc) * pixel >= READABLE) return false;
-  const style = layout.chars.sty[line.start];
-  if (style?.fill?.type !== 'solid' || style.stroke || (options.overprint && overprintsAlone(style.fill)))
-    return false;
-  const fill = resolvePaint(context, doc, node, style.fill);
-  if (!fill) return true;
+function drawAsBars(pen: Pen, line: TextLine): boolean {
+  const { context, layout, options, base } = pen;
+  if (!options.textAsBars || options.outline || layout.kind === 'path' || layout.vertical) return false;
+  const [a, b, c, d] = base;
+  if ((line.asc + line.desc) * Math.max(Math.hypot(a, b), Math.hypot(c, d)) >= READABLE) return false;
+  const stretches = evenStretches(layout, line);
+  const isPlain = ({ fill, stroke, strokeWidth }: ResolvedStyle) =>
+    (!fill || (fill.type === 'solid' && !(options.overprint && overprintsAlone(fill)))) &&
+    !(stroke && strokeWidth > 0);
+  if (!stretches.every(({ style }) => isPlain(style))) return false;
   const { globalAlpha } = context;
-  const height = BAR.height * style.fontSize;
-  context.fillStyle = fill;
-  context.globalAlpha = globalAlpha * (style.fontWeight < 600 ? BAR.regular : BAR.bold);
-  context.fillRect(line.x, line.y - height, line.width, height);
+  for (const { x, width, style, fontSize } of stretches) {
+    const fill = styleOf(pen, style.fill, null);
+    if (!fill) continue;
+    const height = BAR.height * fontSize;
+    context.fillStyle = fill;
+    context.globalAlpha = globalAlpha * (style.fontWeight < 600 ? BAR.regular : BAR.bold);
+    context.fillRect(x, line.y - height, width, height);
+  }
   context.globalAlpha = globalAlpha;
   return true;
+}
+
+/** The stretches of a line between its tabs, each of one style and direction. */
+function evenStretches({ text, chars }: TextLayout, line: TextLine) {
+  const { sty, size, levels } = chars;
+  const stretches: { x: number; width: number; style: ResolvedStyle; fontSize: number }[] = [];
+  for (let start = line.start, end = start; start < line.contentEnd; start = end) {
+    const style = sty[start];
+    while (
+      end < line.contentEnd &&
+      text[end] !== '\t' &&
+      sty[end] === style &&
+      levels?.[end] === levels?.[start]
+    )
+      end++;
+    if (end === start) end++;
+    else {
+      const width = line.xs[end - line.start] - line.xs[start - line.start];
+      stretches.push({ x: leftEdge(line, start, end), width, style, fontSize: size[start] });
+    }
+  }
+  return stretches;
 }
 
 function drawLine(pen: Pen, line: TextLine): void {

@@ -31,7 +31,7 @@ export function* paintThumbnail(doc: DocumentView, node: Node, size: number): Ge
   context.scale(ratio, ratio);
   const zoom = fitInto(context, bounds, size, 1);
   if (!zoom) return null;
-  const options = { hairline: 1 / zoom, scale: zoom * ratio };
+  const options = { hairline: 1 / zoom, scale: zoom * ratio, textAsBars: true };
   for (const [i, part] of parts.entries()) {
     drawNode(context, doc, part, options);
     if (i % PAUSE !== PAUSE - 1) continue;

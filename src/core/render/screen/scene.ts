@@ -155,6 +155,7 @@ function sceneOptions(scene: Scene): DrawOptions {
     scale: view.zoom * view.dpr,
     // Pixel preview shows what a file will.
     thinnest: scene.view ? 0 : THINNEST_LINE,
+    textAsBars: !scene.view,
     layerPool,
     skip: skip ?? undefined,
     repaint,
