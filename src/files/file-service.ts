@@ -15,7 +15,7 @@ import { baseName, fileExtension, joinPath } from './format/file-names';
 import { type ParsedDocument, parseDocument, soundThumbnail } from './format/read-document';
 import type { ImportedDocument } from './imported-document';
 import { orCancelled } from './local-pickers';
-import { pickWithInput } from './pick-files';
+import { pickWithInput, pressedJustNow } from './pick-files';
 import { picked } from './picker-result';
 import { renderThumbnail } from './render-thumbnail';
 import { isFolder } from './store/cloud-backend';
@@ -58,35 +58,42 @@ export class FileService extends FileSaving {
     return this.app.editors.find(isSame) ?? null;
   }
 
-  /** Lets the user choose files to open; answers the last one that opened. */
+  /**
+   * Lets the user choose files to open; answers the last one that opened. Browsers show their dialogs only for some seconds
+   * after a press, so that the rest of the program is awaited behind them; until it has come, all kinds of files are shown.
+   */
   async open(): Promise<Editor | null> {
-    await this.app.later?.();
     const ui = this.cirrane?.ui;
     if (!this.cloud || !ui?.showOpenFilePicker) return this.openLocal();
     let items: CloudItem[];
     try {
-      const accept = openExtensions();
+      const accept = this.app.isComplete ? openExtensions() : undefined;
       items = [(await picked(ui.showOpenFilePicker({ multiple: true, accept }))) ?? []].flat();
     } catch (error) {
       const reason = errorMessageOf(error) || 'unknown error';
       this.app.notify(`Could not open the file dialog: ${reason}`, { error: true });
       return null;
     }
+    await this.app.later?.();
     return openEach(items, item => this.openPath(item.path!, { name: item.name, item }));
   }
 
   /** The same, always with the computer's own files. */
   async openLocal(): Promise<Editor | null> {
-    await this.app.later?.();
+    const { isComplete } = this.app;
+    if (!(await pressedJustNow())) return null;
     if (hasLocalFilePickers()) {
       try {
-        const handles = await orCancelled(window.showOpenFilePicker!({ multiple: true, types: openTypes() }));
+        const types = isComplete ? openTypes() : undefined;
+        const handles = await orCancelled(window.showOpenFilePicker!({ multiple: true, types }));
+        await this.app.later?.();
         return openEach(handles ?? [], async handle => this.openFileBlob(await handle.getFile(), { handle }));
       } catch {
         // Another way is left.
       }
     }
-    const files = await pickWithInput(`${openExtensions().join(',')},image/svg+xml`);
+    const files = await pickWithInput(isComplete ? `${openExtensions().join(',')},image/svg+xml` : '');
+    await this.app.later?.();
     return openEach(files, file => this.openFileBlob(file));
   }
 

@@ -49,6 +49,20 @@ describe('opening', () => {
     expect(app.files!.recent.list()).toMatchObject([{ path: PLAN }]);
   });
 
+  it('asks for files at once, also while the program is still loading: browsers forget a press', async () => {
+    let arrive = () => {};
+    const rest = new Promise<void>(resolve => {
+      arrive = resolve;
+    });
+    Object.assign(app, { isComplete: false, later: () => rest });
+    const pick = vi.fn(async () => [{ path: PLAN, name: 'Plan.tessary' }]);
+    cloud.ui = { ...cloud.ui, showOpenFilePicker: pick } as unknown as MemoryCloud['ui'];
+    const opened = service.open();
+    expect(pick).toHaveBeenCalledOnce();
+    arrive();
+    expect((await opened)?.file?.name).toBe('Plan.tessary');
+  });
+
   it('opens a file once for a double click', async () => {
     const [first, second] = await Promise.all([service.openPath(PLAN), service.openPath(PLAN)]);
     expect([first === second, app.editors.length]).toEqual([true, 1]);

@@ -27,6 +27,9 @@ const isSingleKey = ({ key, metaKey, ctrlKey, altKey }: KeyboardEvent) =>
  */
 const RUNS_DURING_DRAG = /^(edit\.undo|panel\..*|view\.(?!makeGuides|releaseGuides).*)$/;
 
+/** Tab leads from one control to the next; keys that only modify the next one would have that wait with them. */
+const NEVER_HELD = new Set(['Tab', 'Control', 'Meta', 'Alt', 'Shift']);
+
 /** Who presses their keys may not see what they did. */
 const SAID = new Set(['edit.undo', 'edit.redo']);
 
@@ -50,8 +53,7 @@ export function installKeyboard(app: App): void {
     if (!app.root.isConnected || event.defaultPrevented || topDialog()) return;
     const waits = held.any || held.awaitsDialog;
     const isSettled = waits ? belongsToTarget(event) : onKeyDown(app, event, held);
-    // Tab leads from one control to the next.
-    if (!isSettled && (waits || !app.isComplete) && event.key !== 'Tab') held.hold(event);
+    if (!isSettled && (waits || !app.isComplete) && !NEVER_HELD.has(event.key)) held.hold(event);
   };
   const release = (event: KeyboardEvent): void => {
     if (!app.root.isConnected) return;

@@ -67,6 +67,7 @@ const press = (key: string, target: Element = app.canvasHost) =>
 
 test('keys that nobody knows yet wait for later features, and those after them keep their turn', async () => {
   const finish = await startHalf();
+  press('Control');
   press('F7');
   press('F8');
   press('F7');
