@@ -1,6 +1,8 @@
 import { withBleed } from '../../bounds/bleed';
+import { rectsIntersect } from '../../bounds/rects';
 import type { Editor } from '../../editor/editor';
-import type { Point } from '../../geometry/types';
+import type { View } from '../../editor/view';
+import type { Point, Rect } from '../../geometry/types';
 import type { ThemeColors } from '../canvas-hooks';
 
 declare module '../../document/node' {
@@ -13,7 +15,9 @@ declare module '../../document/node' {
 export const CANVAS_FONT = '"Tessary Interface", Inter, system-ui, sans-serif';
 const LABEL_HEIGHT = 16;
 const LABEL_GAP = 6;
-const MOST_LABELS = 200;
+const MOST_LABELS = 500;
+/** An artboard lower than this on screen, in pixels, is covered too much by the label of the one below. */
+const SMALL = 160;
 
 /** Draws the ruler guides across the view. */
 export function drawGuides(context: CanvasRenderingContext2D, editor: Editor, colors: ThemeColors): void {
@@ -37,7 +41,10 @@ export function drawGuides(context: CanvasRenderingContext2D, editor: Editor, co
   context.restore();
 }
 
-/** Writes number and name above each artboard that is in sight, and above its bleed. */
+/**
+ * Writes number and name above each artboard that is in sight, and above its bleed: as much as there is room for. What would
+ * cover much of a small artboard above is left out.
+ */
 export function drawArtboardLabels(
   context: CanvasRenderingContext2D,
   editor: Editor,
@@ -47,19 +54,34 @@ export function drawArtboardLabels(
   if (!viewOptions.artboards || view.rotation || !prefs.get('showArtboardNames')) return;
   const corners = doc.artboards.map(board => view.toScreen(board.x, (withBleed(doc.root, board) ?? board).y));
   const seen = corners.filter(({ x, y }) => x <= view.width && y >= 0 && y <= view.height + 20);
+  const small = doc.artboards.filter(({ h }) => h * view.zoom < SMALL).map(board => boxOnScreen(view, board));
   doc.artboards.forEach((artboard, i) => {
-    const { x, y } = corners[i];
     if (!seen.includes(corners[i])) return;
-    const room = roomForLabel(corners[i], seen);
-    const text = `${String(i + 1).padStart(2, '0')} - ${artboard.name}`;
     const weight = i === editor.activeArtboard ? 600 : 400;
-    const label = artboardLabelImage(text, weight, colors.artboardLabel, view.dpr);
-    const width = Math.min(label.width, room);
-    if (width < 1) return;
-    const [left, top] = [Math.round(x), Math.round(y - 19)];
-    const { height } = label.image;
-    context.drawImage(label.image, 0, 0, width * view.dpr, height, left, top, width, LABEL_HEIGHT);
+    const label = labelWithin(roomForLabel(corners[i], seen), i + 1, artboard.name, text =>
+      artboardLabelImage(text, weight, colors.artboardLabel, view.dpr),
+    );
+    if (!label) return;
+    const { image, width } = label;
+    const [x, y] = [Math.round(corners[i].x), Math.round(corners[i].y - 19)];
+    if (small.some(box => rectsIntersect(box, { x, y: y + 4, w: width, h: LABEL_HEIGHT - 4 }))) return;
+    context.drawImage(image, x, y, width, LABEL_HEIGHT);
   });
+}
+
+function boxOnScreen(view: View, { x, y, w, h }: Rect): Rect {
+  return { ...view.toScreen(x, y), w: w * view.zoom, h: h * view.zoom };
+}
+
+/** Number and name of an artboard if they fit, else their beginning, or the number alone. */
+function labelWithin(room: number, number: number, name: string, labelOf: (text: string) => Label) {
+  const short = String(number).padStart(2, '0');
+  const text = `${short} - ${name}`;
+  const whole = labelOf(text);
+  if (whole.width <= room) return whole;
+  const kept = Math.floor((text.length * room) / whole.width) - 2;
+  const begun = kept > short.length + 5 ? labelOf(`${text.slice(0, kept).trimEnd()}…`) : null;
+  return [begun, labelOf(short)].find(label => label && label.width <= room);
 }
 
 /** How many pixels there are before the label of the next artboard begins. */

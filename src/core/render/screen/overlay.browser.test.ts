@@ -194,3 +194,22 @@ test('live groups with a space of their own have no outlines inside, and some sh
   expect([ids('outer'), ids('own'), ids('in'), ids('boxed')]).toEqual([['out'], [], [], ['c', 'd']]);
   expect(ids('boxed', highlightLeaves)).toEqual(['boxed~box']);
 });
+
+test('artboards are named as far as there is room, and no name lies over a small artboard', () => {
+  const [board] = editor.doc.artboards;
+  const artboards = [0, 1, 2, 3].map(i => ({
+    ...{ ...board, id: `${i}`, name: 'An artboard with a name', w: 100, h: 100 },
+    ...{ x: (i % 2) * 110, y: 40 + Math.floor(i / 2) * 110 },
+  }));
+  editor.doc.transact('Artboards', () => editor.doc.updateRoot({ artboards }));
+  editor.viewOptions = { ...editor.viewOptions, artboards: true };
+  const names = () => calls('drawImage').map(([, x, y, width]) => ({ x, y, width: Number(width) }));
+  const small = names();
+  expect(small).toMatchObject([
+    { x: 0, y: 21 },
+    { x: 110, y: 21 },
+  ]);
+  expect(small[0].width).toBeLessThan(110);
+  editor.view.set({ zoom: 2 });
+  expect(names()).toHaveLength(4);
+});

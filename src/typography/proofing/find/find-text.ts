@@ -149,12 +149,12 @@ export function replaceAll(app: App): { count: number; overfull: number } {
   const insert = replacement();
   const meant = new Set(searchableTexts(doc).map(({ id }) => id));
   let count = 0;
-  const fitted: string[] = [];
+  const before: DocumentText[] = [];
   doc.transact('Replace All', () =>
     rewriteTexts(doc, text => {
       const matches = meant.has(text.id) ? matchesIn(text) : [];
       count += matches.length;
-      if (matches.length && fits(text.node)) fitted.push(text.id);
+      if (matches.length) before.push(text);
       return replaceRanges(
         text.node,
         matches.map(match => replaceWord(text.node, match, insert)),
@@ -162,7 +162,8 @@ export function replaceAll(app: App): { count: number; overfull: number } {
     }),
   );
   lastFind.current = null;
-  const overfull = fitted.filter(id => !fits(findText(doc, id)?.node)).length;
+  // Most texts still fit, and needn't be set as they were.
+  const overfull = before.filter(({ id, node }) => !fits(findText(doc, id)?.node) && fits(node)).length;
   return { count, overfull };
 }
 
