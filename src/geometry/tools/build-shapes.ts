@@ -17,23 +17,28 @@ interface ShapeBuild {
   picked: readonly number[];
   /** Takes the picked faces away instead of merging them. */
   isDelete: boolean;
+  isWanted: () => boolean;
 }
 
-/** Makes one shape of the picked faces, or takes them away. What is left of the shapes stays where it is. */
+/**
+ * Makes one shape of the picked faces, or takes them away. What is left of the shapes stays where it is. Answers null when
+ * the shapes have changed meanwhile.
+ */
 export async function buildShapes(
   app: App,
   editor: Editor,
-  { operands, faces, picked, isDelete }: ShapeBuild,
-): Promise<void> {
+  { operands, faces, picked, isDelete, isWanted }: ShapeBuild,
+): Promise<string[] | null> {
   const { doc } = editor;
   const plan = shapeBuilderPlan(faces, new Set(picked), picked[0], isDelete);
-  if (!plan) return;
+  if (!plan) return [];
   const { affected, groups, mergeOwner } = plan;
   const sources = [...new Set(operands.map(({ source }) => source))];
-  await editPaths(app, editor, {
+  return editPaths(app, editor, {
     label: isDelete ? 'Shape Builder Delete' : 'Shape Builder Merge',
     sources,
     compute: () => runGeometry(GeomOp.UNITE_GROUPS, plan.shapes),
+    isWanted,
     apply(results) {
       const pieces: Pieces = new Map(affected.map(i => [operands[i].source.id, []]));
       const top = doc.sortByPaintOrder(pieces.keys()).at(-1)!;

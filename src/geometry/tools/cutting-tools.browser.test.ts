@@ -5,6 +5,7 @@ import { createCompound, createGroup, createImage, createPath } from '../../core
 import type { Node, PathNode } from '../../core/document/node';
 import { makeAnchor } from '../../core/geometry/curves';
 import { makeEffect } from '../../core/live/effect-types';
+import { geometryBusy } from '../geometry-busy';
 import { installGeometryFeatures } from '../install';
 
 let hand: Hand;
@@ -75,6 +76,27 @@ describe('Shape Builder', () => {
     hand.app.setTool('selection');
     await stepsAre('Shape Builder Merge', 'Shape Builder Delete');
     expect(boxes(layer())).toEqual(['20 40 60 20', '100 0 50 100', '50 0 50 100', '300 0 50 50']);
+  });
+
+  test('somebody else may change the shapes while it works', async () => {
+    await select('a', 'b');
+    hand.click([75, 10], { alt: true });
+    for (let i = 0; i < 100 && !geometryBusy(); i++) await null;
+    expect(geometryBusy()).toBe(true);
+    const { doc } = hand.editor;
+    doc.transact('Fade', () => doc.update('a', { opacity: 0.5 }));
+    await stepsAre('Fade', 'Shape Builder Delete');
+  });
+
+  test('Undo takes back a stroke whose result is still awaited, and no other step', async () => {
+    await select('a', 'b');
+    hand.click([75, 10]);
+    await stepsAre('Shape Builder Merge');
+    hand.click([10, 10], { alt: true });
+    await hand.app.commands.run('edit.undo');
+    hand.click([75, 10], { alt: true });
+    await stepsAre('Shape Builder Merge', 'Shape Builder Delete');
+    expect(boxes(layer())).toEqual(['0 0 50 100', '20 40 60 20', '100 0 50 100', '300 0 50 50']);
   });
 
   test('leaves no trace of a drag that Escape ends', async () => {

@@ -10,6 +10,7 @@ import type { Gesture } from '../../editing/gestures/gesture';
 import { GestureTool } from '../../editing/gestures/gesture-tool';
 import { loadGeometryEngine } from '../../engines/geometry/run-geometry';
 import { geometryBusy } from '../geometry-busy';
+import { StrokeQueue } from './stroke-queue';
 
 /** A line drawn by hand, in document points. */
 export interface HandStroke {
@@ -27,9 +28,7 @@ export abstract class EngineStrokeTool extends GestureTool {
   override readonly drawsFreehand = true;
   /** With Alt or Shift, the pointer pulls a straight line from the press. */
   protected readonly altStraightens: boolean = true;
-  /** Strokes that were let go, and on which the engine works or will work. */
-  private readonly waiting = new Map<HandStroke, Editor>();
-  private work: Promise<unknown> = Promise.resolve();
+  protected readonly queue = new StrokeQueue<HandStroke>(this.app);
 
   /** Does what the stroke is for. */
   protected abstract finish(editor: Editor, stroke: HandStroke): Promise<unknown>;
@@ -42,16 +41,19 @@ export abstract class EngineStrokeTool extends GestureTool {
   }
 
   override onPointerDown(event: ToolEvent): void {
-    const { editor, waiting } = this;
+    const { editor, queue } = this;
     // What else the engine works on must find its objects as they were.
-    if (editor && (waiting.size || !geometryBusy())) this.drag = this.draw(editor, event);
+    if (editor && (queue.isWorking || !geometryBusy())) this.drag = this.draw(editor, event);
   }
 
   override drawOverlay(...overlay: Parameters<OverlayPainter>): void {
     const [context, editor] = overlay;
-    for (const [stroke, owner] of this.waiting)
-      if (owner === editor) this.drawStroke(context, editor, stroke);
+    for (const stroke of this.queue.in(editor)) this.drawStroke(context, editor, stroke);
     super.drawOverlay(...overlay);
+  }
+
+  override takeBack(): boolean {
+    return this.queue.takeBack(this.editor);
   }
 
   private draw(editor: Editor, { x, y }: ToolEvent): Gesture {
@@ -64,7 +66,7 @@ export abstract class EngineStrokeTool extends GestureTool {
           points.splice(1, points.length, this.endOf(points[0], event));
         } else for (const sample of passedSamples(event)) addPoint(stroke, sample);
       },
-      end: () => this.queue(editor, stroke),
+      end: () => this.queue.add(editor, stroke, () => this.finish(editor, stroke)),
       cancel() {},
       drawOverlay: context => this.drawStroke(context, editor, stroke),
     };
@@ -73,16 +75,6 @@ export abstract class EngineStrokeTool extends GestureTool {
   /** Where a straight line ends; with Shift, in one of eight directions. */
   protected endOf({ x: x0, y: y0 }: Point, { x, y, shift }: ToolEvent): Point {
     return shift ? constrainTo45(x0, y0, x, y, constrainAngle(this.app)) : { x, y };
-  }
-
-  private queue(editor: Editor, stroke: HandStroke): void {
-    this.waiting.set(stroke, editor);
-    this.work = this.work
-      .then(() => this.app.commands.attempt(() => this.finish(editor, stroke)))
-      .then(() => {
-        this.waiting.delete(stroke);
-        this.overlay();
-      });
   }
 }
 

@@ -54,6 +54,7 @@ export class EraserTool extends BrushSizeTool {
         const shapes = operands.map(({ node, shape }) => ({ ...shape, string: isOpenUnfilledPath(node) }));
         return runGeometry(GeomOp.SUBTRACT_EACH, [...shapes, { subpaths, filled: true }]);
       },
+      isWanted: () => this.queue.has(stroke),
       apply(results) {
         // Of what was erased whole, the engine has nothing to say.
         const reach = inflateRect(area, 0.1);

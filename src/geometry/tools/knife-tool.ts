@@ -36,6 +36,7 @@ export class KnifeTool extends EngineStrokeTool {
       label: 'Knife',
       sources: operands.map(({ source }) => source),
       compute: () => runGeometry(GeomOp.SLICE_EACH, [...operands.map(({ shape }) => shape), cut]),
+      isWanted: () => this.queue.has(stroke),
       apply(results) {
         const owned = results.map(result => ({ ...result, owner: reached.indexOf(operands[result.owner]) }));
         return replaceByPieces(editor, piecesOf(editor.doc, reached, owned));

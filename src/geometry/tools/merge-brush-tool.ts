@@ -36,6 +36,7 @@ export class MergeBrushTool extends BrushSizeTool {
       label: 'Merge Brush',
       sources: candidates,
       compute: async () => melt(editor, candidates, await this.brushOutline(editor, stroke)),
+      isWanted: () => this.queue.has(stroke),
       apply({ subpaths, merged }) {
         const top = merged.at(-1);
         const built = top

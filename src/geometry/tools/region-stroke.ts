@@ -28,6 +28,8 @@ export const faceColors = (isDelete: boolean) => (isDelete ? DELETE : MERGE);
 /** The way of a pressed pointer across regions, which may be found out only after it has ended. */
 export class RegionStroke {
   isDelete = false;
+  /** The state of the selection that it is meant for. */
+  selection = 0;
   private readonly line: Point[];
   private faces: readonly Face[] = [];
   private readonly touched = new Set<Face>();

@@ -18,6 +18,7 @@ import { geometryBusy } from '../geometry-busy';
 import { drawDocPath } from '../tool-support';
 import { buildShapes } from './build-shapes';
 import { type Face, faceAt, faceColors, RegionStroke } from './region-stroke';
+import { StrokeQueue } from './stroke-queue';
 
 const SELECT_FIRST = 'Select two or more overlapping shapes, then drag across regions to merge them';
 const LINES_ONLY = 'Lines alone enclose no regions: select a closed or filled shape, too';
@@ -43,11 +44,7 @@ export class ShapeBuilderTool extends GestureTool {
   private hovered: Face | null = null;
   private isDeleting = false;
   private unfollow: (() => void) | null = null;
-  /** Strokes that were let go and have not changed the document yet. */
-  private readonly waiting = new Map<RegionStroke, Editor>();
-  private work: Promise<unknown> = Promise.resolve();
-  /** The state of the selection that they are meant for. */
-  private selection = 0;
+  private readonly queue = new StrokeQueue<RegionStroke>(this.app);
   private readonly refresh = newestOnly((editor: Editor) =>
     this.app.commands.attempt(() => this.findFaces(editor)),
   );
@@ -83,11 +80,11 @@ export class ShapeBuilderTool extends GestureTool {
   }
 
   override onPointerDown(event: ToolEvent): void {
-    const { editor, known, waiting } = this;
+    const { editor, known, queue } = this;
     if (!editor || !cachedSelectedPathItems(editor).length) return;
     if (known && !known.faces.length) this.app.notify(`${LINES_ONLY}.`);
     // What else the engine works on must find its objects as they were.
-    else if (waiting.size || !geometryBusy()) this.drag = this.gather(editor, event);
+    else if (queue.isWorking || !geometryBusy()) this.drag = this.gather(editor, event);
   }
 
   override onKeyDown(event: KeyboardEvent): boolean {
@@ -101,9 +98,12 @@ export class ShapeBuilderTool extends GestureTool {
     const [context, editor] = overlay;
     if (!this.drag && this.hovered)
       drawDocPath(context, editor, this.hovered.path, faceColors(this.isDeleting));
-    for (const [stroke, owner] of this.waiting)
-      if (owner === editor) stroke.draw(context, editor, this.faces);
+    for (const stroke of this.queue.in(editor)) stroke.draw(context, editor, this.faces);
     super.drawOverlay(...overlay);
+  }
+
+  override takeBack(): boolean {
+    return this.queue.takeBack(this.editor);
   }
 
   private get faces(): readonly Face[] {
@@ -122,7 +122,8 @@ export class ShapeBuilderTool extends GestureTool {
       },
       end: () => {
         stroke.isDelete = this.isDeleting;
-        this.queue(editor, stroke);
+        stroke.selection = editor.selectionChanges;
+        this.queue.add(editor, stroke, () => this.build(editor, stroke));
       },
       cancel() {},
       drawOverlay: context => {
@@ -132,28 +133,23 @@ export class ShapeBuilderTool extends GestureTool {
     };
   }
 
-  private queue(editor: Editor, stroke: RegionStroke): void {
-    if (!this.waiting.size) this.selection = editor.selectionChanges;
-    this.waiting.set(stroke, editor);
-    this.work = this.work
-      .then(() => this.app.commands.attempt(() => this.build(editor, stroke)))
-      .then(() => {
-        this.waiting.delete(stroke);
-        if (!this.unfollow && !this.waiting.size) this.known = null;
-        this.overlay();
-      });
-  }
-
   /** Does what a stroke is for, unless other shapes were selected since. */
   private async build(editor: Editor, stroke: RegionStroke): Promise<void> {
     await this.refresh(editor);
-    const { known, selection } = this;
+    const { known, queue } = this;
+    const { selection, isDelete } = stroke;
     if (!known || editor.selectionChanges !== selection) return;
     const { operands, faces } = known;
     const picked = Array.from(stroke.across(faces), face => faces.indexOf(face));
-    if (picked.length)
-      await buildShapes(this.app, editor, { operands, faces, picked, isDelete: stroke.isDelete });
-    this.selection = editor.selectionChanges;
+    const isWanted = () => queue.has(stroke);
+    const build = { operands, faces, picked, isDelete, isWanted };
+    const built = !picked.length || (await buildShapes(this.app, editor, build));
+    // Somebody else has changed the shapes meanwhile.
+    if (!built && isWanted()) return this.build(editor, stroke);
+    // What was drawn meanwhile is meant for what has become of the shapes.
+    for (const next of queue.in(editor))
+      if (next.selection === selection) next.selection = editor.selectionChanges;
+    if (!this.unfollow) this.known = null;
   }
 
   /** Divides the selected shapes into their faces, unless that is done already. */
@@ -175,7 +171,7 @@ export class ShapeBuilderTool extends GestureTool {
       operands.map(({ node, shape }) => ({ style: node, shape })),
     );
     const faces = await runGeometry(GeomOp.DIVIDE, shapes);
-    const isAwaited = this.unfollow || this.waiting.size;
+    const isAwaited = this.unfollow || this.queue.isWorking;
     // Whoever has changed the selection meanwhile has asked for its faces, too.
     if (!isAwaited || this.editor !== editor || !isSameList(cachedSelectedPathItems(editor), leaves)) return;
     this.known = {
