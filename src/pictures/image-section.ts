@@ -1,10 +1,10 @@
 import { normalizeTraceOptions } from '../engines/tracing/trace-options';
-import { traceSelectedImages } from '../live/trace/trace-actions';
 import { selectedImages } from '../live/trace/trace-object';
 import {
   findTracePreset,
   presetSelectOptions,
   savedTraceSettings,
+  saveTraceSettings,
   userTracePresets,
 } from '../live/trace/trace-presets';
 import type { App } from '../shell/app/app';
@@ -19,15 +19,12 @@ import '../live/live-controls.css';
 /** What the Properties panel tells of selected pictures, and offers to do with them. */
 export function imageSection(app: App): SectionContent {
   const info = buildElement('p.panel-note');
-  const preset = selectField('Trace preset', [], '');
+  // The task bar and the menu trace with the same settings.
+  const preset = selectField('Trace preset', [], '', id => {
+    const chosen = findTracePreset(id, userTracePresets(app.prefs));
+    if (chosen) saveTraceSettings(app.prefs, { preset: id, options: normalizeTraceOptions(chosen.options) });
+  });
   const traceLabel = buildElement('span');
-  const trace = () => {
-    const chosen = findTracePreset(preset.el.value, userTracePresets(app.prefs));
-    return traceSelectedImages(
-      app,
-      chosen ? { preset: chosen.id, options: normalizeTraceOptions(chosen.options) } : {},
-    );
-  };
   const button = (label: string, iconName: string, command: string) => ({
     command,
     el: buildElement(
@@ -79,7 +76,7 @@ export function imageSection(app: App): SectionContent {
       ...[info, preset.el],
       buildElement(
         'button.btn.primary',
-        { type: 'button', onclick: trace },
+        { type: 'button', onclick: () => app.commands.run('trace.make') },
         ...[icon('trace-image', 16), traceLabel],
       ),
       buildElement(
