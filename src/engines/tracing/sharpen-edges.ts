@@ -23,6 +23,8 @@ export function sharpened(image: RasterImage, scale: number): RasterImage {
 /** A rise in brightness that is surely an edge. */
 const LEAST_RISE = 60;
 const LEAST_EDGES = 20;
+/** What rises over more pixels is a soft shade, and no edge. */
+const SOFTEST = 40;
 const LOOKED_AT = 200;
 
 /** How many pixels most edges take, if each were as steep all along as it is in its middle; 0 where there are hardly any. */
@@ -34,10 +36,11 @@ function edgeWidth({ data, width, height }: RasterImage): number {
       const at = 4 * (y * width + x);
       const value = x < width ? luma709(data[at], data[at + 1], data[at + 2]) : last;
       const step = x ? value - last : 0;
+      if (!x) from = value;
       if (x === width || (Math.abs(step) > 2 && Math.sign(step) !== direction)) {
         const rise = Math.abs(last - from);
-        if (rise >= LEAST_RISE && steepest) widths.push(rise / steepest);
-        [from, direction, steepest] = [x ? last : value, Math.sign(step), 0];
+        if (rise >= LEAST_RISE && rise < SOFTEST * steepest) widths.push(rise / steepest);
+        [from, direction, steepest] = [last, Math.sign(step), 0];
       }
       steepest = Math.max(steepest, Math.abs(step));
       last = value;

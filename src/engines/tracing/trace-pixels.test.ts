@@ -137,6 +137,16 @@ describe('outlines', () => {
   });
 });
 
+test('shades of little contrast keep their number, and a soft drawing in them stays sharp', () => {
+  const fog = picture(300, 300, (x, y) => {
+    const value = Math.hypot(x - 150, y - 150) < 60 ? 208 : 255 - Math.floor(y / 6);
+    return `#${value.toString(16).repeat(3)}`;
+  });
+  const grays = (wanted: number) => tracePixels(fog, { mode: 'gray', grays: wanted, noise: 1 }).stats.colors;
+  expect(grays(8)).toBe(8);
+  expect(grays(32)).toBeGreaterThan(12);
+});
+
 describe('enlarged pictures', () => {
   const scene = picture(120, 120, (x, y) => {
     if (Math.hypot(x - 92, y - 30) < 18) return '#f7c52d';
