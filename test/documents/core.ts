@@ -234,7 +234,7 @@ export const documents: Gallery = {
     return [
       frame('head', story, { threadNext: 'next', transform: [1, 0, 0, 1, 5, 10] }),
       frame('next', '', { threadPrev: 'head', width: 65, transform: [0.98, 0.17, -0.17, 0.98, 112, 5] }),
-      { ...disc(85, 45, 20, { fill: YELLOW }), textWrap: { offset: 4, invert: false } },
+      group({}, { ...disc(85, 45, 20, { fill: YELLOW }), textWrap: { offset: 4, invert: false } }),
     ];
   },
 

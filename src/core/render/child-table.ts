@@ -4,9 +4,9 @@ import { DocumentTree } from '../document/document-tree';
 import type { DocumentView } from '../document/document-view';
 import type { Node } from '../document/node';
 import type { Rect } from '../geometry/types';
-import { areUnchanged, type Dependence, dependencesOf } from '../live/generate-live';
+import { areUnchanged, type Dependence, dependencesOf, recordsBelow } from '../live/generate-live';
 import { liveGeneratorOf, liveGeneratorsVersion } from '../live/live-kinds';
-import { isComposited } from './blended-artwork';
+import { carries, isComposited } from './blended-artwork';
 import { Damage, type Sides } from './damage';
 import { isPlainPath, type PlainPath } from './plain-path';
 import { RASTER_EFFECT_TYPES } from './raster-effects';
@@ -119,6 +119,8 @@ interface DocumentTables {
   /** What the boxes of children with live artwork depend on beside the records below them. */
   dependences: Map<Node, readonly Dependence[]>;
   watchers: Set<Damage>;
+  /** What text flows around. */
+  wrapping: Set<string>;
 }
 
 const documents = new WeakMap<DocumentTree, DocumentTables>();
@@ -145,7 +147,10 @@ function tablesOf(doc: DocumentTree): DocumentTables {
     tables.version = version;
   } else {
     for (const damage of tables?.watchers ?? []) damage.isEverywhere = true;
-    tables = { version, epoch, byContainer: new Map(), dependences: new Map(), watchers: new Set() };
+    tables = {
+      ...{ version, epoch, byContainer: new Map(), dependences: new Map() },
+      ...{ watchers: new Set(), wrapping: new Set() },
+    };
     documents.set(doc, tables);
   }
   return tables;
@@ -205,13 +210,16 @@ function changedByOthers(doc: DocumentTree, { dependences }: DocumentTables): st
 /** A changed node changes the boxes of all that it stands in. */
 function markStale(
   doc: DocumentTree,
-  { byContainer, watchers }: DocumentTables,
+  { byContainer, watchers, wrapping }: DocumentTables,
   changes: readonly string[],
 ): void {
   const seen = new Set<string>();
   for (const id of changes) {
     let node = doc.get(id);
-    if (!node) byContainer.delete(id);
+    if (!node) {
+      byContainer.delete(id);
+      if (wrapping.delete(id)) for (const damage of watchers) damage.isEverywhere = true;
+    }
     while (node?.parent && !seen.has(node.id)) {
       seen.add(node.id);
       byContainer.get(node.parent)?.stale.add(node.id);
@@ -279,13 +287,26 @@ function refill(
   const now = table.box(i);
   // Of a group that is just its children these tell by themselves.
   const isJustGroup = wasGroup && table.roles[i] === PLAIN_GROUP && before?.id === node?.id;
+  const movesText = !isJustGroup && [before, node].some(each => each && holdsWrap(doc, tables, each));
   for (const damage of watchers) {
-    if (isJustGroup) damage.look(node!);
-    else {
+    damage.isEverywhere ||= movesText;
+    if (isJustGroup) {
+      damage.look(before!);
+      damage.look(node!);
+    } else {
       if (before) damage.leaves(before, box);
       if (node) damage.arrives(node, now);
     }
   }
+}
+
+function noteWrap({ wrapping }: DocumentTables, node: Node): void {
+  if (carries(node, 'textWrap')) wrapping.add(node.id);
+}
+
+/** Whether text flows around something in a container. */
+function holdsWrap(doc: DocumentTree, { wrapping }: DocumentTables, { id, children }: Node): boolean {
+  return !!children && [...wrapping].some(each => doc.isAncestor(id, each));
 }
 
 function fillSlot(
@@ -298,6 +319,7 @@ function fillSlot(
   table.nodes[i] = node;
   table.plain[i] = undefined;
   table.roles[i] = ANY_CHILD;
+  if (node) noteWrap(tables, node);
   const { boxes } = table;
   if (!node || node.hidden) {
     setBox(boxes, i, Infinity, Infinity, -Infinity, -Infinity);
@@ -310,8 +332,10 @@ function fillSlot(
   }
   let bounds = sharedBounds(doc, node, 'painted');
   if (liveGeneratorOf(node)) {
-    const list = dependencesOf(doc, node);
+    const below = recordsBelow(doc, node);
+    const list = dependencesOf(doc, node, below);
     if (list.length) tables.dependences.set(node, list);
+    for (const each of below) noteWrap(tables, each);
     // Clicks reach live artwork and what it is made from, where that has a place of its own.
     if (bounds && (node.children || isPlaced(node)))
       bounds = unionRect(bounds, sharedBounds(doc, node, 'geometric'));

@@ -172,6 +172,7 @@ export class CanvasRenderer {
     this.layerPool.resize(1, 1);
     this.bitmaps.clear();
     this.snapshot = this.shownMatrix = null;
+    this.forgetPatches();
     this.redraw();
   }
 
