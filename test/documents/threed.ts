@@ -23,6 +23,10 @@ export const documents: Gallery = {
     ),
     disc(25, 85, 16, { fill: GREEN, ...threeD('inflate', { volume: 1, shadow: true, detail: 'low' }) }),
     box(80, 68, 10, 34, { fill: YELLOW, ...threeD('revolve', { offset: 4, shading: 'banded', steps: 5 }) }),
+    box(50, 72, 16, 22, {
+      fill: { type: 'solid', color: '#e03131', opacity: 0.5 },
+      ...threeD('extrude', { depth: 12 }),
+    }),
     box(125, 65, 36, 36, {
       fill: BLUE,
       ...threeD('rotate', { rotY: 40, perspective: 50, material: 'satin' }),

@@ -23,22 +23,15 @@ export function orderByCover(
   const planes = faces.map(planeOf);
   const covers = faces.map((): number[] => []);
   const coveredBy = faces.map(() => 0);
-  const byLeft = faces.map((_, i) => i).sort((a, b) => outlines[a].left - outlines[b].left);
-  for (let i = 0; i < byLeft.length; i++) {
-    for (let j = i + 1; j < byLeft.length; j++) {
-      const [a, b] = [Math.min(byLeft[i], byLeft[j]), Math.max(byLeft[i], byLeft[j])];
-      if (outlines[byLeft[j]].left >= outlines[byLeft[i]].right - tolerance) break;
-      if (!doOverlap(outlines[a], outlines[b], tolerance)) continue;
-      const place = commonPlace(outlines[a].ring, outlines[b].ring);
-      if (!place) continue;
-      const ahead = nearness(planes[a], place) - nearness(planes[b], place);
-      // What lies in one plane stays in the order of the artwork.
-      const isFirst = !(ahead > tolerance);
-      const [first, second] = isFirst ? [a, b] : [b, a];
-      covers[second].push(first);
-      coveredBy[first]++;
-    }
-  }
+  eachOverlap(outlines, tolerance, (a, b, common) => {
+    const place = middleOf(common);
+    const ahead = nearness(planes[a], place) - nearness(planes[b], place);
+    // What lies in one plane stays in the order of the artwork.
+    const isFirst = !(ahead > tolerance);
+    const [first, second] = isFirst ? [a, b] : [b, a];
+    covers[second].push(first);
+    coveredBy[first]++;
+  });
   // From the nearest: what is seen of a solid is then painted in one piece, however much of others lies within it.
   const ready = new Map<number, number[]>(faces.map(({ entry }) => [entry, []]));
   const add = (face: number) => ready.get(faces[face].entry)!.push(face);
@@ -58,7 +51,25 @@ export function orderByCover(
   return ordered.length === faces.length ? ordered.reverse() : null;
 }
 
-function outlineOf(ring: Ring): Outline {
+/** Calls for all outlines that overlap, the earlier one first, with the area that they have in common. */
+export function eachOverlap(
+  outlines: readonly Outline[],
+  tolerance: number,
+  call: (a: number, b: number, common: Ring) => void,
+): void {
+  const byLeft = outlines.map((_, i) => i).sort((a, b) => outlines[a].left - outlines[b].left);
+  for (let i = 0; i < byLeft.length; i++) {
+    for (let j = i + 1; j < byLeft.length; j++) {
+      const [a, b] = [Math.min(byLeft[i], byLeft[j]), Math.max(byLeft[i], byLeft[j])];
+      if (outlines[byLeft[j]].left >= outlines[byLeft[i]].right - tolerance) break;
+      if (!doOverlap(outlines[a], outlines[b], tolerance)) continue;
+      const common = commonArea(outlines[a].ring, outlines[b].ring);
+      if (common.length > 2) call(a, b, common);
+    }
+  }
+}
+
+export function outlineOf(ring: Ring): Outline {
   const outline = { ring, left: Infinity, right: -Infinity, top: Infinity, bottom: -Infinity };
   for (const [x, y] of ring) {
     if (x < outline.left) outline.left = x;
@@ -99,8 +110,8 @@ function hasGap(a: Ring, b: Ring, tolerance: number): boolean {
   return false;
 }
 
-/** A place inside of both outlines; the one with fewer corners has to be convex. */
-function commonPlace(a: Ring, b: Ring): Point2 | null {
+/** What lies inside of both outlines; the one with fewer corners has to be convex. */
+function commonArea(a: Ring, b: Ring): Ring {
   const [clip, start] = a.length < b.length ? [a, b] : [b, a];
   const sign = Math.sign(ringArea(clip));
   let rest = start;
@@ -116,7 +127,10 @@ function commonPlace(a: Ring, b: Ring): Point2 | null {
       return [...kept, [point[0] + (next[0] - point[0]) * t, point[1] + (next[1] - point[1]) * t]];
     });
   }
-  if (rest.length < 3) return null;
-  const [x, y] = rest.reduce(([sx, sy], point) => [sx + point[0], sy + point[1]], [0, 0]);
-  return [x / rest.length, y / rest.length];
+  return rest;
+}
+
+function middleOf(ring: Ring): Point2 {
+  const [x, y] = ring.reduce(([sx, sy], point) => [sx + point[0], sy + point[1]], [0, 0]);
+  return [x / ring.length, y / ring.length];
 }

@@ -12,6 +12,8 @@ export interface SpaceFace {
   entry: number;
   body: number;
   part: FacePart;
+  /** It is seen from inside of its solid, through what lies before it. */
+  isFar: boolean;
   /** Another face has cut it. */
   isSplit?: boolean;
 }

@@ -2,6 +2,7 @@ import type { Paint, SolidPaint } from '../../core/document/paint-types';
 import { orderByCover } from './cover-order';
 import { withoutCovered } from './covered-faces';
 import { cutWhereSolidsCross } from './crossing-solids';
+import { faceLayers } from './face-layers';
 import { centroidOf, orderByCutting, type SpaceFace } from './face-order';
 import { bandPieces, fitFaceGradient, solidPaint } from './face-paints';
 import { opacityOf } from './joined-areas';
@@ -46,6 +47,13 @@ export interface DrawnFace {
   source: string;
   /** The outlines are those of several faces. */
   isBacking?: boolean;
+  /** What it is laid on the page with, as a whole. */
+  layer?: DrawnLayer;
+}
+
+/** Faces one after the other that let through what lies behind all of them, but not each other. */
+export interface DrawnLayer {
+  opacity: number;
 }
 
 export interface RenderedThreeD {
@@ -74,10 +82,13 @@ export function renderThreeD(model: ThreeDModel, effect: ThreeDEffect, draft = f
     draft || effect.material === 'wire' || model.entries.length < 2
       ? ordered
       : withoutCovered(ordered, projection, face => painter.isOpaque(face));
+  const isSeeThrough = !draft && effect.material !== 'wire' && faces.some(face => !painter.isOpaque(face));
   return {
-    faces: groups.flatMap(group =>
-      draft ? group.flatMap(face => painter.paint(face)) : painter.paintAll(group),
-    ),
+    faces: isSeeThrough
+      ? faceLayers(groups.flat(), projection, model.radius * 1e-3).flatMap(layer => painter.paintLayer(layer))
+      : groups.flatMap(group =>
+          draft ? group.flatMap(face => painter.paint(face)) : painter.paintAll(group),
+        ),
     shadow: effect.shadow
       ? castShadow(lit, effect, light.direction, projection, { places, radius: model.radius })
       : null,
@@ -165,7 +176,8 @@ function visibleFaces(model: ThreeDModel, effect: ThreeDEffect, { toViewer }: Pr
       if (isHidden) return;
       const side = isFacing ? 1 : -1;
       const round = corners[i]?.map(corner => scaleVec3(mat3MulVec3(rotation, corner), side)) ?? null;
-      const face = { points, normals: round, holes, normal: scaleVec3(normal, side), entry, body, part };
+      const towards = { normal: scaleVec3(normal, side), isFar: !isFacing };
+      const face = { points, normals: round, holes, ...towards, entry, body, part };
       faces.push(...flatPieces(face, model.radius));
     });
   });
@@ -238,17 +250,25 @@ class FacePainter {
     const [first] = drawn;
     if (drawn.length < 2 || !first.fill || first.opacity < 1) return drawn;
     const shades = facesByShade(drawn);
-    const backings = shades.map((alike): DrawnFace => {
-      const [{ fill, source }] = alike;
-      const mean = () => solidPaint(meanColor(alike.map(face => hexToRgb01(colorOfPaint(face.fill)))));
-      const paint = alike.every(face => face.fill === fill) ? fill : mean();
-      // Where two of them meet, they overlap.
-      const hasSeam = hasOthers || shades.length > 1;
-      const seam = hasSeam ? { stroke: paint, strokeWidth: SEAM_STROKE_WIDTH } : NO_STROKE;
-      const rings = alike.flatMap(face => face.rings);
-      return { rings, fill: paint, ...seam, opacity: 1, source, isBacking: true };
+    // Where two of them meet, they overlap.
+    const hasSeam = hasOthers || shades.length > 1;
+    const backings = shades.map(alike => {
+      const backing = backingOf(alike);
+      return hasSeam ? { ...backing, stroke: backing.fill, strokeWidth: SEAM_STROKE_WIDTH } : backing;
     });
     return [...backings, ...drawn];
+  }
+
+  /** Paints faces of one solid that don't cover each other, over areas that close the gaps between them. */
+  paintLayer(faces: readonly SpaceFace[]): DrawnFace[] {
+    if (this.isOpaque(faces[0])) return this.paintBacked(faces, true);
+    const drawn = faces.flatMap(face => this.paint(face));
+    if (drawn.length < 2) return drawn;
+    const shades = facesByShade(drawn);
+    // Without seams: beside a layer lie others, on which these would be seen.
+    const backings = [...(shades.length > 1 ? [drawn] : []), ...shades].map(alike => backingOf(alike));
+    const layer = { opacity: drawn[0].opacity };
+    return [...backings, ...drawn].map(face => ({ ...face, opacity: 1, layer }));
   }
 
   isOpaque({ entry }: SpaceFace): boolean {
@@ -295,6 +315,15 @@ class FacePainter {
     const color = shadeColor(base, normal, toViewer(centroidOf(points)), material, light, steps);
     return [{ rings, paint: solidPaint(color) }];
   }
+}
+
+/** An area as large as all of the faces, in the colour that they have in common. */
+function backingOf(faces: readonly DrawnFace[]): DrawnFace {
+  const [{ fill, source }] = faces;
+  const mean = () => solidPaint(meanColor(faces.map(face => hexToRgb01(colorOfPaint(face.fill)))));
+  const paint = faces.every(face => face.fill === fill) ? fill : mean();
+  const rings = faces.flatMap(face => face.rings);
+  return { rings, fill: paint, ...NO_STROKE, opacity: 1, source, isBacking: true };
 }
 
 /** Nobody tells colours from each other that differ by less in a line that is hardly there. */

@@ -1,4 +1,4 @@
-import { createCompound, createPath } from '../../core/document/create-node';
+import { createCompound, createGroup, createPath } from '../../core/document/create-node';
 import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
 import type { Node, StyleFields } from '../../core/document/node';
@@ -7,7 +7,7 @@ import { soundParameters } from '../../core/live/effect-types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
 import { flatCopyOf } from './flat-copy';
 import { renderRotateFlat } from './render-flat';
-import { type RenderedThreeD, renderThreeD } from './render-threed';
+import { type DrawnLayer, type RenderedThreeD, renderThreeD } from './render-threed';
 import type { Ring } from './rings';
 import { threeDSourceItems } from './source-items';
 import { findThreeDEffect, type ThreeDEffect } from './threed-effect';
@@ -31,9 +31,20 @@ export function generateThreeD(doc: DocumentView, node: Node, draft: boolean): G
   const add = (rings: readonly Ring[], style: Partial<StyleFields>, from: string, fillRule?: 'evenodd') =>
     ringsToNode(rings, { ...PLAIN, ...style }, from, extra, fillRule);
   const { faces, shadow } = rendered;
-  const ids = faces.map(({ rings, fill, stroke, strokeWidth, opacity, source, isBacking }) =>
-    add(rings, { fill, stroke, strokeWidth, opacity }, source, isBacking ? undefined : 'evenodd'),
-  );
+  const ids: string[] = [];
+  let layer: DrawnLayer | undefined;
+  let members: string[] = [];
+  for (const face of faces) {
+    const { rings, fill, stroke, strokeWidth, opacity, source, isBacking } = face;
+    if (face.layer && face.layer !== layer) {
+      const group = createGroup((members = []), { id: newVirtualId(source), source, ...face.layer });
+      extra.set(group.id, group);
+      ids.push(group.id);
+    }
+    layer = face.layer;
+    const id = add(rings, { fill, stroke, strokeWidth, opacity }, source, isBacking ? undefined : 'evenodd');
+    (layer ? members : ids).push(id);
+  }
   if (shadow) ids.unshift(add(shadow.rings, { fill: BLACK, opacity: shadow.opacity }, source));
   return { items: ids, extra };
 }

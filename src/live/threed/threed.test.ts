@@ -403,10 +403,22 @@ describe('an object', () => {
       rectPath('a', 0, 0, 9, 9, { fill: spot, ...threeD('extrude', { material: 'unlit' }) }),
     );
     for (const { fill } of generateLive(doc, doc.get('a')!).items) expect(fill).toBe(doc.get('a')!.fill);
-    // What is seen through is painted once.
-    doc.transact('Fade', () => doc.update('a', { fill: { ...spot, opacity: 0.5 } }));
-    for (const face of generateLive(doc, doc.get('a')!).items)
-      expect(face).toMatchObject({ fill: { ...spot, opacity: 1 }, opacity: 0.5, stroke: null });
+  });
+
+  test('lets its far side through its near one, but nothing between two faces', () => {
+    const fill = { type: 'solid', color: '#ff0000', swatchId: 'ink', opacity: 0.5 } as const;
+    const doc = drawing(rectPath('a', 0, 0, 9, 9, { fill, ...threeD('extrude', { material: 'unlit' }) }));
+    const { items, vdoc } = generateLive(doc, doc.get('a')!);
+    expect(items.map(({ type, opacity }) => [type, opacity])).toEqual([
+      ['group', 0.5],
+      ['group', 0.5],
+    ]);
+    for (const layer of items) {
+      const [backing, ...faces] = layer.children!.map(id => vdoc!.get(id)!);
+      expect([backing.type, faces.length]).toEqual(['compound', 3]);
+      for (const face of [backing, ...faces])
+        expect(face).toMatchObject({ fill: { ...fill, opacity: 1 }, opacity: 1, stroke: null });
+    }
   });
 });
 
