@@ -14,7 +14,7 @@ import { installVectorEffects } from '../effects/install';
 import { installAppearance } from '../effects/install-appearance';
 import { slowPictures } from '../effects/raster/filter-pictures';
 import { inkedBounds } from '../effects/raster/inked-bounds';
-import type { FilterJob } from '../engines/filters/filter-job';
+import { type FilterJob, runFilterJob } from '../engines/filters/filter-job';
 import { makeGalleryEntry } from '../engines/filters/gallery/gallery-stack';
 import type { App } from '../shell/app/app';
 import { installPixelEffects } from './install';
@@ -78,6 +78,23 @@ describe('a filtered object', () => {
     expect(run).toHaveBeenCalledTimes(2);
     const canvas = { dimImages: 0, overprint: false, repaint: null };
     expect(slowPictures(doc, doc.get('a')!, canvas)).toEqual([]);
+  });
+
+  it('is what it was after an undo, also where its picture was being made meanwhile', async () => {
+    const group = () =>
+      drawing([
+        createGroup([], { id: 'g', ...filtered('stamp') }),
+        rectPath('a', 0, 0, 600, 600, { fill: red, ...filtered('grain') }),
+      ]);
+    const doc = group();
+    const white = { type: 'solid', color: '#ffffff' } as const;
+    for (const finish of slowPictures(doc, doc.get('g')!, {}))
+      await finish(async job => {
+        if (!doc.undoStack.length) doc.transact('Paint', () => doc.update('a', { fill: white }));
+        return runFilterJob(job);
+      });
+    expect(doc.undo()).toBeTruthy();
+    expect(pixels(doc, 5, 5)).toBe(pixels(group(), 5, 5));
   });
 
   it('has no pixels for the room that bounds leave around letters', () => {

@@ -134,10 +134,12 @@ export function filteredPicture(
       for (const finishPart of whole.parts) await finishPart(run);
       whole = jobFor(doc, source, task, area, area.k, { ...options, drafts: PART });
     }
-    const { job, name, isComplete } = whole;
+    const { job, name, isComplete, parts } = whole;
+    // Somebody may have gone on drawing since the picture was asked for.
+    const drawn = isComplete ? artworkIdentity(doc, node, options) : [{}];
     const picture = await pictureBeside(job, name, run);
     if (options.strict) holdPicture(picture);
-    remember(node, { effect, identity: isComplete ? identity : [{}], picture, area, isDraft: false });
+    remember(node, { effect, identity: drawn, picture, area, isDraft: parts.length > 0 });
   };
   const isAhead = options.drafts === AHEAD;
   if ((isAhead || options.drafts === PART_AHEAD) && cost > QUICK) {
@@ -157,9 +159,10 @@ export function filteredPicture(
     const roughArea = areaOf(doc, source, task, area.k * (cost > QUICK ? roughest : 1))!;
     beginSoon(title, async run => {
       const { job, name } = jobFor(doc, source, task, roughArea, area.k, options);
+      const drawn = artworkIdentity(doc, node, options);
       const picture = await pictureBeside(job, name, run);
       if (made.get(node)?.includes(pending))
-        remember(node, { effect, identity, picture, area: roughArea, isDraft: true });
+        remember(node, { effect, identity: drawn, picture, area: roughArea, isDraft: true });
     });
     finishLater(title, finish);
     return stays ?? null;
