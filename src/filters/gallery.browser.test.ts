@@ -7,7 +7,7 @@ import type { Document } from '../core/document/document';
 import type { Effect, PathNode } from '../core/document/node';
 import { CHAR_DEFAULTS } from '../core/document/node-defaults';
 import { describeEffect, makeEffect } from '../core/live/effect-types';
-import { drawLayers } from '../core/render/draw-node';
+import { drawLayers, drawNode } from '../core/render/draw-node';
 import { inkBounds } from '../core/render/ink-bounds';
 import { openEffectDialog } from '../effects/effect-commands';
 import { installVectorEffects } from '../effects/install';
@@ -94,6 +94,20 @@ describe('a filtered object', () => {
         return runFilterJob(job);
       });
     expect(doc.undo()).toBeTruthy();
+    expect(pixels(doc, 5, 5)).toBe(pixels(group(), 5, 5));
+  });
+
+  it('gets what it holds in all its pixels, also where the canvas has a draft of that', async () => {
+    const group = () =>
+      drawing([
+        createGroup([], { id: 'g', ...filtered('watercolor') }),
+        rectPath('a', 0, 0, 620, 620, { fill: red, ...filtered('sponge') }),
+      ]);
+    const doc = group();
+    const finishes = slowPictures(doc, doc.get('g')!, {});
+    const context = document.createElement('canvas').getContext('2d')!;
+    drawNode(context, doc, doc.get('a')!, { scale: 1, drafts: 'canvas' });
+    for (const finish of finishes) await finish(async job => runFilterJob(job));
     expect(pixels(doc, 5, 5)).toBe(pixels(group(), 5, 5));
   });
 

@@ -82,6 +82,8 @@ interface Made {
   picture: KeptPicture | null;
   area: Area;
   isDraft: boolean;
+  /** How to finish a draft, for a picture that it is part of. */
+  finish?: Finish;
 }
 
 const made = new WeakMap<Node, Made[]>();
@@ -116,7 +118,10 @@ export function filteredPicture(
   const known = made.get(node)?.find(each => each.effect === effect && sameValues(each.identity, identity));
   const { scale = 1 } = options;
   const shown = known && placed(known, task, scale, options);
-  if (shown) return shown;
+  if (shown) {
+    if (known.finish && options.drafts === PART) roughParts.push(known.finish);
+    return shown;
+  }
   const isOnCanvas = options.drafts === 'canvas';
   if (known && !known.picture && isOnCanvas) return null;
   const title = `${options.drafts} ${node.id} ${node.effects!.indexOf(effect)}`;
@@ -153,7 +158,7 @@ export function filteredPicture(
   if (isOnCanvas && (spent > QUICK || (cost > NOTHING && !costs.has(costName(task))))) {
     const pending: Made = {
       ...(stays ? earlier! : { picture: null, area }),
-      ...{ effect, identity, isDraft: true },
+      ...{ effect, identity, isDraft: true, finish },
     };
     remember(node, pending);
     const roughArea = areaOf(doc, source, task, area.k * (cost > QUICK ? roughest : 1))!;
@@ -162,7 +167,7 @@ export function filteredPicture(
       const drawn = artworkIdentity(doc, node, options);
       const picture = await pictureBeside(job, name, run);
       if (made.get(node)?.includes(pending))
-        remember(node, { effect, identity: drawn, picture, area: roughArea, isDraft: true });
+        remember(node, { effect, identity: drawn, picture, area: roughArea, isDraft: true, finish });
     });
     finishLater(title, finish);
     return stays ?? null;
@@ -176,7 +181,10 @@ export function filteredPicture(
   const { picture, isComplete, parts } = makePicture(doc, source, task, shownArea, area.k, options);
   spend(performance.now() - start);
   const isDraft = isSmaller || parts.length > 0;
-  const result = { effect, identity: isComplete ? identity : [{}], picture, area: shownArea, isDraft };
+  const result: Made = {
+    ...{ effect, identity: isComplete ? identity : [{}], picture, area: shownArea, isDraft },
+    finish: isDraft ? finish : undefined,
+  };
   remember(node, result);
   if (isDraft && options.drafts === PART) roughParts.push(finish);
   else if (isDraft && options.drafts) finishLater(title, finish);
