@@ -298,6 +298,13 @@ function liveBounds(doc: DocumentView, node: Node, kind: BoundsKind): Rect | nul
   const bounds = typeof told === 'function' ? told(doc, node, kind) : undefined;
   if (bounds !== undefined) return bounds;
   const result = generateLive(doc, node);
+  if (!result.moved) return artworkBounds(doc, result, kind);
+  const { from, x, y } = result.moved;
+  const before = artworkBounds(doc, from, kind);
+  return before && { ...before, x: before.x + x, y: before.y + y };
+}
+
+function artworkBounds(doc: DocumentView, result: LiveResult, kind: BoundsKind): Rect | null {
   const measured = remembered(liveResults, result);
   if (measured[kind] === undefined) {
     let union: Rect | null = null;

@@ -11,6 +11,11 @@ export interface LiveResult {
   /** Resolves the document's and the generated nodes; null only for a node that isn't live. */
   readonly vdoc: DocumentView | null;
   readonly extra: ReadonlyMap<string, Node>;
+  /**
+   * The artwork that this one is somewhere else, and how far: drawing and measuring that once more takes a fraction of the
+   * time that new records would need.
+   */
+  readonly moved?: { readonly from: LiveResult; readonly x: number; readonly y: number };
   /** Why there is nothing, or a part is missing. The screen does without it; whoever writes a file throws this. */
   readonly error?: unknown;
 }
@@ -22,7 +27,8 @@ const EMPTY_LIVE_RESULT: LiveResult = Object.freeze({
 });
 
 /** A result with all that it was made from, compared by identity. */
-interface Generated {
+export interface Generated {
+  node: Node;
   kind: string;
   /** The version of the kinds by which it was made. */
   kinds: number;
@@ -45,6 +51,18 @@ export interface Dependence {
 const LIMIT_ERROR = new GenerationLimitError();
 
 const generated = new WeakMap<Node, Generated>();
+
+/** The last artwork of the objects of each document, by their ids. */
+const latest = new WeakMap<DocumentView, Map<string, Generated>>();
+const MOST_KEPT = 2000;
+
+/** Set by what knows transforms: answers artwork that was made before, where a node has become what it was made of. */
+export const earlierArtwork: {
+  movedTo:
+    | ((before: Generated, now: Omit<Generated, 'result' | 'count'>, doc: DocumentView) => LiveResult | null)
+    | null;
+} = { movedTo: null };
+
 let running: GenerationCount | null = null;
 
 /** The artwork of a live node; nothing for other nodes. */
@@ -146,17 +164,38 @@ function knownResult(kind: RegisteredLiveKind, doc: DocumentView, node: Node): L
 }
 
 function newResult(kind: RegisteredLiveKind, doc: DocumentView, node: Node): LiveResult {
-  generated.get(node)?.count.forget();
   const outer = generationOf(doc);
-  if (outer?.exhausted) return withoutArtwork(doc, node, LIMIT_ERROR);
-  const count = new GenerationCount(outer);
+  if (outer?.exhausted) {
+    generated.get(node)?.count.forget();
+    return withoutArtwork(doc, node, LIMIT_ERROR);
+  }
   const below = recordsBelow(doc, node);
   const dependences = dependencesOf(doc, node, below);
-  const result = generate(kind, doc, node, count);
-  generated.set(node, {
-    ...{ kind: kind.key, kinds: liveGeneratorsVersion(), doc, version: doc.nodesVersion },
-    ...{ below, dependences, result, count },
-  });
+  const madeOf = {
+    ...{ node, kind: kind.key, kinds: liveGeneratorsVersion(), doc, version: doc.nodesVersion },
+    ...{ below, dependences },
+  };
+  // What is generated for other objects has new ids each time.
+  const isOwn = !outer && doc.get(node.id) === node;
+  const before = isOwn ? latest.get(doc)?.get(node.id) : undefined;
+  if (before?.kind === madeOf.kind && before.kinds === madeOf.kinds) {
+    const result = earlierArtwork.movedTo?.(before, madeOf, doc);
+    if (result) return keep({ ...madeOf, result, count: before.count }, isOwn);
+  }
+  generated.get(node)?.count.forget();
+  const count = new GenerationCount(outer);
+  return keep({ ...madeOf, result: generate(kind, doc, node, count), count }, isOwn);
+}
+
+function keep(made: Generated, isOwn: boolean): LiveResult {
+  const { node, doc, result } = made;
+  generated.set(node, made);
+  if (!isOwn) return result;
+  let own = latest.get(doc);
+  if (!own) latest.set(doc, (own = new Map()));
+  own.delete(node.id);
+  own.set(node.id, made);
+  if (own.size > MOST_KEPT) own.delete(own.keys().next().value!);
   return result;
 }
 

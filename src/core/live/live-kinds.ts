@@ -214,6 +214,12 @@ export function contentsKindOf(node: Node): RegisteredLiveKind | null {
   return node.appearance ? findKind({ ...node, appearance: undefined }) : liveGeneratorOf(node);
 }
 
+/** Whether a node, or what its effects are made of, looks otherwise in another place. */
+export function dependsOnPlace(node: Node): boolean {
+  const named = node.live && kinds.find(({ key }) => key === node.live!.kind);
+  return !!(named?.dependsOnPlace || liveGeneratorOf(node)?.dependsOnPlace);
+}
+
 /** Whether a group is no more than its children, with at most effects and a stack of its own. */
 export function isPlainGroup(node: Node | undefined): node is GroupNode {
   if (node?.type !== 'group' || node.live) return false;

@@ -8,8 +8,9 @@ import type { BlendMode, Effect, GroupNode, LayerNode, Node } from '../document/
 import type { Rect } from '../geometry/types';
 import { appearanceExpansion } from '../live/appearance-kind';
 import { artworkKindOf, liveGeneratorOf, type RegisteredLiveKind } from '../live/live-kinds';
+import '../bounds/moved-artwork';
 import '../live/core-live-kinds';
-import { generateLive, generateLiveStrictly } from '../live/generate-live';
+import { generateLive, generateLiveStrictly, type LiveResult } from '../live/generate-live';
 import { isMasked } from '../live/mask-art';
 import { textEngine } from '../text/text-engine';
 import { blendOperation } from './blend-modes';
@@ -290,11 +291,35 @@ function drawLive(
     const draw = () => kind.draw!(context, doc, node, inner);
     if ((kind.keepsContext ? draw() : restoringStates(context, draw)) !== false) return;
   }
-  const { items, vdoc } = options.strict ? generateLiveStrictly(doc, node) : generateLive(doc, node);
+  const result = options.strict ? generateLiveStrictly(doc, node) : generateLive(doc, node);
+  const { moved } = result;
+  if (!moved) {
+    drawArtwork(context, doc, node, result, inner);
+    return;
+  }
+  const { from, x, y } = moved;
+  const { viewRect } = inner;
+  if (viewRect) inner = { ...inner, viewRect: { ...viewRect, x: viewRect.x - x, y: viewRect.y - y } };
+  context.save();
+  try {
+    context.translate(x, y);
+    drawArtwork(context, doc, node, from, inner);
+  } finally {
+    context.restore();
+  }
+}
+
+function drawArtwork(
+  context: CanvasRenderingContext2D,
+  doc: DocumentView,
+  node: Node,
+  { items, vdoc }: LiveResult,
+  options: DrawOptions,
+): void {
   const view = vdoc ?? doc;
   if (node.knockout && !options.outline && !hasAppearance(node))
-    drawKnockout(context, view, items, inner, paintNode);
-  else drawItems(context, view, items, inner, paintNode);
+    drawKnockout(context, view, items, options, paintNode);
+  else drawItems(context, view, items, options, paintNode);
 }
 
 function drawGroup(
