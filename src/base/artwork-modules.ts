@@ -1,6 +1,8 @@
 import { type Late, loadOnce } from './load-once';
 
 const missing = new Set<Late<unknown>>();
+/** Those that somebody has done without. */
+const missed = new Set<Late<unknown>>();
 const listeners = new Set<() => void>();
 
 /**
@@ -10,7 +12,7 @@ const listeners = new Set<() => void>();
 export function artworkModule<T>(fetch: () => Promise<T>): Late<T> {
   const late = loadOnce(fetch, () => {
     missing.delete(late);
-    for (const listener of listeners) listener();
+    if (missed.delete(late)) for (const listener of listeners) listener();
   });
   missing.add(late);
   return late;
@@ -27,11 +29,14 @@ export async function artworkReady(): Promise<void> {
  * the caller does without.
  */
 export function now<T>(late: Late<T>): T | undefined {
-  if (!late.value) late().catch(() => {});
+  if (!late.value) {
+    missed.add(late);
+    late().catch(() => {});
+  }
   return late.value;
 }
 
-/** Calls back whenever a module has come, for all that keeps what was made without it. */
+/** Calls back whenever a module has come that was missed before, for all that keeps what was made without it. */
 export function onArtworkModule(listener: () => void): void {
   listeners.add(listener);
 }

@@ -14,19 +14,37 @@ import { type Patches, transformNode } from './transform-nodes';
  */
 earlierArtwork.movedTo = (before, now, doc) => {
   const { node } = now;
-  if (before.result.error || !standsAlone(doc, before.result)) return null;
-  if (before.below.length !== now.below.length || !sameDependences(before, now)) return null;
+  if (before.result.error || before.below.length !== now.below.length || !sameDependences(before, now))
+    return null;
   const from = [before.node, ...before.below];
   const to = [node, ...now.below];
   const way = commonWay(from, to);
   // How a text is set in a frame also changes with what lies around it.
   if (!way || to.some(node => node.type === 'text' && node.kind !== 'point')) return null;
-  if (!way.x && !way.y) return isSameArtwork(from, to) ? before.result : null;
-  if (to.some(goesByPlace) || leansOnOthers(doc, now)) return null;
+  if (!way.x && !way.y)
+    return isSameArtwork(from, to) && standsAlone(doc, before.result) ? artworkIn(doc, before) : null;
+  if (to.some(goesByPlace) || !standsAlone(doc, before.result) || leansOnOthers(doc, now)) return null;
   const earlier = new VirtualDocument(doc, new Map(from.map(record => [record.id, record])));
   const patches = transformNode(earlier, before.node, translateMatrix(way.x, way.y));
-  return isSameArtwork(from, to, patches) ? new MovedArtwork(doc, before.result, way, before.count) : null;
+  return isSameArtwork(from, to, patches)
+    ? new MovedArtwork(doc, artworkIn(doc, before), way, before.count)
+    : null;
 };
+
+/** The same artwork for another view of the document, such as one with smaller pictures. */
+function artworkIn(doc: DocumentView, { doc: home, result, count }: Generated): LiveResult {
+  if (home === doc) return result;
+  const { moved } = result;
+  if (moved) return new MovedArtwork(doc, viewedIn(doc, moved.from, count), moved, count);
+  return viewedIn(doc, result, count);
+}
+
+function viewedIn(doc: DocumentView, { items, extra }: LiveResult, count: GenerationCount): LiveResult {
+  const vdoc = new VirtualDocument(doc, extra);
+  vdoc.count = count;
+  vdoc.complete = true;
+  return { items, vdoc, extra };
+}
 
 /** Artwork where its object has gone since it was made. Its records are moved only for those who ask for them. */
 class MovedArtwork implements LiveResult {
@@ -67,10 +85,8 @@ class MovedArtwork implements LiveResult {
       return { ...node, ...patches.get(node.id), ...(effects && { effects }) } as Node;
     };
     const extra = new Map(Array.from(from.extra, ([id, node]) => [id, moved(node)]));
-    const vdoc = new VirtualDocument(this.doc, extra);
-    vdoc.count = this.count;
-    vdoc.complete = true;
-    this.made = { items: from.items.map(({ id }) => extra.get(id)!), vdoc, extra };
+    const items = from.items.map(({ id }) => extra.get(id)!);
+    this.made = viewedIn(this.doc, { items, vdoc: null, extra }, this.count);
     return this.made;
   }
 }

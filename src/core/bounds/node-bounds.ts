@@ -35,7 +35,8 @@ interface ContainerBounds {
 }
 
 let leaves = new WeakMap<Node, Measured>();
-let liveResults = new WeakMap<LiveResult, Measured>();
+/** By the items, which views of one document share. */
+let liveResults = new WeakMap<LiveResult['items'], Measured>();
 const containers = new WeakMap<DocumentView, ContainerBounds>();
 let epoch = 0;
 let kindsVersion = 0;
@@ -305,7 +306,7 @@ function liveBounds(doc: DocumentView, node: Node, kind: BoundsKind): Rect | nul
 }
 
 function artworkBounds(doc: DocumentView, result: LiveResult, kind: BoundsKind): Rect | null {
-  const measured = remembered(liveResults, result);
+  const measured = remembered(liveResults, result.items);
   if (measured[kind] === undefined) {
     let union: Rect | null = null;
     for (const item of result.items)

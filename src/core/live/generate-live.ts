@@ -52,9 +52,11 @@ const LIMIT_ERROR = new GenerationLimitError();
 
 const generated = new WeakMap<Node, Generated>();
 
-/** The last artwork of the objects of each document, by their ids. */
-const latest = new WeakMap<DocumentView, Map<string, Generated>>();
+/** The last artwork of the objects of each document, by their ids, the newest first. */
+const latest = new WeakMap<DocumentView, Map<string, readonly Generated[]>>();
 const MOST_KEPT = 2000;
+/** That of a drag and that of before, or of a step and of its undoing. */
+const MOST_OF_ONE = 2;
 
 /** Set by what knows transforms: answers artwork that was made before, where a node has become what it was made of. */
 export const earlierArtwork: {
@@ -177,24 +179,30 @@ function newResult(kind: RegisteredLiveKind, doc: DocumentView, node: Node): Liv
   };
   // What is generated for other objects has new ids each time.
   const isOwn = !outer && doc.get(node.id) === node;
-  const before = isOwn ? latest.get(doc)?.get(node.id) : undefined;
-  if (before?.kind === madeOf.kind && before.kinds === madeOf.kinds) {
+  const elsewhere = generated.get(node);
+  const earlier = [...(latest.get(doc)?.get(node.id) ?? []), ...(elsewhere ? [elsewhere] : [])];
+  for (const before of isOwn ? earlier : []) {
+    if (before.kind !== madeOf.kind || before.kinds !== madeOf.kinds) continue;
     const result = earlierArtwork.movedTo?.(before, madeOf, doc);
-    if (result) return keep({ ...madeOf, result, count: before.count }, isOwn);
+    if (result) return keep({ ...madeOf, result, count: before.count }, before);
   }
   generated.get(node)?.count.forget();
   const count = new GenerationCount(outer);
-  return keep({ ...madeOf, result: generate(kind, doc, node, count), count }, isOwn);
+  const made = { ...madeOf, result: generate(kind, doc, node, count), count };
+  if (isOwn) return keep(made);
+  generated.set(node, made);
+  return made.result;
 }
 
-function keep(made: Generated, isOwn: boolean): LiveResult {
+/** Keeps artwork of a node of the document, if need be in the place of the same artwork somewhere else. */
+function keep(made: Generated, instead?: Generated): LiveResult {
   const { node, doc, result } = made;
   generated.set(node, made);
-  if (!isOwn) return result;
   let own = latest.get(doc);
   if (!own) latest.set(doc, (own = new Map()));
+  const others = (own.get(node.id) ?? []).filter(each => each !== instead && each.node !== node);
   own.delete(node.id);
-  own.set(node.id, made);
+  own.set(node.id, [made, ...others.slice(0, MOST_OF_ONE - 1)]);
   if (own.size > MOST_KEPT) own.delete(own.keys().next().value!);
   return result;
 }

@@ -150,7 +150,10 @@ describe('live artwork', () => {
     const doc = drawing([createGroup([], { id: 'g', live: { kind: 'late' } }), rectPath('a', 0, 0, 10, 10)]);
     expect(generateLive(doc, doc.get('g')).items).toHaveLength(1);
     await late();
-    expect(generateLive(doc, doc.get('g')).items).toHaveLength(2);
+    const artwork = generateLive(doc, doc.get('g'));
+    expect(artwork.items).toHaveLength(2);
+    await artworkModule(async () => 'of no use to anything here')();
+    expect(generateLive(doc, doc.get('g'))).toBe(artwork);
   });
 
   it('follows what live objects in it, or those that it draws, depend on', () => {
