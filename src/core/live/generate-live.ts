@@ -54,7 +54,7 @@ const generated = new WeakMap<Node, Generated>();
 
 /** The last artwork of the objects of each document, by their ids, the newest first. */
 const latest = new WeakMap<DocumentView, Map<string, readonly Generated[]>>();
-const MOST_KEPT = 2000;
+const MOST_KEPT = 5000;
 /** That of a drag and that of before, or of a step and of its undoing. */
 const MOST_OF_ONE = 2;
 
