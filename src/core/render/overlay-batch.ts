@@ -102,12 +102,21 @@ export class OverlayBatch {
 
   flushAnchors(context: CanvasRenderingContext2D): void {
     let isMany = false;
+    // Handing a whole bitmap to the drawing surface takes longer than setting thousands of squares in it.
+    let marks: PixelBoard | null = null;
     for (const squares of this.looks.values()) {
       const pixel = squares.corners.length > 2 * MANY ? pixelColor(squares.color) : null;
-      if (pixel === null) fillSquares(context, squares);
-      else setSquares(context, squares, pixel);
-      isMany ||= pixel !== null;
+      if (pixel === null) {
+        marks?.drawTo(context);
+        marks = null;
+        fillSquares(context, squares);
+      } else {
+        marks = boardOf(context);
+        setSquares(marks, context.getTransform().a, squares, pixel);
+        isMany = true;
+      }
     }
+    marks?.drawTo(context);
     if (!isMany) board = null;
     this.looks.clear();
   }
@@ -141,19 +150,17 @@ function fillSquares(
 }
 
 function setSquares(
-  context: CanvasRenderingContext2D,
+  marks: PixelBoard,
+  scale: number,
   { filled, size, corners }: AnchorSquares,
   color: number,
 ): void {
-  const scale = context.getTransform().a;
   const side = Math.round((size + 1) * scale);
   const border = Math.max(1, Math.round(scale));
-  const marks = boardOf(context);
   for (let i = 0; i < corners.length; i += 2) {
     const [left, top] = [Math.round(corners[i] * scale), Math.round(corners[i + 1] * scale)];
     marks.square(left, top, side, border, color, filled ? color : 0xffffffff);
   }
-  marks.drawTo(context);
 }
 
 function setHandles(context: CanvasRenderingContext2D, ends: readonly number[], color: number): void {
