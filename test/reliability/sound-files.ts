@@ -69,7 +69,8 @@ export const pdfFiles = async () =>
     }),
   );
 
-export const epsFiles = async () => (await pdfFiles()).map(bytes => pdfToEps(bytes).text);
+export const epsFiles = async () =>
+  Promise.all((await pdfFiles()).map(async bytes => (await pdfToEps(bytes)).text));
 
 export const dxfFiles = () => soundDocuments().map(doc => writeDxf(doc, { rect: PAGE }).text);
 

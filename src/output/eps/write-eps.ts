@@ -29,6 +29,8 @@ export interface EpsChoices extends WorkControls {
 }
 
 const PREVIEW_SIDE = 512;
+/** How much of the work is done when the page is there that is translated. */
+const PDF_SHARE = 0.7;
 
 /** A part of a document as an EPS file, with a picture of it where that is wanted. */
 export async function exportEps(
@@ -42,8 +44,7 @@ export async function exportEps(
   const { text, warnings } = await writeEps(app, editor, { ...choices, rect, ids });
   if (warnings.length) app.notify([...new Set(warnings)].join(' '), { timeout: 6000 });
   const preview = choices.preview === 'none' ? null : await previewOf(editor, rect, ids).catch(() => null);
-  const file = preview ? dosEpsWithPreview(text, preview) : text;
-  return new Blob([file], { type: 'application/postscript' });
+  return new Blob(preview ? dosEpsWithPreview(text, preview) : [text], { type: 'application/postscript' });
 }
 
 /** Writes the program of an EPS file: by way of a PDF page, which is then translated. */
@@ -76,11 +77,12 @@ export async function writeEps(
     },
     ...{ rects: [rect], ids: artwork.ids ?? undefined, compress: false, title },
     textOutlines: options.textOutlines,
-    ...{ signal: options.signal, onProgress: options.onProgress },
+    ...{ signal: options.signal, onProgress: share => options.onProgress?.(share * PDF_SHARE) },
     // What is still transparent becomes pictures of what it looks like.
     ...(preset && { flatten: { balance: Math.max(1, preset.balance), ppi: preset.lineArtPpi }, pdfx: 'x1a' }),
   });
-  const eps = pdfToEps(bytes, { ...options, title });
+  const onProgress = (share: number) => options.onProgress?.(PDF_SHARE + share * (1 - PDF_SHARE));
+  const eps = await pdfToEps(bytes, { ...options, title, onProgress });
   return { ...eps, warnings: [...warnings, ...eps.warnings] };
 }
 

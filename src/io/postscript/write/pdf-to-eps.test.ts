@@ -22,7 +22,7 @@ const PRESS: PdfWriterOptions = {
 async function exported(nodes: Node[], options: PdfWriterOptions = {}, level = 3) {
   const pdf = await writePdfDocument(drawing(...nodes), [PAGE], { compress: false, ...options });
   const colorMode = options.colorSpace;
-  const { text, warnings } = pdfToEps(pdf.bytes, { level, colorMode, title: 'A (small)\nfile' });
+  const { text, warnings } = await pdfToEps(pdf.bytes, { level, colorMode, title: 'A (small)\nfile' });
   const tree = await importEps(textBytes(text));
   const art = tree.layers.flatMap(({ ids }) => ids.map(id => tree.nodes.get(id)!));
   return { ...tree, text, lost: warnings, art };
@@ -108,8 +108,8 @@ describe('what pages hold', () => {
   const converted = (content: string, options: Parameters<typeof pdfFile>[1] = {}, level = 3) =>
     pdfToEps(pdfFile(content, options), { level });
 
-  test('is translated with its rules', () => {
-    const { text } = converted('0 0 9 9 re W* 1 0 0 rg 0 g B 0 0 m 9 9 l W n 5 5 m n');
+  test('is translated with its rules', async () => {
+    const { text } = await converted('0 0 9 9 re W* 1 0 0 rg 0 g B 0 0 m 9 9 l W n 5 5 m n');
     expect(text).toContain('gsave gsave 0 gr fill grestore 0 gr stroke grestore eoclip newpath');
     expect(text).toContain('clip newpath\n5 5 m\nnewpath');
   });
@@ -126,10 +126,10 @@ describe('what pages hold', () => {
       12: `<< /PatternType 2 /Shading ${shading} >>`,
     };
     const options = { resources: '/XObject << /F 10 0 R >>', objects };
-    const { layers, nodes } = await importEps(textBytes(converted('/F Do', options).text));
+    const { layers, nodes } = await importEps(textBytes((await converted('/F Do', options)).text));
     const { stroke } = nodes.get(layers[0].ids[0]) as { stroke: unknown };
     expect(stroke).toMatchObject({ type: 'linear', stops: [{ color: '#ff0000' }, { color: '#0000ff' }] });
-    const old = converted('/F Do', options, 2);
+    const old = await converted('/F Do', options, 2);
     expect(old.text).toContain('0.5 0 0.5 /DeviceRGB sc stroke');
     expect(old.warnings).toEqual([expect.stringContaining('has no gradients on strokes')]);
   });
@@ -137,7 +137,7 @@ describe('what pages hold', () => {
   test('keeps its letters, also those beyond ASCII', async () => {
     const font =
       '/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >> >>';
-    const { text } = converted('BT /F 10 Tf 1 Tc 5 5 Td (Gr\\366\\337e) Tj 3 Tr (unseen) Tj ET', {
+    const { text } = await converted('BT /F 10 Tf 1 Tc 5 5 Td (Gr\\366\\337e) Tj 3 Tr (unseen) Tj ET', {
       resources: font,
     });
     const { layers, nodes } = await importEps(textBytes(text), { families: ['Arial'] });
@@ -146,7 +146,7 @@ describe('what pages hold', () => {
     ]);
   });
 
-  test('tells what can’t be kept', () => {
+  test('tells what can’t be kept', async () => {
     const picture = (entries: string, data: string) =>
       pdfStream(`/Subtype /Image /Width 2 /Height 1 /BitsPerComponent 8 ${entries}`, data);
     const objects = {
@@ -156,17 +156,17 @@ describe('what pages hold', () => {
     };
     const resources = '/ExtGState << /G << /ca 0.5 >> >> /XObject << /I 10 0 R /J 12 0 R >>';
     const options = { resources, objects };
-    expect(converted('/G gs /I Do /J Do', options).warnings).toEqual([
+    expect((await converted('/G gs /I Do /J Do', options)).warnings).toEqual([
       'PostScript has no transparency: opacity and blending modes were not kept.',
       'Some pictures could not be converted and were left out.',
     ]);
-    const { text, warnings } = converted('/I Do', options, 2);
+    const { text, warnings } = await converted('/I Do', options, 2);
     expect(warnings).toEqual(['Image transparency was flattened on white.']);
     expect(text).toContain(ascii85Encode(Uint8Array.of(0x40, 0xff)));
   });
 });
 
-test('numbers, strings and bytes are written so that any device reads them', () => {
+test('numbers, strings and bytes are written so that any device reads them', async () => {
   expect([612, 1 / 3, -0.00001, 2.5, Number.NaN].map(value => psNumber(value))).toEqual([
     '612',
     '0.3333',
@@ -180,6 +180,8 @@ test('numbers, strings and bytes are written so that any device reads them', () 
   expect(ascii85Encode(new Uint8Array())).toBe('~>');
   const bytes = Uint8Array.from({ length: 999 }, (_, i) => (i * 37) & 255);
   expect(ascii85Decode(textBytes(ascii85Encode(bytes)))).toEqual(bytes);
-  const file = new DataView(dosEpsWithPreview('x'.repeat(1000), new Uint8Array(2000)).buffer);
+  const blob = new Blob(dosEpsWithPreview('x'.repeat(1000), new Uint8Array(2000)));
+  const file = new DataView(await blob.arrayBuffer());
+  expect(file.byteLength).toBe(3030);
   expect([4, 8, 12, 16, 20, 24].map(at => file.getUint32(at, true))).toEqual([30, 1000, 0, 0, 1030, 2000]);
 });

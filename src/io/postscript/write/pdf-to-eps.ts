@@ -1,8 +1,13 @@
-import { joinBytes } from '../../../base/bytes';
+import { decompress } from '../../../base/compression';
+import type { WorkControls } from '../../../base/long-work';
+import { runInSlices, timeSlices } from '../../../base/time-slices';
 import { PdfDocument } from '../../../engines/pdf/objects/pdf-document';
+import { type DecodedStream, streamFilters } from '../../../engines/pdf/objects/stream-filters';
+import type { PdfStream } from '../../../engines/pdf/objects/values';
 import { EPS_PROLOG } from './eps-prolog';
 import { PdfToPostScript, type PostScriptTarget } from './pdf-to-postscript';
 import { psNumber } from './ps-syntax';
+import { imageLines } from './write-images';
 
 export interface EpsOptions extends PostScriptTarget {
   title?: string;
@@ -17,17 +22,37 @@ export interface WrittenEps {
   height: number;
 }
 
-/** The first page of a PDF file as an EPS file. */
-export function pdfToEps(bytes: Uint8Array, options: EpsOptions = {}): WrittenEps {
+/** The first page of a PDF file as an EPS file. The page of the program goes on meanwhile. */
+export async function pdfToEps(
+  bytes: Uint8Array,
+  { signal, onProgress, ...options }: EpsOptions & WorkControls = {},
+): Promise<WrittenEps> {
+  const rest = timeSlices();
+  const pause = () => {
+    signal?.throwIfAborted();
+    return rest();
+  };
   const pdf = new PdfDocument(bytes);
   const [page] = pdf.pages;
   const converter = new PdfToPostScript(pdf, options);
-  converter.run(page.contents(), page.resources);
+  await runInSlices(converter.steps(page.contents(), page.resources), pause);
+  const program: string[] = [];
+  let written = 0;
+  for (const [i, { at, stream, fill }] of converter.pictures.entries()) {
+    onProgress?.(i / converter.pictures.length);
+    if (at > written) program.push(cleanText(converter.out.slice(written, at)));
+    written = at;
+    const decoded = await unpacked(stream);
+    const lines = await runInSlices(imageLines(converter, stream, fill, decoded), pause);
+    for (const line of lines) program.push(line);
+  }
+  if (written < converter.out.length || !program.length)
+    program.push(cleanText(converter.out.slice(written)));
   const { x, y, w, h } = page.boxes.media;
   const unit = page.userUnit;
   const [width, height] = [w * unit, h * unit];
   const title = (options.title || 'Untitled').replace(/[\r\n()]/g, ' ');
-  const text = [
+  const head = [
     '%!PS-Adobe-3.0 EPSF-3.0',
     `%%BoundingBox: 0 0 ${Math.ceil(width)} ${Math.ceil(height)}`,
     `%%HiResBoundingBox: 0 0 ${psNumber(width)} ${psNumber(height)}`,
@@ -49,29 +74,32 @@ export function pdfToEps(bytes: Uint8Array, options: EpsOptions = {}): WrittenEp
     ...(x || y ? [`${psNumber(-x)} ${psNumber(-y)} translate`] : []),
     '/TQpage matrix currentmatrix def',
     ...converter.definitions,
-    ...(converter.out.length ? converter.out : ['']),
-    'end restore',
-    'showpage',
-    '%%Trailer',
-    '%%EOF',
-    '',
-  ].join('\n');
-  return { text: text.replace(/[^\t\n\r\x20-\x7e]/g, '?'), warnings: [...converter.warnings], width, height };
+  ];
+  const end = ['end restore', 'showpage', '%%Trailer', '%%EOF', ''];
+  const text = [cleanText(head), ...program, ...end].join('\n');
+  return { text, warnings: [...converter.warnings], width, height };
+}
+
+const cleanText = (lines: readonly string[]) => lines.join('\n').replace(/[^\t\n\r\x20-\x7e]/g, '?');
+
+/** The data of a packed picture, for which the page doesn't have to wait; nothing for those that are packed otherwise. */
+async function unpacked({ dict, raw }: PdfStream): Promise<DecodedStream | undefined> {
+  const [filter, ...others] = streamFilters(dict);
+  if (filter?.name !== 'FlateDecode' || filter.parms || others.length) return undefined;
+  const bytes = await decompress(raw, 'deflate').catch(() => null);
+  return bytes ? { bytes, image: null, parms: null } : undefined;
 }
 
 const HEADER = 30;
 
-/** An EPS file with a picture for programs that don't read PostScript. */
-export function dosEpsWithPreview(text: string, tiff?: Uint8Array | null): Uint8Array<ArrayBuffer> {
-  const ps = new TextEncoder().encode(text);
+/** The parts of an EPS file with a picture for programs that don't read PostScript. Its text is all ASCII. */
+export function dosEpsWithPreview(text: string, tiff: Uint8Array): BlobPart[] {
   const header = new DataView(new ArrayBuffer(HEADER));
   header.setUint32(0, 0xc5d0d3c6);
   header.setUint32(4, HEADER, true);
-  header.setUint32(8, ps.length, true);
-  if (tiff) {
-    header.setUint32(20, HEADER + ps.length, true);
-    header.setUint32(24, tiff.length, true);
-  }
+  header.setUint32(8, text.length, true);
+  header.setUint32(20, HEADER + text.length, true);
+  header.setUint32(24, tiff.length, true);
   header.setUint16(28, 0xffff, true);
-  return joinBytes([new Uint8Array(header.buffer), ps, ...(tiff ? [tiff] : [])]);
+  return [header, text, tiff as Uint8Array<ArrayBuffer>];
 }

@@ -1,3 +1,4 @@
+import { runAtOnce } from '../../../base/time-slices';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
 import { colorConverter } from '../../../engines/paint/color';
@@ -19,7 +20,7 @@ import { matrixOf, num, numbersOf, ownMatrix, ownResources, resource } from '../
 import { colorSpaceToPs, pdfObjectToPs } from './pdf-object-to-ps';
 import { matrixLine, psMatrix, psNameLiteral, psNumber, psStringLiteral } from './ps-syntax';
 import { fontDefinition, windowsEncoding } from './write-fonts';
-import { writeImage } from './write-images';
+import { imageLines } from './write-images';
 import { bands, shadingColor } from './write-shadings';
 
 export interface PostScriptTarget {
@@ -87,6 +88,8 @@ export class PdfToPostScript {
   readonly cmyk: boolean;
   /** The program that draws the page, line by line. */
   out: string[] = [];
+  /** The pictures of the page, which take long: each belongs after so many lines of the program. */
+  readonly pictures: { at: number; stream: PdfStream; fill: string }[] = [];
   /** What it uses; to be run before. */
   readonly definitions: string[] = [];
   readonly warnings = new Set<string>();
@@ -121,7 +124,16 @@ export class PdfToPostScript {
   }
 
   /** Converts a content stream. What follows damage is left out. */
-  run(bytes: Uint8Array, resources: PdfDict, { state = newState(), base = 'TQpage' } = {}): void {
+  run(bytes: Uint8Array, resources: PdfDict, options?: { state?: State; base?: string }): void {
+    runAtOnce(this.steps(bytes, resources, options));
+  }
+
+  /** The same, operator by operator. */
+  *steps(
+    bytes: Uint8Array,
+    resources: PdfDict,
+    { state = newState(), base = 'TQpage' } = {},
+  ): Generator<void, void> {
     if (this.depth >= DEEPEST) return;
     this.depth++;
     const parser = new PdfParser(new PdfLexer(bytes), this.pdf, { allowStreams: false, allowRefs: false });
@@ -135,6 +147,7 @@ export class PdfToPostScript {
         if (value instanceof PdfCommand) {
           this.operate(content, value.cmd, args);
           args = [];
+          yield;
         } else args.push(value);
     } finally {
       this.depth--;
@@ -333,7 +346,11 @@ export class PdfToPostScript {
   private draw(content: Content, value: PdfValue | undefined): void {
     if (!(value instanceof PdfStream)) return;
     const { dict } = value;
-    if (dict.name('Subtype') === 'Image') writeImage(this, value, this.chosen(content.state, 'fill').text);
+    if (dict.name('Subtype') === 'Image') {
+      const fill = this.chosen(content.state, 'fill').text;
+      if (this.isRepeated) this.out.push(...runAtOnce(imageLines(this, value, fill)));
+      else this.pictures.push({ at: this.out.length, stream: value, fill });
+    }
     if (dict.name('Subtype') !== 'Form') return;
     const matrix = matrixLine(ownMatrix(dict));
     const text = value.decoded.length < LONGEST_PROCEDURE ? byteText(value.decoded) : '';

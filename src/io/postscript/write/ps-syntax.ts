@@ -1,3 +1,4 @@
+import { runAtOnce } from '../../../base/time-slices';
 import type { Matrix } from '../../../core/geometry/types';
 import { textBytes } from '../../../engines/pdf/objects/lexer';
 
@@ -30,12 +31,16 @@ export function psNameLiteral(name: string): string {
   return /^[^\s()<>[\]{}/%\x7f-\uffff]+$/.test(name) ? `/${name}` : `${psStringLiteral(name)} cvn`;
 }
 
+const BYTES_OF_STEP = 1 << 17;
 /** Characters of a line. */
 const LINE = 76;
 const [FIRST, ZEROS, BREAK] = [0x21, 0x7a, 10];
 
 /** Bytes as text that any channel lets through, with its end mark. */
-export function ascii85Encode(bytes: Uint8Array): string {
+export const ascii85Encode = (bytes: Uint8Array): string => runAtOnce(ascii85Steps(bytes));
+
+/** The same in steps, for the many bytes of a picture. */
+export function* ascii85Steps(bytes: Uint8Array): Generator<void, string> {
   const most = Math.ceil((bytes.length * 5) / 4) + 5;
   const text = new Uint8Array(most + Math.ceil(most / LINE) + 2);
   let length = 0;
@@ -48,6 +53,7 @@ export function ascii85Encode(bytes: Uint8Array): string {
   };
   const group = new Array<number>(5);
   for (let at = 0; at < bytes.length; at += 4) {
+    if (at % BYTES_OF_STEP === 0) yield;
     const count = Math.min(4, bytes.length - at);
     let value = 0;
     for (let i = 0; i < 4; i++) value = value * 256 + (i < count ? bytes[at + i] : 0);

@@ -1,17 +1,20 @@
 import { jpegInfo } from '../../../base/image-bytes';
 import { parseColorSpace } from '../../../engines/pdf/objects/color-spaces';
 import { decodeSoftMask, type GrayImage, resampleNearest } from '../../../engines/pdf/objects/image-masks';
-import { decodeStream, streamFilters } from '../../../engines/pdf/objects/stream-filters';
+import { type DecodedStream, decodeStream, streamFilters } from '../../../engines/pdf/objects/stream-filters';
 import { type PdfDict, PdfStream } from '../../../engines/pdf/objects/values';
 import { colorSpaceToPs } from './pdf-object-to-ps';
 import type { PdfToPostScript } from './pdf-to-postscript';
-import { ascii85Encode, psNumber } from './ps-syntax';
+import { ascii85Encode, ascii85Steps, psNumber } from './ps-syntax';
 
 const LEFT_OUT = 'Some pictures could not be converted and were left out.';
 const OPAQUE_PHOTOS =
   'Level 2 PostScript cannot mask images: transparent parts of JPEG images were drawn opaque.';
 const HARD_EDGES = 'Soft image edges were blended with white where they are mostly opaque.';
 const ON_WHITE = 'Image transparency was flattened on white.';
+
+/** What is done without letting the page run. */
+const PIXELS_OF_STEP = 1 << 15;
 
 /** Strings of programs aren't longer. */
 const LONGEST_STRING = 60_000;
@@ -22,27 +25,37 @@ interface PictureData {
   filter: '' | ' /FlateDecode filter' | ' /DCTDecode filter';
 }
 
-/** Draws a picture in the unit square. `fill` chooses the colour of stencils. */
-export function writeImage(ps: PdfToPostScript, stream: PdfStream, fill: string): void {
+/** The lines that draw a picture in the unit square. `fill` chooses the colour of stencils. */
+export function* imageLines(
+  ps: PdfToPostScript,
+  stream: PdfStream,
+  fill: string,
+  decoded?: DecodedStream,
+): Generator<void, string[]> {
   try {
-    const lines = imageLines(ps, stream, fill);
-    if (lines) ps.out.push(...lines);
-    else ps.warnings.add(LEFT_OUT);
+    const lines = yield* linesOf(ps, stream, fill, decoded ?? decodeStream(stream));
+    if (lines) return lines;
   } catch {
-    ps.warnings.add(LEFT_OUT);
+    // A damaged picture is left out like one that can't be converted.
   }
+  ps.warnings.add(LEFT_OUT);
+  return [];
 }
 
-function imageLines(ps: PdfToPostScript, stream: PdfStream, fill: string): string[] | null {
+function* linesOf(
+  ps: PdfToPostScript,
+  stream: PdfStream,
+  fill: string,
+  { bytes, image: codec }: DecodedStream,
+): Generator<void, string[] | null> {
   const { dict } = stream;
   const [width, height] = [dict.num('Width'), dict.num('Height')];
   if (!(width > 0 && height > 0)) return null;
-  const { bytes, image: codec } = decodeStream(stream);
   if (codec && codec !== 'DCTDecode') return null;
   if (dict.get('ImageMask') === true) {
     const decode = dict.numbers('Decode', 2) ?? [0, 1];
     const picture = pictureDict(width, height, 1, decode);
-    return drawing(ps, fill, { bytes, filter: '' }, source => `<< ${picture} ${source} >> imagemask`);
+    return yield* drawing(ps, fill, { bytes, filter: '' }, source => `<< ${picture} ${source} >> imagemask`);
   }
   const space = parseColorSpace(ps.pdf, dict.get('ColorSpace'), null);
   const components = codec ? (jpegInfo(bytes)?.components ?? space.n) : space.n;
@@ -58,38 +71,54 @@ function imageLines(ps: PdfToPostScript, stream: PdfStream, fill: string): strin
   const picture = pictureDict(width, height, bits, decode);
   const chosen = `${colorSpaceToPs(dict.get('ColorSpace'), ps.pdf)} setcolorspace`;
   const mask = maskOf(dict);
-  if (!mask) return drawing(ps, chosen, data, source => `<< ${picture} ${source} >> image`);
+  if (!mask) return yield* drawing(ps, chosen, data, source => `<< ${picture} ${source} >> image`);
 
   const isSoft = mask.gray.some(alpha => alpha > 0 && alpha < 255);
+  yield;
   // What is left of half transparent pixels lies on white.
-  const onWhite = (): PictureData => {
+  function* onWhite(soft: GrayImage): Generator<void, PictureData> {
     const paper = space.kind === 'rgb' || space.kind === 'gray' ? 255 : 0;
-    const gray = resampleNearest(mask.gray as Uint8Array<ArrayBuffer>, mask, { width, height }, 1);
-    const blended = Uint8Array.from(bytes, (value, i) => {
-      const alpha = gray[Math.floor(i / components)];
-      return Math.round((value * alpha + paper * (255 - alpha)) / 255);
-    });
-    return { bytes: blended, filter: '' };
-  };
+    const gray = resampleNearest(soft.gray as Uint8Array<ArrayBuffer>, soft, { width, height }, 1);
+    return { bytes: yield* laidOnPaper(bytes, gray, components, paper), filter: '' };
+  }
   if (ps.level < 3) {
     ps.warnings.add(codec ? OPAQUE_PHOTOS : ON_WHITE);
-    return drawing(ps, chosen, codec ? data : onWhite(), source => `<< ${picture} ${source} >> image`);
+    const shown = codec ? data : yield* onWhite(mask);
+    return yield* drawing(ps, chosen, shown, source => `<< ${picture} ${source} >> image`);
   }
   if (isSoft) ps.warnings.add(HARD_EDGES);
   const shape = pictureDict(mask.width, mask.height, 1, [1, 0]);
-  const lines = maskData(ps, alphaMaskBits(mask.gray, mask.width, mask.height).bits);
-  const shown = isSoft && !codec && bits === 8 ? onWhite() : data;
+  const lines = yield* maskData(ps, alphaMaskBits(mask.gray, mask.width, mask.height).bits);
+  const shown = isSoft && !codec && bits === 8 ? yield* onWhite(mask) : data;
   return [
     ...lines,
-    ...drawing(
+    ...(yield* drawing(
       ps,
       chosen,
       shown,
       source =>
         `<< /ImageType 3 /InterleaveType 3 /DataDict << ${picture} ${source} >>` +
         ` /MaskDict << ${shape} /DataSource TQmask >> >> image`,
-    ),
+    )),
   ];
+}
+
+/** Samples over paper of one tone, as far as each pixel is opaque. */
+function* laidOnPaper(
+  samples: Uint8Array,
+  opacity: Uint8Array,
+  components: number,
+  paper: number,
+): Generator<void, Uint8Array> {
+  const blended = new Uint8Array(samples.length);
+  for (let pixel = 0, at = 0; at < samples.length; pixel++) {
+    const alpha = opacity[pixel];
+    const under = paper * (255 - alpha);
+    for (const end = at + components; at < end; at++)
+      blended[at] = alpha === 255 ? samples[at] : Math.round((samples[at] * alpha + under) / 255);
+    if (pixel % PIXELS_OF_STEP === 0) yield;
+  }
+  return blended;
 }
 
 function pictureDict(width: number, height: number, bits: number, decode: readonly number[]): string {
@@ -123,26 +152,26 @@ function alphaMaskBits(
 }
 
 /** The lines that draw with data which follow them or, in what is drawn again and again, which stand in strings. */
-function drawing(
+function* drawing(
   ps: PdfToPostScript,
   color: string,
   { bytes, filter }: PictureData,
   draw: (source: string) => string,
-): string[] {
+): Generator<void, string[]> {
   if (ps.isRepeated) {
     const parts = ps.define(stringParts(bytes));
     return [`q ${color}`, `/TQparts ${parts} def /TQat 0 def`, draw(`/DataSource {TQnext}${filter}`), 'Q'];
   }
   // As one object, so that nothing of the data is taken for the program.
   const picture = draw(`/DataSource TQdata${filter}`);
-  return [`q ${color}`, `TQopen {${picture} TQdone} exec`, ascii85Encode(bytes), 'Q'];
+  return [`q ${color}`, `TQopen {${picture} TQdone} exec`, yield* ascii85Steps(bytes), 'Q'];
 }
 
-function maskData(ps: PdfToPostScript, bits: Uint8Array): string[] {
+function* maskData(ps: PdfToPostScript, bits: Uint8Array): Generator<void, string[]> {
   if (!ps.isRepeated)
     return [
       '/TQmask currentfile /ASCII85Decode filter /ReusableStreamDecode filter',
-      ascii85Encode(bits),
+      yield* ascii85Steps(bits),
       'def',
     ];
   const parts = ps.define(stringParts(bits));
