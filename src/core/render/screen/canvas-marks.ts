@@ -57,15 +57,15 @@ export function drawArtboardLabels(
   const small = doc.artboards.filter(({ h }) => h * view.zoom < SMALL).map(board => boxOnScreen(view, board));
   doc.artboards.forEach((artboard, i) => {
     if (!seen.includes(corners[i])) return;
+    const [x, y] = [Math.round(corners[i].x), Math.round(corners[i].y - 19)];
+    if (small.some(box => rectsIntersect(box, { x, y: y + 4, w: LABEL_HEIGHT, h: LABEL_HEIGHT - 4 }))) return;
     const weight = i === editor.activeArtboard ? 600 : 400;
     const label = labelWithin(roomForLabel(corners[i], seen), i + 1, artboard.name, text =>
       artboardLabelImage(text, weight, colors.artboardLabel, view.dpr),
     );
     if (!label) return;
     const { image, width } = label;
-    const [x, y] = [Math.round(corners[i].x), Math.round(corners[i].y - 19)];
-    if (small.some(box => rectsIntersect(box, { x, y: y + 4, w: width, h: LABEL_HEIGHT - 4 }))) return;
-    context.drawImage(image, x, y, width, LABEL_HEIGHT);
+    context.drawImage(image, 0, 0, width * view.dpr, image.height, x, y, width, LABEL_HEIGHT);
   });
 }
 

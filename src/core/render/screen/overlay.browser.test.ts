@@ -203,7 +203,7 @@ test('artboards are named as far as there is room, and no name lies over a small
   }));
   editor.doc.transact('Artboards', () => editor.doc.updateRoot({ artboards }));
   editor.viewOptions = { ...editor.viewOptions, artboards: true };
-  const names = () => calls('drawImage').map(([, x, y, width]) => ({ x, y, width: Number(width) }));
+  const names = () => calls('drawImage').map(([, , , , , x, y, width]) => ({ x, y, width: Number(width) }));
   const small = names();
   expect(small).toMatchObject([
     { x: 0, y: 21 },
