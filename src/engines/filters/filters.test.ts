@@ -9,6 +9,7 @@ import { gaussianBlur } from './gaussian-blur';
 import { luminance } from './mix-colors';
 import { cellHash } from './noise';
 import { type PixelPlanes, pixelsToPlanes, planesToPixels } from './pixel-planes';
+import { reusingPlanes, unwrittenPlane } from './plane-memory';
 import { sampleClamped, sampleZero } from './sampling';
 import { blurColor, dragDiagonally, paintOver } from './soften';
 
@@ -90,6 +91,22 @@ test('a picture that is divided among workers becomes the same, byte for byte', 
     }),
   );
   expect(differing.map(([filter]) => filter)).toEqual([]);
+});
+
+test('what earlier jobs have left in memory shows in no picture', () => {
+  const bytes = planesToPixels(disc(1, [120, 90, 60], 50)) as FilterJob['bytes'];
+  const context = { k: 1, finalK: 1, ox: 0, oy: 0, seed: 3, isPhoto: false };
+  const differing = [...GALLERY_FILTERS.keys()].filter(filter => {
+    const [first, second] = [0.25, Number.NaN].map(left => {
+      reusingPlanes(() => unwrittenPlane(2 ** 22).fill(left));
+      return runFilterJob({
+        ...{ type: 'gallery', settings: stack([filter]), bytes: bytes.slice(), w: 48, h: 48 },
+        context: { ...context, bounds: { x: 0, y: 0, w: 48, h: 48 } },
+      });
+    });
+    return first.some((value, i) => value !== second[i]);
+  });
+  expect(differing).toEqual([]);
 });
 
 test('sums that run down a picture are exact, so that they are the same wherever they began', () => {
