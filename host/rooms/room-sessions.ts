@@ -3,6 +3,7 @@ import {
   MAX_PARTICIPANTS,
   type PageMessage,
   PRESENCE_LIFETIME,
+  ROOM_CROWDED,
   type RoomMessage,
 } from '../../src/engines/sharing/api';
 import { CollabError } from '../../src/engines/sharing/collab-error';
@@ -48,7 +49,7 @@ export class RoomSessions {
     if (known && known.entry.uuid !== member.uuid)
       throw new CollabError('Session belongs to another participant.', 409);
     if (!known && isCrowded(sessions, member))
-      throw new CollabError('This document has reached its participant limit.', 429);
+      throw new CollabError('This document has reached its participant limit.', ROOM_CROWDED);
     const entry = entryOf(session, member, state);
     sessions.set(session, { ...known, entry, heard: Date.now() });
     this.rooms.set(room, sessions);

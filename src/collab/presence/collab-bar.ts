@@ -27,7 +27,17 @@ export interface StatusChip {
   icon: string;
   text: string;
   tone?: 'ok' | 'warn';
+  /** What the text alone doesn't tell. */
+  tip?: string;
 }
+
+/** For whom the room has no place among those who see each other. */
+const CROWDED: StatusChip = {
+  ...{ icon: 'cloud', text: 'Connected' },
+  tip:
+    'This document has reached its participant limit. Your changes are kept and those of others arrive every few seconds, ' +
+    'but you don’t see each other until somebody leaves.',
+};
 
 export function collabStatusChip(session: CollabSession | null): StatusChip | null {
   if (!session) return null;
@@ -44,7 +54,8 @@ export function collabStatusChip(session: CollabSession | null): StatusChip | nu
     case 'ended':
       return { icon: 'cloud-off', text: 'Not shared', tone: 'warn' };
     default:
-      return hasPending ? { icon: 'cloud', text: 'Saving' } : { icon: 'cloud', text: 'Live', tone: 'ok' };
+      if (hasPending) return { icon: 'cloud', text: 'Saving' };
+      return session.presence?.isCrowdedOut ? CROWDED : { icon: 'cloud', text: 'Live', tone: 'ok' };
   }
 }
 
@@ -91,13 +102,13 @@ const stateOf = (session: CollabSession) => [
 ];
 
 function statusChip(session: CollabSession): HTMLElement {
-  const { icon: iconName, text, tone } = collabStatusChip(session)!;
+  const { icon: iconName, text, tone, tip = text } = collabStatusChip(session)!;
   return buildElement(
     'span.collab-status',
     {
       role: 'status',
-      'data-tip': text,
-      'aria-label': `Shared document: ${text}`,
+      'data-tip': tip,
+      'aria-label': `Shared document: ${tip === text ? text : `${text}. ${tip}`}`,
       'data-tone': tone,
     },
     icon(iconName, 14),

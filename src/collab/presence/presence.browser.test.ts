@@ -57,3 +57,17 @@ it('tells what is still on this device alone, in the bar and first on the start 
   room.isAway = false;
   await app.collab!.sendUnsent();
 });
+
+it('says that a guest of a crowded drawing sees changes later, until somebody leaves', async () => {
+  room.isCrowded = true;
+  const editor = await open();
+  const session = app.collab!.sessionOf(editor)!;
+  const shown = () => app.collabBar!.querySelector('.collab-status')?.textContent;
+  await vi.waitFor(() => expect(shown()).toBe('Connected'));
+  drawLine(editor);
+  await session.flush();
+  expect(room.log).toHaveLength(1);
+  room.isCrowded = false;
+  await session.presence!.checkIn();
+  await vi.waitFor(() => expect(shown()).toBe('Live'));
+});

@@ -1,5 +1,6 @@
 import { Emitter } from '../../base/emitter';
-import type { RoomMessage } from '../../engines/sharing/api';
+import { ROOM_CROWDED, type RoomMessage } from '../../engines/sharing/api';
+import type { CollabError } from '../../engines/sharing/collab-error';
 import { avatarColor } from '../../engines/sharing/comment-operations';
 import type { PresenceEntry, PresenceState } from '../../engines/sharing/records';
 import type { Role } from '../../engines/sharing/roles';
@@ -36,6 +37,8 @@ interface ParticipantsOptions {
 export class Participants extends Emitter<{ change: string | undefined }> {
   readonly others = new Map<string, ParticipantInfo>();
   localState: PresenceState = {};
+  /** The room has no place left for this page among those who see each other. Changes come and go all the same. */
+  isCrowdedOut = false;
   private readonly options: ParticipantsOptions;
   private broadcastTimer: ReturnType<typeof setTimeout> | undefined;
   private checkInTimer: ReturnType<typeof setTimeout> | undefined;
@@ -71,6 +74,7 @@ export class Participants extends Emitter<{ change: string | undefined }> {
     const { transport, room, session, setRole } = this.options;
     const answer = await transport.call({ op: 'presence', room, session, state: this.localState });
     if (this.isClosed) return;
+    this.isCrowdedOut = false;
     setRole(answer.role);
     this.lastNews = Date.now();
     const entries = answer.roster.filter(entry => entry.session !== session);
@@ -84,11 +88,13 @@ export class Participants extends Emitter<{ change: string | undefined }> {
   connectionChanged(): void {
     this.lastNews = Date.now();
     if (this.linked) {
+      this.isCrowdedOut = false;
       // The host names everybody who is there.
       this.others.clear();
       this.publish();
     }
     this.checkInLater(this.linked ? CHECK_IN_MS : 0);
+    this.emit('change');
   }
 
   close(): void {
@@ -111,6 +117,13 @@ export class Participants extends Emitter<{ change: string | undefined }> {
     this.others.set(entry.session, { ...entry, color: avatarColor(entry.uuid), seen: Date.now() });
   }
 
+  private checkInFailed({ status }: CollabError): void {
+    this.forgetStale();
+    if (status !== ROOM_CROWDED || this.isCrowdedOut || this.isClosed || this.linked) return;
+    this.isCrowdedOut = true;
+    this.emit('change');
+  }
+
   private forgetStale(): void {
     if (!this.others.size || Date.now() - this.lastNews < STALE_MS) return;
     this.others.clear();
@@ -129,7 +142,7 @@ export class Participants extends Emitter<{ change: string | undefined }> {
     clearTimeout(this.checkInTimer);
     this.checkInTimer = setTimeout(() => {
       // Whoever has a line is in the roster by that.
-      const done = this.linked ? Promise.resolve() : this.checkIn().catch(() => this.forgetStale());
+      const done = this.linked ? Promise.resolve() : this.checkIn().catch(error => this.checkInFailed(error));
       void done.then(() => this.checkInLater(CHECK_IN_MS));
     }, delay);
   }

@@ -23,6 +23,8 @@ export const NEEDS_PICTURES = 409;
 export const OLD_PAGE = 426;
 /** People in a room at once, beyond whom it takes no further guests. */
 export const MAX_PARTICIPANTS = 64;
+/** The status of a `presence` for which there is no place among these. */
+export const ROOM_CROWDED = 429;
 /** How long a session counts as live without being heard of, in milliseconds. */
 export const PRESENCE_LIFETIME = 60_000;
 
