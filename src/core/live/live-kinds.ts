@@ -101,7 +101,7 @@ export interface LiveKind {
   ): NodePatch | null;
   /** The node's children live in a space of their own: outlines and hit tests don't descend into them. */
   ownSpace?: boolean;
-  /** The artwork looks otherwise in another place, so that a drag can't be shown by moving its picture. */
+  /** The artwork looks otherwise in another place: neither a picture of it nor its records can be moved along. */
   dependsOnPlace?: boolean;
   /** The command that has the texts of a selected node changed, where they can't be written in their place. */
   textCommand?: string;
