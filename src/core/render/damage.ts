@@ -45,7 +45,10 @@ export class Damage {
     return place;
   }
 
-  /** Text flows around objects and from frame to frame; patterns are repeated, and symbols elsewhere, while edited. */
+  /**
+   * To be told of each changed node: some show beyond their boxes. Text flows around objects and from frame to frame;
+   * patterns are repeated, and symbols elsewhere, while edited.
+   */
   look(node: Node, box?: Sides): void {
     this.isEverywhere ||= box?.[0] === -Infinity || FAR_REACHING.some(field => carries(node, field));
   }
