@@ -54,6 +54,7 @@ describe('strokes', () => {
     ['around an ellipse', ellipseAnchors(0, 0, 20, 10), true, {}, [-1, -1, 21, 11]],
     ['beyond the miter limit', spike, false, { miterLimit: 4 }, [-0.0995, -0.995, 20.0995, 4.995]],
     ['with plain ends', diagonal, false, {}, [-half, -half, 10 + half, 10 + half]],
+    ['on a slanted line', [makeAnchor(1.3, 0), makeAnchor(31.3, 40)], false, {}, [0.5, -0.6, 32.1, 40.6]],
     ['with round ends', diagonal, false, { strokeCap: 'round' }, [-1, -1, 11, 11]],
     ['as a dot', [makeAnchor(5, 5), makeAnchor(5, 5)], false, { strokeCap: 'round' }, [4, 4, 6, 6]],
     ['with square ends', diagonal, false, { strokeCap: 'square' }, [-whole, -whole, 10 + whole, 10 + whole]],

@@ -77,15 +77,20 @@ function addTurns(box: Box, s: Segment, reach: number): void {
   for (const root of [1, -1] as const) {
     const x = turningPoint(s[0], s[2], s[4], s[6], root);
     const y = turningPoint(s[1], s[3], s[5], s[7], root);
-    if (x !== s[0]) {
+    if (isBetween(x, s[0], s[6])) {
       box[0] = Math.min(box[0], x - reach);
       box[2] = Math.max(box[2], x + reach);
     }
-    if (y !== s[1]) {
+    if (isBetween(y, s[1], s[7])) {
       box[1] = Math.min(box[1], y - reach);
       box[3] = Math.max(box[3], y + reach);
     }
   }
+}
+
+/** Whether a turn lies apart from both ends. Straight lines seem to turn at theirs, by rounding errors. */
+function isBetween(turn: number, start: number, end: number): boolean {
+  return Math.abs(turn - start) > 1e-9 && Math.abs(turn - end) > 1e-9;
 }
 
 function addJoin(box: Box, x: number, y: number, from: Direction, to: Direction, line: LineStyle): void {
