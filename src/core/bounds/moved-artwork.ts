@@ -6,6 +6,7 @@ import { earlierArtwork, type Generated, type LiveResult, sameValues } from '../
 import type { GenerationCount } from '../live/generation-count';
 import { dependsOnPlace } from '../live/live-kinds';
 import { VirtualDocument } from '../live/virtual-document';
+import { seesPlace } from '../render/raster-effects';
 import { type Patches, transformNode } from './transform-nodes';
 
 /**
@@ -117,7 +118,10 @@ function standsAlone(doc: DocumentView, result: LiveResult): boolean {
     const isGenerated = (id: string): boolean => {
       const node = extra.get(id);
       return (
-        !!node && ('transform' in node || OUTLINED.has(node.type)) && (node.children ?? []).every(isGenerated)
+        !!node &&
+        ('transform' in node || OUTLINED.has(node.type)) &&
+        ![node, ...(node.appearance ?? [])].some(({ effects }) => effects?.some(seesPlace)) &&
+        (node.children ?? []).every(isGenerated)
       );
     };
     answer = artwork.items.every(
@@ -150,7 +154,8 @@ function leansOnOthers(doc: DocumentView, { dependences }: Pick<Generated, 'depe
 
 /** Whether a node is seen otherwise somewhere else, by its kind or by a mask that stays behind. */
 function goesByPlace(node: Node): boolean {
-  return !!node.opacityMask?.unlinked || dependsOnPlace(node);
+  const { opacityMask } = node;
+  return !!(opacityMask?.unlinked || opacityMask?.editing) || dependsOnPlace(node);
 }
 
 /** How far records have moved that have all gone the same way, by a look at one place of each. */

@@ -74,7 +74,8 @@ function artworkBlends(doc: DocumentView, node: Node): boolean {
   const kind = node.children ? null : artworkKindOf(node);
   // What tells its reach, as strokes of brushes do, is generated only where it is in sight.
   if (!kind || kind.reach) return false;
-  const result = generateLive(doc, node);
+  const made = generateLive(doc, node);
+  const result = made.moved?.from ?? made;
   let answer = blending.get(result);
   if (answer === undefined) {
     answer = result.items.some(item => showsBlending(result.vdoc ?? doc, item));

@@ -52,6 +52,11 @@ export function registerRasterEffect(
   registered.set(type, { draw, margin: options.margin });
 }
 
+/** Whether an effect is told where its object stands, such as one whose pixels lie on a grid of the page. */
+export function seesPlace({ type }: Effect): boolean {
+  return registered.has(type);
+}
+
 /** A node's visible raster effects in order, or null. */
 export function activeRasterEffects(node: Pick<Node, 'effects'>): Effect[] | null {
   const { effects } = node;
