@@ -2,11 +2,15 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import { containsRect, inflateRect } from '../core/bounds/rects';
+import { transformNodes } from '../core/bounds/transform-nodes';
 import { createGroup, createText } from '../core/document/create-node';
 import type { Document } from '../core/document/document';
 import type { Effect, PathNode } from '../core/document/node';
 import { CHAR_DEFAULTS } from '../core/document/node-defaults';
+import { translateMatrix } from '../core/geometry/matrix';
 import { describeEffect, makeEffect } from '../core/live/effect-types';
+import { generateLive } from '../core/live/generate-live';
+import { artworkDrawable, artworkSettled } from '../core/live/settled-artwork';
 import { drawLayers, drawNode } from '../core/render/draw-node';
 import { inkBounds } from '../core/render/ink-bounds';
 import { openEffectDialog } from '../effects/effect-commands';
@@ -109,6 +113,21 @@ describe('a filtered object', () => {
     drawNode(context, doc, doc.get('a')!, { scale: 1, drafts: 'canvas' });
     for (const finish of finishes) await finish(async job => runFilterJob(job));
     expect(pixels(doc, 5, 5)).toBe(pixels(group(), 5, 5));
+  });
+
+  it('is worked out before a picture is drawn of live artwork that has moved', async () => {
+    const doc = drawing([
+      createGroup([], { id: 'g', effects: [makeEffect('twist', { angle: 10 })!] }),
+      rectPath('a', 0, 0, 620, 620, { fill: red, ...filtered('sponge') }),
+    ]);
+    await artworkSettled(doc);
+    doc.transact('Move', () => transformNodes(doc, ['g'], translateMatrix(7.3, 4.1)));
+    const { from } = generateLive(doc, doc.get('g')).moved!;
+    const slow = () =>
+      [...from.extra.values()].flatMap(node => slowPictures(from.vdoc!, node, { strict: true }));
+    expect(slow()).toHaveLength(1);
+    await artworkDrawable(doc, undefined, { asPicture: true });
+    expect(slow()).toHaveLength(0);
   });
 
   it('has no pixels for the room that bounds leave around letters', () => {

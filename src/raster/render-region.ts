@@ -74,7 +74,7 @@ export async function renderRegion(
   await preloadImages(doc, rect);
   const ids = options.ids ?? shownLayers(doc);
   await artworkDrawable(doc, ids, {
-    ...{ areas: [rect], signal: options.signal },
+    ...{ areas: [rect], asPicture: true, signal: options.signal },
     onProgress: share => options.onProgress?.(share, 1),
   });
   return drawRegion(doc, rect, { ...options, ids }, end);

@@ -53,6 +53,12 @@ export type DrawingAhead = (controls: WorkControls) => Promise<void>;
 /** Each answers what would make the page wait while it draws a node with all its effects. */
 export const drawnAhead: ((doc: DocumentView, node: Node) => readonly DrawingAhead[])[] = [];
 
+interface DrawnArtwork {
+  areas?: readonly Rect[];
+  /** The nodes are drawn, not written: artwork that has only moved is drawn from the records that it was made with. */
+  asPicture?: boolean;
+}
+
 /**
  * The same as `artworkSettled` for whoever draws the nodes for a file, or those in one of some areas: what takes long is
  * worked out beforehand.
@@ -60,7 +66,7 @@ export const drawnAhead: ((doc: DocumentView, node: Node) => readonly DrawingAhe
 export async function artworkDrawable(
   doc: DocumentView,
   ids: readonly string[] = doc.root.children,
-  { areas, onProgress, signal }: WorkControls & { areas?: readonly Rect[] } = {},
+  { areas, asPicture, onProgress, signal }: WorkControls & DrawnArtwork = {},
 ): Promise<void> {
   await artworkSettled(doc, ids);
   const works: DrawingAhead[] = [];
@@ -68,31 +74,30 @@ export async function artworkDrawable(
     const bounds = sharedBounds(doc, node, 'painted');
     return !areas || (!!bounds && areas.some(area => rectsIntersect(area, bounds)));
   };
-  for (const id of ids)
-    makeArtwork(doc, doc.get(id), (view, node) => {
-      if (!node.effects?.length || (view === doc && !isShown(node))) return;
-      for (const find of drawnAhead) works.push(...find(view, node));
-    });
+  const visit: Visit = (view, node) => {
+    if (!node.effects?.length || (view === doc && !isShown(node))) return;
+    for (const find of drawnAhead) works.push(...find(view, node));
+  };
+  for (const id of ids) makeArtwork(doc, doc.get(id), visit, asPicture);
   for (const [i, work] of works.entries()) {
     signal?.throwIfAborted();
     await work({ signal, onProgress: share => onProgress?.((i + share) / works.length) });
   }
 }
 
+type Visit = (doc: DocumentView, node: Node) => void;
+
 /** Makes all that a node shows, which asks for whatever is needed for it. */
-function makeArtwork(
-  doc: DocumentView,
-  node: Node | undefined,
-  visit?: (doc: DocumentView, node: Node) => void,
-): void {
+function makeArtwork(doc: DocumentView, node: Node | undefined, visit?: Visit, asPicture?: boolean): void {
   if (!node || node.hidden) return;
   visit?.(doc, node);
   const mask = isMasked(node) && maskArtOf(doc, node.opacityMask!);
-  if (mask) makeArtwork(mask.view, mask.root, visit);
+  if (mask) makeArtwork(mask.view, mask.root, visit, asPicture);
   const isStack = node.type === 'layer' && hasAppearance(node);
   if (isStack || isLiveNode(node)) {
-    const { items, vdoc } = isStack ? appearanceExpansion(doc, node) : generateLive(doc, node);
-    for (const item of items) makeArtwork(vdoc ?? doc, item, visit);
+    const made = isStack ? appearanceExpansion(doc, node) : generateLive(doc, node);
+    const { items, vdoc } = (asPicture && made.moved?.from) || made;
+    for (const item of items) makeArtwork(vdoc ?? doc, item, visit, asPicture);
   } else if (isPathOrCompound(node)) effectSubpaths(doc, node);
-  else for (const child of childRecords(doc, node)) makeArtwork(doc, child, visit);
+  else for (const child of childRecords(doc, node)) makeArtwork(doc, child, visit, asPicture);
 }
