@@ -37,7 +37,7 @@ export class SvgImporter {
   }
 
   /** Converts the file in slices, between which the page goes on. */
-  async runAsync({ onProgress, slice = 8 }: ImportRunOptions = {}): Promise<ImportTree> {
+  async runAsync({ onProgress, slice = 12 }: ImportRunOptions = {}): Promise<ImportTree> {
     const { art, source } = this;
     const total = Math.max(1, source.count);
     const steps = this.convert();
