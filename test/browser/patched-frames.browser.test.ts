@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { transformNodes } from '../../src/core/bounds/transform-nodes';
 import type { Document } from '../../src/core/document/document';
 import type { Node } from '../../src/core/document/node';
@@ -50,19 +50,20 @@ test.each(gallery)('edits show on a slow canvas as they are: %s', async (_, node
   renderer.renderNow();
   const edited: Node[] = [];
   doc.walk(node => void (node.type !== 'root' && node.type !== 'layer' && edited.push(node)));
-  const wrong: number[] = [];
+  // Browsers smooth a few edges differently near the border of what they draw. Where a filter isn't finished yet, the two
+  // canvases may show drafts of it that differ.
+  const expectSame = () =>
+    vi.waitFor(() => expect(wrongPixels(renderer, whole.renderer)).toBeLessThan(10), { timeout: 5000 });
   for (const node of edited.slice(0, MOST_NODES)) {
     for (const edit of edits) {
       const { canUndo } = doc;
       doc.transact('Edit', () => edit(doc, node));
-      wrong.push(wrongPixels(renderer, whole.renderer));
+      await expectSame();
       if (doc.canUndo === canUndo) continue;
       doc.undo();
-      wrong.push(wrongPixels(renderer, whole.renderer));
+      await expectSame();
     }
   }
   unmount();
   whole.unmount();
-  // Browsers smooth a few edges differently near the border of what they draw.
-  expect(Math.max(...wrong)).toBeLessThan(10);
 });
