@@ -7,7 +7,7 @@ import type { StrokeSamples } from '../../engines/brushes/brush';
 import { cutStroke } from '../../engines/brushes/cut-stroke';
 import { reverseSamples } from '../../engines/brushes/stroke-samples';
 import { selectedEditablePaths } from '../../tools/drawing/anchor-editing';
-import { drawnLine, touchOf } from '../../tools/freehand/pencil-tool';
+import { drawnLine, isSameWay, touchOf } from '../../tools/freehand/pencil-tool';
 import { joinedStroke } from '../joined-stroke';
 
 type PlaceOnPath = NonNullable<ReturnType<typeof nearestOnSubpath>>;
@@ -72,12 +72,6 @@ function comesBack({ anchors }: PathNode, points: readonly Point[]): boolean {
 
 /** The part of a line that shows in which direction it begins or ends. */
 const ENDING = 0.1;
-
-/** Whether two steps differ by less than 60 degrees. */
-function isSameWay(a: Point, b: Point, c: Point, d: Point): boolean {
-  const [abx, aby, cdx, cdy] = [b.x - a.x, b.y - a.y, d.x - c.x, d.y - c.y];
-  return abx * cdx + aby * cdy > Math.hypot(abx, aby) * Math.hypot(cdx, cdy) * 0.5;
-}
 
 /** Whether a line runs on beside a path for a stretch, without leaping to where the path comes by again. */
 function followsPath(

@@ -17,6 +17,9 @@ const CORNERS: readonly Corner[] = ['nw', 'ne', 'se', 'sw'];
 /** Screen pixels from a handle's middle to its edge, and to where turning ends. */
 const REACHES = { handle: 5, turn: 18 };
 
+/** So near to its middle, in screen pixels, nobody can aim at a corner of the smallest object. */
+const MIDDLE = 2;
+
 /** A side collapsed to nothing could never be drawn out again. */
 const LEAST_FACTOR = 0.001;
 
@@ -33,13 +36,15 @@ export function framePartAt(
   const reach = Math.max(reaches.handle, Math.min(reachOf(event, reaches.handle), room));
   const handles = boundingBoxHandles(editor, frame);
   const sides = hasSideHandles(editor, frame);
+  const center = { x: (handles.nw.x + handles.se.x) / 2, y: (handles.nw.y + handles.se.y) / 2 };
+  const fromCenter = Math.hypot(sx - center.x, sy - center.y);
   for (const name of HANDLES) {
     const { x, y } = handles[name];
     if (!sides && name.length === 1) continue;
-    if (Math.abs(sx - x) <= reach && Math.abs(sy - y) <= reach) return name;
+    if (Math.abs(sx - x) > reach || Math.abs(sy - y) > reach) continue;
+    // The handles of a small object reach over its middle, by which it is moved.
+    if (fromCenter > Math.max(MIDDLE, Math.hypot(sx - x, sy - y))) return name;
   }
-  const center = { x: (handles.nw.x + handles.se.x) / 2, y: (handles.nw.y + handles.se.y) / 2 };
-  const fromCenter = Math.hypot(sx - center.x, sy - center.y);
   for (const name of CORNERS) {
     const { x, y } = handles[name];
     const distance = Math.hypot(sx - x, sy - y);

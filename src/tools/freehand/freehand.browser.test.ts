@@ -106,6 +106,30 @@ describe('pencil and paintbrush', () => {
     expect(hand.editor.doc.children('layer')).toHaveLength(length + 6);
   });
 
+  test('the Pencil leads a heart or a leaf on with the half that comes back on its other side', () => {
+    const halves = (width: number) =>
+      [-width, width].map(side => {
+        const bow = (at: number) => [600 + side * Math.sin(Math.PI * at), 200 + 160 * at] as const;
+        return drawnByHand(side < 0 ? bow : at => bow(1 - at), { samples: 40 });
+      });
+    for (const width of [80, 20]) {
+      hand.editor.clearSelection();
+      const { length } = hand.editor.doc.children('layer');
+      for (const half of halves(width)) draw('pencil', half);
+      expect(hand.editor.doc.children('layer')).toHaveLength(length + 1);
+    }
+  });
+
+  test('lines that cross a hatching are lines of their own; one that goes on as it went leads the last on', () => {
+    const { length } = hand.editor.doc.children('layer');
+    const count = () => hand.editor.doc.children('layer').length - length;
+    draw('paintbrush', drawnByHand(along([560, 200], [500, 260]), { samples: 20 }));
+    draw('paintbrush', drawnByHand(along([503, 263], [560, 325]), { samples: 20 }));
+    expect(count()).toBe(2);
+    draw('paintbrush', drawnByHand(along([561, 327], [620, 370]), { samples: 20 }));
+    expect(count()).toBe(2);
+  });
+
   test('the dot of an i is no part of its stem', () => {
     const { length } = hand.editor.doc.children('layer');
     draw('pencil', places([50, 250], [50, 290]));

@@ -2,8 +2,11 @@ import { createPath } from '../../core/document/create-node';
 import type { StyleFields } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { PointerSample } from '../../core/editor/tool-event';
+import { arcLengthSampler } from '../../core/geometry/arc-length';
+import type { Anchor, Point } from '../../core/geometry/types';
 import { newArtStyle } from '../../editing/gestures/new-art-style';
-import { PencilTool } from './pencil-tool';
+import type { PathEnd } from '../drawing/path-ends';
+import { drawnLine, fromEnd, isSameWay, PencilTool } from './pencil-tool';
 
 const LEAST_WIDTH = 0.25;
 
@@ -23,6 +26,11 @@ export class PaintbrushTool extends PencilTool {
     editor.setStyle({ strokeWidth });
     this.app.notify(`Brush size ${strokeWidth} pt`, { polite: true });
     return true;
+  }
+
+  /** Where a line leaves a path's end at an angle, it is the next stroke, such as the first one that crosses a hatching. */
+  protected override leadsOn(points: readonly Point[], pathEnd: PathEnd): boolean {
+    return super.leadsOn(points, pathEnd) && !turnsSharply(points, fromEnd(pathEnd));
   }
 
   /** How long the line is that a press leaves. Other programs draw no dot for one without any length. */
@@ -45,4 +53,11 @@ export class PaintbrushTool extends PencilTool {
     const stroke = style.stroke ?? style.fill ?? { type: 'solid', color: '#000000' };
     return { ...style, fill: null, stroke, strokeCap: 'round', strokeJoin: 'round' };
   }
+}
+
+/** Whether a line turns by more than 60 degrees where it goes on from the first anchor of a path. */
+function turnsSharply(points: readonly Point[], anchors: readonly Anchor[]): boolean {
+  const [line, path] = [drawnLine(points), arcLengthSampler(anchors, false)];
+  const stretch = Math.min(line.length, path.length) / 5;
+  return !isSameWay(path.at(stretch), path.at(0), line.at(0), line.at(stretch));
 }

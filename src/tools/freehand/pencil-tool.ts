@@ -107,7 +107,7 @@ export class PencilTool extends Tool {
       }
       const path = continueFrom && editor.doc.get(continueFrom.id);
       const found = path?.type === 'path' ? { path, end: continueFrom!.end } : null;
-      this.finish(editor, points, event, found && leadsOn(points, found) ? found : null);
+      this.finish(editor, points, event, found && this.leadsOn(points, found) ? found : null);
       tx.commit();
     } finally {
       this.cancel();
@@ -157,6 +157,13 @@ export class PencilTool extends Tool {
   /** A press without a line; answers whether it leaves something. */
   protected tap(_editor: Editor, _at: PointerSample): boolean {
     return false;
+  }
+
+  /** Whether a line that begins near the end of a path leads it on. */
+  protected leadsOn(points: readonly Point[], pathEnd: PathEnd): boolean {
+    const path = fromEnd(pathEnd);
+    const { x, y } = path[0];
+    return Math.hypot(x - points[0].x, y - points[0].y) <= touchOf(points) && !runsBeside(points, path);
   }
 
   /** Makes a path of what was drawn, or leads on the one at whose end that began. */
@@ -253,20 +260,30 @@ export function drawnLine(points: readonly Point[]): ArcLengthSampler {
   );
 }
 
-/** Whether a line leads a path on from its end. One that runs back beside it is the next stroke of a hatching. */
-function leadsOn(points: readonly Point[], { path: { anchors }, end }: PathEnd): boolean {
-  const path = end === 'start' ? anchors : reverseAnchors(anchors);
-  const { x, y } = path[0];
-  return Math.hypot(x - points[0].x, y - points[0].y) <= touchOf(points) && !runsBeside(points, path);
+/** Whether the steps from a to b and from c to d differ by less than 60 degrees. */
+export function isSameWay(a: Point, b: Point, c: Point, d: Point): boolean {
+  const [abx, aby, cdx, cdy] = [b.x - a.x, b.y - a.y, d.x - c.x, d.y - c.y];
+  return abx * cdx + aby * cdy > Math.hypot(abx, aby) * Math.hypot(cdx, cdy) * 0.5;
 }
 
-/** Whether a line goes the way of a path from its start, for as long as both last. */
+/** The anchors of a path, from one of its ends to the other. */
+export function fromEnd({ path: { anchors }, end }: PathEnd): Anchor[] {
+  return end === 'start' ? anchors : reverseAnchors(anchors);
+}
+
+/**
+ * Whether a line goes the way of a path from its start, for as long as both last: it is then the next stroke of a hatching.
+ * The second half of a heart comes back to the same place, but not by the same way.
+ */
 function runsBeside(points: readonly Point[], anchors: readonly Anchor[]): boolean {
   const path = arcLengthSampler(anchors, false);
   const line = drawnLine(points);
   const length = Math.min(path.length, line.length);
-  const [a, b, c, d] = [path.at(0), path.at(length), line.at(0), line.at(length)];
-  return Math.hypot(b.x - a.x - d.x + c.x, b.y - a.y - d.y + c.y) < length / 3;
+  const [a, c] = [path.at(0), line.at(0)];
+  return [length / 2, (length * 3) / 4, length].every(way => {
+    const [b, d] = [path.at(way), line.at(way)];
+    return Math.hypot(b.x - a.x - d.x + c.x, b.y - a.y - d.y + c.y) < way / 3;
+  });
 }
 
 /** The end of a selected open path that a press is near enough to. */

@@ -226,6 +226,23 @@ describe('the frame', () => {
     expect(hand.app.tool?.cursor).toBe('nwse-resize');
   });
 
+  test.each([2, 4, 7])('an object of %i pixels is moved by its middle, and scaled by a corner', size => {
+    hand.editor.view.set({ zoom: size / 50 });
+    hand.editor.select(['b']);
+    const pixel = 50 / size;
+    hand.drag([
+      [325 + pixel, 125],
+      [325 + 11 * pixel, 125],
+    ]);
+    expect(box('b')).toMatchObject({ w: 50, h: 50 });
+    const { x, y } = box('b')!;
+    hand.drag([
+      [x + 50 + 2 * pixel, y + 50 + 2 * pixel],
+      [x + 150, y + 150],
+    ]);
+    expect(hand.steps()).toEqual(['Move', 'Scale']);
+  });
+
   test('a straight line shrinks in proportion too', () => {
     const { doc } = hand.editor;
     doc.transact('Line', () =>
