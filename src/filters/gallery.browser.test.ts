@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { mountCanvas } from '../../test/fixtures/canvas';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../test/fixtures/open-app';
 import { containsRect, inflateRect } from '../core/bounds/rects';
@@ -16,7 +17,7 @@ import { inkBounds } from '../core/render/ink-bounds';
 import { openEffectDialog } from '../effects/effect-commands';
 import { installVectorEffects } from '../effects/install';
 import { installAppearance } from '../effects/install-appearance';
-import { slowPictures } from '../effects/raster/filter-pictures';
+import { filterResolution, slowPictures } from '../effects/raster/filter-pictures';
 import { inkedBounds } from '../effects/raster/inked-bounds';
 import { type FilterJob, runFilterJob } from '../engines/filters/filter-job';
 import { makeGalleryEntry } from '../engines/filters/gallery/gallery-stack';
@@ -128,6 +129,40 @@ describe('a filtered object', () => {
     expect(slow()).toHaveLength(1);
     await artworkDrawable(doc, undefined, { asPicture: true });
     expect(slow()).toHaveLength(0);
+  });
+
+  it('shows on the canvas what an undo brings back, also before its picture was begun', async () => {
+    const ids = Array.from({ length: 12 }, (_, i) => `a${i}`);
+    const doc = drawing(
+      ...ids.map((id, i) =>
+        rectPath(id, 100 * (i % 4), 100 * Math.floor(i / 4), 90, 90, { fill: red, ...filtered('grain') }),
+      ),
+    );
+    const { renderer, unmount } = mountCanvas(doc, 400, 300);
+    const greenness = () =>
+      ids.map((_, i) => {
+        const [x, y] = [100 * (i % 4), 100 * Math.floor(i / 4)];
+        const [r, g, b] = renderer.actx.getImageData(x + 45, y + 45, 1, 1).data;
+        return g > r && g > b;
+      });
+    const paint = (color: string) => {
+      doc.transact('Paint', () => {
+        for (const id of ids) doc.update(id, { fill: { type: 'solid', color } });
+      });
+      renderer.renderNow();
+    };
+    await vi.waitFor(() => {
+      renderer.renderNow();
+      expect(ids.every(id => filterResolution(doc.get(id)!))).toBe(true);
+    });
+    paint('#20a040');
+    paint('#2040d0');
+    doc.undo();
+    await vi.waitFor(() => {
+      renderer.renderNow();
+      expect(greenness()).toEqual(ids.map(() => true));
+    });
+    unmount();
   });
 
   it('has no pixels for the room that bounds leave around letters', () => {

@@ -17,7 +17,7 @@ import type { FilterStep } from '../../engines/filters/svg/svg-filter';
 import { artworkIdentity } from './artwork-identity';
 import { beforeEffect } from './before-effect';
 import { documentRasterSettings } from './document-raster-settings';
-import { beginSoon, type Finish, finishLater } from './finish-pictures';
+import { beginSoon, type Finish, finishLater, wasGivenUp } from './finish-pictures';
 import { inkedBounds } from './inked-bounds';
 import {
   hasRoomFor,
@@ -82,7 +82,9 @@ interface Made {
   picture: KeptPicture | null;
   area: Area;
   isDraft: boolean;
-  /** How to finish a draft, for a picture that it is part of. */
+  /** How to make a first draft beside the page, where what is shown is older. */
+  begin?: Finish;
+  /** How to finish a draft, also for a picture that it is part of. */
   finish?: Finish;
 }
 
@@ -117,14 +119,16 @@ export function filteredPicture(
   const identity = artworkIdentity(doc, node, options);
   const known = made.get(node)?.find(each => each.effect === effect && sameValues(each.identity, identity));
   const { scale = 1 } = options;
+  const isOnCanvas = options.drafts === 'canvas';
+  const title = `${options.drafts} ${node.id} ${node.effects!.indexOf(effect)}`;
+  if (isOnCanvas && wasGivenUp(known?.begin)) beginSoon(title, known.begin);
+  if (isOnCanvas && wasGivenUp(known?.finish)) finishLater(title, known.finish);
   const shown = known && placed(known, task, scale, options);
   if (shown) {
     if (known.finish && options.drafts === PART) roughParts.push(known.finish);
     return shown;
   }
-  const isOnCanvas = options.drafts === 'canvas';
   if (known && !known.picture && isOnCanvas) return null;
-  const title = `${options.drafts} ${node.id} ${node.effects!.indexOf(effect)}`;
   const earlier = latest.get(title);
   const stays = earlier && placed({ ...earlier, effect, identity, isDraft: true }, task, scale, options);
   // The view is drawn again when the photo has come.
@@ -156,19 +160,20 @@ export function filteredPicture(
   // Many objects that come into sight at once, or a filter that runs for the first time, would hold up the frame: they
   // are shown without it until a worker has made drafts.
   if (isOnCanvas && (spent > QUICK || (cost > NOTHING && !costs.has(costName(task))))) {
-    const pending: Made = {
-      ...(stays ? earlier! : { picture: null, area }),
-      ...{ effect, identity, isDraft: true, finish },
-    };
-    remember(node, pending);
     const roughArea = areaOf(doc, source, task, area.k * (cost > QUICK ? roughest : 1))!;
-    beginSoon(title, async run => {
+    const begin: Finish = async run => {
       const { job, name } = jobFor(doc, source, task, roughArea, area.k, options);
       const drawn = artworkIdentity(doc, node, options);
       const picture = await pictureBeside(job, name, run);
       if (made.get(node)?.includes(pending))
         remember(node, { effect, identity: drawn, picture, area: roughArea, isDraft: true, finish });
-    });
+    };
+    const pending: Made = {
+      ...(stays ? earlier! : { picture: null, area }),
+      ...{ effect, identity, isDraft: true, begin, finish },
+    };
+    remember(node, pending);
+    beginSoon(title, begin);
     finishLater(title, finish);
     return stays ?? null;
   }

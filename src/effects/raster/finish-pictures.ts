@@ -48,20 +48,34 @@ type Queue = Map<string, Finish>;
 const missing: Queue = new Map();
 const drafts: Queue = new Map();
 const busy = new Set<Queue>();
+/** Work that was never begun, since something newer took its place. */
+const givenUp = new WeakSet<Finish>();
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /** Has the first draft of a picture made beside the page. */
 export function beginSoon(name: string, begin: Finish): void {
-  missing.set(name, begin);
+  enqueue(missing, name, begin);
   // The frame that asks for it comes first.
   setTimeout(() => workOn(missing));
 }
 
 /** Has a picture finished beside the page, of which the screen shows a draft. */
 export function finishLater(name: string, finish: Finish): void {
-  drafts.set(name, finish);
+  enqueue(drafts, name, finish);
   clearTimeout(timer);
   timer = setTimeout(() => workOn(drafts), PAUSE);
+}
+
+/** Whether work has to be asked for again, because its picture is shown once more: Undo brings back earlier ones. */
+export function wasGivenUp(work: Finish | undefined): work is Finish {
+  return !!work && givenUp.has(work);
+}
+
+function enqueue(queue: Queue, name: string, work: Finish): void {
+  const older = queue.get(name);
+  if (older) givenUp.add(older);
+  givenUp.delete(work);
+  queue.set(name, work);
 }
 
 async function workOn(queue: Queue): Promise<void> {
