@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { transformNodes } from '../../src/core/bounds/transform-nodes';
+import { createGroup } from '../../src/core/document/create-node';
 import type { Document } from '../../src/core/document/document';
 import type { Node } from '../../src/core/document/node';
 import { translateMatrix } from '../../src/core/geometry/matrix';
@@ -9,6 +10,7 @@ import { galleryDocument } from '../documents/gallery';
 import { HEIGHT, WIDTH } from '../documents/parts';
 import { gallery } from '../documents/whole-gallery';
 import { mountCanvas } from '../fixtures/canvas';
+import { drawing, rectPath } from '../fixtures/drawing';
 import { openApp } from '../fixtures/open-app';
 import { installFeatures } from '../fixtures/whole-program';
 
@@ -66,4 +68,20 @@ test.each(gallery)('edits show on a slow canvas as they are: %s', async (_, node
   }
   unmount();
   whole.unmount();
+});
+
+const black = { type: 'solid', color: '#000000' } as const;
+
+test('moves show in an isolated group whose layer is hidden', () => {
+  const doc = drawing([createGroup([], { id: 'g' }), rectPath('a', 10, 10, 40, 40, { fill: black })]);
+  const { renderer, editor, unmount } = mountCanvas(doc, WIDTH, HEIGHT);
+  doc.transact('Hide', () => doc.update('layer', { hidden: true }));
+  editor.isolation = 'g';
+  Object.defineProperty(renderer, 'slowScene', { get: () => true, set() {} });
+  renderer.renderNow();
+  doc.transact('Move', () => transformNodes(doc, ['a'], translateMatrix(0, 80)));
+  renderer.renderNow();
+  const lightness = (y: number) => renderer.actx.getImageData(30, y, 1, 1).data[0];
+  expect([lightness(30), lightness(110)]).toEqual([255, 0]);
+  unmount();
 });

@@ -58,6 +58,8 @@ export function changedParts(
   { shown, root, skip, damage }: PatchedScene,
 ): Rect[] | null {
   const { editor } = scene;
+  // Child tables say nothing of what a hidden layer holds, which is shown all the same while it is isolated.
+  if (editor.isolation && editor.doc.isHidden(editor.isolation)) return null;
   if (editor.doc.root !== root || !isSameSet(scene.skip, skip)) return null;
   if (!isSameState(shown, shownState(context, editor))) return null;
   lookAgain(editor.doc);
