@@ -7,8 +7,13 @@ import type { Paint } from '../core/document/paint-types';
  */
 const PAINTS = ['fill', 'stroke'] as const;
 
-/** What a path or a text is painted with: the fill and stroke of the whole, and those of stretches of a text. */
+/**
+ * What a path or a text is painted with: the fill and stroke of the whole, and those of stretches of a text. Lines without
+ * any width paint nothing.
+ */
 export function paintsOf(node: Node): Paint[] {
+  if (node.type === 'path' || node.type === 'compound')
+    return [node.fill, node.strokeWidth > 0 ? node.stroke : null].filter(paint => !!paint);
   const styles = [node, ...(node.type === 'text' ? (node.runs ?? []) : [])];
   return styles.flatMap(style => PAINTS.flatMap(key => style[key] ?? []));
 }

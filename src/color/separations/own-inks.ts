@@ -1,4 +1,5 @@
 import { clamp } from '../../base/numbers';
+import { clippingPathId } from '../../core/document/clipping-path';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
@@ -83,7 +84,8 @@ export function plainTile(host: DocumentView, pattern: PatternSwatch): DocumentV
 
 /**
  * Visits all nodes that are shown, in the tiles of patterns, too, and tells of each whether it becomes a part of a
- * picture, and whether it lies in a tile, where ids mean something else.
+ * picture, and whether it lies in a tile, where ids mean something else. Members of a compound path have paints of their
+ * own, which nobody sees.
  */
 export function walkPrinted(
   doc: DocumentView,
@@ -92,14 +94,17 @@ export function walkPrinted(
 ): void {
   const hasPatterns = patternsOf(doc).length > 0;
   const seen = new Set<string>();
-  const enter = (home: DocumentView, ids: readonly string[] | undefined, inPicture: boolean): void => {
-    for (const id of ids ?? []) {
-      const node = get(home, id);
-      if (!node || node.hidden) continue;
+  const enter = (home: DocumentView, container: Node, inPicture: boolean): void => {
+    if (container.type === 'compound') return;
+    const clipping = clippingPathId(container);
+    for (const id of container.children ?? []) {
+      const found = get(home, id);
+      if (!found || found.hidden) continue;
+      const node = id === clipping ? asClipping(found) : found;
       const isPart = inPicture || becomesPicture(node);
       visit(node, isPart, home !== doc);
       if (hasPatterns) for (const paint of paintsOf(node)) enterTile(paint, isPart);
-      enter(home, node.children, isPart);
+      enter(home, node, isPart);
     }
   };
   const enterTile = (paint: Paint, inPicture: boolean): void => {
@@ -108,9 +113,19 @@ export function walkPrinted(
     if (!pattern || seen.has(key)) return;
     seen.add(key);
     const tile = plainTile(doc, pattern);
-    enter(tile, tile.root.children, inPicture);
+    enter(tile, tile.root, inPicture);
   };
-  enter(doc, doc.root.children, false);
+  enter(doc, doc.root, false);
+}
+
+/** Of what clips a group, only the line is painted, and that only of paths. */
+function asClipping(node: Node): Node {
+  const isPath = node.type === 'path' || node.type === 'compound';
+  return {
+    ...node,
+    fill: null,
+    ...(!isPath && { stroke: null, runs: undefined, children: undefined }),
+  } as Node;
 }
 
 /** Where a document has ink values of its own. */

@@ -11,11 +11,16 @@ export function documentPaints(doc: Document): Paint[] {
   return [...paintedNodes(doc)].flatMap(nodePaints);
 }
 
+/** All but the members of compound paths, whose own paints are never seen. */
 function* paintedNodes(doc: Document): Iterable<Node> {
-  yield* doc.nodes.values();
+  for (const node of doc.nodes.values())
+    if (!node.parent || doc.nodes.get(node.parent)?.type !== 'compound') yield node;
   for (const view of documentsElsewhere(doc)) {
     const nodes: Node[] = [];
-    view.walk(node => void nodes.push(node));
+    view.walk(node => {
+      nodes.push(node);
+      return node.type !== 'compound';
+    });
     yield* nodes;
   }
 }

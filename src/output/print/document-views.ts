@@ -1,10 +1,10 @@
-import { withBleed } from '../../core/bounds/bleed';
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
 import { MappedDocument } from '../../core/document/derived-document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node, RootRecord } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
+import type { Rect } from '../../core/geometry/types';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
 import type { PrintSettings } from '../../io/print/print-settings';
 import { overprintingBlack } from '../../paint/recolor/black-overprint';
@@ -40,14 +40,14 @@ function hideUnprinted(node: Node): Node {
   return node.type === 'layer' && node.print === false ? { ...node, hidden: true } : node;
 }
 
-const onArtboards = new WeakMap<DocumentView, { version: number; view: DocumentView }>();
+const onPages = new WeakMap<DocumentView, { key: string; view: DocumentView }>();
 
-/** A document without the objects that lie beside all artboards and their bleed, such as marks that came with a file. */
-export function artboardsView(doc: DocumentView): DocumentView {
+/** A document without the objects that lie beside all of these pages, such as those on others and marks that came with a file. */
+export function pagesView(doc: DocumentView, pages: readonly Rect[]): DocumentView {
   const version = doc.nodesVersion;
-  const known = onArtboards.get(doc);
-  if (known && known.version === version) return known.view;
-  const pages = doc.artboards.map(artboard => withBleed(doc.root, artboard) ?? artboard);
+  const key = [version, ...pages.flatMap(({ x, y, w, h }) => [x, y, w, h])].join();
+  const known = onPages.get(doc);
+  if (version !== undefined && known?.key === key) return known.view;
   // What other objects are generated from counts wherever it lies.
   const isPlain = (parent: Node | undefined) =>
     parent?.type === 'layer' || (parent?.type === 'group' && !liveGeneratorOf(parent));
@@ -57,7 +57,7 @@ export function artboardsView(doc: DocumentView): DocumentView {
     return !!bounds && !pages.some(page => rectsIntersect(page, bounds));
   };
   const view = new MappedDocument(doc, node => (isBeside(node) ? ({ ...node, hidden: true } as Node) : node));
-  if (version !== undefined) onArtboards.set(doc, { version, view });
+  onPages.set(doc, { key, view });
   return view;
 }
 

@@ -18,7 +18,7 @@ import { findPreset } from '../presets/preset-registry';
 import '../flatten/flattener-presets';
 import { MOST_SHEETS, type PrintPage } from '../../io/print/print-pages';
 import type { PrintSettings } from '../../io/print/print-settings';
-import { artboardsView, overprintBlackView, printLayersView, spotToProcessView } from './document-views';
+import { overprintBlackView, pagesView, printLayersView, spotToProcessView } from './document-views';
 
 /** What one sheet is printed with: an ink, or all together. */
 export interface PrintPlate {
@@ -51,10 +51,16 @@ export function printerProfileFor(
     : documentCmykProfile(app, doc);
 }
 
-/** All inks of a document; without one the process inks. */
-export function documentInks(app: App, doc: DocumentView | null, settings: PrintSettings): PrintPlate[] {
+/** All inks of a document, and which of them these pages need; without a document the process inks. */
+export function documentInks(
+  app: App,
+  doc: DocumentView | null,
+  settings: PrintSettings,
+  pages: readonly PrintPage[],
+): PrintPlate[] {
   const shown = doc && printLayersView(doc, settings.layers);
-  const layers = shown && (settings.ignoreArtboards ? shown : artboardsView(shown));
+  const areas = pages.flatMap(({ tiles }) => tiles.map(({ rect }) => rect));
+  const layers = shown && pagesView(shown, areas);
   const view = layers && settings.spotToProcess ? spotToProcessView(layers) : layers;
   const usage = view && usageOf(app, view, settings);
   const process = PROCESS_INKS.map(id => ({
@@ -80,9 +86,15 @@ function usageOf(app: App, view: DocumentView, settings: PrintSettings): PlateUs
   }
 }
 
-export function printPlates(app: App, doc: DocumentView, settings: PrintSettings): PrintPlate[] {
+/** What these pages are printed with. */
+export function printPlates(
+  app: App,
+  doc: DocumentView,
+  settings: PrintSettings,
+  pages: readonly PrintPage[],
+): PrintPlate[] {
   if (settings.mode !== 'separations') return [COMPOSITE];
-  return documentInks(app, doc, settings).filter(plate => isPlatePrinted(plate, settings));
+  return documentInks(app, doc, settings, pages).filter(plate => isPlatePrinted(plate, settings));
 }
 
 /** Whether an ink gets a sheet for each page: where nothing uses it, only if somebody has asked for that. */

@@ -3,7 +3,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import { formatLength } from '../../core/document/units';
 import { profileOptions } from '../../engines/color/profiles/profile-registry';
 import { normalizeBleed } from '../../files/format/bleed';
-import { USUAL_OVERLAP } from '../../io/print/print-pages';
+import { type PrintPage, USUAL_OVERLAP } from '../../io/print/print-pages';
 import {
   PAPER_SIZES,
   PRINT_ANCHORS,
@@ -19,6 +19,7 @@ import { choices } from '../../shell/ui/small-controls';
 import { listPresets } from '../presets/preset-registry';
 import { marksAndBleed } from '../settings/marks-and-bleed';
 import { type SettingsForm, settingsGroup } from '../settings/settings-form';
+import { printPageList } from './print-page-list';
 import { documentInks, isPlatePrinted } from './print-plates';
 
 type Form = SettingsForm<PrintSettings>;
@@ -221,11 +222,20 @@ function anchorGrid(form: Form): HTMLElement {
   return grid.el;
 }
 
+/** The pages of a job; none where it can't be printed, of which the dialog tells. */
+function pagesOf(app: App, doc: DocumentView, values: PrintSettings): PrintPage[] {
+  try {
+    return printPageList(doc, values, { activeArtboard: app.editor?.activeArtboard });
+  } catch {
+    return [];
+  }
+}
+
 function outputPage(app: App, doc: DocumentView | null, form: Form): HTMLElement[] {
   const inks = buildElement('div.print-inks', { role: 'group', 'aria-label': 'Document inks' });
   let listed = '';
   form.follow(values => {
-    const plates = documentInks(app, doc, values);
+    const plates = documentInks(app, doc, values, doc ? pagesOf(app, doc, values) : []);
     const names = JSON.stringify(plates);
     if (names !== listed) {
       listed = names;

@@ -86,7 +86,7 @@ describe('what the preview shows is printed', () => {
     const { doc } = app.editor!;
     const pages = printPageList(doc, settings);
     const { root } = await buildPrintRoot(app, doc, pages, settings);
-    const sheets = printSheets(pages, printPlates(app, doc, settings), settings);
+    const sheets = printSheets(pages, printPlates(app, doc, settings, pages), settings);
     const preview = new PrintPreview(app, () => {});
     for (const [i, sheet] of sheets.entries()) {
       preview.show({ doc, settings, sheet });

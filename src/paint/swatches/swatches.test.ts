@@ -3,7 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { plug } from '../../base/plug';
 import { BRUSH_PAINTS } from '../../brushes/brush-paints';
 import { makeBrush } from '../../brushes/edit-brushes';
-import { createText } from '../../core/document/create-node';
+import { createCompound, createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import { artworkElsewhere } from '../../core/document/document-view';
 import type { PathNode, Swatch } from '../../core/document/node';
@@ -227,6 +227,9 @@ it('finds swatches that nothing uses and colours that no swatch has', () => {
   change(() => {
     addSwatch(doc, { id: 'idle', paint: solid('#abcdef') });
     doc.update('other', { fill: solid('#00FF01') });
+    // Nobody sees the paints of what a compound path is made of.
+    doc.insert(createCompound([], { fill: null, stroke: null }, { id: 'letter' }), 'layer');
+    doc.insert(rectPath('part', 0, 0, 5, 5, { fill: solid('#abcdef', { swatchId: 'idle' }) }), 'letter');
   });
   expect(unusedSwatchIds(doc)).toEqual(['leaf', 'idle']);
   expect(unsavedDocumentColors(doc)).toEqual([{ color: '#000000' }, { color: '#00FF01' }]);
