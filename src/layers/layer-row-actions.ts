@@ -1,6 +1,6 @@
-import type { Document } from '../core/document/document';
 import type { Node } from '../core/document/node';
 import type { Editor } from '../core/editor/editor';
+import { freeObjectsIn } from '../editing/operations/layer-objects';
 import type { App } from '../shell/app/app';
 import type { LayerFlag } from './layer-flags';
 import { dropUnreachable } from './picked-layers';
@@ -39,7 +39,8 @@ export function selectRowNode(editor: Editor, { id }: Node, extend = false): voi
     editor.select([id], { toggle: extend });
     return;
   }
-  editor.select(reachableObjects(doc, id), { add: extend });
+  const objects = freeObjectsIn(doc, node).map(object => object.id);
+  editor.select(objects, { add: extend });
   editor.layerTarget = extend ? null : { id, version: editor.selection.version };
   editor.activeLayerId = id;
   editor.emit('active-layer');
@@ -52,14 +53,6 @@ export function selectRowNodes(editor: Editor, ids: readonly string[]): void {
   const objects = new Set(ids.filter(id => isObject(id) && !doc.isHidden(id) && !doc.isLocked(id)));
   const whole = [...objects].filter(id => !doc.ancestors(id).some(node => objects.has(node.id)));
   editor.select(whole, { add: true });
-}
-
-/** The objects of a layer and its sublayers that can be selected. Layers themselves are no objects. */
-function reachableObjects(doc: Document, layerId: string): string[] {
-  return doc.children(layerId).flatMap(child => {
-    if (child.hidden || child.locked) return [];
-    return child.type === 'layer' ? reachableObjects(doc, child.id) : child.id;
-  });
 }
 
 /** Releases the selected clip groups, else clips the selection or what the active layer holds. */

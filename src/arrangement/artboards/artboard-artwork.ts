@@ -1,7 +1,8 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
-import { childRecords, type DocumentView } from '../../core/document/document-view';
+import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
+import { objectsIn } from '../../editing/operations/layer-objects';
 
 /** A line or a point has no area, and what only touches an artboard shares none with it; both still count. */
 const LEAST_SIDE = 1e-6;
@@ -9,15 +10,7 @@ const LEAST_AREA = 1e-9;
 
 /** What artboards take along: the objects right below the layers. A lock is against the hand, not against the page. */
 export function topLevelArtwork(doc: DocumentView): Node[] {
-  const objects: Node[] = [];
-  const collect = (container: Node): void => {
-    for (const child of childRecords(doc, container)) {
-      if (child.type === 'layer') collect(child);
-      else objects.push(child);
-    }
-  };
-  collect(doc.root);
-  return objects;
+  return objectsIn(doc, doc.root);
 }
 
 /** The ids of the artwork that belongs to an artboard: each object belongs to the one that it overlaps most. */

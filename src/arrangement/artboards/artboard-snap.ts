@@ -7,6 +7,7 @@ import {
   type SnapPoint,
   SnapPointIndex,
 } from '../../editing/gestures/snap-points';
+import { objectsIn } from '../../editing/operations/layer-objects';
 
 const MOST_POINTS = 4000;
 
@@ -21,14 +22,11 @@ export function artboardSnapContext(
   const points: SnapPoint[] = [];
   for (const board of doc.artboards) if (board.id !== boardId) addBoxPoints(points, board, 'artboard');
   const visible = view.visibleRect(view.width / 2);
-  for (const layer of doc.layers) {
-    if (layer.hidden) continue;
-    for (const node of doc.children(layer.id)) {
-      if (points.length > MOST_POINTS) break;
-      if (node.hidden || moving.has(node.id)) continue;
-      const bounds = sharedBounds(doc, node, 'geometric');
-      if (bounds && rectsIntersect(bounds, visible)) addBoxPoints(points, bounds, 'bounds');
-    }
+  for (const node of objectsIn(doc, doc.root, layer => !layer.hidden)) {
+    if (points.length > MOST_POINTS) break;
+    if (node.hidden || moving.has(node.id)) continue;
+    const bounds = sharedBounds(doc, node, 'geometric');
+    if (bounds && rectsIntersect(bounds, visible)) addBoxPoints(points, bounds, 'bounds');
   }
   return { index: new SnapPointIndex(points), guides: viewOptions.guides ? doc.root.guides : [] };
 }

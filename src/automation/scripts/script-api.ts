@@ -4,6 +4,7 @@ import { UserError } from '../../base/user-error';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { ExportRegion } from '../../core/editor/export-region';
+import { freeObjectsIn } from '../../editing/operations/layer-objects';
 import { transactionsEnded } from '../../engines/geometry/results';
 import { downloadBlob, safeFileName } from '../../files/deliver-files';
 import { isRecord } from '../../files/format/check-values';
@@ -91,9 +92,10 @@ export function makeScriptApi(app: App, editor: Editor, name: string): ScriptApi
     },
     select(ids) {
       const given: unknown[] = Array.isArray(ids) ? ids : [];
-      editor.select(
-        given.filter((id): id is string => typeof id === 'string' && id !== 'root' && doc.has(id)),
-      );
+      const nodes = given.flatMap(id => (typeof id === 'string' && id !== 'root' && doc.get(id)) || []);
+      // A layer is no object, it stands for those that it holds.
+      const objects = nodes.flatMap(each => (each.type === 'layer' ? freeObjectsIn(doc, each) : each));
+      editor.select(objects.map(each => each.id));
       return true;
     },
     async command(id) {

@@ -3,6 +3,7 @@ import { rectsIntersect } from '../../core/bounds/rects';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { liveGeneratorOf } from '../../core/live/live-kinds';
+import { objectsInReach } from './layer-objects';
 
 /** What takes an object out of reach. */
 export type Flag = 'locked' | 'hidden';
@@ -36,7 +37,7 @@ export function lockOrHideOthers(editor: Editor, flag: Flag): void {
   const { doc } = editor;
   const top = editor.topSelection();
   const kept = new Set([...top, ...top.flatMap(id => doc.ancestors(id).map(node => node.id))]);
-  const others = reachable(editor).filter(node => !kept.has(node.id) && !node[flag]);
+  const others = objectsInReach(editor).filter(node => !kept.has(node.id) && !node[flag]);
   setFlag(editor, LABELS[flag].others, others, flag);
 }
 
@@ -49,19 +50,13 @@ export function lockOrHideArtworkAbove(editor: Editor, flag: Flag): number {
   const order = doc.paintOrder();
   const selected = new Set(top);
   const reference = order.get(top.at(-1)!)!;
-  const above = reachable(editor).filter(node => {
+  const above = objectsInReach(editor).filter(node => {
     if (selected.has(node.id) || node.locked || node.hidden || order.get(node.id)! <= reference) return false;
     const bounds = geometricBounds(doc, node);
     return !!bounds && rectsIntersect(bounds, area);
   });
   setFlag(editor, LABELS[flag].above, above, flag);
   return above.length;
-}
-
-/** What stands right in the layers that are neither locked nor hidden, or in what is isolated. */
-function reachable({ doc, isolation }: Editor): Node[] {
-  if (isolation && doc.has(isolation)) return doc.children(isolation);
-  return doc.layers.filter(layer => !layer.locked && !layer.hidden).flatMap(layer => doc.children(layer.id));
 }
 
 function flagSelection(editor: Editor, flag: Flag): void {

@@ -1,6 +1,6 @@
-import { describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import { createCompound, createGroup } from '../../core/document/create-node';
+import { createCompound, createGroup, createLayer } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { GroupNode, PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
@@ -11,7 +11,8 @@ import { type ArrangeMode, arrangeSelection, sendToCurrentLayer } from './arrang
 import { clipGroupPart, makeClippingMask, releaseClippingMask } from './clipping-mask';
 import { makeCompoundPath, releaseCompoundPath } from './compound-path';
 import { groupSelection, ungroupAll, ungroupSelection } from './grouping';
-import { lockOrHideArtworkAbove, lockOrHideOthers, unlockAll } from './lock-and-hide';
+import { lockOrHideArtworkAbove, lockOrHideOthers, showAll, unlockAll } from './lock-and-hide';
+import { selectAll, selectInverse, selectSibling } from './select-objects';
 import { applySelectionTransform, rotateSelection, transformAgain } from './transform-selection';
 import { createTrimMarks } from './trim-marks';
 
@@ -202,6 +203,56 @@ test('locking and hiding spares what holds the selection, and skips layers out o
   doc.transact('Unlock', () => doc.update('layer', { locked: false }));
   unlockAll(editor);
   expect(selected()).toEqual(['c', 'd', 'e']);
+});
+
+describe('objects in a sublayer', () => {
+  const layer = (id: string, extra = {}) => ({ ...createLayer(id), id, ...extra });
+  const flagged = (flag: 'hidden' | 'locked') =>
+    doc
+      .descendants('layer')
+      .filter(node => node[flag])
+      .map(({ id }) => id);
+
+  beforeEach(() => {
+    const sealed = [layer('no', { locked: true }), rect('z')] as const;
+    open(
+      rect('a'),
+      [layer('in'), rect('b'), [group('g'), rect('c')], [layer('low'), rect('d')]],
+      [...sealed],
+    );
+  });
+
+  test('are what All, Inverse, the next one and Group take, and not the sublayer', () => {
+    selectAll(editor);
+    expect(selected()).toEqual(['a', 'b', 'g', 'd']);
+    groupSelection(editor);
+    expect(inside(selected()[0])).toEqual(['a', 'b', 'g', 'd']);
+    doc.undo();
+    editor.select(['c', 'd']);
+    selectInverse(editor);
+    expect(selected()).toEqual(['a', 'b']);
+    selectSibling(editor, 1);
+    selectSibling(editor, 1);
+    expect(selected()).toEqual(['d']);
+    selectSibling(editor, 1);
+    expect(selected()).toEqual(['d']);
+  });
+
+  test.each([
+    ['hidden', showAll],
+    ['locked', unlockAll],
+  ] as const)('become %s with all others and all artwork above, and come back with all', (flag, takeBack) => {
+    const before = flagged(flag);
+    editor.select(['b']);
+    lockOrHideOthers(editor, flag);
+    expect(flagged(flag).filter(id => !before.includes(id))).toEqual(['a', 'g', 'd']);
+    takeBack(editor);
+    expect(flagged(flag)).toEqual(before);
+    editor.select(['a']);
+    expect(lockOrHideArtworkAbove(editor, flag)).toBe(3);
+    takeBack(editor);
+    expect(flagged(flag)).toEqual(before);
+  });
 });
 
 test('trim marks keep away from the corners of what they mark', () => {

@@ -1,24 +1,18 @@
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
-import { leftOut } from '../../core/document/edited-in-place';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
+import { isFree, objectsIn, objectsInReach } from './layer-objects';
 
-const isFree = (node: Node | undefined): node is Node => !!node && !node.hidden && !node.locked;
-
-/** What Select All takes: the objects right below the layers, or below the isolated object. */
+/** What Select All takes: the objects right in the layers and their sublayers, or in what is isolated. */
 function selectableTopLevel(editor: Editor): string[] {
   const { doc, isolation } = editor;
   const isolated = isolation ? doc.get(isolation) : undefined;
   if (isolated && (!isolated.children || isolated.type === 'compound'))
     return isFree(isolated) ? [isolated.id] : [];
-  const containers = isolated ? [isolated] : doc.layers;
-  return containers
+  return objectsInReach(editor)
     .filter(isFree)
-    .flatMap(container => doc.children(container.id))
-    .filter(isFree)
-    .map(node => node.id)
-    .filter(id => !leftOut(doc).has(id));
+    .map(({ id }) => id);
 }
 
 export function selectAll(editor: Editor): void {
@@ -35,8 +29,12 @@ export function selectAllOnArtboard(editor: Editor): void {
   editor.select(selectableTopLevel(editor).filter(touches));
 }
 
+/** A group in which something is selected is no part of the inverse, since it would take that along. */
 export function selectInverse(editor: Editor): void {
-  const selected = new Set(editor.topSelection());
+  const { doc } = editor;
+  const selected = new Set(
+    editor.topSelection().flatMap(id => [id, ...doc.ancestors(id).map(each => each.id)]),
+  );
   editor.select(selectableTopLevel(editor).filter(id => !selected.has(id)));
 }
 
@@ -56,16 +54,25 @@ export function selectAgain(editor: Editor, ids: readonly string[]): void {
 
 /**
  * Selects the neighbour above (+1) or below (-1) of the selection's end on that side, unless it is locked. What is hidden
- * is nobody's neighbour.
+ * is nobody's neighbour, and of a sublayer those objects are that it holds.
  */
 export function selectSibling(editor: Editor, direction: 1 | -1): void {
   const { doc } = editor;
   const id = editor.topSelection().at(direction > 0 ? -1 : 0);
-  const siblings = id
-    ? doc.children(doc.get(id)!.parent!).filter(node => node.id === id || !node.hidden)
-    : [];
+  if (!id) return;
+  const siblings = objectsIn(doc, holderOf(editor, id), isFree).filter(
+    node => node.id === id || !node.hidden,
+  );
   const neighbour = siblings[siblings.findIndex(node => node.id === id) + direction];
   if (neighbour && !neighbour.locked) editor.select([neighbour.id]);
+}
+
+/** What holds an object and its neighbours: of layers within each other the outermost, or the isolated one. */
+function holderOf({ doc, isolation }: Editor, id: string): Node {
+  let holder = doc.parentOf(id)!;
+  while (holder.type === 'layer' && holder.id !== isolation && holder.parent !== 'root')
+    holder = doc.parentOf(holder.id)!;
+  return holder;
 }
 
 /**
