@@ -1,6 +1,7 @@
 import {
   soundDataSet,
   soundDataSets,
+  soundFilled,
   soundUnfilled,
   soundVariables,
 } from './automation/variables/check-variables';
@@ -53,6 +54,7 @@ export function registerRecordChecks(): void {
   registerRootCheck('dataSets', soundDataSets);
   registerRootCheck('dataSet', soundDataSet);
   registerRootCheck('unfilled', soundUnfilled);
+  registerRootCheck('filled', soundFilled);
   registerSymbolChecks();
   keptStyleFields.add('spineStyle');
 }

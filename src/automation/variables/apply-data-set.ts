@@ -1,18 +1,19 @@
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
-import type { Node, TextNode } from '../../core/document/node';
+import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { transactionsEnded } from '../../engines/geometry/results';
-import { replaceText } from '../../engines/type/layout/restyle-text';
 import type { ImageNodeData } from '../../io/import-types';
 import { isGraph } from '../../live/graph/graph-record';
 import { updateGraph } from '../../live/graph/legend-keys';
+import { decimalSignOf } from '../../live/graph/read-numbers';
 import { linkedPath, linkSourceOf, linkToPath, loadLinkedPicture } from '../../pictures/links/linked-file';
 import type { LinkPlacement } from '../../pictures/links/placement';
 import { chosenPlacement, replacePicture } from '../../pictures/links/replace-image';
 import type { App } from '../../shell/app/app';
-import { docDataSets, shownPicture } from './data-sets';
+import { dataSetsNow, docDataSets, filledBindings, shownPicture } from './data-sets';
 import { bareText, parseTsv, parseVisibilityValue, tableToTsv } from './data-tables';
+import { filledText } from './fill-text';
 import type { DataSet, ShownPicture, VariableType, VariableValue } from './variable-types';
 import { allBindings, docVariables } from './variables';
 
@@ -22,12 +23,15 @@ export interface DataSetPictures {
   placement: LinkPlacement;
 }
 
+type ShowingMeans = DataSetPictures & Pick<DataSet, 'decimal'>;
+
 /** How an object shows the value of a variable. What shows it already isn't touched. */
 const SHOW: Readonly<
-  Record<VariableType, (doc: Document, node: Node, value: VariableValue, pictures: DataSetPictures) => void>
+  Record<VariableType, (doc: Document, node: Node, value: VariableValue, means: ShowingMeans) => void>
 > = {
   text(doc, node, value) {
-    if (node.type === 'text' && node.text !== String(value)) replaceNodeText(doc, node, String(value));
+    const patch = node.type === 'text' && filledText(node, String(value));
+    if (patch) doc.update(node.id, patch);
   },
   visibility(doc, node, value) {
     const hidden = !parseVisibilityValue(value);
@@ -40,43 +44,50 @@ const SHOW: Readonly<
     const isShown = linkedPath(node.link) === path && doc.assets.get(node.asset)?.data === picture.asset.data;
     if (!isShown) replacePicture(doc, node, picture, { placement, link: linkToPath(path) });
   },
-  graph(doc, node, value) {
+  graph(doc, node, value, { decimal: inDoubt }) {
+    if (!isGraph(node)) return;
     const data = parseTsv(String(value));
-    if (isGraph(node) && tableToTsv(node.live.data) !== tableToTsv(data)) updateGraph(doc, node.id, { data });
+    const decimal = inDoubt ? decimalSignOf(data, inDoubt) : node.live.decimal;
+    const isShown = node.live.decimal === decimal && tableToTsv(node.live.data) === tableToTsv(data);
+    if (!isShown) updateGraph(doc, node.id, { data, decimal });
   },
 };
 
-/** The new text looks like the first letter that it replaces. */
-function replaceNodeText(doc: Document, node: TextNode, text: string): void {
-  doc.update(node.id, replaceText(node, 0, node.text.length, text));
-}
-
 /**
- * Has all objects show the values of a data set, inside a transaction; false when there is none with this id. An image
- * whose picture isn't among the given ones stays as it is.
+ * Has all objects show the values of a data set, inside a transaction; false when there is none with this id. What was
+ * changed by hand stays with the data set that was shown until now. An image whose picture isn't among the given ones stays
+ * as it is.
  */
 export function applyDataSet(doc: Document, id: string, pictures: DataSetPictures): boolean {
+  const dataSets = dataSetsNow(doc);
+  if (dataSets !== docDataSets(doc)) doc.updateRoot({ dataSets });
   const set = dataSetOf(doc, id);
   if (!set) return false;
+  const means = { ...pictures, decimal: set.decimal };
   const bindings = allBindings(doc);
   const unfilled: Record<string, ShownPicture> = {};
   for (const { id: variable, type } of docVariables(doc)) {
     if (!Object.hasOwn(set.values, variable)) continue;
     const value = set.values[variable];
     const bound = bindings.get(variable) ?? [];
-    for (const { node, slot } of bound)
-      if (slot === type) SHOW[type](doc, doc.get(node.id)!, value, pictures);
+    for (const { node, slot } of bound) if (slot === type) SHOW[type](doc, doc.get(node.id)!, value, means);
     const first = bound.length ? doc.get(bound[0].node.id) : null;
     if (type === 'image' && first?.type === 'image' && linkedPath(first.link) !== bareText(value))
       unfilled[variable] = shownPicture(first);
   }
-  doc.updateRoot({ dataSet: id, unfilled: Object.keys(unfilled).length ? unfilled : undefined });
+  doc.updateRoot({
+    ...{ dataSet: id, filled: filledBindings(doc, set) },
+    unfilled: Object.keys(unfilled).length ? unfilled : undefined,
+  });
   return true;
 }
 
-/** The linked files of a data set that images are to show, and whether all of these do so already. */
-export function linkedFilesOf(doc: DocumentView, id: string): Map<string, boolean> {
-  const values = dataSetOf(doc, id)?.values ?? {};
+/**
+ * The linked files of a data set that images are to show, and whether all of these do so already. `forNow` none takes the
+ * place of a picture that was put there by hand.
+ */
+export function linkedFilesOf(doc: DocumentView, id: string, { forNow = false } = {}): Map<string, boolean> {
+  const values = dataSetsNow(doc, { forNow }).find(set => set.id === id)?.values ?? {};
   const bindings = allBindings(doc);
   const files = new Map<string, boolean>();
   for (const { id: variable, type } of docVariables(doc)) {

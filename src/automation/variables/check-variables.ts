@@ -19,12 +19,16 @@ const isDataSet = (value: unknown): value is Raw & { values: Raw } =>
 
 const isValue = (value: unknown) => isText(value) || isFlag(value);
 
+const isDecimal = (value: unknown) => value === undefined || value === '.' || value === ',';
+
 /** The data sets of a document. A value that no variable can have goes, and its object stays as it is. */
 export function soundDataSets(value: unknown): unknown {
   const sets = soundList(value, isDataSet);
-  if (sets?.every(({ values }) => Object.values(values).every(isValue))) return sets;
+  if (sets?.every(({ values, decimal }) => isDecimal(decimal) && Object.values(values).every(isValue)))
+    return sets;
   return sets?.map(set => ({
     ...set,
+    decimal: isDecimal(set.decimal) ? set.decimal : undefined,
     values: Object.fromEntries(Object.entries(set.values).filter(([, each]) => isValue(each))),
   }));
 }
@@ -33,5 +37,8 @@ export const soundUnfilled = (value: unknown) =>
   isRecord(value) && Object.values(value).every(isShownPicture) ? value : undefined;
 
 const isShownPicture = (value: unknown) => isRecord(value) && isText(value.asset) && isText(value.path);
+
+export const soundFilled = (value: unknown) =>
+  isRecord(value) && Object.values(value).every(isRecord) ? value : undefined;
 
 export const soundDataSet = (value: unknown) => (isText(value) ? value : undefined);

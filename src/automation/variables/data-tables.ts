@@ -21,14 +21,14 @@ export const bareText = (value: unknown): string =>
 /** A value as spreadsheets read it. */
 function csvCell(value: unknown): string {
   const text = String(value ?? '');
-  return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+  return /[",;\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }
 
 /** Rows as the text of a file. One without any text has quotes, so that it isn't taken for a blank line. */
-export function csvText(rows: readonly (readonly unknown[])[]): string {
+export function csvText(rows: readonly (readonly unknown[])[], separator: ',' | ';' = ','): string {
   const lineOf = (row: readonly unknown[]) => {
     const cells = row.map(csvCell);
-    return (cells.some(Boolean) ? cells : cells.map(() => '""')).join(',');
+    return (cells.some(Boolean) ? cells : cells.map(() => '""')).join(separator);
   };
   // Without the mark in front, spreadsheets take the letters for those of an old code page.
   return `\uFEFF${rows.map(row => `${lineOf(row)}\r\n`).join('')}`;

@@ -3,8 +3,9 @@ import { UserError } from '../../base/user-error';
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
+import { decimalSignBeside } from '../../live/graph/delimited-text';
 import { isVariableType } from './check-variables';
-import { docDataSets } from './data-sets';
+import { dataSetsNow, docDataSets } from './data-sets';
 import { bareText, csvText, parseCsv, parseVisibilityValue } from './data-tables';
 import { type DataSet, VARIABLE_TYPES, type Variable, type VariableValue } from './variable-types';
 import { docVariables, sanitizeVariableName, variablesNamed } from './variables';
@@ -14,13 +15,21 @@ const VARIABLE_CSV_MARKERS = { visibility: '#', image: '@', graph: '%' } as cons
 
 const markerOf = ({ type }: Pick<Variable, 'type'>) => (type === 'text' ? '' : VARIABLE_CSV_MARKERS[type]);
 
-/** All data sets as a table: a column for each variable, a row for each data set. */
+/**
+ * All data sets as a table: a column for each variable, a row for each data set. Semicolons say that the numbers of its
+ * graphs have commas before their decimals.
+ */
 export function dataSetsToCsv(doc: DocumentView): string {
   const variables = docVariables(doc);
-  return csvText([
-    variables.map(variable => markerOf(variable) + variable.name),
-    ...docDataSets(doc).map(({ values }) => variables.map(({ id }) => values[id])),
-  ]);
+  const dataSets = dataSetsNow(doc);
+  const hasCommas = dataSets.some(({ decimal }) => decimal === ',');
+  return csvText(
+    [
+      variables.map(variable => markerOf(variable) + variable.name),
+      ...dataSets.map(({ values }) => variables.map(({ id }) => values[id])),
+    ],
+    hasCommas ? ';' : ',',
+  );
 }
 
 /** A row of commas is a column for each, in every data set: far more than these would take minutes and all memory. */
@@ -36,6 +45,7 @@ export function importCsvDataSets(doc: Document, text: string): number {
     throw new UserError('This table is too large to make data sets of it.');
   const columns = variablesOf(doc, headings);
   const dataSets = docDataSets(doc);
+  const decimal = decimalSignBeside(text) ?? undefined;
   const added = rows.map((row, i): DataSet => {
     const values = columns.map(({ id, type }, column): [string, VariableValue] => {
       const cell = row[column] ?? '';
@@ -45,6 +55,7 @@ export function importCsvDataSets(doc: Document, text: string): number {
       id: newId('ds'),
       name: `Data Set ${dataSets.length + i + 1}`,
       values: Object.fromEntries(values),
+      ...(decimal && { decimal }),
     };
   });
   doc.updateRoot({ dataSets: [...dataSets, ...added] });
@@ -84,7 +95,7 @@ const VARIABLES_FORMAT = 'tessary-variables';
 
 /** Variables and data sets as a file for other documents. */
 export function variableLibrary(doc: DocumentView): string {
-  const content = { variables: docVariables(doc), dataSets: docDataSets(doc) };
+  const content = { variables: docVariables(doc), dataSets: dataSetsNow(doc) };
   return JSON.stringify({ format: VARIABLES_FORMAT, version: 1, ...content }, null, 2);
 }
 

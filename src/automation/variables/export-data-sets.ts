@@ -12,7 +12,8 @@ import { safeFileName } from '../../files/format/file-names';
 import type { ImageNodeData } from '../../io/import-types';
 import { cutOffTexts } from '../../output/cut-off-texts';
 import { baseExportName, editorOf, MOST_DOWNLOADS } from '../../output/export/deliver-export';
-import { pdfFormat } from '../../output/export/pdf-format';
+import { usedOptions } from '../../output/export/format-options';
+import { renderFile } from '../../output/export/formats';
 import { type LinkSource, linkSourceOf, loadLinkedPicture } from '../../pictures/links/linked-file';
 import { chosenPlacement } from '../../pictures/links/replace-image';
 import type { App } from '../../shell/app/app';
@@ -44,10 +45,7 @@ export async function exportEachDataSet(app: App, editor: Editor): Promise<void>
   const { files, packed, failures, borrowing, cutOff } = made;
   const name = `${baseExportName(editor)}.zip`;
   const message = await deliverFiles(app, packed && files.length > 1 ? [{ name, blob: packed }] : files);
-  const [first] = cutOff;
-  const others = cutOff.length > 1 ? ` and ${cutOff.length - 1} more` : '';
-  if (first) app.notify(`${message} Text does not fit its frame in ${first}${others}.`, { timeout: 6000 });
-  else if (message) app.notify(message, { polite: true });
+  if (message) app.notify(message, { polite: true });
   const faults: HTMLElement[] = [];
   const tell = (sentence: string, sets: readonly string[]) =>
     faults.push(
@@ -62,6 +60,7 @@ export async function exportEachDataSet(app: App, editor: Editor): Promise<void>
       `${counted(failures.length, 'data set')} could not be exported${files.length ? '; all others were' : ''}.`,
       failures.map(({ name: set, reason }) => `${set}: ${reason}`),
     );
+  if (cutOff.length) tell('Text does not fit its frame in these, and its end is missing:', cutOff);
   if (borrowing.length) tell('These name no picture, and show that of another data set:', borrowing);
   if (faults.length)
     await app.dialogs.open({
@@ -107,7 +106,7 @@ export function dataSetFiles(
     const pictures = new PicturesInTurn(
       doc,
       linkSourceOf(app, editor),
-      sets.map(({ id }) => linkedFilesOf(doc, id)),
+      sets.map(({ id }) => linkedFilesOf(doc, id, { forNow: true })),
       format === 'png',
     );
     const made: DataSetFiles = { files: [], failures: [], borrowing: [], cutOff: [] };
@@ -145,25 +144,23 @@ const showsOtherPicture = ({ root }: Document): boolean =>
       path && root.dataSets?.some(({ values }) => bareText(values[variable]) === path),
   );
 
-/** What a data set looks like, front and back: a PDF file has a page for each artboard, of pictures there is one each. */
+/**
+ * What a data set looks like, front and back, by the options that were used last for the format: a PDF file has a page for
+ * each artboard, of pictures there is one each.
+ */
 async function exported(app: App, editor: Editor, format: Format, name: string): Promise<DeliveryFile[]> {
   const { artboards } = editor.doc;
-  if (format === 'pdf') {
-    const region: ExportRegion = artboards.length ? { rects: artboards } : {};
-    return [{ name: `${name}.pdf`, blob: await pdfFormat.render(app, editor, region, { title: name }) }];
-  }
+  const options = usedOptions(app, format);
+  const render = (region: ExportRegion, fileName: string) =>
+    renderFile(app, editor, format, region, { ...options, title: name, fileName, hasSiblings: true });
+  if (format === 'pdf')
+    return [{ name: `${name}.pdf`, blob: await render(artboards.length ? { rects: artboards } : {}, name) }];
   const files: DeliveryFile[] = [];
   // A document without artboards is as large as its artwork.
   for (let artboard = 0; artboard < Math.max(1, artboards.length); artboard++) {
     const title = safeFileName(artboards[artboard]?.name, `Artboard ${artboard + 1}`);
     const fileName = artboards.length > 1 ? `${name}-${title}` : name;
-    const blob =
-      format === 'svg'
-        ? new Blob([await app.exporters!.svg!(editor, { artboard, fileName, hasSiblings: true })], {
-            type: 'image/svg+xml',
-          })
-        : await app.exporters!.raster!(editor, { artboard, format: 'png', scale: 1 });
-    files.push({ name: `${fileName}.${format}`, blob });
+    files.push({ name: `${fileName}.${format}`, blob: await render({ artboard }, fileName) });
   }
   return files;
 }

@@ -4,7 +4,9 @@ import { lastingFields } from '../../core/document/in-place-of';
 import { namedPictures } from '../../output/package/named-pictures';
 import type { App } from '../../shell/app/app';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
+import { keptWords } from '../../typography/proofing/texts/kept-words';
 import { DATA_SET_PICTURES } from './data-set-pictures';
+import { DATA_SET_WORDS } from './data-set-words';
 import { VARIABLE_KIND } from './variable-kind';
 
 /** Installs the panel of what changes from one version of the artwork to the next. */
@@ -13,6 +15,7 @@ export function installVariables(app: App): void {
     plug(definitionKinds, VARIABLE_KIND),
     plug(lastingFields, 'bindings'),
     plug(namedPictures, DATA_SET_PICTURES),
+    plug(keptWords, DATA_SET_WORDS),
   );
   app.registerPanel(
     lazyPanel(

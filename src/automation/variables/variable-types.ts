@@ -1,4 +1,5 @@
 import type { Node } from '../../core/document/node';
+import type { DecimalSign } from '../../live/graph/read-numbers';
 
 /** What a variable can be, with its name for people. */
 export const VARIABLE_TYPE_LABELS = {
@@ -26,6 +27,8 @@ export interface DataSet {
   id: string;
   name: string;
   values: Readonly<Record<string, VariableValue>>;
+  /** The sign before decimals in tables of graphs whose numbers leave it in doubt; absent means that of the graph. */
+  decimal?: DecimalSign;
 }
 
 /** What an image shows: files and packages keep the asset, while the path survives a retouched picture. */
@@ -45,6 +48,11 @@ declare module '../../core/document/node' {
     dataSet?: string;
     /** What images show in place of the pictures that this data set lacks or that couldn't be had, by their variables. */
     unfilled?: Readonly<Record<string, ShownPicture>>;
+    /**
+     * What this data set has filled: the variables of each object, by its id. Whatever these show otherwise by now was
+     * changed by hand. Drawings from before don't say, and everything counts as filled.
+     */
+    filled?: Readonly<Record<string, Bindings>>;
   }
   interface NodeBase {
     /** The ids of the variables that say what the object shows. */

@@ -78,7 +78,8 @@ export class VariablesPanel extends Panel {
   override build(): void {
     // Delete means the variable, and not the objects that were selected with it.
     this.list.el.dataset.keepsKeys = '';
-    this.list.el.addEventListener('dblclick', () => this.rename());
+    // Choosing shows the rows anew, so that no double click would be told.
+    this.list.el.addEventListener('click', ({ detail }) => detail === 2 && void this.rename());
     this.list.el.addEventListener('keydown', event => this.pressKey(event));
     this.el.append(
       buildElement(

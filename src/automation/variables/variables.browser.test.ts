@@ -13,6 +13,7 @@ import { isTraceStale } from '../../live/trace/trace-object';
 import { packageDocument } from '../../output/package/package-document';
 import { installPictures } from '../../pictures/install';
 import { linkSourceOf } from '../../pictures/links/linked-file';
+import { lastFind, replaceAll } from '../../typography/proofing/find/find-text';
 import { dataSetFiles } from './export-data-sets';
 import { installVariables } from './install';
 import { VariablesPanel } from './variables-panel';
@@ -169,6 +170,34 @@ test('plain columns take the type of what they fill, once their data set is chos
   await vi.waitFor(() => expect(editor.doc.get('star')!.hidden).toBe(true));
   panel.update();
   expect(rows()[0].textContent).toBe('PhotoLinked Fileblue.png');
+});
+
+test('Replace All corrects the table, too, and files are made as these were last', async () => {
+  const { app, editor } = hand;
+  const { doc } = editor;
+  await importTable('Name\nAnna Muler\nBen Muler\n');
+  panel.el.querySelector<HTMLElement>('[role=option]')!.click();
+  editor.select(['name']);
+  panel.update();
+  button('Make Text Dynamic').click();
+  button('Data set: Data Set 1').click();
+  document.querySelector<HTMLElement>('[role=menuitemradio][aria-checked=true]')!.click();
+  await vi.waitFor(() => expect(text()).toBe('Anna Muler'));
+  Object.assign(lastFind, { query: 'Muler', replace: 'Müller' });
+  expect(replaceAll(app).count).toBe(2);
+  doc.transact('Edit', () => doc.update('name', { text: 'Anne Müller' } as Partial<TextNode>));
+  doc.transact('Bleed', () => doc.updateRoot({ bleed: { top: 9, right: 9, bottom: 9, left: 9 } }));
+  app.prefs.set('io.opts.png', { ppi: 144 });
+  const svg = await Promise.all(
+    (await dataSetFiles(app, editor, 'svg')).files.map(({ blob }) => blob.text()),
+  );
+  expect(svg.map(file => file.match(/\w+ Müller/)?.[0])).toEqual(['Anne Müller', 'Ben Müller']);
+  const [png] = (await dataSetFiles(app, editor, 'png')).files;
+  expect((await createImageBitmap(png.blob)).width).toBe(2 * doc.artboards[0].w);
+  const [pdf] = (await dataSetFiles(app, editor, 'pdf')).files;
+  const boxes = [...(await pdf.blob.text()).matchAll(/\/(MediaBox|TrimBox) \[([^\]]*)/g)];
+  const widths = boxes.map(([, , box]) => box.split(' ').map(Number)).map(([left, , right]) => right - left);
+  expect(Math.max(...widths) - Math.min(...widths)).toBeCloseTo(18);
 });
 
 test('what stands on the back is in the files, too', async () => {

@@ -7,6 +7,7 @@ import type { Document } from '../../core/document/document';
 import type { GroupNode, ImageNode, TextNode } from '../../core/document/node';
 import { checkRecord } from '../../files/format/check-records';
 import { decodeTableText } from '../../live/graph/delimited-text';
+import { graphLayout } from '../../live/graph/graph-layout';
 import type { GraphNode } from '../../live/graph/graph-record';
 import { createGraph, legendKeys } from '../../live/graph/legend-keys';
 import { registerRecordChecks } from '../../record-checks';
@@ -34,6 +35,11 @@ const rows = (doc: Document) =>
 const show = (doc: Document, index: number, loaded = new Map()) =>
   edit(doc, () => applyDataSet(doc, docDataSets(doc)[index].id, { loaded, placement: 'fit' }));
 
+function importing(text: string, doc = drawing()): Document {
+  edit(doc, () => importCsvDataSets(doc, text));
+  return doc;
+}
+
 function bind(doc: Document, node: string, slot: VariableType, name: string): void {
   const known = docVariables(doc).find(variable => variable.name === name);
   setVariableBinding(doc, node, slot, (known ?? addVariable(doc, slot, name)).id);
@@ -52,11 +58,6 @@ describe('names of variables', () => {
 });
 
 describe('tables', () => {
-  const importing = (text: string, doc = drawing()) => {
-    edit(doc, () => importCsvDataSets(doc, text));
-    return doc;
-  };
-
   test.each([
     ['commas', 'Name,Ort\r\n"Müller, Anna",Bern\r\n'],
     ['semicolons', '\uFEFFName;Ort\r"Müller, Anna";Bern\r'],
@@ -201,6 +202,68 @@ describe('data sets', () => {
     ]);
     show(doc, 0);
     expect(keys()).toEqual(['Series 1', 'Series 2']);
+  });
+
+  test('keep what was changed by hand while they were shown', () => {
+    const doc = tag();
+    edit(doc, () => {
+      importCsvDataSets(doc, 'Name,Role\nEve,Guide\n');
+      doc.insert(createText('Role', 0, 9, { id: 'role' }), 'layer');
+    });
+    show(doc, 0);
+    edit(doc, () => {
+      doc.updateAll(new Map([['again', { text: 'Benno' }]]));
+      doc.update('star', { hidden: false });
+      // What is bound only now shows the word of the design.
+      bind(doc, 'role', 'text', 'Role');
+    });
+    const now = parseCsv(dataSetsToCsv(doc))[1];
+    expect(now).toEqual(['Benno', 'true', 'a.png', '']);
+    show(doc, 2);
+    expect([doc.get('name'), doc.get('role')]).toMatchObject([{ text: 'Eve' }, { text: 'Guide' }]);
+    show(doc, 0);
+    expect([doc.get('name'), doc.get('star')]).toMatchObject([{ text: 'Benno' }, { hidden: false }]);
+    expect(rows(doc)[2]).toMatchObject({ Name: 'Eve', Role: 'Guide' });
+    doc.undo();
+    expect(doc.get('name')).toMatchObject({ text: 'Eve' });
+  });
+
+  test.each([
+    ['Ca2+', [2, 1, 1], 'Mg2+', [2, 1, 1]],
+    ['Ca2+', [2, 1, 1], 'Ca2+ channel', [2, 1, 9]],
+    ['Tribolium castaneum (Herbst)', [19, 9], 'Sitophilus granarius (Linnaeus)', [20, 11]],
+    ['Anna Berg\nGuide', [10, 5], 'Li Ben Wong\nHead of Archive', [12, 15]],
+  ])('fill %j in its own look', (old, lengths, text, expected) => {
+    const runs = (lens: readonly number[]) =>
+      lens.map((len, i) => (i % 2 ? { len, fontStyle: 'italic' } : { len }));
+    const node = { ...createText(old, 0, 0, { id: 'name' }), runs: runs(lengths) } as TextNode;
+    const doc = drawing(node);
+    edit(doc, () => {
+      bind(doc, 'name', 'text', 'Name');
+      importCsvDataSets(doc, `Name\n"${text}"\n`);
+    });
+    show(doc, 0);
+    expect(doc.get('name')).toMatchObject({ text, runs: runs(expected) });
+  });
+
+  test('read the numbers of graphs as the table has them', () => {
+    const doc = drawing();
+    const id = edit(doc, () => {
+      const graph = createGraph(doc, 'layer', { x: 0, y: 0, w: 200, h: 100 }, { decimal: '.' });
+      bind(doc, graph, 'graph', 'Visits');
+      captureDataSet(doc);
+      importCsvDataSets(doc, 'Name;%Visits\nx;"\tBern\n2025\t56.324\n2026\t987"\n');
+      return graph;
+    });
+    const values = () => graphLayout((doc.get(id) as GraphNode).live).data.series[0].values;
+    show(doc, 1);
+    expect(values()).toEqual([56324, 987]);
+    const [{ decimal }] = docDataSets(doc);
+    show(doc, 0);
+    expect([decimal, (doc.get(id) as GraphNode).live.decimal]).toEqual(['.', '.']);
+    importing(dataSetsToCsv(doc), doc);
+    show(doc, 3);
+    expect(values()).toEqual([56324, 987]);
   });
 
   test('keep what is shown, and lose what belonged to a deleted variable', () => {

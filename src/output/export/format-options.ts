@@ -11,13 +11,18 @@ declare module '../../core/document/preferences' {
   }
 }
 
+/** What was chosen last for a format, or what is usual for it. */
+export function usedOptions({ prefs }: App, key: string): FormatOptions {
+  return { ...allFormats().get(key)?.defaults, ...prefs.get(`io.opts.${key}`) };
+}
+
 /**
  * Asks for the options of a format, with those used last to start from, and keeps the answer. A format without any
  * isn't asked about. Nothing when the user cancels.
  */
 export async function askFormatOptions(app: App, key: string): Promise<FormatOptions | undefined> {
   const format = allFormats().get(key)!;
-  const used = { ...format.defaults, ...app.prefs.get(`io.opts.${key}`) };
+  const used = usedOptions(app, key);
   if (format.ask) {
     const asked = await format.ask(app, used);
     if (asked) app.prefs.set(`io.opts.${key}`, asked.remembered);

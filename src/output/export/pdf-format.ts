@@ -1,5 +1,6 @@
 import { loadOnce } from '../../base/load-once';
 import type { ExportFormat } from '../../io/exporters';
+import { DEFAULT_PDF_PRESET } from '../pdf/pdf-preset';
 
 const pdfFile = loadOnce(() => import('../pdf/render-pdf'));
 const pdfOptions = loadOnce(() => import('../pdf/pdf-options-dialog'));
@@ -11,6 +12,7 @@ export const pdfFormat: ExportFormat = {
   ext: 'pdf',
   mime: 'application/pdf',
   hasPages: true,
+  defaults: { ...DEFAULT_PDF_PRESET },
   async ask(app, values) {
     const { askPdfOptions } = await pdfOptions();
     return askPdfOptions(app, values);

@@ -15,7 +15,8 @@ import {
   rewriteText,
   rewriteTexts,
 } from '../texts/document-texts';
-import { replaceRanges, replaceWord } from '../texts/replace-ranges';
+import { rewriteKeptWords } from '../texts/kept-words';
+import { replaceInWords, replaceRanges, replaceWord } from '../texts/replace-ranges';
 import { showInText } from '../texts/show-text';
 import { expandCaretCodes, findMatches, type MatchOptions } from './find-matches';
 
@@ -148,9 +149,10 @@ export function replaceAll(app: App): { count: number; overfull: number } {
   endEditing(app, { select: false });
   const insert = replacement();
   const meant = new Set(searchableTexts(doc).map(({ id }) => id));
+  const locked = new Set(documentTexts(doc).flatMap(({ id, isLocked }) => (isLocked ? id : [])));
   let count = 0;
   const before: DocumentText[] = [];
-  doc.transact('Replace All', () =>
+  doc.transact('Replace All', () => {
     rewriteTexts(doc, text => {
       const matches = meant.has(text.id) ? matchesIn(text) : [];
       count += matches.length;
@@ -159,8 +161,14 @@ export function replaceAll(app: App): { count: number; overfull: number } {
         text.node,
         matches.map(match => replaceWord(text.node, match, insert)),
       );
-    }),
-  );
+    });
+    rewriteKeptWords(doc, (words, { texts, isShown }) => {
+      if (texts.length && !lastFind.includeLocked && texts.every(id => locked.has(id))) return words;
+      const matches = findMatches(words, expandCaretCodes(lastFind.query), lastFind);
+      if (!isShown) count += matches.length;
+      return replaceInWords(words, matches, insert);
+    });
+  });
   lastFind.current = null;
   // Most texts still fit, and needn't be set as they were.
   const overfull = before.filter(({ id, node }) => !fits(findText(doc, id)?.node) && fits(node)).length;

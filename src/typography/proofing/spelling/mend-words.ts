@@ -1,7 +1,8 @@
 import type { Document } from '../../../core/document/document';
 import type { App } from '../../../shell/app/app';
 import { rewriteText, rewriteTexts } from '../texts/document-texts';
-import { replaceRanges, replaceWord } from '../texts/replace-ranges';
+import { rewriteKeptWords } from '../texts/kept-words';
+import { replaceInWords, replaceRanges, replaceWord } from '../texts/replace-ranges';
 import { type SpellingIssue, wordsOf } from './check-text';
 
 /** Puts a text in the place of an unknown word, or takes a repeated one out. Answers where the text goes on. */
@@ -34,16 +35,23 @@ export function mendEverywhere(
   insert: string,
 ): number {
   let count = 0;
-  doc.transact('Change All Spelling', () =>
+  const placesIn = (text: string) => [...wordsOf(text)].filter(found => found.word === word);
+  doc.transact('Change All Spelling', () => {
     rewriteTexts(doc, ({ id, node }) => {
-      const places = ids.has(id) ? [...wordsOf(node.text)].filter(found => found.word === word) : [];
+      const places = ids.has(id) ? placesIn(node.text) : [];
       count += places.length;
       return replaceRanges(
         node,
         places.map(place => replaceWord(node, place, insert)),
       );
-    }),
-  );
+    });
+    rewriteKeptWords(doc, (words, { texts, isShown }) => {
+      if (!texts.some(id => ids.has(id))) return words;
+      const places = placesIn(words);
+      if (!isShown) count += places.length;
+      return replaceInWords(words, places, insert);
+    });
+  });
   app.typeSession?.changed();
   return count;
 }

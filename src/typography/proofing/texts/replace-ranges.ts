@@ -1,3 +1,4 @@
+import { createText } from '../../../core/document/create-node';
 import type { TextNode } from '../../../core/document/node';
 import type { RunOverrides, TextRun } from '../../../core/document/text-types';
 import { normalizeRuns, replaceText, type TextPatch } from '../../../engines/type/layout/restyle-text';
@@ -37,9 +38,15 @@ export function replaceRanges(node: TextNode, replacements: readonly RangeReplac
  * Puts a text in the place of another that means the same: letters that stay keep their looks, such as a large initial,
  * and new ones look like those whose place they take.
  */
-export function replaceWord(node: TextNode, { start, end }: TextRange, given: string): RangeReplacement {
-  const word = node.text.slice(start, end);
+export function replaceWord(node: TextNode, range: TextRange, given: string): RangeReplacement {
+  const word = node.text.slice(range.start, range.end);
   const insert = typographic(node.text, word) ? given.replace(/(?<=\p{L})'(?=\p{L})/gu, '\u2019') : given;
+  return replaceLetters(node, range, insert);
+}
+
+/** The same with the very letters that are given. */
+export function replaceLetters(node: TextNode, { start, end }: TextRange, insert: string): RangeReplacement {
+  const word = node.text.slice(start, end);
   const most = Math.min(word.length, insert.length);
   let before = 0;
   while (before < most && word[before] === insert[before]) before++;
@@ -51,6 +58,16 @@ export function replaceWord(node: TextNode, { start, end }: TextRange, given: st
   const [from, to] = [start + before, end - after];
   const { altGlyph: _, ...overrides } = runOverridesAt(node, from === to && before ? from - 1 : from);
   return { start: from, end: to, insert: insert.slice(before, insert.length - after), overrides };
+}
+
+/** Replaces words as `replaceWord` does where they are no text yet. */
+export function replaceInWords(words: string, ranges: readonly TextRange[], given: string): string {
+  if (!ranges.length) return words;
+  const node = createText(words, 0, 0);
+  return replaceRanges(
+    node,
+    ranges.map(range => replaceWord(node, range, given)),
+  )!.text!;
 }
 
 /** Whether apostrophes in the place of a word are curly: as in the word, else as in the rest of the text. */
