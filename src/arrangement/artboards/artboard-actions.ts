@@ -4,11 +4,11 @@ import type { App } from '../../shell/app/app';
 import { artworkByArtboard } from './artboard-artwork';
 import {
   addArtboard,
+  besideAll,
   deleteArtboard,
   deleteArtboards,
   duplicateArtboards,
   reorderArtboards,
-  rightOfAll,
   updateArtboard,
 } from './artboard-list';
 import { convertToArtboards, fitArtboardToArtwork, fitArtboardToSelection } from './fit-artboards';
@@ -28,7 +28,7 @@ declarePreferences({ artboardMoveArtwork: true });
 export function newArtboard(editor: Editor): void {
   const { doc } = editor;
   const { y, w, h } = editor.artboard()!;
-  const x = rightOfAll(doc.artboards);
+  const x = besideAll(doc);
   editor.setActiveArtboard(doc.transact('New Artboard', () => addArtboard(doc, { x, y, w, h })));
 }
 

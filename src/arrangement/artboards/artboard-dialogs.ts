@@ -1,4 +1,5 @@
 import { changedMembers } from '../../base/changed-members';
+import { artboardGap, enteredGap } from '../../core/document/artboard-gap';
 import { declarePreferences } from '../../core/document/preferences';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
@@ -175,7 +176,13 @@ export async function rearrangeDialog(app: App): Promise<boolean> {
         disabled: ({ layout }) => layout === 'row' || layout === 'column',
         caption: ({ layout }) => (layout === 'gridColumn' ? 'Rows' : 'Columns'),
       },
-      { key: 'spacing', label: 'Spacing', type: 'length', min: 0, value: last.spacing ?? 20 },
+      {
+        key: 'spacing',
+        label: 'Spacing',
+        type: 'length',
+        min: 0,
+        value: enteredGap(last.spacing, doc.root) ?? artboardGap(doc.root),
+      },
       { key: 'rtl', label: 'Right-to-left layout', type: 'checkbox', value: !!last.rtl },
       {
         key: 'moveArtwork',

@@ -1,6 +1,8 @@
 import { clamp } from '../../base/numbers';
+import { inflateRect, rectsIntersect, unionRect } from '../../core/bounds/rects';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import { artboardCopies, companionsOf } from '../../core/document/artboard-companions';
+import { artboardGap } from '../../core/document/artboard-gap';
 import { copyName } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import { newId } from '../../core/document/ids';
@@ -22,10 +24,9 @@ declare module '../../core/document/node' {
  * caller's, and replaces the list as a whole. A document always has at least one artboard.
  */
 
-/** Between artboards that are put beside each other, in points. */
-export const ARTBOARD_GAP = 20;
-
 const MIN_SIDE = 1;
+/** Pages that are no further apart lie edge to edge: their places were calculated in other units. */
+const TOUCHING = 0.01;
 
 /** "Artboard 4", or the next number that no artboard has. */
 function nextArtboardName(artboards: readonly Artboard[]): string {
@@ -141,29 +142,45 @@ export function duplicateArtboard(
   return { index: added, artwork: [...copies] };
 }
 
-/** Puts copies of artboards to the right of all others, one after the other. Answers their indexes. */
+/**
+ * Puts copies of artboards to the right of all others, one after the other. Those that touch, such as the halves of a spread,
+ * do so in their copies, since artwork may lie on both. Answers their indexes.
+ */
 export function duplicateArtboards(
   doc: Document,
   indices: readonly number[],
-  { withArtwork = true, gap = ARTBOARD_GAP }: { withArtwork?: boolean; gap?: number } = {},
+  { withArtwork = true }: { withArtwork?: boolean } = {},
 ): number[] {
   // A copy may come to lie under artwork that sticks out of another artboard.
   const artwork = withArtwork ? artworkByArtboard(doc) : [];
-  let x = rightOfAll(doc.artboards, gap);
-  return indices
-    .filter(index => doc.artboards[index])
-    .map(index => {
-      const source = doc.artboards[index];
-      const options = { withArtwork, artwork: artwork[index] };
-      const copy = duplicateArtboard(doc, index, x - source.x, 0, options);
-      x += source.w + gap;
-      return copy.index;
-    });
+  const sources = indices.filter(index => doc.artboards[index]);
+  const steps = new Map<number, number>();
+  let x = besideAll(doc);
+  for (const index of sources) {
+    if (steps.has(index)) continue;
+    const together = touching(doc.artboards, index, sources);
+    const area = together.map(each => doc.artboards[each]).reduce<Rect | null>(unionRect, null)!;
+    for (const each of together) steps.set(each, x - area.x);
+    x += area.w + artboardGap(doc.root);
+  }
+  return sources.map(
+    index =>
+      duplicateArtboard(doc, index, steps.get(index)!, 0, { withArtwork, artwork: artwork[index] }).index,
+  );
+}
+
+/** An artboard with those of `among` that touch it, directly or through others of them. */
+function touching(artboards: readonly Rect[], index: number, among: readonly number[]): number[] {
+  const found = new Set([index]);
+  for (const each of found)
+    for (const other of among)
+      if (rectsIntersect(inflateRect(artboards[each], TOUCHING), artboards[other])) found.add(other);
+  return [...found];
 }
 
 /** Where an artboard begins that stands beside all others. */
-export function rightOfAll(artboards: readonly Rect[], gap = ARTBOARD_GAP): number {
-  return Math.max(...artboards.map(({ x, w }) => x + w)) + gap;
+export function besideAll({ artboards, root }: Document): number {
+  return Math.max(...artboards.map(({ x, w }) => x + w)) + artboardGap(root);
 }
 
 export function moveArtwork(doc: Document, ids: readonly string[], dx: number, dy: number): void {

@@ -1,5 +1,6 @@
 import { isRecord } from '../../base/is-record';
 import { isFiniteNumber } from '../../base/numbers';
+import { artboardGap } from './artboard-gap';
 import { copySubtrees, detachSubtrees, type NodeCopy } from './copy-subtrees';
 import { createLayer } from './create-node';
 import { deletionHooks } from './deletion-hooks';
@@ -44,7 +45,9 @@ export interface DocumentJSON {
 export class Document extends DocumentHistory {
   static create(options: CreateOptions = {}): Document {
     const { name = 'Untitled-1', width = 612, height = 792, units = 'pt', artboards = 1 } = options;
-    const { spacing = 20, colorMode = 'RGB', bleed = 0, rasterResolution = 72, grid = null } = options;
+    const { colorMode = 'RGB', rasterResolution = 72, grid = null } = options;
+    const bleed = bleedSides(options.bleed ?? 0);
+    const { spacing = artboardGap({ bleed, units }) } = options;
     const columns =
       options.columns && options.columns > 0 ? options.columns : Math.ceil(Math.sqrt(artboards));
     const layer = createLayer('Layer 1');
@@ -68,7 +71,7 @@ export class Document extends DocumentHistory {
       ],
       units,
       colorMode,
-      bleed: bleedSides(bleed),
+      bleed,
       rasterResolution,
       grid:
         grid && grid.spacing > 0 && grid.subdivisions >= 1

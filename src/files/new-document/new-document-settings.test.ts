@@ -37,7 +37,7 @@ describe('what was typed', () => {
         rasterResolution: 72,
         previewMode: 'default',
         layout: 'gridRow',
-        spacing: 20,
+        spacing: 72,
         columns: 0,
         rtl: false,
       },
