@@ -22,14 +22,25 @@ export function colorKey({ color, cmyk }: ChosenColor): string {
 /** The colour that inks print as. They are kept in whole percent. */
 export function colorOfInks(inks: Cmyk): ChosenColor {
   const cmyk = mapInks(inks, value => Math.round(clamp(value, 0, 100)));
-  return { color: rgbToHex(colorConverter.toRgb(cmyk)), mode: 'cmyk', cmyk };
+  return { color: hexOfInks(cmyk), mode: 'cmyk', cmyk };
 }
 
-/** Black ink alone, 0 to 100; all of it is plain black and none of it the paper. */
+/** What inks look like on the screen. */
+export function hexOfInks(inks: Cmyk): string {
+  return isFullBlack(inks) ? '#000000' : rgbToHex(colorConverter.toRgb(inks));
+}
+
+/**
+ * Whether this is all of black ink alone. That is plain black on the screen and not the press's dark gray, wherever it comes
+ * from: a laser, and whoever selects by colour, takes two blacks for two jobs.
+ */
+export function isFullBlack(inks: Cmyk): boolean {
+  return isBlackInk(inks) && inks.k === 100;
+}
+
+/** Black ink alone, 0 to 100; none of it is the paper. */
 export function colorOfBlack(k: number): ChosenColor {
-  if (k < 0.5) return { color: '#ffffff' };
-  const inks = { c: 0, m: 0, y: 0, k };
-  return k < 99.5 ? colorOfInks(inks) : { color: '#000000', mode: 'cmyk', cmyk: { ...inks, k: 100 } };
+  return k < 0.5 ? { color: '#ffffff' } : colorOfInks({ c: 0, m: 0, y: 0, k });
 }
 
 /** The gray of a light from 0 to 255. For a press it is as much black ink as looks like it. */

@@ -1,5 +1,15 @@
 import { expect, it } from 'vitest';
-import { COLOR_MODES, formatChannel, parseChannel, sliderRamp, spectrumColor } from './color-modes';
+import { wrap } from '../../base/plug';
+import { colorConverter } from './color';
+import {
+  COLOR_MODES,
+  colorOfValues,
+  formatChannel,
+  parseChannel,
+  sliderRamp,
+  spectrumColor,
+} from './color-modes';
+import { mixInks } from './mix-inks';
 import { PickerColor } from './picker-color';
 
 const [webRed] = COLOR_MODES.web.channels;
@@ -65,4 +75,13 @@ it('a colour that is picked as a swatch follows it until another one is picked',
   expect(color.chosen).toEqual(foil);
   color.setHsv({ v: 20 });
   expect(color.chosen).toEqual({ color: color.hex });
+});
+
+it('all of black ink alone is plain black, however it was mixed', () => {
+  const end = wrap(colorConverter, 'toRgb', () => () => ({ r: 19, g: 13, b: 15 }));
+  const black = { color: '#000000', mode: 'cmyk', cmyk: { c: 0, m: 0, y: 0, k: 100 } } as const;
+  expect(colorOfValues('cmyk', [0, 0, 0, 99.8])).toEqual(black);
+  expect(mixInks(black, { color: '#000000' }, 0.5)).toEqual(black);
+  expect(colorOfValues('cmyk', [1, 0, 0, 100]).color).toBe('#130d0f');
+  end();
 });

@@ -1,5 +1,5 @@
 import { clamp } from '../../base/numbers';
-import { type ChosenColor, colorOfBlack, colorOfInks, isBlackInk } from './chosen-color';
+import { type ChosenColor, colorOfBlack, colorOfInks, hexOfInks, isBlackInk } from './chosen-color';
 import {
   colorConverter,
   grayToRgb,
@@ -99,7 +99,7 @@ export const COLOR_MODES: Readonly<Record<ColorModeId, ColorMode>> = {
       const { c, m, y, k } = colorConverter.toCmyk(hexToRgb(hex));
       return [c, m, y, k];
     },
-    to: ([c, m, y, k]) => rgbToHex(colorConverter.toRgb({ c: ink(c), m: ink(m), y: ink(y), k: ink(k) })),
+    to: ([c, m, y, k]) => hexOfInks({ c: ink(c), m: ink(m), y: ink(y), k: ink(k) }),
   },
   web: {
     id: 'web',

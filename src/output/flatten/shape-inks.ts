@@ -2,6 +2,7 @@ import { ownInksIn } from '../../color/separations/own-inks';
 import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import type { SolidPaint } from '../../core/document/paint-types';
+import { hexOfInks } from '../../engines/paint/chosen-color';
 import { colorConverter, rgbToHex } from '../../engines/paint/color';
 import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { applyTint } from '../../engines/paint/swatch-link';
@@ -78,6 +79,6 @@ export function inkMixer(doc: DocumentView): InksOfRegion {
     const percent = (name: 'c' | 'm' | 'y' | 'k') =>
       Math.min(100, others[name] + 100 * (mixed.get(name) ?? 0));
     const cmyk = { c: percent('c'), m: percent('m'), y: percent('y'), k: percent('k') };
-    return { type: 'solid', color: rgbToHex(colorConverter.toRgb(cmyk)), mode: 'cmyk', cmyk };
+    return { type: 'solid', color: hexOfInks(cmyk), mode: 'cmyk', cmyk };
   }
 }

@@ -71,8 +71,9 @@ export function pdfColorOptions(app: Host, doc: DocumentView, preset: PdfPreset)
     ...conversion,
     outputIntent: intent && { name: profileDisplayName(intent), bytes: profileBytes(intent)!, n: 4 },
     iccRGB: embeds ? embedded(isCmyk ? rgb : id) : null,
-    // Beside an output intent a second copy of its profile would only make the file larger.
-    iccCMYK: embeds && isCmyk && !intent ? embedded(id) : null,
+    // A press takes inks that a profile describes for colours, and mixes black anew of all four. So only those that were
+    // converted to another press have it, and none beside an output intent, which brings the profile along.
+    iccCMYK: embeds && isCmyk && !intent && id !== press ? embedded(id) : null,
     pdfx: isPdfX(preset) ? (preset.standard as 'x1a' | 'x4') : null,
   };
 }

@@ -1,7 +1,7 @@
 import { newId } from '../../../core/document/ids';
 import type { Swatch } from '../../../core/document/node';
 import type { ColorFields, SolidPaint } from '../../../core/document/paint-types';
-import { colorOfBlack } from '../../../engines/paint/chosen-color';
+import { colorOfBlack, isFullBlack } from '../../../engines/paint/chosen-color';
 import { componentsToHex, type PdfColorSpace, type SpotInk } from '../../../engines/pdf/objects/color-spaces';
 
 /**
@@ -26,7 +26,11 @@ export class FileColors {
     const cmyk = space.toCmyk?.(values);
     if (cmyk) {
       this.usesInks = true;
-      return Object.assign(record, { mode: 'cmyk' as const, cmyk });
+      return Object.assign(
+        record,
+        { mode: 'cmyk' as const, cmyk },
+        isFullBlack(cmyk) && { color: '#000000' },
+      );
     }
     const spot = space.toSpot?.(values);
     if (spot) {
