@@ -6,6 +6,7 @@ import type { LayerNode, Node, Swatch } from '../core/document/node';
 import { LAYER_COLORS } from '../core/document/node-defaults';
 import { VirtualDocument } from '../core/live/virtual-document';
 import type { PatternSwatch } from '../engines/paint/pattern-definitions';
+import { pressSwatches } from '../engines/paint/press-swatches';
 import type { ImportedDocument } from '../files/imported-document';
 import type { ImportLayer, ImportTree, PlaceResult } from './import-types';
 
@@ -36,7 +37,11 @@ export function documentFromImport(tree: ImportTree): ImportedDocument {
     ...(colorMode && { colorMode }),
     // The process inks that a file names for its own ones hold when it is written again.
     ...(spots.some(({ spotCmyk }) => spotCmyk) && { spotColors: { definition: 'cmyk' as const } }),
-    swatches: [...root.swatches, ...spots, ...patterns.map(patternSwatch)],
+    swatches: [
+      ...(colorMode === 'CMYK' ? pressSwatches(root.swatches) : root.swatches),
+      ...spots,
+      ...patterns.map(patternSwatch),
+    ],
     ...(patterns.length && { patterns: [...patterns] }),
   });
   for (const [id, asset] of tree.assets) doc.assets.set(id, asset);

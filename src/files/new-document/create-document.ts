@@ -1,9 +1,11 @@
 import { clamp } from '../../base/numbers';
+import { artboardGap } from '../../core/document/artboard-gap';
 import { Document } from '../../core/document/document';
 import type { RootRecord } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import { UNITS } from '../../core/document/units';
 import type { Editor } from '../../core/editor/editor';
+import { pressSwatches } from '../../engines/paint/press-swatches';
 import type { App } from '../../shell/app/app';
 import { normalizeBleed } from '../format/bleed';
 import { nextUntitledName } from '../format/file-names';
@@ -55,6 +57,8 @@ export function createFromSettings(app: App, preset: DocumentPreset): Editor {
     doc.nodes.set('root', { ...doc.root, artboards: placed } satisfies RootRecord);
   }
   const editor = app.addDocument(doc);
+  // Once it is the active one, so that its own press says what its inks look like.
+  if (settings.colorMode === 'CMYK') doc.amend('root', { swatches: pressSwatches(doc.root.swatches) });
   if (previewMode === 'pixel') editor.setViewOption('pixelPreview', true);
   return editor;
 }
@@ -64,18 +68,20 @@ function withinLimits(preset: DocumentPreset) {
   const { minSize, maxSize, maxArtboards, maxBleed } = DOCUMENT_LIMITS;
   const within = (value: unknown, min: number, max: number) => clamp(Number(value) || min, min, max);
   const { top, bottom, left, right } = normalizeBleed(preset.bleed);
-  const bleed = (side: number) => within(side, 0, maxBleed);
+  const side = (value: number) => within(value, 0, maxBleed);
+  const bleed = { top: side(top), bottom: side(bottom), left: side(left), right: side(right) };
+  const units = Object.hasOwn(UNITS, preset.units) ? preset.units : 'pt';
   return {
     ...preset,
     name: String(preset.name),
     width: within(preset.width, minSize, maxSize),
     height: within(preset.height, minSize, maxSize),
-    units: Object.hasOwn(UNITS, preset.units) ? preset.units : 'pt',
+    units,
     artboards: Math.round(within(preset.artboards, 1, maxArtboards)),
-    bleed: { top: bleed(top), bottom: bleed(bottom), left: bleed(left), right: bleed(right) },
+    bleed,
     colorMode: preset.colorMode === 'CMYK' ? ('CMYK' as const) : ('RGB' as const),
     rasterResolution: within(preset.rasterResolution, 72, 2400),
-    spacing: within(preset.spacing ?? 20, 0, maxSize),
+    spacing: within(preset.spacing ?? artboardGap({ bleed, units }), 0, maxSize),
     columns: Math.round(within(preset.columns, 0, maxArtboards)),
   };
 }

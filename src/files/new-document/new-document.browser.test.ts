@@ -55,11 +55,38 @@ describe('the New Document dialog', () => {
     expect(takeUntitledName(app)).toBe('Untitled-2');
   });
 
-  it('makes the first document for print, as the page in view says', async () => {
+  it('makes the first document for print, as the page in view says, with grays in black ink alone', async () => {
     await open();
     expect(topDialog()!.querySelector('.card[aria-selected="true"]')).toBeTruthy();
     await pressInDialog('Create');
-    expect((await asked)!.doc.root).toMatchObject({ units: 'in', colorMode: 'CMYK' });
+    const { doc } = (await asked)!;
+    expect(doc.root).toMatchObject({ units: 'in', colorMode: 'CMYK' });
+    expect(doc.canUndo || doc.dirty).toBe(false);
+    const paintOf = (name: string) => doc.root.swatches.find(each => each.name === name)!.paint;
+    expect(paintOf('Gray 70%')).toMatchObject({ mode: 'cmyk', cmyk: { c: 0, m: 0, y: 0, k: 70 } });
+    expect(paintOf('Red')).toEqual({ type: 'solid', color: '#ed1c24' });
+  });
+
+  it('keeps artboards as far apart as their bleeds need, until another spacing is entered', async () => {
+    const gapOf = async () => {
+      await pressInDialog('Create');
+      const [first, second] = (await asked)!.doc.artboards;
+      return Math.round(second.x - first.x - first.w);
+    };
+    await open();
+    button('A4').click();
+    type('Artboards', '2');
+    type('Top', '20');
+    expect(field('Spacing').value).toBe('40');
+    expect(await gapOf()).toBe(113);
+    await open();
+    type('Top', '5');
+    expect(field('Spacing').value).toBe('10');
+    type('Spacing', '0');
+    type('Top', '20');
+    expect(await gapOf()).toBe(0);
+    await open();
+    expect(field('Spacing').value).toBe('0');
   });
 
   it('remembers an unchanged preset by its name, also after a change of units', async () => {
