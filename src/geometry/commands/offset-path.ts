@@ -1,4 +1,6 @@
 import { newestOnly } from '../../base/newest-only';
+import { clipsItsGroup } from '../../core/document/clipping-path';
+import type { Document } from '../../core/document/document';
 import { childRecords } from '../../core/document/document-view';
 import type { StyleFields } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
@@ -137,8 +139,13 @@ function alike(subpaths: Subpath[], source: readonly Pick<Subpath, 'anchors' | '
 function insertCopies(
   { doc }: Editor,
   { offset }: OffsetSettings,
-  copies: ReadonlyMap<string, readonly BuiltItem[]>,
+  made: ReadonlyMap<string, readonly BuiltItem[]>,
 ): string[] {
+  const copies = new Map<string, BuiltItem[]>();
+  for (const [id, items] of made) {
+    const place = seenBeside(doc, id);
+    copies.set(place, [...(copies.get(place) ?? []), ...items]);
+  }
   if (offset < 0) return placeEach(doc, copies, 'above');
   const lowest = new Map<string, string>();
   const below = new Map<string, BuiltItem[]>();
@@ -151,4 +158,9 @@ function insertCopies(
     below.get(lowest.get(parent)!)!.push(...copies.get(id)!);
   }
   return placeEach(doc, below, 'below');
+}
+
+/** What a copy of this path stands beside: for a clipping path its group, which would cut the copy off. */
+function seenBeside(doc: Document, id: string): string {
+  return clipsItsGroup(doc, id) ? seenBeside(doc, doc.get(id)!.parent!) : id;
 }

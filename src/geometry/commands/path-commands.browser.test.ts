@@ -184,6 +184,15 @@ test('of a compound path, only the ring that is selected is offset, beside it an
   expect(doc.children('layer')).toMatchObject([{ type: 'path', opacity: 0.5 }, { id: 'rings' }]);
 });
 
+test('the copy of a clipping path lies beside its group, which would cut it off', async () => {
+  const clipped = createGroup([], { clip: true, id: 'clipped' });
+  const { doc, run } = await open([clipped, rect('photo'), rect('edge', 5)]);
+  const done = run('path.offset', 'edge');
+  await pressInDialog('OK');
+  await done;
+  expect(doc.children('layer')).toMatchObject([{ type: 'path' }, { id: 'clipped', children: { length: 2 } }]);
+});
+
 test('simplifying shows what it does, and is one step', async () => {
   const many = Array.from({ length: 100 }, (_, i) => {
     const angle = (i * Math.PI) / 50;
