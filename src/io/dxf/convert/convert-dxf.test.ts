@@ -13,14 +13,16 @@ test('lines have the color, width and dashes that their layer or block gives the
     HEADER: '9 $LTSCALE\n40 2',
     TABLES: '0 LTYPE\n2 Fence\n49 0.5\n49 -0.25\n49 0\n49 -0.25\n0 LAYER\n2 red\n62 1\n6 FENCE\n370 35',
     BLOCKS: '0 BLOCK\n2 B\n0 LINE\n8 0\n62 0\n11 5\n0 ENDBLK',
-    ENTITIES: '0 LINE\n8 red\n11 10\n21 5\n0 INSERT\n2 B\n8 red\n62 3\n10 7\n0 LINE\n8 red\n67 1',
+    ENTITIES:
+      '0 LINE\n8 red\n11 10\n21 5\n0 INSERT\n2 B\n8 red\n62 3\n10 7\n0 LINE\n8 red\n67 1\n0 LINE\n8 red\n11 9\n370 0',
   });
   expect(ofType<PathNode>(result, 'path')).toMatchObject([
     { stroke: { color: '#ff0000' }, strokeWidth: expect.closeTo(0.992, 3), dash: [1, 0.5, 0.01, 0.5] },
     { stroke: { color: '#00ff00' }, strokeWidth: expect.closeTo(0.992, 3) },
+    { strokeWidth: 0.25 },
   ]);
-  expect(ofType<PathNode>(result, 'path').map(places)).toEqual(['0,0 10,-5', '7,0 12,0']);
-  expect(result.layers.map(({ name, ids }) => [name, ids.length])).toEqual([['red', 2]]);
+  expect(ofType<PathNode>(result, 'path').map(places)).toEqual(['0,0 10,-5', '7,0 12,0', '0,0 9,0']);
+  expect(result.layers.map(({ name, ids }) => [name, ids.length])).toEqual([['red', 3]]);
 });
 
 test('outlines of each kind', () => {

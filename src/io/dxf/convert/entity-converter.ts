@@ -4,6 +4,7 @@ import type { GroupNode, Node, PathNode, StyleFields } from '../../../core/docum
 import type { Paint, SolidPaint } from '../../../core/document/paint-types';
 import { matrixScaleFactor, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Subpath } from '../../../core/geometry/types';
+import { HAIRLINE } from '../../import-tree/hairline';
 import { type BuilderLayer, ImportTreeBuilder } from '../../import-tree/import-tree-builder';
 import { aciColor, trueColor } from '../colors';
 import { DxfPathBuilder, ellipticalArcCubics } from '../curves/path-builder';
@@ -46,7 +47,8 @@ const DEEPEST_BLOCK = 16;
 const TOO_LARGE = 'The drawing is too large; only its first objects were imported.';
 const REFERENCED_IMAGES =
   'Referenced images (IMAGE entities) are not embedded in DXF files and were skipped.';
-const HAIRLINE = 0.5;
+/** Of lines that say no width, in points. */
+const USUAL_WIDTH = 0.5;
 const POINTS_PER_WEIGHT = 72 / 2540;
 
 const IGNORED = new Set(['ATTDEF', 'VIEWPORT', 'SEQEND', 'VERTEX']);
@@ -211,7 +213,7 @@ export class DxfEntityConverter {
   }
 
   private point(entity: DxfRecord, matrix: Matrix, context: DxfContext): void {
-    const radius = HAIRLINE / (matrixScaleFactor(matrix) || 1);
+    const radius = USUAL_WIDTH / (matrixScaleFactor(matrix) || 1);
     const [x, y] = [dxfNumber(entity, 10), dxfNumber(entity, 20)];
     const { start, segments } = ellipticalArcCubics(x, y, radius, radius, 0, 0, 2 * Math.PI);
     const dot = new DxfPathBuilder(...start).add(segments).close();
@@ -319,7 +321,8 @@ export class DxfEntityConverter {
   widthOf(entity: DxfRecord, { lineweight }: DxfLayer): number {
     const own = this.traits(entity).lineweight;
     const weight = own === -1 ? lineweight : own;
-    return weight > 0 ? weight * POINTS_PER_WEIGHT : HAIRLINE;
+    if (weight === 0) return HAIRLINE;
+    return weight > 0 ? weight * POINTS_PER_WEIGHT : USUAL_WIDTH;
   }
 
   dashOf(entity: DxfRecord, layer: DxfLayer, matrix: Matrix): number[] {

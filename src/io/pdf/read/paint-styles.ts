@@ -3,13 +3,12 @@ import type { Node, NodePatch, StyleFields } from '../../../core/document/node';
 import type { Paint } from '../../../core/document/paint-types';
 import { crossesItself } from '../../../core/geometry/crossing-outlines';
 import type { Subpath } from '../../../core/geometry/types';
+import { HAIRLINE } from '../../import-tree/hairline';
 import type { PdfContentInterpreter } from './content-interpreter';
 import type { PdfGraphicsState, StateColor } from './graphics-state';
 import type { RunContext } from './operators';
 import { patternPaint } from './patterns';
 
-/** The thinnest line, for a width of 0, which means the thinnest that a device can draw. */
-const HAIRLINE = 0.25;
 const WHITE = { type: 'solid', color: '#ffffff' } as const;
 
 type PaintStyle = Partial<StyleFields> & Pick<NodePatch, 'overprintFill' | 'overprintStroke'>;
@@ -84,7 +83,8 @@ export function strokeStyle(gs: PdfGraphicsState, subpaths: readonly Subpath[] =
   const { ctm, lw, cap, join, miter, dash, dashPhase } = gs;
   const scale = Math.sqrt(Math.abs(ctm[0] * ctm[3] - ctm[1] * ctm[2])) || 1;
   return {
-    strokeWidth: lw > 0 ? lw * (widthAcross(gs, subpaths) ?? scale) : HAIRLINE,
+    // Turned pages leave tails of digits by which equal lines would differ.
+    strokeWidth: lw > 0 ? Number((lw * (widthAcross(gs, subpaths) ?? scale)).toPrecision(9)) : HAIRLINE,
     strokeCap: CAPS[cap] ?? 'butt',
     strokeJoin: JOINS[join] ?? 'miter',
     miterLimit: miter || 10,

@@ -1,7 +1,6 @@
 import { pointsBounds, transformRectBounds } from '../../../core/bounds/rects';
 import { createPath } from '../../../core/document/create-node';
 import type { Node } from '../../../core/document/node';
-import { matrixScaleFactor } from '../../../core/geometry/matrix';
 import type { Subpath } from '../../../core/geometry/types';
 import type { ShadingFill, WrapEntry } from '../../import-tree/wrap-entries';
 import { emitMeshes } from '../../pdf/read/draw-shadings';
@@ -31,8 +30,6 @@ interface Painting {
 
 /** Bytes that an object of the artwork takes. */
 const NODE = 500;
-/** No line is thinner, in points. */
-const THINNEST = 0.25;
 
 function paint(ps: PostScriptInterpreter, painting: Painting): Rest {
   const { gs, lastFill } = ps;
@@ -45,11 +42,8 @@ function paint(ps: PostScriptInterpreter, painting: Painting): Rest {
     ? all.filter(subpath => !texts.some(({ parts }) => parts.includes(subpath)))
     : all;
   if (!(painting.strokes && lastFill && joinFill(ps, lastFill, subpaths))) {
-    const { lw } = gs;
-    if (painting.strokes && lw * matrixScaleFactor(gs.ctm) < THINNEST) gs.lw = 0;
     // The anchors become those of the artwork, while the program may go on with its path.
     const id = paintPath(ps.painting(), subpaths, painting);
-    gs.lw = lw;
     if (id && painting.fills) ps.lastFill = { id, subpaths, wraps: gs.wraps };
   }
   return texts.length ? paintTexts(ps, texts, !!painting.strokes) : undefined;

@@ -31,6 +31,7 @@ async function exported(nodes: Node[], options: PdfWriterOptions = {}, level = 3
 test('shapes, their colors and the comments are as other programs want them', async () => {
   const { text, art, artboard } = await exported([
     box(10, 10, 20, 20, { fill: solid('#ff0000'), stroke: solid('#000000'), strokeWidth: 2 }),
+    box(50, 10, 20, 20, { stroke: solid('#000000'), strokeWidth: 0.06 }),
   ]);
   expect(text).toMatch(/^%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 100 50\n/);
   expect(text).toContain('%%Title: (A  small  file)');
@@ -38,6 +39,7 @@ test('shapes, their colors and the comments are as other programs want them', as
   expect(artboard).toEqual(PAGE);
   expect(art).toMatchObject([
     { fill: { color: '#ff0000' }, stroke: { color: '#000000' }, strokeWidth: 2, closed: true },
+    { strokeWidth: 0.06 },
   ]);
 });
 
