@@ -4,6 +4,7 @@ import type { DocumentView, NodeVisitor } from '../../core/document/document-vie
 import type { Node } from '../../core/document/node';
 import { VirtualDocument } from '../../core/live/virtual-document';
 import { CLIPBOARD_MARKER, type ClipboardData } from '../../editing/operations/clipboard-hooks';
+import { withCommonPictures } from '../common-pictures';
 import { svgDocumentInSlices } from '../svg/writer/svg-document';
 import { hasLargePictures } from './large-pictures';
 import { withSmallerPictures } from './smaller-pictures';
@@ -49,5 +50,6 @@ async function writeItems(full: DocumentView, data: ClipboardData): Promise<stri
   if (!rect) return null;
   const comment = `${CLIPBOARD_MARKER}${stamp}`;
   const idPrefix = `tq${(stamp % 1_000_000).toString(36)}-`;
-  return svgDocumentInSlices(view, { rect, ids, cull: false, isPart: true, comment, idPrefix }, timeSlices());
+  const writing = { rect, ids, cull: false, isPart: true, comment, idPrefix };
+  return withCommonPictures(await svgDocumentInSlices(view, writing, timeSlices()));
 }

@@ -1,11 +1,12 @@
 import { dataUrlToBytes } from '../../base/image-bytes';
-import { createZip } from '../../base/zip';
+import { createZip, type ZipEntry } from '../../base/zip';
 import type { Editor } from '../../core/editor/editor';
 import { type ExportRegion, exportRegion } from '../../core/editor/export-region';
 import { artworkSettled } from '../../core/live/settled-artwork';
 import { safeFileName } from '../../files/format/file-names';
 import type { App } from '../../shell/app/app';
 import type { FormKit } from '../../shell/ui/form-kit';
+import { inCommonFormat } from '../common-pictures';
 import type { ExportedFile, FormatOptions, OptionsForm } from '../exporters';
 import { reportWarnings } from '../report-warnings';
 import { outlineTexts } from '../text-outlines';
@@ -46,10 +47,11 @@ export async function exportDxf(
   reportWarnings(app, [...warnings, ...written.warnings]);
   const drawing = new Blob([encodeDxf(written.text)], { type: 'application/dxf' });
   if (!written.images.length) return drawing;
-  const pictures = written.images.map(({ assetId, name }) => ({
-    name,
-    data: dataUrlToBytes(doc.assets.get(assetId)!.data)?.bytes ?? new Uint8Array(),
-  }));
+  const pictures: ZipEntry[] = [];
+  for (const { assetId, name } of written.images) {
+    const data = dataUrlToBytes(await inCommonFormat(doc.assets.get(assetId)!.data));
+    pictures.push({ name, data: data?.bytes ?? new Uint8Array() });
+  }
   const archive = await createZip([{ name: `${name}.dxf`, data: drawing }, ...pictures]);
   return Object.assign(archive, { fileExt: 'zip' });
 }

@@ -3,6 +3,7 @@ import type { DocumentView } from '../../../core/document/document-view';
 import type { ImageNode } from '../../../core/document/node';
 import { applyMatrix, invertMatrix } from '../../../core/geometry/matrix';
 import type { Point } from '../../../core/geometry/types';
+import { commonMime } from '../../common-pictures';
 import type { DxfExportItem } from './collect-items';
 import { formatDxfNumber } from './line-writer';
 import type { DxfEntityWriter } from './write-entities';
@@ -26,7 +27,6 @@ const EXTENSIONS: Readonly<Record<string, string>> = {
   'image/jpeg': 'jpg',
   'image/png': 'png',
   'image/gif': 'gif',
-  'image/webp': 'webp',
 };
 
 /** Writes the pictures of a drawing, which are files beside it. */
@@ -47,7 +47,7 @@ export class DxfImages {
     if (known) return known;
     const read = dataUrlToBytes(this.view.assets.get(assetId)!.data);
     const size = read && imageSize(read.bytes);
-    const extension = EXTENSIONS[read?.mime ?? ''] ?? 'png';
+    const extension = EXTENSIONS[(read && commonMime(read.bytes)) ?? ''] ?? 'png';
     const record: ImageRecord = {
       ...{ assetId, name: this.nameOf(assetId, this.all.length + 1, extension) },
       w: size?.width ?? Math.max(1, Math.round(width)),

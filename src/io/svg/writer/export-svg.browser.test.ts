@@ -1,10 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../../test/fixtures/drawing';
 import { openApp } from '../../../../test/fixtures/open-app';
-import { createText } from '../../../core/document/create-node';
+import { createImage, createText } from '../../../core/document/create-node';
 import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import type { Editor } from '../../../core/editor/editor';
+import { pixelsToDataUrl } from '../../../raster/image-pixels';
 import type { App } from '../../../shell/app/app';
+import { writeDxf } from '../../dxf/write/write-dxf';
 import { installIO } from '../../install';
 import { postProcessSvg } from './post-process';
 
@@ -39,6 +41,24 @@ test('text becomes outlines where the type features can make them', async () => 
   const outlined = await app.exporters!.svg!(editor, { textMode: 'outlines' });
   expect(outlined).toContain('<path d="M 0 0 H 9 V 9 H 0 Z" fill="#000000"/>');
   expect(outlined).not.toContain('<text');
+});
+
+test('other programs get photos in formats that they know, also where these were cut out', async () => {
+  const webp = async (alpha: number) => {
+    const pixels = new Uint8ClampedArray(8 * 8 * 4)
+      .fill(90)
+      .map((value, i) => (i === 3 ? alpha : i % 4 === 3 ? 255 : value));
+    return pixelsToDataUrl({ width: 8, height: 8, data: pixels }, 'image/webp');
+  };
+  const photo = (id: string) => ({ ...createImage(id, 8, 8), id });
+  const editor = open(photo('whole'), photo('cut'));
+  editor.doc.assets.set('whole', { data: await webp(255) }).set('cut', { data: await webp(0) });
+  const svg = await app.exporters!.svg!(editor);
+  expect(Array.from(svg.matchAll(/data:[^;]+/g), String)).toEqual(['data:image/jpeg', 'data:image/png']);
+  const names = writeDxf(editor.doc, { rect: editor.artboard()! }).images.map(({ name }) =>
+    name.split('.').at(-1),
+  );
+  expect(names).toEqual(['jpg', 'png']);
 });
 
 test('looks can be written as styles or classes, which browsers read alike', async () => {

@@ -4,6 +4,7 @@ import type { ExportRegion } from '../../../core/editor/export-region';
 import { exportRegion } from '../../../core/editor/export-region';
 import { artworkDrawable } from '../../../core/live/settled-artwork';
 import type { App } from '../../../shell/app/app';
+import { withCommonPictures } from '../../common-pictures';
 import { reportWarnings } from '../../report-warnings';
 import { outlineTexts } from '../../text-outlines';
 import { postProcessSvg } from './post-process';
@@ -43,7 +44,10 @@ export async function exportSvg(
     return pause();
   });
   reportWarnings(app, warnings);
-  return postProcessSvg(svg, { ...options, idPrefix: madeIdPrefix });
+  return postProcessSvg(await withCommonPictures(svg, options.signal), {
+    ...options,
+    idPrefix: madeIdPrefix,
+  });
 }
 
 /** A file's name as far as ids and classes can begin with it: they take the letters of all scripts. */

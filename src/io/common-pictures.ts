@@ -1,0 +1,43 @@
+import { blobToDataUrl, dataUrlToBytes, type PictureMime, sniffMime } from '../base/image-bytes';
+
+/*
+ * Pictures whose background was removed are WebP, which many programs that read our files don't know: they show nothing in
+ * their place.
+ */
+
+const WEBP = /data:image\/webp;base64,[\w+/=]+/g;
+const QUALITY = 0.92;
+
+/** The format in which files for other programs have a picture: for WebP one with as many kinds of pixels. */
+export function commonMime(bytes: Uint8Array): PictureMime | null {
+  const mime = sniffMime(bytes);
+  if (mime !== 'image/webp') return mime;
+  const chunk = String.fromCharCode(...bytes.subarray(12, 16));
+  const isPhoto = chunk === 'VP8 ' || (chunk === 'VP8X' && !(bytes[20] & HAS_ALPHA));
+  return isPhoto ? 'image/jpeg' : 'image/png';
+}
+
+const HAS_ALPHA = 0x10;
+
+/** A picture's data URL in its common format; one that can't be decoded stays as it is. */
+export async function inCommonFormat(data: string): Promise<string> {
+  const bytes = dataUrlToBytes(data)?.bytes;
+  const type = bytes && commonMime(bytes);
+  if (!type || type === sniffMime(bytes)) return data;
+  const bitmap = await createImageBitmap(new Blob([bytes])).catch(() => null);
+  if (!bitmap) return data;
+  const canvas = new OffscreenCanvas(bitmap.width, bitmap.height);
+  canvas.getContext('2d')!.drawImage(bitmap, 0, 0);
+  bitmap.close();
+  return blobToDataUrl(await canvas.convertToBlob({ type, quality: QUALITY }));
+}
+
+/** The text of an SVG file with all its pictures in common formats. */
+export async function withCommonPictures(svg: string, signal?: AbortSignal): Promise<string> {
+  const written = new Map<string, string>();
+  for (const [data] of svg.matchAll(WEBP)) {
+    signal?.throwIfAborted();
+    if (!written.has(data)) written.set(data, await inCommonFormat(data));
+  }
+  return written.size ? svg.replace(WEBP, data => written.get(data)!) : svg;
+}
