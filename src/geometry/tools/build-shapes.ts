@@ -42,16 +42,17 @@ export async function buildShapes(
     apply(results) {
       const pieces: Pieces = new Map(affected.map(i => [operands[i].source.id, []]));
       const top = doc.sortByPaintOrder(pieces.keys()).at(-1)!;
-      let merged: GeomResult | undefined;
-      for (const result of results) {
-        const group = groups[result.owner];
-        if (group === 'merge') {
-          merged = result;
-          continue;
-        }
-        const { node, source } = operands[group];
-        const rest = nodesFromSubpaths(result.subpaths, {}, { ...lookOf(node), ...paintsInPlace(doc, node) });
-        if (rest) pieces.get(source.id)!.push(rest);
+      const merged = results.find(({ owner }) => groups[owner] === 'merge');
+      const left = new Map<unknown, GeomResult[]>(affected.map(i => [i, []]));
+      for (const result of results) left.get(groups[result.owner])?.push(result);
+      for (const [i, { source, node, shape }] of operands.entries()) {
+        const rest = left.get(i)?.map(({ subpaths }) => subpaths);
+        const look = { ...lookOf(node), ...paintsInPlace(doc, node) };
+        if (!rest && shape.evenodd) look.fillRule = 'evenodd';
+        // A live group gives way as a whole, and leaves all that it showed.
+        const outlines = rest ?? [shape.subpaths];
+        const built = outlines.flatMap(subpaths => nodesFromSubpaths(subpaths, {}, look) ?? []);
+        pieces.get(source.id)?.push(...built);
       }
       if (merged) {
         const { frameAngle, ...look } = lookOf(operands[mergeOwner].node);

@@ -30,6 +30,7 @@ export class RegionStroke {
   isDelete = false;
   /** The state of the selection that it is meant for. */
   selection = 0;
+  readonly start: Point;
   private readonly line: Point[];
   private faces: readonly Face[] = [];
   private readonly touched = new Set<Face>();
@@ -38,7 +39,8 @@ export class RegionStroke {
   private seen = 0;
 
   constructor({ x, y }: Point) {
-    this.line = [{ x, y }];
+    this.start = { x, y };
+    this.line = [this.start];
   }
 
   /** Goes straight on to a point, and misses no region that is wider than `step`. */
