@@ -1,11 +1,14 @@
+import { counted } from '../../base/counted';
 import { loadOnce } from '../../base/load-once';
 import { hasAppearanceStroke } from '../../core/document/appearance';
+import type { Editor } from '../../core/editor/editor';
 import { averageAndJoin } from '../../editing/operations/average-anchors';
 import { joinPaths } from '../../editing/operations/join-paths';
 import { reversePathDirection } from '../../editing/operations/reverse-paths';
 import { smoothablePaths } from '../../editing/operations/smoothable-paths';
 import { cachedSelectedPathItems } from '../../engines/geometry/engine-shapes';
 import { isGradientPaint } from '../../engines/paint/gradient';
+import type { App } from '../../shell/app/app';
 import type { Command } from '../../shell/commands/command';
 import { hasEditor, hasSelectedObjects, onEditor, selectionHas } from '../../shell/commands/conditions';
 import { hasStroke, somePathItem } from './edit-paths';
@@ -29,6 +32,14 @@ const someExpandable = somePathItem(
   item => (item.type === 'path' && item.shape) || hasStroke(item) || isGradientPaint(item.fill),
 );
 
+/** Has the straight lines named that no path had before: among hundreds of pieces nobody sees them. */
+const joining =
+  (join: (editor: Editor) => number) =>
+  (app: App): void => {
+    const gaps = app.editor && join(app.editor);
+    if (gaps) app.notify(`Bridged ${counted(gaps, 'gap')} between the paths with straight lines.`);
+  };
+
 /** The commands of the Object menu that join, reshape, expand and tidy paths. */
 export const PATH_COMMANDS: readonly Command[] = [
   {
@@ -36,7 +47,7 @@ export const PATH_COMMANDS: readonly Command[] = [
     label: 'Join',
     shortcut: 'Mod+J',
     enabled: hasSelectedObjects,
-    run: onEditor(editor => joinPaths(editor)),
+    run: joining(joinPaths),
   },
   {
     id: 'path.average',
@@ -56,7 +67,7 @@ export const PATH_COMMANDS: readonly Command[] = [
     label: 'Average & Join',
     shortcut: 'Alt+Shift+Mod+J',
     enabled: hasSelectedObjects,
-    run: onEditor(editor => averageAndJoin(editor)),
+    run: joining(averageAndJoin),
   },
   {
     id: 'path.smooth',
