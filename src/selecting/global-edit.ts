@@ -69,10 +69,12 @@ export class GlobalEdit {
   }
 
   /** Escape ends it, unless it has something else to end. */
-  private onKeyDown({ key, target, defaultPrevented }: KeyboardEvent): void {
+  private onKeyDown(event: KeyboardEvent): void {
     const { isolation, textEdit } = this.editor;
-    if (key !== 'Escape' || defaultPrevented || isolation || textEdit || this.app.input.active) return;
-    if (isCanvasOrNowhere(target) && !topDialog()) this.stop();
+    if (event.key !== 'Escape' || event.defaultPrevented || isolation || textEdit) return;
+    if (this.app.input.active || !isCanvasOrNowhere(event.target) || topDialog()) return;
+    event.preventDefault();
+    this.stop();
   }
 
   private follow({ ids, structural }: DocumentChange): void {

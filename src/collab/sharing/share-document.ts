@@ -60,7 +60,7 @@ export async function confirmAndShare(
   });
   if (answer !== true) return null;
   try {
-    const session = await runWithProgress(app, 'Sharing the document...', () => collab.share(editor));
+    const session = await runWithProgress(app, 'Sharing the document', () => collab.share(editor));
     announce(`"${editor.name}" is now shared.`);
     return session;
   } catch (error) {

@@ -33,7 +33,7 @@ export async function packageCommand(app: App): Promise<Blob | undefined> {
     okLabel: 'Package',
   });
   if (!options) return;
-  const packed = await runWithProgress(app, 'Packaging...', async (_, signal) => {
+  const packed = await runWithProgress(app, 'Packaging', async (_, signal) => {
     const { entries, base, missing } = await packageDocument(editor, options, {
       source: linkSourceOf(app, editor),
       signal,

@@ -198,8 +198,10 @@ function onScreen({ rotation }: View, [x, y]: [number, number]): [number, number
 function leave(app: App, event: KeyboardEvent): boolean {
   if (event.key !== 'Escape') return false;
   if (document.activeElement !== document.body) app.canvasHost.focus({ preventScroll: true });
-  if (app.commands.isEnabled('object.exitIsolation')) void app.commands.run('object.exitIsolation');
-  else app.tool?.cancel();
+  if (app.commands.isEnabled('object.exitIsolation')) {
+    event.preventDefault();
+    void app.commands.run('object.exitIsolation');
+  } else app.tool?.cancel();
   return true;
 }
 

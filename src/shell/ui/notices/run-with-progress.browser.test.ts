@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { runWithProgress } from './run-with-progress';
 
-const app = { root: document.createElement('div') };
+const notify = vi.fn();
+const app = { root: document.createElement('div'), notify };
 
 /** Work that ends only when it is cancelled. */
 const endless = (onProgress: (share: number) => void, signal: AbortSignal) =>
@@ -31,6 +32,36 @@ test('long work shows how far it is, and Cancel or Escape end it', async () => {
   await older;
   await expect.element(page.getByRole('progressbar')).not.toBeInTheDocument();
   expect(app.root.getAttribute('aria-busy')).toBe('false');
+  expect(notify.mock.calls.flat()).toEqual(
+    ['Tracing image', 'Newer', 'Older'].map(each => `${each} was canceled.`),
+  );
+});
+
+test('Escape is first for whatever else can be ended, and only for that once somebody has gone on working', async () => {
+  let isEnded = false;
+  const run = () => {
+    isEnded = false;
+    return runWithProgress(app, 'Exporting', endless, { delay: 0 }).then(() => {
+      isEnded = true;
+    });
+  };
+  const cancelButton = page.getByRole('button', { name: 'Cancel' });
+  const closes = new AbortController();
+  document.addEventListener('keydown', event => event.preventDefault(), { signal: closes.signal });
+  let work = run();
+  await userEvent.keyboard('{Escape}');
+  closes.abort();
+  await userEvent.keyboard('{Escape}');
+  expect(isEnded).toBe(false);
+  await cancelButton.click();
+  await work;
+  work = run();
+  document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  await userEvent.keyboard('{Escape}');
+  expect(isEnded).toBe(false);
+  await cancelButton.click();
+  await work;
+  expect(notify).toHaveBeenLastCalledWith('Exporting was canceled.');
 });
 
 test('short work shows no notice, and its value or failure is handed on', async () => {
