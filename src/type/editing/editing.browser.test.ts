@@ -164,6 +164,12 @@ describe('typing', () => {
   });
 });
 
+test('a last line that was emptied goes on as it was', async () => {
+  await edit('Body\nSign', { runs: [{ len: 5 }, { len: 4, fontSize: 42 }] });
+  await userEvent.keyboard('{Backspace}{Backspace}{Backspace}{Backspace}X');
+  expect(node()).toMatchObject({ text: 'Body\nX', runs: [{ len: 5 }, { len: 1, fontSize: 42 }] });
+});
+
 test('the view follows the caret, and pages are the frames of a thread', async () => {
   const frame = { kind: 'area', width: 60, height: 20 } as const;
   await edit('one\ntwo\nthree', { ...frame, threadNext: 'u' });

@@ -235,6 +235,9 @@ export class TypeSession {
     if (!this.edit('Clear', replaceText(node, start, end), this.burstKey)) return;
     this.collapseTo(start);
     this.sync();
+    // No character is left that could keep the look of the last line.
+    if (start && end === node.text.length && node.text[start - 1] === '\n')
+      this.setPending(typedOverrides(node, start, end));
   }
 
   deleteBackward(kind: 'char' | 'word' | 'line' = 'char'): void {

@@ -16,6 +16,7 @@ import { loadStyleFace } from '../../engines/type/fonts/load-fonts';
 import { hitTestText } from '../../engines/type/layout/caret';
 import { layoutText } from '../../engines/type/layout/layout';
 import { pathMeasure } from '../../engines/type/layout/path-text';
+import { selectedEditablePaths } from '../../tools/drawing/anchor-editing';
 import { ensureTypeDefaults, selectedTextNodes } from '../attributes/type-targets';
 import {
   fitsItsFrame,
@@ -39,6 +40,9 @@ const MULTI_CLICK_PX = 6;
 
 /** What a click makes: any type, type inside a path, or type along one. */
 export type TypeMode = 'type' | 'area' | 'path';
+
+const LOOK_IS_GONE =
+  'The text has taken the place of the path, whose fill and stroke are gone. With the Type tool, painted paths stay.';
 
 /** Makes texts and edits them. */
 export class TypeTool extends GestureTool {
@@ -138,6 +142,7 @@ export class TypeTool extends GestureTool {
       return text.id;
     };
     const id = this.beginChange(() => doc.transact(label, insert, { coalesce }));
+    if (id && path && !stays && isPainted(path)) this.app.notify(LOOK_IS_GONE);
     const session = id && this.editText(id, null, { selectAll: true });
     if (session && filled)
       void this.app.commands.attempt(() => refitPlaceholder(session, { label, coalesce }));
@@ -311,13 +316,21 @@ export class TypeTool extends GestureTool {
     return null;
   }
 
-  /** On the canvas, Enter goes into the selected text, or makes a new one in the middle of the view. */
+  /**
+   * On the canvas, Enter goes into the selected text, or makes a new one: along or inside the selected path where the tool
+   * is for that, else in the middle of the view.
+   */
   private beginByKey(event: KeyboardEvent): boolean {
     const { editor } = this;
     if (!editor || !this.isEnterOnCanvas(event)) return false;
     const [text] = selectedTextNodes(editor);
+    const { mode } = this;
+    const isFor = ({ anchors, closed }: PathNode) => anchors.length > 1 && (closed || mode === 'path');
+    const path = mode === 'type' ? undefined : selectedEditablePaths(editor).find(isFor);
     const { x, y } = editor.view.center;
     if (text) this.editText(text.id);
+    else if (path && mode === 'path') this.pathTypeFrom(path, path.anchors[0]);
+    else if (path) this.areaFromPath(path);
     else this.createAndEdit(this.newTextNode(x, y));
     return true;
   }

@@ -149,6 +149,19 @@ describe('making type', () => {
     expect(hand.editor.doc.get('layer')!.children!.indexOf(edited().id)).toBe(place);
   });
 
+  test.each([
+    ['type-on-path', 'circle', 'path'],
+    ['area-type', 'rect', 'area'],
+    ['type', 'rect', 'point'],
+  ])('Enter with the tool %s and the %s selected makes %s type; what it costs is said', (tool, id, kind) => {
+    const notify = vi.spyOn(hand.app, 'notify');
+    hand.editor.select([id]);
+    hand.app.setTool(tool);
+    hand.key('Enter');
+    expect([edited().kind, hand.editor.doc.has(id)]).toEqual([kind, kind === 'point']);
+    expect(notify.mock.calls.flat().join()).toMatch(kind === 'point' ? /^$/ : /fill and stroke are gone/);
+  });
+
   test('tools that need a path say so, and so does a locked layer', () => {
     const notify = vi.spyOn(hand.app, 'notify');
     for (const tool of ['area-type', 'type-on-path']) {

@@ -150,10 +150,16 @@ export function replaceText(
   }
   // The line that is begun at the end of a paragraph goes on in its look, also where another paragraph follows.
   const beginsLine = insert.endsWith('\n') && old[to] === '\n' && old[from - 1] !== '\n';
-  const further = beginsLine ? 1 : 0;
+  const further = beginsLine || emptiesLine(old, from, to, insert) ? 1 : 0;
   const look = overrides ?? typedOverrides(node, from, to);
   const runs = styled ? replaceRuns(node, from, to + further, insert.length + further, look) : undefined;
   return { text, runs, paras: replaceParas(node, from, to, insert, text) };
+}
+
+/** Whether a paragraph loses all its characters. The line feed at its end then keeps their look for what is typed next. */
+function emptiesLine(old: string, from: number, to: number, insert: string): boolean {
+  const isWhole = (from === 0 || old[from - 1] === '\n') && old[to] === '\n';
+  return isWhole && to > from && !insert && old[to - 1] !== '\n';
 }
 
 function replaceRuns(node: TextNode, from: number, to: number, length: number, overrides: RunOverrides) {

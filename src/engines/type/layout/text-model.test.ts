@@ -154,6 +154,16 @@ it('a headline goes on on the next line, though only its letters were enlarged',
   });
 });
 
+it('an emptied headline goes on as it was, though only its letters were enlarged', () => {
+  const node = text('Head\nBody', { runs: [{ len: 4, fontSize: 42 }, { len: 5 }] });
+  const emptied = { ...node, ...replaceText(node, 0, 4) };
+  expect(replaceText(emptied, 0, 0, 'New')).toMatchObject({
+    text: 'New\nBody',
+    runs: [{ len: 4, fontSize: 42 }, { len: 4 }],
+  });
+  expect(replaceText(emptied, 0, 1)).toMatchObject({ text: 'Body', runs: undefined });
+});
+
 it('what is typed or left at the beginning of a paragraph looks like that paragraph', () => {
   const heading = {
     runs: [{ len: 5, fontSize: 42 }, { len: 4 }],
