@@ -59,16 +59,17 @@ export function selectRowNodes(editor: Editor, ids: readonly string[]): void {
 export function makeOrReleaseMask(editor: Editor, app: App): unknown {
   if (editor.selectedNodes().some(node => node.type === 'group' && node.clip))
     return app.commands.run('object.clipRelease');
-  if (!editor.hasSelection()) {
-    const objects = editor.doc
-      .children(editor.activeLayerId ?? '')
-      .filter(child => child.type !== 'layer' && !child.hidden && !child.locked);
-    if (objects.length < 2) {
-      app.notify('A clipping mask needs at least two objects: the top one clips the others.');
-      return undefined;
-    }
-    editor.select(objects.map(node => node.id));
+  const objects = editor.hasSelection()
+    ? editor.topSelection()
+    : editor.doc
+        .children(editor.activeLayerId ?? '')
+        .filter(child => child.type !== 'layer' && !child.hidden && !child.locked)
+        .map(node => node.id);
+  if (objects.length < 2) {
+    app.notify('A clipping mask needs at least two objects: the top one clips the others.');
+    return undefined;
   }
+  if (!editor.hasSelection()) editor.select(objects);
   return app.commands.run('object.clipMake');
 }
 

@@ -229,6 +229,12 @@ test('buttons add layers and keep the last one', async () => {
   expect(hand.app.toastHost.textContent).toContain('A document needs at least one layer.');
 });
 
+test('one object can’t clip anything, which is said', () => {
+  hand.editor.select(['a']);
+  click(panel.el.querySelector('[aria-label="Make/Release Clipping Mask"]')!);
+  expect(hand.app.toastHost.textContent).toContain('A clipping mask needs at least two objects');
+});
+
 test('Delete takes all picked layers, or the selected object when that was clicked last', async () => {
   const { editor } = hand;
   const { doc } = editor;

@@ -15,7 +15,7 @@ import { getSymbol } from './model/symbol-store';
 import { activeSymbolParts, partNodesInInstance } from './parts/instance-parts';
 import { instanceRegistrationPoint } from './place-instance';
 
-/** So many instances under one object are outlined at most. */
+/** Of an object that holds more instances than that, none is outlined: a part of them would look like all. */
 const MOST_OUTLINED = 300;
 /** With more objects selected, their frame has to do. */
 const MOST_SELECTED = 200;
@@ -41,7 +41,8 @@ export function paintSymbolOverlay(context: CanvasRenderingContext2D, editor: Ed
 
 /** The instances that a node is or holds, where they stand on the page as they are. */
 function instancesUnder(doc: DocumentView, node: Node): SymbolInstance[] {
-  return outlineLeaves(doc, node).filter(isInstance).slice(0, MOST_OUTLINED);
+  const instances = outlineLeaves(doc, node).filter(isInstance);
+  return instances.length > MOST_OUTLINED ? [] : instances;
 }
 
 function outline(

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { catchDownloads } from '../../../test/fixtures/downloads';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
@@ -282,6 +283,9 @@ test('variables are renamed, unbound and deleted', async () => {
   button('Make Text Dynamic').click();
   const rows = () => [...panel.el.querySelectorAll('[role=option]')].map(row => row.textContent);
   expect(rows()).toEqual(['Visibility1Visibility<Path>', 'NameTextName']);
+  await userEvent.dblClick(panel.el.querySelectorAll('[role=option]')[1]);
+  await pressInDialog('Cancel');
+  await vi.waitUntil(() => !topDialog());
   const renaming = run('Variable Options...');
   const field = await vi.waitUntil(() => document.querySelector<HTMLInputElement>('dialog input'));
   field.value = 'Visibility1';

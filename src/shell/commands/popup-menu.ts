@@ -149,18 +149,20 @@ class PopupMenu implements MenuHandle {
   }
 
   private place(): void {
-    const { offsetWidth: width, offsetHeight: height } = this.el;
     const [right, bottom] = [window.innerWidth - MARGIN, window.innerHeight - MARGIN];
     let { x = 0, y = 0 } = this.options;
+    // A long menu scrolls rather than to cover the bar, where the pointer switches menus.
+    if (this.hangsFromBar()) this.el.style.maxHeight = `${bottom - y}px`;
+    // Firefox leaves no room for a scroll bar that may come.
+    if (this.el.scrollHeight > this.el.clientHeight) this.el.style.overflowY = 'scroll';
+    const { offsetWidth: width, offsetHeight: height } = this.el;
     if (this.parentMenu && isCompactWindow()) ({ x, y } = this.parentMenu.el.getBoundingClientRect());
     if (this.options.above) y = Math.max(MARGIN, y - height);
     if (x + width > right) {
       const beside = this.parentMenu && x - width - (this.parentMenu.el.offsetWidth - MARGIN);
       x = Math.max(MARGIN, beside ?? right - width);
     }
-    // A long menu scrolls rather than to cover the bar, where the pointer switches menus.
-    if (this.hangsFromBar()) this.el.style.maxHeight = `${bottom - y}px`;
-    else if (y + height > bottom) {
+    if (!this.hangsFromBar() && y + height > bottom) {
       // The opener of the menu stays in sight where there is room above it.
       const over = (this.options.anchor?.getBoundingClientRect().top ?? 0) - MARGIN - height;
       y = over >= MARGIN ? over : Math.max(MARGIN, bottom - height);
