@@ -5,8 +5,10 @@ import { overlayPainters } from '../../../core/render/canvas-hooks';
 import { groundFields } from '../../../core/render/screen/split-scene';
 import { lazyTool } from '../../../editing/gestures/lazy-tool';
 import type { App } from '../../../shell/app/app';
+import { eachEditor } from '../../../shell/app/each-editor';
 import { addIcons } from '../../../shell/ui/icons';
 import { clearSlices, SLICE_COMMANDS } from './slice-commands';
+import { leaveSlicesWithObjects } from './slice-selection';
 import { docSlices } from './slices';
 import { slicesOnArtboard } from './slices-on-artboard';
 
@@ -44,6 +46,7 @@ export function installSlices(app: App): void {
   );
   app.commands.register(SLICE_COMMANDS);
   clearSlices(app);
+  eachEditor(app, leaveSlicesWithObjects);
   const overlay = loadOnce(
     () => import('./slice-overlay'),
     () => app.editor?.emit('overlay'),

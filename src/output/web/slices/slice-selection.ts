@@ -5,6 +5,8 @@ declare module '../../../core/editor/editor' {
   interface EditorExtras {
     /** Ids of rows of the slice table, some of which may be gone by now. */
     sliceSelection?: ReadonlySet<string>;
+    /** The objects that were selected at that time. */
+    selectedBesideSlices?: ReadonlySet<string>;
   }
 }
 
@@ -23,8 +25,19 @@ export function sliceSelection(editor: Editor): ReadonlySet<string> {
 
 export function setSliceSelection(editor: Editor, ids: Iterable<string>): void {
   editor.sliceSelection = new Set(ids);
+  editor.selectedBesideSlices = new Set(editor.selection);
   editor.emit('overlay');
   editor.emit('slice-selection');
+}
+
+/** Whoever selects other objects means the slices of these from then on. */
+export function leaveSlicesWithObjects(editor: Editor): void {
+  editor.on('selection', () => {
+    const { selection, selectedBesideSlices: before } = editor;
+    if (!selection.size || !sliceSelection(editor).size) return;
+    const isSame = selection.size === before?.size && [...selection].every(id => before.has(id));
+    if (!isSame) setSliceSelection(editor, []);
+  });
 }
 
 /** The selected ones that are slices of the document. */

@@ -75,6 +75,24 @@ test('slices are drawn, moved, copied, resized and deleted by hand', async () =>
   expect(docSlices(editor.doc)).toHaveLength(2);
 });
 
+test('links land on the picture that was clicked last', async () => {
+  const pictures = ['a', 'b'].map((id, i) => rectPath(id, 100 * i, 0, 50, 50));
+  hand = await startHand(drawing(...pictures), installSlices);
+  const { app, editor } = hand;
+  editor.select(['a', 'b']);
+  await app.commands.run('slice.make');
+  editor.select(['b']);
+  const setting = app.commands.run('slice.options');
+  const url = await vi.waitUntil(() => topDialog()?.querySelector<HTMLInputElement>('input[type=url]'));
+  url.value = 'https://example.org/b';
+  await pressInDialog('OK');
+  await setting;
+  expect(docSlices(editor.doc)).toMatchObject([{ node: 'a' }, { node: 'b', url: 'https://example.org/b' }]);
+  editor.select(['a']);
+  await app.commands.run('slice.release');
+  expect(docSlices(editor.doc)).toMatchObject([{ node: 'b' }]);
+});
+
 test('the space between slices becomes one when it is set up; object slices stay with their objects', async () => {
   hand = await startHand(drawing(rectPath('a', 100, 100, 50, 50)), installSlices);
   const { app, editor } = hand;
