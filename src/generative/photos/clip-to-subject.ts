@@ -9,6 +9,7 @@ import { gatherInto } from '../../editing/operations/selected-objects';
 import { transactionsEnded } from '../../engines/geometry/results';
 import { parseTracePath } from '../../live/trace/parse-trace-path';
 import { tracePicture } from '../../live/trace/trace-image-asset';
+import type { NewPicture } from './replace-pixels';
 
 /** Black is traced, white isn't. */
 const OUTLINE = {
@@ -30,7 +31,7 @@ export async function clipToSubject(
   { id, asset }: ImageNode,
   mask: Uint8Array,
   { width, height }: { width: number; height: number },
-  { onProgress, signal }: WorkControls = {},
+  { step, onProgress, signal }: WorkControls & Pick<NewPicture, 'step'> = {},
 ): Promise<string | null> {
   const { doc } = editor;
   const data = new Uint8ClampedArray(4 * mask.length).fill(255);
@@ -50,12 +51,14 @@ export async function clipToSubject(
     .map(({ anchors }) => createPath(transformAnchors(anchors, toPage), true));
   if (!outlines.length)
     throw new UserError('No foreground outline was found. Lower the tolerance and try again.');
-  return doc.transact('Remove Background', () => {
+  const clip = () => {
     const group = gatherInto(editor, createGroup([], { name: 'Background Removed' }), [id]);
     const look = { fill: null, stroke: null };
     const subject = doc.insert(createCompound([], look, { name: 'Foreground', fillRule: 'evenodd' }), group);
     for (const outline of outlines) doc.insert(outline, subject.id);
     doc.update(group, { clip: true });
     return group;
-  });
+  };
+  if (step) doc.continueStep(step);
+  return doc.transact('Remove Background', clip, { coalesce: step });
 }

@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { drawing } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
+import { pressInDialog } from '../../../test/fixtures/open-app';
 import { blobToDataUrl } from '../../base/image-bytes';
 import { createImage } from '../../core/document/create-node';
 import type { ImageNode } from '../../core/document/node';
@@ -55,6 +56,22 @@ test('an outline that can be edited clips the photo, whose pixels stay as they a
   expect([image.id, (image as ImageNode).asset, subject.type]).toEqual(['image', 'photo', 'compound']);
   const { x, w } = editor.nodeBounds(subject.id)!;
   expect([Math.abs(x - 150) < 4, Math.abs(w - 200) < 6]).toEqual([true, true]);
+});
+
+test.each(['alpha', 'clip'])('the backgrounds of several photos go in one step (%s)', async mode => {
+  const editor = await start('image/png');
+  const { doc } = editor;
+  doc.transact('Copy', () => doc.insert({ ...doc.get('image')!, id: 'copy' }, doc.get('image')!.parent!));
+  editor.select(['image', 'copy']);
+  hand.app.prefs.set('removeBackground', { ...OPTIONS, mode: mode as 'alpha' });
+  const removing = hand.app.commands.run('object.removeBackground');
+  await pressInDialog('Remove');
+  await removing;
+  expect(hand.steps()).toEqual(['Copy', 'Remove Background']);
+  const left = [...editor.selection].map(id => doc.get(id)!);
+  expect(left.map(({ type }) => type)).toEqual(mode === 'clip' ? ['group', 'group'] : ['image', 'image']);
+  doc.undo();
+  expect(['image', 'copy'].map(id => doc.get(id))).toMatchObject([{ asset: 'photo' }, { asset: 'photo' }]);
 });
 
 test('an expanded photo keeps its pixels where they were on the page, also when it was moved meanwhile', async () => {

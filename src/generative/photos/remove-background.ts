@@ -2,6 +2,7 @@ import type { WorkControls } from '../../base/long-work';
 import type { RasterImage } from '../../base/raster-image';
 import { nextTask, runInSlices, untilIdle } from '../../base/time-slices';
 import { UserError } from '../../base/user-error';
+import { newId } from '../../core/document/ids';
 import type { ImageNode } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
@@ -13,7 +14,7 @@ import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { type BackgroundOptions, backgroundMask } from './background-mask';
 import { clipToSubject } from './clip-to-subject';
 import { cutOut } from './cut-out';
-import { replacePixels } from './replace-pixels';
+import { type NewPicture, replacePixels } from './replace-pixels';
 
 export interface RemoveBackgroundOptions extends BackgroundOptions {
   /** Transparent pixels, or an outline that clips the image. */
@@ -31,7 +32,7 @@ declarePreferences({ removeBackground: { mode: 'alpha', tolerance: 30, enclosed:
 /** The longest side on which the background is looked for. */
 const MAX_SIDE = 1024;
 
-/** Takes the backgrounds of the selected photos away, one after the other; each is an undo step. Selects what is left. */
+/** Takes the backgrounds of the selected photos away, one after the other, as one undo step. Selects what is left. */
 export async function removeBackgrounds(app: App): Promise<string[]> {
   const { editor } = app;
   const images = selectedImages(editor);
@@ -61,13 +62,16 @@ export async function removeBackgrounds(app: App): Promise<string[]> {
     remember: values => app.prefs.set('removeBackground', values),
   });
   if (!options) return [];
+  const { selectionChanges } = editor;
+  const step = newId('step');
   const results = await runWithProgress(
     app,
     'Removing background',
     async (onProgress, signal) => {
       const done: string[] = [];
       for (const [i, { id }] of images.entries()) {
-        const controls = { signal, onProgress: (share: number) => onProgress((i + share) / images.length) };
+        const onShare = (share: number) => onProgress((i + share) / images.length);
+        const controls = { step, signal, onProgress: onShare };
         const result = await removeBackground(editor, id, options, controls);
         if (result) done.push(result);
       }
@@ -76,7 +80,8 @@ export async function removeBackgrounds(app: App): Promise<string[]> {
     { delay: 0 },
   );
   const left = results?.filter(id => editor.doc.has(id)) ?? [];
-  if (left.length && app.editors.includes(editor)) editor.select(left);
+  // Whoever has selected something else meanwhile works on that.
+  if (left.length && editor.selectionChanges === selectionChanges) editor.select(left);
   return left;
 }
 
@@ -85,7 +90,7 @@ export async function removeBackground(
   editor: Editor,
   id: string,
   { mode, smooth, ...options }: RemoveBackgroundOptions,
-  { onProgress, signal }: WorkControls = {},
+  { step, onProgress, signal }: WorkControls & Pick<NewPicture, 'step'> = {},
 ): Promise<string | null> {
   const { doc } = editor;
   const image = doc.get(id) as ImageNode | undefined;
@@ -111,7 +116,7 @@ export async function removeBackground(
   await pageShown(signal);
   if (mode === 'clip') {
     const traced = (share: number) => onProgress?.(0.4 + 0.5 * share);
-    return clipToSubject(editor, image, mask, size, { signal, onProgress: traced });
+    return clipToSubject(editor, image, mask, size, { step, signal, onProgress: traced });
   }
   const endPreview = await showInstead(editor, image, await runInSlices(cutOut(small, mask, size, smooth)));
   try {
@@ -121,7 +126,7 @@ export async function removeBackground(
     const photo = await loadImagePixels(doc, image.asset);
     const subject = await runInSlices(cutOut(photo, mask, size, smooth));
     onProgress?.(0.6);
-    const replaced = await replacePixels(doc, image, subject, { label: 'Remove Background', signal });
+    const replaced = await replacePixels(doc, image, subject, { label: 'Remove Background', step, signal });
     return replaced ? id : null;
   } finally {
     endPreview();

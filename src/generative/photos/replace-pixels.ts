@@ -9,6 +9,8 @@ import { pixelsToDataUrl } from '../../raster/image-pixels';
 export interface NewPicture {
   /** The undo text. */
   label: string;
+  /** The key of the undo step that takes in several pictures, one after the other. */
+  step?: string;
   signal?: AbortSignal;
   /** The size and place of the image with the new picture, from the record as it is by then. */
   patch?(image: ImageNode): NodePatch;
@@ -22,7 +24,7 @@ export async function replacePixels(
   doc: Document,
   { id, asset }: ImageNode,
   pixels: RasterImage,
-  { label, signal, patch }: NewPicture,
+  { label, step, signal, patch }: NewPicture,
 ): Promise<boolean> {
   const old = doc.assets.get(asset);
   const packed: Asset = { ...(await packPicture(pixels, old)), name: old?.name ?? '' };
@@ -35,7 +37,10 @@ export async function replacePixels(
   await transactionsEnded(doc);
   const now = doc.get(id) as ImageNode | undefined;
   if (!added || now?.type !== 'image' || now.asset !== asset) return false;
-  doc.transact(label, () => doc.update(id, { asset: added, ...patch?.(now) } as NodePatch));
+  if (step) doc.continueStep(step);
+  doc.transact(label, () => doc.update(id, { asset: added, ...patch?.(now) } as NodePatch), {
+    coalesce: step,
+  });
   return true;
 }
 

@@ -16,6 +16,8 @@ import { findChangedLinks } from './changed-links';
 import {
   type FoundLinks,
   hasLink,
+  hasSameFile,
+  imageNodes,
   isElsewhere,
   type LinkFilter,
   type LinkStatus,
@@ -65,8 +67,8 @@ export class LinksPanel extends Panel {
   /** What the last check has found. */
   private found: FoundLinks = new Map();
   private selectedId: string | null = null;
-  /** The last single picture that was selected on the canvas. */
-  private lastSelected: string | null = null;
+  /** How often the selection had changed when the list last followed it. */
+  private followed?: number;
   private renderKey = '';
   private shownVersion: readonly unknown[] = [];
 
@@ -114,10 +116,7 @@ export class LinksPanel extends Panel {
   override update(): void {
     const { editor } = this;
     const images = editor ? this.listed(editor.doc) : [];
-    const selected = this.selectedImages();
-    const single = selected.length === 1 ? selected[0].id : null;
-    if (single !== this.lastSelected && single) this.selectedId = single;
-    this.lastSelected = single;
+    this.followSelection();
     if (!images.some(({ id }) => id === this.selectedId)) this.selectedId = images[0]?.id ?? null;
 
     const all = this.options.show === 'all';
@@ -140,17 +139,42 @@ export class LinksPanel extends Panel {
     return listLinks(doc, { show, sort, found: this.found });
   }
 
+  /** What is selected on the canvas is chosen in the list, too; of several pictures the first. */
+  private followSelection(): void {
+    const { editor } = this;
+    if (editor?.selectionChanges === this.followed) return;
+    this.followed = editor?.selectionChanges;
+    const within = this.imagesWithin();
+    if (within.length && !within.some(({ id }) => id === this.selectedId)) this.selectedId = within[0].id;
+  }
+
   private selectedImages(): ImageNode[] {
     const { editor } = this;
     return editor ? editor.selectedNodes().filter(node => node.type === 'image') : [];
   }
 
-  /** What the buttons and the menu work on. */
+  /** Also those in selected groups. */
+  private imagesWithin(): ImageNode[] {
+    const { editor } = this;
+    if (!editor?.selection.size) return [];
+    const { doc, selection } = editor;
+    const isSelected = (id: string | null | undefined): boolean =>
+      !!id && (selection.has(id) || isSelected(doc.get(id)?.parent));
+    return imageNodes(doc).filter(({ id }) => isSelected(id));
+  }
+
+  /**
+   * What the buttons and the menu work on: the selected pictures, or the one that is chosen in the list with all others in
+   * selected groups that show the same file.
+   */
   private targets(): ImageNode[] {
     const selected = this.selectedImages();
     if (selected.length > 1) return selected;
-    const chosen = this.selectedId && this.editor?.doc.get(this.selectedId);
-    return chosen && chosen.type === 'image' ? [chosen] : selected;
+    const chosen = this.editor?.doc.get(this.selectedId ?? '');
+    if (chosen?.type !== 'image') return selected;
+    const within = this.imagesWithin();
+    if (!within.includes(chosen)) return [chosen];
+    return [chosen, ...within.filter(image => image !== chosen && hasSameFile(image, chosen))];
   }
 
   private canEmbed(node: ImageNode): boolean {

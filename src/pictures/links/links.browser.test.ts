@@ -4,7 +4,7 @@ import { drawing } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { type MemoryCloud, memoryCloud } from '../../../test/fixtures/memory-cloud';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
-import { createImage } from '../../core/document/create-node';
+import { createGroup, createImage } from '../../core/document/create-node';
 import type { ImageNode } from '../../core/document/node';
 import { installPictures } from '../install';
 import { loadLinkedPicture } from './linked-file';
@@ -26,6 +26,16 @@ async function picture(width: number, height: number): Promise<Blob> {
   const canvas = new OffscreenCanvas(width, height);
   canvas.getContext('2d')!.fillRect(0, 0, width, height);
   return canvas.convertToBlob();
+}
+
+/** Has the next file chooser answer this file. */
+function choosing(file: File): void {
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
+    const transfer = new DataTransfer();
+    transfer.items.add(file);
+    this.files = transfer.files;
+    this.dispatchEvent(new Event('change'));
+  });
 }
 
 const PATH = '/ann/Photo.png';
@@ -85,13 +95,7 @@ test('missing and changed files are found, and brought up to date', async () => 
 });
 
 test('a file of this device takes the place of one, and is embedded', async () => {
-  const file = new File([await picture(160, 40)], 'New.png', { type: 'image/png' });
-  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
-    const transfer = new DataTransfer();
-    transfer.items.add(file);
-    this.files = transfer.files;
-    this.dispatchEvent(new Event('change'));
-  });
+  choosing(new File([await picture(160, 40)], 'New.png', { type: 'image/png' }));
   button('Relink...').click();
   await vi.waitFor(() => expect(image('linked').width).toBe(160));
   expect(image('linked')).toMatchObject({
@@ -109,6 +113,28 @@ test('a file of this device takes the place of one, and is embedded', async () =
   expect(hand.app.toastHost.textContent).toContain(
     'Saved New.png. Edit it, then use Relink to bring it back.',
   );
+});
+
+test('a picture in several selected groups is replaced in all of them, and nothing else is', async () => {
+  const { editor } = hand;
+  const { doc } = editor;
+  doc.transact('Banners', () => {
+    for (const name of ['a', 'b']) {
+      const group = doc.insert(createGroup([]), 'layer').id;
+      doc.insert(createImage('logo', 9, 9, undefined, { id: `logo-${name}` }), group);
+      doc.insert(createImage('photo', 80, 40, undefined, { id: `photo-${name}` }), group);
+      doc.update(group, { name });
+    }
+  });
+  editor.select(doc.get('layer')!.children!.slice(-2));
+  panel.update();
+  const row = panel.el.querySelector<HTMLElement>('[data-id=photo-b]')!;
+  row.click();
+  choosing(new File([await picture(160, 40)], 'New.png', { type: 'image/png' }));
+  button('Relink...').click();
+  await vi.waitFor(() => expect(image('photo-b').width).toBe(160));
+  expect(['photo-a', 'logo-a', 'logo-b', 'linked'].map(id => image(id).width)).toEqual([160, 9, 9, 80]);
+  expect(hand.steps()).toEqual(['Banners', 'Relink']);
 });
 
 test('Edit Original names the place of a linked file that other programs can reach, and makes no copy', async () => {

@@ -1,15 +1,18 @@
 import { describe, expect, test } from 'vitest';
-import { drawing } from '../../../test/fixtures/drawing';
-import { createImage } from '../../core/document/create-node';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import { createGroup, createImage } from '../../core/document/create-node';
 import type { Asset, ImageNode } from '../../core/document/node';
 import type { Matrix } from '../../core/geometry/types';
 import { type FoundLinks, linkStatus, listLinks } from './image-links';
 import { linkFacts } from './link-facts';
 import { type LinkPlacement, placedInstead, placementTransform } from './placement';
+import { replacePicture } from './replace-image';
 
 const picture = (width: number, height: number) => ({
   ...{ node: createImage('new', width, height), width, height },
 });
+
+const asset = (mime = 'image/png'): Asset => ({ data: `data:${mime};base64,AAAA`, mime });
 
 describe('a picture takes the place of another', () => {
   test.each<[LinkPlacement, Matrix]>([
@@ -50,6 +53,27 @@ describe('a picture takes the place of another', () => {
     },
   );
 
+  test('and fills the mask that this has filled', () => {
+    const oval = (id: string, x: number, w: number) => ({ ...rectPath(id, x, 0, w, 80), parent: null });
+    const shown = (mask: ReturnType<typeof oval>) => {
+      const image = createImage('old', 80, 100, undefined, { id: 'photo' });
+      const doc = drawing(image, mask);
+      doc.transact('Clip', () => {
+        const group = doc.insert(createGroup([], { clip: true }), 'layer');
+        doc.moveAll(['photo', mask.id], group.id);
+        replacePicture(
+          doc,
+          doc.get('photo') as ImageNode,
+          { ...picture(200, 100), assetId: 'new', pointsPerPixel: 1, asset: asset() },
+          { placement: 'fit' },
+        );
+      });
+      return (doc.get('photo') as ImageNode).transform;
+    };
+    expect(shown(oval('circle', 0, 80))).toEqual([1, 0, 0, 1, -60, 0]);
+    expect(shown(oval('page', -500, 1000))).toEqual([0.4, 0, 0, 0.4, 0, 30]);
+  });
+
   test('that is stored lying', () => {
     const image = createImage('old', 100, 100);
     // 60 × 30 stored pixels, of which the turn makes 30 × 60.
@@ -62,7 +86,6 @@ describe('a picture takes the place of another', () => {
 });
 
 describe('the pictures of a document', () => {
-  const asset = (mime = 'image/png'): Asset => ({ data: `data:${mime};base64,AAAA`, mime });
   const doc = drawing(
     createImage('png', 100, 50, [3, 0, 0, 3, 0, 0], { id: 'b', name: 'b' }),
     createImage('jpeg', 100, 50, [0.25, -1e-9, 0, 0.25, 0, 0], {

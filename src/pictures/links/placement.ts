@@ -63,7 +63,9 @@ export function placedInstead(
 /** Within a thousandth of a pixel. */
 const isNear = (a: number, b: number) => Math.abs(a - b) < 0.001;
 
-const frameOf = ({ frame, width, height }: PlacedImage): Rect => frame ?? { x: 0, y: 0, w: width, h: height };
+/** The rectangle that a picture was given, in its own pixels. */
+export const frameOf = ({ frame, width, height }: PlacedImage): Rect =>
+  frame ?? { x: 0, y: 0, w: width, h: height };
 
 /** From the pixels of the new picture to those of the old one. */
 function withinFrame({ x, y, w, h }: Rect, width: number, height: number, placement: LinkPlacement): Matrix {

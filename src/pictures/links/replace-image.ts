@@ -12,6 +12,7 @@ import type { ImageNodeData } from '../../io/import-types';
 import { imageNodeData } from '../../io/pictures/image-node';
 import { type ImageLink, linkTo } from '../../io/pictures/place-image';
 import type { App } from '../../shell/app/app';
+import { fillsMask } from './filled-masks';
 import { linkSourceOf, loadLinkedFile } from './linked-file';
 import { LINK_PLACEMENTS, type LinkPlacement, placedInstead } from './placement';
 
@@ -29,7 +30,10 @@ export function chosenPlacement({ prefs }: Pick<App, 'prefs'>): LinkPlacement {
   return Object.hasOwn(LINK_PLACEMENTS, chosen) ? chosen : 'fit';
 }
 
-/** Shows another picture in the place of one, inside a transaction. Without a link the new one is embedded. */
+/**
+ * Shows another picture in the place of one, inside a transaction. Without a link the new one is embedded. Where the old one
+ * has filled a mask, the new one isn't fitted inside but fills it, too.
+ */
 export function replacePicture(
   doc: Document,
   image: ImageNode,
@@ -39,7 +43,12 @@ export function replacePicture(
   const known = samePicture(doc, picture.asset);
   if (!known) doc.assets.set(picture.assetId, picture.asset);
   const asset = known ?? picture.assetId;
-  doc.update(image.id, { asset, link, ...placedInstead(image, picture, placement) } as NodePatch);
+  const place = placedInstead(
+    image,
+    picture,
+    placement === 'fit' && fillsMask(doc, image) ? 'fill' : placement,
+  );
+  doc.update(image.id, { asset, link, ...place } as NodePatch);
 }
 
 interface RelinkOptions {
