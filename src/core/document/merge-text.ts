@@ -39,8 +39,9 @@ export function mergeText(
     const [typed, typedByOthers] = [typedUntil(mine, mineNext, here), typedUntil(theirs, theirsNext, there)];
     // Two who replace a word by the same one mean one word.
     const isReplaced = index > 0 && myPlaces[index - 1] < 0 && theirPlaces[index - 1] < 0;
-    merged.push(...typedByOthers);
-    if (!isReplaced || !isSameText(typed, typedByOthers)) merged.push(...typed);
+    // One by one: a pasted story has more letters than a call may have arguments.
+    for (const each of typedByOthers) merged.push(each);
+    if (!isReplaced || !isSameText(typed, typedByOthers)) for (const each of typed) merged.push(each);
     if (here >= 0) mineNext = here + 1;
     if (there >= 0) theirsNext = there + 1;
     if (here >= 0 && there >= 0) merged.push(lastFormat(letter, mine[here], theirs[there]));

@@ -52,7 +52,7 @@ function together(points: readonly ListEntry[]): Painted[] {
   for (const { id: _, isFirst, pts, ...look } of points) {
     if (!Array.isArray(pts)) continue;
     const last = list.at(-1);
-    if (last && !isFirst && isEqual(last.look, look)) last.pts.push(...pts);
+    if (last && !isFirst && isEqual(last.look, look)) for (const point of pts) last.pts.push(point);
     else list.push({ look, pts: [...pts] });
   }
   return list.map(({ look, pts }) => ({ ...look, pts }));

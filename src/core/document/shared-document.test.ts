@@ -104,6 +104,19 @@ describe('undo in a shared document', () => {
     expect(theirs.get('t')).toMatchObject({ text: 'zero one two' });
   });
 
+  it('keeps what somebody types while a whole book is pasted into the same text', () => {
+    const { mine, theirs, layer } = sharedDocument();
+    const write = (doc: Document, text: string) => doc.transact('Type', () => doc.update('t', { text }));
+    const book = 'All is well. '.repeat(12_000);
+    mine.transact('Type', () => mine.insert(createText('end', 0, 0, { id: 't' }), layer));
+    write(mine, `${book}end`);
+    write(theirs, `${book}end!`);
+    mine.undo();
+    expect(theirs.get('t')).toMatchObject({ text: 'end!' });
+    mine.redo();
+    expect(theirs.get('t')).toMatchObject({ text: `${book}end!` });
+  });
+
   it('takes back only its own settings of a live object, and none once that is expanded', () => {
     const { mine, theirs } = sharedDocument();
     const set = (doc: Document, patch: object) =>
