@@ -1,13 +1,14 @@
 import { buildElement } from '../../shell/ui/build-element';
+import { copyText } from '../../shell/ui/copy-text';
 
-/** Copies a text; where the browser refuses, as the old way did, from a field that holds it. */
-export async function copyText(text: string, field?: HTMLInputElement): Promise<boolean> {
+/** Copies the link of a field, which stands there selected where the browser refuses. Answers whether it is copied. */
+export async function copyLink(field: HTMLInputElement): Promise<boolean> {
   try {
-    await navigator.clipboard.writeText(text);
+    await copyText(field.value);
     return true;
   } catch {
-    field?.select();
-    return !!field && document.execCommand('copy');
+    field.select();
+    return false;
   }
 }
 

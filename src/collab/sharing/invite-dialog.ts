@@ -5,7 +5,7 @@ import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { smallButton } from '../../shell/ui/small-controls';
 import type { CollabSession } from '../session/collab-session';
-import { copyText, linkField } from './copy-field';
+import { copyLink, linkField } from './copy-field';
 import { AccessList, listMembers } from './people-with-access';
 import { ROLE_CHOICE_LABELS, roleSelect } from './role-select';
 import { confirmAndShare, stopSharing } from './share-document';
@@ -110,7 +110,7 @@ class InviteDialog {
   /** With a role the link is an invitation. */
   private async copyLink(role?: InviteRole): Promise<string> {
     this.link.value = (await this.app.collab!.link(this.editor, { role })) ?? '';
-    if (!(await copyText(this.link.value, this.link))) return COPY_BY_HAND;
+    if (!(await copyLink(this.link))) return COPY_BY_HAND;
     return role
       ? `Link copied. Anyone who opens it ${ROLE_CHOICE_LABELS[role].toLowerCase()}. It works for 30 days.`
       : 'Document link copied. It opens the document for people who already have access.';
@@ -174,5 +174,5 @@ async function openSharingInfo(app: App, editor: Editor, session: CollabSession)
       { label: 'Done', primary: true },
     ],
   });
-  if (answer === 'copy' && (await copyText(link.value))) app.notify('Link copied.');
+  if (answer === 'copy' && (await copyLink(link))) app.notify('Link copied.');
 }

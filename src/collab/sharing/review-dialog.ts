@@ -2,7 +2,7 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { icon } from '../../shell/ui/icons';
 import { smallButton } from '../../shell/ui/small-controls';
-import { copyText, linkField } from './copy-field';
+import { copyLink, linkField } from './copy-field';
 import { openInviteDialog } from './invite-dialog';
 import { confirmAndShare } from './share-document';
 import './sharing.css';
@@ -28,7 +28,7 @@ export async function openShareForReview(app: App, editor = app.editor): Promise
   const field = linkField('Review link', link);
   const status = buildElement('p.share-status', { role: 'status' });
   const copy = async () => {
-    const isCopied = await copyText(link, field);
+    const isCopied = await copyLink(field);
     status.textContent = isCopied ? 'Review link copied.' : 'Copy the link from the box.';
   };
   const copyButton = smallButton('Copy', copy);

@@ -1,3 +1,4 @@
+import { newUuid } from '../../base/new-uuid';
 import type { CloudFileSystem, CloudItem, CloudKeyValueStore } from '../../shell/app/cloud-sdk';
 import { baseName, parentPath } from '../format/file-names';
 import { openDatabase, requested, runTransaction } from '../store/indexed-store';
@@ -221,7 +222,7 @@ function newEntry(path: string, isDir: boolean, old?: Entry): Entry {
     name: baseName(path),
     is_dir: isDir,
     size: 0,
-    uid: old?.uid ?? crypto.randomUUID(),
+    uid: old?.uid ?? newUuid(),
     created: old?.created ?? now,
     modified: old ? Math.max(now, old.modified + 1) : now,
   };

@@ -1,3 +1,4 @@
+import { newUuid } from '../../base/new-uuid';
 import type { CloudInterface, CloudItem, CloudSdk, PickerResult } from '../../shell/app/cloud-sdk';
 import { handToDevice } from '../hand-to-device';
 import { pickWithInput } from '../pick-files';
@@ -37,7 +38,7 @@ function pickers(fs: DeviceFiles['fs']): CloudInterface {
       if (chosen.length > MAX_PICKED) throw new Error(`Maximum ${MAX_PICKED} files`);
       const items: CloudItem[] = [];
       for (const file of chosen)
-        items.push(await fs.write(`Imports/${crypto.randomUUID()}/${safeName(file.name)}`, file));
+        items.push(await fs.write(`Imports/${newUuid()}/${safeName(file.name)}`, file));
       return multiple ? items : items[0];
     }) as CloudInterface['showOpenFilePicker'],
 

@@ -1,4 +1,5 @@
 import { toBase64 } from '../../base/bytes';
+import { newUuid } from '../../base/new-uuid';
 import type { HostBridge } from './host-bridge';
 
 /** What the device's own program does for the page. Without it every operation fails. */
@@ -61,7 +62,7 @@ export function createNativeOperations(bridge: HostBridge | undefined): NativeOp
     async exportBlob(data: Blob, name: string) {
       if (!(data instanceof Blob) || data.size < 1 || data.size > MAX_EXPORT)
         throw new Error('Экспорт: допустим файл от 1 байта до 256 МиБ');
-      const token = crypto.randomUUID();
+      const token = newUuid();
       await request('exportStart', { token, name, size: data.size });
       try {
         return await sendChunks(data, token);

@@ -1,3 +1,5 @@
+import { newUuid } from '../../base/new-uuid';
+
 const STORED = 'tessary:host-secret';
 
 /** What the local host tells the pages of those whom it knows. */
@@ -50,7 +52,7 @@ export async function enterHost(): Promise<HostAccess> {
  */
 export async function enterHostAgain(): Promise<HostAccess> {
   const known = await hashOf(secret);
-  const challenge = crypto.randomUUID();
+  const challenge = newUuid();
   const response = await askHost('prove', { browser: known.slice(0, 8), challenge });
   const proof = await response.json().catch(() => null);
   if (proof === (await hashOf(`${known} ${location.host} ${challenge}`))) return enterHost();

@@ -1,5 +1,6 @@
 import type { CloudPeople, CloudPerson } from '../../shell/app/cloud-sdk';
 import { buildElement } from '../../shell/ui/build-element';
+import { copyText } from '../../shell/ui/copy-text';
 import { confirmDialog, showDialog } from '../../shell/ui/dialogs';
 import { smallButton } from '../../shell/ui/small-controls';
 import './people-dialog.css';
@@ -84,7 +85,7 @@ function addressFor(name: string, address: string): HTMLElement {
     onfocus: () => field.select(),
   });
   const copy: HTMLButtonElement = smallButton('Copy', async () => {
-    await navigator.clipboard.writeText(address);
+    await copyText(address);
     copy.textContent = 'Copied';
   });
   return buildElement(

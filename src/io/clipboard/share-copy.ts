@@ -1,6 +1,7 @@
 import { loadOnce } from '../../base/load-once';
 import { clipboardStore, copiedWords } from '../../editing/operations/clipboard-hooks';
 import type { App } from '../../shell/app/app';
+import { copyText } from '../../shell/ui/copy-text';
 import { hasLargePictures } from './large-pictures';
 
 const writer = loadOnce(() => import('./clipboard-svg'));
@@ -13,7 +14,7 @@ export async function shareCopy(app: App): Promise<void> {
   const { data } = clipboardStore;
   const doc = app.editor?.doc;
   clipboardStore.isAhead = !!data;
-  if (!data || !doc || !navigator.clipboard) return;
+  if (!data || !doc) return;
   // The browser is asked at once, while it still knows that the user wants this; the text may come later.
   const svg = writer().then(async ({ clipboardSvg }) => {
     const text = await clipboardSvg(doc, data);
@@ -36,7 +37,7 @@ export async function shareCopy(app: App): Promise<void> {
         ? navigator.clipboard.write([new ClipboardItem({ ...part('text/plain'), ...part(SVG) })])
         : undefined,
     () => navigator.clipboard.write([new ClipboardItem(part('text/plain'))]),
-    async () => navigator.clipboard.writeText(await plain),
+    async () => copyText(await plain),
   ];
   for (const way of ways) {
     try {

@@ -6,6 +6,7 @@ import { safeFileName, stripKnownExtension } from '../../files/format/file-names
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
+import { copyText } from '../../shell/ui/copy-text';
 import { factSheet } from '../../shell/ui/fact-sheet';
 import { choices, emptyNote, iconButton, selectField } from '../../shell/ui/small-controls';
 import { documentInfoReport, type ReportSection, reportText } from './document-info-report';
@@ -115,7 +116,7 @@ export class DocumentInfoPanel extends Panel {
       ),
       '-',
       { label: 'Save...', enabled: isOpen, run: () => this.save() },
-      { label: 'Copy to Clipboard', enabled: isOpen && !!navigator.clipboard, run: () => this.copy() },
+      { label: 'Copy to Clipboard', enabled: isOpen, run: () => this.copy() },
     ];
   }
 
@@ -150,7 +151,7 @@ export class DocumentInfoPanel extends Panel {
   private async copy(): Promise<void> {
     if (!this.editor) return;
     try {
-      await navigator.clipboard.writeText(`${reportText(this.sections(this.editor))}\n`);
+      await copyText(`${reportText(this.sections(this.editor))}\n`);
     } catch {
       throw new UserError('The browser did not let the report onto the clipboard.');
     }

@@ -1,6 +1,7 @@
 import { formatBytes } from '../../base/format-bytes';
 import { accountName } from '../app/account';
 import type { App } from '../app/app';
+import { copyText } from '../ui/copy-text';
 import { factSheet } from '../ui/fact-sheet';
 
 /** One part of the report: a title with labels and values. */
@@ -67,7 +68,7 @@ export async function openSystemInfo(app: App): Promise<void> {
   const sections = await collectSystemInfo(app);
   const copy = async () => {
     try {
-      await navigator.clipboard.writeText(formatSystemInfo(sections));
+      await copyText(formatSystemInfo(sections));
       app.notify('Copied system info.', { polite: true });
     } catch {
       app.notify('Could not copy to the clipboard.');

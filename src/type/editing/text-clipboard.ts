@@ -17,6 +17,7 @@ import { replaceText, styleCharRange, type TextPatch } from '../../engines/type/
 import { sizesFor } from '../../engines/type/layout/seen-sizes';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import { tellHiddenClipboard } from '../../io/clipboard/hidden-clipboard';
+import { copyText } from '../../shell/ui/copy-text';
 import { sliceStory, storyFields } from '../stories/story-fields';
 import type { TypeSession } from './type-session';
 
@@ -102,7 +103,7 @@ export async function copyRange(session: TypeSession, cut: boolean): Promise<voi
   const clip = richClipOf(session);
   if (!clip) return;
   try {
-    await navigator.clipboard.writeText(plainLines(clip.node.text));
+    await copyText(plainLines(clip.node.text));
   } catch {
     session.app.notify('The browser blocked clipboard access.', { error: true });
     return;
