@@ -1,14 +1,16 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { drawing } from '../../../test/fixtures/drawing';
+import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { plug } from '../../base/plug';
 import { createText } from '../../core/document/create-node';
 import { definitionKinds, needsOf, takeOver } from '../../core/document/definitions';
 import type { OpacityMask, TextNode } from '../../core/document/node';
 import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
+import type { SolidPaint } from '../../core/document/paint-types';
 import { Preferences } from '../../core/document/preferences';
 import { Editor } from '../../core/editor/editor';
 import { scaleMatrix } from '../../core/geometry/matrix';
 import { keptPaints } from '../../engines/paint/node-paints';
+import { swatchKind } from '../../engines/paint/swatch-definitions';
 import { addSwatch, paintFromSwatch, updateSwatch } from '../../engines/paint/swatches';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
@@ -225,6 +227,31 @@ test('pasted text looks as its style does here, but for what was changed by hand
   const pasted = other.transact('Paste', () => takeOver(other, needsOf(editor.doc, text), text));
   for (const end of ends) end();
   expect(styledRanges(pasted).map(({ style }) => style.fontSize)).toEqual([7, 30]);
+});
+
+test('a recoloured logo arrives in its new colour, lettering and all', () => {
+  const logo = (color: string) => {
+    const paint = { type: 'solid', color, swatchId: 'brand' } as const;
+    const char = { ...CHAR_DEFAULTS };
+    const text = { ...createText('Logo', 0, 0, { id: 'name', char }), fill: paint };
+    const doc = drawing(text, { ...rectPath('shape', 0, 0, 9, 9), fill: paint });
+    doc.transact('Colors', () => {
+      const swatch = { id: 'brand', name: 'Brand', global: true, paint: { type: 'solid', color } } as const;
+      doc.updateRoot({ swatches: [swatch] });
+      const lists = documentStyles(doc);
+      const style = { id: 'p', name: 'Logo', basedOn: null, attrs: { fill: paint } };
+      storeStyles(doc, { ...lists, para: [...lists.para, style] });
+      doc.update('name', { para: { ...text.para, paraStyle: 'p' } } as Partial<TextNode>);
+    });
+    return doc;
+  };
+  const [old, fresh] = [logo('#ff0000'), logo('#0000ff')];
+  const ends = [swatchKind(() => {}), ...TEXT_STYLE_KINDS].map(kind => plug(definitionKinds, kind));
+  const nodes = ['name', 'shape'].map(id => fresh.get(id)!);
+  const taken = old.transact('Paste', () => takeOver(old, needsOf(fresh, nodes), nodes));
+  for (const end of ends) end();
+  expect(taken.map(({ fill }) => (fill as SolidPaint).color)).toEqual(['#0000ff', '#0000ff']);
+  expect(old.get('name')).toMatchObject({ fill: { color: '#ff0000' } });
 });
 
 test('new type follows the style that it was given', () => {

@@ -1,6 +1,8 @@
-import { type DefinitionKind, defineKind } from '../../core/document/definitions';
+import { type DefinitionKind, defineKind, isNamesake } from '../../core/document/definitions';
+import type { Document } from '../../core/document/document';
 import { mapRecords } from '../../core/document/named-records';
 import type { TextNode } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
 import type { TextStyle } from '../../core/document/text-types';
 import { applyStylesToText } from './apply-styles-to-text';
 import { uniqueStyleName } from './style-names';
@@ -27,7 +29,13 @@ function kindOf(kind: StyleKind): DefinitionKind {
     follow(doc, value, given) {
       const newLists = documentStyles(doc);
       const before = new Map(given.map(style => [style.id, style]));
-      const oldLists = { ...newLists, [kind]: newLists[kind].map(style => before.get(style.id) ?? style) };
+      const oldLists = {
+        ...newLists,
+        [kind]: newLists[kind].map(style => {
+          const old = before.get(style.id);
+          return old ? { ...old, attrs: { ...old.attrs, ...keptColors(doc, old, style) } } : style;
+        }),
+      };
       return mapRecords(value, record =>
         isText(record) ? { ...record, ...applyStylesToText(record, { oldLists, newLists }) } : record,
       );
@@ -40,6 +48,22 @@ function kindOf(kind: StyleKind): DefinitionKind {
     },
   });
 }
+
+/**
+ * The paints that a text keeps although its style has others here. A global colour that was changed stands beside its
+ * namesake now, for the shapes that came along, and the text goes with these.
+ */
+function keptColors(doc: Document, given: TextStyle, own: TextStyle): TextStyle['attrs'] {
+  const kept: TextStyle['attrs'] = {};
+  for (const key of ['fill', 'stroke'] as const) {
+    const [before, now] = [given, own].map(style => swatchOf(doc, style.attrs[key]));
+    if (before && now && before !== now && isNamesake(before, now)) kept[key] = own.attrs[key];
+  }
+  return kept;
+}
+
+const swatchOf = ({ root }: Document, paint: Paint | null | undefined) =>
+  paint && 'swatchId' in paint ? root.swatches.find(({ id }) => id === paint.swatchId) : undefined;
 
 const isText = (record: object): record is TextNode =>
   (record as Partial<TextNode>).type === 'text' && 'char' in record;
