@@ -46,6 +46,9 @@ export function cleanAnswer(answer: unknown, { keepQuotes = false } = {}): strin
   return !keepQuotes && /^["“”][^"]*["“”]$/.test(text) ? text.slice(1, -1).trim() : text;
 }
 
+/** Whether quotation marks belong to a text, such as a pull quote. */
+export const isQuotation = (text: string): boolean => /^\s*["“”„«].*["“”»]\s*$/s.test(text);
+
 /** The list in an answer, whatever sentences stand around it. */
 export function parseJsonAnswer(answer: unknown, kind?: 'array'): unknown[];
 export function parseJsonAnswer(answer: unknown, kind: 'object'): Record<string, unknown>;

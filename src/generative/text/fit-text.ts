@@ -5,7 +5,7 @@ import { layoutText } from '../../engines/type/layout/layout';
 import type { App } from '../../shell/app/app';
 import { fitsItsFrame, mostWords, placeholderWords } from '../../type/commands/placeholder-text';
 import { askChat, type GenerativeProvider, requireGenerative } from '../service/access';
-import { cleanAnswer } from '../service/answers';
+import { cleanAnswer, isQuotation } from '../service/answers';
 import { replaceTextRanges, withReplaced } from './replace-text-ranges';
 import { readMarks, type StyledText, withMarks } from './styled-marks';
 import { runTextJobs } from './text-jobs';
@@ -75,7 +75,7 @@ async function fitTextToCapacity(
   let shortest: StyledText | null = null;
   for (let tries = 0; tries < MOST_TRIES; tries++) {
     const answer = await askChat(provider, buildFitPrompt(marked.text, wanted, length), { signal });
-    const text = readMarks(cleanAnswer(answer), marked.looks);
+    const text = readMarks(cleanAnswer(answer, { keepQuotes: isQuotation(node.text) }), marked.looks);
     if (!text.text) continue;
     if (fitsItsFrame(withText(node, text))) return { text, fits: true, unchanged: false };
     if (!shortest || text.text.length < shortest.text.length) shortest = text;

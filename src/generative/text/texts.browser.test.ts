@@ -106,7 +106,17 @@ it('texts are shortened until they fit their frames', async () => {
   });
   expect(await fitTextToFrame(hand.app)).toBe(true);
   expect([asked.length, text('frame').text, lengths[1] < lengths[0]]).toEqual([2, 'short text', true]);
-  hand.editor.doc.transact('Edit', () => hand.editor.doc.update('frame', { text: 'x'.repeat(7000) }));
+  const { doc } = hand.editor;
+  for (const [before, after] of [
+    [`“${'word '.repeat(80)}”`, '“short words”'],
+    ['word '.repeat(80), 'short words'],
+  ]) {
+    doc.transact('Quote', () => doc.update('frame', { text: before }));
+    answering(() => '“short words”');
+    await fitTextToFrame(hand.app);
+    expect(text('frame').text).toBe(after);
+  }
+  doc.transact('Edit', () => doc.update('frame', { text: 'x'.repeat(7000) }));
   await expect(fitTextToFrame(hand.app)).rejects.toThrow('more than 6,000 characters');
 });
 

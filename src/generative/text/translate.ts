@@ -1,7 +1,7 @@
 import { UserError } from '../../base/user-error';
 import type { App } from '../../shell/app/app';
 import { askChat, refuseWithoutService, requireGenerative } from '../service/access';
-import { cleanAnswer, emptyAnswer } from '../service/answers';
+import { cleanAnswer, emptyAnswer, isQuotation } from '../service/answers';
 import { replaceTextRanges } from './replace-text-ranges';
 import { readMarks } from './styled-marks';
 import { pieceByPiece, runTextJobs } from './text-jobs';
@@ -39,10 +39,9 @@ export async function translateText(app: App): Promise<boolean> {
     const { text, looks } = marked[i];
     const answers = await pieceByPiece(text, async piece => {
       signal.throwIfAborted();
-      // Of a quotation, the marks are a part.
-      const keepQuotes = /^["“”„«].*["“”»]$/s.test(piece);
       const question = buildTranslatePrompt(piece, language);
-      const answer = cleanAnswer(await askChat(provider, question, { signal }), { keepQuotes });
+      const answered = await askChat(provider, question, { signal });
+      const answer = cleanAnswer(answered, { keepQuotes: isQuotation(piece) });
       if (!answer) throw emptyAnswer();
       return answer;
     });

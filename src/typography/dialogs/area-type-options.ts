@@ -2,10 +2,12 @@ import { changedMembers } from '../../base/changed-members';
 import type { TextNode } from '../../core/document/node';
 import type { AreaOptions } from '../../core/document/text-types';
 import { hasAreaShape } from '../../engines/type/layout/area-shape';
+import { runsFromRight } from '../../engines/type/layout/bidi-levels';
 import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
 import { previewForm } from '../../shell/ui/preview-form';
 import { activeTypeSession } from '../../type/attributes/type-targets';
+import { storyHead } from '../../type/stories/story-frames';
 import { selectedAreaText } from '../commands/area-height';
 
 interface AreaTypeValues extends Required<AreaOptions> {
@@ -28,10 +30,13 @@ const VERTICAL_ALIGNMENTS = [
   { value: 'justify', label: 'Justify (spread the lines)' },
 ] as const;
 
-const FLOWS = [
-  { value: 'rows', label: 'By Rows, Left to Right' },
-  { value: 'columns', label: 'By Columns, Left to Right' },
-] as const;
+function flowsOf(text: string) {
+  const way = runsFromRight(text) ? 'Right to Left' : 'Left to Right';
+  return [
+    { value: 'rows', label: `By Rows, ${way}` },
+    { value: 'columns', label: `By Columns, ${way}` },
+  ];
+}
 
 /** Asks for size, columns and margins of the targeted frames; they begin with those of the first one. */
 export async function openAreaTypeOptions(app: App): Promise<AreaTypeValues | null> {
@@ -42,7 +47,7 @@ export async function openAreaTypeOptions(app: App): Promise<AreaTypeValues | nu
   return previewForm<AreaTypeValues>(app, doc, {
     title: 'Area Type Options',
     describes: true,
-    fields: areaFields(first, !targets.every(hasAreaShape)),
+    fields: areaFields(first, storyHead(doc, first).text, !targets.every(hasAreaShape)),
     apply(values) {
       for (const target of targets) {
         const present = doc.get(target.id);
@@ -104,6 +109,7 @@ function enteredSize(values: AreaTypeValues, first: TextNode): Partial<TextNode>
 
 function areaFields(
   { width, height, areaOptions = {} }: TextNode,
+  text: string,
   withSize: boolean,
 ): FormField<AreaTypeValues>[] {
   const { rows, columns, rowGutter, columnGutter, inset, firstBaseline, minBaseline, verticalAlign, flow } = {
@@ -148,6 +154,6 @@ function areaFields(
       value: verticalAlign,
       options: VERTICAL_ALIGNMENTS,
     },
-    { key: 'flow', label: 'Text Flow', type: 'select', value: flow, options: FLOWS },
+    { key: 'flow', label: 'Text Flow', type: 'select', value: flow, options: flowsOf(text) },
   ];
 }

@@ -8,8 +8,15 @@ const MOST_CELLS = 10_000;
 /** The height of a frame that grows with its text. */
 const UNBOUNDED = 10_000_000;
 
-/** The cells of one frame in the order in which text visits them, in the frame's line space. */
-export function areaCells(frame: TextNode, vertical: boolean): Omit<AreaCell, 'frame' | 'wraps'>[] {
+/**
+ * The cells of one frame in the order in which text visits them, in the frame's line space. Columns begin where lines do:
+ * those of a story `fromRight` at the right.
+ */
+export function areaCells(
+  frame: TextNode,
+  vertical: boolean,
+  { fromRight = false } = {},
+): Omit<AreaCell, 'frame' | 'wraps'>[] {
   const options = frame.areaOptions ?? {};
   const inset = Math.max(0, options.inset ?? 0);
   if (!vertical && hasAreaShape(frame)) {
@@ -33,7 +40,8 @@ export function areaCells(frame: TextNode, vertical: boolean): Omit<AreaCell, 'f
   const y = vertical ? 0 : frame.y;
   const byColumns = options.flow === 'columns';
   return Array.from({ length: rows * columns }, (_, i) => {
-    const column = byColumns ? Math.floor(i / rows) : i % columns;
+    const passed = byColumns ? Math.floor(i / rows) : i % columns;
+    const column = fromRight && !vertical ? columns - 1 - passed : passed;
     const row = byColumns ? i % rows : Math.floor(i / columns);
     const at = { x: x + column * (w + columnGutter), y: y + row * (h + rowGutter) };
     return { ...at, w, h, poly: null, inset, node: frame };

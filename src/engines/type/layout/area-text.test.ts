@@ -196,6 +196,16 @@ describe('frames', () => {
     ]);
   });
 
+  it('columns of texts that run from the right begin there', () => {
+    const area = { columns: 2, columnGutter: 18 };
+    const columns = (text: string) =>
+      layoutText(frame(text, { width: 118, height: 12, area })).lines.map(({ xs }) =>
+        xs[0] > 59 ? 'right' : 'left',
+      );
+    expect(columns('1 שלום\nעולם')).toEqual(['right', 'left']);
+    expect(columns('a\nעולם')).toEqual(['left', 'right']);
+  });
+
   it('a received frame cannot ask for endless cells', () => {
     expect(layoutText(frame('a', { area: { rows: 1e9, columns: 1e9 } })).cells).toHaveLength(10_000);
   });

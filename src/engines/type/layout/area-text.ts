@@ -2,6 +2,7 @@ import type { TextNode } from '../../../core/document/node';
 import type { HyphenationSettings, TabStop } from '../../../core/document/text-types';
 import type { Point } from '../../../core/geometry/types';
 import { areaAutoSizeAllowed, areaCells, firstBaselineOffset } from './area-cells';
+import { runsFromRight } from './bidi-levels';
 import type { LineBreak } from './break-rules';
 import { composeLine, lineIndent } from './compose-line';
 import {
@@ -67,9 +68,10 @@ export class StoryFlow implements FlowRecord {
     const { frames, wraps, vertical, source } = story;
     this.story = story;
     this.offsets = offsets;
+    const fromRight = runsFromRight(source.text);
     this.cells = frames.flatMap((frame, index) => {
       const list = wrapsInLines(frame, vertical, wraps[index]);
-      return areaCells(frame, vertical).map(cell => ({
+      return areaCells(frame, vertical, { fromRight }).map(cell => ({
         ...cell,
         frame: index,
         wraps: list.length ? list : null,
