@@ -1,7 +1,10 @@
 import { pointsBounds } from '../../../core/bounds/rects';
 import { applyMatrix, multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix } from '../../../core/geometry/types';
+import { textBytes } from '../../../engines/pdf/objects/lexer';
 import type { PdfPage } from '../../../engines/pdf/objects/pdf-page';
+import { formatPdfNumber } from '../../../engines/pdf/objects/pdf-syntax';
+import { decodeTextString } from '../../../engines/pdf/objects/text-strings';
 import { PdfDict, PdfStream } from '../../../engines/pdf/objects/values';
 import type { PdfContentInterpreter } from './content-interpreter';
 import { fieldAppearance } from './form-fields';
@@ -13,7 +16,7 @@ import { isHidden } from './optional-content';
 const HIDDEN = 2;
 const NO_VIEW = 32;
 
-/** Draws notes, stamps and form fields above the page, each as a group that is named after its kind. */
+/** Draws notes, stamps and form fields above the page, each as a group that is named by its words, or else after its kind. */
 export function* renderAnnotations(it: PdfContentInterpreter, page: PdfPage, base: Matrix): Work {
   for (const annotation of page.dict.array('Annots') ?? []) {
     if (!(annotation instanceof PdfDict) || annotation.num('F') & (HIDDEN | NO_VIEW)) continue;
@@ -23,17 +26,32 @@ export function* renderAnnotations(it: PdfContentInterpreter, page: PdfPage, bas
     if (!rect) continue;
     const given = appearanceOf(annotation);
     const isBare = !given && subtype === 'Widget' && !annotation.has('AP');
-    const appearance = isBare ? yield* fieldAppearance(it, annotation, rect) : given;
+    const words = subtype === 'Widget' ? '' : wordsOf(annotation);
+    const isBareNote = words && subtype === 'Text' && !annotation.has('AP');
+    const own = isBareNote ? noteSign(it, rect) : given;
+    const appearance = isBare ? yield* fieldAppearance(it, annotation, rect) : own;
     if (!appearance) continue;
     it.flushText();
     const gs = new PdfGraphicsState(multiplyMatrix(base, placement(appearance, rect)));
-    const name = subtype ? `${subtype} annotation` : 'Annotation';
+    const name = words || (subtype ? `${subtype} annotation` : 'Annotation');
     yield* drawForm(it, appearance, gs, page.resources, {
       name,
       hidden: isHidden(it, annotation),
       context: { base },
     });
   }
+}
+
+/** What somebody has remarked, on one line. */
+const wordsOf = (annotation: PdfDict): string =>
+  decodeTextString(annotation.get('Contents')).replace(/\s+/g, ' ').trim();
+
+/** The sign that viewers draw for a note whose file leaves that to them. */
+function noteSign({ doc }: PdfContentInterpreter, [x0, y0, x1, y1]: readonly number[]): PdfStream {
+  const [w, h] = [Math.abs(x1 - x0), Math.abs(y1 - y0)].map(formatPdfNumber);
+  const dict = new PdfDict(doc);
+  dict.set('BBox', [0, 0, Math.abs(x1 - x0), Math.abs(y1 - y0)]);
+  return new PdfStream(dict, textBytes(`1 0.85 0.3 rg 0 0 ${w} ${h} re f`));
 }
 
 /** What an annotation looks like in its present state. */

@@ -92,6 +92,22 @@ test('a field that has only a value shows it, with all letters of its font', asy
   expect([...textNodes(await importPdfPages(file))]).toMatchObject([{ text: '€ 5' }]);
 });
 
+test('the notes of an editor are named by their words', async () => {
+  const note = (words: string, more = '') =>
+    `<< /Subtype /Text /Rect [10 70 30 90] /Contents ${words} ${more} >>`;
+  const file = pdfFile('', {
+    page: '/Annots [20 0 R 21 0 R 22 0 R]',
+    objects: {
+      ...{ 20: note('<FEFF0047007200F600DF006500720021000D0035>', '/AP << /N 23 0 R >>') },
+      ...{ 21: note('(Typo:\\n  teh)'), 22: note('()', '/AP << /N 23 0 R >>') },
+      23: pdfStream('/Subtype /Form /BBox [0 0 9 9]', '1 1 0 rg 0 0 9 9 re f'),
+    },
+  });
+  const doc = await importPdfPages(file);
+  const signs = doc.layers[0].children!.map(id => doc.get(id)!);
+  expect(signs.map(({ name }) => name)).toEqual(['Größer! 5', 'Typo: teh', 'Text annotation']);
+});
+
 test('text in a font that the file only names is plain, and told of', async () => {
   const { texts, warnings } = await read('/Lost 10 Tf (Caf\\351) Tj');
   expect(texts).toMatchObject([{ text: 'Café', char: { fontFamily: 'Roboto' } }]);
