@@ -3,13 +3,19 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node, RootRecord, Swatch } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { onPathEffectCachesCleared } from '../../core/live/path-effects';
-import { liesBeneath, RASTER_EFFECT_TYPES, registerRasterEffect } from '../../core/render/raster-effects';
+import {
+  activeRasterEffects,
+  liesBeneath,
+  ONLY_BENEATH,
+  RASTER_EFFECT_TYPES,
+  registerRasterEffect,
+} from '../../core/render/raster-effects';
 import { rgbToHex } from '../../engines/paint/color';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
 import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { bakeDocument } from '../../io/baked-document';
-import { mapNodePaints } from '../plain-paints';
+import { mapNodePaints, paintsOf } from '../plain-paints';
 import { isGrayPicture } from './gray-pictures';
 import {
   becomesPicture,
@@ -233,7 +239,11 @@ function processPlate(doc: DocumentView, inksOf: OwnInksOf, inPicture: boolean):
   return node => {
     if (!inPicture && isGrayPicture(doc, node)) return knockout(node, effect => !isBlackShadow(effect));
     const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
-    return withEffects(patch ? ({ ...node, ...patch } as Node) : node, effect => !isBlackShadow(effect));
+    const printed = patch ? ({ ...node, ...patch } as Node) : node;
+    return withShadows(
+      node,
+      withEffects(printed, effect => !isBlackShadow(effect)),
+    );
   };
 }
 
@@ -293,8 +303,15 @@ function inkPlate(
     if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text')
       return knockout(node, isPrinted);
     const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
-    return shaped({ ...node, ...patch } as Node);
+    return withShadows(node, shaped({ ...node, ...patch } as Node));
   };
+}
+
+/** What overprints and has none of a plate's ink leaves all as it is there, but still casts its shadows around it. */
+function withShadows(source: Node, printed: Node): Node {
+  if (!activeRasterEffects(printed)?.some(liesBeneath)) return printed;
+  if (paintsOf(printed).length || !paintsOf(source).length) return printed;
+  return { ...source, effects: [...printed.effects!, { type: ONLY_BENEATH, around: true }] } as Node;
 }
 
 /** The node with some of its effects, itself where that is all. */

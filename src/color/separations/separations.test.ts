@@ -65,6 +65,17 @@ test('each plate holds what its ink prints, and leaves room for the others', () 
   expect(plateDocument(doc, 'ink').get('a')).toBe(before);
 });
 
+test('what overprints still casts its shadow on the plates that have none of its ink', () => {
+  const shadow = { type: 'dropShadow', color: '#3366cc', mode: 'multiply' };
+  const look = { fill: solid('#ff6600', ofInk), overprintFill: true, effects: [shadow] };
+  const doc = printed(ORANGE, rectPath('a', 0, 0, 10, 10, look));
+  expect(plateDocument(doc, 'process').get('a')).toMatchObject({
+    fill: look.fill,
+    effects: [shadow, { type: 'onlyBeneath', around: true }],
+  });
+  expect(plateDocument(doc, 'ink').get('a')).toMatchObject({ fill: { color: '#000000' }, effects: [] });
+});
+
 test('patterns on lines leave each ink of their tiles on its own plate', () => {
   const stroke = patternPaint('p');
   const doc = printed(

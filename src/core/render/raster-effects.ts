@@ -34,8 +34,17 @@ interface RegisteredEffect {
   margin?: (effect: Effect) => number;
 }
 
+/**
+ * An effect that leaves nothing of its object but the shadows and glows beneath it, and with `around` only as far as the
+ * object doesn't cover them. Nobody can choose it: views of a document have it where the object is printed apart from these.
+ */
+export const ONLY_BENEATH = 'onlyBeneath';
+
 /** The types of effects that are drawn on pixels. */
-export const RASTER_EFFECT_TYPES = new Set(['dropShadow', 'outerGlow', 'innerGlow', 'blur', 'feather']);
+export const RASTER_EFFECT_TYPES = new Set([
+  ...['dropShadow', 'outerGlow', 'innerGlow', 'blur', 'feather'],
+  ONLY_BENEATH,
+]);
 
 const registered = new Map<string, RegisteredEffect>();
 
@@ -122,9 +131,11 @@ export function applyRasterEffects(
         current = next;
       });
     }
+    const bare = effects?.find(({ type }) => type === ONLY_BENEATH);
+    const drawBeneath = bare?.around ? drawEffectAround : drawEffectBeneath;
     for (const effect of effects ?? [])
-      attempt(() => drawEffectBeneath(target, current, effect, scale, pool, context));
-    target.drawImage(current.canvas, x, y);
+      attempt(() => drawBeneath(target, current, effect, scale, pool, context));
+    if (!bare) target.drawImage(current.canvas, x, y);
   } finally {
     for (const each of made) pool.release(each);
   }
@@ -217,6 +228,37 @@ export function drawEffectBeneath(
     target.globalCompositeOperation = composite;
     target.globalAlpha = alpha;
   }
+}
+
+/** The same without what lies behind the object itself. */
+function drawEffectAround(
+  target: CanvasRenderingContext2D,
+  layer: OffscreenLayer,
+  effect: Effect,
+  scale: number,
+  pool: LayerPool,
+  context: RasterEffectContext,
+): void {
+  if (!liesBeneath(effect)) return;
+  const shadow = pool.acquire(layer.canvas.width, layer.canvas.height);
+  drawEffectBeneath(shadow.context, layer, effect, scale, pool, { ...context, x: 0, y: 0 });
+  cutOut(shadow, layer);
+  target.save();
+  if (isBlendMode(effect.mode) && effect.mode !== 'normal')
+    target.globalCompositeOperation = blendOperation(effect.mode);
+  target.drawImage(shadow.canvas, context.x, context.y);
+  target.restore();
+  pool.release(shadow);
+}
+
+/** Leaves of a layer what another one, at the same place, doesn't cover. */
+export function cutOut({ context }: OffscreenLayer, { canvas }: OffscreenLayer, x = 0, y = 0): void {
+  context.save();
+  context.resetTransform();
+  context.globalAlpha = 1;
+  context.globalCompositeOperation = 'destination-out';
+  context.drawImage(canvas, x, y);
+  context.restore();
 }
 
 /** A blurred copy of the content that black darkens: a shadow in the content's own colours. */

@@ -9,6 +9,7 @@ import { imagesMissedBy } from '../../../core/render/decoded-images';
 import { drawNode } from '../../../core/render/draw-node';
 import { newLayer, type OffscreenLayer, offscreenLayerPool } from '../../../core/render/offscreen-layers';
 import {
+  cutOut,
   drawEffectBeneath,
   liesBeneath,
   type RasterEffectContext,
@@ -16,6 +17,7 @@ import {
 } from '../../../core/render/raster-effects';
 import { IMAGE_WAIT } from '../../../raster/preload-images';
 import { unbaked } from '../../baked-document';
+import { showsOwnShadow } from './own-shadow';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 
@@ -83,6 +85,8 @@ async function drawPictures(
       drawEffectBeneath(shadow.context, layer, effect, scale, offscreenLayerPool, place);
       const mode = isBlendMode(effect.mode) && effect.mode !== 'normal' ? effect.mode : blendMode;
       const color = onlyColorOf(effect);
+      if (showsOwnShadow(painter, node, color ? painter.colors.values({ color }) : null))
+        cutOut(shadow, layer, place.x, place.y);
       if (color)
         painter.pictures.showTint(context, shadow.canvas, color, shadow.rect, { opacity, blendMode: mode });
       else await show(shadow, mode);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { box, disc, HEIGHT, solid, WIDTH } from '../../../../test/documents/parts';
+import { BLACK, box, disc, HEIGHT, shape, solid, WIDTH } from '../../../../test/documents/parts';
 import { drawing } from '../../../../test/fixtures/drawing';
 import type { Node } from '../../../core/document/node';
 import type { PdfWriterOptions } from './pdf-writer-options';
@@ -27,6 +27,25 @@ test('effects leave inks on their plates', async () => {
   );
   expect(pdf.match(/\/ColorSpace \/DeviceCMYK/g)).toHaveLength(1);
   expect(pdf).toMatch(/\/CS\d+ cs 1 scn/);
+});
+
+test('ink that overprints does so with a shadow or glow, too, and arrowheads go with their line', async () => {
+  const black = { fill: BLACK, overprintFill: true };
+  const shadow = { type: 'dropShadow', x: 3, y: 3, blur: 2, color: '#000000', mode: 'multiply' };
+  const glow = { type: 'outerGlow', blur: 2, color: '#ffff00', mode: 'screen' };
+  const flat = { ...PRESS, pdfx: 'x1a', flatten: { balance: 75, ppi: 72 } } as const;
+  for (const options of [PRESS, flat])
+    for (const effect of [shadow, glow]) {
+      const pdf = await written(options, box(10, 10, 50, 50, { ...black, effects: [effect] }));
+      expect(pdf).toContain('/op true');
+      // What is put together first has nothing beneath it that it could leave as it is.
+      expect(pdf).not.toContain('/Subtype /Form');
+    }
+  const ends = [20, 80].map(x => ({ x, y: 40, ix: x, iy: 40, ox: x, oy: 40 }));
+  const line = { fill: null, stroke: BLACK, strokeWidth: 3, arrowEnd: { shape: 'triangle' } } as const;
+  expect(await written(PRESS, shape(ends, { ...line, overprintStroke: true }, false))).toContain(
+    '/op true /OP true',
+  );
 });
 
 test('what blends as light does finds the paper, and is mixed before it becomes ink', async () => {

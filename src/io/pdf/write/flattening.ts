@@ -1,16 +1,18 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { commonRect, rectsIntersect, unionRect } from '../../../core/bounds/rects';
+import { MappedDocument } from '../../../core/document/derived-document';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
-import type { Node } from '../../../core/document/node';
+import type { Effect, Node } from '../../../core/document/node';
 import { printedLayers } from '../../../core/editor/export-region';
 import type { Rect } from '../../../core/geometry/types';
 import { needsPaper } from '../../../core/render/paper-matters';
-import { activeRasterEffects, liesBeneath } from '../../../core/render/raster-effects';
+import { activeRasterEffects, liesBeneath, ONLY_BENEATH } from '../../../core/render/raster-effects';
 import { picturePieces } from '../../../raster/picture-pieces';
 import { drawRegion } from '../../../raster/render-region';
 import { changedCopy } from '../../baked-document';
 import { wholePixels } from './effect-pictures';
 import { isTransparent, letsThrough } from './lets-through';
+import { showsOwnShadow } from './own-shadow';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 import type { PlateViews } from './pdf-writer-options';
@@ -76,7 +78,7 @@ export class Flattening {
     const shown = commonRect(rect, context.cull);
     if (!shown) return;
     try {
-      await this.rasterArea(context, shown, last);
+      await this.rasterArea(context, shown, { last, bare: object });
     } catch (error) {
       // What the file can't hold then is told by whoever writes it.
       console.warn(error);
@@ -86,8 +88,15 @@ export class Flattening {
     if (object) await this.painter.artworkOf(context, object);
   }
 
-  /** Writes a picture of a part of the page as it is shown, up to a place in the paint order. */
-  async rasterArea(context: PaintContext, area: Rect, last?: number): Promise<void> {
+  /**
+   * Writes a picture of a part of the page as it is shown, up to a place in the paint order. Of a `bare` object it has only
+   * the shadows and glows.
+   */
+  async rasterArea(
+    context: PaintContext,
+    area: Rect,
+    { last, bare }: { last?: number; bare?: Node | null } = {},
+  ): Promise<void> {
     const { doc, options, pictures } = this.painter;
     const scale = this.ppi / 72;
     const ids = options.ids ?? printedLayers(doc);
@@ -101,17 +110,23 @@ export class Flattening {
       };
     };
     const plates = this.platesIn(area);
+    // Single plates know themselves what overprints there.
+    const around = !plates && !!bare && showsOwnShadow(this.painter, bare, null);
+    const shadows: Effect = { type: ONLY_BENEATH, around };
+    const withoutObject = (node: Node): Node =>
+      node.id === bare!.id ? ({ ...node, effects: [...(node.effects ?? []), shadows] } as Node) : node;
+    const shown = (view: DocumentView) => (bare ? new MappedDocument(view, withoutObject) : view);
     for (const rect of picturePieces(wholePixels(area, scale), scale)) {
       if (plates) {
         const overprint = options.overprint !== 'discard';
         await showPlates(this.painter, context, rect, plates, (plate, background) =>
-          drawRegion(plate, rect, { ...lookOf(plate), overprint, background }),
+          drawRegion(shown(plate), rect, { ...lookOf(plate), overprint, background }),
         );
         continue;
       }
       const background = options.background ?? '#ffffff';
       const overprint = options.overprint === 'simulate';
-      const canvas = await drawRegion(doc, rect, { ...lookOf(doc), overprint, background });
+      const canvas = await drawRegion(shown(doc), rect, { ...lookOf(doc), overprint, background });
       await pictures.show(context, canvas, rect);
     }
   }
@@ -224,10 +239,6 @@ export class Flattening {
 function objectOnShadow(painter: PdfFilePainter, node: Node): Node | null {
   const effects = activeRasterEffects(node);
   if (!effects?.every(liesBeneath)) return null;
-  const others = node.effects!.filter(effect => !liesBeneath(effect));
-  // Its colour is in the picture, too, and would be printed twice.
-  const object = changedCopy(node, {
-    ...{ effects: others, overprintFill: undefined, overprintStroke: undefined },
-  });
+  const object = changedCopy(node, { effects: node.effects!.filter(effect => !liesBeneath(effect)) });
   return letsThrough(painter, object) ? null : object;
 }

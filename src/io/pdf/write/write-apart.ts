@@ -3,7 +3,7 @@ import { childRecords, type DocumentView } from '../../../core/document/document
 import type { BlendMode, Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
 import { isMasked } from '../../../core/live/mask-art';
-import { blendOperation } from '../../../core/render/blend-modes';
+import { blendOperation, isBlendMode } from '../../../core/render/blend-modes';
 import { needsPaper } from '../../../core/render/paper-matters';
 import { activeRasterEffects, innerEffects, liesBeneath } from '../../../core/render/raster-effects';
 import { blendsSeveralPaints } from '../../../core/render/several-paints';
@@ -57,9 +57,11 @@ export async function writeApart(painter: PdfFilePainter, context: PaintContext,
   }
   if (painter.options.pdfx === 'x1a' && (masked || opacity < 1 || blends(node)))
     painter.warnings.add(PRINTS_OPAQUE);
-  // What blends inside an object with a shadow knows nothing of the shadow. Without anything transparent in them, groups
-  // need no care for what their members do to each other.
-  const isIsolated = (!!node.isolate || !!node.knockout || !!effects) && !painter.flattening;
+  // What blends inside an object with a shadow knows nothing of the shadow. All else is written as it is, since a piece of
+  // artwork that is put together first overprints nothing. Without anything transparent in them, groups need no care for
+  // what their members do to each other.
+  const isMixedFirst = !!effects && (!!within || blendsWithin(painter.doc, node));
+  const isIsolated = (!!node.isolate || !!node.knockout || isMixedFirst) && !painter.flattening;
   const isPlain = opacity === 1 && !blends(node) && !masked && !isIsolated;
   if (isPlain || painter.options.pdfx === 'x1a') {
     await painter.content(context, node, PLAIN_LOOK);
@@ -102,6 +104,17 @@ export function blended(
   write(inner);
   const form = painter.form(inner, bounds);
   if (form !== null) painter.show(context, form, painter.extGState(1, 1, blendMode));
+}
+
+/** Whether anything that a node holds, or its shadow, is mixed with what lies beneath. */
+function blendsWithin(doc: DocumentView, node: Node): boolean {
+  return childRecords(doc, node).some(
+    child =>
+      !child.hidden &&
+      (blends(child) ||
+        activeRasterEffects(child)?.some(({ mode }) => isBlendMode(mode) && mode !== 'normal') ||
+        blendsWithin(doc, child)),
+  );
 }
 
 function blends({ blendMode }: Node): boolean {

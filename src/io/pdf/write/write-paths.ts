@@ -174,7 +174,10 @@ class ShapePen {
       if (stroke) this.strokeOnSide(path, stroke);
     }
     if (stroke && arrowheads?.length) {
-      painter.use(context, painter.extGState(strokeOpacity, strokeOpacity, blendMode, node));
+      // They are filled, and yet a part of the line.
+      const { overprintStroke } = node;
+      const overprints = { ...node, overprintFill: overprintStroke };
+      painter.use(context, painter.extGState(strokeOpacity, strokeOpacity, blendMode, overprints));
       this.fill(pathOps(arrowheads), stroke, true);
     }
     ops.push('Q\n');

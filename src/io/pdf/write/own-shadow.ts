@@ -1,0 +1,27 @@
+import { childRecords } from '../../../core/document/document-view';
+import type { Node } from '../../../core/document/node';
+import type { Paint } from '../../../core/document/paint-types';
+import type { PdfFilePainter } from './pdf-file-painter';
+
+/**
+ * Whether an object would be mixed with its own shadow, which nobody means by overprinting: it only replaces the inks that
+ * it has itself. `shadow` are those of the shadow; null where nobody knows them.
+ */
+export function showsOwnShadow(
+  painter: PdfFilePainter,
+  node: Node,
+  shadow: readonly number[] | null,
+): boolean {
+  const { colors, options, doc } = painter;
+  if (!colors.isCmyk || (options.overprint ?? 'preserve') !== 'preserve') return false;
+  const covers = (paint: Paint): boolean => {
+    if (!shadow || paint.type !== 'solid' || (paint.swatchId && options.spots?.has(paint.swatchId)))
+      return false;
+    const inks = colors.values(paint);
+    return shadow.every((amount, i) => !amount || inks[i] > 0);
+  };
+  const isSeenThrough = ({ fill, stroke, overprintFill, overprintStroke }: Node) =>
+    (!!overprintFill && !!fill && !covers(fill)) || (!!overprintStroke && !!stroke && !covers(stroke));
+  if (node.type === 'compound' || !node.children) return isSeenThrough(node);
+  return childRecords(doc, node).some(child => !child.hidden && showsOwnShadow(painter, child, shadow));
+}
