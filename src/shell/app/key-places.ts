@@ -9,6 +9,9 @@ const PRESSED_BY_KEY = [
     .map(role => `[role="${role}"]`),
 ].join(', ');
 
+/** What has a value that the arrow keys change. */
+export const SLIDER = 'input[type="range"]';
+
 const isArrow = ({ key }: KeyboardEvent) => key.startsWith('Arrow');
 const isUpOrDown = ({ key }: KeyboardEvent) => key === 'ArrowUp' || key === 'ArrowDown';
 
@@ -27,7 +30,7 @@ const AFTER_CLICK: Readonly<Record<string, (event: KeyboardEvent, isFirst: boole
   '': ({ key }, isFirst) => (key === ' ' && isFirst ? 'canvas' : 'place'),
   /** Tables, whose fields also keep Enter and Escape. */
   always: () => 'place',
-  /** What the arrows move: the knob of a colour, the part of the page that is in sight. */
+  /** What the arrows move: a slider, the knob of a colour, the part of the page that is in sight. */
   arrows: event => (isArrow(event) ? 'place' : 'canvas'),
   /** Rows that stand for artwork: the arrows alone go on moving that, with Alt they move the row. */
   rows: event => {
@@ -36,14 +39,15 @@ const AFTER_CLICK: Readonly<Record<string, (event: KeyboardEvent, isFirst: boole
   },
 };
 
-/** The place around an element that keeps some keys after a click into it. */
-export const keepingPlace = (el: Element): HTMLElement | null => el.closest<HTMLElement>('[data-keeps-keys]');
+/** The place around an element that keeps some keys after a click into it. Sliders do so by themselves. */
+export const keepingPlace = (el: Element): HTMLElement | null =>
+  el.closest<HTMLElement>('[data-keeps-keys]') ?? el.closest<HTMLElement>(SLIDER);
 
 /** Where a key goes that is pressed in a clicked place which keeps some. Those held beside others never lead away. */
 export function goalAfterClick(event: KeyboardEvent, place: HTMLElement, isFirst: boolean): KeyGoal {
   const isHeld = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta'].includes(event.key);
   if (isHeld || isEditable(event.target as HTMLElement)) return 'place';
-  return AFTER_CLICK[place.dataset.keepsKeys!]!(event, isFirst);
+  return AFTER_CLICK[place.dataset.keepsKeys ?? 'arrows'](event, isFirst);
 }
 
 /**

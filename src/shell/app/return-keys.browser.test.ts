@@ -63,6 +63,20 @@ test('a clicked place keeps some keys, and all others are for the drawing', () =
   ]);
 });
 
+test('the arrow keys move the slider that was clicked last, and nothing else', async () => {
+  const slider = Object.assign(document.createElement('input'), { type: 'range', ariaLabel: 'Red' });
+  slider.style.cssText = 'position: absolute; z-index: 9; top: 100px; left: 100px';
+  hand.app.canvasWrap.after(slider);
+  await userEvent.click(slider);
+  const { valueAsNumber } = slider;
+  // Whoever wants the keys back gets them right after the click.
+  await new Promise(resolve => setTimeout(resolve, 20));
+  await userEvent.keyboard('{ArrowRight}');
+  expect([slider.valueAsNumber, hand.editor.nodeBounds('a')!.x]).toEqual([valueAsNumber + 1, 100]);
+  await userEvent.keyboard('{Delete}');
+  expect(hand.editor.doc.has('a')).toBe(false);
+});
+
 test('F10 leads to the menus right after a click', async () => {
   await userEvent.click(hand.app.canvasHost);
   await userEvent.keyboard('{F10}');

@@ -2,7 +2,7 @@ import { isEditable } from '../ui/is-editable';
 import { lastInput } from '../ui/last-input';
 import { topDialog } from '../ui/top-dialog';
 import type { App } from './app';
-import { goalAfterClick, type KeyGoal, keepingPlace } from './key-places';
+import { goalAfterClick, type KeyGoal, keepingPlace, SLIDER } from './key-places';
 
 /** Here fields keep the keys after Enter and Escape, too, as the cells of a table. */
 const ALWAYS_KEEPS_KEYS = '[data-keeps-keys="always"]';
@@ -108,8 +108,9 @@ export function returnKeysToCanvas(app: App): void {
   document.addEventListener(
     'change',
     event => {
-      if (lastInput.byPointer && (event.target as HTMLElement).matches('select, input:not([type="text"])'))
-        settle(event.target);
+      const control = event.target as HTMLElement;
+      if (lastInput.byPointer && control.matches('select, input:not([type="text"])'))
+        settle(control.matches(SLIDER) ? null : control);
     },
     options,
   );
