@@ -102,6 +102,12 @@ describe('the bar', () => {
     expect(hand.key('Delete')).toBe(true);
     hand.click([250, 190]);
     expect(hand.key('Delete')).toBe(false);
+    // A new direction leaves the hand at the stops, too.
+    hand.drag([
+      [250, 190],
+      [120, 120],
+    ]);
+    expect([hand.key('Delete'), fillOf().x2]).toEqual([true, 120]);
   });
 
   test('midpoint, ends and rotation change what they stand for, counted from the press', () => {

@@ -43,7 +43,7 @@ const CURSORS: Partial<Record<GradientPart['kind'] | FreeformPart['kind'], strin
 export class GradientTool extends GestureTool {
   override drag: GradientGesture | null = null;
   private hovered: GradientPart | FreeformPart | null = null;
-  /** The object whose gradient was pressed last: Delete means its highlighted stop, and not the object. */
+  /** The object whose gradient was pressed or laid anew last: Delete means its highlighted stop, and not the object. */
   private stopOwner: string | null = null;
 
   override activate(): void {
@@ -180,7 +180,10 @@ export class GradientTool extends GestureTool {
       );
       tx?.commit();
     }
-    return dragNewVector(editor, gradientTargets(editor), event, this.begin);
+    return dragNewVector(editor, gradientTargets(editor), event, label => {
+      this.stopOwner = shownAnnotator(editor)?.node.id ?? null;
+      return this.begin(label);
+    });
   }
 
   /** Opens a transaction; null where the document takes no change. */
