@@ -10,16 +10,19 @@ import type { App } from '../../shell/app/app';
 import type { FormField } from '../../shell/ui/dialog-types';
 import { type BlendDirection, blendFillColors } from './blend-fill-colors';
 import { type Recoloring, recolorByDialog } from './recolor-by-dialog';
-import { recolorSelection, selectedColorTargets, tellKeptColors } from './recolor-nodes';
+import { recolorSelection, selectedColorTargets } from './recolor-nodes';
+import { watchRecoloring } from './tell-recoloring';
 
 export function invertColors(app: App): void {
+  const tell = watchRecoloring(app);
   recolorSelection(app.editor!, 'Invert Colors', invertColor);
-  tellKeptColors(app);
+  tell();
 }
 
 export function convertToGrayscale(app: App): void {
+  const tell = watchRecoloring(app);
   recolorSelection(app.editor!, 'Convert to Grayscale', grayInk);
-  tellKeptColors(app);
+  tell();
 }
 
 /** Gives all selected objects but the two at the ends the colours in between. */
@@ -116,6 +119,7 @@ async function recolorByForm<V extends { preview: boolean }>(
   fields: FormField<V>[],
   recoloringOf: (values: V) => Recoloring,
 ): Promise<boolean> {
+  const tell = watchRecoloring(app);
   const isDone = await recolorByDialog(app.editor!, title, async show => {
     const values = await app.dialogs.form<V>({
       title,
@@ -125,6 +129,6 @@ async function recolorByForm<V extends { preview: boolean }>(
     });
     return values && recoloringOf(values);
   });
-  if (isDone) tellKeptColors(app);
+  if (isDone) tell();
   return isDone;
 }

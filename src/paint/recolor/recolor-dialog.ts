@@ -16,13 +16,8 @@ import {
   recolorForm,
   recoloringOf,
 } from './recolor-form';
-import {
-  collectColors,
-  recolorNodes,
-  selectedColorTargets,
-  tellKeptColors,
-  withPatternArt,
-} from './recolor-nodes';
+import { collectColors, recolorNodes, selectedColorTargets, withPatternArt } from './recolor-nodes';
+import { watchRecoloring } from './tell-recoloring';
 
 export interface RecolorDialogOptions {
   /** Edits the colours of this colour group instead of the selected artwork's. */
@@ -46,18 +41,23 @@ export async function openRecolorDialog(
     app.notify(group ? 'The color group has no colors to edit.' : 'The selection has no colors to recolor.');
     return false;
   }
+  const tell = watchRecoloring(app);
   const ask = (heading: string, more: Pick<RecolorFormOptions, 'group' | 'onChange'>) =>
     askForColors(app, heading, { colors, map: lowerCaseKeys(map), sets: colorSets(editor.doc), ...more });
   if (group) {
     const about = { name: group.name, canRecolorArt: artColors.length > 0 };
     const heading = title ?? 'Edit Color Group';
-    return editGroup(editor, heading, group, onChange => ask(heading, { group: about, onChange }));
+    const chosen = await editGroup(editor, heading, group, onChange =>
+      ask(heading, { group: about, onChange }),
+    );
+    if (chosen?.art) tell();
+    return !!chosen;
   }
   const heading = title ?? 'Recolor';
   const isDone = await recolorByDialog(editor, heading, show =>
     ask(heading, { onChange: values => show(values.preview ? values : null) }),
   );
-  if (isDone) tellKeptColors(app);
+  if (isDone) tell();
   return isDone;
 }
 
@@ -81,13 +81,13 @@ async function askForColors(
   return answer ? recoloringOf(answer as RecolorAnswer) : null;
 }
 
-/** Changes a colour group as `ask` says, which shows every state of it meanwhile. */
+/** Changes a colour group as `ask` says, which shows every state of it meanwhile, and answers the last one. */
 async function editGroup(
   editor: Editor,
   label: string,
   group: ColorGroup,
   ask: (onChange: (values: RecolorValues) => void) => Promise<RecolorValues | null>,
-): Promise<boolean> {
+): Promise<RecolorValues | null> {
   const { doc } = editor;
   const preview = new PreviewTransaction(doc, label);
   const apply = ({ change, art, asNew }: RecolorValues): void => {
@@ -110,10 +110,10 @@ async function editGroup(
       wanted = values;
       showSoon();
     });
-    if (!chosen) return false;
+    if (!chosen) return null;
     preview.show(() => apply(chosen));
     preview.commit();
-    return true;
+    return chosen;
   } finally {
     preview.dispose();
   }

@@ -1,4 +1,3 @@
-import { counted } from '../../base/counted';
 import { isEqual } from '../../base/equal';
 import { appearancePaints, hasAppearance } from '../../core/document/appearance';
 import type { Document } from '../../core/document/document';
@@ -30,14 +29,13 @@ import {
 import { followColor, setSwatchLink, withoutSwatch } from '../../engines/paint/swatch-link';
 import { swatchesOf } from '../../engines/paint/swatches';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
-import type { App } from '../../shell/app/app';
 
 /** Which paints of the artwork take part; both, unless one is excluded. */
 export interface PaintChoice extends Partial<Record<PaintKey, boolean>> {
   /** Whether what follows this swatch is left to it. */
   leaves?(swatchId: string): boolean;
-  /** The swatches of the spot inks, one of which another may become. */
-  inks?: readonly Swatch[];
+  /** The global swatches, one of which another of its kind may become. */
+  globals?: readonly Swatch[];
 }
 
 /**
@@ -74,12 +72,12 @@ export function selectedColorTargets(editor: Editor): Node[] {
 
 /**
  * Gives a function that changes the colours of paints. Each paint record and each colour is worked out once, however
- * much artwork has it. Paints that look as before stay the same records; others come off their swatches, unless a spot ink
- * gets exactly the colour of another one. Process colours never become inks: a plain magenta isn't meant to be a cut line.
+ * much artwork has it. Paints that look as before stay the same records; others come off their swatches, unless they get
+ * exactly the colour of another one. Process colours never become spot inks: a plain magenta isn't meant to be a cut line.
  */
 export function paintRecolorer(
   change: ColorChange,
-  { leaves = () => false, inks = [] }: Pick<PaintChoice, 'leaves' | 'inks'> = {},
+  { leaves = () => false, globals = [] }: Pick<PaintChoice, 'leaves' | 'globals'> = {},
 ): (paint: Paint) => Paint {
   const colors = new Map<string, ChosenColor | null>();
   const paints = new Map<Paint, Paint>();
@@ -97,15 +95,17 @@ export function paintRecolorer(
     }
     return changed;
   };
-  const isInk = new Set(inks.map(({ id }) => id));
-  // Of inks that look alike, the first one counts.
-  const inksByColor = new Map(
-    inks.toReversed().map(ink => [(ink.paint as SolidPaint).color.toLowerCase(), ink]),
+  const kindOf = new Map(globals.map(({ id, spot = false }) => [id, spot]));
+  const placeOf = (color: string, isSpot: boolean) => `${color.toLowerCase()} ${isSpot}`;
+  // Of swatches that look alike, the first one counts.
+  const globalsByColor = new Map(
+    globals.toReversed().map(swatch => [placeOf((swatch.paint as SolidPaint).color, !!swatch.spot), swatch]),
   );
   const withColor = <T extends ColorFields>(record: T, color: ChosenColor): T => {
     const next = withoutSwatch(recolored(record, chosenColor(color) as Partial<T>));
-    const ink = record.swatchId && isInk.has(record.swatchId) && inksByColor.get(color.color.toLowerCase());
-    return ink ? followColor(setSwatchLink(next, ink.id), ink.paint) : next;
+    const isSpot = record.swatchId ? kindOf.get(record.swatchId) : undefined;
+    const swatch = isSpot === undefined ? undefined : globalsByColor.get(placeOf(color.color, isSpot));
+    return swatch ? followColor(setSwatchLink(next, swatch.id), swatch.paint) : next;
   };
   const recolor = (paint: Paint): Paint => {
     if (paint.type === 'solid') {
@@ -155,8 +155,8 @@ export function recolorNodes(
   change: ColorChange,
   choice: PaintChoice = {},
 ): number {
-  const inks = swatchesOf(doc).filter(({ spot, paint }) => spot && paint.type === 'solid');
-  const edit = colorEdit(change, { ...choice, inks });
+  const globals = swatchesOf(doc).filter(({ global, paint }) => global && paint.type === 'solid');
+  const edit = colorEdit(change, { ...choice, globals });
   const copies = new Map<string, string>();
   const copyOf = (id: string): string => {
     const known = copies.get(id);
@@ -203,33 +203,6 @@ export function withPatternArt(doc: DocumentView, nodes: readonly Node[]): Node[
     return isCovered ? ({ ...node, stroke: null } as Node) : node;
   });
 }
-
-/** Tells which of the selected objects have colours that can't be changed, if any has. */
-export function tellKeptColors(app: Pick<App, 'editor' | 'notify'>): void {
-  const { editor } = app;
-  if (!editor) return;
-  const { doc } = editor;
-  const kept = new Map<string, number>();
-  const visit = (node: Node): void => {
-    const [one, many] = KEPT_NAMES[node.type] ?? [];
-    const shown = explicitPaints.get(node.type)?.(doc, node) ?? node;
-    if (one && many && !nodePaints(shown).length) kept.set(one, (kept.get(one) ?? 0) + 1);
-  };
-  for (const id of editor.topSelection()) doc.walk(visit, id);
-  if (!kept.size) return;
-  const what = Object.values(KEPT_NAMES).flatMap(([one, many]) => {
-    const count = kept.get(one);
-    return count ? counted(count, one, many) : [];
-  });
-  app.notify(
-    `${what.join(' and ')} kept ${[...kept.values()].reduce((a, b) => a + b) > 1 ? 'their' : 'its'} colors.`,
-  );
-}
-
-const KEPT_NAMES: Partial<Record<Node['type'], readonly [one: string, many: string]>> = {
-  image: ['picture', 'pictures'],
-  instance: ['static symbol', 'static symbols'],
-};
 
 /** The colours of solid paints and gradient stops, those that occur most first. */
 export function collectColors(nodes: Iterable<Node>): ColorCount[] {
