@@ -8,7 +8,7 @@ import type { GradientPaint, SolidPaint } from '../core/document/paint-types';
 import type { Editor } from '../core/editor/editor';
 import { makeAnchor } from '../core/geometry/curves';
 import { setPaintKind } from '../editing/operations/apply-paint';
-import { updateSwatch } from '../engines/paint/swatches';
+import { addSwatch, updateSwatch } from '../engines/paint/swatches';
 import type { App } from '../shell/app/app';
 import { gradientStopState } from './focus/gradient-stop-state';
 import { recentColorsOf } from './focus/recent-colors';
@@ -184,6 +184,18 @@ describe('the Color panel', () => {
     expect(node('a').fill).toMatchObject(mixed);
   });
 
+  test('the arrow keys go on from where the spectrum was pressed', () => {
+    work(['a'], 'color');
+    const spectrum = document.querySelector<HTMLElement>('.panel-color .color-spectrum')!;
+    const { left, top, width, height } = spectrum.getBoundingClientRect();
+    pointer(spectrum, 'pointerdown', left + width / 2, top + height / 2);
+    pointer(spectrum, 'pointerup');
+    expect(node('a').fill).toEqual(solid('#00ffff'));
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true }));
+    expect(node('a').fill).toEqual(solid('#00f2f2'));
+    expect(steps()).toEqual(['Fill Color', 'Fill Color']);
+  });
+
   test('in a gradient it edits the selected stop, which leaves its swatch', () => {
     gradientStopState.setStop(1);
     work(['b'], 'color');
@@ -208,6 +220,7 @@ describe('the Color panel', () => {
     type.dispatchEvent(new Event('change'));
     await pressInDialog('OK');
     await vi.waitFor(() => expect(labelled('Tint value').value).toBe('100'));
+    expect(editor.style.fill).toEqual(node('a').fill);
     enter('Tint value', '50%');
     const { id } = editor.doc.root.swatches.at(-1)!;
     expect(node('a').fill).toEqual({ ...solid('#889098'), swatchId: id, tint: 0.5 });
@@ -418,6 +431,22 @@ describe('the Color Picker', () => {
     app.openColorPicker!('fill');
     expect((await ink('C')).value).toBe('50');
     await pressInDialog('Cancel');
+  });
+
+  test('links to a global swatch that is chosen in it, and so does the colour when it is chosen again', async () => {
+    const brand = editor.doc.transact('Brand', () =>
+      addSwatch(editor.doc, { name: 'Brand', paint: solid('#aa0000'), global: true }),
+    );
+    editor.select(['a']);
+    app.openColorPicker!('fill');
+    (await vi.waitFor(() => topDialog()!.querySelector<HTMLElement>('[aria-label="Brand"]')!)).click();
+    await pressInDialog('OK');
+    const linked = { ...solid('#aa0000'), swatchId: brand };
+    await vi.waitFor(() => expect(node('a').fill).toEqual(linked));
+    work(['b'], 'color');
+    gradientStopState.setStop(0);
+    labelled('Recent color #AA0000').click();
+    expect((node('b').fill as GradientPaint).stops[0]).toMatchObject({ color: '#aa0000', swatchId: brand });
   });
 
   test('keeps a tint of a swatch when it is left with the same colour', async () => {

@@ -1,6 +1,8 @@
 import type { Document } from '../../core/document/document';
+import type { ColorFields } from '../../core/document/paint-types';
 import { addMeshPoint, deleteMeshColumn, deleteMeshRow, withoutLinesThrough } from './mesh-edits';
 import { isMesh, type MeshGrid, type MeshGridCurve, type MeshNode } from './mesh-node';
+import { recoloredPoint } from './mesh-paints';
 
 /*
  * Edits of the grid of a mesh in a document, inside an open transaction.
@@ -15,13 +17,15 @@ export function addMeshPointToNode(
   id: string,
   x: number,
   y: number,
-  { tolerance = 0, color = null }: { tolerance?: number; color?: string | null } = {},
+  { tolerance = 0, color = null }: { tolerance?: number; color?: ColorFields | null } = {},
 ): number {
   const node = doc.get(id);
   const added = isMesh(node) ? addMeshPoint(node, x, y, tolerance) : null;
   if (!added) return -1;
   const { mesh, k } = added;
-  const points = color ? mesh.points.with(k, { ...mesh.points[k], c: color, a: 1 }) : mesh.points;
+  const points = color
+    ? mesh.points.with(k, { ...recoloredPoint(mesh.points[k], color), a: 1 })
+    : mesh.points;
   writeMeshGrid(doc, id, { ...mesh, points });
   return k;
 }

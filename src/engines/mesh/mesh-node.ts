@@ -1,5 +1,6 @@
 import { newId } from '../../core/document/ids';
 import type { Node, NodeBase } from '../../core/document/node';
+import type { ColorFields } from '../../core/document/paint-types';
 import { EPSILON } from '../../core/geometry/cubic';
 import { subpathBounds } from '../../core/geometry/curves';
 import type { Anchor, Matrix, Point, Rect, Segment } from '../../core/geometry/types';
@@ -31,6 +32,8 @@ export interface MeshPoint extends GridPoint {
   c: string;
   /** Opacity; absent means 1. */
   a?: number;
+  /** The global swatch that the colour follows. It counts as long as it names the same colour. */
+  link?: ColorFields;
 }
 
 /** The points of a grid: `rows` by `cols` patches, and so one more of them each way, row by row from the top. */

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { encodePng } from '../../base/encode-png';
+import type { SolidPaint } from '../../core/document/paint-types';
 import { makeAnchor } from '../../core/geometry/curves';
 import { ellipseAnchors, polygonAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Anchor } from '../../core/geometry/types';
+import type { PaintChange } from '../paint/node-paints';
 import { addMeshPointToNode, deleteMeshLines, deleteMeshPoints } from './change-mesh';
 import { convertPathToMesh } from './convert-path';
 import { coonsPoint, meshColorAt } from './coons';
@@ -21,6 +23,7 @@ import {
   meshPatch,
   withMeshHandle,
 } from './mesh-node';
+import { MESH_PAINTS, recoloredPoint } from './mesh-paints';
 import { rasterizeMesh } from './mesh-raster';
 import { meshShadingData } from './mesh-shading';
 
@@ -182,12 +185,28 @@ test('a path is replaced by a mesh in its colours that keeps what it is as a who
     ]);
     expect(convertPathToMesh(doc, 'locked')).toBeNull();
 
-    expect(addMeshPointToNode(doc, mesh.id, 20, 50, { color: '#ff0000' })).toBe(5);
+    expect(addMeshPointToNode(doc, mesh.id, 20, 50, { color: { color: '#ff0000' } })).toBe(5);
     expect(deleteMeshPoints(doc, mesh.id, [0, 3])).toBe(false);
     expect(deleteMeshLines(doc, mesh.id, 5)).toBe(true);
     expect(doc.get(mesh.id)).toMatchObject({ rows: 1, cols: 2 });
     expect(deleteMeshLines(doc, mesh.id, { kind: 'h', i: 0, j: 0 })).toBe(false);
   });
+});
+
+test('a point follows the swatch of its colour until it gets another one', () => {
+  const [point, ...others] = colored(ellipseAnchors(0, 0, 90, 60)).points;
+  const linked = recoloredPoint(point, { color: '#102030', swatchId: 'brand' });
+  const change =
+    (color: string): PaintChange =>
+    paint =>
+      'swatchId' in paint && paint.swatchId === 'brand' ? ({ ...paint, color } as SolidPaint) : paint;
+  const mesh = makeMeshNode(1, 1, [linked, ...others]);
+  const changed = { ...mesh, ...MESH_PAINTS.change(mesh, change('#405060')) } as MeshNode;
+  expect(changed.points[0]).toEqual(recoloredPoint(point, { color: '#405060', swatchId: 'brand' }));
+  expect(changed.points[1]).toBe(others[0]);
+  // Points between others take their fields along, but not their colours.
+  const mixed = { ...mesh, points: [{ ...linked, c: '#000000' }, ...others] };
+  expect(MESH_PAINTS.change(mixed, change('#405060'))).toBeNull();
 });
 
 test('every pixel of a mesh is painted at any scale, also where patches are cut differently', () => {

@@ -7,7 +7,7 @@ import { makeAnchor } from '../../core/geometry/curves';
 import { ellipseAnchors } from '../../core/geometry/shapes';
 import type { Anchor, Point } from '../../core/geometry/types';
 import type { GeneratedArtwork } from '../../core/live/live-kinds';
-import { keptPaint } from '../kept-color';
+import { keptPaint } from '../../engines/paint/kept-color';
 import { type DimensionNode, type DimensionStyle, dimensionStyle } from './dimension-record';
 import { add, normalOf, towards, unit } from './dimension-vectors';
 import { dimensionGeometry, heldObjects } from './held-points';

@@ -1,6 +1,6 @@
 import type { NodePatch } from '../../core/document/node';
+import { besideColor, keptPaint } from '../../engines/paint/kept-color';
 import type { KeptPaints } from '../../engines/paint/node-paints';
-import { besideColor, keptPaint } from '../kept-color';
 import { dimensionStyle, isDimension } from './dimension-record';
 
 const COLORS = [

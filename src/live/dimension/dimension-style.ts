@@ -4,7 +4,7 @@ import type { Editor } from '../../core/editor/editor';
 import { commonValue } from '../../editing/operations/apply-paint';
 import { changeInStep } from '../../editing/operations/held-step';
 import type { StylePatch } from '../../editing/operations/paint-style-hooks';
-import { besideColor, keptPaint, withPlainInks } from '../kept-color';
+import { besideColor, keptPaint, withPlainInks } from '../../engines/paint/kept-color';
 import { selectedDimensions } from './dimension-choices';
 import { changeDimensions } from './dimension-commands';
 import { dimensionStyle, isDimension, type StoredStyle } from './dimension-record';

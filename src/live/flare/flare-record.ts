@@ -1,7 +1,7 @@
 import type { Node, NodeBase } from '../../core/document/node';
 import type { ColorFields, SolidPaint } from '../../core/document/paint-types';
 import type { Point } from '../../core/geometry/types';
-import { besideColor, keptPaint } from '../kept-color';
+import { besideColor, keptPaint } from '../../engines/paint/kept-color';
 
 declare module '../../core/document/node' {
   interface NodeKinds {

@@ -5,7 +5,7 @@ import type { Editor } from '../../core/editor/editor';
 import { commonValue } from '../../editing/operations/apply-paint';
 import { changeInStep } from '../../editing/operations/held-step';
 import type { StylePatch } from '../../editing/operations/paint-style-hooks';
-import { withPlainInks } from '../kept-color';
+import { withPlainInks } from '../../engines/paint/kept-color';
 import { FLARE_DEFAULTS, type FlareNode, flarePaint, inColor, isFlare } from './flare-record';
 
 /** The selected flares that may be changed, bottom to top. */

@@ -1,6 +1,7 @@
 import { isFiniteNumber } from '../../base/numbers';
 import { isHexColor } from '../../engines/paint/color';
-import { hasNumbers, isText, type Raw } from '../../files/format/check-values';
+import { isPaint } from '../../files/format/check-paints';
+import { hasNumbers, isRecord, isText, type Raw } from '../../files/format/check-values';
 
 const [ACROSS, DOWN] = [
   ['x', 'lx', 'rx', 'ux', 'dx'],
@@ -33,7 +34,11 @@ export function checkMesh(node: Raw): Raw | null {
     PLACES.every(key => isFiniteNumber(point[key])) &&
     isText(point.c) &&
     isHexColor(point.c);
-  return points.length === (rows + 1) * (cols + 1) && points.every(isSound) && isWithinReach(points)
+  if (points.length !== (rows + 1) * (cols + 1) || !points.every(isSound) || !isWithinReach(points))
+    return null;
+  const isLinked = ({ link }: Raw) =>
+    link === undefined || (isRecord(link) && isPaint({ ...link, type: 'solid' }));
+  return points.every(isLinked)
     ? node
-    : null;
+    : { ...node, points: points.map(point => (isLinked(point) ? point : { ...point, link: undefined })) };
 }

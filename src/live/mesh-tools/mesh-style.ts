@@ -1,6 +1,6 @@
-import { isEqual } from '../../base/equal';
 import type { Document } from '../../core/document/document';
 import type { Node, NodePatch, StyleFields } from '../../core/document/node';
+import type { ColorFields } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import type { ToolEvent } from '../../core/editor/tool-event';
 import { commonValue } from '../../editing/operations/apply-paint';
@@ -9,8 +9,10 @@ import type { StylePatch } from '../../editing/operations/paint-style-hooks';
 import { meshColorAt } from '../../engines/mesh/coons';
 import { meshPatchAt } from '../../engines/mesh/mesh-hits';
 import { isMesh, type MeshNode, type MeshPoint } from '../../engines/mesh/mesh-node';
+import { meshPointPaint, recoloredPoint } from '../../engines/mesh/mesh-paints';
 import { rgbToHex } from '../../engines/paint/color';
-import { MIXED } from '../../engines/paint/paint';
+import { withoutSwatch } from '../../engines/paint/swatch-link';
+import { swatchById } from '../../engines/paint/swatches';
 import { meshes } from './mesh-grids';
 
 /**
@@ -19,7 +21,7 @@ import { meshes } from './mesh-grids';
  */
 function setMeshColor(
   editor: Editor,
-  { color, opacity }: { color?: string; opacity?: number },
+  { color, opacity }: { color?: ColorFields; opacity?: number },
   label = 'Mesh Color',
 ): boolean {
   const { doc } = editor;
@@ -31,12 +33,8 @@ function setMeshColor(
     if (!isMesh(mesh)) continue;
     const points = mesh.points.map((point, k): MeshPoint => {
       if (indexes && !indexes.has(k)) return point;
-      const recolored = {
-        ...point,
-        ...(color && { c: color }),
-        ...(opacity !== undefined && { a: opacity }),
-      };
-      return isEqual(point, recolored) ? point : recolored;
+      const recolored = color ? recoloredPoint(point, withoutInk(doc, color)) : point;
+      return opacity === undefined || opacity === recolored.a ? recolored : { ...recolored, a: opacity };
     });
     if (points.some((point, k) => point !== mesh.points[k])) patches.set(id, { points });
   }
@@ -70,7 +68,7 @@ export function applyMeshStyle(
   label: string,
   coalesce: string | null = null,
 ): boolean {
-  const color = patch.fill?.type === 'solid' ? patch.fill.color : undefined;
+  const color = patch.fill?.type === 'solid' ? patch.fill : undefined;
   const { opacity } = patch;
   const given = label === 'Change Appearance' ? 'Mesh Color' : label;
   if (meshes.selected(editor).size) {
@@ -109,7 +107,12 @@ export function sampleMesh(node: Node, { x, y }: ToolEvent): StylePatch | null {
 /** The eyedropper colours the selected points. */
 export function applyToMeshPoints(editor: Editor, { fill }: StylePatch): boolean {
   if (fill?.type !== 'solid' || !meshes.selected(editor).size) return false;
-  return setMeshColor(editor, { color: fill.color }, 'Eyedropper');
+  return setMeshColor(editor, { color: fill }, 'Eyedropper');
+}
+
+/** A colour for a mesh. It is printed in process inks, so that it can follow global colours, but no spot ink. */
+export function withoutInk(doc: Document, color: ColorFields): ColorFields {
+  return swatchById(doc, color.swatchId)?.spot ? withoutSwatch(color) : color;
 }
 
 function selectedMeshes(editor: Editor): MeshNode[] {
@@ -120,8 +123,7 @@ function selectedMeshes(editor: Editor): MeshNode[] {
 }
 
 function commonColor(points: readonly MeshPoint[]): unknown {
-  const color = commonValue(points.map(({ c }) => c));
-  return color === MIXED ? MIXED : { type: 'solid', color };
+  return commonValue(points.map(meshPointPaint));
 }
 
 /** Opacity and blend mode are those of whole meshes. */

@@ -16,6 +16,7 @@ import { isMesh, type MeshNode } from '../../engines/mesh/mesh-node';
 import { gridHandleDrag, gridPointDrag, newPointDrag, type OpenChange } from './grid-drags';
 import type { GridGrip } from './grid-objects';
 import { meshes } from './mesh-grids';
+import { withoutInk } from './mesh-style';
 import { meshToolPlugins } from './mesh-tool-plugins';
 
 /** How near a press has to be to a line of a mesh, in screen pixels. */
@@ -118,7 +119,7 @@ export class MeshTool extends GestureTool {
   ): void {
     if (!tx) return;
     const { doc, style } = editor;
-    const color = !event.shift && style.fill?.type === 'solid' ? style.fill.color : null;
+    const color = !event.shift && style.fill?.type === 'solid' ? withoutInk(doc, style.fill) : null;
     const k = addMeshPointToNode(doc, id, event.x, event.y, { tolerance, color });
     const mesh = doc.get(id);
     if (k < 0 || !isMesh(mesh)) {

@@ -1,8 +1,11 @@
 import { wrap } from '../../base/plug';
 import { declarePreferences } from '../../core/document/preferences';
+import type { Editor } from '../../core/editor/editor';
 import { paintStyleHooks, type StylePatch } from '../../editing/operations/paint-style-hooks';
-import { type ChosenColor, chosenColor } from '../../engines/paint/chosen-color';
+import { chosenColor } from '../../engines/paint/chosen-color';
 import { isHexColor, normalizeHex } from '../../engines/paint/color';
+import type { PickedColor } from '../../engines/paint/picker-color';
+import { swatchById } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { applyColorToFocusedPaint } from './focused-paint';
@@ -29,8 +32,10 @@ const STORE_DELAY = 300;
 /** The colours that aren't stored yet. */
 let unstored: { app: App; colors: string[]; timer: ReturnType<typeof setTimeout> } | null = null;
 let lastEdit: string | null = null;
-/** What the recent colours were mixed of. This isn't stored: later ones are converted for the press of their day. */
-const mixedAs = new Map<string, ChosenColor>();
+/**
+ * What the recent colours were mixed of or taken from. This isn't stored: later ones are converted for the press of their day.
+ */
+const mixedAs = new Map<string, PickedColor>();
 
 /** The colours applied last, most recent first. */
 export function recentColorsOf(app: App): readonly string[] {
@@ -42,14 +47,15 @@ export function recentColorsOf(app: App): readonly string[] {
 }
 
 /** Puts a colour first in the list. Within one continuous edit it takes the place of the colour before it. */
-function addRecentColor(app: App, chosen: ChosenColor, coalesce: string | null = null): void {
+function addRecentColor(app: App, chosen: PickedColor, coalesce: string | null = null): void {
   if (!isHexColor(chosen.color)) return;
   const hex = normalizeHex(chosen.color);
   const known = recentColorsOf(app);
   const others = coalesce && coalesce === lastEdit ? known.slice(1) : known;
   lastEdit = coalesce;
   const colors = [hex, ...others.filter(each => each !== hex)].slice(0, MOST_COLORS);
-  mixedAs.set(hex, chosenColor(chosen));
+  const { swatchId } = chosen;
+  mixedAs.set(hex, { ...chosenColor(chosen), ...(swatchId && { swatchId }) });
   for (const each of mixedAs.keys()) if (!colors.includes(each)) mixedAs.delete(each);
   if (colors.length === known.length && colors.every((each, i) => each === known[i])) return;
   if (unstored) clearTimeout(unstored.timer);
@@ -82,7 +88,7 @@ export function recentColorsStrip(app: App): { el: HTMLElement; refresh(): void 
           'aria-label': `Recent color ${color.toUpperCase()}`,
           'data-tip': color.toUpperCase(),
           style: { background: color },
-          onclick: () => app.editor && applyColorToFocusedPaint(app.editor, mixedAs.get(color) ?? { color }),
+          onclick: () => app.editor && applyColorToFocusedPaint(app.editor, asChosen(app.editor, color)),
         }),
       ),
       ...Array.from({ length: MOST_COLORS - colors.length }, () => buildElement('span.color-cell.empty')),
@@ -96,6 +102,15 @@ export function recentColorsStrip(app: App): { el: HTMLElement; refresh(): void 
     cells,
   );
   return { el, refresh };
+}
+
+/** A recent colour as it was chosen: with its swatch, as long as that has this colour in the document. */
+function asChosen({ doc }: Editor, color: string): PickedColor {
+  const { swatchId, ...plain } = mixedAs.get(color) ?? { color };
+  const swatch = swatchById(doc, swatchId);
+  const isStillThat =
+    swatch?.global && swatch.paint.type === 'solid' && swatch.paint.color.toLowerCase() === color;
+  return isStillThat ? { ...plain, swatchId } : plain;
 }
 
 function recordColors(app: App, patch: StylePatch, coalesce?: string | null): void {

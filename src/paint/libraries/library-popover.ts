@@ -1,7 +1,6 @@
 import type { Document } from '../../core/document/document';
-import { applyStyleToSelection, commonStyleValue, rememberSolid } from '../../editing/operations/apply-paint';
-import { laidLike } from '../../engines/paint/stroke-gradient';
-import { addColorGroup, addSwatch, paintFromSwatch, swatchesOf } from '../../engines/paint/swatches';
+import { applySwatch } from '../../editing/operations/apply-swatch';
+import { addColorGroup, addSwatch, swatchesOf } from '../../engines/paint/swatches';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { closePopover, openPopover } from '../../shell/ui/popover';
@@ -40,12 +39,7 @@ export function openSwatchLibrary(app: App, library: SwatchLibrary, anchor: HTML
 function takeSwatch({ editor }: App, given: LibrarySwatch): void {
   if (!editor) return;
   const { doc, focusPaint } = editor;
-  doc.transact('Add Swatch', () => {
-    const taken = paintFromSwatch(takeLibrarySwatch(doc, given));
-    const paint = laidLike(taken, commonStyleValue(editor, focusPaint));
-    rememberSolid(editor, focusPaint, paint);
-    applyStyleToSelection(editor, { [focusPaint]: paint }, 'Apply Swatch');
-  });
+  doc.transact('Add Swatch', () => applySwatch(editor, focusPaint, takeLibrarySwatch(doc, given)));
 }
 
 /**

@@ -60,7 +60,7 @@ const CMYK_ROWS: readonly NumberRow[] = (['c', 'm', 'y', 'k'] as const).map(ink 
   set: (color, value) => color.setCmyk({ [ink]: value }),
 }));
 
-/** Lets a person choose one colour exactly, or a spot ink by its swatch; null when the dialog was dismissed. */
+/** Lets a person choose one colour exactly, or a global one by its swatch; null when the dialog was dismissed. */
 export async function openColorPickerDialog(
   app: App,
   { value = { color: '#000000' }, title = 'Color Picker', swatches = [] }: ColorPickerDialogOptions = {},
@@ -103,9 +103,9 @@ export async function openColorPickerDialog(
     { hidden: true },
     swatchGrid(
       'Color swatches',
-      swatches.flatMap(({ id, name, paint, spot }) => {
+      swatches.flatMap(({ id, name, paint, global }) => {
         if (paint?.type !== 'solid') return [];
-        const picked = { ...paint, swatchId: spot && id };
+        const picked = { ...paint, swatchId: global && id };
         return { name: name || paint.color, paint, choose: () => change(() => color.take(picked)) };
       }),
     ),

@@ -32,12 +32,14 @@ export async function newSwatchDialog(app: App, { direct = false } = {}): Promis
     const id = addSwatch(editor.doc, swatch);
     const added = swatchById(editor.doc, id)!;
     const style = { [key]: paintFromSwatch(added) };
-    if (!added.global || added.paint.type !== 'solid') return id;
-    const painted = selectedColorTargets(editor).filter(node => node[key]);
+    const isLinked = added.global && added.paint.type === 'solid';
+    const painted = isLinked ? selectedColorTargets(editor).filter(node => node[key]) : [];
     for (const node of painted) applyStyleToNode(editor.doc, node, style);
-    // Regions and parts of symbols are painted in a way of their own, and so is new artwork.
-    if (!painted.length && (paint || !editor.selection.size))
-      applyStyleToSelection(editor, style, 'New Swatch');
+    if (!paint && editor.selection.size) return id;
+    // Regions and parts of symbols are painted in a way of their own.
+    if (isLinked && !painted.length) applyStyleToSelection(editor, style, 'New Swatch');
+    // Whoever makes a colour draws on with it.
+    else editor.setStyle(style);
     return id;
   });
 }

@@ -89,6 +89,24 @@ test('a library gives single swatches to the artwork, and all of them to the doc
   expect(group).toBe(groups[0]!.id);
 });
 
+test('a double click shows the options of a swatch and paints nothing, also after Cancel', async () => {
+  const red = swatchesOf(editor.doc).find(({ name }) => name === 'Red')!.id;
+  const item = () => document.querySelector(`.panel-swatches [data-id="${red}"]`)!;
+  const click = (detail: number) => item().dispatchEvent(new MouseEvent('click', { detail, bubbles: true }));
+  const state = () => [editor.doc.get('a')!.fill, editor.style.fill, editor.doc.undoStack.length];
+  for (const selection of [['a', 'b'], ['a'], []]) {
+    editor.select(selection);
+    const before = state();
+    click(1);
+    expect(state()).not.toEqual(before);
+    click(2);
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Swatch Options'));
+    expect(state()).toEqual(before);
+    await pressInDialog('Cancel');
+    expect(state()).toEqual(before);
+  }
+});
+
 test('a pattern that the artwork has already stays where it lies', () => {
   const fill = patternPaint('dots', [1, 0, 0, 1, 7, 3]);
   editor.doc.transact('Move', () => editor.doc.update('a', { fill }));

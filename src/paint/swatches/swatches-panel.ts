@@ -1,17 +1,17 @@
 import { counted } from '../../base/counted';
 import { loadOnce } from '../../base/load-once';
 import type { Document } from '../../core/document/document';
+import type { HistoryEntry } from '../../core/document/history';
 import type { Swatch } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
-import { applyStyleToSelection, commonStyleValue, rememberSolid } from '../../editing/operations/apply-paint';
+import type { Editor } from '../../core/editor/editor';
+import { applySwatch } from '../../editing/operations/apply-swatch';
 import { MIXED, matchingSwatchId, swatchMatchKey } from '../../engines/paint/paint';
-import { laidLike } from '../../engines/paint/stroke-gradient';
 import {
   deleteSwatches,
   duplicateSwatches,
   mergeSwatches,
   moveSwatches,
-  paintFromSwatch,
   swatchById,
   swatchesOf,
   swatchGroupsOf,
@@ -74,6 +74,10 @@ export class SwatchesPanel extends Panel {
   readonly selected = new Set<string>();
 
   private renderKey: readonly unknown[] = [];
+  /** How new artwork was painted before the last click on a swatch, and the step that this click has made. */
+  private beforeClick:
+    | (Pick<Editor, 'style' | 'lastSolid'> & { editor: Editor; step?: HistoryEntry })
+    | null = null;
   private controls!: Controls;
 
   override build(): void {
@@ -157,22 +161,21 @@ export class SwatchesPanel extends Panel {
   applySwatch(swatch: Swatch | null): void {
     const { editor } = this;
     if (!editor) return;
-    const paint = swatch && paintFromSwatch(swatch);
-    const key = editor.focusPaint;
-    const current = commonStyleValue(editor, key);
-    // What follows the swatch already keeps its tint.
-    if (swatch?.global && current !== MIXED && current?.type === 'solid' && current.swatchId === swatch.id)
-      return;
-    // The pattern that is there already keeps its place: a double click on it only wants to edit it.
-    if (
-      paint?.type === 'pattern' &&
-      current !== MIXED &&
-      current?.type === 'pattern' &&
-      current.id === paint.id
-    )
-      return;
-    rememberSolid(editor, key, paint);
-    applyStyleToSelection(editor, { [key]: laidLike(paint, current) }, 'Apply Swatch');
+    const { style, lastSolid, doc } = editor;
+    const last = doc.undoStack.at(-1);
+    applySwatch(editor, editor.focusPaint, swatch);
+    const step = doc.undoStack.at(-1);
+    this.beforeClick = { editor, style, lastSolid, step: step === last ? undefined : step };
+  }
+
+  /** Takes back what the first click of a double click has painted: that one only asks for the swatch's options. */
+  private takeBackClick(): void {
+    const { editor, style, lastSolid, step } = this.beforeClick ?? {};
+    this.beforeClick = null;
+    if (!editor || editor !== this.editor) return;
+    if (step && editor.doc.undoStack.at(-1) === step) editor.doc.takeBack();
+    editor.setStyle(style!);
+    editor.lastSolid = lastSolid;
   }
 
   async newSwatch(direct = false): Promise<void> {
@@ -309,6 +312,7 @@ export class SwatchesPanel extends Panel {
 
   /** Edits what was clicked twice. */
   private async editItem(): Promise<void> {
+    this.takeBackClick();
     const [id] = this.selected;
     const [group] = this.selectedGroupIds();
     const paint = id && this.editor && swatchById(this.editor.doc, id)?.paint;

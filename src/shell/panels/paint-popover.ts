@@ -1,8 +1,8 @@
 import type { Paint } from '../../core/document/paint-types';
 import { applyStyleToSelection, commonStyleValue, FIRST_COLORS } from '../../editing/operations/apply-paint';
+import { applySwatch } from '../../editing/operations/apply-swatch';
 import { DEFAULT_GRADIENT } from '../../engines/paint/gradient-edits';
 import { MIXED } from '../../engines/paint/paint';
-import { paintFromSwatch } from '../../engines/paint/swatches';
 import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
 import { colorPickerField } from '../ui/color-picker-field';
@@ -37,10 +37,8 @@ export function openPaintPopover(app: App, anchor: PopoverAnchor, which: 'fill' 
       name: swatch.name,
       paint: swatch.paint,
       choose: () => {
-        const { paint, spot } = swatch;
-        if (paint?.type === 'solid') picker.set(paint.color);
-        // A copy, so that the paint doesn't follow later changes of the swatch; but only by its swatch is an ink one.
-        apply(spot ? paintFromSwatch(swatch) : structuredClone(paint));
+        applySwatch(editor, which, swatch, coalesce);
+        showPaint();
       },
     })),
   ]);
@@ -55,9 +53,10 @@ export function openPaintPopover(app: App, anchor: PopoverAnchor, which: 'fill' 
       buildElement('button.btn.small', { type: 'button', onclick: () => apply(gradient) }, 'Gradient'),
     ),
   );
-  const stop = followDocument(editor.doc, () => {
+  const showPaint = (): void => {
     const paint = currentPaint();
     picker.set(paint?.type === 'solid' ? paint.color : null);
-  });
+  };
+  const stop = followDocument(editor.doc, showPaint);
   openPopover(anchor, content, { label: `${title} color`, onClose: stop });
 }

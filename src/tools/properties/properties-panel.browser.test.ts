@@ -6,7 +6,7 @@ import { createGroup, createImage, createPath } from '../../core/document/create
 import type { PathNode } from '../../core/document/node';
 import { liveShapeOutline } from '../../core/geometry/shapes';
 import type { LiveShape } from '../../core/geometry/types';
-import { addSwatch } from '../../engines/paint/swatches';
+import { addSwatch, updateSwatch } from '../../engines/paint/swatches';
 import { extraSections } from '../../shell/panels/properties-section';
 import type { PropertiesPanel } from './properties-panel';
 
@@ -152,22 +152,27 @@ test('an open fill goes with the document after an undo', async () => {
   expect(hex.value).toBe('112233');
 });
 
-test('a swatch that is a spot ink is applied as such, others as copies', async () => {
+test('what is chosen among the swatches follows those that are global, as a spot ink does', async () => {
   await show(rect('a'));
   const { doc } = hand.editor;
   const color = { type: 'solid', color: '#d4af37' } as const;
-  const id = doc.transact('Inks', () => {
-    addSwatch(doc, { name: 'Brand', paint: color, global: true });
-    return addSwatch(doc, { name: 'Foil', paint: color, spot: true });
-  });
+  const [, brand, foil] = doc.transact('Inks', () => [
+    addSwatch(doc, { name: 'Plain', paint: color }),
+    addSwatch(doc, { name: 'Brand', paint: color, global: true }),
+    addSwatch(doc, { name: 'Foil', paint: color, spot: true }),
+  ]);
   select('a');
   control('Fill color').click();
   const choose = (name: string) =>
     document.querySelector<HTMLElement>(`.popover [role=option][aria-label="${name}"]`)!.click();
   choose('Foil');
-  expect(doc.get('a')!.fill).toEqual({ ...color, swatchId: id });
-  choose('Brand');
+  expect(doc.get('a')!.fill).toEqual({ ...color, swatchId: foil });
+  choose('Plain');
   expect(doc.get('a')!.fill).toEqual(color);
+  choose('Brand');
+  expect(doc.get('a')!.fill).toEqual({ ...color, swatchId: brand });
+  doc.transact('Edit', () => updateSwatch(doc, brand, { paint: { type: 'solid', color: '#00ff00' } }));
+  expect(doc.get('a')!.fill).toMatchObject({ color: '#00ff00' });
 });
 
 test('a colour typed for what has none is taken, whatever the field says before', async () => {
