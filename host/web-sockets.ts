@@ -5,7 +5,8 @@ import { asHostError, HostError } from './host-error';
 import type { Person } from './people';
 import type { Routes, Visit } from './routes';
 
-const MAX_MESSAGE = 17_000_000;
+/** Bytes: pages only tell where they are. */
+const MAX_MESSAGE = 256_000;
 
 /** Browsers don't tell when a computer sleeps or a cable is drawn, and proxies end lines that are silent for a minute. */
 const SIGN_OF_LIFE = 25_000;

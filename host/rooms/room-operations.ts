@@ -1,12 +1,7 @@
 import { join } from 'node:path';
-import type { Readable } from 'node:stream';
-import { buffer } from 'node:stream/consumers';
-import { isRecord } from '../../src/base/is-record';
 import {
   type CollabAnswer,
   type CollabRequest,
-  MAX_BODY_BYTES,
-  MAX_GUEST_BODY_BYTES,
   MAX_SYNC_CHARACTERS,
   MAX_SYNC_RECORDS,
   OLD_PAGE,
@@ -18,27 +13,23 @@ import { CollabError } from '../../src/engines/sharing/collab-error';
 import { type CollabUser, ROOM_ID_PATTERN, type RoomRecord } from '../../src/engines/sharing/records';
 import { canCommentRole, canEditRole, type Role } from '../../src/engines/sharing/roles';
 import { serializeRoomState } from '../../src/engines/sharing/room-state';
-import { isBearableJson } from '../../src/files/format/json-limits';
 import { validateData } from '../../src/files/format/validate-data';
 import { registerRecordChecks } from '../../src/record-checks';
 import { HostError } from '../host-error';
 import { hashOf, type People, type Person } from '../people';
 import type { Call, Routes, Visit } from '../routes';
-import { limited } from '../user-files';
+import { parsedRequest, RequestBodies, type Sender } from './request-bodies';
 import { RoomAccess } from './room-access';
 import { type ActiveMember, knownGuest, RoomRecords } from './room-records';
 import { RoomSessions } from './room-sessions';
 import { assetsSize, checkOutcome, RoomStates } from './room-states';
 import { RoomStore } from './room-store';
+import { Turns } from './turns';
 
-const TOO_LARGE = 'This change is too large to share.';
 const GONE = 'This shared document no longer exists.';
 const STOPPED = 'The owner stopped sharing this document.';
 
 const UPDATED = 'Tessary was updated. Reload the page to go on with the others.';
-
-/** Strangers have no more to say than which link they bring. */
-const MAX_STRANGERS_BODY = 10_000;
 
 /** Characters of a change that everybody gets at once instead of asking for it. */
 const MAX_TOLD = 60_000;
@@ -75,6 +66,9 @@ class Rooms {
   private readonly states = new RoomStates();
   private readonly sessions = new RoomSessions();
   private readonly access: RoomAccess;
+  private readonly bodies = new RequestBodies();
+  /** Whoever sends much at once leaves time for the others, and guests leave it for the people of the host. */
+  private readonly turns = new Turns();
 
   constructor(people: People, store: RoomStore) {
     this.store = store;
@@ -87,10 +81,19 @@ class Rooms {
 
   async answer(call: Call<Person | null>): Promise<unknown> {
     const { person, token, request } = call;
-    const isGuest = !person && knownGuest(this.store, hashOf(token));
-    const most = person ? MAX_BODY_BYTES : isGuest ? MAX_GUEST_BODY_BYTES : MAX_STRANGERS_BODY;
-    const body = await readBody(request, most);
-    return refusing(() => this.run(body, person, token));
+    const { sender, uuid } = this.senderOf(person, token);
+    return this.bodies.read(request, sender, bytes => {
+      const run = () => refusing(() => this.run(parsedRequest(bytes, sender), person, token));
+      return this.turns.take(uuid, person ? run : () => this.turns.take('guests', run));
+    });
+  }
+
+  private senderOf(person: Person | null, token: string): { sender: Sender; uuid: string } {
+    if (person) return { sender: 'person', uuid: person.uuid };
+    const guest = knownGuest(this.store, hashOf(token));
+    const member = guest && this.room(guest.room).member(guest.uuid);
+    if (!member || member.role === 'removed') return { sender: 'stranger', uuid: 'strangers' };
+    return { sender: canEditRole(member.role) ? 'editor' : 'commenter', uuid: member.uuid };
   }
 
   /** Lets a session talk to the others of its room. */
@@ -291,21 +294,6 @@ function checkedState(state: unknown) {
 function sessionId(given: unknown): string {
   if (typeof given === 'string' && ROOM_ID_PATTERN.test(given)) return given;
   throw new CollabError('Invalid document id.', 400);
-}
-
-async function readBody(request: Readable, limit: number): Promise<CollabRequest> {
-  const bytes = await buffer(limited(request, limit, TOO_LARGE) as unknown as Readable);
-  const invalid = (message: string) => new HostError(400, 'invalid_request', message);
-  if (!bytes.length) throw invalid('A JSON request body is required.');
-  let body: unknown;
-  try {
-    body = isBearableJson(bytes) ? JSON.parse(bytes.toString()) : undefined;
-  } catch {
-    // Told below.
-  }
-  if (body === undefined) throw invalid('Invalid JSON request.');
-  if (!isRecord(body)) throw invalid('Invalid request.');
-  return body as unknown as CollabRequest;
 }
 
 /** What people may be told goes to the page as it is; what else went wrong is told where the host runs. */

@@ -19,15 +19,37 @@ export function applyCommentOps(
   ops: readonly CommentOp[],
 ): DocumentComments | null {
   const threads = new Map(Object.entries(comments?.threads ?? {}));
-  let isChanged = false;
+  const changed = new Set<string>();
+  /** What is said in the threads that changes name: one map for each, since copying it for each change takes long. */
+  const said = new Map<string, Map<string, CommentMessage>>();
+  const messagesIn = (id: string, thread: CommentThread) => {
+    const messages = said.get(id) ?? new Map(Object.entries(thread.messages));
+    said.set(id, messages);
+    return messages;
+  };
   for (const op of ops) {
     const thread = threads.get(op.t);
-    const next = op.m === undefined ? changedThread(thread, op) : thread && changedMessages(thread, op);
-    if (!next || next === thread) continue;
-    threads.set(op.t, next);
-    isChanged = true;
+    if (op.m === undefined) {
+      const next = changedThread(thread, op);
+      if (!next || next === thread) continue;
+      threads.set(op.t, next);
+      // What was said in a deleted discussion goes to nobody who comes later.
+      if (next.deleted) messagesIn(op.t, next).clear();
+    } else {
+      const messages = thread && messagesIn(op.t, thread);
+      const message = messages?.get(op.m);
+      const next = messages && changedMessage(message, op);
+      if (!next || next === message) continue;
+      messages.set(op.m, next);
+    }
+    changed.add(op.t);
   }
-  return isChanged ? { ...comments, threads: Object.fromEntries(threads) } : comments;
+  if (!changed.size) return comments;
+  for (const id of changed) {
+    const messages = said.get(id);
+    if (messages) threads.set(id, { ...threads.get(id)!, messages: Object.fromEntries(messages) });
+  }
+  return { ...comments, threads: Object.fromEntries(threads) };
 }
 
 function changedThread(
@@ -35,19 +57,15 @@ function changedThread(
   op: CommentOp & { m?: undefined },
 ): CommentThread | undefined {
   if ('create' in op) return thread ?? { ...op.create, id: op.t, messages: {} };
-  if (!thread) return undefined;
-  const next = { ...thread, ...picked(op.set, COMMENT_THREAD_FIELDS) };
-  // What was said in a deleted discussion goes to nobody who comes later.
-  return next.deleted ? { ...next, messages: {} } : next;
+  return thread && { ...thread, ...picked(op.set, COMMENT_THREAD_FIELDS) };
 }
 
-function changedMessages(thread: CommentThread, op: CommentOp & { m: string }): CommentThread {
-  const messages = new Map(Object.entries(thread.messages));
-  const message = messages.get(op.m);
-  if ('create' in op ? message : !message) return thread;
-  const next =
-    'create' in op ? { ...op.create, id: op.m } : { ...message!, ...picked(op.set, COMMENT_MESSAGE_FIELDS) };
-  return { ...thread, messages: Object.fromEntries(messages.set(op.m, next)) };
+function changedMessage(
+  message: CommentMessage | undefined,
+  op: CommentOp & { m: string },
+): CommentMessage | undefined {
+  if ('create' in op) return message ?? { ...op.create, id: op.m };
+  return message && { ...message, ...picked(op.set, COMMENT_MESSAGE_FIELDS) };
 }
 
 function picked<T extends object, K extends keyof T>(record: T, names: readonly K[]): Pick<T, K> {
