@@ -5,12 +5,14 @@ import { declarePreferences } from '../core/document/preferences';
 import { canvasRenderHooks } from '../core/render/canvas-hooks';
 import { type ClipboardHook, clipboardHooks } from '../editing/operations/clipboard-hooks';
 import type { App } from '../shell/app/app';
+import { eachEditor } from '../shell/app/each-editor';
+import { turnsToArtwork } from '../shell/app/key-places';
 import { lazyPanel } from '../shell/panels/lazy-panel';
 import { clearings } from '../tools/commands/clearings';
 import { LAYER_COMMANDS } from './layer-commands';
 import { LAYERS_MENU_COMMANDS } from './layers-menu-commands';
 import { insertNewLayer } from './new-layer';
-import { werePickedLast } from './picked-layers';
+import { endPick, werePickedLast } from './picked-layers';
 
 declare module '../core/document/preferences' {
   interface PreferenceValues {
@@ -50,6 +52,23 @@ export function installLayerCommands(app: App): void {
     }),
     plug(canvasRenderHooks.artOptions, (_editor, options) => ({ ...options, layerModes: true })),
     plug(clipboardHooks, rememberLayers(app)),
+  );
+  endPicksOnArtwork(app);
+}
+
+/** Whoever goes on with what is selected no longer means the layer that they clicked before. */
+function endPicksOnArtwork(app: App): void {
+  const onKey = (event: KeyboardEvent): void => {
+    if (!app.editor || !werePickedLast(app.editor) || event.target !== app.canvasHost) return;
+    const isForLayers = /^layers?\./.test(app.commands.match(event) ?? '');
+    if (!isForLayers && turnsToArtwork(app, event)) endPick(app.editor);
+  };
+  document.addEventListener('keydown', onKey, { capture: true, signal: app.ended });
+  eachEditor(app, editor =>
+    editor.on('doc-change', ({ commit, remote, ids }) => {
+      if (!commit || remote || !werePickedLast(editor)) return;
+      if ([...ids].some(id => editor.isInSelection(id))) endPick(editor);
+    }),
   );
 }
 

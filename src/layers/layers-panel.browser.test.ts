@@ -256,6 +256,23 @@ test('Delete takes all picked layers, or the selected object when that was click
   expect([doc.layers.length, doc.has('a')]).toEqual([3, false]);
 });
 
+test.each([
+  ['an arrow key', () => userEvent.keyboard('{ArrowRight}')],
+  ['Escape', () => userEvent.keyboard('{Escape}')],
+  [
+    'a colour from a panel',
+    () => hand.editor.doc.transact('Fill', () => hand.editor.doc.update('a', { opacity: 0.5 })),
+  ],
+])('after %s Delete takes the selected object again, and not the clicked layer', async (_, goOn) => {
+  const { editor, app } = hand;
+  editor.select(['a']);
+  click(row('mid'));
+  app.canvasHost.focus();
+  await goOn();
+  await userEvent.keyboard('{Delete}');
+  expect([editor.doc.layers.length, editor.doc.has('a')]).toEqual([3, false]);
+});
+
 test('the menu names what it acts on', () => {
   const { app, editor } = hand;
   const label = (id: string) => app.commands.label(id);

@@ -2,9 +2,9 @@ import { wrap } from '../../base/plug';
 import { timeSlices } from '../../base/time-slices';
 import type { Editor } from '../../core/editor/editor';
 import type { App } from '../../shell/app/app';
+import { worksOnArtwork } from '../../shell/commands/works-on-artwork';
 import { dialogHooks } from '../../shell/ui/dialog-types';
 import { topDialog } from '../../shell/ui/top-dialog';
-import { isRecordableCommand } from '../recordable-commands';
 import type { ActionStep, CommandStep, PlaybackOptions } from './action-records';
 import { DialogAnswers } from './dialog-answers';
 import { DONE, playStep, type StepResult } from './play-step';
@@ -102,7 +102,7 @@ export class ActionPlayer {
 
   private async run(editor: Editor, step: CommandStep): Promise<StepResult> {
     const { commands } = this.app;
-    if (!isRecordableCommand(step.cmd) || !commands.get(step.cmd))
+    if (!worksOnArtwork(step.cmd) || !commands.get(step.cmd))
       return { done: false, reason: `"${step.label}" is not available.` };
     const args = playedArguments(editor, step);
     if (!commands.isEnabled(step.cmd, args))

@@ -13,8 +13,8 @@ import { fittingStyle } from '../../engines/paint/fitting-paint';
 import type { App } from '../../shell/app/app';
 import { eachEditor } from '../../shell/app/each-editor';
 import type { RepeatedCommand } from '../../shell/commands/command';
+import { worksOnArtwork } from '../../shell/commands/works-on-artwork';
 import { type DialogOptions, dialogHooks } from '../../shell/ui/dialog-types';
-import { isRecordableCommand } from '../recordable-commands';
 import {
   type Action,
   actionStep,
@@ -154,7 +154,7 @@ export class ActionRecorder {
 
   private async run(perform: App['commands']['perform'], id: string, argument: unknown): Promise<unknown> {
     const { recorded } = this;
-    const isRecorded = isRecordableCommand(id);
+    const isRecorded = worksOnArtwork(id);
     const isHeard = !!recorded && isRecorded && this.hears(this.app.editor);
     if (isHeard && BY_FOCUS.has(id)) return perform(id, argument);
     if (isHeard && this.app.commands.isEnabled(id, argument))

@@ -1,6 +1,6 @@
 import type { App } from '../../shell/app/app';
+import { worksOnArtwork } from '../../shell/commands/works-on-artwork';
 import { buildElement } from '../../shell/ui/build-element';
-import { isRecordableCommand } from '../recordable-commands';
 import { askName } from './action-dialogs';
 import { type ActionStep, actionStep, commandStep } from './action-records';
 import { neededBy } from './needed-by';
@@ -18,7 +18,7 @@ interface ListedCommand {
 
 export async function menuItemStep(app: App): Promise<ActionStep | undefined> {
   const all = [...app.commands.commands.keys()]
-    .filter(isRecordableCommand)
+    .filter(worksOnArtwork)
     .map((id): ListedCommand => ({ id, label: stepLabel(app.commands, id) }))
     .sort((a, b) => a.label.localeCompare(b.label));
   const chosen = await chooseCommand(app, all);

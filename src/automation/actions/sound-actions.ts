@@ -9,7 +9,7 @@ import { soundLook } from '../../files/format/check-styles';
 import { soundTextStyle } from '../../files/format/check-text';
 import { isFlag, isNumberList, isRecord, isText, type Raw } from '../../files/format/check-values';
 import { readNeeds } from '../../files/libraries/library-needs';
-import { isRecordableCommand } from '../recordable-commands';
+import { worksOnArtwork } from '../../shell/commands/works-on-artwork';
 import { type Action, type ActionSet, type ActionStep, isPlainJson, type StyleStep } from './action-records';
 import { defaultActionSets } from './default-actions';
 
@@ -83,7 +83,7 @@ function soundSteps(value: unknown): ActionStep[] {
 /** The members that each kind has for itself, or null where these say nothing that could be done. */
 const READERS: Record<ActionStep['kind'], (step: Raw) => Raw | null> = {
   command({ cmd, label, args = null, dialogs, interactive, origin, needs }) {
-    if (!isText(cmd) || !isRecordableCommand(cmd)) return null;
+    if (!isText(cmd) || !worksOnArtwork(cmd)) return null;
     return {
       cmd,
       label: isText(label) ? label : cmd,

@@ -10,7 +10,7 @@ import { downloadBlob, safeFileName } from '../../files/deliver-files';
 import { isRecord } from '../../files/format/check-values';
 import type { SvgExportOptions } from '../../io/svg/writer/svg-export-options';
 import type { App } from '../../shell/app/app';
-import { isRecordableCommand } from '../recordable-commands';
+import { worksOnArtwork } from '../../shell/commands/works-on-artwork';
 import { ScriptEdits } from './script-edits';
 import { cloneForScript, createScriptNode, scriptPatch } from './script-nodes';
 
@@ -101,7 +101,7 @@ export function makeScriptApi(app: App, editor: Editor, name: string): ScriptApi
     async command(id) {
       const command = String(id);
       if (!app.commands.get(command)) throw new UserError(`Unknown command "${command}".`);
-      if (!isRecordableCommand(command) || command.startsWith('generative.'))
+      if (!worksOnArtwork(command) || command.startsWith('generative.'))
         throw new UserError(`Scripts cannot run the command "${command}".`);
       app.activate(editor);
       commands++;

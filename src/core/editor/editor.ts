@@ -198,6 +198,11 @@ export class Editor extends Emitter<EditorEvents> {
     return this.selection.size > 0;
   }
 
+  /** Whether a node is selected, by itself or with what holds it. */
+  isInSelection(id: string): boolean {
+    return this.selection.has(id) || this.hasSelectedAncestor(id);
+  }
+
   /** The selected records, bottom to top. */
   selectedNodes(): Node[] {
     return this.listSelection().all.flatMap(id => this.doc.get(id) ?? []);
@@ -444,10 +449,6 @@ export class Editor extends Emitter<EditorEvents> {
     for (let up = this.doc.get(id)?.parent; up; up = this.doc.get(up)?.parent)
       if (this.selection.has(up)) return true;
     return false;
-  }
-
-  private isInSelection(id: string): boolean {
-    return this.selection.has(id) || this.hasSelectedAncestor(id);
   }
 
   /** The topmost layer that is shown here: collaborators edit patterns in layers of their own. */

@@ -1,5 +1,8 @@
+import { shortcutFromEvent } from '../commands/shortcuts';
+import { worksOnArtwork } from '../commands/works-on-artwork';
 import { isEditable } from '../ui/is-editable';
 import { isSliderKey } from '../ui/slider-keys';
+import type { App } from './app';
 
 /** Controls that do something themselves on Enter and Space. */
 const PRESSED_BY_KEY = [
@@ -48,6 +51,17 @@ export function goalAfterClick(event: KeyboardEvent, place: HTMLElement, isFirst
   const isHeld = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta'].includes(event.key);
   if (isHeld || isEditable(event.target as HTMLElement)) return 'place';
   return AFTER_CLICK[place.dataset.keepsKeys ?? 'arrows'](event, isFirst);
+}
+
+/**
+ * Whether a key goes on with the artwork, so that what was clicked in a panel before is meant no more. Delete doesn't: it
+ * takes whatever is meant.
+ */
+export function turnsToArtwork({ commands, toolKeys }: App, event: KeyboardEvent): boolean {
+  if (event.key === 'Delete' || event.key === 'Backspace') return false;
+  const command = commands.match(event);
+  if (command) return worksOnArtwork(command);
+  return event.key === 'Escape' || isArrow(event) || toolKeys.has(shortcutFromEvent(event));
 }
 
 /**

@@ -61,10 +61,10 @@ export function installKeyboard(app: App): void {
     else onKeyUp(app, event);
   };
   window.addEventListener('keydown', event => enterMenuBar(app, event), { ...untilEnd, capture: true });
+  returnKeysToCanvas(app);
   document.addEventListener('keydown', press, untilEnd);
   document.addEventListener('keyup', release, untilEnd);
   followCanvasFocus(app.canvasHost);
-  returnKeysToCanvas(app);
   keepShortcutsFromBrowser(app);
   keepFocusPlace(app);
   const releaseKeys = (): void => {

@@ -77,6 +77,28 @@ test('the arrow keys move the slider that was clicked last, and nothing else', a
   expect(hand.editor.doc.has('a')).toBe(false);
 });
 
+test('a key that goes on with the drawing ends what was clicked in a list, and Enter no search', async () => {
+  const list = Object.assign(document.createElement('div'), { tabIndex: 0, textContent: 'List' });
+  const search = Object.assign(document.createElement('input'), { type: 'search' });
+  list.dataset.keepsKeys = '';
+  hand.app.root.prepend(list, search);
+  for (const [keys, goal] of [
+    ['{F2}', list],
+    ['{Control>}z{/Control}', list],
+    ['{Control>}a{/Control}', hand.app.canvasHost],
+    ['v', hand.app.canvasHost],
+  ] as const) {
+    await userEvent.click(list);
+    await userEvent.keyboard(keys);
+    expect(document.activeElement, keys).toBe(goal);
+  }
+  await userEvent.click(search);
+  await userEvent.keyboard('star{Enter}{Backspace}');
+  await new Promise(resolve => setTimeout(resolve));
+  await userEvent.keyboard('{Backspace}');
+  expect([search.value, hand.editor.doc.has('a')]).toEqual(['st', true]);
+});
+
 test('F10 leads to the menus right after a click', async () => {
   await userEvent.click(hand.app.canvasHost);
   await userEvent.keyboard('{F10}');

@@ -2,7 +2,14 @@ import { isEditable } from '../ui/is-editable';
 import { lastInput } from '../ui/last-input';
 import { topDialog } from '../ui/top-dialog';
 import type { App } from './app';
-import { goalAfterClick, type KeyGoal, keepingPlace, SLIDER } from './key-places';
+import {
+  belongsToTarget,
+  goalAfterClick,
+  type KeyGoal,
+  keepingPlace,
+  SLIDER,
+  turnsToArtwork,
+} from './key-places';
 
 /** Here fields keep the keys after Enter and Escape, too, as the cells of a table. */
 const ALWAYS_KEEPS_KEYS = '[data-keeps-keys="always"]';
@@ -79,8 +86,18 @@ export function returnKeysToCanvas(app: App): void {
       return;
     }
     const isDone = (key === 'Enter' || key === 'Escape') && !event.isComposing;
-    const isLeaving = isDone && !target.closest(ALWAYS_KEEPS_KEYS);
+    // Whoever has searched for a word often corrects it.
+    const goesOn = key === 'Enter' && target.matches('[type="search"]');
+    const isLeaving = isDone && !goesOn && !target.closest(ALWAYS_KEEPS_KEYS);
     if (leftByPointer && isLeaving && target.closest('input, [role="menu"]')) settle(target);
+  };
+
+  /** What a clicked list has no use for takes the next keys along. */
+  const onUnusedKey = (event: KeyboardEvent): void => {
+    const { target, defaultPrevented } = event;
+    if (defaultPrevented || !(target instanceof HTMLElement) || !clicked?.contains(target)) return;
+    if (target.closest(ALWAYS_KEEPS_KEYS) || belongsToTarget(event) || topDialog()) return;
+    if (turnsToArtwork(app, event)) focusCanvas();
   };
 
   document.addEventListener(
@@ -96,6 +113,7 @@ export function returnKeysToCanvas(app: App): void {
   for (const type of ['pointerup', 'pointercancel', 'dragend'])
     document.addEventListener(type, onRelease, options);
   window.addEventListener('keydown', onKeyDown, options);
+  document.addEventListener('keydown', onUnusedKey, { signal: app.ended });
   document.addEventListener(
     'focusin',
     event => {

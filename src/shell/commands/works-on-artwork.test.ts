@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { isRecordableCommand } from './recordable-commands';
+import { worksOnArtwork } from './works-on-artwork';
 
 test('work on artwork can be recorded; saving, sharing and arranging the window cannot', () => {
   for (const id of ['path.smooth', 'edit.copy', 'color.grayscale', 'viewer.x', 'edit.undoAll'])
-    expect(isRecordableCommand(id), id).toBe(true);
+    expect(worksOnArtwork(id), id).toBe(true);
   for (const id of [
     'file.save',
     'panel.layers',
@@ -15,5 +15,5 @@ test('work on artwork can be recorded; saving, sharing and arranging the window 
     'edit.preferences.general',
     'edit.importSettings',
   ])
-    expect(isRecordableCommand(id), id).toBe(false);
+    expect(worksOnArtwork(id), id).toBe(false);
 });

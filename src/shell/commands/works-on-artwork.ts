@@ -10,9 +10,9 @@ const SINGLE = new Set([
 ]);
 
 /**
- * Whether recorded actions and scripts may run a command: what works on artwork does, what
+ * Whether a command works on the artwork and what is selected of it. Recorded actions and scripts may run these; what
  * arranges the window, saves files or shares documents is left to people.
  */
-export function isRecordableCommand(id: string): boolean {
+export function worksOnArtwork(id: string): boolean {
   return !AREAS.test(id) && !SINGLE.has(id);
 }
