@@ -3,6 +3,12 @@ import { transformAnchors } from '../geometry/curves';
 import type { Matrix, Subpath } from '../geometry/types';
 import { glyphCommandsToSubpaths } from './glyph-contours';
 
+/** The glyphs that an outline shows, at their places. */
+export interface GlyphSource {
+  font: OutlineFont;
+  glyphs: readonly ClusterGlyph[];
+}
+
 /**
  * The outline of a glyph, or of several that show characters together, at a size of 1, upright, its baseline starting at
  * 0, 0. Equal glyphs of a font share one.
@@ -11,6 +17,8 @@ export interface GlyphShape {
   contours: readonly Subpath[];
   /** How far the pen goes on. */
   advance: number;
+  /** Absent for what comes from no font. */
+  source?: GlyphSource;
 }
 
 /** A shape at its place. */
@@ -37,6 +45,7 @@ function readShape(font: OutlineFont, glyphs: readonly ClusterGlyph[]): GlyphSha
   return {
     contours: glyphs.flatMap(({ id, x, y }) => glyphCommandsToSubpaths(font.outline(id), [1, 0, 0, 1, x, y])),
     advance: Math.max(0, ...glyphs.map(({ id, x }) => x + font.advance(id))),
+    source: { font, glyphs },
   };
 }
 

@@ -87,6 +87,8 @@ function shapeRun(text: string, range: Range, fonts: readonly TextFont[]): Found
 }
 
 const MARK = /\p{M}/u;
+/** Also half of a pair that stands for one character. */
+const INKED = /[^\p{Cc}\p{Cf}\p{Z}\p{M}]/u;
 
 function fontOf(character: string, fonts: readonly TextFont[]): TextFont {
   const set = letterSetOf(character);
@@ -102,12 +104,15 @@ function shapeRange(text: string, range: Range, fonts: readonly TextFont[]): Fou
   const lacks = ({ glyphs, start: at }: Cluster) =>
     glyphs.some(({ id }) => id === 0) ||
     (letters === 'symbols' && letterSetOf(text.slice(at, at + 2)) !== letters);
+  /** Emoji are pictures in some fonts. */
+  const isPicture = ({ glyphs, start: at }: Cluster) =>
+    font.hasPictures && INKED.test(text[at]) && glyphs.every(({ id }) => !font.outline(id).length);
   const found: FoundCluster[] = [];
   const clusters = font.shape(text, range);
   for (let i = 0, next = i; i < clusters.length; i = next) {
     next = i + 1;
     if (!lacks(clusters[i])) {
-      found.push({ ...clusters[i], font });
+      found.push({ ...clusters[i], font: isPicture(clusters[i]) ? null : font });
       continue;
     }
     while (next < clusters.length && lacks(clusters[next])) next++;

@@ -77,6 +77,8 @@ export async function writeEps(
     },
     ...{ rects: [rect], ids: artwork.ids ?? undefined, compress: false, title },
     textOutlines: options.textOutlines,
+    // PostScript has had fonts of this kind since long; older devices draw all letters.
+    embeddedFonts: isOld ? 'none' : 'truetype',
     ...{ signal: options.signal, onProgress: share => options.onProgress?.(share * PDF_SHARE) },
     // What is still transparent becomes pictures of what it looks like.
     ...(preset && { flatten: { balance: Math.max(1, preset.balance), ppi: preset.lineArtPpi }, pdfx: 'x1a' }),

@@ -1,3 +1,5 @@
+import { postscriptNameIn } from './font-tables';
+
 /** Where a table of a face lies in its file. */
 interface TableEntry {
   tag: string;
@@ -25,7 +27,6 @@ export async function faceFile(file: Blob, postscriptName = ''): Promise<ArrayBu
 }
 
 const MOST_FACES = 256;
-const POSTSCRIPT_NAME = 6;
 
 interface FaceTables {
   version: number;
@@ -47,16 +48,7 @@ async function readTables(file: Blob, at: number): Promise<FaceTables> {
 async function postscriptNameOf(file: Blob, { tables }: FaceTables): Promise<string | null> {
   const table = tables.find(({ tag }) => tag === 'name');
   if (!table) return null;
-  const names = await view(file, table.offset, table.length);
-  const strings = names.getUint16(4);
-  for (let at = 6; at < 6 + 12 * names.getUint16(2); at += 12) {
-    if (names.getUint16(at + 6) !== POSTSCRIPT_NAME) continue;
-    const start = names.byteOffset + strings + names.getUint16(at + 10);
-    // It has no letters beyond ASCII, in whichever way they are stored.
-    const letters = new Uint8Array(names.buffer, start, names.getUint16(at + 8)).filter(code => code > 0);
-    return String.fromCharCode(...letters);
-  }
-  return null;
+  return postscriptNameIn(await view(file, table.offset, table.length));
 }
 
 /** Puts the tables behind each other, beginning at multiples of four bytes. */

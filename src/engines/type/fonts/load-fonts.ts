@@ -240,8 +240,8 @@ export interface FaceReader<T> {
   loaded(style: FaceWish, letters?: LetterSet | null): T | null | undefined;
 }
 
-/** Has each face read once. */
-export function faceReader<T>(read: (bytes: ArrayBuffer) => Promise<T>): FaceReader<T> {
+/** Has each face read once; one file may hold all weights of a family. */
+export function faceReader<T>(read: (bytes: ArrayBuffer, weight: number) => Promise<T>): FaceReader<T> {
   const reads = new Map<string, Promise<T | null>>();
   const done = new Map<string, T | null>();
   return {
@@ -271,14 +271,14 @@ async function readFile<T>(
   family: FontFamily,
   face: FontFace,
   letters: LetterSet | null,
-  read: (bytes: ArrayBuffer) => Promise<T>,
+  read: (bytes: ArrayBuffer, weight: number) => Promise<T>,
 ): Promise<T | null> {
   try {
     const bytes =
       face.data && !letters
         ? await faceFile(await face.data.blob(), face.data.postscriptName)
         : (await loadFaceFile(family, face, letters)).bytes;
-    return bytes && (await read(bytes));
+    return bytes && (await read(bytes, face.weight));
   } catch (error) {
     console.warn(`Cannot read outlines of ${family.family}`, error);
     return null;

@@ -37,6 +37,13 @@ export interface ShapingOptions {
   isSpaced: boolean;
 }
 
+/** Glyphs that are one in another font: none for a character without ink. */
+export interface ComposedGlyph {
+  parts: readonly ClusterGlyph[];
+  /** In em. */
+  advance: number;
+}
+
 /** A font as its text is outlined: which glyphs show which characters, where they stand, and how they look. */
 export interface OutlineFont {
   has(character: string): boolean;
@@ -46,17 +53,27 @@ export interface OutlineFont {
   outline(glyph: number): PathCommand[];
   /** In em. */
   advance(glyph: number): number;
+  unitsPerEm: number;
+  /** Whether the file has the very outlines of this face, as TrueType draws them. */
+  isTrueType: boolean;
+  /** Whether a glyph without an outline may be a picture. */
+  hasPictures: boolean;
+  /** A copy of a table of the file; null where it has none of this name. */
+  table(tag: string): Uint8Array | null;
 }
 
-/** Opens the file of a font for outlining text. */
-export async function openOutlineFont(file: ArrayBuffer): Promise<OutlineFont> {
-  const [{ Blob, Buffer, Direction, Face, Feature, Font, shape }, bytes] = await Promise.all([
+/** Opens the file of a font for outlining text. If it holds many weights, the one that is asked for counts. */
+export async function openOutlineFont(file: ArrayBuffer, weight = 400): Promise<OutlineFont> {
+  const [{ Blob, Buffer, Direction, Face, Feature, Font, Variation, shape }, bytes] = await Promise.all([
     shaper(),
     unpackWoff(file),
   ]);
   const face = new Face(new Blob(bytes));
   const font = new Font(face);
   const em = face.upem || 1000;
+  const hasWeights = 'wght' in face.getAxisInfos();
+  if (hasWeights) font.setVariations([new Variation('wght', weight)]);
+  const hasTable = (tag: string) => !!face.referenceTable(tag)?.length;
   const spaced = ['liga', 'clig', 'dlig', 'hlig', 'calt'].map(tag => new Feature(tag, 0));
   const kerning = oldKerning(face);
   const buffer = new Buffer();
@@ -89,6 +106,11 @@ export async function openOutlineFont(file: ArrayBuffer): Promise<OutlineFont> {
     },
     outline: glyph => font.glyphToJson(glyph).map(command => pathCommand(command, 1 / em)),
     advance: glyph => font.glyphHAdvance(glyph) / em,
+    unitsPerEm: em,
+    isTrueType: hasTable('glyf') && !hasWeights,
+    hasPictures: hasTable('CBDT') || hasTable('sbix'),
+    // The shaper may move what it shows of its memory.
+    table: tag => (hasTable(tag) ? face.referenceTable(tag)!.slice() : null),
   };
 }
 

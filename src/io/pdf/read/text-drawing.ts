@@ -15,6 +15,7 @@ import type { PdfGraphicsState } from './graphics-state';
 import type { PdfTextMode } from './import-pages';
 import type { ContentRun, Work } from './operators';
 import { outlineNodes, type Paints, paintStyle, paintsOf } from './paint-styles';
+import { hasLettersFromRight, inReadingOrder } from './reading-order';
 import { type Letter, shownLetters, type TextChunk, textNodeOf } from './text-nodes';
 
 /** How text in a font becomes artwork. */
@@ -27,6 +28,7 @@ interface TextStrategy {
 
 /** A chunk that more text of its line may be added to. */
 interface PendingText extends TextChunk {
+  letters: Letter[];
   /** Text of another look doesn't belong to it. */
   key: string;
   wraps: readonly WrapEntry[];
@@ -55,7 +57,6 @@ const BLACK: Paints = { fill: { type: 'solid', color: '#000000' }, stroke: null,
 const SPACE_GAP = 0.22;
 const MOST_GAP = 3;
 const OVERLAP = -0.3;
-const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/;
 
 /** Turns shown strings into texts that can be edited, or into outlines where their font is missing. */
 export class TextDrawing {
@@ -154,12 +155,12 @@ export class TextDrawing {
     const strokes = tr === 1 || tr === 2 || tr === 5 || tr === 6;
     const strategy = this.strategyOf(font);
     const hasText = placed.every(({ glyph }) => glyph.unicode !== '');
-    const reversed = placed.some(({ glyph }) => RIGHT_TO_LEFT.test(glyph.unicode));
+    const reversed = placed.some(({ glyph }) => hasLettersFromRight(glyph.unicode));
     if (font.type3 && !(strategy.mode === 'text' && hasText && !clips)) {
       if (tr !== 7) yield* this.drawGlyphs(run, font, start, placed);
       return;
     }
-    const wantsOutlines = strategy.mode === 'outlines' || clips || !hasText || reversed;
+    const wantsOutlines = strategy.mode === 'outlines' || clips || !hasText || (reversed && !strategy.exact);
     if (wantsOutlines && font.hasOutlines && !font.type3) {
       this.showOutlines(run, font, start, placed, { fills, strokes, clips });
       return;
@@ -175,8 +176,9 @@ export class TextDrawing {
     const { pending, it } = this;
     if (!pending) return;
     this.pending = null;
-    const letters = shownLetters(pending.letters);
-    if (!letters.length) return;
+    const shown = shownLetters(pending.letters);
+    if (!shown.length) return;
+    const letters = pending.font.vertical ? shown : inReadingOrder(shown);
     const { node, scale } = textNodeOf({ ...pending, letters });
     const isOwnFont = this.strategyOf(pending.font).exact;
     if (!pending.font.vertical) this.fresh.push({ node, letters, scale, isOwnFont });
@@ -326,7 +328,7 @@ export class TextDrawing {
   /** Where on the line of the pending text another string begins; null for one that doesn't go on from it. */
   private placeInPending(matrix: Matrix, key: string, gs: PdfGraphicsState, font: PdfFont): number | null {
     const { pending, it } = this;
-    if (!pending || pending.key !== key || pending.font !== font) return null;
+    if (!pending || pending.key !== key || !isSameFont(pending.font, font)) return null;
     if (pending.wraps !== gs.wraps || pending.layer !== it.out.layer) return null;
     const [a, b, c, d, x, y] = multiplyMatrix(invertMatrix(pending.matrix), matrix);
     if (Math.max(Math.abs(a - 1), Math.abs(b), Math.abs(c), Math.abs(d - 1)) > 0.001) return null;
@@ -383,6 +385,10 @@ function stepsBetween(placed: readonly PlacedGlyph[], em: number, tracking: numb
   return least < 1 && least > tracking + SPACE_GAP ? least : null;
 }
 
+/** A file may have several parts of a font, each with letters that the others lack. */
+const isSameFont = (a: PdfFont, b: PdfFont) =>
+  a === b || (a.info.family !== '' && a.info.family === b.info.family && a.vertical === b.vertical);
+
 const nameOf = ({ info, baseFont }: PdfFont) => info.family || baseFont;
 
 const textOf = (placed: readonly PlacedGlyph[]) =>
@@ -393,7 +399,8 @@ const textOf = (placed: readonly PlacedGlyph[]) =>
     .slice(0, NAME_LENGTH);
 
 /** Joined letters apart, since spelling, search and many fonts don't know them. */
-const plainLetters = (text: string) => text.replace(/[\ufb00-\ufb06]/g, each => each.normalize('NFKD'));
+const plainLetters = (text: string) =>
+  text.replace(/[\ufb00-\ufb06\ufb1d-\ufdff\ufe70-\ufefc]/g, each => each.normalize('NFKC'));
 
 /** Adds the outline of a glyph in document points. */
 export function glyphSubpaths(

@@ -21,7 +21,7 @@ export interface TextChunk extends Paints {
   family: string;
   /** From text space, where its first glyph stands, to the document. */
   matrix: Matrix;
-  letters: Letter[];
+  letters: readonly Letter[];
   gs: PdfGraphicsState;
 }
 

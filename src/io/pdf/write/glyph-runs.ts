@@ -24,7 +24,8 @@ export function glyphRuns(items: readonly TextShapeItem[], text = ''): GlyphRun[
     const passed = text.slice(Math.min(index, before) + 1, Math.max(index, before));
     if (run && /\s/.test(passed)) {
       const last = run.glyphs.at(-1)!;
-      run.glyphs.push({ shape: SPACE, text: ' ', x: last.x + last.shape.advance });
+      const shape = blankBeside(last.shape, SPACE);
+      run.glyphs.push({ shape, text: ' ', x: last.x + last.shape.advance });
     }
     let x = run && hasFace(run, style) ? placeIn(run.m, m) : null;
     if (!run || x === null) {
@@ -47,7 +48,7 @@ function readableGlyphs({ shape, text, rtl }: TextShapeItem, x: number): GlyphRu
   if (letters.length < 2) return [{ shape: shape!, text: letters[0] ?? '', x }];
   const advance = shape!.advance / letters.length;
   return letters.map((letter, i) => ({
-    shape: { contours: i ? [] : shape!.contours, advance },
+    shape: i ? blankBeside(shape!, advance) : { ...shape!, advance },
     text: letter,
     x: x + i * advance,
   }));
@@ -57,7 +58,13 @@ function readableGlyphs({ shape, text, rtl }: TextShapeItem, x: number): GlyphRu
 const JOINERS = /\u200d/g;
 const JOINERS_OF_LATIN = /(?<=\p{Script=Latin}\p{M}*)\u200d/gu;
 
-const SPACE: GlyphShape = { contours: [], advance: 0.25 };
+/** In em. */
+const SPACE = 0.25;
+
+/** A blank of the font of another shape. */
+function blankBeside({ source }: GlyphShape, advance: number): GlyphShape {
+  return { contours: [], advance, source: source && { ...source, glyphs: [] } };
+}
 
 function hasFace({ style }: GlyphRun, other: ResolvedStyle): boolean {
   return (

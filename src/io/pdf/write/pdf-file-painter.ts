@@ -22,6 +22,7 @@ import { PdfColors, shadeName } from './pdf-colors';
 import type { PdfWriterOptions } from './pdf-writer-options';
 import { withPlatesOfTheirOwn } from './plate-names';
 import { ShapeFonts } from './shape-fonts';
+import { TextFonts } from './text-fonts';
 import { blendsAsLight, isLaidApart, writeApart } from './write-apart';
 import { writeGroup } from './write-groups';
 import { PdfPictures, writeImage } from './write-images';
@@ -49,6 +50,7 @@ export class PdfFilePainter implements PdfPainter {
   readonly states: GraphicsStates;
   readonly pictures: PdfPictures;
   readonly shapes: ShapeFonts;
+  readonly fonts: TextFonts;
   /** Leaves no transparency in the file. */
   readonly flattening: Flattening | null;
   /** Mixes what blends as light does before it becomes ink, since mixed inks would look otherwise. */
@@ -66,6 +68,7 @@ export class PdfFilePainter implements PdfPainter {
     this.states = new GraphicsStates(file, options, this.warnings);
     this.pictures = new PdfPictures(this);
     this.shapes = new ShapeFonts(file);
+    this.fonts = new TextFonts(file, this.shapes, options.embeddedFonts ?? 'all', this.warnings);
     this.flattening = options.flatten ? new Flattening(this, options.flatten) : null;
     const composes = this.colors.isCmyk && !options.flatten && options.pdfx !== 'x1a';
     this.composing = composes

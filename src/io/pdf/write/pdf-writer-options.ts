@@ -6,6 +6,7 @@ import type { Rect } from '../../../core/geometry/types';
 import type { PdfSecurity } from '../../../engines/pdf/objects/encryption';
 import type { PrinterMarks } from '../../print/print-settings';
 import type { TextShapes } from '../../text-outlines';
+import type { EmbeddedKinds } from './text-fonts';
 
 /** Converts the channels of one device, 0 to 1, into those of another. The color engine's transforms are such. */
 export interface ColorConversion {
@@ -99,6 +100,8 @@ export interface PdfWriterOptions extends WorkControls {
   texts?: TextShapes | null;
   /** Absent means `text`, which can be searched and copied. */
   textMode?: 'text' | 'outlines';
+  /** Absent means all that may be in a file. */
+  embeddedFonts?: EmbeddedKinds;
   /** For a document without a title. */
   title?: string;
 }

@@ -4,6 +4,7 @@ import type { Matrix, Rect } from '../../../core/geometry/types';
 import type { GlyphShape } from '../../../core/text/glyph-shapes';
 import type { PdfFile } from '../../../engines/pdf/objects/pdf-file';
 import { formatPdfNumber as f, pdfName, pdfTextString } from '../../../engines/pdf/objects/pdf-syntax';
+import { faceStyleName } from '../../../engines/type/fonts/catalog';
 import { pathOps } from './path-operators';
 
 /** How many units the size of the type has in the space of glyphs. */
@@ -25,6 +26,8 @@ export interface GlyphCode {
   code: number;
   /** In the space of glyphs. */
   width: number;
+  /** How many of them the code has in a string. */
+  bytes: 1 | 2;
 }
 
 interface Glyph extends Drawn {
@@ -39,7 +42,7 @@ interface ShapeFont {
   free: number[];
 }
 
-type Face = Pick<ResolvedStyle, 'fontFamily' | 'fontWeight' | 'fontStyle'>;
+export type Face = Pick<ResolvedStyle, 'fontFamily' | 'fontWeight' | 'fontStyle'>;
 
 /**
  * Shapes of glyphs, each written once in a file: as pieces of artwork, or as fonts whose text can be searched and
@@ -87,7 +90,7 @@ export class ShapeFonts {
       const [code] = part.free.splice(own < 0 ? part.free.length - 1 : own, 1);
       part.glyphs.set(key, (glyph = { ...drawn, code, text, width }));
     }
-    return { font: part.object, code: glyph.code, width };
+    return { font: part.object, code: glyph.code, width, bytes: 1 };
   }
 
   /** Writes the fonts, once nothing is added to them any more. */
@@ -131,10 +134,7 @@ export class ShapeFonts {
     const left = Math.min(0, ...boxes.map(({ x }) => x));
     const right = Math.max(0, ...boxes.map(({ x, w }) => x + w));
     const isItalic = fontStyle === 'italic';
-    const name = pdfName(
-      [fontFamily, fontWeight, isItalic ? 'italic' : ''].join('-').replace(/\s/g, ''),
-      'Text',
-    );
+    const name = pdfName(faceName({ fontFamily, fontWeight, fontStyle }), 'Text');
     const descriptor = file.add(
       `<< /Type /FontDescriptor /FontName ${name} /FontFamily ${pdfTextString(fontFamily)}` +
         ` /FontWeight ${f(fontWeight || 400)} /Flags ${isItalic ? 68 : 4} /ItalicAngle ${isItalic ? -12 : 0}` +
@@ -147,10 +147,14 @@ export class ShapeFonts {
         ` /FontMatrix [${1 / EM} 0 0 ${1 / EM} 0 0] /CharProcs << ${procedures.join(' ')} >> /Resources << >>` +
         ` /Encoding << /Type /Encoding /Differences [${differences}] >>` +
         ` /FirstChar ${first} /LastChar ${last} /Widths [${widths.join(' ')}]` +
-        ` /FontDescriptor ${descriptor} 0 R /ToUnicode ${file.addStream('', unicodeMap(glyphs))} 0 R >>`,
+        ` /FontDescriptor ${descriptor} 0 R /ToUnicode ${file.addStream('', unicodeMap(glyphs, 1))} 0 R >>`,
     );
   }
 }
+
+/** How fonts call themselves whose own name isn't known. */
+export const faceName = ({ fontFamily, fontWeight, fontStyle }: Face) =>
+  `${fontFamily}-${faceStyleName(fontWeight || 400, fontStyle)}`.replace(/\s/g, '');
 
 /** All codes that are no control characters; those of letters are taken by themselves, others from the end. */
 function codes(): number[] {
@@ -168,13 +172,14 @@ function wholeRect({ x, y, w, h }: Rect): Rect {
   return { x: left, y: top, w: Math.ceil(x + w) + 1 - left, h: Math.ceil(y + h) + 1 - top };
 }
 
-/** Tells what the codes of a font mean. */
-function unicodeMap(glyphs: readonly Glyph[]): string {
+/** Tells what the codes of a font mean, which have so many bytes. */
+export function unicodeMap(glyphs: readonly { code: number; text: string }[], bytes: 1 | 2): string {
+  const digits = 2 * bytes;
   const lines = glyphs
     .filter(({ text }) => text)
     .map(({ code, text }) => {
       const units = Array.from({ length: text.length }, (_, i) => hex(text.charCodeAt(i), 4));
-      return `<${hex(code, 2)}> <${units.join('')}>`;
+      return `<${hex(code, digits)}> <${units.join('')}>`;
     });
   let maps = '';
   // A list may have no more than a hundred entries.
@@ -186,7 +191,7 @@ function unicodeMap(glyphs: readonly Glyph[]): string {
     '/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n' +
     '/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) /Supplement 0 >> def\n' +
     '/CMapName /Adobe-Identity-UCS def\n/CMapType 2 def\n' +
-    `1 begincodespacerange\n<00> <FF>\nendcodespacerange\n${maps}` +
+    `1 begincodespacerange\n<${hex(0, digits)}> <${'F'.repeat(digits)}>\nendcodespacerange\n${maps}` +
     'endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend'
   );
 }

@@ -38,31 +38,34 @@ const LEAST_STEP = 0.01;
 export function textOps(painter: PdfFilePainter, { res }: PaintContext, runs: readonly GlyphRun[]): string {
   let ops = 'BT\n';
   let chosen = '';
+  let codeBytes = 1;
   for (const { m, style, glyphs } of runs) {
     const size = Number(painter.f(Math.hypot(m[2], m[3]))) || 1;
     const place = matrixText(multiplyMatrix(m, [1 / size, 0, 0, -1 / size, 0, 0]));
     ops += `${place} Tm\n`;
     let pen = 0;
     let [text, parts] = ['', ''];
+    const string = () => (codeBytes === 2 ? `<${text}>` : `(${text})`);
     const show = () => {
-      if (text) ops += parts ? `[${parts}(${text})] TJ\n` : `(${text}) Tj\n`;
+      if (text) ops += parts ? `[${parts}${string()}] TJ\n` : `${string()} Tj\n`;
       [text, parts] = ['', ''];
     };
     for (const glyph of glyphs) {
-      const { font, code, width } = painter.shapes.code(style, glyph.shape, glyph.text);
+      const { font, code, width, bytes } = painter.fonts.code(style, glyph.shape, glyph.text);
       const choice = `/${res.name(res.font, 'F', font)} ${painter.f(size)} Tf\n`;
       if (choice !== chosen) {
         show();
         ops += chosen = choice;
+        codeBytes = bytes;
       }
       const off = pen - glyph.x * EM;
       if (Math.abs(off) * size > LEAST_STEP * EM) {
         const step = Number(formatPdfNumber(off, size > 40 ? 2 : 0));
-        parts += text ? `(${text})${step}` : step;
+        parts += text ? `${string()}${step}` : step;
         text = '';
         pen -= step;
       }
-      text += escapedCode(code);
+      text += codeBytes === 2 ? code.toString(16).padStart(4, '0') : escapedCode(code);
       pen += width;
     }
     show();
@@ -111,6 +114,10 @@ export function writeUnseen(
   context: PaintContext,
   items: readonly TextShapeItem[],
 ): void {
-  const unseen = items.map(item => ({ ...item, shape: { contours: [], advance: item.advance } }));
+  // Drawn glyphs would be seen all the same.
+  const unseen = items.map(item => ({
+    ...item,
+    shape: { advance: item.advance, ...item.shape, contours: [] },
+  }));
   context.ops.push('q\n3 Tr\n', textOps(painter, context, glyphRuns(unseen)), 'Q\n');
 }

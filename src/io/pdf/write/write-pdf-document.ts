@@ -55,7 +55,7 @@ export async function writePdfDocument(
     options.onProgress?.(kids.length / pages.length);
     kids.push(`${await writer.write(page)} 0 R`);
   }
-  painter.shapes.finish();
+  painter.fonts.finish();
   file.set(tree, `<< /Type /Pages /Kids [${kids.join(' ')}] /Count ${kids.length} >>`);
 
   const now = new Date().toISOString();

@@ -23,9 +23,12 @@ async function written(nodes: Parameters<typeof drawing>, options: PdfWriterOpti
 
 const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0;
 
-test('text stays text in its own look, each shape of a letter being there once', async () => {
+test('text stays text in its own fonts, each glyph being there once', async () => {
   const text = await written([words('Łódź Łódź', 10, 30), words('dóŁ', 10, 60, {}, { fontSize: 50 })]);
-  expect(count(text, / d1\n/g)).toBe(5);
+  // The letters beyond the Latin ones of the west are in a file of their own.
+  expect(text.match(/\/W \[1 \[[^\]]*/g)?.map(widths => widths.split(' ').length - 2)).toEqual([3, 2]);
+  expect(count(text, /\/FontFile2/g)).toBe(2);
+  expect(text).toMatch(/\/BaseFont \/[A-Z]{6}\+Inter-Regular/);
   for (const letter of ['0141', '00F3', '0064', '017A', '0020']) expect(text).toContain(`<${letter}>`);
   expect(text).toContain('/FontFamily (Inter) /FontWeight 400');
   expect(text).not.toContain('Helvetica');

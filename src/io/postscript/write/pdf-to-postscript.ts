@@ -19,7 +19,7 @@ import {
 import { matrixOf, num, numbersOf, ownMatrix, ownResources, resource } from '../../pdf/read/operators';
 import { colorSpaceToPs, pdfObjectToPs } from './pdf-object-to-ps';
 import { matrixLine, psMatrix, psNameLiteral, psNumber, psStringLiteral } from './ps-syntax';
-import { fontDefinition, windowsEncoding } from './write-fonts';
+import { type PsFontString, PsFonts } from './write-fonts';
 import { imageLines } from './write-images';
 import { bands, shadingColor } from './write-shadings';
 
@@ -99,8 +99,8 @@ export class PdfToPostScript {
   private bases = 0;
   private readonly named = new Map<string, string>();
   private readonly tiles = new Map<PdfStream, string>();
-  private readonly fonts: FontCache = new Map();
-  private readonly fontNames = new Map<PdfFont, string>();
+  private readonly fontCache: FontCache = new Map();
+  private readonly fonts = new PsFonts(this);
 
   constructor(pdf: PdfDocument, { level = 3, colorMode }: PostScriptTarget = {}) {
     this.pdf = pdf;
@@ -386,7 +386,7 @@ export class PdfToPostScript {
     if (operator === 'BT') content.tm = content.line = [1, 0, 0, 1, 0, 0];
     else if (operator === 'Tf') {
       const font = resources.dict('Font')?.getRaw(value instanceof PdfName ? value.name : '');
-      state.font = pdfFontFor(this.pdf, font, this.fonts);
+      state.font = pdfFontFor(this.pdf, font, this.fontCache);
       state.size = num(args, 1);
     } else if (operator === 'Tm') content.tm = content.line = matrixOf(args);
     else if (operator === 'Td') moveLine(num(args, 0), num(args, 1));
@@ -402,50 +402,52 @@ export class PdfToPostScript {
     const { state, tm } = content;
     const { font, size, tc, tw, th, rise, tr } = state;
     if (!font) return;
-    const spacing = `${psNumber(tw)} 0 32 ${psNumber(tc)} 0`;
     let along = 0;
-    const steps: string[] = [];
+    const parts: (number | PsFontString)[] = [];
     for (const item of items) {
       if (typeof item === 'number') {
-        along -= (item / 1000) * size;
-        steps.push(`${psNumber((-item / 1000) * size)} 0 rmoveto`);
+        const step = (-item / 1000) * size;
+        along += step;
+        parts.push(step);
       } else if (typeof item === 'string' && item) {
         for (const { width, space } of font.decode(item)) along += width * size + tc + (space ? tw : 0);
-        const text = psStringLiteral(item);
-        if (tr % 4 === 1) steps.push(`${text} false charpath`);
-        else steps.push(tc || tw ? `${spacing} ${text} awidthshow` : `${text} show`);
+        parts.push(...this.fonts.strings(font, item));
       }
     }
     content.tm = multiplyMatrix(tm, [1, 0, 0, 1, along * th, 0]);
     // Unseen text is there to be found and copied.
     if (tr === 3 || tr === 7) return;
-    const place = matrixLine(multiplyMatrix(tm, [th, 0, 0, 1, 0, rise]));
-    const chosen = `${this.fontName(font)} ${psNumber(size)} selectfont`;
-    const isLine = tr % 4 === 1;
-    const color = this.plainText(this.chosen(state, isLine ? 'stroke' : 'fill'));
-    const end = isLine ? ` ${color} stroke` : '';
-    this.emit(`q ${place} ${chosen} 0 0 m ${isLine ? '' : `${color} `}${steps.join(' ')}${end} Q`);
-    if (tr % 4 === 2) {
-      const outlines = items
-        .filter(item => typeof item === 'string')
-        .map(text => `${psStringLiteral(text)} false charpath`);
-      this.emit(
-        `q ${place} ${chosen} 0 0 m ${outlines.join(' ')} ${this.chosen(state, 'stroke').text} stroke Q`,
-      );
+    const place = `${matrixLine(multiplyMatrix(tm, [th, 0, 0, 1, 0, rise]))} 0 0 m`;
+    const strokes = () => `${this.plainText(this.chosen(state, 'stroke'))} stroke`;
+    const outlines = () => shownParts(parts, size, text => `${text} false charpath`);
+    if (tr % 4 === 1) {
+      this.emit(`q ${place} ${outlines()} ${strokes()} Q`);
+      return;
     }
+    const spacing = `${psNumber(tw)} 0 32 ${psNumber(tc)} 0`;
+    const letters = shownParts(parts, size, text =>
+      tc || tw ? `${spacing} ${text} awidthshow` : `${text} show`,
+    );
+    this.emit(`q ${place} ${this.plainText(this.chosen(state, 'fill'))} ${letters} Q`);
+    if (tr % 4 === 2) this.emit(`q ${place} ${outlines()} ${strokes()} Q`);
   }
+}
 
-  private fontName(font: PdfFont): string {
-    let name = this.fontNames.get(font);
-    if (!name) {
-      name = psNameLiteral(`TQfont${this.fontNames.size}`);
-      this.fontNames.set(font, name);
-      const isFirst = !font.type3 && !this.definitions.some(line => line.startsWith('/TQwin'));
-      if (isFirst) this.definitions.push(windowsEncoding());
-      this.definitions.push(...fontDefinition(font, name));
-    }
-    return name;
-  }
+/** Operators that go along a line and do something with each string in its font. */
+function shownParts(
+  parts: readonly (number | PsFontString)[],
+  size: number,
+  show: (text: string) => string,
+): string {
+  let chosen = '';
+  const lines = parts.map(part => {
+    if (typeof part === 'number') return `${psNumber(part)} 0 rmoveto`;
+    const { font, text } = part;
+    const choice = font === chosen ? '' : `${font} ${psNumber(size)} selectfont `;
+    chosen = font;
+    return `${choice}${show(psStringLiteral(text))}`;
+  });
+  return lines.join(' ');
 }
 
 const newState = (): State => ({

@@ -2,21 +2,76 @@ import { encodingNamed } from '../../../engines/pdf/fonts/encodings';
 import type { PdfFont } from '../../../engines/pdf/fonts/pdf-font';
 import { byteText } from '../../../engines/pdf/objects/lexer';
 import { psMatrix, psNameLiteral } from './ps-syntax';
+import { CODES, fileInStrings, ownName, stretchOfFont } from './write-truetype-font';
 
 const WEIGHTS: Readonly<Record<number, string>> = {
   ...{ 100: 'Thin', 200: 'Extralight', 300: 'Light', 500: 'Medium', 600: 'Semibold', 700: 'Bold' },
   ...{ 800: 'Extrabold', 900: 'Black' },
 };
 
-/** The lines that define a font under a name. */
-export function fontDefinition(font: PdfFont, name: string): string[] {
-  return font.type3
-    ? drawnFont(font, name)
-    : [`${name} ${psNameLiteral(font.baseFont || 'Helvetica')} TQencode`];
+/** A string, and the name of the font that its codes are those of. */
+export interface PsFontString {
+  font: string;
+  text: string;
+}
+
+/** Where the fonts of a program are defined. */
+interface PsDefinitions {
+  readonly definitions: string[];
+  /** The name of a value that is written once. */
+  define(text: string): string;
+}
+
+/** The fonts of a PDF page as those of a program, which has them in its own terms. */
+export class PsFonts {
+  private readonly program: PsDefinitions;
+  /** By the stretch of the codes that each stands for. */
+  private readonly names = new Map<PdfFont, Map<number, string>>();
+  private count = 0;
+
+  constructor(program: PsDefinitions) {
+    this.program = program;
+  }
+
+  /** Text of a page, parted where it needs another font. */
+  strings(font: PdfFont, text: string): PsFontString[] {
+    if (font.subtype !== 'Type0') return [{ font: this.nameOf(font, 0), text }];
+    const strings: PsFontString[] = [];
+    for (const { code } of font.decode(text)) {
+      const name = this.nameOf(font, code - (code % CODES));
+      const letter = String.fromCharCode(code % CODES);
+      const last = strings.at(-1);
+      if (last?.font === name) last.text += letter;
+      else strings.push({ font: name, text: letter });
+    }
+    return strings;
+  }
+
+  private nameOf(font: PdfFont, first: number): string {
+    let names = this.names.get(font);
+    if (!names) this.names.set(font, (names = new Map()));
+    let name = names.get(first);
+    if (!name) {
+      name = psNameLiteral(`TQfont${this.count++}`);
+      names.set(first, name);
+      this.program.definitions.push(...this.definition(font, name, first));
+    }
+    return name;
+  }
+
+  private definition(font: PdfFont, name: string, first: number): string[] {
+    const { definitions } = this.program;
+    if (font.type3) return drawnFont(font, name);
+    const program = font.subtype === 'Type0' ? font.loadProgram() : null;
+    if (program?.kind === 'sfnt')
+      return stretchOfFont(font, name, first, this.program.define(fileInStrings(program.font)));
+    if (!definitions.some(line => line.startsWith('/TQwin'))) definitions.push(windowsEncoding());
+    return [`${name} ${psNameLiteral(font.baseFont || 'Helvetica')} TQencode`];
+  }
 }
 
 /** The codes of text in a standard font, as an array of names. */
-export function windowsEncoding(): string {
+function windowsEncoding(): string {
   const encoding = encodingNamed('WinAnsiEncoding')!;
   const names = Array.from({ length: 256 }, (_, code) => `/${encoding.get(code) ?? '.notdef'}`);
   return `/TQwin [${names.join(' ').replace(/(.{1,200}) /g, '$1\n')}] def`;
@@ -37,14 +92,11 @@ function drawnFont(font: PdfFont, name: string): string[] {
   const glyphs: string[] = [];
   const codes: string[] = [];
   const used = new Set<string>();
-  for (let code = 0; code < 256; code++) {
+  for (let code = 0; code < CODES; code++) {
     const procedure = font.charProc(code);
     if (!procedure) continue;
     const [glyph] = font.decode(String.fromCharCode(code));
-    const units = Array.from(glyph.unicode, letter => letter.codePointAt(0)!.toString(16).toUpperCase());
-    const plain = units.length === 1 && units[0].length <= 4 ? `uni${units[0].padStart(4, '0')}` : `g${code}`;
-    const own = used.has(plain) ? `${plain}.${code}` : plain;
-    used.add(own);
+    const own = ownName(glyph.unicode, code, used);
     glyphs.push(` /${own} {${glyphProcedure(byteText(procedure.decoded))}}`);
     codes.push(`dup ${code} /${own} put`);
   }

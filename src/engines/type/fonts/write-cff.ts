@@ -1,0 +1,127 @@
+import { joinBytes } from '../../../base/bytes';
+import type { ComposedGlyph, OutlineFont } from './outline-font';
+
+/** How many units an em has in every font that is written here. */
+const EM = 1000;
+/** Outlines are as near as this part of a unit; whole numbers, as most fonts have them, stay such. */
+const FINEST = 1 / 8;
+
+/** Operators of dictionaries; two bytes follow each other where the first is 12. */
+const TOP = {
+  charset: [15],
+  charStrings: [17],
+  ros: [12, 30],
+  count: [12, 34],
+  fonts: [12, 36],
+  choice: [12, 37],
+};
+const [PRIVATE, DEFAULT_WIDTH] = [18, 20];
+/** Numbers of the first two strings that aren't standard ones. */
+const [REGISTRY, ORDERING] = [391, 392];
+
+/** Operators of outlines. */
+const PEN = { line: 5, curve: 8, end: 14, move: 21 };
+
+/**
+ * A font in the compact format of PostScript outlines with glyphs that look as those of another one, numbered from 1 on in
+ * their order.
+ */
+export function writeCff(font: OutlineFont, name: string, wanted: readonly ComposedGlyph[]): Uint8Array {
+  const glyphs = [{ parts: [{ id: 0, x: 0, y: 0 }], advance: font.advance(0) }, ...wanted];
+  const [header, names] = [Uint8Array.of(1, 0, 4, 4), index([latin(name)])];
+  const strings = index([latin('Adobe'), latin('Identity')]);
+  const noRoutines = index([]);
+  // Glyph 1 has the code 1, and so on; all belong to the one font within.
+  const charset = Uint8Array.of(2, 0, 1, (wanted.length - 1) >> 8, (wanted.length - 1) & 255);
+  const choice = Uint8Array.of(3, 0, 1, 0, 0, 0, glyphs.length >> 8, glyphs.length & 255);
+  const charStrings = index(glyphs.map(glyph => charString(font, glyph)));
+  const widths = Uint8Array.of(139, DEFAULT_WIDTH);
+
+  const top = (charsetAt: number, choiceAt: number, charStringsAt: number, fontsAt: number) =>
+    index([
+      Uint8Array.from([
+        ...[...whole(REGISTRY), ...whole(ORDERING), ...whole(0), ...TOP.ros],
+        ...[...whole(glyphs.length), ...TOP.count, ...whole(charsetAt), ...TOP.charset],
+        ...[...whole(choiceAt), ...TOP.choice, ...whole(charStringsAt), ...TOP.charStrings],
+        ...[...whole(fontsAt), ...TOP.fonts],
+      ]),
+    ]);
+  const fonts = (widthsAt: number) =>
+    index([Uint8Array.from([...whole(widths.length), ...whole(widthsAt), PRIVATE])]);
+
+  // Places are as long as any other, so that the parts can be measured before these are known.
+  const start = joinBytes([header, names, top(0, 0, 0, 0), strings, noRoutines]).length;
+  const choiceAt = start + charset.length;
+  const charStringsAt = choiceAt + choice.length;
+  const fontsAt = charStringsAt + charStrings.length;
+  const widthsAt = fontsAt + fonts(0).length;
+  return joinBytes([
+    ...[header, names, top(start, choiceAt, charStringsAt, fontsAt), strings, noRoutines],
+    ...[charset, choice, charStrings, fonts(widthsAt), widths],
+  ]);
+}
+
+const latin = (text: string) => Uint8Array.from(text, letter => letter.charCodeAt(0));
+
+/** A whole number of a dictionary, always in five bytes. */
+const whole = (value: number) => [29, value >>> 24, (value >> 16) & 255, (value >> 8) & 255, value & 255];
+
+/** A list of byte strings. */
+function index(items: readonly Uint8Array[]): Uint8Array {
+  if (!items.length) return new Uint8Array(2);
+  const head = new DataView(new ArrayBuffer(3 + 4 * (items.length + 1)));
+  head.setUint16(0, items.length);
+  head.setUint8(2, 4);
+  let at = 1;
+  head.setUint32(3, at);
+  items.forEach(({ length }, i) => {
+    at += length;
+    head.setUint32(7 + 4 * i, at);
+  });
+  return joinBytes([new Uint8Array(head.buffer), ...items]);
+}
+
+/** The outline of a glyph. It has no hints, since those of a font hold for its single glyphs only. */
+function charString(font: OutlineFont, { parts, advance }: ComposedGlyph): Uint8Array {
+  const code: number[] = [];
+  let [penX, penY] = [0, 0];
+  const to = (x: number, y: number) => {
+    const [nextX, nextY] = [x, y].map(value => Math.round(value / FINEST) * FINEST);
+    code.push(...operand(nextX - penX), ...operand(nextY - penY));
+    [penX, penY] = [nextX, nextY];
+  };
+  code.push(...operand(Math.round(advance * EM)));
+  for (const { id, x: dx, y: dy } of parts) {
+    const at = (x: number, y: number) => to((x + dx) * EM, -(y + dy) * EM);
+    let last = { x: 0, y: 0 };
+    for (const command of font.outline(id)) {
+      if (command.type === 'Z') continue;
+      const { x, y } = command;
+      if (command.type === 'C') {
+        at(command.x1, command.y1);
+        at(command.x2, command.y2);
+      } else if (command.type === 'Q') {
+        const { x1, y1 } = command;
+        at(last.x + (2 / 3) * (x1 - last.x), last.y + (2 / 3) * (y1 - last.y));
+        at(x + (2 / 3) * (x1 - x), y + (2 / 3) * (y1 - y));
+      }
+      at(x, y);
+      code.push(command.type === 'M' ? PEN.move : command.type === 'L' ? PEN.line : PEN.curve);
+      last = command;
+    }
+  }
+  code.push(PEN.end);
+  return Uint8Array.from(code);
+}
+
+/** A number of an outline: the smaller, the shorter. */
+function operand(value: number): number[] {
+  if (!Number.isInteger(value)) {
+    const fixed = Math.round(value * 65_536);
+    return [255, (fixed >> 24) & 255, (fixed >> 16) & 255, (fixed >> 8) & 255, fixed & 255];
+  }
+  const size = Math.abs(value);
+  if (size <= 107) return [value + 139];
+  if (size > 1131) return [28, (value >> 8) & 255, value & 255];
+  return [(value > 0 ? 247 : 251) + ((size - 108) >> 8), (size - 108) & 255];
+}
