@@ -24,6 +24,8 @@ const VIEW_REST = 180;
 const SELECTION_GAP = 18;
 const BOTTOM_GAP = 28;
 const EDGE = 8;
+/** On a lower canvas, such as that of a laptop whose browser enlarges everything, it would cover the drawing. */
+const LEAST_CANVAS = 200;
 /** How far the panels have to reach over the canvas to count as covering it. */
 const COVERED = 40;
 /** A press that moves so far, in pixels, is no click. */
@@ -87,12 +89,16 @@ export class TaskBar {
     this.refresh();
   }
 
-  /** Shows the bar for what is selected now, if this is the time for it. Freehand tools have none unless it is asked for. */
+  /**
+   * Shows the bar for what is selected now, if this is the time for it. Freehand tools and low windows have none unless it
+   * is asked for.
+   */
   refresh(isAskedFor = false): void {
     const { app, el } = this;
     const { editor } = app;
     if (!app.prefs.get('contextualTaskbar') && this.hasFocus) app.canvasHost.focus({ preventScroll: true });
-    if (!editor || !this.mayShow(editor) || (app.tool?.drawsFreehand && !isAskedFor)) {
+    const isUnwanted = () => app.tool?.drawsFreehand || (!this.isPlaced && this.room().h < LEAST_CANVAS);
+    if (!editor || !this.mayShow(editor) || (!isAskedFor && isUnwanted())) {
       this.hide();
       return;
     }
@@ -118,6 +124,11 @@ export class TaskBar {
 
   private get hasFocus(): boolean {
     return this.el.contains(document.activeElement);
+  }
+
+  /** Whether somebody has put it where it is. */
+  private get isPlaced(): boolean {
+    return !!(this.dragged ?? this.app.prefs.get('taskbarPos'));
   }
 
   private mayShow(editor: Editor): boolean {

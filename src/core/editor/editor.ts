@@ -385,13 +385,19 @@ export class Editor extends Emitter<EditorEvents> {
     this.emit('view');
   }
 
+  /** Around artboards that are to be seen whole. In a low window they have most of the room. */
+  private get fitPadding(): number {
+    const { width, height } = this.view;
+    return Math.min(48, width / 6, height / 6);
+  }
+
   fitArtboard(index = this.activeArtboard): void {
-    this.view.fit(this.artboard(index), 48);
+    this.view.fit(this.artboard(index), this.fitPadding);
     this.emit('view');
   }
 
   fitAll(): void {
-    this.view.fit(this.doc.artboards.reduce<Rect | null>(unionRect, null), 48);
+    this.view.fit(this.doc.artboards.reduce<Rect | null>(unionRect, null), this.fitPadding);
     this.emit('view');
   }
 

@@ -6,6 +6,7 @@ import { popupMenu } from '../commands/popup-menu';
 import { buildElement } from '../ui/build-element';
 import { icon } from '../ui/icons';
 import { installTooltips } from '../ui/notices/tooltips';
+import { scrollByWheel } from '../ui/scroll-across';
 import { iconButton } from '../ui/small-controls';
 import { createRulers } from '../views/rulers';
 import type { Dock, Rulers, StatusBar, Toolbar } from '../workspace/chrome-types';
@@ -141,6 +142,7 @@ function openThemeMenu(app: App): void {
 
 function buildCanvas(app: App): void {
   app.tabsEl = buildElement('div.tabs', { role: 'toolbar', 'aria-label': 'Open documents', hidden: true });
+  scrollByWheel(app.tabsEl);
   app.canvasDesc = buildElement('p#canvas-desc.sr-only', 'No selection');
   app.canvasHost = buildElement('div.canvas-host', {
     tabindex: '0',

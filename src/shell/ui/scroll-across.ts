@@ -13,13 +13,18 @@ export function scrollAcross(row: HTMLElement): () => void {
   };
   row.classList.add('scrolls-across');
   row.addEventListener('scroll', mark);
+  scrollByWheel(row);
+  new ResizeObserver(mark).observe(row);
+  return mark;
+}
+
+/** Lets a mouse whose wheel only goes up and down scroll a row to its sides. */
+export function scrollByWheel(row: HTMLElement): void {
   row.addEventListener(
     'wheel',
-    ({ deltaX, deltaY }) => {
-      if (!deltaX) row.scrollLeft += deltaY;
+    ({ deltaX, deltaY, ctrlKey }) => {
+      if (!deltaX && !ctrlKey) row.scrollLeft += deltaY;
     },
     { passive: true },
   );
-  new ResizeObserver(mark).observe(row);
-  return mark;
 }

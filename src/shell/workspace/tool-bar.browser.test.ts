@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { openApp } from '../../../test/fixtures/open-app';
 import { Tool, type ToolClass } from '../../editing/gestures/tool';
 import type { App } from '../app/app';
+import { TOOLBAR_LAYOUT } from './tool-layout';
 
 function tool(id: string): ToolClass {
   return class extends Tool {
@@ -113,4 +114,23 @@ test('the paint buttons run the commands of their keys, which they name', () => 
   expect(swap.dataset.tip).toBe('Swap Fill and Stroke (F8)');
   swap.click();
   expect(run).toHaveBeenCalledWith('paint.swap');
+});
+
+test('a laptop that shows everything twice as large has room for the page, and its wheel reaches all tools and tabs', async () => {
+  await page.viewport(683, 330);
+  app.root.style.height = '330px';
+  const all = TOOLBAR_LAYOUT.flatMap(({ groups }) => groups.flat());
+  for (const id of all) if (!app.toolClasses.has(id)) app.registerTool(tool(id));
+  app.toolbar.rebuild();
+  for (let i = 0; i < 4; i++) app.newDocument({ width: 612, height: 792 });
+  const editor = app.editor!;
+  await expect.poll(() => editor.view.height).toBeLessThan(200);
+  editor.fitArtboard();
+  expect((792 * editor.view.zoom) / editor.view.height).toBeGreaterThan(0.6);
+  for (const row of [document.querySelector('.toolbar')!, app.tabsEl]) {
+    row.scrollLeft = 0;
+    row.dispatchEvent(new WheelEvent('wheel', { deltaY: 9999 }));
+    expect(row.scrollLeft).toBeGreaterThan(50);
+    expect(row.scrollLeft + row.clientWidth).toBeGreaterThan(row.scrollWidth - 2);
+  }
 });

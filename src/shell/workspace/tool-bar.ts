@@ -4,6 +4,7 @@ import { isCompactWindow } from '../app/compact-window';
 import { shortcutDisplay } from '../commands/shortcuts';
 import { buildElement } from '../ui/build-element';
 import { icon } from '../ui/icons';
+import { scrollByWheel } from '../ui/scroll-across';
 import { iconButton } from '../ui/small-controls';
 import { setTabStop, stepFocus } from '../ui/tab-stop';
 import type { Toolbar } from './chrome-types';
@@ -61,6 +62,8 @@ export function createToolbar(app: App): Toolbar {
       buildElement('div.toolbar-misc', shiftSwitch(app), allTools, screenMode),
     ),
   );
+  // In small windows it is one long row.
+  scrollByWheel(el);
 
   const toolOf = (id: string): ToolClass => app.toolClasses.get(id)!;
   const isShown = (id: string): boolean =>
