@@ -18,7 +18,8 @@ declare module '../../core/document/preferences' {
     newDocSaved: DocumentPreset[];
     /** Null until the user has chosen one. */
     newDocCategory: string | null;
-    newDocUnits: string;
+    /** Null before the first document. */
+    newDocUnits: string | null;
     newDocAdvancedOpen: boolean;
   }
 }
@@ -26,7 +27,7 @@ declarePreferences({
   newDocRecent: [],
   newDocSaved: [],
   newDocCategory: null,
-  newDocUnits: 'in',
+  newDocUnits: null,
   newDocAdvancedOpen: false,
 });
 

@@ -5,6 +5,7 @@ import { buildElement, type ElementChild } from '../ui/build-element';
 import { icon } from '../ui/icons';
 import { accountName } from './account';
 import type { App } from './app';
+import { usesLetter } from './paper-at-home';
 import { platformLink } from './platform-link';
 import { recentFilesSection } from './recent-list';
 import './start-screen.css';
@@ -100,10 +101,12 @@ function navButton(
 }
 
 function presetSection(app: App): HTMLElement {
+  const [letter, a4, ...others] = START_SCREEN_PRESETS;
+  const presets = usesLetter() ? START_SCREEN_PRESETS : [a4, letter, ...others];
   const row = buildElement(
     'div.preset-row',
     { id: 'home-presets', hidden: app.prefs.get('homeHidePresets') },
-    START_SCREEN_PRESETS.map(({ name, note, ...size }) =>
+    presets.map(({ name, note, ...size }) =>
       presetCard(name, note, pageShape(size.width, size.height), () => app.newDocument(size)),
     ),
     presetCard('More Presets', 'All sizes and settings', icon('ellipsis', 24), () =>
