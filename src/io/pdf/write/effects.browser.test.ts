@@ -54,7 +54,8 @@ test('what blends as light does finds the paper, and is mixed before it becomes 
   expect(await written({ compress: false }, { ...dot, blendMode: 'multiply' })).not.toContain('1 1 1 rg');
   const printed = await written(PRESS, dot);
   expect(printed).not.toContain('/Difference');
-  expect(printed).toContain('/Subtype /Image');
+  // Beside the dot nothing becomes part of the picture.
+  expect(printed).toMatch(/\/Subtype \/Image [^>]*\/ColorSpace \/DeviceCMYK [^>]*\/SMask/);
 });
 
 test('where overprinting is simulated, an object isn’t mixed with its own shadow', async () => {

@@ -78,7 +78,7 @@ export class Flattening {
     const shown = commonRect(rect, context.cull);
     if (!shown) return;
     try {
-      await this.rasterArea(context, shown, { last, bare: object });
+      await this.rasterArea(context, shown, { last, nodes, bare: object });
     } catch (error) {
       // What the file can't hold then is told by whoever writes it.
       console.warn(error);
@@ -89,13 +89,14 @@ export class Flattening {
   }
 
   /**
-   * Writes a picture of a part of the page as it is shown, up to a place in the paint order. Of a `bare` object it has only
-   * the shadows and glows.
+   * Writes a picture of a part of the page as it is shown, up to a place in the paint order. Where the file may have
+   * transparency, it covers no more than `nodes` do: beside them all keeps its inks. Of a `bare` object it has only the
+   * shadows and glows.
    */
   async rasterArea(
     context: PaintContext,
     area: Rect,
-    { last, bare }: { last?: number; bare?: Node | null } = {},
+    { last, nodes, bare }: { last?: number; nodes?: readonly Node[]; bare?: Node | null } = {},
   ): Promise<void> {
     const { doc, options, pictures } = this.painter;
     const scale = this.ppi / 72;
@@ -127,6 +128,10 @@ export class Flattening {
       const background = options.background ?? '#ffffff';
       const overprint = options.overprint === 'simulate';
       const canvas = await drawRegion(shown(doc), rect, { ...lookOf(doc), overprint, background });
+      if (nodes && !options.flatten) {
+        const own = nodes.map(({ id }) => id);
+        keepWhere(canvas, await drawRegion(shown(doc), rect, { scale, ids: own, isPreview: true }));
+      }
       await pictures.show(context, canvas, rect);
     }
   }
@@ -241,4 +246,20 @@ function objectOnShadow(painter: PdfFilePainter, node: Node): Node | null {
   if (!effects?.every(liesBeneath)) return null;
   const object = changedCopy(node, { effects: node.effects!.filter(effect => !liesBeneath(effect)) });
   return letsThrough(painter, object) ? null : object;
+}
+
+/** So often something is laid over itself that its faintest parts still count, and yet fade in. */
+const DOUBLINGS = 5;
+
+/** Keeps of a picture what lies where another one, which is used up, shows anything. */
+function keepWhere(picture: HTMLCanvasElement, shown: HTMLCanvasElement): void {
+  const cover = shown.getContext('2d')!;
+  cover.resetTransform();
+  for (let i = 0; i < DOUBLINGS; i++) cover.drawImage(shown, 0, 0);
+  const context = picture.getContext('2d')!;
+  context.resetTransform();
+  context.globalCompositeOperation = 'destination-in';
+  context.drawImage(shown, 0, 0);
+  // Without a size the bitmap's memory is free at once.
+  shown.width = shown.height = 0;
 }

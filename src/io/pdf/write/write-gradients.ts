@@ -4,12 +4,14 @@ import type { Node } from '../../../core/document/node';
 import type { GradientPaint } from '../../../core/document/paint-types';
 import type { Matrix, Rect } from '../../../core/geometry/types';
 import { ellipseFrame, isElliptical } from '../../../core/render/elliptical-gradient';
+import { mixColors } from '../../../engines/paint/color';
 import {
   type ExpandedStop,
   expandedGradientStops,
   gradientGeometry,
   radialFocalOffset,
 } from '../../../engines/paint/gradient';
+import { namedInks } from '../../../engines/paint/named-inks';
 import { formatPdfNumber as f } from '../../../engines/pdf/objects/pdf-syntax';
 import { inkGradient } from './gradient-inks';
 import type { PaintContext } from './paint-context';
@@ -60,7 +62,11 @@ export function shadingFor(
     : ({ color, cmyk }: ExpandedStop) => painter.colors.text({ color, cmyk });
   const ways = inks
     ? stopFunction(inks.stops, ({ amounts }) => amounts.map(amount => f(amount)).join(' '))
-    : stopFunction(expandedGradientStops(paint.stops), colorOf);
+    : stopFunction(
+        expandedGradientStops(paint.stops),
+        colorOf,
+        opacities ? undefined : convertedWays(painter),
+      );
   const body =
     `<< /ShadingType ${paint.type === 'radial' ? 3 : 2} /ColorSpace ${space}` +
     ` /Coords [${coordinates.map(value => f(value)).join(' ')}]` +
@@ -82,12 +88,19 @@ function placeOf(paint: GradientPaint, bounds: Rect): { coordinates: number[]; f
   return { coordinates: [fx * r, fy * r, Math.max(0, (paint.focalRadius ?? 0) * r), 0, 0, radius], frame };
 }
 
-/** The colors between stops as a function of the way from 0 to 1. */
+/** The colors between two stops as a function that the file holds; null where they run evenly. */
+type WayBetween<S> = (from: S, to: S) => string | null;
+
+/**
+ * The colors between stops as a function of the way from 0 to 1. They run evenly from each to the next, unless `wayBetween`
+ * says otherwise.
+ */
 function stopFunction<S extends { offset: number }>(
   stops: readonly S[],
   colorOf: (stop: S) => string,
+  wayBetween: WayBetween<S> = () => null,
 ): string {
-  const sorted = stops.map(stop => ({ offset: clamp(stop.offset, 0, 1), color: colorOf(stop) }));
+  const sorted = stops.map(stop => ({ offset: clamp(stop.offset, 0, 1), color: colorOf(stop), stop }));
   sorted.sort((a, b) => a.offset - b.offset);
   if (!sorted.length) return '<< /FunctionType 2 /Domain [0 1] /C0 [0] /C1 [0] /N 1 >>';
   if (sorted[0].offset > 0) sorted.unshift({ ...sorted[0], offset: 0 });
@@ -96,7 +109,9 @@ function stopFunction<S extends { offset: number }>(
   const parts = sorted
     .slice(1)
     .map(
-      ({ color }, i) => `<< /FunctionType 2 /Domain [0 1] /C0 [${sorted[i].color}] /C1 [${color}] /N 1 >>`,
+      ({ color, stop }, i) =>
+        wayBetween(sorted[i].stop, stop) ??
+        `<< /FunctionType 2 /Domain [0 1] /C0 [${sorted[i].color}] /C1 [${color}] /N 1 >>`,
     );
   if (parts.length === 1) return parts[0];
   const bounds = offsets.slice(1, -1).map(offset => f(offset, 5));
@@ -104,6 +119,41 @@ function stopFunction<S extends { offset: number }>(
     `<< /FunctionType 3 /Domain [0 1] /Functions [${parts.join(' ')}] /Bounds [${bounds.join(' ')}]` +
     ` /Encode [${parts.map(() => '0 1').join(' ')}] >>`
   );
+}
+
+/** On the way between two colors, so many are converted one by one. */
+const CONVERTED = 17;
+
+const convertedWaysOf = new WeakMap<PdfFilePainter, Map<string, string>>();
+
+/**
+ * Colors that become ink are mixed before, as the canvas, pictures and films show them: halfway between blue and white
+ * isn't half of the inks of blue. Colors that name their inks are mixed as these.
+ */
+function convertedWays(painter: PdfFilePainter): WayBetween<ExpandedStop> {
+  const { colors, w, options } = painter;
+  if (!colors.isCmyk || colors.shade) return () => null;
+  const known = convertedWaysOf.get(painter) ?? new Map<string, string>();
+  convertedWaysOf.set(painter, known);
+  return (from, to) => {
+    if (from.color === to.color || [from, to].some(stop => namedInks(stop, options.plainBlack))) return null;
+    const key = `${from.color} ${to.color}`;
+    let way = known.get(key);
+    if (way === undefined) {
+      const samples = Array.from({ length: CONVERTED }, (_, i) =>
+        colors.values(mixColors(from.color, to.color, i / (CONVERTED - 1))),
+      );
+      const bytes = Uint8Array.from(samples.flat().flatMap(value => twoBytes(clamp(value, 0, 1))));
+      const entries = `/Domain [0 1] /Range [0 1 0 1 0 1 0 1] /Size [${CONVERTED}] /BitsPerSample 16`;
+      known.set(key, (way = `${w.addStream(`/FunctionType 0 ${entries}`, bytes)} 0 R`));
+    }
+    return way;
+  };
+}
+
+function twoBytes(share: number): [number, number] {
+  const value = Math.round(share * 0xffff);
+  return [value >> 8, value & 0xff];
 }
 
 /** Moves offsets apart, to the left where there is no more room before 1. */

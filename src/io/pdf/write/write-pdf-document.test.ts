@@ -76,6 +76,16 @@ test('gradients between inks keep their numbers', async () => {
   expect([colors.length, colors[0], colors[3]]).toEqual([12, 1, 0.5]);
 });
 
+test('gradients between colors that become ink are mixed before, as pictures show them', async () => {
+  const stops = ['#2060c0', '#c0e0ff'].map((color, offset) => ({ offset, color }));
+  const fill = { type: 'linear', angle: 0, stops } as const;
+  const { text } = await written([square({ fill })], { colorSpace: 'cmyk', profile: 'coatedWeb' });
+  const [, samples] = text.match(/\/FunctionType 0 [^>]*>>\nstream\n(.{136})/s)!;
+  const amountAt = (place: number, ink: number) => samples.charCodeAt(8 * place + 2 * ink) / 255;
+  // Half-way there is less magenta than half of that at both ends.
+  expect(amountAt(8, 1)).toBeLessThan((amountAt(0, 1) + amountAt(16, 1)) / 3);
+});
+
 test('plain black is black ink alone in documents for a press, and a conversion in others', async () => {
   const cmykTransform = { convert: () => [0.7, 0.6, 0.6, 0.9] };
   const black = square({ fill: BLACK });
