@@ -1,3 +1,4 @@
+import { roundTo } from '../../base/numbers';
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
@@ -56,12 +57,16 @@ export function dissolve(doc: Document, wanted: readonly string[]): string[] {
   const groups = new Set(ids);
   const contents = (id: string): string[] =>
     doc.get(id)!.children!.flatMap(child => (groups.has(child) ? contents(child) : child));
-  // What nobody could see or touch in its group doesn't come to light without it.
+  // What nobody could see or touch in its group doesn't come to light without it, nor does it become opaque.
   for (const id of ids) {
-    const { hidden, locked } = doc.get(id)!;
-    if (!hidden && !locked) continue;
+    const { type, hidden, locked, opacity = 1 } = doc.get(id)!;
+    const isFaded = type === 'group' && opacity !== 1;
+    if (!hidden && !locked && !isFaded) continue;
     const flags = { ...(hidden && { hidden }), ...(locked && { locked }) };
-    for (const child of contents(id)) doc.update(child, flags);
+    for (const child of contents(id)) {
+      const own = doc.get(child)!.opacity ?? 1;
+      doc.update(child, { ...flags, ...(isFaded && { opacity: roundTo(own * opacity, 4) }) });
+    }
   }
   const outermost = ids.filter(id => !groups.has(doc.get(id)!.parent!));
   const freed = outermost.map(contents);

@@ -62,16 +62,20 @@ describe('groups', () => {
     expect(selected()).toEqual(['a', 'b', 'l']);
   });
 
-  test('what was hidden or locked with its group stays so without it', () => {
+  test('what was hidden, locked or faded with its group stays so without it', () => {
     open([
-      group('g1'),
-      [group('g2', { hidden: true }), rect('a'), [group('g3', { locked: true }), rect('b')]],
+      group('g1', { opacity: 0.5 }),
+      [
+        group('g2', { hidden: true }),
+        rect('a', 0, { opacity: 0.8 }),
+        [group('g3', { locked: true, opacity: 0.5 }), rect('b')],
+      ],
     ]);
     editor.select(['g1']);
     ungroupAll(editor);
     expect(doc.children('layer')).toMatchObject([
-      { id: 'a', hidden: true, locked: false },
-      { id: 'b', hidden: true, locked: true },
+      { id: 'a', hidden: true, locked: false, opacity: 0.4 },
+      { id: 'b', hidden: true, locked: true, opacity: 0.25 },
     ]);
   });
 

@@ -119,6 +119,8 @@ function artOf(doc: Document, id: string) {
 export function releaseMockup(doc: Document, id: string): string[] {
   const mockup = doc.get(id);
   if (!isMockup(mockup)) return [];
+  // How strongly it shows on the photo is the mockup's own.
+  setMockupArtPaint(doc, id, { opacity: 1 });
   return dissolve(doc, [id]).flatMap(child => (isMockupArt(doc.get(child)) ? dissolve(doc, [child]) : child));
 }
 

@@ -3,6 +3,7 @@ import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import { expandLiveNode } from '../../core/live/expand-live';
 import { isPlainGroup } from '../../core/live/live-kinds';
+import { dissolve } from '../../editing/operations/grouping';
 import { isPerspectiveAttachment, type PerspectiveAttachment } from './perspective-group';
 
 /** Replaces groups in perspective by plain art that looks the same, inside a transaction, and answers that. */
@@ -32,10 +33,7 @@ function isUnremarkable({ opacity = 1, blendMode = 'normal', effects, name, opac
 export function splitPerspectiveGroup(doc: Document, group: PerspectiveAttachment): boolean {
   const [only, ...others] = group.children;
   const inner = only && !others.length ? doc.get(only) : undefined;
-  if (isPlainGroup(inner) && !inner.clip) {
-    doc.moveAll(inner.children, group.id);
-    doc.remove(inner.id);
-  }
+  if (isPlainGroup(inner) && !inner.clip) dissolve(doc, [inner.id]);
   const children = doc.get(group.id)!.children!;
   if (children.length < 2) return false;
   for (const [i, child] of children.entries()) {

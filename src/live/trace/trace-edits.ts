@@ -66,10 +66,12 @@ export function makeTraceObject(
   return doc.get(group.id) as TraceNode;
 }
 
-/** Gives the picture back how the group lies on the page. */
+/** Gives the picture back how the group lies on the page, which has nothing of that any more. */
 export function giveBackLook(doc: Document, trace: Node): void {
   const image = traceSourceImage(doc, trace);
-  if (image) doc.update(image.id, { ...plainLook(image), ...lookOf(trace) });
+  if (!image) return;
+  doc.update(image.id, { ...plainLook(image), ...lookOf(trace) });
+  doc.update(trace.id, plainLook(trace));
 }
 
 /** Puts the picture in the place of its trace; answers it, or null. */
