@@ -194,13 +194,16 @@ function styleValue({ node, origin }: MemberState, key: keyof StyleFields): unkn
   return JSON.parse(JSON.stringify(moved, round));
 }
 
-/** Begins to edit together all objects that have the outline and the style of the selected one. */
+/**
+ * Begins to edit together all objects that have the outline and the style of the selected one. With a group isolated they
+ * are found outside of it, too, and follow what is done inside.
+ */
 export function startGlobalEdit(editor: Editor, app: App): void {
   const { doc } = editor;
   const object = firstSelectedObject(editor);
   const wanted = object && memberState(doc, object);
   if (!wanted?.shape) throw new UserError('Select a path or compound path to start a global edit.');
-  const members = selectSameCandidates(editor).filter(node => {
+  const members = selectSameCandidates({ doc, isolation: null }).filter(node => {
     if (node === object) return true;
     if (node.type !== object!.type || !isSameShape(shapeSignature(doc, node), wanted.shape)) return false;
     return isSameStyle(memberState(doc, node), wanted);
@@ -208,7 +211,7 @@ export function startGlobalEdit(editor: Editor, app: App): void {
   if (members.length < 2) throw new UserError('No other objects match the selected object.');
   app.globalEdit?.stop();
   app.globalEdit = new GlobalEdit(app, editor, members);
-  editor.select(members.map(({ id }) => id));
+  editor.select(members.flatMap(({ id }) => (editor.inIsolation(id) ? id : [])));
   const message = `Editing ${members.length} matching objects together. Choose Stop Global Edit when done.`;
   app.notify(message, { timeout: 5000 });
 }

@@ -73,6 +73,16 @@ it('edits alike objects together, in the undo step of the edit', async () => {
   expect(app.globalEdit).toBeNull();
 });
 
+it('finds the like of an object that is isolated, and changes it along without selecting it', async () => {
+  const { editor } = hand;
+  editor.isolation = 'a';
+  editor.select(['a']);
+  await run('select.globalEdit');
+  expect(selected()).toEqual(['a']);
+  applyStyleToSelection(editor, { fill: blue });
+  expect(['a', 'b', 'c', 'other'].map(id => node(id).fill === blue)).toEqual([true, true, true, false]);
+});
+
 it('keeps gradients at their place in each of the objects', async () => {
   const { editor } = hand;
   const gradient = (x: number): Paint => ({

@@ -10,7 +10,7 @@ const CANDIDATES: ReadonlySet<string> = new Set(['path', 'compound', 'text', 'im
  * The visible, unlocked objects that can be like another one, bottom to top; a compound path counts as one. While
  * something is isolated, only what it holds can be selected.
  */
-export function selectSameCandidates({ doc, isolation }: Editor): Node[] {
+export function selectSameCandidates({ doc, isolation }: Pick<Editor, 'doc' | 'isolation'>): Node[] {
   const candidates: Node[] = [];
   const start = isolation && doc.has(isolation) ? isolation : undefined;
   doc.walk(node => {
