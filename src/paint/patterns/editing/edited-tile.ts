@@ -1,3 +1,4 @@
+import { roundTo } from '../../../base/numbers';
 import { transformNode } from '../../../core/bounds/transform-nodes';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
@@ -19,13 +20,26 @@ export function patternTileRect(doc: DocumentView, layer: PatternEditLayer): Rec
   const fits = state.sizeToArt ? art : null;
   const w = Math.max(0.01, (fits ? fits.w + state.hSpacing : state.width) || 1);
   const h = Math.max(0.01, (fits ? fits.h + state.vSpacing : state.height) || 1);
+  if (fits) return resized(fits, w, h);
   let { cx, cy } = state;
-  if (art && (state.moveWithArt || state.sizeToArt)) {
+  if (art && state.moveWithArt) {
     const middle = middleOf(art);
-    const { x, y } = state.sizeToArt ? { x: 0, y: 0 } : state.offset;
-    [cx, cy] = [middle.x + x, middle.y + y];
+    [cx, cy] = [middle.x + state.offset.x, middle.y + state.offset.y];
   }
   return { x: cx - w / 2, y: cy - h / 2, w, h };
+}
+
+/**
+ * A box of another size about the same middle. Between whole sizes its corner moves by whole points: what is drawn on the
+ * pixels of the page then fills those of the pattern, and has sharp edges there, too.
+ */
+function resized({ x, y, w, h }: Rect, width: number, height: number): Rect {
+  return { x: x + cornerShift(w, width), y: y + cornerShift(h, height), w: width, h: height };
+}
+
+function cornerShift(from: number, to: number): number {
+  const change = roundTo(from - to, 6);
+  return Number.isInteger(change) ? Math.floor(change / 2) : change / 2;
 }
 
 /** The state with the size that the tile has now, as tiling needs it. */
@@ -51,9 +65,14 @@ export function mergePatternEditOptions(
   patch: Partial<PatternEditState>,
 ): PatternEditState {
   const rect = patternTileRect(doc, layer);
-  const state = { ...layer.pattern, ...patch, ...placeTile(doc, layer, rect) };
-  if (!layer.pattern.sizeToArt || patch.sizeToArt !== false) return state;
-  return { ...state, width: patch.width ?? rect.w, height: patch.height ?? rect.h };
+  const state = { ...layer.pattern, ...patch };
+  if (layer.pattern.sizeToArt && patch.sizeToArt === false) {
+    state.width = patch.width ?? rect.w;
+    state.height = patch.height ?? rect.h;
+  }
+  const isResized = patch.width !== undefined || patch.height !== undefined;
+  const tile = isResized ? resized(rect, state.width, state.height) : rect;
+  return { ...state, ...placeTile(doc, layer, tile) };
 }
 
 /** The pattern that the layer stands for. */
