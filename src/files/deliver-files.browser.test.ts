@@ -76,8 +76,11 @@ it('goes through the Android host, and shows its failures', async () => {
 });
 
 it('makes safe names', () => {
-  expect([' ..My: file? ', '...', 'x'.repeat(300)].map(name => safeFileName(name).slice(0, 180))).toEqual([
+  const names = [' ..My: file? ', '<Group> 1', '-5 °C', '...', 'x'.repeat(300)];
+  expect(names.map(name => safeFileName(name))).toEqual([
     'My- file-',
+    'Group- 1',
+    '-5 °C',
     'Untitled',
     'x'.repeat(180),
   ]);

@@ -2,7 +2,7 @@ import { clippingPathId } from '../core/document/clipping-path';
 import { copyName } from '../core/document/definitions';
 import type { Document } from '../core/document/document';
 import type { LayerNode, Node } from '../core/document/node';
-import { displayName } from '../core/live/display-name';
+import { plainName } from '../core/live/display-name';
 import { copyAbove } from '../editing/gestures/copy-in-place';
 import { removeEmptyContainers } from '../editing/gestures/remove-empty-containers';
 import { moveObjects } from '../editing/operations/selected-objects';
@@ -96,7 +96,7 @@ export function collectInNewLayer(
 export function releaseToLayers(doc: Document, id: string, mode: 'sequence' | 'build'): string[] {
   const node = doc.get(id);
   if (!node?.children || node.type === 'compound' || node.type === 'root') return [];
-  const name = displayName(node);
+  const name = plainName(node);
   const isLayer = node.type === 'layer';
   const destination = isLayer ? node : doc.layerOf(id);
   if (!destination) return [];

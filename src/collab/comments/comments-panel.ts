@@ -1,6 +1,6 @@
 import type { Document } from '../../core/document/document';
 import type { Editor } from '../../core/editor/editor';
-import { displayName } from '../../core/live/display-name';
+import { plainName } from '../../core/live/display-name';
 import { accountName } from '../../shell/app/account';
 import { isCompactWindow } from '../../shell/app/compact-window';
 import { Panel } from '../../shell/panels/panel';
@@ -161,7 +161,7 @@ export class CommentsPanel extends Panel {
 
   private showPlace({ doc }: Editor, id = ''): void {
     const node = doc.get(id);
-    const place = node ? `On ${displayName(node).replace(/^<(.*)>$/, '$1')}` : 'On the canvas';
+    const place = node ? `On ${plainName(node)}` : 'On the canvas';
     this.draftPlace.replaceChildren(icon('map-pin', 14), place);
   }
 

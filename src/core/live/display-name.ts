@@ -33,3 +33,8 @@ export function displayName(node: Node): string {
       return node.type;
   }
 }
+
+/** The same for what goes on without the object, such as layers and files: without the brackets of "<Group>". */
+export function plainName(node: Node): string {
+  return displayName(node).replace(/^<(.*)>$/, '$1');
+}

@@ -52,15 +52,16 @@ export function sanitizeFileName(name: string): string {
 }
 
 /**
- * A name without characters that file systems or servers read in their own way; leading dots would hide the
- * file. With nothing left, the fallback.
+ * A name without characters that file systems or servers read in their own way. At the beginning nothing stands for them:
+ * dots would hide the file, and a hyphen has command line tools take it for an option. With nothing left, the fallback.
  */
 export function safeFileName(name: string | null | undefined, fallback = 'Untitled', length = 180): string {
   const safe = String(name ?? '')
     // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what must go.
+    .replace(/^[\0-\x1f\\/:*?"<>|.\s]+/, '')
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what must go.
     .replace(/[\0-\x1f\\/:*?"<>|]+/g, '-')
-    .replace(/\s+/g, ' ')
-    .replace(/^[.\s]+/, '');
+    .replace(/\s+/g, ' ');
   return cutName(safe, length).trim() || fallback;
 }
 

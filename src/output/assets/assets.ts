@@ -2,7 +2,7 @@ import { idsBounds } from '../../core/bounds/node-bounds';
 import type { Document } from '../../core/document/document';
 import { newId } from '../../core/document/ids';
 import type { Rect } from '../../core/geometry/types';
-import { displayName } from '../../core/live/display-name';
+import { plainName } from '../../core/live/display-name';
 import type { ExportScale } from '../export/scales';
 
 /** A piece of artwork that is exported again and again. */
@@ -77,8 +77,7 @@ export function collectAssets(doc: Document, ids: readonly string[], { single = 
 
 function nameFor(doc: Document, ids: readonly string[], count: number): string {
   const node = ids.length === 1 ? doc.get(ids[0]) : undefined;
-  // Names that the program gives stand in angle brackets.
-  return node ? displayName(node).replace(/^<(.*)>$/, '$1') : `Asset ${count + 1}`;
+  return node ? plainName(node) : `Asset ${count + 1}`;
 }
 
 /** The name itself, or with the first number that makes it differ from all others. */
