@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { drawLine, openApp } from '../../test/fixtures/open-app';
 import { SharedRoom } from '../../test/fixtures/shared-room';
 import { Document } from '../core/document/document';
@@ -89,6 +90,32 @@ it('keeps what was drawn offline when its tab is closed, and sends it at the nex
   await app.collab!.sendUnsent();
   expect(Object.keys(room.shown.nodes)).toEqual(expect.arrayContaining([id, second]));
   expect(await app.collab!.outbox.abandoned('anna')).toEqual([]);
+});
+
+it('has whoever worked offline see what others did to the same objects instead, in one step', async () => {
+  const { session: ben, doc } = await enterAsBen();
+  const name = (each: Document, id: string, text: string) =>
+    each.transact('Rename', () => each.update(id, { name: text }));
+  const ids = ['One', 'Two'].map(text => doc.transact('Draw', () => doc.addLayer(text).id));
+  await ben.flush();
+  const editor = await app.collab!.open(PLACE);
+  const session = app.collab!.sessionOf(editor)!;
+  const names = () => ids.map(id => editor.doc.get(id)!.name);
+  room.isAway = true;
+  for (const text of ['first', 'second']) for (const id of ids) name(editor.doc, id, text);
+  await session.flush();
+  room.isAway = false;
+  for (const id of ids) name(doc, id, 'his');
+  await ben.flush();
+  await session.flush();
+  await session.sync();
+  expect(names()).toEqual(['second', 'second']);
+  await expect.element(page.getByText('others also changed 2 objects')).toBeVisible();
+  name(editor.doc, ids[1], 'later');
+  await page.getByRole('button', { name: 'Use Theirs' }).click();
+  expect(names()).toEqual(['his', 'later']);
+  editor.doc.undo();
+  expect(names()).toEqual(['second', 'later']);
 });
 
 it('opens as a copy what was drawn offline by somebody who has no access any more', async () => {

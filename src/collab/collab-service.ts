@@ -24,6 +24,7 @@ import { Outbox, type OutboxEntry } from './session/outbox';
 import { randomId } from './session/pending-change';
 import type { SessionEvents } from './session/session-events';
 import type { CollabTransport } from './session/transport';
+import { tellCovered } from './use-theirs';
 
 export interface CollabServiceEvents {
   /** Sharing, status or role of a tab has changed. */
@@ -147,7 +148,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
       state = await session.join(invite);
     } catch (error) {
       const { status, offline } = error as CollabError;
-      const latest = left.filter(entry => entry.state).sort((a, b) => b.seq - a.seq)[0];
+      const latest = latestOf(left);
       const kept = CLOSED_DOOR.has(status) && keepUnsent(this.app, this.outbox, left);
       if (kept) return kept;
       if (!offline || !latest) throw error;
@@ -291,12 +292,13 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     { timers = true } = {},
   ): CollabSession {
     const unsent = left.flatMap(({ changes }) => changes);
+    const lastKnown = latestOf(left)?.state;
     const isBusy = () => {
       const { typeSession } = this.app;
       return !!typeSession?.composing && typeSession.doc === session.doc;
     };
     const session: CollabSession = new CollabSession({
-      ...{ transport: this.transport!, room, user, unsent, timers, isBusy },
+      ...{ transport: this.transport!, room, user, unsent, lastKnown, timers, isBusy },
     });
     return session;
   }
@@ -381,6 +383,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     });
     session.on('rejected', refusal => tellRejected(this.app, refusal, session.name));
     session.on('locked', state => keepOwnCopy(this.app, state, session.name));
+    session.on('covered', covered => tellCovered(this.app, doc, covered));
     session.on('ended', ending => this.sessionEnded(binding, ending));
     session.on('remote-comments', news => this.emit('remote-comments', { editor: binding.editor, ...news }));
     session.bind(doc);
@@ -435,3 +438,7 @@ export class CollabService extends Emitter<CollabServiceEvents> {
     this.app.notify(`${reason} ${outcome}`, { timeout: NOTICE_MS });
   }
 }
+
+/** What of several sessions without a line knows most of the room. */
+const latestOf = (left: readonly OutboxEntry[]): OutboxEntry | undefined =>
+  left.filter(entry => entry.state).sort((a, b) => b.seq - a.seq)[0];

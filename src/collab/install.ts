@@ -52,11 +52,11 @@ export function installCollaboration(app: App): void {
   installSharedHome(app);
   saveSharedDocuments(app, service);
   const sendUnsent = () => void service.sendUnsent();
-  app.on('complete', sendUnsent);
   window.addEventListener('online', sendUnsent, { signal: app.ended });
-  const openLink = () => void openShareLinkFromAddress(app, service);
-  app.on('complete', openLink);
-  window.addEventListener('hashchange', openLink, { signal: app.ended });
+  const openLink = () => openShareLinkFromAddress(app, service);
+  // The drawing that is opened sees to its own, and tells what others did meanwhile.
+  app.on('complete', () => void openLink().finally(sendUnsent));
+  window.addEventListener('hashchange', () => void openLink(), { signal: app.ended });
 }
 
 /** What a room holds needs no file, and is kept when its tab is closed. The owner's own file is written beside it. */

@@ -2,6 +2,7 @@ import { Emitter } from '../../base/emitter';
 import { UserError } from '../../base/user-error';
 import type { Document } from '../../core/document/document';
 import type { TransactionRecord } from '../../core/document/document-tree';
+import type { FieldsBeneath } from '../../core/document/history';
 import type { Node } from '../../core/document/node';
 import { type JoinAnswer, NEEDS_PICTURES, OLD_PAGE, type RoomMessage } from '../../engines/sharing/api';
 import { CollabError } from '../../engines/sharing/collab-error';
@@ -12,6 +13,7 @@ import type {
   DocumentComments,
   PresenceState,
   RoomRecord,
+  RoomState,
 } from '../../engines/sharing/records';
 import { canCommentRole, canEditRole, type Role } from '../../engines/sharing/roles';
 import { type LiveRoomState, parseRoomState, serializeRoomState } from '../../engines/sharing/room-state';
@@ -45,6 +47,8 @@ export interface SessionOptions {
   isBusy?: () => boolean;
   /** What an earlier session of the user didn't get confirmed. */
   unsent?: readonly PendingChange[];
+  /** The room as that session last knew it. */
+  lastKnown?: RoomState | null;
 }
 
 /**
@@ -72,9 +76,13 @@ export class CollabSession extends Emitter<SessionEvents> {
   private readonly timers: boolean;
   private readonly isBusy: () => boolean;
   private unsent: readonly PendingChange[];
+  private lastKnown: RoomState | null;
   /** What `create` has sent. */
   private created: { nodes: ReadonlyMap<string, Node>; comments: DocumentComments | null } | null = null;
   private backOff = 0;
+  /** There was no line to the room since all was known that others did. */
+  private wasAway = false;
+  private readonly covered = new Map<string, FieldsBeneath>();
   private flushing: Promise<void> | null = null;
   private syncing: Promise<void> | null = null;
   private syncAgain = false;
@@ -84,7 +92,15 @@ export class CollabSession extends Emitter<SessionEvents> {
   private syncTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly undos: (() => void)[] = [];
 
-  constructor({ transport, room, user, timers = true, isBusy = () => false, unsent = [] }: SessionOptions) {
+  constructor({
+    transport,
+    room,
+    user,
+    timers = true,
+    isBusy = () => false,
+    unsent = [],
+    lastKnown = null,
+  }: SessionOptions) {
     super();
     this.isBusy = isBusy;
     this.transport = transport;
@@ -92,6 +108,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     this.user = user;
     this.timers = timers;
     this.unsent = unsent;
+    this.lastKnown = lastKnown;
   }
 
   get canEdit(): boolean {
@@ -214,6 +231,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     if (this.syncing) this.syncAgain = true;
     this.syncing ??= this.runSync().finally(() => {
       this.syncing = null;
+      this.tellCovered();
     });
     return this.syncing;
   }
@@ -237,6 +255,7 @@ export class CollabSession extends Emitter<SessionEvents> {
 
   setStatus(status: SessionStatus): void {
     if (status === this.status) return;
+    if (status === 'offline') this.wasAway = true;
     this.status = status;
     this.emit('status', status);
   }
@@ -264,7 +283,11 @@ export class CollabSession extends Emitter<SessionEvents> {
     const pending = [...(this.copy?.pending ?? []), ...this.unsent];
     this.unsent = [];
     const isOpen = (change: PendingChange) => change.seq === null || change.seq > seq;
+    const earlier = this.copy?.base ?? (this.lastKnown && parseRoomState(this.lastKnown));
     this.copy = new SharedCopy(parseRoomState(state), seq, pending.filter(isOpen));
+    if (earlier && pending.length) this.copy.noteEarlier(earlier.nodes);
+    if (this.lastKnown) this.wasAway = true;
+    this.lastKnown = null;
     Object.assign(this, { review, owner, user, name });
     this.setRole(role);
     this.setStatus('live');
@@ -458,9 +481,25 @@ export class CollabSession extends Emitter<SessionEvents> {
     if (!copy || !doc || this.isClosed) return;
     this.isDeferred = !!doc.tx || this.isBusy();
     if (this.isDeferred) return;
-    if (copy.isDirty) copy.show(doc);
+    if (copy.isDirty) for (const [id, fields] of copy.show(doc)) this.noteCovered(id, fields);
     if (!this.pending.length && doc.dirty) doc.markConfirmed();
     this.emit('pending', this.pending.length);
+    this.tellCovered();
+  }
+
+  private noteCovered(id: string, fields: FieldsBeneath): void {
+    // A deleted object comes back by Undo, as they had made it.
+    if (this.wasAway && this.doc!.has(id))
+      this.covered.set(id, new Map([...(this.covered.get(id) ?? []), ...fields]));
+  }
+
+  /** Whoever has a line sees what others do and works over it knowingly; everybody else hears of it once all is known. */
+  private tellCovered(): void {
+    if (this.syncing || this.isDeferred || this.status !== 'live' || !this.doc) return;
+    this.wasAway = false;
+    if (!this.covered.size) return;
+    this.emit('covered', new Map(this.covered));
+    this.covered.clear();
   }
 
   private end(kind: 'closed' | 'removed', message: string): void {

@@ -8,6 +8,7 @@ import { reuseEqualFields } from '../../engines/sharing/diff-nodes';
 import { OverlayMap } from '../../engines/sharing/overlay-map';
 import type { DocumentComments, RoomRecord } from '../../engines/sharing/records';
 import { applyBatchToState, type LiveRoomState } from '../../engines/sharing/room-state';
+import { type CoveredWork, WorkBeneath } from './covered-work';
 import type { PendingChange } from './pending-change';
 
 /**
@@ -27,6 +28,7 @@ export class SharedCopy {
   private isChanged = false;
   /** What the pending changes have altered in what the document shows, also beyond the nodes that they name. */
   private altered: ReadonlySet<string> = new Set();
+  private readonly beneath = new WorkBeneath();
 
   constructor(base: LiveRoomState, seq: number, pending: PendingChange[] = []) {
     this.base = base;
@@ -54,11 +56,22 @@ export class SharedCopy {
     this.commentsDirty = true;
   }
 
+  /** To be told how the room was when the pending changes were made, if it isn't known what happened since. */
+  noteEarlier(nodes: ReadonlyMap<string, Node>): void {
+    for (const id of new Set(this.pending.flatMap(change => change.nodes.map(op => op.id))))
+      this.beneath.noteTheirs(nodes.get(id), this.base.nodes.get(id));
+    this.isChanged = true;
+  }
+
   /** Takes the next change of the room; answers whether it was the next one. */
   take({ seq, batch }: Pick<RoomRecord, 'seq' | 'batch'>): boolean {
     if (seq !== this.seq + 1) return false;
     this.seq = seq;
+    const own = this.pending.find(({ id }) => id === batch.id);
+    const before = own ? [] : (batch.nodes ?? []).map(({ id }) => this.base.nodes.get(id));
     this.noteEdit(applyBatchToState(this.base, batch));
+    for (const old of before) if (old) this.beneath.noteTheirs(old, this.base.nodes.get(old.id));
+    if (own) this.beneath.noteMine(own.nodes);
     if (batch.comments) this.commentsDirty = true;
     // What was to come next anyway changes nothing on top.
     if (this.pending[0]?.id !== batch.id) this.isChanged = true;
@@ -99,9 +112,15 @@ export class SharedCopy {
     return { nodes, assets, comments };
   }
 
-  /** Brings the document up to date, which must have no open transaction. */
-  show(doc: Document): void {
+  /**
+   * Brings the document up to date, which must have no open transaction. Answers what others did that can't be seen because
+   * of one's own work; Undo leads to that.
+   */
+  show(doc: Document): CoveredWork {
     const { nodes, comments } = this.target();
+    for (const change of this.pending) this.beneath.noteMine(change.nodes);
+    const covered = this.beneath.takeCovered(nodes);
+    for (const [id, fields] of covered) doc.rebaseBeneath(id, fields);
     const changes: NodeStates = new Map();
     for (const id of new Set([...this.dirty, ...this.altered, ...nodes.own.keys()])) {
       const [shown, wanted] = [doc.get(id), nodes.get(id)];
@@ -116,9 +135,10 @@ export class SharedCopy {
       for (const change of this.pending) change.isOpen = false;
       doc.applyRemote(changes);
     }
-    if (!this.commentsDirty) return;
+    const hasNews = this.commentsDirty && !deepEqual(comments, doc.comments);
     this.commentsDirty = false;
-    if (!deepEqual(comments, doc.comments)) doc.setComments(comments, { remote: true });
+    if (hasNews) doc.setComments(comments, { remote: true });
+    return covered;
   }
 }
 

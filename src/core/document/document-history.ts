@@ -6,12 +6,14 @@ import {
   amendSteps,
   COALESCE_MS,
   type DocumentSnapshot,
+  type FieldsBeneath,
   HISTORY_LIMIT,
   HISTORY_WEIGHT,
   type HistoryEntry,
   keepStates,
   LEAST_STEPS,
   type NodeStates,
+  rebaseBeneath,
   rebaseHistoryEntry,
   recordOf,
   type SelectionBridge,
@@ -305,6 +307,12 @@ export class DocumentHistory extends DocumentTree {
     for (const mark of this.marks()) mark.revision = mark.revision === this.revision - 1 ? this.revision : -1;
     this.emit('change', { ids, structural: true, commit: true, remote: true });
     return ids;
+  }
+
+  /** Has Undo lead to what collaborators did to fields of a node that show one's own later value. */
+  rebaseBeneath(id: string, fields: FieldsBeneath): void {
+    this.finishSteps();
+    rebaseBeneath(this.undoStack, this.redoStack, id, fields);
   }
 
   /**
