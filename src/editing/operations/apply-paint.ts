@@ -112,7 +112,8 @@ export function applyStyleToSelection(
   coalesce: string | null = null,
 ): void {
   // Features restyle their own kinds of objects first, and all together are one step.
-  const step = coalesce ?? (editor.selection.size > 1 ? newId('step') : null);
+  const holdsSeveral = editor.selection.size > 1 || editor.selectedNodes().some(({ children }) => children);
+  const step = coalesce ?? (holdsSeveral ? newId('step') : null);
   if (paintStyleHooks.applyStyle?.(editor, patch, label, step)) return;
   const now = showHeldPaint(editor, patch, label, coalesce, paintTargets(editor));
   const targets = now.filter(node => needsChange(node, patch));

@@ -48,7 +48,10 @@ function regionKeys(editor: Editor): readonly PaintKey[] {
 /** With the Paint Bucket in hand people choose what they pour next; what is painted already stays as it is. */
 const isPouring = (editor: Editor) => editor.toolsInHand().some(({ id }) => id === 'paint-bucket');
 
-/** Applies fill and stroke to faces and edges. Answers whether there were any. */
+/**
+ * Applies fill and stroke to faces and edges. Answers whether nothing else is selected; otherwise all that groups of regions
+ * show takes the paints of what surrounds them.
+ */
 export function applyRegionStyle(
   editor: Editor,
   patch: StylePatch,
@@ -57,7 +60,10 @@ export function applyRegionStyle(
 ): boolean {
   if (!regionKeys(editor).some(key => patch[key] !== undefined)) return false;
   const targets = regionStyleTargets(editor);
-  if (!targets) return false;
+  if (!targets) {
+    if (!isPouring(editor)) restyleRegionsAmong(editor, patch, label, coalesce);
+    return false;
+  }
   if (isPouring(editor)) editor.setStyle(patch as Partial<StyleFields>);
   else
     changeInStep(editor.doc, label, coalesce, () => {
@@ -65,6 +71,23 @@ export function applyRegionStyle(
       editor.setStyle(patch as Partial<StyleFields>);
     });
   return true;
+}
+
+function restyleRegionsAmong(
+  editor: Editor,
+  { fill, stroke }: StylePatch,
+  label: string,
+  coalesce: string | null,
+): void {
+  const { doc } = editor;
+  const groups: Node[] = [];
+  for (const id of editor.topSelection())
+    doc.walk(node => void (isPaintRegions(node) && groups.push(node)), id);
+  const paints = { ...(fill !== undefined && { fill }), ...(stroke !== undefined && { stroke }) };
+  if (!groups.length || !Object.keys(paints).length) return;
+  changeInStep(doc, label, coalesce, () => {
+    for (const group of groups) restyleRegions(doc, group, paints);
+  });
 }
 
 function repaint(editor: Editor, target: StyleTarget, patch: StylePatch): void {

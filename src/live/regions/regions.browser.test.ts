@@ -3,7 +3,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { isEqual } from '../../base/equal';
-import { createPath } from '../../core/document/create-node';
+import { createGroup, createPath } from '../../core/document/create-node';
 import { makeAnchor } from '../../core/geometry/curves';
 import { applyStyleToSelection, commonStyleValue } from '../../editing/operations/apply-paint';
 import { applyGraphicStyle } from '../../effects/styles/apply-graphic-style';
@@ -108,6 +108,25 @@ test('selected regions are painted by the controls and cleared by Delete', async
   );
   await run('edit.clear');
   expect(group()).toBeUndefined();
+});
+
+test('regions within a group, or beside other objects, are painted with them in one step', () => {
+  const { editor, app, click, steps } = hand;
+  const { doc } = editor;
+  click([175, 150]);
+  app.setTool('region-select');
+  const seen = () => [120, 175].map(x => fillAt(x, 150));
+  editor.select([group().id, 'open']);
+  applyStyleToSelection(editor, { fill: GREEN });
+  expect([seen(), doc.get('open')!.fill, steps().length]).toEqual([[GREEN, GREEN], GREEN, 2]);
+
+  doc.transact('Group', () => {
+    doc.insert(createGroup([], { id: 'around' }), 'layer');
+    doc.move(group().id, 'around');
+  });
+  editor.select(['around']);
+  applyStyleToSelection(editor, { fill: null });
+  expect([seen(), steps().length]).toEqual([[null, null], 4]);
 });
 
 test('a graphic style paints what is seen, and is followed until a region gets another paint', () => {
