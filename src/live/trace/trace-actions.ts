@@ -32,6 +32,7 @@ export async function traceSelectedImages(
   const options = normalizeTraceOptions(request.options ?? saved.options);
   const matching = () => matchTracePreset(options, userTracePresets(prefs))?.id ?? null;
   const preset = request.preset !== undefined ? request.preset : request.options ? matching() : saved.preset;
+  const { selectionChanges } = editor;
   let results: KeyedTraceResult[] | null;
   try {
     results = await runWithProgress(app, 'Tracing image', async (onProgress, signal) => {
@@ -52,6 +53,7 @@ export async function traceSelectedImages(
   await artworkReady();
   await transactionsEnded(doc);
   if (!app.editors.includes(editor)) return [];
+  const hasGoneOn = editor.selectionChanges !== selectionChanges;
   const made = doc.transact(expand ? 'Trace and Expand' : 'Trace Image', () => {
     const ids = images.flatMap(({ id, asset }, i) => {
       const image = doc.get(id);
@@ -60,7 +62,7 @@ export async function traceSelectedImages(
       const trace = makeTraceObject(doc, id, { options, preset, result: results[i] });
       return (expand && trace ? expandTraceObject(doc, trace.id) : trace)?.id ?? [];
     });
-    editor.select(ids);
+    if (!hasGoneOn) editor.select(ids);
     return ids;
   });
   saveTraceSettings(prefs, { preset, options });

@@ -157,6 +157,7 @@ async function expandAndSelect(
   label: string,
 ): Promise<boolean> {
   const editor = app.editor!;
+  const { selectionChanges } = editor;
   const attempt = (title: string, options: ExpandOptions) =>
     runWithProgress(
       app,
@@ -182,7 +183,8 @@ async function expandAndSelect(
       done = agreed === true && (await onDevice());
     }
   }
-  if (done && isOpen(app, editor) && editor.doc.has(id)) editor.select([id]);
+  const isFree = isOpen(app, editor) && editor.selectionChanges === selectionChanges;
+  if (done && isFree && editor.doc.has(id)) editor.select([id]);
   return !!done;
 }
 
