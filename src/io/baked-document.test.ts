@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, it } from 'vitest';
+import { afterEach, describe, expect, it, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
 import { createGroup, createText } from '../core/document/create-node';
 import type { DocumentView } from '../core/document/document-view';
@@ -7,6 +7,7 @@ import { roundedRectAnchors } from '../core/geometry/shapes';
 import { generateLive } from '../core/live/generate-live';
 import { registerLiveKind } from '../core/live/live-kinds';
 import { registerPathEffect } from '../core/live/path-effect-registry';
+import { artworkSettled } from '../core/live/settled-artwork';
 import { bakeDocument, unbaked } from './baked-document';
 import { exportBakers } from './export-hooks';
 
@@ -35,6 +36,14 @@ registerPathEffect('testSplit', {
       closed,
       ...(paint && i > 0 ? { paint: { fill: blue } } : {}),
     })),
+});
+
+const drawStroke = vi.fn((_: DocumentView, { id }: Node) => ({ items: [rectPath(`${id}~`, 0, 0, 9, 9)] }));
+registerLiveKind('testStroke', {
+  bounds: 'source',
+  test: ({ name }) => name === 'stroke',
+  reach: () => 2,
+  generate: drawStroke,
 });
 
 afterEach(() => {
@@ -130,4 +139,25 @@ describe('a baked document', () => {
     const view = bakeDocument(drawing(createGroup([], { id: 'g', live: { kind: 'testBroken' } })));
     expect(() => view.get('g')).toThrow('broken');
   });
+});
+
+test('what lies on other pages is neither made nor baked for a file of one, and the rest once', async () => {
+  const name = 'stroke';
+  const doc = drawing(
+    rectPath('here', 10, 10, 20, 20, { name }),
+    [
+      createGroup([], { id: 'g' }),
+      rectPath('inside', 50, 10, 20, 20, { name }),
+      rectPath('far', 500, 10, 20, 20, { name }),
+    ],
+    [createGroup([], { id: 'faded', opacity: 0.5 }), rectPath('farther', 600, 10, 20, 20, { name })],
+  );
+  const areas = [{ x: 0, y: 0, w: 100, h: 100 }];
+  await artworkSettled(doc, undefined, { areas });
+  const ids: string[] = [];
+  bakeDocument(doc, { areas }).walk(({ id }) => void ids.push(id));
+  expect(ids).toEqual(['layer', 'here', 'here~', 'g', 'inside', 'inside~']);
+  expect(drawStroke.mock.calls.map(([, { id }]) => id)).toEqual(['here', 'inside']);
+  const cancelled = artworkSettled(doc, undefined, { signal: AbortSignal.abort() });
+  await expect(cancelled).rejects.toThrow();
 });

@@ -2,11 +2,11 @@ import { paintsInPlace } from '../core/bounds/paints-in-place';
 import { hasAppearance, isPathOrCompound } from '../core/document/appearance';
 import { clippingPathId } from '../core/document/clipping-path';
 import { DerivedDocument } from '../core/document/derived-document';
-import type { DocumentView } from '../core/document/document-view';
+import { childRecords, type DocumentView } from '../core/document/document-view';
 import { asDrawn } from '../core/document/edited-in-place';
 import { newVirtualId } from '../core/document/ids';
 import type { CompoundNode, Node, NodePatch, PathNode } from '../core/document/node';
-import type { Subpath } from '../core/geometry/types';
+import type { Rect, Subpath } from '../core/geometry/types';
 import { appearanceExpansion } from '../core/live/appearance-kind';
 import '../core/live/core-live-kinds';
 import { effectsAroundArtwork } from '../core/live/expand-live';
@@ -14,7 +14,9 @@ import { generateLiveStrictly, type LiveResult } from '../core/live/generate-liv
 import { pathAlong } from '../core/live/line-after-effects';
 import { liveGeneratorOf } from '../core/live/live-kinds';
 import { effectSubpaths, groupSubpathsByPaint, hasPathEffects } from '../core/live/path-effects';
+import { isWithin } from '../core/live/settled-artwork';
 import { VirtualDocument } from '../core/live/virtual-document';
+import { showsChildrenAsTheyAre } from '../core/render/child-table';
 import { type ExportBaker, exportBakers } from './export-hooks';
 
 export interface BakeOptions {
@@ -24,6 +26,8 @@ export interface BakeOptions {
   native?: readonly string[];
   /** The result is drawn as the canvas is, which knows all paints. */
   drawn?: boolean;
+  /** All that is to be seen of the document: what lies elsewhere on a layer is left out, and so never made. */
+  areas?: readonly Rect[];
 }
 
 /**
@@ -98,7 +102,7 @@ class BakedDocument extends DerivedDocument {
   }
 
   private bake(source: Node, home: DocumentView): Node {
-    const node = this.runBakers(source);
+    const node = this.runBakers(this.shownPart(source, home));
     if (isGenerated(node) && !liveGeneratorOf(node)?.exportSelf && !this.options.keep?.(node)) {
       const isLayer = node.type === 'layer';
       return this.standIn(node, isLayer ? appearanceExpansion(home, node) : generateLiveStrictly(home, node));
@@ -110,6 +114,16 @@ class BakedDocument extends DerivedDocument {
       else if (id !== clipping || !this.takeClippingPath(id, home)) this.settle(id, home);
     }
     return node;
+  }
+
+  /** What is in plain layers and groups is seen as it lies there; all others may go by the whole of what they hold. */
+  private shownPart(node: Node, home: DocumentView): Node {
+    const { areas } = this.options;
+    if (!areas || home !== this.base || !isOpen(home, node)) return node;
+    const children = childRecords(home, node).filter(
+      child => child.textWrap || isOpen(home, child) || isWithin(home, child, areas),
+    );
+    return { ...node, children: children.map(({ id }) => id) } as Node;
   }
 
   private runBakers(source: Node): Node {
@@ -197,6 +211,15 @@ const PART_OF_A_NODE: Partial<PathNode> = {
   effects: [],
   opacityMask: undefined,
 };
+
+/** Whether a layer or a group, and each around it, shows no more than its children, one after the other. */
+function isOpen(doc: DocumentView, node: Node): boolean {
+  if (node.type === 'root') return true;
+  const parent = node.parent && doc.get(node.parent);
+  return (
+    !!parent && showsChildrenAsTheyAre(node) && !(node.type === 'group' && node.clip) && isOpen(doc, parent)
+  );
+}
 
 function isGenerated(node: Node): boolean {
   return liveGeneratorOf(node) !== null || (node.type === 'layer' && hasAppearance(node));

@@ -114,14 +114,14 @@ test('a broken picture holds nothing up, a slow one is told of', async () => {
   const doc = drawing(createImage('photo', 10, 10), rectPath('a', 0, 0, 5, 5, { fill: red }));
   const area = { x: 0, y: 0, w: 10, h: 10 };
   doc.assets.set('photo', { data: 'data:image/png;base64,AAAA' });
-  expect(await preloadImages(doc, area)).toBe(true);
+  expect(await preloadImages(doc, { areas: [area] })).toBe(true);
   expect(pixelAt(await pixels(doc, area), 2, 2)).toEqual([255, 0, 0, 255]);
   expect(notify).not.toHaveBeenCalled();
 
   const decode = vi.spyOn(HTMLImageElement.prototype, 'decode').mockReturnValue(new Promise(() => {}));
   doc.assets.set('photo', { data: document.createElement('canvas').toDataURL() });
-  expect(await preloadImages(doc, { ...area, x: 50 })).toBe(true);
-  expect(await preloadImages(doc, area, 1)).toBe(false);
+  expect(await preloadImages(doc, { areas: [{ ...area, x: 50 }] })).toBe(true);
+  expect(await preloadImages(doc, { areas: [area], timeout: 1 })).toBe(false);
   decode.mockRestore();
 });
 

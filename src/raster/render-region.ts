@@ -71,12 +71,13 @@ export async function renderRegion(
   const doc = asDrawn(source);
   pictureSize(rect, options.scale);
   const end = performance.now() + IMAGE_WAIT;
-  await preloadImages(doc, rect);
+  const needed = {
+    ...{ areas: [rect], signal: options.signal },
+    onProgress: (share: number) => options.onProgress?.(share, 1),
+  };
+  await preloadImages(doc, needed);
   const ids = options.ids ?? shownLayers(doc);
-  await artworkDrawable(doc, ids, {
-    ...{ areas: [rect], asPicture: true, signal: options.signal },
-    onProgress: share => options.onProgress?.(share, 1),
-  });
+  await artworkDrawable(doc, ids, { ...needed, asPicture: true });
   return drawRegion(doc, rect, { ...options, ids }, end);
 }
 

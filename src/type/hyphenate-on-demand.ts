@@ -21,8 +21,8 @@ export function hyphenateOnDemand(app: App): void {
     resetTextCaches();
     for (const view of app.views.values()) view.invalidate();
   });
-  wrap(app, 'textFontsReady', fontsReady => async (doc = app.editor?.doc) => {
-    await Promise.all([fontsReady?.(doc), loadTextPatterns(doc ? textNodes(doc) : [])]);
+  wrap(app, 'textFontsReady', fontsReady => async (doc = app.editor?.doc, needed) => {
+    await Promise.all([fontsReady?.(doc, needed), loadTextPatterns(doc ? textNodes(doc) : [])]);
   });
 }
 

@@ -1,6 +1,7 @@
 import { artworkReady } from '../base/artwork-modules';
 import { wrap } from '../base/plug';
 import { type DocumentView, textNodes } from '../core/document/document-view';
+import type { NeededArtwork } from '../core/live/settled-artwork';
 import { addOfflineFonts } from '../engines/type/fonts/catalog';
 import { fontEvents, loadStyleFace } from '../engines/type/fonts/load-fonts';
 import { loadTextFonts } from '../engines/type/fonts/load-text-fonts';
@@ -10,8 +11,8 @@ import { generatedTexts } from './generated-texts';
 
 declare module '../shell/app/app' {
   interface AppExtras {
-    /** Resolves when all faces of a document's text are there; output waits for it. */
-    textFontsReady?: (doc?: DocumentView) => Promise<unknown>;
+    /** Resolves when all faces of the text are there that a document shows; output waits for it. */
+    textFontsReady?: (doc?: DocumentView, needed?: NeededArtwork) => Promise<unknown>;
   }
 }
 
@@ -27,9 +28,9 @@ export function installFontManager(app: App): void {
     wrap(TextEngineHooks, 'ensureFont', () => loadStyleFace),
     fontEvents.on('loaded', redraw),
   );
-  app.textFontsReady = async (doc = app.editor?.doc) => {
+  app.textFontsReady = async (doc = app.editor?.doc, needed) => {
     if (!doc) return;
     await artworkReady();
-    await loadTextFonts([...textNodes(doc), ...generatedTexts(doc)]);
+    await loadTextFonts([...textNodes(doc), ...(await generatedTexts(doc, needed))]);
   };
 }

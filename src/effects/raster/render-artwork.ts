@@ -34,7 +34,8 @@ export interface ArtworkPicture {
 
 /** Resolves when all pictures, fonts and generated artwork of nodes are there: only then they can be measured for good. */
 export async function artworkComplete(doc: DocumentView, ids: readonly string[]): Promise<void> {
-  await preloadImages(doc, idsBounds(doc, ids, true));
+  const bounds = idsBounds(doc, ids, true);
+  await preloadImages(doc, bounds ? { areas: [bounds] } : {});
   await artworkSettled(doc, ids);
 }
 

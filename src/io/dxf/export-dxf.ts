@@ -24,9 +24,10 @@ export async function exportDxf(
 ): Promise<ExportedFile> {
   const { doc } = editor;
   const { fileName, title, textOutlines, signal, ...format } = options;
-  await app.textFontsReady?.(doc);
   const { rect, ids } = exportRegion(editor, region);
-  await artworkSettled(doc, ids);
+  const needed = { areas: [rect], signal };
+  await app.textFontsReady?.(doc, needed);
+  await artworkSettled(doc, ids, needed);
   const warnings: string[] = [];
   // Without the cut artwork, all of it is written, with a warning.
   const { view, clipped } = await dxfClippedView(doc).catch(() => ({ view: undefined, clipped: undefined }));

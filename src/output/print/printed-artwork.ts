@@ -1,3 +1,4 @@
+import { inflateRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import { shownLayers } from '../../core/editor/export-region';
 import type { Rect } from '../../core/geometry/types';
@@ -5,6 +6,7 @@ import { artworkDrawable } from '../../core/live/settled-artwork';
 import { paperMatters } from '../../core/render/paper-matters';
 import type { PrintSettings } from '../../io/print/print-settings';
 import { bakeForSvg, svgDocument } from '../../io/svg/writer/svg-document';
+import { SVG_MARGIN } from '../../io/svg/writer/svg-writer';
 import { outlineTexts } from '../../io/text-outlines';
 import { picturePieces } from '../../raster/picture-pieces';
 import { preloadImages } from '../../raster/preload-images';
@@ -36,7 +38,6 @@ export class PrintedArtwork {
   private readonly settings: PrintSettings;
   /** What is printed otherwise than was asked for, as sentences for the user. */
   readonly warnings = new Set<string>();
-  private shapes: DocumentView | null = null;
   /** What the process plates of a sheet have in common: the colours that are converted, and the other inks. */
   private readonly shared = new Map<'colors' | 'own', SharedPicture>();
 
@@ -54,7 +55,7 @@ export class PrintedArtwork {
   }
 
   private async drawShapes(rect: Rect, scale: number, idPrefix: string): Promise<SVGElement> {
-    const view = (this.shapes ??= await this.readyShapes());
+    const view = await this.readyShapes(rect);
     const { textOutlines } = this.app;
     const onWarning = (sentence: string) => void this.warnings.add(sentence);
     const outlines =
@@ -81,11 +82,12 @@ export class PrintedArtwork {
   }
 
   /** Without live objects, whose texts can't be outlined before they are made. */
-  private async readyShapes(): Promise<DocumentView> {
+  private async readyShapes(rect: Rect): Promise<DocumentView> {
     const view = printLayersView(this.doc, this.settings.layers);
-    await preloadImages(view);
-    await artworkDrawable(view, shownLayers(view));
-    return bakeForSvg(view);
+    const areas = [inflateRect(rect, SVG_MARGIN)];
+    await preloadImages(view, { areas });
+    await artworkDrawable(view, shownLayers(view), { areas });
+    return bakeForSvg(view, { areas });
   }
 
   private async drawPicture(rect: Rect, scale: number, plate: PrintPlate): Promise<SVGElement | null> {

@@ -34,7 +34,7 @@ export function pdfPagePreview(
     const [area] = read.artboards;
     const picture = thumbnail(read, area, SIZE);
     if (read.assets.size)
-      void preloadImages(read, area, IMAGE_WAIT).then(() => {
+      void preloadImages(read, { areas: [area], timeout: IMAGE_WAIT }).then(() => {
         if (isCurrent()) picture.replaceWith(thumbnail(read, area, SIZE));
       });
     return picture;

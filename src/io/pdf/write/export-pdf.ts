@@ -13,6 +13,9 @@ import { bakeForPdf } from './pdf-file-painter';
 import type { PdfExportOptions } from './pdf-writer-options';
 import { type WrittenPdf, writePdfDocument } from './write-pdf-document';
 
+/** How much of the work is done when all artwork is made, and when what takes long to draw is worked out. */
+const [MADE, DRAWABLE] = [0.3, 0.5];
+
 /** A part of a document as a PDF file, or its active artboard where nothing else is asked for. */
 export async function exportPdf(
   app: App,
@@ -21,12 +24,13 @@ export async function exportPdf(
 ): Promise<WrittenPdf> {
   const { pages, ids } = pagesOf(editor, options);
   const doc = withoutUnprinted(asDrawn(editor.doc));
-  await preloadImages(doc);
   const bleed = Math.max(...Object.values(normalizeBleed(options.bleed)));
   const areas = pages.map(page => inflateRect(page, bleed));
   const { onProgress, signal } = options;
-  await artworkDrawable(doc, ids, { areas, onProgress, signal });
-  const view = bakeForPdf(doc);
+  const part = (from: number, to: number) => (share: number) => onProgress?.(from + share * (to - from));
+  await preloadImages(doc, { areas, signal, onProgress: part(0, MADE) });
+  await artworkDrawable(doc, ids, { areas, signal, onProgress: part(MADE, DRAWABLE) });
+  const view = bakeForPdf(doc, areas);
   const { textShapes } = app;
   const texts =
     options.texts ??
@@ -36,6 +40,7 @@ export async function exportPdf(
       })));
   return writePdfDocument(view, pages, {
     ...options,
+    onProgress: part(DRAWABLE, 1),
     ...{ ids, texts, textMode: options.textOutlines === false ? 'text' : 'outlines' },
     title: options.title || doc.name,
   });

@@ -32,8 +32,8 @@ import { writeText } from './write-text';
 type PdfNodeWriter = (painter: PdfPainter, context: PdfContext, node: Node) => void | Promise<void>;
 
 /** The document as the PDF writer reads it: it writes some paints by itself. */
-export function bakeForPdf(doc: DocumentView): DocumentView {
-  return bakeDocument(doc, { native: Object.keys(pdfPaintWriters) });
+export function bakeForPdf(doc: DocumentView, areas?: readonly Rect[]): DocumentView {
+  return bakeDocument(doc, { native: Object.keys(pdfPaintWriters), areas });
 }
 
 /**

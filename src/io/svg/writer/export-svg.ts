@@ -1,4 +1,5 @@
 import { timeSlices } from '../../../base/time-slices';
+import { inflateRect } from '../../../core/bounds/rects';
 import type { Editor } from '../../../core/editor/editor';
 import type { ExportRegion } from '../../../core/editor/export-region';
 import { exportRegion } from '../../../core/editor/export-region';
@@ -10,6 +11,7 @@ import { outlineTexts } from '../../text-outlines';
 import { postProcessSvg } from './post-process';
 import { bakeForSvg, svgDocumentInSlices } from './svg-document';
 import type { SvgExportOptions } from './svg-export-options';
+import { SVG_MARGIN } from './svg-writer';
 
 /** A part of a document as SVG text, or its active artboard where nothing else is asked for. */
 export async function exportSvg(
@@ -17,10 +19,12 @@ export async function exportSvg(
   editor: Editor,
   options: ExportRegion & SvgExportOptions = {},
 ): Promise<string> {
-  await app.textFontsReady?.(editor.doc);
   const { rect, ids } = exportRegion(editor, options);
-  await artworkDrawable(editor.doc, ids, { areas: [rect], signal: options.signal });
-  const view = bakeForSvg(editor.doc, options);
+  const areas = [inflateRect(rect, SVG_MARGIN)];
+  const needed = { areas, signal: options.signal };
+  await app.textFontsReady?.(editor.doc, needed);
+  await artworkDrawable(editor.doc, ids, needed);
+  const view = bakeForSvg(editor.doc, { ...options, areas });
   const outline = options.textMode === 'outlines' ? app.textOutlines : undefined;
   const warnings: string[] = [];
   const onWarning = (sentence: string) => void warnings.push(sentence);

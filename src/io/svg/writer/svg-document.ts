@@ -3,7 +3,7 @@ import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import { formatLength } from '../../../core/document/units';
 import { shownLayers } from '../../../core/editor/export-region';
-import { bakeDocument } from '../../baked-document';
+import { type BakeOptions, bakeDocument } from '../../baked-document';
 import { type Markup, svgPaintWriters, svgWriterHooks } from '../../export-hooks';
 import { CONTENTS } from './group-contents';
 import { svgMetadata } from './svg-metadata';
@@ -152,9 +152,12 @@ function paper(writer: SvgFileWriter, { background }: SvgDocumentOptions): Marku
 }
 
 /** The document as the SVG writer reads it: it writes some paints and, if asked to, symbols by itself. */
-export function bakeForSvg(doc: DocumentView, { symbols }: { symbols?: boolean } = {}): DocumentView {
+export function bakeForSvg(
+  doc: DocumentView,
+  { symbols, areas }: { symbols?: boolean } & Pick<BakeOptions, 'areas'> = {},
+): DocumentView {
   const keep = symbols ? (node: Node) => isPlainInstance(doc, node) : undefined;
-  return bakeDocument(doc, { keep, native: Object.keys(svgPaintWriters) });
+  return bakeDocument(doc, { keep, areas, native: Object.keys(svgPaintWriters) });
 }
 
 /** Whether an instance shows its symbol as it is, which a reference can say. */

@@ -55,7 +55,7 @@ export interface SvgWriterOptions {
 const ID = '\u0000';
 
 /** Around the exported rectangle, in points: what lies in it is written, too. */
-const MARGIN = 1;
+export const SVG_MARGIN = 1;
 
 const WRITERS: { [T in Node['type']]?: (writer: SvgFileWriter, node: never, depth: number) => Markup } = {
   path: writePath,
@@ -111,7 +111,7 @@ export class SvgFileWriter implements SvgWriter {
     this.isFile = options.isFile ?? false;
     this.format = new NumberFormat(options.precision, this.minify);
     this.pathData = new PathDataWriter(options);
-    this.cullRect = options.cull === false ? null : inflateRect(options.rect, MARGIN);
+    this.cullRect = options.cull === false ? null : inflateRect(options.rect, SVG_MARGIN);
     this.names = options.writeIds ?? true;
   }
 
@@ -260,7 +260,7 @@ export class SvgFileWriter implements SvgWriter {
     const bounds = sharedBounds(this.doc, node, 'painted');
     // A picture that only touches the edge would make a slice beside it many times as large, and show nothing there.
     const isHeavy = node.type === 'image' || (node.type === 'group' && node.clip);
-    const reach = isHeavy ? inflateRect(this.cullRect, -MARGIN - 0.001) : this.cullRect;
+    const reach = isHeavy ? inflateRect(this.cullRect, -SVG_MARGIN - 0.001) : this.cullRect;
     return !!bounds && rectsIntersect(bounds, reach);
   }
 
