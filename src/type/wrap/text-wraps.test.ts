@@ -4,6 +4,7 @@ import { createCompound, createGroup, createText } from '../../core/document/cre
 import type { Document } from '../../core/document/document';
 import type { NodePatch, TextNode } from '../../core/document/node';
 import { applyMatrix, rotateMatrix } from '../../core/geometry/matrix';
+import { registerLiveKind } from '../../core/live/live-kinds';
 import { TextEngineHooks } from '../../engines/type/layout/hooks';
 import { layoutText } from '../../engines/type/layout/layout';
 import { newSymbolFromSelection } from '../../symbols/symbol-operations';
@@ -40,6 +41,16 @@ beforeEach(() => {
     rectPath('plain', 0, 0, 10, 10),
     rectPath('above', 100, 0, 40, 40, { textWrap: WRAP }),
   );
+});
+
+test('text flows around a solid as it is seen, and not around its profile', () => {
+  registerLiveKind('testSolid', {
+    ...{ first: true, bounds: 'source', drawsEffect: 'testTurned' },
+    test: ({ effects }) => !!effects?.some(({ type }) => type === 'testTurned'),
+    generate: () => ({ items: [rectPath('front', 60, 0, 80, 40)] }),
+  });
+  change('above', { effects: [{ type: 'testTurned' }] });
+  expect(kept()).toEqual(['60-140']);
 });
 
 test('text keeps clear of visible objects above it, wherever they go', () => {

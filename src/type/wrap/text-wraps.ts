@@ -84,11 +84,13 @@ export function wrapOffset({ textWrap }: Node): number {
 /** The closed outlines of all that an object shows. */
 export function wrapOutlines(doc: DocumentView, node: Node | undefined): Outline[] {
   if (!node || node.hidden) return [];
+  const kind = artworkKindOf(node);
+  // A solid is seen otherwise than the flat artwork that it is made of.
+  if (kind && (node.type === 'group' || kind.drawsEffect)) {
+    const { items, vdoc } = generateLive(doc, node);
+    return items.flatMap(item => wrapOutlines(vdoc ?? doc, item));
+  }
   if (node.type === 'group' || node.type === 'layer' || node.type === 'compound') {
-    if (node.type === 'group' && artworkKindOf(node)) {
-      const { items, vdoc } = generateLive(doc, node);
-      return items.flatMap(item => wrapOutlines(vdoc ?? doc, item));
-    }
     // Of a clip group only what lies within the clipping path is seen.
     if (node.type === 'group' && node.clip) return wrapOutlines(doc, clippingPath(doc, node));
     return childRecords(doc, node).flatMap(child => wrapOutlines(doc, child));
