@@ -37,14 +37,20 @@ export async function exportTiff(
   return new Blob([bytes], { type: 'image/tiff' });
 }
 
-export function tiffOptions(values: FormatOptions, kit: FormKit): OptionsForm {
+/** Asks how a TIFF file should be. It begins with the colors of the document; only who wants grays once does so again. */
+export function tiffOptions(
+  { editor }: Pick<App, 'editor'>,
+  values: FormatOptions,
+  kit: FormKit,
+): OptionsForm {
+  const own = editor?.doc.root.colorMode === 'CMYK' ? 'cmyk' : 'rgb';
   const mode = kit.select(
     [
       { value: 'rgb', label: 'RGB' },
       { value: 'cmyk', label: 'CMYK' },
       { value: 'gray', label: 'Grayscale' },
     ],
-    values.mode,
+    values.mode === 'gray' ? 'gray' : own,
   );
   const ppi = resolutionChoice(kit, Number(values.ppi) || 300);
   const antialias = antialiasChoice(kit, values.antialias !== false);

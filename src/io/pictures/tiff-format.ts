@@ -9,7 +9,7 @@ export const tiffFormat: ExportFormat = {
   ext: 'tif',
   mime: 'image/tiff',
   defaults: { ppi: 300, mode: 'rgb', compression: 'lzw', byteOrder: 'II', antialias: true, alpha: false },
-  options: async (_, values, kit) => (await exporting()).tiffOptions(values, kit),
+  options: async (...given) => (await exporting()).tiffOptions(...given),
   render: async (app, editor, region, options) =>
     (await exporting()).exportTiff(app, editor, region, options),
 };

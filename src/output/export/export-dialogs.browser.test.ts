@@ -9,6 +9,7 @@ import type { Artboard } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { exportFormats } from '../../io/exporters';
 import { installIO } from '../../io/install';
+import { tiffOptions } from '../../io/pictures/tiff-export';
 import type { App } from '../../shell/app/app';
 import { closeOpenDialogs } from '../../shell/ui/dialogs';
 import { formKit } from '../../shell/ui/form-kit';
@@ -97,12 +98,13 @@ describe('Export As', () => {
     expect(files.size).toBe(0);
   });
 
-  test('an EPS file has the inks of a document for the press, whatever was chosen for another', () => {
+  test('EPS and TIFF files have the inks of a document for the press, whatever was chosen for another', () => {
     const { doc } = app.addDocument(threeBoards());
     const colorMode = (chosen: string) => epsOptions(app, { colorMode: chosen }, formKit).read().colorMode;
-    expect(colorMode('cmyk')).toBe('rgb');
+    const tiffMode = (chosen: string) => tiffOptions(app, { mode: chosen }, formKit).read().mode;
+    expect([colorMode('cmyk'), tiffMode('cmyk')]).toEqual(['rgb', 'rgb']);
     doc.transact('Mode', () => doc.updateRoot({ colorMode: 'CMYK' }));
-    expect(colorMode('rgb')).toBe('cmyk');
+    expect([colorMode('rgb'), tiffMode('rgb'), tiffMode('gray')]).toEqual(['cmyk', 'cmyk', 'gray']);
   });
 
   test('a format that has pages gets all artboards, one without options asks nothing', async () => {
