@@ -7,6 +7,7 @@ import type { Anchor, Rect } from '../../core/geometry/types';
 import { type GradientColor, gradientColorAt, gradientGeometry, isGradientPaint } from '../paint/gradient';
 import { type MeshOptions, meshFromPath } from './mesh-from-path';
 import { type MeshNode, makeMeshNode } from './mesh-node';
+import { meshColor, recoloredPoint } from './mesh-paints';
 
 /** Whether a node is a path that can be edited, and so become a mesh. */
 export function isEditablePath(node: Node | null | undefined): node is PathNode {
@@ -31,9 +32,10 @@ export function convertPathToMesh(doc: Document, id: string, options: MeshOption
   const color = options.color ?? solid?.color;
   const grid = meshFromPath(outline, { opacity: solid?.opacity, ...options, color });
   const isFlat = (options.appearance ?? 'flat') === 'flat';
+  const own = solid && !options.color ? meshColor(doc, solid) : null;
   const points =
     options.color || !fill || solid
-      ? grid.points
+      ? grid.points.map(point => (own && point.c === own.color ? recoloredPoint(point, own) : point))
       : grid.points.map(point => {
           const sample = samplePaintAt(fill, bounds, point.x, point.y);
           return { ...point, a: sample.opacity, ...(isFlat && { c: sample.color }) };

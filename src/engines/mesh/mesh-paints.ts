@@ -1,7 +1,10 @@
 import { isEqual } from '../../base/equal';
+import type { DocumentView } from '../../core/document/document-view';
 import type { ColorFields, SolidPaint } from '../../core/document/paint-types';
 import { besideColor, keptPaint } from '../paint/kept-color';
 import type { KeptPaints } from '../paint/node-paints';
+import { withoutSwatch } from '../paint/swatch-link';
+import { swatchById } from '../paint/swatches';
 import { isMesh, type MeshPoint } from './mesh-node';
 
 /** The points of meshes follow swatches and are recoloured as fills are. */
@@ -17,6 +20,11 @@ export const MESH_PAINTS: KeptPaints = {
     return points.some((point, i) => point !== node.points[i]) ? { points } : null;
   },
 };
+
+/** A colour for points of a mesh. It is printed in process inks, so that it can follow global colours, but no spot ink. */
+export function meshColor(doc: DocumentView, color: ColorFields): ColorFields {
+  return swatchById(doc, color.swatchId)?.spot ? withoutSwatch(color) : color;
+}
 
 const paints = new WeakMap<MeshPoint, SolidPaint>();
 

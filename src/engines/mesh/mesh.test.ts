@@ -6,6 +6,7 @@ import { makeAnchor } from '../../core/geometry/curves';
 import { ellipseAnchors, polygonAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Anchor } from '../../core/geometry/types';
 import type { PaintChange } from '../paint/node-paints';
+import { addSwatch } from '../paint/swatches';
 import { addMeshPointToNode, deleteMeshLines, deleteMeshPoints } from './change-mesh';
 import { convertPathToMesh } from './convert-path';
 import { coonsPoint, meshColorAt } from './coons';
@@ -204,6 +205,18 @@ test('a point follows the swatch of its colour until it gets another one', () =>
   const changed = { ...mesh, ...MESH_PAINTS.change(mesh, change('#405060')) } as MeshNode;
   expect(changed.points[0]).toEqual(recoloredPoint(point, { color: '#405060', swatchId: 'brand' }));
   expect(changed.points[1]).toBe(others[0]);
+  const filled = drawing(
+    ...['brand', 'foil'].map(swatchId =>
+      rectPath(swatchId, 0, 0, 9, 9, { fill: { type: 'solid', color: '#102030', swatchId } }),
+    ),
+  );
+  filled.transact('Inks', () =>
+    addSwatch(filled, { id: 'foil', paint: { type: 'solid', color: '#102030' }, spot: true }),
+  );
+  const links = filled.transact('Meshes', () =>
+    ['brand', 'foil'].map(id => convertPathToMesh(filled, id)!.points[0].link?.swatchId),
+  );
+  expect(links).toEqual(['brand', undefined]);
   // Points between others take their fields along, but not their colours.
   const mixed = { ...mesh, points: [{ ...linked, c: '#000000' }, ...others] };
   expect(MESH_PAINTS.change(mixed, change('#405060'))).toBeNull();

@@ -9,10 +9,8 @@ import type { StylePatch } from '../../editing/operations/paint-style-hooks';
 import { meshColorAt } from '../../engines/mesh/coons';
 import { meshPatchAt } from '../../engines/mesh/mesh-hits';
 import { isMesh, type MeshNode, type MeshPoint } from '../../engines/mesh/mesh-node';
-import { meshPointPaint, recoloredPoint } from '../../engines/mesh/mesh-paints';
+import { meshColor, meshPointPaint, recoloredPoint } from '../../engines/mesh/mesh-paints';
 import { rgbToHex } from '../../engines/paint/color';
-import { withoutSwatch } from '../../engines/paint/swatch-link';
-import { swatchById } from '../../engines/paint/swatches';
 import { meshes } from './mesh-grids';
 
 /**
@@ -33,7 +31,7 @@ function setMeshColor(
     if (!isMesh(mesh)) continue;
     const points = mesh.points.map((point, k): MeshPoint => {
       if (indexes && !indexes.has(k)) return point;
-      const recolored = color ? recoloredPoint(point, withoutInk(doc, color)) : point;
+      const recolored = color ? recoloredPoint(point, meshColor(doc, color)) : point;
       return opacity === undefined || opacity === recolored.a ? recolored : { ...recolored, a: opacity };
     });
     if (points.some((point, k) => point !== mesh.points[k])) patches.set(id, { points });
@@ -108,11 +106,6 @@ export function sampleMesh(node: Node, { x, y }: ToolEvent): StylePatch | null {
 export function applyToMeshPoints(editor: Editor, { fill }: StylePatch): boolean {
   if (fill?.type !== 'solid' || !meshes.selected(editor).size) return false;
   return setMeshColor(editor, { color: fill }, 'Eyedropper');
-}
-
-/** A colour for a mesh. It is printed in process inks, so that it can follow global colours, but no spot ink. */
-export function withoutInk(doc: Document, color: ColorFields): ColorFields {
-  return swatchById(doc, color.swatchId)?.spot ? withoutSwatch(color) : color;
 }
 
 function selectedMeshes(editor: Editor): MeshNode[] {

@@ -13,10 +13,10 @@ import { addMeshPointToNode, deleteMeshLines } from '../../engines/mesh/change-m
 import { convertPathToMesh, isEditablePath } from '../../engines/mesh/convert-path';
 import { hitMeshLine } from '../../engines/mesh/mesh-hits';
 import { isMesh, type MeshNode } from '../../engines/mesh/mesh-node';
+import { meshColor } from '../../engines/mesh/mesh-paints';
 import { gridHandleDrag, gridPointDrag, newPointDrag, type OpenChange } from './grid-drags';
 import type { GridGrip } from './grid-objects';
 import { meshes } from './mesh-grids';
-import { withoutInk } from './mesh-style';
 import { meshToolPlugins } from './mesh-tool-plugins';
 
 /** How near a press has to be to a line of a mesh, in screen pixels. */
@@ -119,7 +119,7 @@ export class MeshTool extends GestureTool {
   ): void {
     if (!tx) return;
     const { doc, style } = editor;
-    const color = !event.shift && style.fill?.type === 'solid' ? withoutInk(doc, style.fill) : null;
+    const color = !event.shift && style.fill?.type === 'solid' ? meshColor(doc, style.fill) : null;
     const k = addMeshPointToNode(doc, id, event.x, event.y, { tolerance, color });
     const mesh = doc.get(id);
     if (k < 0 || !isMesh(mesh)) {
