@@ -1,6 +1,8 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Asset, ImageNode, Node } from '../../core/document/node';
-import { decodedImage } from '../../core/render/decoded-images';
+import { type DecodedImage, decodedImage, keepBitmap } from '../../core/render/decoded-images';
+import { blackForGray } from '../../engines/color/icc/black-for-gray';
+import { colorConverter } from '../../engines/paint/color';
 
 const known = new WeakMap<Asset, boolean>();
 
@@ -9,8 +11,10 @@ const known = new WeakMap<Asset, boolean>();
  * since the picture is still being decoded.
  */
 export function isGrayPicture(doc: DocumentView, node: Node): boolean | null {
-  if (node.type !== 'image') return false;
-  const { asset: id } = node as ImageNode;
+  return node.type === 'image' ? isGrayAsset(doc, (node as ImageNode).asset) : false;
+}
+
+function isGrayAsset(doc: DocumentView, id: string): boolean | null {
   const asset = doc.assets.get(id);
   if (!asset) return false;
   let isGray = known.get(asset);
@@ -20,6 +24,49 @@ export function isGrayPicture(doc: DocumentView, node: Node): boolean | null {
     known.set(asset, (isGray = !hasColor(image)));
   }
   return isGray;
+}
+
+/** The pictures of a document as the plate of black shows them: gray ones with as much ink as looks like their shades. */
+export class PicturesInBlack extends Map<string, Asset> {
+  private readonly doc: DocumentView;
+
+  constructor(doc: DocumentView) {
+    super(doc.assets);
+    this.doc = doc;
+  }
+
+  override get(id: string): Asset | undefined {
+    const asset = super.get(id);
+    const image = asset && isGrayAsset(this.doc, id) && decodedImage(this.doc, id);
+    return image ? inBlack(asset, image) : asset;
+  }
+}
+
+const printed = new WeakMap<Asset, { key: string; asset: Asset }>();
+
+function inBlack(asset: Asset, image: DecodedImage): Asset {
+  const levels = blackForGray(colorConverter.toRgb);
+  const key = String(levels);
+  const known = printed.get(asset);
+  if (known?.key === key) return known.asset;
+  const copy = { ...asset };
+  keepBitmap(copy, withLevels(image, levels), { soon: true });
+  printed.set(asset, { key, asset: copy });
+  return copy;
+}
+
+function withLevels(image: DecodedImage, levels: Uint8Array): ImageBitmap {
+  const { width, height } = image;
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext('2d', { willReadFrequently: true })!;
+  context.drawImage(image, 0, 0);
+  for (let y = 0; y < height; y += STRIP) {
+    const pixels = context.getImageData(0, y, width, Math.min(STRIP, height - y));
+    const { data } = pixels;
+    for (let i = 0; i < data.length; i += 4) data[i] = data[i + 1] = data[i + 2] = levels[data[i]];
+    context.putImageData(pixels, 0, y);
+  }
+  return canvas.transferToImageBitmap();
 }
 
 /** Looked at in strips, since most pictures show their colors in the first one. */

@@ -1,6 +1,6 @@
 import { DerivedDocument } from '../../core/document/derived-document';
 import type { DocumentView } from '../../core/document/document-view';
-import type { Effect, Node, RootRecord, Swatch } from '../../core/document/node';
+import type { Asset, Effect, Node, RootRecord, Swatch } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { onPathEffectCachesCleared } from '../../core/live/path-effects';
 import {
@@ -16,7 +16,7 @@ import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
 import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { bakeDocument } from '../../io/baked-document';
 import { mapNodePaints, paintsOf } from '../plain-paints';
-import { isGrayPicture } from './gray-pictures';
+import { isGrayPicture, PicturesInBlack } from './gray-pictures';
 import {
   becomesPicture,
   blackShadowsIn,
@@ -103,12 +103,14 @@ class PlateDocument extends DerivedDocument {
   private readonly plain: MappedNodes;
   private readonly pictured: MappedNodes;
   private readonly ownRoot: RootRecord;
+  private readonly pictures: ReadonlyMap<string, Asset>;
 
   constructor({ baked, own }: Plates, plate: string) {
     super(baked);
     this.inPictures = own.inPictures;
     this.plain = nodesOf(baked, plate, false);
     this.pictured = nodesOf(baked, plate, true);
+    this.pictures = plate === 'own:k' ? new PicturesInBlack(baked) : baked.assets;
     const { root } = baked;
     const { patterns = [] } = root;
     // What only gives its shape is painted with the patterns as they are.
@@ -118,6 +120,10 @@ class PlateDocument extends DerivedDocument {
 
   override get root(): RootRecord {
     return this.ownRoot;
+  }
+
+  override get assets(): ReadonlyMap<string, Asset> {
+    return this.pictures;
   }
 
   get(id: string): Node | undefined {

@@ -1,8 +1,9 @@
 import { clamp } from '../../../base/numbers';
 import { timeSlices } from '../../../base/time-slices';
 import type { Cmyk, Paint } from '../../../core/document/paint-types';
+import { blackForGray } from '../../../engines/color/icc/black-for-gray';
 import { colorTransform } from '../../../engines/color/profiles/profile-transforms';
-import { colorConverter, hexToRgb } from '../../../engines/paint/color';
+import { colorConverter, hexToRgb, type PixelConverter } from '../../../engines/paint/color';
 import { namedInks } from '../../../engines/paint/named-inks';
 import { spotCoverage } from '../../../engines/paint/spot-coverage';
 import type { PdfFile } from '../../../engines/pdf/objects/pdf-file';
@@ -60,6 +61,7 @@ export class PdfColors {
   private readonly profiles = new Map<Uint8Array, number>();
   /** Components of plain colors. */
   private readonly texts = new Map<string, string>();
+  private levels: Uint8Array | undefined;
   private readonly separations = new Map<string, number>();
 
   constructor(file: PdfFile, options: PdfWriterOptions) {
@@ -214,6 +216,22 @@ export class PdfColors {
       if (at % PIECE === 0) await pause();
     }
     return samples;
+  }
+
+  /** For each shade of gray how light the plate of black is that looks like it. */
+  get blackLevels(): Uint8Array {
+    this.levels ??= blackForGray(this.lookOfInks());
+    return this.levels;
+  }
+
+  private lookOfInks(): PixelConverter['toRgb'] {
+    const { profile } = this.options;
+    const look = profile ? colorTransform(profile, 'srgb', { intent: 'relative', bpc: true }) : null;
+    if (!look) return colorConverter.toRgb;
+    return ink => {
+      const [r, g, b] = look.convert(inks(ink));
+      return { r: 255 * r, g: 255 * g, b: 255 * b };
+    };
   }
 
   /** Samples of process inks that the document names, as the output has them. */

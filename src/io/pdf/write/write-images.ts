@@ -227,7 +227,9 @@ export class PdfPictures {
       pixels = withColorsSpread(data, width, height);
     }
     const isGray = keepsGray && !hasColor(data);
-    const samples = isGray ? Uint8Array.from(alpha, (_, i) => pixels[4 * i]) : await colors.samples(pixels);
+    const samples = isGray
+      ? Uint8Array.from(alpha, (_, i) => colors.blackLevels[pixels[4 * i]])
+      : await colors.samples(pixels);
     const object = w.addStream(
       `${size} /ColorSpace ${isGray ? '/DeviceGray' : colors.spaceRef} /BitsPerComponent 8 /Interpolate true${mask}`,
       samples,
@@ -320,9 +322,8 @@ function originalJpeg({ colors, options, doc }: PdfFilePainter, assetId: string)
   const info = bytes && jpegInfo(bytes);
   if (!bytes || !info) return null;
   const isRgb = !colors.isCmyk && !options.rgbTransform;
-  // Gray is black ink in files for a press, whatever profile describes it.
-  const isShownAlike = !colors.shade && (isRgb ? [1, 3] : colors.isCmyk ? [1] : []).includes(info.components);
-  const profile = isShownAlike && isRgb ? jpegProfile(bytes) : null;
+  const isShownAlike = !colors.shade && isRgb && [1, 3].includes(info.components);
+  const profile = isShownAlike ? jpegProfile(bytes) : null;
   const kind = profile && new TextDecoder('latin1').decode(profile.subarray(16, 20));
   const isRight = kind === (info.components === 1 ? 'GRAY' : 'RGB ');
   return { bytes, info, profile: isRight ? profile : null, isShownAlike };
