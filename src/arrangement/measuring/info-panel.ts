@@ -9,6 +9,7 @@ import type { Point } from '../../core/geometry/types';
 import { measuredFrame } from '../../editing/gestures/selected-points';
 import { commonStyleValue } from '../../editing/operations/apply-paint';
 import { MIXED } from '../../engines/paint/paint';
+import { paintDescription } from '../../engines/paint/paint-description';
 import type { MenuSpec } from '../../shell/commands/menu-types';
 import { Panel } from '../../shell/panels/panel';
 import { buildElement } from '../../shell/ui/build-element';
@@ -16,7 +17,6 @@ import { oncePerFrame } from '../../shell/ui/once-per-frame';
 import { paintSwatch, updatePaintSwatch } from '../../shell/ui/paint-swatch';
 import { emptyNote } from '../../shell/ui/small-controls';
 import { measureSegment } from './measure';
-import { paintDescription } from './paint-description';
 import './info-panel.css';
 
 declare module '../../core/document/preferences' {

@@ -2,8 +2,8 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import type { Mixed, Paint } from '../../core/document/paint-types';
+import { paintDescription } from '../../engines/paint/paint-description';
 import { installArrangeFeatures } from '../install';
-import { paintDescription } from './paint-description';
 
 let hand: Hand;
 

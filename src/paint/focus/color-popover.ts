@@ -35,15 +35,16 @@ export function paintPopover(
     };
     return { name, paint, choose };
   });
-  const stop = app.editor && followDocument(app.editor.doc, () => picker.set(color() ?? picker.value()));
-  openPopover(
-    anchor,
-    buildElement(
-      'div.paint-popover',
-      buildElement('h3', title),
-      swatchGrid(`${title} swatches`, swatches),
-      picker.el,
-    ),
-    { label: title, onClose: () => stop?.() },
+  const grid = swatchGrid(`${title} swatches`, swatches, () =>
+    swatches.findIndex(({ paint }) => paint.color === color()),
   );
+  const showColor = () => {
+    picker.set(color() ?? picker.value());
+    grid.refresh();
+  };
+  const stop = app.editor && followDocument(app.editor.doc, showColor);
+  openPopover(anchor, buildElement('div.paint-popover', buildElement('h3', title), grid.el, picker.el), {
+    label: title,
+    onClose: () => stop?.(),
+  });
 }

@@ -29,7 +29,7 @@ export function openSwatchLibrary(app: App, library: SwatchLibrary, anchor: HTML
   const content = buildElement(
     'div.paint-popover.swatch-library',
     buildElement('h3', name),
-    swatchGrid(`${name} swatches`, choices),
+    swatchGrid(`${name} swatches`, choices).el,
     buildElement('button.btn', { type: 'button', onclick: takeAll }, 'Add All to Swatches'),
   );
   openPopover(anchor, content, { label: `${name} swatch library` });

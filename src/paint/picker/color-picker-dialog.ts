@@ -98,24 +98,22 @@ export async function openColorPickerDialog(
         color.webOnly = webOnly.checked;
       }),
   });
-  const list = buildElement(
-    'div.picker-swatches',
-    { hidden: true },
-    swatchGrid(
-      'Color swatches',
-      swatches.flatMap(({ id, name, paint, global }) => {
-        if (paint?.type !== 'solid') return [];
-        const picked = { ...paint, swatchId: global && id };
-        return { name: name || paint.color, paint, choose: () => change(() => color.take(picked)) };
-      }),
-    ),
+  const choices = swatches.flatMap(({ id, name, paint, global }) => {
+    if (paint?.type !== 'solid') return [];
+    const picked = { ...paint, swatchId: global && id };
+    return { name: name || paint.color, paint, choose: () => change(() => color.take(picked)) };
+  });
+  const grid = swatchGrid('Color swatches', choices, () =>
+    choices.findIndex(({ paint }) => paint.color === color.hex),
   );
+  const list = buildElement('div.picker-swatches', { hidden: true }, grid.el);
   const view: HTMLElement = buildElement(
     'button.btn.small',
     {
       type: 'button',
       onclick: () => {
         list.hidden = !list.hidden;
+        grid.refresh();
         field.el.hidden = !list.hidden;
         view.textContent = list.hidden ? 'Color Swatches' : 'Color Models';
       },

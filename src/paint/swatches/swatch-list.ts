@@ -221,6 +221,7 @@ export function swatchList(events: SwatchListEvents): SwatchList {
         const old = before?.get(id);
         const shown = old && isSameItem(old.row, row) ? old.el : item(id, name, row);
         shown.classList.toggle('active', id === next.active);
+        shown.ariaCurrent = String(id === next.active);
         shown.ariaSelected = String(next.selected.has(id));
         items.set(id, { el: shown, row });
       };

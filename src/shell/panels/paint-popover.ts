@@ -2,7 +2,7 @@ import type { Paint } from '../../core/document/paint-types';
 import { applyStyleToSelection, commonStyleValue, FIRST_COLORS } from '../../editing/operations/apply-paint';
 import { applySwatch } from '../../editing/operations/apply-swatch';
 import { DEFAULT_GRADIENT } from '../../engines/paint/gradient-edits';
-import { MIXED } from '../../engines/paint/paint';
+import { MIXED, matchingSwatchId } from '../../engines/paint/paint';
 import type { App } from '../app/app';
 import { buildElement } from '../ui/build-element';
 import { colorPickerField } from '../ui/color-picker-field';
@@ -31,9 +31,10 @@ export function openPaintPopover(app: App, anchor: PopoverAnchor, which: 'fill' 
     label: title,
     onInput: color => apply({ type: 'solid', color }),
   });
-  const swatches = swatchGrid(`${title} swatches`, [
+  const { swatches } = editor.doc.root;
+  const choices = [
     { name: 'None', paint: null, choose: () => apply(null) },
-    ...editor.doc.root.swatches.map(swatch => ({
+    ...swatches.map(swatch => ({
       name: swatch.name,
       paint: swatch.paint,
       choose: () => {
@@ -41,12 +42,18 @@ export function openPaintPopover(app: App, anchor: PopoverAnchor, which: 'fill' 
         showPaint();
       },
     })),
-  ]);
+  ];
+  const grid = swatchGrid(`${title} swatches`, choices, () => {
+    const paint = commonStyleValue(editor, which);
+    if (!paint || paint === MIXED) return paint ? -1 : 0;
+    const id = matchingSwatchId(editor.doc, paint);
+    return id ? 1 + swatches.findIndex(swatch => swatch.id === id) : -1;
+  });
   const gradient = current && current.type !== 'solid' ? current : DEFAULT_GRADIENT;
   const content = buildElement(
     'div.paint-popover',
     buildElement('h3', title),
-    swatches,
+    grid.el,
     picker.el,
     buildElement(
       'div.paint-popover-actions',
@@ -56,6 +63,7 @@ export function openPaintPopover(app: App, anchor: PopoverAnchor, which: 'fill' 
   const showPaint = (): void => {
     const paint = currentPaint();
     picker.set(paint?.type === 'solid' ? paint.color : null);
+    grid.refresh();
   };
   const stop = followDocument(editor.doc, showPaint);
   openPopover(anchor, content, { label: `${title} color`, onClose: stop });

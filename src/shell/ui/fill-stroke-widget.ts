@@ -1,5 +1,6 @@
 import { commonStyleValue } from '../../editing/operations/apply-paint';
 import { MIXED } from '../../engines/paint/paint';
+import { paintName } from '../../engines/paint/paint-description';
 import type { App } from '../app/app';
 import { buildElement } from './build-element';
 import { paintSwatch, updatePaintSwatch } from './paint-swatch';
@@ -50,6 +51,7 @@ export function fillStrokeWidget(
       for (const { key, swatch, button } of squares) {
         const paint = commonStyleValue(editor, key);
         updatePaintSwatch(swatch, paint === MIXED ? null : paint, paint === MIXED);
+        button.setAttribute('aria-description', paintName(editor.doc, paint));
         button.setAttribute('aria-pressed', String(editor.focusPaint === key));
       }
     },

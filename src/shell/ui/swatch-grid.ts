@@ -13,17 +13,39 @@ export interface SwatchChoice {
 const COLUMNS = 10;
 const STEPS = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -COLUMNS, ArrowDown: COLUMNS };
 
-/** Paints to choose from, side by side; one tab stop, and the arrow keys lead through them. */
-export function swatchGrid(label: string, choices: readonly SwatchChoice[]): HTMLElement {
-  const options = choices.map(({ name, paint, choose }) =>
-    buildElement(
+export interface SwatchGrid {
+  el: HTMLElement;
+  /** Marks the paint that is in use by now. */
+  refresh(): void;
+}
+
+/**
+ * Paints to choose from, side by side; one tab stop, and the arrow keys lead through them. `current` tells which of them is
+ * in use, or −1.
+ */
+export function swatchGrid(
+  label: string,
+  choices: readonly SwatchChoice[],
+  current: () => number = () => -1,
+): SwatchGrid {
+  const options = choices.map(({ name, paint, choose }) => {
+    const onclick = () => {
+      choose();
+      refresh();
+    };
+    return buildElement(
       'button',
-      { type: 'button', role: 'option', 'aria-label': name, 'data-tip': name, onclick: choose },
+      { type: 'button', role: 'option', 'aria-label': name, 'data-tip': name, onclick },
       paintSwatch(paint),
-    ),
-  );
-  setTabStop(options, options[0]);
-  return buildElement(
+    );
+  });
+  const refresh = (): void => {
+    const chosen = current();
+    for (const [i, option] of options.entries()) option.ariaSelected = String(i === chosen);
+  };
+  refresh();
+  setTabStop(options, options[Math.max(0, current())]);
+  const el = buildElement(
     'div.swatch-grid',
     {
       role: 'listbox',
@@ -33,4 +55,5 @@ export function swatchGrid(label: string, choices: readonly SwatchChoice[]): HTM
     },
     options,
   );
+  return { el, refresh };
 }

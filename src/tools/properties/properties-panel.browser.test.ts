@@ -167,6 +167,10 @@ test('what is chosen among the swatches follows those that are global, as a spot
     document.querySelector<HTMLElement>(`.popover [role=option][aria-label="${name}"]`)!.click();
   choose('Foil');
   expect(doc.get('a')!.fill).toEqual({ ...color, swatchId: foil });
+  panel.update();
+  const marked = document.querySelectorAll<HTMLElement>('.popover [role=option][aria-selected=true]');
+  expect([...marked].map(option => option.ariaLabel)).toEqual(['Foil']);
+  expect(control('Fill color').getAttribute('aria-description')).toBe('Foil');
   choose('Plain');
   expect(doc.get('a')!.fill).toEqual(color);
   choose('Brand');

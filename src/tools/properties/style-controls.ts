@@ -16,6 +16,7 @@ import {
 import { paintStyleHooks } from '../../editing/operations/paint-style-hooks';
 import { stepOpacities, stepStrokeWeights } from '../../editing/operations/step-mixed-values';
 import { MIXED } from '../../engines/paint/paint';
+import { paintName } from '../../engines/paint/paint-description';
 import type { App } from '../../shell/app/app';
 import { openPaintPopover } from '../../shell/panels/paint-popover';
 import { buildElement } from '../../shell/ui/build-element';
@@ -47,6 +48,7 @@ export function paintButton(
       button.disabled = !takesPaint(editor);
       const paint = button.disabled ? null : commonStyleValue(editor, which);
       updatePaintSwatch(swatch, paint === MIXED ? null : paint, paint === MIXED);
+      button.setAttribute('aria-description', paintName(editor.doc, paint));
     },
   };
 }

@@ -1,9 +1,9 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Mixed, Paint } from '../../core/document/paint-types';
-import { colorConverter, hexToRgb, rgbToHex } from '../../engines/paint/color';
-import { namedInks } from '../../engines/paint/named-inks';
-import { MIXED } from '../../engines/paint/paint';
-import { swatchById } from '../../engines/paint/swatches';
+import { colorConverter, hexToRgb, rgbToHex } from './color';
+import { namedInks } from './named-inks';
+import { MIXED, matchingSwatchId } from './paint';
+import { swatchById } from './swatches';
 
 /** A paint in words and numbers, in the colours that the document is made for. */
 export function paintDescription(
@@ -32,4 +32,10 @@ export function paintDescription(
     return inks.map(([ink, percent]) => `${ink} ${Math.round(percent)}%`).join('  ');
   }
   return `R ${rgb.r}  G ${rgb.g}  B ${rgb.b}  ${rgbToHex(rgb).toUpperCase()}`;
+}
+
+/** What people call a paint: by its swatch, if the document has one for it. */
+export function paintName(doc: DocumentView, paint: Paint | Mixed | null): string {
+  const swatch = paint === MIXED ? undefined : swatchById(doc, matchingSwatchId(doc, paint));
+  return swatch?.name || paintDescription(paint, doc.root.colorMode, doc);
 }
