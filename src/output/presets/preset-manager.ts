@@ -49,7 +49,12 @@ class PresetManager<K extends PresetKindId> {
     role: 'listbox',
     onkeydown: event => this.onKey(event),
   });
-  private readonly summary = buildElement('dl.preset-summary', { 'aria-live': 'polite' });
+  /** It can have the focus, so that keys scroll it. */
+  private readonly summary = buildElement('dl.preset-summary', {
+    tabindex: '0',
+    'aria-label': 'Preset Settings',
+    'aria-live': 'polite',
+  });
   private readonly buttons = {
     add: this.button('plus', 'New…', () => this.edit(true)),
     edit: this.button('pencil', 'Edit…', () => this.edit(false)),
