@@ -13,6 +13,7 @@ import type { DeviceRect } from '../core/render/draw-hooks';
 import { drawNode } from '../core/render/draw-node';
 import type { DrawOptions } from '../core/render/draw-options';
 import { type ColorModel, convertColorModel, hardenEdges } from '../engines/filters/color-model';
+import { addingWhite } from './adding-white';
 import { closeJoints, partsWithJoints } from './close-joints';
 import { ioContext } from './io-context';
 import { IMAGE_WAIT, preloadImages } from './preload-images';
@@ -37,6 +38,8 @@ export interface RenderOptions {
   signal?: AbortSignal;
   /** Shows how overprinting inks mix. */
   overprint?: boolean;
+  /** For plates: white leaves nothing of what it covers up to the same edge. */
+  addsWhite?: boolean;
   /** Decides whether a leaf is drawn. */
   leafFilter?: DrawOptions['leafFilter'];
   /** Only shows in the window what a file would hold: the user isn't told that a picture is missing. */
@@ -148,7 +151,9 @@ function drawTile(
   drawPart(context, tile, () => {
     context.clearRect(tile.x, tile.y, tile.w, tile.h);
     if (!hardens) paintGround();
-    drawArtwork(context, tile, doc, rect, options);
+    const draw = () => drawArtwork(context, tile, doc, rect, options);
+    if (options.addsWhite) addingWhite(context, draw);
+    else draw();
   });
   const changePixels = (change: (data: Uint8ClampedArray) => void) => {
     const pixels = context.getImageData(tile.x, tile.y, tile.w, tile.h);

@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { solid, words } from '../../../test/documents/parts';
+import { disc, solid, words } from '../../../test/documents/parts';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog } from '../../../test/fixtures/open-app';
 import { unlikePixels } from '../../../test/fixtures/unlike-pixels';
 import { toBase64 } from '../../base/bytes';
 import { plug } from '../../base/plug';
+import type { Paint } from '../../core/document/paint-types';
 import type { Rect } from '../../core/geometry/types';
 import { textOutlineItems } from '../../core/text/text-outlines';
 import { svgWriterHooks } from '../../io/export-hooks';
@@ -124,6 +125,33 @@ test('black ink is printed with the black plate alone', async () => {
   for (const [onBlue, onPaper] of [cyan, magenta, yellow]) expect([onBlue, onPaper]).toEqual([255, 255]);
   expect(black.slice(0, 2)).toEqual([0, 0]);
   expect(cyan[2]).toBeLessThan(100);
+});
+
+test('a film shows nothing of an ink that another covers up to the same edge', async () => {
+  const inks = { red: '#d02020', blue: '#2040c0' };
+  const paint = (swatchId: keyof typeof inks) => ({ fill: { ...solid(inks[swatchId]), swatchId } as Paint });
+  const doc = drawing(
+    ...[disc(60, 60, 40, paint('red')), disc(60, 60, 40, paint('blue'))],
+    ...[words('Tea', 120, 80, paint('red')), words('Tea', 120, 80, paint('blue'))],
+  );
+  const swatches = Object.entries(inks).map(([id, color]) => ({
+    ...({ id, name: id, paint: solid(color), spot: true, global: true } as const),
+  }));
+  doc.transact('Inks', () => doc.updateRoot({ swatches }));
+  const settings = normalizePrintSettings({ mode: 'separations', scaling: 'none' });
+  const pages = printPageList(doc, settings);
+  const { root } = await buildPrintRoot(app, doc, pages, settings);
+  const [red, blue] = await Promise.all(
+    [...root.querySelectorAll('image')].map(async ({ href }) => {
+      const image = Object.assign(new Image(), { src: href.baseVal });
+      await image.decode();
+      const { width, height } = image;
+      const context = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!;
+      context.drawImage(image, 0, 0);
+      return context.getImageData(0, 0, width, height).data.reduce((least, value) => Math.min(least, value));
+    }),
+  );
+  expect([red > 245, blue]).toEqual([true, 0]);
 });
 
 test('texts in live objects are printed as outlines, too', async () => {

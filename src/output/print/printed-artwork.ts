@@ -138,7 +138,8 @@ export class PrintedArtwork {
 
   private render(view: DocumentView, rect: Rect, scale: number): Promise<HTMLCanvasElement> {
     const overprint = showsOverprints(this.settings);
-    return renderRegion(view, rect, { scale, overprint, background: '#ffffff' });
+    const addsWhite = this.settings.mode === 'separations';
+    return renderRegion(view, rect, { scale, overprint, addsWhite, background: '#ffffff' });
   }
 
   /** A picture that the next plates need, too. Only the last of each kind is kept, since they can be large. */

@@ -121,7 +121,7 @@ export class Flattening {
       if (plates) {
         const overprint = options.overprint !== 'discard';
         await showPlates(this.painter, context, rect, plates, (plate, background) =>
-          drawRegion(shown(plate), rect, { ...lookOf(plate), overprint, background }),
+          drawRegion(shown(plate), rect, { ...lookOf(plate), overprint, addsWhite: true, background }),
         );
         continue;
       }
