@@ -1,6 +1,7 @@
 import { loadOnce } from '../../base/load-once';
 import { clipboardStore } from '../../editing/operations/clipboard-hooks';
 import type { App } from '../../shell/app/app';
+import { isBrowsersPaste } from '../../shell/app/key-places';
 import { isEditable } from '../../shell/ui/is-editable';
 import { topDialog } from '../../shell/ui/top-dialog';
 import { tellHiddenClipboard } from './hidden-clipboard';
@@ -87,11 +88,6 @@ function isNewestHere(): boolean {
 function pastesOnCanvas(app: App, target: EventTarget | null): boolean {
   if (!app.editor || app.editor.textEdit || topDialog()) return false;
   return !(target instanceof HTMLElement && isEditable(target));
-}
-
-/** The keys for which browsers paste by themselves. */
-function isBrowsersPaste({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean {
-  return key.toLowerCase() === 'v' && (ctrlKey || metaKey) && !shiftKey && !altKey;
 }
 
 /** Asks for the system's clipboard, which the browser may ask the user about. */

@@ -29,8 +29,8 @@ export type KeyGoal = 'place' | 'canvas' | 'lent';
  * all are for the canvas. `isFirst` tells the key right after the click.
  */
 const AFTER_CLICK: Readonly<Record<string, (event: KeyboardEvent, isFirst: boolean) => KeyGoal>> = {
-  /** Lists: Delete means what was chosen there, and Space still brings the hand. */
-  '': ({ key }, isFirst) => (key === ' ' && isFirst ? 'canvas' : 'place'),
+  /** Lists: Delete means what was chosen there. Space still brings the hand, and what is pasted comes into the drawing. */
+  '': (event, isFirst) => ((event.key === ' ' && isFirst) || isBrowsersPaste(event) ? 'canvas' : 'place'),
   /** Tables, whose fields also keep Enter and Escape. */
   always: () => 'place',
   /** What the arrows move: a slider, the knob of a colour, the part of the page that is in sight. */
@@ -41,6 +41,11 @@ const AFTER_CLICK: Readonly<Record<string, (event: KeyboardEvent, isFirst: boole
     return isArrow(event) && !event.altKey ? 'lent' : 'canvas';
   },
 };
+
+/** The keys for which browsers paste by themselves. */
+export function isBrowsersPaste({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean {
+  return key.toLowerCase() === 'v' && (ctrlKey || metaKey) && !shiftKey && !altKey;
+}
 
 /** The place around an element that keeps some keys after a click into it. Sliders do so by themselves. */
 export const keepingPlace = (el: Element): HTMLElement | null =>

@@ -86,6 +86,7 @@ test('a key that goes on with the drawing ends what was clicked in a list, and E
     ['{F2}', list],
     ['{Control>}z{/Control}', list],
     ['{Control>}a{/Control}', hand.app.canvasHost],
+    ['{Control>}v{/Control}', hand.app.canvasHost],
     ['v', hand.app.canvasHost],
   ] as const) {
     await userEvent.click(list);
