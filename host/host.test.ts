@@ -233,6 +233,24 @@ describe('a browser', () => {
     expect(addresses).toHaveLength(length + 1);
   });
 
+  it('is known by one host alone: no second one starts on the folder while that runs', async () => {
+    const options = { page: join(root, 'page'), folder: join(root, 'single'), username: 'ann', port: 0 };
+    const first = await startHost(options);
+    const start = async () => {
+      const { server } = await startHost(options);
+      server.close();
+    };
+    await expect(start()).rejects.toThrow(`process ${process.pid}`);
+    const note = join(root, 'single/.host/running.json');
+    const running = JSON.parse(await readFile(note, 'utf8'));
+    // Another program has the port of one that was killed, or its number.
+    await writeFile(note, JSON.stringify({ ...running, pid: 2 ** 30 }));
+    await start();
+    first.server.close();
+    await writeFile(note, JSON.stringify(running));
+    await start();
+  });
+
   it('is shown by its host that it is the same', async () => {
     const hashOf = (text: string) => createHash('sha256').update(text).digest('base64url');
     const known = hashOf(secret);
@@ -246,6 +264,7 @@ describe('a browser', () => {
     const first = await startHost(options);
     const known = await enterHost(first.address);
     first.server.close();
+    await writeFile(join(root, 'other/.host/running.json'), 'cut off');
     const again = await startHost(options);
     const entered = await fetch(`${again.address.split('#')[0]}host/enter`, {
       method: 'POST',
@@ -285,7 +304,7 @@ it('has pages reloaded that were open before an update, and no others, before th
   await mkdir(page);
   const build = (version: string) => writeFile(join(page, 'index.html'), `<title>Tessary</title>${version}`);
   const start = async () => {
-    const host = await startHost({ page, folder, username: 'ann', port: 0 });
+    const host = await startHost({ page, folder: join(root, 'updated'), username: 'ann', port: 0 });
     const origin = new URL(host.address).origin;
     const buildServed = async () =>
       /tessary-host" content="([^"]+)"/.exec(await (await fetch(`${origin}/`)).text())![1];

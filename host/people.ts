@@ -2,6 +2,7 @@ import { createHash, randomBytes, randomUUID, timingSafeEqual } from 'node:crypt
 import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { HostError } from './host-error';
+import { refuseSecondHost } from './one-host';
 import { UserFiles } from './user-files';
 import { UserValues } from './user-values';
 
@@ -51,11 +52,12 @@ export class People {
 
   /**
    * Reads who was known before. The files of whoever starts the host are those in `folder`; what the host keeps for
-   * itself, and the files of others, lie in a part of it that those can't reach.
+   * itself, and the files of others, lie in a part of it that those can't reach. Fails while another host runs there.
    */
   static async open(folder: string, ownerName: string): Promise<People> {
     const hostFolder = join(folder, '.host');
     await mkdir(hostFolder, { recursive: true, mode: 0o700 });
+    await refuseSecondHost(hostFolder);
     const people = new People(hostFolder);
     const stored = await people.stored();
     const [owner = newPerson(ownerName), ...others] = stored;

@@ -9,6 +9,7 @@ import { asHostError, HostError } from './host-error';
 import { addInvitations } from './invitations';
 import { jsonAnswers } from './json-answers';
 import { addLivePages } from './live-pages';
+import { noteRunningHost } from './one-host';
 import { currentPages, servePage } from './page-files';
 import { People, type Person } from './people';
 import { addRoomOperations } from './rooms/room-operations';
@@ -113,6 +114,7 @@ export async function startHost(options: HostOptions): Promise<{ server: Server;
     server.listen(options.port, listen, resolve);
   });
   const { port } = server.address() as AddressInfo;
+  await noteRunningHost(people.folder, port, listen);
   const origin = proxy ?? new URL(`http://${LOOPBACK}:${port}`).origin;
   return { server, address: await addressFor(people.owner) };
 }
