@@ -5,7 +5,7 @@ import { APPDATA_DIR, type FileLocations } from './file-locations';
 import { DOCUMENT_EXTENSION, joinPath, stripKnownExtension, withExtension } from './format/file-names';
 import { withoutFirstPart } from './recovery-dialog';
 import { mayReplace } from './replace-dialog';
-import { classifyStorageError, type StorageFailure } from './store/storage-errors';
+import type { StorageFailure } from './store/storage-errors';
 import './save-dialogs.css';
 
 export type FailureAnswer = 'retry' | 'saveAs' | 'download' | undefined;
@@ -127,9 +127,10 @@ export async function saveAsDialog(
       const answer = await mayReplace(cirrane!.fs, target());
       isNew = answer === 'free';
       return !!answer;
-    } catch (failure) {
-      error.textContent = classifyStorageError(failure).message;
-      return false;
+    } catch {
+      // Writing tells what is wrong, and offers to keep the document elsewhere. It replaces nothing.
+      isNew = true;
+      return true;
     }
   };
 

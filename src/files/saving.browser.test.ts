@@ -214,6 +214,26 @@ describe('a failure to write', () => {
     expect([await saved, editor.doc.dirty]).toEqual([false, true]);
   });
 
+  it('offers a copy on this computer under a new name, too, and replaces nothing once the cloud is back', async () => {
+    cloud.files.set(PLAN, new Blob(['older']));
+    editor.file = null;
+    const { stat } = cloud.fs;
+    cloud.fs.stat = async () => {
+      throw offline();
+    };
+    cloud.failures = [offline(), offline()];
+    const saved = save();
+    await vi.waitFor(() => expect(topDialog()?.querySelector('input')).toBeTruthy());
+    await pressInDialog('Save');
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Save a Copy to This Computer'));
+    cloud.fs.stat = stat;
+    await pressInDialog('Retry');
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('already exists'));
+    expect(await cloud.files.get(PLAN)!.text()).toBe('older');
+    await pressInDialog('Replace');
+    expect([await saved, editor.doc.dirty]).toEqual([true, false]);
+  });
+
   it('leaves the document unsaved when only a copy was downloaded', async () => {
     const names: string[] = [];
     vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {

@@ -1,4 +1,5 @@
 import { newUuid } from '../../base/new-uuid';
+import { HOST_AWAY } from '../store/storage-errors';
 
 const STORED = 'tessary:host-secret';
 
@@ -64,22 +65,29 @@ export async function enterHostAgain(): Promise<HostAccess> {
   );
 }
 
-/** Asks for an operation by its name or its whole path. Fails with a sentence for the user when the host has ended. */
+/** Asks for an operation by its name or its whole path. Fails with a sentence for the user when the host can't be reached. */
 export async function askHost(
   operation: string,
   query: Record<string, string>,
   request: RequestInit & { headers?: Record<string, string> } = {},
 ): Promise<Response> {
-  try {
-    const path = operation.startsWith('/') ? operation : `/host/${operation}`;
-    const build = pageBuild();
-    const headers = build && { headers: { ...request.headers, 'X-Tessary-Page': build } };
-    return await fetch(`${path}?${new URLSearchParams(query)}`, { ...request, ...headers, method: 'POST' });
-  } catch {
-    const message = 'The program that keeps your files has ended. Start Tessary again, then retry.';
-    throw Object.assign(new Error(message), { code: 'host_ended' });
-  }
+  const path = operation.startsWith('/') ? operation : `/host/${operation}`;
+  const build = pageBuild();
+  const headers = build && { headers: { ...request.headers, 'X-Tessary-Page': build } };
+  const asked = fetch(`${path}?${new URLSearchParams(query)}`, { ...request, ...headers, method: 'POST' });
+  const response = await asked.catch(() => null);
+  if (response && !isOfProxy(response)) return response;
+  const isHere = location.protocol === 'http:';
+  throw Object.assign(new Error(isHere ? ENDED : NO_LINE), { code: HOST_AWAY });
 }
+
+/** The host speaks http with its own machine alone, where whoever reads this can start it. */
+const ENDED = 'The program that keeps your files has ended. Start Tessary again, then retry.';
+const NO_LINE = 'There is no line to your files right now. Check your connection, or retry in a moment.';
+
+/** A proxy answers in the place of a host that is away; the host itself refuses in JSON. */
+const isOfProxy = ({ status, headers }: Response): boolean =>
+  status >= 502 && status <= 504 && !headers.get('content-type')?.includes('json');
 
 function keepSecret(given: string): void {
   secret = given;

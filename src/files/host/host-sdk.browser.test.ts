@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
+import { classifyStorageError } from '../store/storage-errors';
 import { hashOf } from './host-access';
 import { createHostSdk } from './host-sdk';
 
@@ -25,6 +26,21 @@ it('a page goes on saving after its host was started anew, but not with the file
   const { fs } = createHostSdk(access);
   restartedHost('bob-1');
   await expect(fs.write('/ann/a', 'x')).rejects.toThrow('somebody else');
+  restartedHost('ann-1');
+  expect(await fs.write('/ann/a', 'x')).toMatchObject({ path: '/ann/a' });
+});
+
+it('a proxy that answers for a host that is just starting again is no other host', async () => {
+  const { fs } = createHostSdk(access);
+  const answer = new Response('<h1>Bad Gateway</h1>', {
+    status: 502,
+    headers: { 'Content-Type': 'text/html' },
+  });
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => answer.clone());
+  for (const _ of 'ab') {
+    const failure = await fs.read('/ann/a').catch(error => error);
+    expect(classifyStorageError(failure)).toMatchObject({ kind: 'offline', transient: true });
+  }
   restartedHost('ann-1');
   expect(await fs.write('/ann/a', 'x')).toMatchObject({ path: '/ann/a' });
 });

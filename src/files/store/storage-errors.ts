@@ -4,6 +4,9 @@ import { FileFormatError } from '../format/file-format-error';
 /** How browsers say that a module is not where it was. */
 const MISSING_MODULE = /dynamically imported module|importing a module script|unable to preload/i;
 
+/** The code of what fails because the host can't be reached. Its message says what to do about it. */
+export const HOST_AWAY = 'host_away';
+
 export type StorageErrorKind = 'format' | 'offline' | 'quota' | 'permission' | 'missing' | 'other';
 
 /** What a failed reading or writing means to a person. */
@@ -55,6 +58,7 @@ export function classifyStorageError(
   });
 
   if (error instanceof FileFormatError) return failure('format', message);
+  if (codeOf(error) === HOST_AWAY) return failure('offline', message, true);
   const disconnected = () =>
     failure(
       'offline',
