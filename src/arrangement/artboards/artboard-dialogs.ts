@@ -163,7 +163,11 @@ export async function rearrangeDialog(app: App): Promise<boolean> {
   });
   const values = await app.dialogs.form<Required<RearrangeOptions>>({
     title: 'Rearrange All Artboards',
-    remember: chosen => prefs.set('artboardRearrange', optionsOf(chosen)),
+    remember: chosen =>
+      prefs.set('artboardRearrange', {
+        ...optionsOf(chosen),
+        spacing: enteredGap(chosen.spacing, doc.root),
+      }),
     fields: [
       { key: 'layout', label: 'Layout', type: 'radio', options: LAYOUTS, value: last.layout ?? 'gridRow' },
       {

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
+import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
 import { Document } from '../../core/document/document';
 import { installArrangeFeatures } from '../install';
+import { rearrangeDialog } from './artboard-dialogs';
 
 let hand: Hand;
 
@@ -64,4 +66,27 @@ it('drops a dragged row in its new place', async () => {
   await vi.waitFor(() => expect(rows()[0].textContent).toContain('Artboard 2'));
   move(4, 0, 0.1);
   expect(names()).toBe('5 2 3 1 4');
+});
+
+it('rearranges with room for the bleeds that a document has by then, unless another spacing was entered', async () => {
+  const { doc } = hand.editor;
+  const arranged = async (bleed: number, spacing?: string) => {
+    doc.transact('Bleed', () =>
+      doc.updateRoot({ bleed: { top: bleed, bottom: bleed, left: bleed, right: bleed } }),
+    );
+    const done = rearrangeDialog(hand.app);
+    await vi.waitFor(() => expect(topDialog()?.textContent).toContain('Spacing'));
+    const label = [...topDialog()!.querySelectorAll('label')].find(each => each.textContent === 'Spacing')!;
+    const field = document.getElementById(label.htmlFor) as HTMLInputElement;
+    if (spacing) {
+      field.value = spacing;
+      field.dispatchEvent(new Event('change', { bubbles: true }));
+    }
+    await pressInDialog('OK');
+    await done;
+    return doc.artboards[1].x - doc.artboards[0].x - 100;
+  };
+  expect([await arranged(50), await arranged(0), await arranged(0, '0'), await arranged(50)]).toEqual([
+    100, 20, 0, 0,
+  ]);
 });
