@@ -6,7 +6,7 @@ import type { ColorFields, GradientPaint, Mixed, Paint, SolidPaint } from '../..
 import { paintedMembers } from '../../core/document/painted-members';
 import type { ResolvedStyle, TextRun } from '../../core/document/text-types';
 import type { Editor } from '../../core/editor/editor';
-import { chosenColor } from '../../engines/paint/chosen-color';
+import { type LinkedColor, linkedColor } from '../../engines/paint/chosen-color';
 import { DEFAULT_GRADIENT } from '../../engines/paint/gradient-edits';
 import { MIXED } from '../../engines/paint/paint';
 import { followColor } from '../../engines/paint/swatch-link';
@@ -26,9 +26,6 @@ declare module '../../core/editor/editor' {
   }
 }
 
-/** A colour with the swatch that it follows, if any: an ink exists only by its swatch. */
-type LinkedColor = Omit<ColorFields, 'opacity'>;
-
 /** Keeps the colour of a fill or stroke for when it becomes a plain colour again. */
 export function rememberSolid(
   editor: Editor,
@@ -36,9 +33,7 @@ export function rememberSolid(
   paint: ColorFields | Paint | null,
 ): void {
   if (!paint || !('color' in paint)) return;
-  const { swatchId, tint } = paint;
-  const link = swatchId && { swatchId, ...(tint !== undefined && { tint }) };
-  editor.lastSolid = { ...editor.lastSolid, [which]: { ...chosenColor(paint), ...link } };
+  editor.lastSolid = { ...editor.lastSolid, [which]: linkedColor(paint) };
 }
 
 /** The last plain colour of a fill or stroke, as its swatch has it now. */

@@ -8,9 +8,19 @@ import { colorConverter, rgbToHex } from './color';
  */
 export type ChosenColor = Pick<ColorFields, 'color' | 'mode' | 'cmyk'>;
 
+/** A colour with the swatch that it follows, if any: an ink exists only by its swatch. */
+export type LinkedColor = Omit<ColorFields, 'opacity'>;
+
 /** The colour of a paint or stop without all else that this says. */
 export function chosenColor({ color, cmyk }: ChosenColor): ChosenColor {
   return cmyk ? { color, mode: 'cmyk', cmyk } : { color };
+}
+
+/** The same with the swatch that the colour follows, if any. */
+export function linkedColor(color: ColorFields): LinkedColor {
+  const { swatchId, tint } = color;
+  const link = swatchId && { swatchId, ...(tint !== undefined && { tint }) };
+  return { ...chosenColor(color), ...link };
 }
 
 /** A text that colours share when they look and print alike. */

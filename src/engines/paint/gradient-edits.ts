@@ -7,6 +7,7 @@ import type {
   GradientStop,
 } from '../../core/document/paint-types';
 import { cosDegrees, sinDegrees } from '../../core/geometry/matrix';
+import { linkedColor } from './chosen-color';
 import { fittingPaint } from './fitting-paint';
 import { gradientColorAt, hasGradientVector, sortStops } from './gradient';
 
@@ -160,10 +161,10 @@ export function convertGradientType(
   if (paint.type !== 'freeform') return { ...paint, type } as GradientPaint;
   const points: ColorFields[] = paint.points.length ? [...paint.points] : [{ color: '#000000' }];
   if (points.length === 1) points.push(points[0]);
-  const stops = points.map(({ color, opacity = 1 }, i) => ({
+  const stops = points.map((point, i) => ({
     offset: i / (points.length - 1),
-    color,
-    opacity,
+    ...linkedColor(point),
+    opacity: point.opacity ?? 1,
   }));
   return { type, angle: 0, stops };
 }
@@ -175,7 +176,7 @@ function freeformFromGradient(paint: GradientPaint): FreeformPaint {
   const at = (stop: GradientStop, x: number, y: number): FreeformPoint => ({
     x: clamp(x, 0, 1),
     y: clamp(y, 0, 1),
-    color: stop.color,
+    ...linkedColor(stop),
     ...(stop.opacity === undefined || stop.opacity === 1 ? {} : { opacity: stop.opacity }),
     spread: 0,
   });

@@ -115,7 +115,7 @@ export function paintRecolorer(
     if (paint.type === 'freeform') {
       const points = paint.points.map(point => {
         const color = newColor(point);
-        return color === null ? point : withoutSwatch(recolored(point, chosenColor(color)));
+        return color === null ? point : withColor(point, color);
       });
       return points.every((point, i) => point === paint.points[i])
         ? paint
