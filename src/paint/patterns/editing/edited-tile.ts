@@ -1,5 +1,6 @@
 import { roundTo } from '../../../base/numbers';
 import { transformNode } from '../../../core/bounds/transform-nodes';
+import { createGroup } from '../../../core/document/create-node';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import { translateMatrix } from '../../../core/geometry/matrix';
@@ -89,7 +90,7 @@ export function patternFromEditLayer(
     const root = doc.get(id)!;
     const patches = transformNode(doc, root, toTile, { asSeen: true });
     const collect = (node: Node, parent: string | null): void => {
-      nodes.push(withoutUnset({ ...node, ...patches.get(node.id), parent } as Node));
+      nodes.push(withoutUnset({ ...asObject(node), ...patches.get(node.id), parent } as Node));
       for (const child of node.children ?? []) {
         const record = doc.get(child);
         if (record) collect(record, node.id);
@@ -106,6 +107,13 @@ export function patternFromEditLayer(
     art: { roots, nodes },
     ...extra,
   } as PatternSwatch;
+}
+
+/** A pattern may come to stand in a group, which can hold no layers: what was drawn in a sublayer is a group of it. */
+function asObject(node: Node): Node {
+  if (node.type !== 'layer') return node;
+  const { type, color, template, outline, print, dimImages, ...look } = node;
+  return { ...createGroup(node.children), ...look, hidden: node.hidden || !!template };
 }
 
 export function middleOf({ x, y, w, h }: Rect): Point {

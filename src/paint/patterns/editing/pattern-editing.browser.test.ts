@@ -3,7 +3,7 @@ import { drawing, rectPath } from '../../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../../test/fixtures/hand';
 import { pressInDialog } from '../../../../test/fixtures/open-app';
 import { idsBounds } from '../../../core/bounds/node-bounds';
-import { createGroup } from '../../../core/document/create-node';
+import { createGroup, createLayer } from '../../../core/document/create-node';
 import type { Document } from '../../../core/document/document';
 import { asDrawn } from '../../../core/document/edited-in-place';
 import type { LayerNode, Node } from '../../../core/document/node';
@@ -80,6 +80,25 @@ test('artwork becomes a pattern, is edited between its copies and taken over', a
   editor.select(['a']);
   doc.transact('Paint', () => doc.update('a', { fill: patternPaint(id) }));
   expect(app.commands.isEnabled('pattern.edit')).toBe(true);
+});
+
+test('what was drawn in a sublayer of a pattern is a group of it', async () => {
+  const doc = drawing(rectPath('a', 0, 0, 50, 50));
+  const { editor } = await sit(doc);
+  editor.select(['a']);
+  await run('pattern.make');
+  doc.transact('Sublayer', () => {
+    doc.insert({ ...createLayer('Dots'), id: 'dots' }, layerOf(doc).id);
+    doc.insert(rectPath('dot', 10, 10, 5, 5), 'dots');
+  });
+  await run('pattern.done');
+  const { nodes } = patternsOf(doc)[0].art;
+  expect(nodes).toMatchObject([
+    { type: 'path' },
+    { type: 'group', name: 'Dots' },
+    { id: 'dot', parent: 'dots' },
+  ]);
+  expect(nodes[1]).not.toHaveProperty('color');
 });
 
 test('a pattern that was only just made leaves no trace when it is cancelled', async () => {
