@@ -248,6 +248,19 @@ test('effects take in what lies outside the bitmap, however large they are drawn
   }
 });
 
+test('feathered edges begin with nothing and end with all, also on what is translucent', () => {
+  for (const opacity of [1, 0.4]) {
+    const fill = { ...RED, opacity };
+    draw(drawing(rectPath('a', 20, 0, 80, 100, { fill, effects: [{ type: 'feather', radius: 6 }] })));
+    const shares = [20, 26, 50].map(x => pixel(x, 50)[3]! / (255 * opacity));
+    expect([shares[0]! < 0.1, shares[1]! > 0.6 && shares[1]! < 0.8, shares[2]! > 0.97]).toEqual([
+      true,
+      true,
+      true,
+    ]);
+  }
+});
+
 describe('nothing is cut off where artwork reaches beyond its measured box', () => {
   const sharp = [
     { x: 20, y: 66 },

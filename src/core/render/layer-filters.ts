@@ -130,15 +130,33 @@ function blurPixels(data: Uint8ClampedArray, width: number, height: number, sigm
   }
 }
 
-/** A copy whose edges fade inwards over `radius` pixels. */
+/**
+ * A copy that fades from its inside, where all of it is left, to nothing at its edges, with a blur of `radius` pixels. Its
+ * shape alone counts, and not how translucent it is.
+ */
 export function featherLayer(layer: OffscreenLayer, radius: number, pool: LayerPool): OffscreenLayer {
-  const silhouette = pool.acquire(layer.canvas.width, layer.canvas.height);
-  drawShadowOnly(silhouette.context, layer.canvas, '#000', 2 * radius, 0, 0, 0, 0);
   const result = copyLayer(layer, pool);
-  result.context.globalCompositeOperation = 'destination-in';
-  result.context.drawImage(silhouette.canvas, 0, 0);
-  pool.release(silhouette);
+  if (!(radius > 0)) return result;
+  const shape = copyLayer(layer, pool);
+  for (let opacity = 1; opacity < SOLID; opacity *= 2) addToItself(shape);
+  const around = pool.acquire(layer.canvas.width, layer.canvas.height);
+  drawLightFromEdges(around.context, shape, pool, { blur: 2 * radius, color: '#000' });
+  // At the edge itself half of what surrounds it is left.
+  addToItself(around);
+  result.context.globalCompositeOperation = 'destination-out';
+  result.context.drawImage(around.canvas, 0, 0);
+  pool.release(shape);
+  pool.release(around);
   return result;
+}
+
+/** So many times as opaque, all that can be seen counts as solid. */
+const SOLID = 16;
+
+/** Makes all that a layer shows twice as opaque. */
+function addToItself({ context, canvas }: OffscreenLayer): void {
+  context.globalCompositeOperation = 'lighter';
+  context.drawImage(canvas, 0, 0);
 }
 
 /** A copy with light falling in from its edges, or spreading from its middle. */

@@ -1,5 +1,6 @@
 import { numberOr, parseNumberList, parseOpacity } from '../../../engines/svg/lengths';
 import { resolveSvgColor } from '../../../engines/svg/svg-color';
+import { FEATHER_STEPS } from '../feather-steps';
 
 export interface Tint {
   /** Null keeps the colours of the object. */
@@ -196,8 +197,16 @@ function transferred(step: Element, result: Result): Result {
   const values = parseNumberList(alpha?.getAttribute('tableValues'));
   if (alpha?.getAttribute('type') === 'table' && values[0] === 1 && values.at(-1) === 0)
     return each(darkened, layer => ({ ...layer, isInverse: !layer.isInverse }));
-  const opacity = shareLeft(alpha);
+  const opacity = isFeathering(alpha) ? 1 : shareLeft(alpha);
   return opacity === null ? null : each(darkened, layer => ({ ...layer, opacity: layer.opacity * opacity }));
+}
+
+/** Whether a function is a step by which the program's own files fade an object towards its edges. */
+function isFeathering(channel: Element | undefined): boolean {
+  const value = (name: string) => numberOr(channel?.getAttribute(name), 0);
+  return Object.values(FEATHER_STEPS).some(
+    ({ slope, intercept }) => value('slope') === slope && value('intercept') === intercept,
+  );
 }
 
 /** The share from 0 to 1 to which a function lowers all values of its channel alike; null for any other function. */

@@ -7,6 +7,7 @@ import type { Point } from '../../../core/geometry/types';
 import { blendOperation, isBlendMode } from '../../../core/render/blend-modes';
 import { numberOf } from '../../../core/render/raster-effects';
 import type { Markup } from '../../export-hooks';
+import { FEATHER_STEPS } from '../feather-steps';
 import type { SvgFileWriter } from './svg-writer';
 
 export interface WrittenFilter {
@@ -166,8 +167,9 @@ class FilterChain {
       this.input = this.blur(this.input, radius);
       this.reach(3 * radius);
     } else if (effect.type === 'feather' && radius > 0) {
-      const soft = this.blur(this.input, radius);
-      this.input = this.add(`<feComposite in="${this.input}" in2="${soft}" operator="in"`);
+      const soft = this.blur(this.opacity(this.input, FEATHER_STEPS.shape), radius);
+      const faded = this.opacity(soft, FEATHER_STEPS.fade);
+      this.input = this.add(`<feComposite in="${this.input}" in2="${faded}" operator="in"`);
     } else if (effect.type === 'innerGlow') this.glowInside(effect);
   }
 
@@ -230,6 +232,11 @@ class FilterChain {
       ),
     );
     this.reach(Math.hypot(offset.x, offset.y) + 3 * deviation);
+  }
+
+  private opacity(input: string, { slope, intercept }: { slope: number; intercept: number }): string {
+    const own = `<feFuncA type="linear" slope="${slope}"${intercept ? ` intercept="${intercept}"` : ''}/>`;
+    return this.add(`<feComponentTransfer in="${input}"`, `${own}</feComponentTransfer>`);
   }
 
   private blur(input: string, deviation: number): string {
