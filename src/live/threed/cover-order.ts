@@ -1,4 +1,5 @@
-import { planeOf, type SpaceFace } from './face-order';
+import { byDistance, planeOf, type SpaceFace } from './face-order';
+import { eachNearPair } from './near-pairs';
 import type { Projection } from './projection';
 import { type Point2, type Ring, ringArea } from './rings';
 
@@ -8,7 +9,27 @@ interface Outline {
   right: number;
   top: number;
   bottom: number;
+  /** The corners around all others; the ring itself where it has few. */
+  hull: Ring;
+  /** What `sidesOf` answers, once it was asked for. */
+  sides?: Float64Array;
+  /** The boxes around runs of corners, where there are many. */
+  runs?: readonly Run[];
 }
+
+interface Run {
+  first: number;
+  last: number;
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+}
+
+/** Rings with more corners are compared by those around all others. */
+const FEW_CORNERS = 8;
+/** Of rings with more corners, only those near another outline are looked at. */
+const MANY_CORNERS = 256;
 
 /**
  * Orders faces by which really cover others on the page, without cutting any, and those of one solid as long together
@@ -16,14 +37,14 @@ interface Outline {
  */
 export function orderByCover(
   faces: readonly SpaceFace[],
-  { project, nearness }: Projection,
+  { project, nearness, eye }: Projection,
   tolerance: number,
 ): SpaceFace[] | null {
   const outlines = faces.map(({ points }) => outlineOf(points.map(project)));
   const planes = faces.map(planeOf);
   const covers = faces.map((): number[] => []);
   const coveredBy = faces.map(() => 0);
-  eachOverlap(outlines, tolerance, (a, b, common) => {
+  const isKnown = eachOverlap(outlines, tolerance, (a, b, common) => {
     const place = middleOf(common);
     const ahead = nearness(planes[a], place) - nearness(planes[b], place);
     // What lies in one plane stays in the order of the artwork.
@@ -32,6 +53,7 @@ export function orderByCover(
     covers[second].push(first);
     coveredBy[first]++;
   });
+  if (!isKnown) return byDistance(faces, eye);
   // From the nearest: what is seen of a solid is then painted in one piece, however much of others lies within it.
   const ready = new Map<number, number[]>(faces.map(({ entry }) => [entry, []]));
   const add = (face: number) => ready.get(faces[face].entry)!.push(face);
@@ -51,83 +73,152 @@ export function orderByCover(
   return ordered.length === faces.length ? ordered.reverse() : null;
 }
 
-/** Calls for all outlines that overlap, the earlier one first, with the area that they have in common. */
+/**
+ * Calls for all outlines that overlap, the earlier one first, with the area that they have in common. Answers whether it
+ * did: there may be too many.
+ */
 export function eachOverlap(
   outlines: readonly Outline[],
   tolerance: number,
   call: (a: number, b: number, common: Ring) => void,
-): void {
-  const byLeft = outlines.map((_, i) => i).sort((a, b) => outlines[a].left - outlines[b].left);
-  for (let i = 0; i < byLeft.length; i++) {
-    for (let j = i + 1; j < byLeft.length; j++) {
-      const [a, b] = [Math.min(byLeft[i], byLeft[j]), Math.max(byLeft[i], byLeft[j])];
-      if (outlines[byLeft[j]].left >= outlines[byLeft[i]].right - tolerance) break;
-      if (!doOverlap(outlines[a], outlines[b], tolerance)) continue;
-      const common = commonArea(outlines[a].ring, outlines[b].ring);
-      if (common.length > 2) call(a, b, common);
-    }
-  }
+): boolean {
+  const boxes = outlines.map(({ left, right, top, bottom }) => ({
+    least: [left, top, -Infinity] as const,
+    most: [right, bottom, Infinity] as const,
+  }));
+  return eachNearPair(boxes, tolerance, (i, j) => {
+    const [a, b] = i < j ? [i, j] : [j, i];
+    if (hasGap(outlines[a], outlines[b].hull, tolerance)) return;
+    if (hasGap(outlines[b], outlines[a].hull, tolerance)) return;
+    const common = commonArea(outlines[a], outlines[b]);
+    if (common.length > 2) call(a, b, common);
+  });
 }
 
 export function outlineOf(ring: Ring): Outline {
-  const outline = { ring, left: Infinity, right: -Infinity, top: Infinity, bottom: -Infinity };
-  for (const [x, y] of ring) {
-    if (x < outline.left) outline.left = x;
-    if (x > outline.right) outline.right = x;
-    if (y < outline.top) outline.top = y;
-    if (y > outline.bottom) outline.bottom = y;
-  }
-  return outline;
+  const hull = ring.length > FEW_CORNERS ? convexHull(ring) : ring;
+  return { ring, hull, ...boxAround(ring, 0, ring.length - 1) };
 }
 
-/** Whether outlines have more than an edge in common; outlines that aren't convex may seem to. */
-function doOverlap(a: Outline, b: Outline, tolerance: number): boolean {
-  if (a.top >= b.bottom - tolerance || b.top >= a.bottom - tolerance) return false;
-  return !hasGap(a.ring, b.ring, tolerance) && !hasGap(b.ring, a.ring, tolerance);
+function boxAround(ring: Ring, first: number, last: number) {
+  const box = { left: Infinity, right: -Infinity, top: Infinity, bottom: -Infinity };
+  for (let i = first; i <= last; i++) {
+    const [x, y] = ring[i];
+    if (x < box.left) box.left = x;
+    if (x > box.right) box.right = x;
+    if (y < box.top) box.top = y;
+    if (y > box.bottom) box.bottom = y;
+  }
+  return box;
 }
 
 /** Whether an edge of the first outline has nothing of the second on its own side. */
-function hasGap(a: Ring, b: Ring, tolerance: number): boolean {
-  for (let i = 0, j = a.length - 1; i < a.length; j = i++) {
-    const [dx, dy] = [a[i][0] - a[j][0], a[i][1] - a[j][1]];
-    const length = Math.sqrt(dx * dx + dy * dy);
-    if (length <= tolerance) continue;
+function hasGap(a: Outline, b: Ring, tolerance: number): boolean {
+  a.sides ??= sidesOf(a.hull, tolerance);
+  const { sides } = a;
+  for (let i = 0; i < sides.length; i += 6) {
+    const [ax, ay, dx, dy] = [sides[i], sides[i + 1], sides[i + 2], sides[i + 3]];
     let [least, most] = [Infinity, -Infinity];
-    for (const [x, y] of a) {
-      const height = (x - a[j][0]) * dy - (y - a[j][1]) * dx;
+    for (const [x, y] of b) {
+      const height = (x - ax) * dy - (y - ay) * dx;
       if (height < least) least = height;
       if (height > most) most = height;
     }
-    let [otherLeast, otherMost] = [Infinity, -Infinity];
-    for (const [x, y] of b) {
-      const height = (x - a[j][0]) * dy - (y - a[j][1]) * dx;
-      if (height < otherLeast) otherLeast = height;
-      if (height > otherMost) otherMost = height;
-    }
-    const slack = tolerance * length;
-    if (otherLeast >= most - slack || otherMost <= least + slack) return true;
+    if (least >= sides[i + 5] || most <= sides[i + 4]) return true;
   }
   return false;
 }
 
+/**
+ * For each edge its start, its direction, and between which heights above it the ring lies, but for the tolerance. Those
+ * come first that are the longest: beside them lies most.
+ */
+function sidesOf(ring: Ring, tolerance: number): Float64Array {
+  const sides: number[][] = [];
+  for (let i = 0, j = ring.length - 1; i < ring.length; j = i++) {
+    const [ax, ay] = ring[j];
+    const [dx, dy] = [ring[i][0] - ax, ring[i][1] - ay];
+    const length = Math.sqrt(dx * dx + dy * dy);
+    if (length <= tolerance) continue;
+    let [least, most] = [Infinity, -Infinity];
+    for (const [x, y] of ring) {
+      const height = (x - ax) * dy - (y - ay) * dx;
+      if (height < least) least = height;
+      if (height > most) most = height;
+    }
+    const slack = tolerance * length;
+    sides.push([ax, ay, dx, dy, least + slack, most - slack]);
+  }
+  sides.sort((a, b) => b[2] ** 2 + b[3] ** 2 - a[2] ** 2 - a[3] ** 2);
+  return new Float64Array(sides.flat());
+}
+
+function convexHull(ring: Ring): Ring {
+  const sorted = ring.toSorted((a, b) => a[0] - b[0] || a[1] - b[1]);
+  const half = (points: Ring): Point2[] => {
+    const kept: Point2[] = [];
+    for (const point of points) {
+      while (kept.length > 1 && !turnsLeft(kept.at(-2)!, kept.at(-1)!, point)) kept.pop();
+      kept.push(point);
+    }
+    return kept.slice(0, -1);
+  };
+  return [...half(sorted), ...half(sorted.reverse())];
+}
+
+const turnsLeft = ([ax, ay]: Point2, [bx, by]: Point2, [x, y]: Point2) =>
+  (bx - ax) * (y - ay) - (by - ay) * (x - ax) > 0;
+
 /** What lies inside of both outlines; the one with fewer corners has to be convex. */
-function commonArea(a: Ring, b: Ring): Ring {
-  const [clip, start] = a.length < b.length ? [a, b] : [b, a];
+function commonArea(a: Outline, b: Outline): Ring {
+  const [{ ring: clip }, start] = a.ring.length < b.ring.length ? [a, b] : [b, a];
   const sign = Math.sign(ringArea(clip));
-  let rest = start;
+  let rest = start.ring.length > MANY_CORNERS ? cornersNear(start, clip, sign) : start.ring;
   for (let i = 0, j = clip.length - 1; i < clip.length && rest.length; j = i++) {
     const [[ax, ay], [bx, by]] = [clip[j], clip[i]];
     const heightOf = ([x, y]: Point2) => sign * ((bx - ax) * (y - ay) - (by - ay) * (x - ax));
-    rest = rest.flatMap((point, k): Point2[] => {
-      const next = rest[(k + 1) % rest.length];
-      const [from, to] = [heightOf(point), heightOf(next)];
-      const kept = from >= 0 ? [point] : [];
-      if (from * to >= 0) return kept;
-      const t = from / (from - to);
-      return [...kept, [point[0] + (next[0] - point[0]) * t, point[1] + (next[1] - point[1]) * t]];
-    });
+    const inside: Point2[] = [];
+    const start = heightOf(rest[0]);
+    let from = start;
+    for (let k = 0; k < rest.length; k++) {
+      const isLast = k + 1 === rest.length;
+      const [point, next] = [rest[k], rest[isLast ? 0 : k + 1]];
+      const to = isLast ? start : heightOf(next);
+      if (from >= 0) inside.push(point);
+      if (from * to < 0) {
+        const t = from / (from - to);
+        inside.push([point[0] + (next[0] - point[0]) * t, point[1] + (next[1] - point[1]) * t]);
+      }
+      from = to;
+    }
+    rest = inside;
   }
   return rest;
+}
+
+/** A ring without the corners between the ends of runs that lie beyond an edge of what it is cut by. */
+function cornersNear(outline: Outline, clip: Ring, sign: number): Ring {
+  const { ring } = outline;
+  outline.runs ??= runsOf(ring);
+  const near: Point2[] = [];
+  for (const { first, last, left, right, top, bottom } of outline.runs) {
+    const isBeyond = clip.some(([bx, by], i) => {
+      const [ax, ay] = clip[i ? i - 1 : clip.length - 1];
+      const [dx, dy] = [sign * (bx - ax), sign * (by - ay)];
+      return dx * ((dx > 0 ? bottom : top) - ay) - dy * ((dy > 0 ? left : right) - ax) < 0;
+    });
+    if (isBeyond) near.push(ring[first], ring[last]);
+    else for (let i = first; i <= last; i++) near.push(ring[i]);
+  }
+  return near;
+}
+
+function runsOf(ring: Ring): Run[] {
+  const size = Math.ceil(Math.sqrt(ring.length));
+  return Array.from({ length: Math.ceil(ring.length / size) }, (_, i) => {
+    const [first, last] = [i * size, Math.min(ring.length, (i + 1) * size) - 1];
+    return { first, last, ...boxAround(ring, first, last) };
+  });
 }
 
 function middleOf(ring: Ring): Point2 {

@@ -152,7 +152,8 @@ export function cut(
   return [{ ...face, points, normals, holes, isSplit: true }];
 }
 
-function byDistance(faces: readonly SpaceFace[], eye: Vec3 | null): SpaceFace[] {
+/** From the farthest to the nearest, by their middles. */
+export function byDistance(faces: readonly SpaceFace[], eye: Vec3 | null): SpaceFace[] {
   const far = ({ points }: SpaceFace): number => {
     const [x, y, z] = centroidOf(points);
     return eye ? Math.hypot(x - eye[0], y - eye[1], z - eye[2]) : -z;

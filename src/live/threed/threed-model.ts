@@ -57,10 +57,44 @@ export function buildThreeDModel(
   const bounds = subpathsBounds(items.flatMap(({ subpaths }) => subpaths));
   if (!bounds) return null;
   const origin = originOf(bounds, effect);
-  const entries = joinAreas(items).map(item =>
-    solidOf(item, effect, origin, meshTolerance(bounds, effect, draft), draft),
-  );
+  const areas = joinAreas(items);
+  const tolerance = meshTolerance(bounds, effect, draft);
+  if (!draft && countFaces(areas, effect, tolerance) > MOST_FACES)
+    return buildThreeDModel(items, effect, true);
+  const entries = areas.map(item => solidOf(item, effect, origin, tolerance, draft));
   return { entries, origin, radius: Math.max(0.001, ...entries.map(({ radius }) => radius)) };
+}
+
+/** More than these would hold up the page, and are so small that nobody misses some: they get the mesh of the draft. */
+const MOST_FACES = 100_000;
+
+const TRIANGLE: Polyline = {
+  closed: true,
+  points: [
+    [1, 0],
+    [2, 0],
+    [1, 1],
+  ],
+};
+
+/** About how many faces solids will have: each corner of an outline has as many as that of any other. */
+function countFaces(items: readonly SourceItem[], effect: ThreeDEffect, tolerance: number): number {
+  // What is inflated has a grid of its own.
+  if (effect.kind === 'inflate') return 0;
+  const corners = items.reduce((sum, item) => sum + countCorners(item, tolerance), 0);
+  return (corners * buildMesh([TRIANGLE], effect, [0, 0], false).faces.length) / TRIANGLE.points.length;
+}
+
+const counted = new WeakMap<SourceItem, { tolerance: number; corners: number }>();
+
+function countCorners(item: SourceItem, tolerance: number): number {
+  let known = counted.get(item);
+  if (known?.tolerance !== tolerance) {
+    const lines = polylinesOfSubpaths(item.subpaths, tolerance, item.isArea);
+    known = { tolerance, corners: lines.reduce((sum, { points }) => sum + points.length, 0) };
+    counted.set(item, known);
+  }
+  return known.corners;
 }
 
 /** The place about which an object turns: its middle, or its axis. */

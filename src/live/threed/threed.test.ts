@@ -13,6 +13,7 @@ import { generateLive } from '../../core/live/generate-live';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { checkRecord } from '../../files/format/check-records';
 import { bakeForSvg, svgDocument } from '../../io/svg/writer/svg-document';
+import { eachOverlap, outlineOf } from './cover-order';
 import { EdgeBands } from './edge-bands';
 import { colorOfPaint } from './lighting';
 import type { Mesh } from './mesh';
@@ -221,6 +222,38 @@ test('points are found inside of outlines and near them as if all edges were loo
       expect(bands.isInside([x, y])).toBe(isInRings(rings, [x, y]));
       expect(bands.distance([x, y])).toBeCloseTo(distance([x, y]), 6);
     }
+});
+
+test('what would have far too many faces gets the mesh of a draft, and all else its own', () => {
+  const faces = (count: number): number => {
+    const jagged = Array.from({ length: count }, (_, i) => {
+      const [angle, radius] = [(i * 2 * Math.PI) / count, i % 2 ? 400 : 500];
+      return makeAnchor(600 + radius * Math.cos(angle), radius * Math.sin(angle));
+    });
+    return meshOf([jagged], effectOf('revolve', { detail: 'medium' })).faces.length;
+  };
+  expect([faces(1000), faces(3000)]).toEqual([1000 * 48, 3000 * 24]);
+});
+
+test('what tiles have in common with a rough outline adds up to its area', () => {
+  const rough = Array.from({ length: 999 }, (_, i): Point2 => {
+    const [angle, radius] = [(i * 2 * Math.PI) / 999, 40 + 9 * Math.sin(i * i)];
+    return [radius * Math.cos(angle), radius * Math.sin(angle)];
+  });
+  const tiles = Array.from({ length: 100 }, (_, i): Ring => {
+    const [x, y] = [10 * (i % 10) - 50, 10 * Math.floor(i / 10) - 50];
+    return [
+      [x, y],
+      [x + 10, y],
+      [x + 10, y + 10],
+      [x, y + 10],
+    ];
+  });
+  let area = 0;
+  eachOverlap([rough, ...tiles].map(outlineOf), 1e-6, (_a, _b, common) => {
+    area += Math.abs(ringArea(common));
+  });
+  expect(area).toBeCloseTo(Math.abs(ringArea(rough)), 6);
 });
 
 test('angles lead to a rotation and back', () => {
