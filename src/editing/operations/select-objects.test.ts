@@ -92,6 +92,11 @@ describe('by likeness and kind', () => {
     selectSame(editor, 'fill');
     expect(selected()).toEqual(['inner']);
     editor.isolation = null;
+    patch('a', { stroke: red, strokeWidth: 0.75 });
+    patch('b', { stroke: red, strokeWidth: 0.7500000000000002 });
+    select('a');
+    selectSame(editor, 'strokeWeight');
+    expect(selected()).toEqual(['a', 'b']);
     select('group');
     expect(() => selectSame(editor, 'fill')).toThrow('Select an object to match.');
   });

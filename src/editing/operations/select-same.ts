@@ -1,3 +1,4 @@
+import { roundTo } from '../../base/numbers';
 import { UserError } from '../../base/user-error';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
@@ -55,13 +56,16 @@ function brushKey({ brush }: Node): string {
   return brush?.id ? JSON.stringify({ ...brush, seed: undefined, velocity: undefined }) : '';
 }
 
+/** A number without the tail of digits that scaling and other programs leave. */
+const plain = (value = 1) => roundTo(value, 6);
+
 /** What Select > Same compares. */
 const SAME_KEYS = {
   fill: (node: Node) => paintKey(node.fill),
   stroke: (node: Node) => paintKey(node.stroke),
   fillStroke: (node: Node) => `${paintKey(node.fill)}|${paintKey(node.stroke)}`,
-  strokeWeight: (node: Node) => (node.stroke ? node.strokeWidth : 'none'),
-  opacity: (node: Node) => node.opacity ?? 1,
+  strokeWeight: (node: Node) => (node.stroke ? plain(node.strokeWidth) : 'none'),
+  opacity: (node: Node) => plain(node.opacity),
   blendMode: (node: Node) => node.blendMode ?? 'normal',
   appearance: appearanceKey,
   shape: (node: Node) => (node.type === 'path' && node.shape?.kind) || node.type,
@@ -73,7 +77,7 @@ function appearanceKey(node: Node): string {
   const { fill, stroke, strokeWidth, opacity = 1, blendMode, effects, appearance, widthProfile } = node;
   const list = (items: readonly unknown[] | undefined) => (items?.length ? JSON.stringify(items) : '');
   const profile = widthProfile ? JSON.stringify(widthProfile) : '';
-  const paints = `${paintKey(fill)}|${paintKey(stroke)}|${strokeWidth}|${opacity}|${blendMode}`;
+  const paints = `${paintKey(fill)}|${paintKey(stroke)}|${plain(strokeWidth)}|${plain(opacity)}|${blendMode}`;
   return `${paints}|${list(effects)}|${brushKey(node)}|${profile}|${list(appearance)}`;
 }
 

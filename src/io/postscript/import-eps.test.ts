@@ -38,6 +38,18 @@ describe('artwork', () => {
     ]);
   });
 
+  test('is as wide and where it should be, though programs round that to whole dots of a device', async () => {
+    const { art } = await drawn(`
+      /Width {0 exch dtransform dup abs 1 lt {pop 0} {round} ifelse idtransform setlinewidth pop} bind def
+      0.5 Width 12.3 15.6 transform round exch round exch itransform moveto 50 0 rlineto stroke
+      matrix defaultmatrix setmatrix 1.5 Width 10 10 moveto 20 20 lineto stroke`);
+    expect(art).toMatchObject([{ strokeWidth: 0.5 }, { strokeWidth: 1.5 }]);
+    expect(art.map(node => corners(node)![0].map(value => Number(value.toFixed(2))))).toEqual([
+      [2.3, 44.4],
+      [0, 50],
+    ]);
+  });
+
   test('keeps its inks', async () => {
     const { art, spots, colorMode, nodes } = await drawn(`
       0 0 0 1 setcmykcolor 0 0 9 9 rectfill
@@ -65,6 +77,16 @@ describe('artwork', () => {
       gsave fill grestore true setoverprint stroke`);
     expect(art).toMatchObject([{ text: 'Over', overprintFill: true }, { overprintStroke: true }]);
     expect(art[1].overprintFill).toBeUndefined();
+  });
+
+  test('is translucent and blended where converters to PDF would have it so', async () => {
+    const { art } = await drawn(`
+      /Multiply .setblendmode 0.5 .setfillconstantalpha 0 0 9 9 rectfill
+      /Compatible .setblendmode 0.25 .setopacityalpha 0 0 moveto 9 9 lineto stroke`);
+    expect(art).toMatchObject([
+      { blendMode: 'multiply', opacity: 0.5 },
+      { blendMode: 'normal', opacity: 0.25 },
+    ]);
   });
 
   test('keeps bilevel pictures on the plate of their ink', async () => {

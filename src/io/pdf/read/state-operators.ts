@@ -121,7 +121,7 @@ export const STATE_OPERATORS: OperatorTable = {
 };
 
 /** How PDF calls blend modes; all others are `normal`. */
-const PDF_BLEND_MODES: Readonly<Record<string, BlendMode>> = Object.fromEntries(
+export const PDF_BLEND_MODES: Readonly<Record<string, BlendMode>> = Object.fromEntries(
   (
     [
       ...['multiply', 'screen', 'overlay', 'darken', 'lighten', 'colorDodge', 'colorBurn', 'hardLight'],

@@ -10,7 +10,7 @@ const FONTS = '/Font << /H 10 0 R /T 11 0 R /D 12 0 R /V 14 0 R >> /ExtGState <<
 const objects = {
   10: '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>',
   11: '<< /Type /Font /Subtype /TrueType /BaseFont /ABCDEF+Times-BoldItalic >>',
-  12: `<< /Type /Font /Subtype /Type3 /FontMatrix [.1 0 0 .1 0 0] /FirstChar 97 /LastChar 97 /Widths [10]
+  12: `<< /Type /Font /Subtype /Type3 /FontDescriptor << /FontName /ABCDEF+Plotted >> /FontMatrix [.1 0 0 .1 0 0] /FirstChar 97 /LastChar 97 /Widths [10]
        /Encoding << /Differences [97 /a] >> /CharProcs << /a 13 0 R >> >>`,
   14: `<< /Type /Font /Subtype /Type0 /BaseFont /Mincho /Encoding /Identity-V /ToUnicode /Identity-H
        /DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 >>] >>`,
@@ -45,6 +45,11 @@ describe('strings on a line', () => {
       '/H 10 Tf (AB) Tj /Over gs (CD) Tj',
       ['AB', 'CD'],
     ],
+    [
+      'that were placed one by one, such as labels, stay so',
+      '/H 10 Tf (AB) Tj 22 0 Td (CD) Tj',
+      ['AB', 'CD'],
+    ],
     ['that only mark a place are none', '/H 10 Tf 3 Tr (AB) Tj 0 Tr ( ) Tj', []],
   ])('%s', async (_, content, expected) => {
     expect(await words(content)).toEqual(expected);
@@ -73,8 +78,9 @@ test('texts are printed over others where the file says so', async () => {
   expect(texts).toMatchObject([{ overprintFill: true }, { overprintStroke: true }]);
 });
 
-test('glyphs that are drawings take the color of their text', async () => {
-  const { doc } = await read('0 1 0 rg /D 10 Tf (aa) Tj');
+test('glyphs that are drawings take the color of their text, and it is said that they are none any more', async () => {
+  const { doc, warnings } = await read('0 1 0 rg /D 10 Tf (aa) Tj');
+  expect(warnings).toEqual(['Text in fonts that are not available was converted to outlines: Plotted.']);
   const [group] = doc.layers[0].children!.map(id => doc.get(id)!);
   expect(group).toMatchObject({ type: 'group', name: 'aa' });
   const glyphs = group.children!.map(id => doc.get(id)!);

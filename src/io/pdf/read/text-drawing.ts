@@ -56,6 +56,8 @@ const BLACK: Paints = { fill: { type: 'solid', color: '#000000' }, stroke: null,
 /** Parts of the type size: smaller gaps are kerning, up to the larger one a space, beyond it another text begins. */
 const SPACE_GAP = 0.22;
 const MOST_GAP = 3;
+/** Strings further apart than that were placed one by one: the labels of an axis stay where their ticks are. */
+const MOST_GAP_BETWEEN = 0.8;
 const OVERLAP = -0.3;
 
 /** Turns shown strings into texts that can be edited, or into outlines where their font is missing. */
@@ -306,11 +308,11 @@ export class TextDrawing {
     const state = Object.assign(gs.clone(), { tc: steps === null ? tc : (steps * em) / onward });
     const chunk = { font, family, matrix, letters: [], gs: state, ...paints };
     let base = this.placeInPending(matrix, key, gs, font);
-    for (const { glyph, from, to } of placed) {
+    for (const [i, { glyph, from, to }] of placed.entries()) {
       const text = plainLetters(glyph.unicode);
       const last = this.pending?.letters.at(-1);
       const gap = base === null || !last ? null : (base + from - first - last.to) / em - spacing;
-      if (gap === null || gap >= MOST_GAP || gap < OVERLAP) {
+      if (gap === null || gap >= (i ? MOST_GAP : MOST_GAP_BETWEEN) || gap < OVERLAP) {
         this.flush();
         const place = from - first;
         const moved = multiplyMatrix(
@@ -356,6 +358,8 @@ export class TextDrawing {
   private *drawGlyphs(run: ContentRun, font: PdfFont, start: Matrix, placed: readonly PlacedGlyph[]): Work {
     const { it } = this;
     const { gs, resources } = run;
+    // Drawings without letters, such as those of maps, are no text that anybody misses.
+    if (textOf(placed) && !this.strategyOf(font).exact && nameOf(font)) this.outlined.add(nameOf(font));
     this.flush();
     it.out.beginGroup(gs.wraps, { name: textOf(placed) });
     for (const each of placed) {

@@ -14,8 +14,18 @@ import type { PostScriptInterpreter } from '../interpreter';
 import { answerMatrix, numbersIn, readMatrix } from '../matrices';
 import { type PsAction, PsArray, PsError, PsLimitError, type PsOperators, PsRecord } from '../objects';
 
-/** From user space to what programs know as the space of the device: the default user space. */
-const current = ({ base, gs }: PostScriptInterpreter): Matrix => multiplyMatrix(invertMatrix(base), gs.ctm);
+/**
+ * Dots of the device in a point. Programs round places and widths to whole ones, which must not be seen; a power of two leaves
+ * all others exactly as they are.
+ */
+const DOTS = 128;
+
+/** From the dots of the device, which programs think in, to the document. */
+const device = ({ base }: PostScriptInterpreter): Matrix =>
+  multiplyMatrix(base, scaleMatrix(1 / DOTS, 1 / DOTS));
+
+/** From user space to the dots of the device. */
+const current = (ps: PostScriptInterpreter): Matrix => multiplyMatrix(invertMatrix(device(ps)), ps.gs.ctm);
 
 /** Changes user space, or puts the change into a matrix where one is given. */
 const changing =
@@ -64,8 +74,6 @@ const asking =
   ps =>
     ps.push(ps.gs[field]);
 
-const plainMatrix: PsAction = ps => answerMatrix(ps, ps.pop(), identityMatrix());
-
 export const STATE_OPERATORS: PsOperators = {
   gsave: saveState,
   grestore(ps) {
@@ -111,11 +119,11 @@ export const STATE_OPERATORS: PsOperators = {
   currentoverprint: ps => ps.push(ps.gs.overprintFill),
 
   matrix: ps => ps.push(new PsArray([...identityMatrix()])),
-  identmatrix: plainMatrix,
-  defaultmatrix: plainMatrix,
+  identmatrix: ps => answerMatrix(ps, ps.pop(), identityMatrix()),
+  defaultmatrix: ps => answerMatrix(ps, ps.pop(), scaleMatrix(DOTS, DOTS)),
   currentmatrix: ps => answerMatrix(ps, ps.pop(), current(ps)),
   setmatrix(ps) {
-    ps.gs.ctm = multiplyMatrix(ps.base, readMatrix(ps.pop()));
+    ps.gs.ctm = multiplyMatrix(device(ps), readMatrix(ps.pop()));
   },
   initmatrix(ps) {
     ps.gs.ctm = ps.base;

@@ -15,6 +15,7 @@ import { PATH_OPERATORS } from './path-operators';
 import { STACK_OPERATORS } from './stack-operators';
 import { STATE_OPERATORS } from './state-operators';
 import { TEXT_OPERATORS } from './text-operators';
+import { TRANSPARENCY_OPERATORS } from './transparency-operators';
 
 const OPERATORS: PsOperators = {
   ...STACK_OPERATORS,
@@ -31,6 +32,7 @@ const OPERATORS: PsOperators = {
   ...TEXT_OPERATORS,
   ...IMAGE_OPERATORS,
   ...FORM_OPERATORS,
+  ...TRANSPARENCY_OPERATORS,
 };
 
 const ERRORS = [
