@@ -3,6 +3,7 @@ import { clippingPathId } from '../../core/document/clipping-path';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
+import { needsPaper } from '../../core/render/paper-matters';
 import { activeRasterEffects, innerEffects, liesBeneath } from '../../core/render/raster-effects';
 import { PROCESS_INKS } from '../../engines/color/icc/press-models';
 import { isGradientPaint } from '../../engines/paint/gradient';
@@ -134,6 +135,8 @@ export interface OwnInkUse {
   plates: ReadonlySet<OwnInkPlate>;
   /** Ids of the nodes whose colours are converted all the same. */
   inPictures: ReadonlySet<string>;
+  /** Whether anything is mixed as light, which inks of its own can't show. */
+  hasLight: boolean;
 }
 
 /** Looks at all that is shown. Artwork that can't be generated is left to whoever draws it. */
@@ -157,7 +160,9 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
     if (c || m || y) plates.add('own:cmy');
     if (k) plates.add('own:k');
   };
+  let hasLight = false;
   const visit = (node: Node, inPicture: boolean, inTile: boolean): void => {
+    hasLight ||= !inTile && needsPaper(node);
     if (inPicture) {
       if (!inTile) inPictures.add(node.id);
     } else if (plates.size < OWN_INK_PLATES.length) {
@@ -167,5 +172,5 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
     }
   };
   walkPrinted(doc, visit, get);
-  return { plates, inPictures };
+  return { plates, inPictures, hasLight };
 }

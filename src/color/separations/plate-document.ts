@@ -3,6 +3,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Asset, Effect, Node, RootRecord, Swatch } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { onPathEffectCachesCleared } from '../../core/live/path-effects';
+import { castsAsLight, isLightMode } from '../../core/render/paper-matters';
 import {
   activeRasterEffects,
   liesBeneath,
@@ -32,6 +33,7 @@ import {
 import { spotInks } from './spot-inks';
 
 const WHITE = '#ffffff';
+const BLACK = '#000000';
 
 /**
  * A document as one plate prints it: for a spot ink, the darker the more ink; for `process`, the artwork without what
@@ -49,6 +51,17 @@ export function plateDocument(doc: DocumentView, plate: string): DocumentView {
 export function ownInkPlates(doc: DocumentView): ReadonlySet<OwnInkPlate> {
   return platesOf(doc).own.plates;
 }
+
+/**
+ * Where something is mixed as light, such as a glow: the darker, the more of it shows. Inks can't be mixed so, which is why
+ * the whole artwork is converted there. Null where that is no different from the plates.
+ */
+export function lightPlate(doc: DocumentView): DocumentView | null {
+  const { own } = platesOf(doc);
+  return own.hasLight && (own.plates.size || spotInks(doc).length) ? plateDocument(doc, LIGHT) : null;
+}
+
+const LIGHT = 'light';
 
 /** The same for the screen, where artwork that can't be generated is left out instead of failing. */
 export function plateOnScreen(doc: DocumentView, plate: string): DocumentView {
@@ -198,6 +211,7 @@ function nodesOf(doc: DocumentView, plate: string, inPicture: boolean): MappedNo
   const key = [plate, inPicture, spotColors?.definition, colorMode].join();
   const known = byPlate.get(key) ?? new WeakMap<Node, Node>();
   byPlate.set(key, known);
+  if (plate === LIGHT) return { known, map: withLightInBlack };
   const inksOf = inPicture ? () => null : ownInksIn(doc);
   if (plate === 'process') return { known, map: processPlate(doc, inksOf, inPicture) };
   const coverage = isOwn(plate) ? ownCoverage(doc, plate, inksOf) : spotInkCoverage(doc, plate);
@@ -320,6 +334,22 @@ function withShadows(source: Node, printed: Node): Node {
   return { ...source, effects: [...printed.effects!, { type: ONLY_BENEATH, around: true }] } as Node;
 }
 
+/** A node as the plate of light shows it: in black what is mixed so, in white what covers that. */
+function withLightInBlack(node: Node): Node {
+  if (node.type === 'root') return node;
+  const isLight = isLightMode(node.blendMode);
+  const shaping = (node.effects ?? []).filter(effect => !liesBeneath(effect));
+  const cast = (activeRasterEffects(node) ?? [])
+    .filter(effect => liesBeneath(effect) && (isLight || castsAsLight(effect)))
+    .map(effect => ({ ...effect, color: BLACK, mode: 'normal', shadowFrom: undefined }));
+  const effects = [...shaping, ...cast];
+  if (isLight)
+    return { ...node, blendMode: 'normal', effects: [...effects, { type: KNOCKOUT, color: BLACK }] } as Node;
+  // Groups hold what covers it.
+  if (node.type === 'layer' || node.type === 'group') return { ...node, effects } as Node;
+  return { ...node, effects: [...effects, { type: KNOCKOUT }] } as Node;
+}
+
 /** The node with some of its effects, itself where that is all. */
 function withEffects(node: Node, isKept: (effect: Effect) => boolean): Node {
   const effects = node.effects?.filter(isKept);
@@ -346,12 +376,12 @@ function knockout(node: Node, isPrinted: (effect: Effect) => boolean = () => fal
 }
 
 const KNOCKOUT = 'inkKnockout';
-registerRasterEffect(KNOCKOUT, ({ canvas, context }) => {
+registerRasterEffect(KNOCKOUT, ({ canvas, context }, { color }) => {
   context.save();
   context.resetTransform();
   context.globalAlpha = 1;
   context.globalCompositeOperation = 'source-atop';
-  context.fillStyle = WHITE;
+  context.fillStyle = typeof color === 'string' ? color : WHITE;
   context.fillRect(0, 0, canvas.width, canvas.height);
   context.restore();
   return null;

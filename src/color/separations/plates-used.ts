@@ -1,6 +1,7 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node } from '../../core/document/node';
 import type { ColorFields } from '../../core/document/paint-types';
+import { needsPaper } from '../../core/render/paper-matters';
 import { activeRasterEffects } from '../../core/render/raster-effects';
 import type { ColorTransform } from '../../engines/color/icc/color-transform';
 import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
@@ -53,6 +54,7 @@ function findPlates(doc: DocumentView, cmykProfile: string, rgbProfile: string):
     const isGray = !inPicture && isGrayPicture(doc, node);
     if (isGray) own |= BLACK;
     usesAll ||= (node.type === 'image' && !isGray) || (node.type as string) === 'mesh' || hasPoints(node);
+    usesAll ||= needsPaper(node);
     mixes ||= (node.opacity ?? 1) < 1 || (node.blendMode ?? 'normal') !== 'normal' || !!node.opacityMask;
     for (const { type, color } of activeRasterEffects(node) ?? []) {
       mixes = true;

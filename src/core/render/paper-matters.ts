@@ -1,5 +1,5 @@
 import { type DocumentView, walkArtwork } from '../document/document-view';
-import type { Node } from '../document/node';
+import type { Effect, Node } from '../document/node';
 import { isBlendMode } from './blend-modes';
 import { activeRasterEffects, liesBeneath } from './raster-effects';
 
@@ -8,11 +8,17 @@ const LIKE_INK = new Set(['normal', 'multiply']);
 
 /** Whether a node, or its shadow, looks otherwise on white paper than where nothing lies beneath it. */
 export function needsPaper(node: Node): boolean {
-  const modes = [
-    node.blendMode,
-    ...(activeRasterEffects(node) ?? []).filter(liesBeneath).map(({ mode }) => mode),
-  ];
-  return modes.some(mode => isBlendMode(mode) && !LIKE_INK.has(mode));
+  return isLightMode(node.blendMode) || !!activeRasterEffects(node)?.some(castsAsLight);
+}
+
+/** Whether colours are mixed in a mode that no ink follows. */
+export function isLightMode(mode: unknown): boolean {
+  return isBlendMode(mode) && !LIKE_INK.has(mode);
+}
+
+/** Whether a shadow or glow is mixed so with what lies beneath. */
+export function castsAsLight(effect: Effect): boolean {
+  return liesBeneath(effect) && isLightMode(effect.mode);
 }
 
 /** Whether anything that a document shows looks otherwise on paper than by itself. */

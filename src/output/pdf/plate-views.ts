@@ -1,5 +1,5 @@
 import { documentCmykProfile } from '../../color/management/document-profiles';
-import { ownInkPlates, plateDocument } from '../../color/separations/plate-document';
+import { lightPlate, ownInkPlates, plateDocument } from '../../color/separations/plate-document';
 import { platesUsed } from '../../color/separations/plates-used';
 import type { DocumentView } from '../../core/document/document-view';
 import type { PlateViews } from '../../io/pdf/write/pdf-writer-options';
@@ -15,6 +15,7 @@ export function plateViews(app: Pick<App, 'prefs'>, doc: DocumentView, keepsSpot
     process: plateDocument(view, 'process'),
     colors: own.has('own:cmy') ? plateDocument(view, 'own:cmy') : null,
     black: own.has('own:k') ? plateDocument(view, 'own:k') : null,
+    light: lightPlate(view),
     spots: new Map(Array.from(spots, id => [id, plateDocument(view, id)])),
   };
 }

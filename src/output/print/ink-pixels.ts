@@ -1,14 +1,16 @@
 import { documentCmykProfile } from '../../color/management/document-profiles';
+import { lightPlate } from '../../color/separations/plate-document';
 import type { DocumentView } from '../../core/document/document-view';
 import { asDrawn } from '../../core/document/edited-in-place';
 import type { Rect } from '../../core/geometry/types';
+import { mixLight } from '../../engines/color/icc/mix-light';
 import { PROCESS_INK_NAMES, PROCESS_INKS } from '../../engines/color/icc/press-models';
 import { profileBytes } from '../../engines/color/profiles/profile-registry';
 import type { InkPicture } from '../../io/exporters';
 import { normalizePrintSettings } from '../../io/print/print-settings';
 import { renderRegion } from '../../raster/render-region';
 import type { App } from '../../shell/app/app';
-import { ownInkView, plateToGray, plateTransform, plateView } from './print-plates';
+import { ownInkView, plateToGray, plateTransform, plateView, printedView } from './print-plates';
 
 /**
  * A part of a document as the four process inks of its press print it: plain black and whatever names its inks with
@@ -42,6 +44,17 @@ export async function inkPixels(
     const gray = colors.slice();
     plateToGray(gray, transform, plate, view && own.get(view)!);
     for (let i = 0; i < inks.length; i += 4) inks[i + channel] = 255 - gray[i];
+  }
+  const light = lightPlate(printedView(doc, settings));
+  if (light) {
+    const { data: whole } = await pixelsOf(printedView(doc, settings));
+    const converted = new Uint8Array(inks.length);
+    for (const [channel, plate] of plates.entries()) {
+      const gray = whole.slice();
+      plateToGray(gray, transform, plate);
+      for (let i = 0; i < inks.length; i += 4) converted[i + channel] = 255 - gray[i];
+    }
+    mixLight(inks, converted, (await pixelsOf(light)).data);
   }
   return { ...size, inks, profile: profileBytes(documentCmykProfile(app, doc)) };
 }

@@ -201,7 +201,8 @@ export function ownInkView(
   return ownInkPlates(view).has(own) ? platesOf(view, own) : null;
 }
 
-function printedView(
+/** The artwork that a job takes apart into plates. */
+export function printedView(
   doc: DocumentView,
   { layers, overprintBlack, mode, spotToProcess }: PrintSettings,
 ): DocumentView {

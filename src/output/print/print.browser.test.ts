@@ -16,6 +16,7 @@ import { normalizePrintSettings } from '../../io/print/print-settings';
 import type { App } from '../../shell/app/app';
 import { installOutputCommands } from '../output-commands';
 import { buildPrintRoot } from './build-print-root';
+import { inkPixels } from './ink-pixels';
 import { rememberPrinted, settingsToPrint } from './job-settings';
 import { printPageList } from './print-page-list';
 import { printPlates, printSheets } from './print-plates';
@@ -152,6 +153,22 @@ test('a film shows nothing of an ink that another covers up to the same edge', a
     }),
   );
   expect([red > 245, blue]).toEqual([true, 0]);
+});
+
+test('light on black is printed in the inks that it needs, and black beside it stays alone', async () => {
+  const doc = drawing(
+    rectPath('black', 0, 0, 90, 30, { fill: solid('#000000') }),
+    rectPath('light', 0, 0, 60, 30, { fill: solid('#4d4d4d'), blendMode: 'screen' }),
+    rectPath('over', 0, 0, 30, 30, { fill: solid('#000000') }),
+  );
+  doc.nodes.set('root', { ...doc.root, colorMode: 'CMYK' });
+  const { inks } = (await inkPixels(app, doc, { x: 0, y: 0, w: 90, h: 30 }, { scale: 1 }))!;
+  const [over, light, beside] = [15, 45, 75].map(x => [...inks.subarray(4 * (15 * 90 + x)).subarray(0, 4)]);
+  expect([over, beside]).toEqual([
+    [0, 0, 0, 255],
+    [0, 0, 0, 255],
+  ]);
+  expect(Math.min(...light)).toBeGreaterThan(50);
 });
 
 test('texts in live objects are printed as outlines, too', async () => {

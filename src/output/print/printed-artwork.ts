@@ -1,9 +1,11 @@
+import { lightPlate } from '../../color/separations/plate-document';
 import { inflateRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import { shownLayers } from '../../core/editor/export-region';
 import type { Rect } from '../../core/geometry/types';
 import { artworkDrawable } from '../../core/live/settled-artwork';
 import { paperMatters } from '../../core/render/paper-matters';
+import { mixLight } from '../../engines/color/icc/mix-light';
 import type { PrintSettings } from '../../io/print/print-settings';
 import { bakeForSvg, svgDocument } from '../../io/svg/writer/svg-document';
 import { SVG_MARGIN } from '../../io/svg/writer/svg-writer';
@@ -22,6 +24,7 @@ import {
   plateTransform,
   plateView,
   pressProof,
+  printedView,
   printNeedsRaster,
   printRasterPpi,
   proofPixels,
@@ -39,7 +42,7 @@ export class PrintedArtwork {
   /** What is printed otherwise than was asked for, as sentences for the user. */
   readonly warnings = new Set<string>();
   /** What the process plates of a sheet have in common: the colours that are converted, and the other inks. */
-  private readonly shared = new Map<'colors' | 'own', SharedPicture>();
+  private readonly shared = new Map<PictureKind, SharedPicture>();
 
   constructor(app: App, doc: DocumentView, settings: PrintSettings) {
     this.app = app;
@@ -113,6 +116,7 @@ export class PrintedArtwork {
     const canvas = isProcessPlate(plate)
       ? await this.inkOf(rect, pixels, plate)
       : await this.composite(plateView(this.doc, this.settings, plate), rect, pixels);
+    if (this.settings.mode === 'separations') await this.addLight(canvas, rect, pixels, plate);
     const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'));
     if (!blob) return null;
     const href = URL.createObjectURL(blob);
@@ -144,7 +148,7 @@ export class PrintedArtwork {
 
   /** A picture that the next plates need, too. Only the last of each kind is kept, since they can be large. */
   private async sharedPicture(
-    kind: 'colors' | 'own',
+    kind: PictureKind,
     view: DocumentView,
     rect: Rect,
     scale: number,
@@ -156,6 +160,30 @@ export class PrintedArtwork {
     const canvas = await this.render(view, rect, scale);
     this.shared.set(kind, { key, view, canvas });
     return canvas;
+  }
+
+  /** Where something is mixed as light, all is converted to process inks, and spot inks leave room for these. */
+  private async addLight(
+    canvas: HTMLCanvasElement,
+    rect: Rect,
+    scale: number,
+    plate: PrintPlate,
+  ): Promise<void> {
+    const { app, doc, settings } = this;
+    const view = printedView(doc, settings);
+    const light = lightPlate(view);
+    const transform = light && plateTransform(app, doc, settings);
+    if (!transform) return;
+    const { width, height } = canvas;
+    const read = (picture: HTMLCanvasElement) => picture.getContext('2d')!.getImageData(0, 0, width, height);
+    const where = read(await this.sharedPicture('light', light, rect, scale)).data;
+    const converted = plate.spot
+      ? new Uint8ClampedArray(where.length).fill(255)
+      : read(await this.sharedPicture('whole', view, rect, scale)).data;
+    if (!plate.spot) plateToGray(converted, transform, plate);
+    const pixels = read(canvas);
+    mixLight(pixels.data, converted, where);
+    canvas.getContext('2d')!.putImageData(pixels, 0, 0);
   }
 
   /** How much of a process ink is printed; where that can't be told, the colours. */
@@ -188,6 +216,9 @@ function sharpenPatterns(drawing: SVGSVGElement): void {
     if (whole && !whole.hasAttribute('filter')) whole.style.filter = 'brightness(1)';
   }
 }
+
+/** `whole` is the artwork as it is, and `light` says where that counts. */
+type PictureKind = 'colors' | 'own' | 'whole' | 'light';
 
 interface SharedPicture {
   key: string;

@@ -5,7 +5,6 @@ import { childRecords, type DocumentView } from '../../../core/document/document
 import type { Effect, Node } from '../../../core/document/node';
 import { printedLayers } from '../../../core/editor/export-region';
 import type { Rect } from '../../../core/geometry/types';
-import { needsPaper } from '../../../core/render/paper-matters';
 import { activeRasterEffects, liesBeneath, ONLY_BENEATH } from '../../../core/render/raster-effects';
 import { picturePieces } from '../../../raster/picture-pieces';
 import { drawRegion } from '../../../raster/render-region';
@@ -51,8 +50,6 @@ export class Flattening {
   private order: Map<string, number> | null = null;
   private readonly areas = new Map<Node, FlatArea>();
   private readonly places = new WeakMap<DocumentView, ReadonlyMap<string, number>>();
-  /** Where something blends as light does. */
-  private lights: Rect[] = [];
 
   /** `isReplaced` chooses the objects; absent means all that are transparent. */
   constructor(
@@ -110,13 +107,17 @@ export class Flattening {
         leafFilter: places && ((id: string) => places.get(id)! <= last!),
       };
     };
-    const plates = this.platesIn(area);
+    const plates = this.plates();
     // Single plates know themselves what overprints there.
-    const around = !plates && !!bare && showsOwnShadow(this.painter, bare, null);
-    const shadows: Effect = { type: ONLY_BENEATH, around };
-    const withoutObject = (node: Node): Node =>
-      node.id === bare!.id ? ({ ...node, effects: [...(node.effects ?? []), shadows] } as Node) : node;
-    const shown = (view: DocumentView) => (bare ? new MappedDocument(view, withoutObject) : view);
+    const around = !!bare && showsOwnShadow(this.painter, bare, null);
+    const shown = (view: DocumentView) => {
+      if (!bare) return view;
+      const isPlate = view !== doc && view !== plates?.light;
+      const shadows: Effect = { type: ONLY_BENEATH, around: around && !isPlate };
+      return new MappedDocument(view, node =>
+        node.id === bare.id ? ({ ...node, effects: [...(node.effects ?? []), shadows] } as Node) : node,
+      );
+    };
     for (const rect of picturePieces(wholePixels(area, scale), scale)) {
       if (plates) {
         const overprint = options.overprint !== 'discard';
@@ -136,18 +137,16 @@ export class Flattening {
     }
   }
 
-  /** The plates of what is to become a picture; null where inks wouldn't mix as light does. */
-  private platesIn(area: Rect): PlateViews | null {
+  /** The plates of what is to become a picture; null where its colors are converted as a whole. */
+  private plates(): PlateViews | null {
     const { doc, options, colors } = this.painter;
-    if (!options.plates || !options.flatten || !colors.isCmyk || colors.shade) return null;
-    return this.lights.some(light => rectsIntersect(light, area)) ? null : options.plates(doc);
+    return options.plates && options.flatten && colors.isCmyk && !colors.shade ? options.plates(doc) : null;
   }
 
   /** Finds what has to be flattened on a page. Overlapping objects are drawn together, which saves most of the time. */
   begin(page: Rect): void {
     const { doc, options } = this.painter;
     this.areas.clear();
-    this.lights = this.lightsOn(page);
     if (this.flattensPages) return;
     const found: FlatArea[] = [];
     const visit = (node: Node, within: Node | null): void => {
@@ -185,19 +184,6 @@ export class Flattening {
     };
     for (const id of ids) visit(id, 0);
     return places;
-  }
-
-  private lightsOn(page: Rect): Rect[] {
-    const { doc, options } = this.painter;
-    const lights: Rect[] = [];
-    if (!options.plates) return lights;
-    for (const id of options.ids ?? printedLayers(doc))
-      doc.walk(node => {
-        const rect = !node.hidden && needsPaper(node) && sharedBounds(doc, node, 'painted');
-        if (rect && rectsIntersect(rect, page)) lights.push(rect);
-        return !node.hidden;
-      }, id);
-    return lights;
   }
 
   /** Adds an area above those found; it takes in what it overlaps, and what that then overlaps. */

@@ -34,6 +34,8 @@ export interface PlateViews {
   black: DocumentView | null;
   /** By the ids of their swatches. */
   spots: ReadonlyMap<string, DocumentView>;
+  /** Where colors are mixed as light, for which the whole artwork is to be converted; null for nowhere. */
+  light?: DocumentView | null;
 }
 
 export interface PdfImageOptions {

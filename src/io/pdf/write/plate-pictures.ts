@@ -1,5 +1,6 @@
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Rect } from '../../../core/geometry/types';
+import { mixLight } from '../../../engines/color/icc/mix-light';
 import { mixedSpace, PROCESS } from './gradient-inks';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -34,12 +35,19 @@ export async function showPlates(
     for (let i = 0; i < own.length; i += 4) own[i + 3] = 255 - data[i];
   }
   addInks(process, colors.inkSamples(own));
+  const light = views.light && pixelsOf(await draw(views.light, '#ffffff')).data;
+  if (light) {
+    const whole = pixelsOf(await draw(painter.doc, options.background ?? '#ffffff'));
+    mixLight(process, await colors.samples(whole.data), light);
+  }
   const spots: { ink: PdfSpotInk; amounts: Uint8Array }[] = [];
   for (const [id, view] of views.spots) {
     const ink = options.spots?.get(id);
     if (!ink) continue;
     const { data } = pixelsOf(await draw(view, '#ffffff'));
     const amounts = Uint8Array.from({ length: width * height }, (_, i) => 255 - data[4 * i]);
+    // What is converted there has the colors of these inks, too.
+    if (light) mixLight(amounts, new Uint8Array(amounts.length), light);
     if (amounts.some(amount => amount > 0)) spots.push({ ink, amounts });
   }
   const object = await pictures.ofInks(
