@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
 import { drawing, rectPath } from '../../test/fixtures/drawing';
+import { plug } from '../base/plug';
 import { createCompound, createGroup, createLayer } from '../core/document/create-node';
+import type { DocumentView } from '../core/document/document-view';
+import { editsInPlace, followEdits } from '../core/document/edited-in-place';
 import type { Node } from '../core/document/node';
 import { findRows, LayerRows, listRows, type RowOptions } from './layer-rows';
 
@@ -42,6 +45,16 @@ test('rows follow what is open, topmost first', () => {
   expect(list('layer group')).toEqual(['layer-', '·sub+', '·group-', '··compound~', '··inner~', '·plain']);
   expect(list('layer sub', { ...all, layersOnly: true })).toEqual(['layer-', '·sub']);
   expect(list('', { ...all, isolation: 'inner' })).toEqual(['inner~']);
+});
+
+test('what a collaborator edits in place is no layer of the drawing', () => {
+  const edits = (view: DocumentView) => (view.has('sub') ? [{ id: 'sub' }] : []);
+  const end = plug(editsInPlace, edits);
+  followEdits(doc, true);
+  expect([list('layer'), find('sub')]).toEqual([['layer-', '·group+', '·plain'], []]);
+  end();
+  followEdits(doc);
+  expect(list('layer')).toContain('·sub+');
 });
 
 test('a search opens everything around its matches; parts of a compound path count for the whole', () => {

@@ -1,4 +1,5 @@
 import type { DocumentView } from '../core/document/document-view';
+import { editedByOthers } from '../core/document/edited-in-place';
 import type { Node } from '../core/document/node';
 
 /** One line of the Layers panel. The node's record is looked up when the row is shown, since it changes often. */
@@ -156,6 +157,7 @@ export function* findRows(
   { layersOnly, isolation }: RowOptions,
 ): Generator<void, void> {
   const tops = topRows(doc, isolation);
+  const foreign = editedByOthers(doc);
   // All nodes in the order of rows, each with the place of the one that holds it.
   const nodes: Node[] = [];
   const holders: number[] = [];
@@ -171,6 +173,7 @@ export function* findRows(
     holders.push(holder);
     hits.push(matches(node));
     for (const child of node.children ?? NOTHING) {
+      if (foreign.has(child)) continue;
       waiting.push(child);
       waitingHolders.push(at);
     }
@@ -211,13 +214,20 @@ function kidsOf(doc: DocumentView, id: string, layersOnly: boolean): readonly st
 /** What a row can open to. A compound path is one object to people. */
 export function listedChildren(doc: DocumentView, node: Node, layersOnly = false): readonly string[] {
   if (!node.children || node.type === 'compound') return NOTHING;
-  return layersOnly ? node.children.filter(id => doc.get(id)?.type === 'layer') : node.children;
+  const children = drawnChildren(doc, node.children);
+  return layersOnly ? children.filter(id => doc.get(id)?.type === 'layer') : children;
+}
+
+/** What collaborators edit in place is no part of the drawing. */
+function drawnChildren(doc: DocumentView, children: readonly string[]): readonly string[] {
+  const foreign = editedByOthers(doc);
+  return foreign.size ? children.filter(id => !foreign.has(id)) : children;
 }
 
 function topRows(doc: DocumentView, isolation: string | null): { ids: readonly string[]; dim: Dim } {
   const isolated = isolation ? doc.get(isolation) : undefined;
   let dim: Dim = { hidden: false, locked: false };
-  if (!isolated) return { ids: doc.root.children, dim };
+  if (!isolated) return { ids: drawnChildren(doc, doc.root.children), dim };
   for (let up = isolated.parent; up; up = doc.get(up)?.parent) dim = dimBelow(doc.get(up), dim);
   return { ids: [isolated.id], dim };
 }

@@ -1,6 +1,7 @@
 import { runAtOnce, runInSlices, timeSlices, untilIdle } from '../../base/time-slices';
 import { UserError } from '../../base/user-error';
 import { DocumentTree } from './document-tree';
+import { editedByOthers } from './edited-in-place';
 import { finishStep } from './finished-step';
 import {
   amendSteps,
@@ -19,6 +20,7 @@ import {
   type SelectionBridge,
   type StepSide,
   type Transaction,
+  withChildren,
 } from './history';
 import { mergeStep } from './merge-step';
 import type { Asset, Node, NodePatch, StyleFields } from './node';
@@ -229,8 +231,8 @@ export class DocumentHistory extends DocumentTree {
   }
 
   /**
-   * The artwork for a writer: without what an open transaction has done so far. Later edits make a step of
-   * their own, so that they count as unsaved even when they continue the last one.
+   * The artwork for a writer: without what an open transaction has done so far, nor what collaborators are just editing in
+   * the drawing. Later edits make a step of their own, so that they count as unsaved even when they continue the last one.
    */
   beginSave(): SaveState {
     const last = this.undoStack.at(-1);
@@ -243,9 +245,26 @@ export class DocumentHistory extends DocumentTree {
       const deleted = [...before].map(([id, record]) => (this.nodes.has(id) ? undefined : record));
       nodes = [...untouched, ...deleted].filter(node => node !== undefined);
     }
+    const foreign = editedByOthers(this);
+    if (foreign.size) nodes = this.withoutSubtrees(nodes, foreign);
     const mark: SavedMark = { revision: this.revision, comments: this.commentsRevision };
     this.writing.add(mark);
     return { nodes, assets: new Map(this.assets), comments: this.comments, mark, step };
+  }
+
+  private withoutSubtrees(nodes: readonly Node[], roots: ReadonlySet<string>): Node[] {
+    const absent = new Set([...roots].flatMap(id => [id, ...this.descendants(id).map(node => node.id)]));
+    return nodes
+      .filter(({ id }) => !absent.has(id))
+      .map(node => {
+        const isContainer = node.children?.some(id => roots.has(id));
+        return isContainer
+          ? withChildren(
+              node,
+              node.children!.filter(id => !roots.has(id)),
+            )
+          : node;
+      });
   }
 
   /** Forgets a state that was written elsewhere, or not at all: the hand can go on with the step that it was in. */

@@ -60,6 +60,30 @@ it('leaves out what a collaborator edits, whatever is done here meanwhile', () =
   expect(asDrawn(doc).get(layer)!.children).not.toContain('art');
 });
 
+it('keeps out of files what a collaborator edits, and in them what is edited here', () => {
+  const { doc, layer } = edited();
+  doc.transact('Edit', () =>
+    doc.insert({ ...createLayer('Pattern'), id: 'art', children: ['tile'] }, 'root', undefined, [
+      createGroup([], { id: 'tile', parent: 'art' }),
+    ]),
+  );
+  const saved = (each: Document) => {
+    const state = each.beginSave();
+    each.endSave(state);
+    return state.nodes.map(({ id, children }) => [id, children ?? []]);
+  };
+  const own = [
+    ['root', [layer, 'art']],
+    [layer, ['stand-in']],
+    ['stand-in', []],
+  ];
+  expect(saved(doc).slice(0, 3)).toEqual(own);
+  expect(saved(doc)).toHaveLength(5);
+  const opened = Document.fromJSON(doc.toJSON());
+  followEdits(opened, true);
+  expect(saved(opened)).toEqual([['root', [layer]], ...own.slice(1)]);
+});
+
 it('has new artwork drawn below the layer in which a collaborator edits something', () => {
   const { doc, layer } = edited();
   doc.transact('Edit', () => doc.insert({ ...createLayer('Pattern'), id: 'art' }, 'root'));

@@ -9,7 +9,7 @@ import type { Node, RootRecord } from './node';
  * but it is no part of the drawing:
  *
  * - Files, print and pictures show the drawing without it: whoever writes them reads `asDrawn(doc)`.
- * - What collaborators edit that way is neither drawn nor clicked here (`leftOut`).
+ * - What collaborators edit that way is neither drawn nor clicked here (`leftOut`), listed nor saved (`editedByOthers`).
  * - An editing mode follows `editsHere(doc)`: it is entered by what was done, undone or opened in this window, never by
  *   a collaborator's change. Who wants to edit the same joins it (`joinEdit` of the editor).
  *
@@ -79,6 +79,13 @@ export function leftOut(doc: DocumentView): ReadonlySet<string> {
     );
   }
   return followed.leftOut;
+}
+
+/** What collaborators have brought into the drawing to edit it. Neither files of one's own nor lists of layers have it. */
+export function editedByOthers(doc: DocumentView): ReadonlySet<string> {
+  const isRemote = documents.get(doc)?.isRemote;
+  if (!isRemote?.size) return NOTHING;
+  return new Set([...isRemote.keys()].filter(id => isRemote.get(id)));
 }
 
 const withoutInnerTemplates = withoutInnerLayers(layer => layer.template);
