@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { drawing } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { createText } from '../../core/document/create-node';
-import type { TextNode } from '../../core/document/node';
+import type { Node, TextNode } from '../../core/document/node';
 import { PARA_DEFAULTS } from '../../core/document/node-defaults';
 import { applyStyleToSelection, commonStyleValue } from '../../editing/operations/apply-paint';
 import { clipboardStore } from '../../editing/operations/clipboard-hooks';
@@ -70,6 +70,29 @@ describe('typing', () => {
     expect(shown()).toBe('ab|');
     session.undo(true);
     expect(shown()).toBe('ab[ “d”|');
+  });
+
+  test('once somebody else has deleted the text, the rest of the sentence does nothing until the next click', async () => {
+    const { app, editor } = hand;
+    const { keyboard } = userEvent;
+    const tell = vi.spyOn(app, 'notify');
+    const layer = editor.doc.layers[0];
+    await keyboard('c');
+    editor.doc.applyRemote(
+      new Map<string, Node | undefined>([
+        ['t', undefined],
+        [layer.id, { ...layer, children: [] } as Node],
+      ]),
+    );
+    expect([app.typeSession, tell.mock.calls.map(([text]) => text)]).toEqual([
+      null,
+      [expect.stringContaining('somebody else')],
+    ]);
+    await keyboard('vm{Control>}z{/Control}');
+    expect([app.tool!.id, editor.doc.has('t')]).toEqual(['type', false]);
+    await userEvent.click(app.canvasHost);
+    await keyboard('{Escape}v');
+    expect(app.tool!.id).toBe('selection');
   });
 
   test('a burst stays one step while somebody else types in the same text', async () => {

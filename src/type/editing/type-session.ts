@@ -21,6 +21,7 @@ import { wordEndAfter, wordRangeAt, wordStartBefore } from '../../engines/type/l
 import type { App } from '../../shell/app/app';
 import { typedKinsoku } from '../attributes/typed-kinsoku';
 import { storyHead } from '../stories/story-frames';
+import { tellDeletedText } from './deleted-text';
 import { drawSession } from './draw-session';
 import { endEditing } from './end-editing';
 import { type FieldChange, FieldText } from './field-text';
@@ -113,6 +114,7 @@ export class TypeSession {
       this.doc.on('change', ({ commit, remote }) => {
         if (remote) this.followTypingOfOthers();
         this.followDocument(commit);
+        if (remote && this.ended) tellDeletedText(app, this.knownText);
         this.knownText = this.node?.text ?? '';
       }),
       editor.on('view', () => this.placeInput()),
