@@ -3,13 +3,13 @@ import type { PatternPaint } from '../../core/document/paint-types';
 import { IDENTITY_MATRIX, invertMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
 import type { Rect } from '../../core/geometry/types';
 import { patternOfPaint } from '../../engines/paint/pattern-definitions';
-import { tileOffsetsCovering } from '../../engines/paint/tiling';
+import { isTilingRefused, tileOffsetsCovering } from '../../engines/paint/tiling';
 import { patternArtBounds, patternArtDocument } from '../../paint/patterns/pattern-art';
 import { collectContentItem } from './content-items';
 import type { ContentsDistortion } from './distort-contents';
 
-/** How many copies of its tile a shape may show to have them bent. */
-const MAX_PATTERN_TILES = 400;
+const TOO_MANY_TILES =
+  'A pattern shows so many tiles that it stays flat. Make its tiles larger, or the object smaller.';
 /** How deep a pattern may lie in the tiles of others to be bent. */
 const MOST_NESTED = 2;
 
@@ -25,8 +25,14 @@ export function bentTiles(
   const { transform = IDENTITY_MATRIX } = fill;
   const area = transformRectBounds(shape, invertMatrix(transform));
   const bounds = patternArtBounds(pattern, distortion.doc);
-  const offsets = tileOffsetsCovering(pattern, area, bounds, MAX_PATTERN_TILES);
-  if (!offsets.length || offsets.length > MAX_PATTERN_TILES) return null;
+  const { mostTiles } = distortion;
+  const offsets = tileOffsetsCovering(pattern, area, bounds, mostTiles);
+  const isRefused = !!bounds && isTilingRefused(pattern, area, bounds, mostTiles);
+  if (isRefused || offsets.length > mostTiles) {
+    distortion.tellOfLimit(TOO_MANY_TILES);
+    return null;
+  }
+  if (!offsets.length) return null;
   const art = patternArtDocument(distortion.doc, pattern);
   const { distortAppearance } = distortion.options;
   const items = art.roots.flatMap(

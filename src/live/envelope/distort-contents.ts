@@ -17,6 +17,7 @@ import type { FreeformPaint, Paint } from '../../core/document/paint-types';
 import { makeAnchor, subpathsBounds, transformAnchors } from '../../core/geometry/curves';
 import { applyMatrix, matrixScaleFactor, multiplyMatrix } from '../../core/geometry/matrix';
 import type { Matrix, Point, Rect, Subpath } from '../../core/geometry/types';
+import { GenerationLimitError, generationHooks } from '../../core/live/generation-count';
 import { hasPathEffectType } from '../../core/live/path-effect-registry';
 import {
   DISTORT_SEGMENT_BUDGET,
@@ -36,6 +37,8 @@ import type { WarpedImageNode } from './warped-image';
 /** An envelope can hold far more than one path, and is bent anew in every frame of a drag. */
 const ENVELOPE_BUDGET = 10 * DISTORT_SEGMENT_BUDGET;
 
+const MOST_TILES = 400;
+
 export interface Bend {
   mapping: PointMapping;
   /** Bends outlines in the mapping's own way. */
@@ -47,6 +50,8 @@ export interface Bend {
   detail?: number;
   /** How much wider strokes get that don't follow the mapping. */
   strokeScale?: number;
+  /** How many copies of a pattern's tile a shape may show to have them bent; absent means as few as a drag can bend. */
+  mostTiles?: number;
 }
 
 /** Makes the bent artwork of one envelope. */
@@ -55,6 +60,7 @@ export class ContentsDistortion {
   readonly options: EnvelopeOptions;
   /** Every node that was made, by id. */
   extra = new Map<string, Node>();
+  readonly mostTiles: number;
   /** How many patterns lie around what is being bent just now. */
   patternDepth = 0;
   private readonly base: string;
@@ -64,7 +70,14 @@ export class ContentsDistortion {
     this.doc = doc;
     this.base = envelope;
     this.options = options;
+    this.mostTiles = bend.mostTiles ?? MOST_TILES;
     this.bend = { ...bend, budget: { left: ENVELOPE_BUDGET } };
+  }
+
+  /** Tells people why a part of the object stays as it was: it would come to too much. */
+  tellOfLimit(message: string): void {
+    const node = this.doc.get(this.base);
+    if (node) generationHooks.exceeded?.(node, new GenerationLimitError(message));
   }
 
   /** The id of the node that an item becomes, or null when nothing is left of it. */

@@ -20,6 +20,8 @@ import {
 import { homographyJacobian, projectPlanePoint, unprojectToPlane } from './plane-frame';
 import { projectOutlines } from './project-outlines';
 
+/** The floors and walls of a scene show many more tiles than what lies in an envelope. */
+const MOST_TILES = 4000;
 const OPTIONS = { ...ENVELOPE_OPTION_DEFAULTS, distortPatterns: true };
 
 /** The flat art of a group as it is seen on its plane. */
@@ -31,6 +33,7 @@ export function generatePerspective(doc: DocumentView, node: Node): GeneratedArt
     outlines: subpaths => projectOutlines(frame, subpaths),
     tolerance: 0.1,
     step: 0.01,
+    mostTiles: MOST_TILES,
   });
   const source = { distortAppearance: true, source: node.id };
   const items = childRecords(doc, node).flatMap(child => {

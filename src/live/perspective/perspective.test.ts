@@ -1,7 +1,7 @@
-import { beforeAll, describe, expect, test } from 'vitest';
+import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { duplicateArtboard, moveArtboardBy } from '../../arrangement/artboards/artboard-list';
-import { plug } from '../../base/plug';
+import { plug, wrap } from '../../base/plug';
 import { freeFromPage } from '../../core/bounds/free-from-page';
 import { geometricBounds } from '../../core/bounds/node-bounds';
 import { transformNodes } from '../../core/bounds/transform-nodes';
@@ -15,11 +15,13 @@ import { cubicPoint, segmentAt, segmentCount } from '../../core/geometry/curves'
 import { translateMatrix } from '../../core/geometry/matrix';
 import { ellipseAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Rect } from '../../core/geometry/types';
+import { generationHooks } from '../../core/live/generation-count';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { clipboardHooks } from '../../editing/operations/clipboard-hooks';
 import { copyObjects } from '../../editing/operations/copy-selection';
 import { dissolve } from '../../editing/operations/grouping';
 import { pasteClipboard } from '../../editing/operations/paste-clipboard';
+import { PATTERN_DEFAULTS, patternPaint } from '../../engines/paint/pattern-definitions';
 import { attachToPlane } from './attach-to-plane';
 import { GRID_ON_CLIPBOARD } from './bring-grid-along';
 import { soundPerspective } from './check-perspective';
@@ -81,6 +83,23 @@ function beside({ x, y, w, h }: Rect, dx: number) {
 function middle({ x, y, w, h }: Rect): [number, number] {
   return [x + w / 2, y + h / 2];
 }
+
+test('patterns lie on their plane with thousands of tiles, and people hear where these are too many', () => {
+  const tell = vi.fn();
+  const unplug = wrap(generationHooks, 'exceeded', () => tell);
+  const tiles = (scale: number) => {
+    const { doc, id } = attached('floor');
+    const art = { roots: ['dot'], nodes: [{ ...rectPath('dot', 2, 2, 4, 4), parent: null }] };
+    doc.transact('Fill', () => {
+      doc.updateRoot({ patterns: [{ ...PATTERN_DEFAULTS, id: 'dots', width: 10, height: 10, art }] });
+      doc.update('art', { fill: patternPaint('dots', [scale, 0, 0, scale, 0, 0]) });
+    });
+    return generatePerspective(doc, doc.get(id)!).extra!.size;
+  };
+  expect([tiles(0.3) > 2000, tell.mock.calls.length]).toEqual([true, 0]);
+  expect([tiles(0.01) < 10, tell.mock.calls.length]).toEqual([true, 1]);
+  unplug();
+});
 
 describe('the grid', () => {
   test('is made of settings and gives them back', () => {

@@ -59,12 +59,12 @@ const FIELDS: Record<TransformKind, (values: TransformValues, context: FieldsCon
       onInput: fromDirection,
     },
     heading('Options'),
-    ...affected(values, context),
+    ...affected(context),
   ],
   rotate: (values, context) => [
     { key: 'angle', label: 'Angle', type: 'angle', dial: true, value: values.angle },
     heading('Options'),
-    ...affected(values, context),
+    ...affected(context),
   ],
   reflect: (values, context) => [
     { key: 'axis', label: 'Axis', type: 'radio', options: AXES, value: values.axis },
@@ -77,7 +77,7 @@ const FIELDS: Record<TransformKind, (values: TransformValues, context: FieldsCon
       disabled: unlessIs('axis', 'angle'),
     },
     heading('Options'),
-    ...affected(values, context),
+    ...affected(context),
   ],
   scale: (values, context) => [
     {
@@ -113,7 +113,7 @@ const FIELDS: Record<TransformKind, (values: TransformValues, context: FieldsCon
     },
     heading('Options'),
     ...scaled(context).reverse(),
-    ...affected(values, context),
+    ...affected(context),
   ],
   shear: (values, context) => [
     {
@@ -135,7 +135,7 @@ const FIELDS: Record<TransformKind, (values: TransformValues, context: FieldsCon
       disabled: unlessIs('axis', 'angle'),
     },
     heading('Options'),
-    ...affected(values, context),
+    ...affected(context),
   ],
   each: (values, context) => [
     heading('Scale'),
@@ -156,7 +156,7 @@ const FIELDS: Record<TransformKind, (values: TransformValues, context: FieldsCon
     heading('Rotate'),
     { key: 'angle', label: 'Angle', type: 'angle', dial: true, value: values.angle },
     heading('Options'),
-    ...affected(values, context).map(field => ({ ...field, inline: false })),
+    ...affected(context).map(field => ({ ...field, inline: false })),
     ...scaled(context),
     { key: 'reflectX', label: 'Reflect X', type: 'checkbox', value: values.reflectX },
     { key: 'reflectY', label: 'Reflect Y', type: 'checkbox', value: values.reflectY, inline: true },
@@ -165,10 +165,13 @@ const FIELDS: Record<TransformKind, (values: TransformValues, context: FieldsCon
   ],
 };
 
-/** Whether objects, patterns or both are transformed. */
-function affected(values: TransformValues, { prefs, patterns }: FieldsContext): Field[] {
+/**
+ * Whether objects, patterns or both are transformed. That patterns are transformed alone is meant for once: whoever has
+ * forgotten it would find the next transform without effect.
+ */
+function affected({ prefs, patterns }: FieldsContext): Field[] {
   return [
-    { key: 'objects', label: 'Transform Objects', type: 'checkbox', value: values.objects ?? true },
+    { key: 'objects', label: 'Transform Objects', type: 'checkbox', value: true },
     {
       key: 'patterns',
       label: 'Transform Patterns',

@@ -197,6 +197,16 @@ describe('the dialogs', () => {
     expect([box(), hand.steps()]).toEqual([[100, 100, 100, 50], []]);
   });
 
+  test('objects are transformed again after patterns were alone', async () => {
+    const objects = () => field('Transform Objects').querySelector('input')!;
+    await open('scale');
+    objects().click();
+    button('OK').click();
+    await vi.waitFor(() => expect(document.querySelector('dialog')).toBeNull());
+    await open('scale');
+    expect(objects().checked).toBe(true);
+  });
+
   test('Copy transforms a copy in one step', async () => {
     await open('move');
     type('Horizontal', '30');
