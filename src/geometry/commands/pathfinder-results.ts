@@ -1,3 +1,4 @@
+import { isEqual } from '../../base/equal';
 import { appearanceItemPaint, effectiveAppearance } from '../../core/document/appearance';
 import type { NodePatch } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
@@ -69,7 +70,15 @@ function pieceLook(
   if (!fill) return null;
   const { appearance, graphicStyle, ...plain } = look;
   const fills = appearance?.filter(item => item.type !== 'stroke' || item.base);
-  return { ...plain, stroke: null, ...(fills && { appearance: fills }) };
+  return { ...plain, ...(!closesSeam(node) && { stroke: null }), ...(fills && { appearance: fills }) };
+}
+
+/** No stroke that anybody sees is as thin as this, in points, and has the paint of the fill. */
+const WIDEST_SEAM = 0.5;
+
+/** Whether a stroke only keeps the ground from shining through between a path and those beside it, as on solids. */
+function closesSeam({ fill, stroke, strokeWidth, appearance }: PathItem): boolean {
+  return !appearance && !!stroke && strokeWidth <= WIDEST_SEAM && isEqual(fill, stroke);
 }
 
 /** The uppermost fill, or stroke, that can be seen of a path. */
