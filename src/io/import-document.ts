@@ -24,7 +24,10 @@ export function documentFromImport(tree: ImportTree): ImportedDocument {
   const layers = layersOf(tree).map(importLayerNode);
   const { root } = doc;
   for (const id of root.children) doc.nodes.delete(id);
-  for (const layer of layers) tree.nodes.set(layer.id, layer);
+  for (const layer of layers) {
+    tree.nodes.set(layer.id, layer);
+    openSublayers(tree, layer);
+  }
   for (const node of tree.nodes.values()) {
     // These records are new, so that they can learn in place where they stand.
     for (const child of node.children ?? []) Object.assign(tree.nodes.get(child) ?? {}, { parent: node.id });
@@ -54,6 +57,18 @@ export function documentFromImport(tree: ImportTree): ImportedDocument {
 function importLayerNode({ name, ids, color, hidden, locked }: ImportLayer, index: number): LayerNode {
   const layer = createLayer(name || `Layer ${index + 1}`, color || LAYER_COLORS[index % LAYER_COLORS.length]);
   return { ...layer, children: ids, hidden: !!hidden, locked: !!locked };
+}
+
+/** Makes layers of the groups that are such in the file, as far as only layers hold them. */
+function openSublayers(tree: ImportTree, { children, color }: LayerNode): void {
+  for (const id of children) {
+    const group = tree.nodes.get(id);
+    if (!tree.sublayers?.has(id) || group?.type !== 'group' || group.clip) continue;
+    const { clip: _, ...own } = group;
+    const layer = { ...createLayer(own.name, color), ...own, type: 'layer' } as LayerNode;
+    tree.nodes.set(id, layer);
+    openSublayers(tree, layer);
+  }
 }
 
 /** The swatch by which people pick a pattern that came with a file. */

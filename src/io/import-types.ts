@@ -12,6 +12,8 @@ export interface ImportTree {
   /** Every node that the layers lead to, by id. */
   nodes: Map<string, Node>;
   assets: Map<string, Asset>;
+  /** Groups among them that are layers within layers where the file is opened. */
+  sublayers?: ReadonlySet<string>;
   /** The page of the file. */
   artboard: Rect;
   /** All pages, where there are several or they have names. */

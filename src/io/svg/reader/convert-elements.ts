@@ -102,6 +102,7 @@ export function* convertElement(source: SvgSource, element: Element, parent: Wal
   if (!ids.length) return ids;
   const shown = yield* decorate(source, element, context, ids, isOwnGroup);
   if (isHidden) for (const id of shown) art.update(id, { hidden: true });
+  if (isLayer(element) && shown.length === 1) art.sublayers.add(shown[0]);
   return shown;
 }
 
@@ -172,6 +173,7 @@ function asOneGroup({ art }: SvgSource, ids: string[], element: Element, style: 
   const only = ids.length === 1 ? art.nodes.get(ids[0])! : null;
   const isEnough =
     only?.type === 'group' &&
+    !isLayer(element) &&
     !only.importedSymbol &&
     !(name && only.name) &&
     (isPlain(only) || !(isDecorated(style) || isIsolated(style)));

@@ -52,16 +52,19 @@ function spelledOut(id: string): string {
   );
 }
 
-/** Whether a group of the outermost element is a layer. */
+/** Whether an element is marked as a layer, at any depth. */
 export function isLayer(element: Element): boolean {
-  return element.localName === 'g' && inkscapeAttribute(element, 'groupmode') === 'layer';
+  const kind = inkscapeAttribute(element, 'groupmode') ?? element.getAttribute('data-type');
+  return element.localName === 'g' && kind === 'layer';
 }
 
-/** Whether elements are the layers of a file that doesn't mark them: groups that all say a name of their own. */
-export function areNamedGroups(elements: readonly Element[]): boolean {
-  return (
-    elements.length > 0 && elements.every(each => each.localName === 'g' && each.hasAttribute('data-name'))
-  );
+/**
+ * Whether an element is a layer of a file that marks none: a group right in the drawing that says a name of its own. Where the
+ * drawing itself has the name of a layer, it holds objects.
+ */
+export function isNamedLayer(element: Element): boolean {
+  const isNamed = (each: Element | null) => !!each?.hasAttribute('data-name');
+  return element.localName === 'g' && isNamed(element) && !isNamed(element.parentElement);
 }
 
 function inkscapeAttribute(element: Element, name: string): string | null {

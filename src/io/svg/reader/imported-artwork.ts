@@ -38,6 +38,8 @@ export class ImportedArtwork {
   readonly colors = new Map<string, SolidPaint | null>();
   /** Patterns of the document, by what they show. */
   readonly patterns = new Map<string, PatternSwatch>();
+  /** Groups that the file has as layers within layers. */
+  readonly sublayers = new Set<string>();
   /** How many elements were entered. */
   count = 0;
   private readonly assetIds = new Map<string, string>();

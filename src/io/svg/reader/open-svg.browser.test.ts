@@ -1,11 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { drawing, rectPath } from '../../../../test/fixtures/drawing';
 import { openApp } from '../../../../test/fixtures/open-app';
 import { compress } from '../../../base/compression';
+import { createGroup, createLayer } from '../../../core/document/create-node';
 import type { Editor } from '../../../core/editor/editor';
 import type { App } from '../../../shell/app/app';
 import { installIO } from '../../install';
 import { placeFile } from '../../place/place-file';
 import { installReadableFormats } from '../../readable-formats';
+import { svgDocument } from '../writer/svg-document';
 import { openSvgFile } from './open-svg';
 
 let app: App;
@@ -53,4 +56,27 @@ test('a file opens as a document of its size, and says what is missing in it', a
   expect(doc!.artboards).toMatchObject([{ x: 0, y: 0, w: 40, h: 20 }]);
   expect([doc!.name, doc!.root.units, doc!.layers.length]).toEqual(['Sign', 'px', 1]);
   expect(doc!.importWarnings).toEqual(['The linked image "photo.jpg" is not available and was skipped.']);
+});
+
+test('layers come back from a file of this program with those within them, also beside something new', async () => {
+  const named = (name: string) => rectPath(name, 0, 0, 9, 9, { name });
+  const doc = drawing(
+    [createLayer('Streets'), named('road'), [createLayer('Old Town'), named('lane')]],
+    [createGroup([], { name: 'House 1' }), named('roof')],
+  );
+  const text = svgDocument(doc, { rect: { x: 0, y: 0, w: 40, h: 20 } });
+  const changed = text.replace('</svg>', '<circle r="3"/></svg>');
+  const opened = (await openSvgFile(app, new TextEncoder().encode(changed), 'Map.svg'))!;
+  const kinds = (id: string): unknown[] =>
+    opened.children(id).map(({ id, type, name }) => [`${type} ${name}`.trim(), ...kinds(id)]);
+  expect(kinds('root')).toEqual([
+    [
+      'layer Layer 1',
+      ['layer Streets', ['path road'], ['layer Old Town', ['path lane']]],
+      ['group House 1', ['path roof']],
+    ],
+    ['layer Layer 2', ['path']],
+  ]);
+  const id = (await place(text))!;
+  expect(editor.doc.descendants(id).some(({ type }) => type === 'layer')).toBe(false);
 });

@@ -78,7 +78,9 @@ test('groups marked as layers become layers, and what lies between them another'
 test('names are those that people gave, codes and titles included; named groups side by side are layers', () => {
   const names = (content: string) => read(content).layers.map(({ name }) => name);
   expect(names('<title/><g id="a" data-name="A"><circle r="3"/></g><g data-name="B"/>')).toEqual(['A', 'B']);
-  expect(names('<g data-name="A"><circle r="3"/></g><circle r="3"/>')).toEqual(['Layer 1']);
+  expect(names('<g data-name="A"><circle r="3"/></g><circle r="3"/>')).toEqual(['A', 'Layer 2']);
+  const objects = read('<g data-name="A"><circle r="3"/></g><circle r="3"/>', 'data-name="Layer 1"');
+  expect(objects.layers.map(({ ids }) => ids.length)).toEqual([2]);
   const named = (id: string, title = '') => first(read(`<circle r="3" ${id}>${title}</circle>`)).name;
   expect(['04015', 'A14', 'g4', 'rect-12', 'XMLID_5_', '_'].map(id => named(`id="${id}"`))).toEqual([
     ...['04015', 'A14', '', '', '', ''],

@@ -3,9 +3,9 @@ import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
 import { parseSvgText } from '../../../engines/svg/parse-svg';
 import type { ImportLayer, ImportTree } from '../../import-types';
-import { convertChildren, convertElement, convertSafely, isSkipped } from './convert-elements';
+import { convertChildren, convertElement, convertSafely } from './convert-elements';
 import { decorate, isDecorated, isIsolated } from './decorate';
-import { areNamedGroups, isLayer, nameOf } from './element-names';
+import { isLayer, isNamedLayer, nameOf } from './element-names';
 import { ImportedArtwork } from './imported-artwork';
 import { looseSymbols } from './loose-symbols';
 import { shownTransform } from './own-box';
@@ -63,19 +63,20 @@ export class SvgImporter {
     layers.at(-1)!.ids.push(...symbols.ids);
     // A page of symbols has no size that anybody has chosen.
     const artboard = isEmpty && symbols.ids.length ? symbols.sheet : this.artboard(root, layers);
-    const { nodes, assets, warnings, patterns } = art;
+    const { nodes, assets, warnings, patterns, sublayers } = art;
     return {
       ...{ layers, nodes, assets, artboard, warnings: [...warnings] },
       units: root.unit,
       ...(patterns.size && { patterns: [...patterns.values()] }),
+      ...(sublayers.size && { sublayers }),
     };
   }
 
   private *convertLayers(context: WalkContext): Steps<ImportLayer[]> {
     const { art, source } = this;
     const elements = [...source.svg.children];
-    const areLayers = areNamedGroups(elements.filter(element => !isSkipped(element)));
-    if (!areLayers && !elements.some(isLayer)) {
+    const isOwnLayer = (element: Element) => isLayer(element) || isNamedLayer(element);
+    if (!elements.some(isOwnLayer)) {
       const ids = yield* convertChildren(source, source.svg, context);
       return ids.length ? [{ name: 'Layer 1', ids: yield* this.decorateRoot(context, ids) }] : [];
     }
@@ -83,7 +84,7 @@ export class SvgImporter {
     const nextName = () => `Layer ${layers.length + 1}`;
     let loose: ImportLayer | null = null;
     for (const element of elements) {
-      if (isLayer(element) || (areLayers && !isSkipped(element))) {
+      if (isOwnLayer(element)) {
         loose = null;
         art.enter();
         layers.push(yield* this.convertLayer(element, context, nextName()));

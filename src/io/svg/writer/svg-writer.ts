@@ -202,14 +202,16 @@ export class SvgFileWriter implements SvgWriter {
 
   /**
    * The id of an object by its name, and the name itself where the id isn't the same. Layers always say theirs, by which
-   * they are known as layers again. Small files have nothing but ids.
+   * they are known as layers again; within others they also say what they are, since groups have names, too. Small files
+   * have nothing but ids.
    */
   nameOf(node: Node): Markup {
     const isLayer = node.type === 'layer';
     const name = node.name || (isLayer ? 'Layer' : '');
     const id = this.nameId(name);
     if (!this.names || this.minify || !name || (!isLayer && id === ` id="${name}"`)) return id;
-    return `${id} data-name="${escapeMarkup(name)}"`;
+    const isSublayer = isLayer && this.doc.get(node.parent ?? '')?.type === 'layer';
+    return `${id} data-name="${escapeMarkup(name)}"${isSublayer ? ' data-type="layer"' : ''}`;
   }
 
   matrixAttr(matrix: Readonly<Matrix>): Markup {
