@@ -2,6 +2,7 @@ import { spotInks } from '../../color/separations/spot-inks';
 import type { DocumentView } from '../../core/document/document-view';
 import { paperMatters } from '../../core/render/paper-matters';
 import { profileById, profileDisplayName } from '../../engines/color/profiles/profile-registry';
+import { picturedLettersNote } from '../../io/pdf/write/pictured-letters';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { cutOffTexts } from '../cut-off-texts';
@@ -34,9 +35,7 @@ export function pdfOptionsSummary(app: App, preset: PdfPreset): HTMLElement[] {
 async function addLetterWarning(doc: DocumentView, warnings: string[], list: HTMLElement): Promise<void> {
   const letters = await lettersWithoutOutlines(doc);
   if (!letters.length) return;
-  const more = letters.length > 10 ? ` and ${letters.length - 10} more` : '';
-  const warning = `No font here has outlines for ${letters.slice(0, 10).join(' ')}${more}; these characters become pictures.`;
-  list.replaceChildren(settingsWarnings([...warnings, warning]));
+  list.replaceChildren(settingsWarnings([...warnings, picturedLettersNote(letters)]));
 }
 
 function profileNames(

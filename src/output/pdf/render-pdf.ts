@@ -6,6 +6,7 @@ import { PDFX_NAMES, preflightPdfx } from '../../io/pdf/preflight/preflight-pdfx
 import { withdrawPdfxClaim } from '../../io/pdf/preflight/withdraw-claim';
 import { exportPdf } from '../../io/pdf/write/export-pdf';
 import type { App } from '../../shell/app/app';
+import { announceWritten } from '../announce-written';
 import { flattenForFile } from '../flatten/flatten-for-file';
 import { normalizeFlattenerPreset } from '../flatten/flattener-preset';
 import { findPreset } from '../presets/preset-registry';
@@ -30,7 +31,7 @@ export async function renderPdf(
   await app.iccProfiles?.load();
   const writing = pdfWriterOptions(app, doc, values);
   const { still, region } = await withoutTransparency(app, editor, asked, values, signal);
-  const { bytes, warnings } = await exportPdf(app, still, {
+  const { bytes, warnings, lacksFonts } = await exportPdf(app, still, {
     ...region,
     ...writing,
     bleed: pdfBleed(doc, values),
@@ -42,7 +43,7 @@ export async function renderPdf(
   const problems = pdfx ? await preflightPdfx(bytes, pdfx) : [];
   if (problems.length) withdrawPdfxClaim(bytes);
   const notes = [...warnings, ...problems.map(problem => `Not ${PDFX_NAMES[pdfx!]} compliant: ${problem}`)];
-  if (notes.length) app.notify(notes.join(' '), { timeout: 6000 });
+  announceWritten(app, { warnings: notes, lacksFonts });
   return new Blob([bytes], { type: 'application/pdf' });
 }
 

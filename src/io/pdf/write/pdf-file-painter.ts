@@ -46,6 +46,10 @@ export class PdfFilePainter implements PdfPainter {
   readonly w: PdfFile;
   readonly options: PdfWriterOptions;
   readonly warnings = new Set<string>();
+  /** Letters that became pictures, since no font that can be read has them. */
+  readonly picturedLetters = new Set<string>();
+  /** Whether text isn't in its own font because that can't be read. */
+  lacksFonts = false;
   readonly colors: PdfColors;
   readonly states: GraphicsStates;
   readonly pictures: PdfPictures;

@@ -9,6 +9,7 @@ import { type GlyphRun, glyphRuns } from './glyph-runs';
 import type { Look, PaintContext } from './paint-context';
 import { matrixText } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
+import { letterlike } from './pictured-letters';
 import { EM } from './shape-fonts';
 import { writeStencil } from './write-stencil';
 
@@ -87,6 +88,7 @@ export async function showCharacters(
   { opacity, blendMode }: Look,
   { text, rtl, style, m, fill, stroke, strokeWidth }: TextShapeItem,
 ): Promise<void> {
+  for (const letter of letterlike(text)) painter.picturedLetters.add(letter);
   const size = Math.hypot(m[2], m[3]) || 1;
   const transform = multiplyMatrix(m, [1 / size, 0, 0, 1 / size, 0, 0]);
   const { fontFamily, fontWeight, fontStyle, tracking } = style;

@@ -8,12 +8,15 @@ import { needsStrongSecurity, strongSecurity } from '../../../engines/pdf/object
 import { xmpPacket } from '../../../engines/pdf/objects/xmp';
 import { bakeForPdf, PdfFilePainter } from './pdf-file-painter';
 import type { PdfWriterOptions } from './pdf-writer-options';
+import { picturedLettersNote } from './pictured-letters';
 import { PdfPages } from './write-page';
 
 export interface WrittenPdf {
   bytes: Uint8Array<ArrayBuffer>;
   /** Sentences for the user, each once. */
   warnings: string[];
+  /** Whether it would be better if the browser could read more fonts. */
+  lacksFonts: boolean;
 }
 
 const STANDARDS = {
@@ -69,7 +72,9 @@ export async function writePdfDocument(
   if (language) entries.push(` /Lang ${pdfTextString(language)}`);
   file.set(root, `<< /Type /Catalog /Pages ${tree} 0 R${entries.join('')} >>`);
   const bytes = await file.build({ root, info: file.add(info.body), encrypt });
-  return { bytes, warnings: [...painter.warnings] };
+  const letters = [...painter.picturedLetters];
+  const warnings = [...painter.warnings, ...(letters.length ? [picturedLettersNote(letters)] : [])];
+  return { bytes, warnings, lacksFonts: painter.lacksFonts || letters.length > 0 };
 }
 
 /** The language that most of the texts are in, for programs that read them to somebody; empty without any. */
