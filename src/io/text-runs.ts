@@ -174,9 +174,9 @@ function stringRun(layout: TextLayout, line: TextLine, whole: TextPiece, byWord:
   };
 }
 
-function glyphRun({ i, ch, style, size, m, extra }: PlacedGlyph): PlacedRun {
+function glyphRun({ i, ch, style, size, m, extra, rtl }: PlacedGlyph): PlacedRun {
   // Joiners only count where a string runs as its letters do.
-  const direction = isJoinedScript(ch) ? { rtl: true } : null;
+  const direction = rtl || isJoinedScript(ch) ? { rtl: true } : null;
   return {
     i,
     run: { text: ch, style, size, m, shift: 0, tracking: 0, widening: 0, span: 0, ...direction },

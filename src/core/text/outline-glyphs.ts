@@ -1,3 +1,4 @@
+import { partsFromRight } from '../../engines/type/layout/bidi-levels';
 import { meterOf } from '../../engines/type/layout/font-meter';
 import type { PlacedGlyph, TextLayout, TextLine } from '../../engines/type/layout/layout-types';
 import { baselineShiftOf } from '../../engines/type/layout/measure-text';
@@ -84,7 +85,7 @@ function glyphsOfString(
 
 /** A character that stands by itself, or what a font has in its place. */
 export function glyphsOfCharacter(
-  { i, ch, style, size, w, m, glyph }: PlacedGlyph,
+  { i, ch, style, size, w, m, glyph, extra, rtl: startsRight }: PlacedGlyph,
   fonts: FontsOfText,
   rtl = false,
 ): OutlinedGlyph[] {
@@ -94,8 +95,15 @@ export function glyphsOfCharacter(
     const shape = glyphShape(main.font, [{ id: glyph, x: 0, y: 0 }]);
     return [{ i, ch, rtl, style, shape, advance: shape.advance, m: place }];
   }
-  const string = { text: ch, rtl, letterSpacing: 0, wordSpacing: 0 };
-  return outlineString(string, fonts, { style, m: place, widthOf: () => w / size, unitAt: () => i });
+  const parts = extra && startsRight ? partsFromRight(ch) : [{ text: ch, rtl }];
+  let x = 0;
+  return parts.flatMap(part => {
+    const string = { ...part, letterSpacing: 0, wordSpacing: 0 };
+    const at = multiplyMatrix(place, [1, 0, 0, 1, x, 0]);
+    const glyphs = outlineString(string, fonts, { style, m: at, widthOf: () => w / size, unitAt: () => i });
+    x += glyphs.reduce((sum, { advance }) => sum + advance, 0);
+    return glyphs;
+  });
 }
 
 interface StringPlace {

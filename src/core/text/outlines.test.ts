@@ -11,7 +11,7 @@ import { CHAR_DEFAULTS } from '../document/node-defaults';
 import type { CharAttrs } from '../document/text-types';
 import { subpathsBounds } from '../geometry/curves';
 import { glyphCommandsToSubpaths } from './glyph-contours';
-import { textOutlineItems, textOutlineItemsIfReady } from './text-outlines';
+import { textOutlineItems, textOutlineItemsIfReady, textShapes } from './text-outlines';
 
 vi.mock(import('../../engines/type/fonts/sans-serif'), () => ({ sansSerifFamily: vi.fn(() => null) }));
 
@@ -48,6 +48,17 @@ test('glyph outlines become subpaths without doubled anchors', () => {
 });
 
 describe('text outlines', () => {
+  test('have the numbers of a list from the right as the canvas has them', async () => {
+    const node = text('abc', {}, { kind: 'area', width: 900, height: 300 });
+    const list = { kind: 'number', start: 12 } as const;
+    const shown = async (words: string) => {
+      const shapes = await textShapes({ ...node, text: words, para: { ...node.para, list } });
+      const marker = shapes!.filter(shape => /[\d.]/.test(shape.text)).sort((a, b) => a.m[4] - b.m[4]);
+      return marker.map(shape => shape.text).join('');
+    };
+    expect([await shown('abc'), await shown('שלום')]).toEqual(['12.', '.12']);
+  });
+
   test('stand in document coordinates, glyphs first, each bar with its paint', async () => {
     const red = { type: 'solid', color: '#ff0000' } as const;
     const node = text(

@@ -12,7 +12,7 @@ export interface DrawnString {
   letterSpacing: number;
   /** Added to each space, in em. */
   wordSpacing: number;
-  /** How much nearer to each other the page draws what stands beside each other. */
+  /** How much further apart the page draws what stands beside each other, in hundredths of an em. */
   kern?(before: string, after: string): number;
 }
 
@@ -34,10 +34,12 @@ export function shapeString(
 ): StringCluster[] {
   const { text, rtl, letterSpacing, wordSpacing } = string;
   const runs = scriptRuns(text).flatMap(run => partedRuns(string, run));
+  const narrowed = narrowedSigns(string);
   if (rtl) runs.reverse();
   let x = 0;
   return runs.flatMap(({ start, end }) => {
-    return shapeRun(text, { start, end, rtl, isSpaced: letterSpacing !== 0 }, fonts).map(cluster => {
+    const range = { start, end, rtl, isSpaced: letterSpacing !== 0, narrowed };
+    return shapeRun(text, range, fonts).map(cluster => {
       const placed = { ...cluster, x };
       if (!cluster.font) placed.advance = widthOf(cluster.start, cluster.end);
       x += placed.advance;
@@ -48,6 +50,27 @@ export function shapeString(
     });
   });
 }
+
+/** Brackets, quotes and stops of Chinese, Japanese and Korean texts, which fill half of their room. */
+const HALF_EMPTY = /[\u00b7\u2018-\u201d\u3000-\u301f\u30fb\uff08-\uff5d]/;
+const OPENING = /[\p{Ps}\p{Pi}]/u;
+
+/**
+ * Where such signs give up the empty half of it, since browsers pull them together where they stand side by side: which
+ * ones depends on the font, so the page is asked.
+ */
+function narrowedSigns({ text, kern }: DrawnString): number[] {
+  const found: number[] = [];
+  for (let at = 1; kern && at < text.length; at++) {
+    const [before, after] = [text[at - 1], text[at]];
+    if (HALF_EMPTY.test(before) && HALF_EMPTY.test(after) && kern(before, after) < NEARLY_HALF)
+      found.push(OPENING.test(after) ? at : at - 1);
+  }
+  return found;
+}
+
+/** How much further apart two signs stand of which one has given up half an em. */
+const NEARLY_HALF = -45;
 
 /** Signs that nobody sees. At most of them, browsers begin anew with fonts that know no kerning beside spaces. */
 const UNSEEN = /\p{Default_Ignorable_Code_Point}+/gu;

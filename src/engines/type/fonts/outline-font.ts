@@ -35,6 +35,8 @@ export interface ShapingOptions {
   rtl: boolean;
   /** Letters that are spaced form no ligatures. */
   isSpaced: boolean;
+  /** Where full-width signs stand that give up the empty half of their room. */
+  narrowed?: readonly number[];
 }
 
 /** Glyphs that are one in another font: none for a character without ink. */
@@ -79,14 +81,15 @@ export async function openOutlineFont(file: ArrayBuffer, weight = 400): Promise<
   const buffer = new Buffer();
   return {
     has: character => font.nominalGlyph(character.codePointAt(0) ?? 0) !== undefined,
-    shape(text, { start, end, rtl, isSpaced }) {
+    shape(text, { start, end, rtl, isSpaced, narrowed = [] }) {
       buffer.reset();
       buffer.addText(text, start, end - start);
       buffer.setDirection(rtl ? Direction.RTL : Direction.LTR);
       // Some letters look otherwise in some languages; the page speaks this one.
       buffer.setLanguage('en');
       buffer.guessSegmentProperties();
-      shape(font, buffer, isSpaced ? spaced : []);
+      const narrow = narrowed.map(at => new Feature('halt', 1, at, at + 1));
+      shape(font, buffer, isSpaced ? [...spaced, ...narrow] : narrow);
       const clusters: Cluster[] = [];
       let previous: number | undefined;
       for (const glyph of buffer.getGlyphInfosAndPositions()) {

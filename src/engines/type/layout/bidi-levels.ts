@@ -93,6 +93,20 @@ export function coveredStretches(
   return stretches;
 }
 
+/** The parts of a text that stands by itself in a paragraph from the right: from left to right, each of one direction. */
+export function partsFromRight(text: string): { text: string; rtl: boolean }[] {
+  bidi ??= bidiFactory();
+  const { levels } = bidi.getEmbeddingLevels(text, 'rtl');
+  const parts: { text: string; rtl: boolean }[] = [];
+  for (const i of seenOrder(levels)) {
+    const rtl = levels[i] % 2 === 1;
+    const last = parts.at(-1);
+    if (last?.rtl === rtl) last.text = rtl ? text[i] + last.text : last.text + text[i];
+    else parts.push({ text: text[i], rtl });
+  }
+  return parts;
+}
+
 /** The indexes of a line's levels from left to right: from the highest level down, each stretch is turned round. */
 function seenOrder(levels: Uint8Array): number[] {
   const order = Array.from(levels, (_, i) => i);

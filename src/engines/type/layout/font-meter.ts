@@ -73,6 +73,11 @@ export class FontMeter {
     return kern;
   }
 
+  /** The width of a string that is drawn at once; null where nothing draws. */
+  stringWidth(text: string): number | null {
+    return this.measure(text)?.width ?? null;
+  }
+
   /**
    * What each character of a word is wider or narrower when the whole word is drawn as one string, in which the
    * platform joins letters to ligatures and picks forms that fit their neighbours; null for words that it leaves alone.

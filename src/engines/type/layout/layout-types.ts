@@ -240,6 +240,8 @@ export interface PlacedGlyph {
   glyph: number | null;
   /** A list marker, tab leader or hyphen. */
   extra?: boolean;
+  /** Its line begins at the right; only said of extras. */
+  rtl?: boolean;
 }
 
 /**

@@ -44,7 +44,10 @@ export function trackingBehind({ sty, text }: CharMetrics, i: number): number {
   return tracking && !isJoinedScript(text[i]) ? (tracking / 1000) * fontSize : 0;
 }
 
-/** The width of a string in one style: of list markers, tab leaders and hyphens. */
+/** From Hebrew to Khmer: scripts in which a letter's width depends on those around it. */
+const SHAPED = /[\u0590-\u18af]/;
+
+/** The width of a string in one style: of list markers, tab leaders and hyphens, and of words in other files. */
 export function measureTextWidth(string: string, style: ResolvedStyle): number {
   const meter = meterOf(style);
   const text = style.caps === 'normal' ? string : string.toUpperCase();
@@ -54,6 +57,7 @@ export function measureTextWidth(string: string, style: ResolvedStyle): number {
     width += meter.advance(c) + (previous ? meter.kern(previous, c) : 0);
     previous = c;
   }
+  if (SHAPED.test(text)) width = meter.stringWidth(text) ?? width;
   const tracking = (style.tracking / 1000) * style.fontSize * text.length;
   return (((width * style.fontSize) / 100) * horizontalScale(style)) / 100 + tracking;
 }

@@ -116,7 +116,7 @@ function lineExtras(layout: TextLayout, line: TextLine): PlacedGlyph[] {
     // Where a line runs from right to left, its marker stands behind all others.
     const next = line.rtl ? (u > line.xs[0] ? 0 : -1) : line.xs.findIndex(x => x >= u - 1e-6);
     const i = next < 0 ? line.end : line.start + next;
-    return { i, ch: str, style, size, adv: 0, w: w / h, m, glyph: null, extra: true };
+    return { i, ch: str, style, size, adv: 0, w: w / h, m, glyph: null, extra: true, rtl: line.rtl };
   });
 }
 

@@ -287,9 +287,11 @@ export class TextReader {
     }
     if (!chunk.runs.length || !change) return [{ text, char }];
     const moved = { ...char, kerning: round((change / char.fontSize) * 1000, 2) };
+    // A syllable that is torn apart has another width.
+    const [{ segment: first }] = new Intl.Segmenter().segment(text);
     return [
-      { text: text.slice(0, 1), char: moved },
-      { text: text.slice(1), char },
+      { text: first, char: moved },
+      { text: text.slice(first.length), char },
     ].filter(piece => piece.text);
   }
 }

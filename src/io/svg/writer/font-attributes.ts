@@ -8,27 +8,15 @@ import type { SvgFileWriter } from './svg-writer';
 
 const GENERIC_FAMILIES = new Set(['serif', 'sans-serif', 'monospace', 'cursive', 'fantasy', 'system-ui']);
 
-/** Two marks of East Asian texts side by side: some browsers set them closer together than they were set here. */
-const NEIGHBOURS = /[\u3001\u3002\u3008-\u3011\u3014-\u301b\u30fb\uff08\uff09\uff0c\uff0e\uff1a\uff1b]{2}/;
-
 /** The attributes that choose a font, its size and its OpenType features, for a style of a whole text. */
-export function fontAttributes(
-  writer: SvgFileWriter,
-  style: ResolvedStyle,
-  size: number,
-  whole: string,
-): Markup {
+export function fontAttributes(writer: SvgFileWriter, style: ResolvedStyle, size: number): Markup {
   const { fontFamily, fontWeight = 400, fontStyle } = style;
   const weight = fontWeight === 400 ? '' : ` font-weight="${fontWeight}"`;
   const slant = fontStyle === 'italic' ? ' font-style="italic"' : '';
   const font = style.altGlyph == null ? null : parsedFontFor(style);
   const alternate = font && alternateFeatures(font, style.altGlyph!);
   const settings = [fontFeatureSettings(style), alternate].filter(Boolean).join(', ');
-  const rules = [
-    ...(settings ? [`font-feature-settings:${settings}`] : []),
-    ...(NEIGHBOURS.test(whole) ? ['text-spacing-trim:space-all'] : []),
-  ];
-  const features = ruleClass(writer, rules.join(';'));
+  const features = ruleClass(writer, settings && `font-feature-settings:${settings}`);
   return ` font-family="${escapeMarkup(fontFamilyValue(fontFamily))}" font-size="${writer.n(size)}"${weight}${slant}${features}`;
 }
 

@@ -40,7 +40,7 @@ export function textShapes(writer: SvgFileWriter, node: TextNode): Markup[] {
   if (groups?.length) return [`<path d="${writer.d(groups.flatMap(({ subpaths }) => subpaths))}"/>`];
   return outputTextRuns(node, { byWord: true }).runs.map(run => {
     const place = writer.matrixAttr(multiplyMatrix(node.transform, run.m));
-    const font = fontAttributes(writer, run.style, run.size, node.text);
+    const font = fontAttributes(writer, run.style, run.size);
     const attributes = `${place}${direction(run)}${font}${spacing(writer, run)}`;
     return `<text${attributes}${preserving(run.text)}>${escapeMarkup(run.text)}</text>`;
   });
@@ -157,13 +157,13 @@ class TextMarkup {
     const decoration =
       lines && !run.isColumn && isPlainDecoration(style) ? ` text-decoration="${lines}"` : '';
     const own = direction(run) + spacing(this.writer, run) + decoration + this.ownLanguage(style);
-    return { run, font: fontAttributes(this.writer, style, size, this.node.text), paints, own };
+    return { run, font: fontAttributes(this.writer, style, size), paints, own };
   }
 
   private separateRun(run: OutputTextRun): Markup {
     const { writer } = this;
     const { style, size, m, text } = run;
-    const font = direction(run) + fontAttributes(writer, style, size, this.node.text) + spacing(writer, run);
+    const font = direction(run) + fontAttributes(writer, style, size) + spacing(writer, run);
     const attributes = writer.transformAttr(m) + font + this.paintsOf(style, m) + this.ownLanguage(style);
     return `<text${attributes}${preserving(text)}>${escapeMarkup(text)}</text>`;
   }
