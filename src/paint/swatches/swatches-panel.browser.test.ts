@@ -92,7 +92,8 @@ test('a library gives single swatches to the artwork, and all of them to the doc
 test('a double click shows the options of a swatch and paints nothing, also after Cancel', async () => {
   const red = swatchesOf(editor.doc).find(({ name }) => name === 'Red')!.id;
   const item = () => document.querySelector(`.panel-swatches [data-id="${red}"]`)!;
-  const click = (detail: number) => item().dispatchEvent(new MouseEvent('click', { detail, bubbles: true }));
+  const click = (detail: number, ctrlKey = false) =>
+    item().dispatchEvent(new MouseEvent('click', { detail, ctrlKey, bubbles: true }));
   const state = () => [editor.doc.get('a')!.fill, editor.style.fill, editor.doc.undoStack.length];
   for (const selection of [['a', 'b'], ['a'], []]) {
     editor.select(selection);
@@ -105,6 +106,14 @@ test('a double click shows the options of a swatch and paints nothing, also afte
     await pressInDialog('Cancel');
     expect(state()).toEqual(before);
   }
+  // What was painted before stays.
+  editor.select(['a']);
+  click(1);
+  const painted = state();
+  click(1, true);
+  click(2, true);
+  await pressInDialog('Cancel');
+  expect(state()).toEqual(painted);
 });
 
 test('a pattern that the artwork has already stays where it lies', () => {

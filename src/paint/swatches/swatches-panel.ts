@@ -127,6 +127,10 @@ export class SwatchesPanel extends Panel {
     this.render();
   }
 
+  override forget(editor: Editor): void {
+    if (this.beforeClick?.editor === editor) this.beforeClick = null;
+  }
+
   override menu(): MenuSpec[] {
     return swatchesMenu(this);
   }
@@ -312,7 +316,6 @@ export class SwatchesPanel extends Panel {
 
   /** Edits what was clicked twice. */
   private async editItem(): Promise<void> {
-    this.takeBackClick();
     const [id] = this.selected;
     const [group] = this.selectedGroupIds();
     const paint = id && this.editor && swatchById(this.editor.doc, id)?.paint;
@@ -421,7 +424,10 @@ export class SwatchesPanel extends Panel {
       list: swatchList({
         onSelect: () => this.render(),
         onApply: swatch => this.applySwatch(swatch),
-        onEdit: () => void this.editItem(),
+        onEdit: ({ applied }) => {
+          if (applied) this.takeBackClick();
+          void this.editItem();
+        },
         onDelete: () => this.deleteSelected(),
         onMove: (ids, beforeId, groupId) => this.move(ids, beforeId, groupId),
       }),
