@@ -53,6 +53,23 @@ const colorAt = (editor: Editor, x: number, y: number) => {
 };
 const shown = (editor: Editor) => [colorAt(editor, 100, 200), colorAt(editor, 300, 200)];
 
+test('a proof shows what files print of soft black, and of light on black', async () => {
+  const black = { fill: { type: 'solid', color: '#000000' } } as const;
+  const doc = drawing(
+    rectPath('soft', 0, 0, 200, 400, { ...black, opacity: 0.4 }),
+    rectPath('black', 200, 0, 200, 400, black),
+    rectPath('light', 200, 0, 200, 400, { fill: { type: 'solid', color: '#4d4d4d' }, blendMode: 'screen' }),
+  );
+  doc.nodes.set('root', { ...doc.root, colorMode: 'CMYK' });
+  const editor = app.addDocument(doc);
+  await vi.waitFor(() => expect(shown(editor)).toEqual(['153,153,153', '77,77,77']));
+  await app.commands.run('view.proofColors');
+  // What the document's press makes of 40 % of black ink.
+  await vi.waitFor(() => expect(colorAt(editor, 100, 200)).toBe('180,180,180'));
+  const [light] = colorAt(editor, 300, 200).split(',').map(Number);
+  expect(Math.abs(light - 77)).toBeLessThan(4);
+});
+
 test('plates are shown one by one, a proof is dull, and without them all is as before', async () => {
   const editor = app.addDocument(artwork());
   const plain = ['255,102,0', '32,64,255'];

@@ -1,4 +1,5 @@
 import { IDEAL_OVERPRINTS, type Overprints } from '../../engines/color/icc/overprints';
+import type { InkColors } from './ink-colors';
 import type { LutTexture } from './lut-texture';
 
 type Three = readonly [number, number, number];
@@ -22,6 +23,8 @@ export interface ProofLook<Coverage = never> {
   overprints?: Overprints;
   /** By how much a dot of 50 % grows. */
   gain?: number;
+  /** What the four inks look like by a profile, in place of `overprints`, `gain` and `blackRel`. */
+  profile?: InkColors | null;
   /** The press's darkest black, which shows as black. */
   blackRel?: Three;
   /** The one plate that is shown in gray, the spot plates counted from 4 on; -1 for a print. */
@@ -55,6 +58,7 @@ export function completeLook<Coverage>(look: ProofLook<Coverage>): Required<Proo
     lut: look.lut,
     show: look.show ?? [true, true, true, true],
     overprints: look.overprints ?? IDEAL_OVERPRINTS,
+    profile: look.profile ?? null,
     gain: look.gain ?? 0,
     blackRel: look.blackRel ?? [0, 0, 0],
     single: look.single ?? -1,

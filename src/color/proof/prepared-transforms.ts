@@ -27,5 +27,6 @@ export function isPrepared(transform: ColorTransform): boolean {
 
 async function prepare(transform: ColorTransform): Promise<void> {
   await transform.prepare();
-  if (!separationsGlAvailable()) await prepareLevels(transform);
+  // Inks are looked up between the points.
+  if (!separationsGlAvailable() && transform.nIn === 3) await prepareLevels(transform);
 }

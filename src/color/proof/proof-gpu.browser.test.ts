@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { colorTransform, proofTransform } from '../../engines/color/profiles/profile-transforms';
 import { inkModelOf } from '../separations/ink-model';
+import { looksByProfile } from './ink-colors';
 import { lutTexture3d } from './lut-texture';
 import type { ProofLook } from './plate-look';
 import { renderOnCpu } from './proof-cpu';
@@ -36,6 +37,7 @@ test('with and without a graphics card a picture looks the same', async () => {
   const inks = colorTransform('srgb', 'coatedWeb', { intent: 'relative', bpc: true })!;
   const proof = proofTransform('srgb', 'coatedWeb')!;
   await proof.prepare();
+  const screen = colorTransform('coatedWeb', 'srgb', { intent: 'relative', bpc: true })!;
   const { overprints, gain, blackRel } = inkModelOf('coatedWeb');
   const print = {
     mode: 'separations',
@@ -58,6 +60,7 @@ test('with and without a graphics card a picture looks the same', async () => {
     [{ ...print, own: { cmy: colors, k: ink }, single: 1 }, inks],
     [{ ...print, own: { cmy: colors, k: ink }, single: 3 }, inks],
     [{ ...print, spots, single: 4 }, inks],
+    [{ ...print, ...looksByProfile(screen), blackRel: [0, 0, 0], own: { cmy: colors, k: ink } }, inks],
   ];
   for (const [look, transform] of looks) {
     const quick = pixelsOf(renderProofOrSeparations(colors, look)!);

@@ -1,4 +1,5 @@
 import { COMBINATIONS } from '../../engines/color/icc/overprints';
+import { BLACK_LEVELS, INK_POINTS, type InkColors } from './ink-colors';
 import type { LutTexture } from './lut-texture';
 import { BLACK_EDGE, completeLook, MOST_SPOTS, type ProofLook } from './plate-look';
 
@@ -9,6 +10,8 @@ interface ProofGpu {
   uniform(name: string): WebGLUniformLocation | null;
   /** What the texture of the table holds. */
   lut: LutTexture | null;
+  /** What that of the inks holds. */
+  profile: InkColors | null;
 }
 
 /** Null where there is none; undefined before anybody has asked, or after the browser took it away. */
@@ -57,7 +60,7 @@ export function renderProofOrSeparations(
   const gpu = proofGpu();
   if (!gpu) return null;
   const { canvas, gl, uniform } = gpu;
-  const { mode, lut, show, overprints, gain, blackRel, single, own, spots } = completeLook(look);
+  const { mode, lut, show, overprints, profile, gain, blackRel, single, own, spots } = completeLook(look);
   const { width, height } = source;
   if (canvas.width !== width || canvas.height !== height) {
     canvas.width = width;
@@ -70,6 +73,16 @@ export function renderProofOrSeparations(
     gl.texImage3D(gl.TEXTURE_3D, 0, gl.RGBA8, lut.n, lut.n, lut.n, 0, gl.RGBA, gl.UNSIGNED_BYTE, lut.data);
     gpu.lut = lut;
   }
+  if (profile && gpu.profile !== profile) {
+    gl.activeTexture(gl.TEXTURE0 + INK_COLORS);
+    const depth = INK_POINTS * BLACK_LEVELS;
+    gl.texImage3D(
+      ...([gl.TEXTURE_3D, 0, gl.RGBA8, INK_POINTS, INK_POINTS, depth, 0] as const),
+      ...([gl.RGBA, gl.UNSIGNED_BYTE, profile.data] as const),
+    );
+    gpu.profile = profile;
+  }
+  gl.uniform1i(uniform('isByProfile'), profile ? 1 : 0);
   for (const [i, { coverage }] of spots.entries()) upload(gl, FIRST_SPOT + i, coverage);
   if (own.cmy) upload(gl, OWN_CMY, own.cmy);
   if (own.k) upload(gl, OWN_K, own.k);
@@ -96,10 +109,11 @@ export function renderProofOrSeparations(
   return canvas;
 }
 
-/** The units of textures: the picture, the table, the plates of spot inks and of own ink values. */
+/** The units of textures: the picture, the table, the plates of spot inks and of own ink values, the look of inks. */
 const FIRST_SPOT = 2;
 const OWN_CMY = FIRST_SPOT + MOST_SPOTS;
 const OWN_K = OWN_CMY + 1;
+const INK_COLORS = OWN_K + 1;
 
 function upload(gl: WebGL2RenderingContext, unit: number, picture: HTMLCanvasElement): void {
   gl.activeTexture(gl.TEXTURE0 + unit);
@@ -140,6 +154,8 @@ function makeGpu(): ProofGpu | null {
   prepareTexture(gl, 1, gl.TEXTURE_3D, gl.LINEAR);
   gl.uniform1i(uniform('picture'), 0);
   gl.uniform1i(uniform('lut'), 1);
+  prepareTexture(gl, INK_COLORS, gl.TEXTURE_3D, gl.LINEAR);
+  gl.uniform1i(uniform('inkColors'), INK_COLORS);
   const plates = Array.from({ length: MOST_SPOTS }, (_, i) => `spot${i}`);
   for (const [i, plate] of [...plates, 'ownCmy', 'ownK'].entries()) {
     const unit = FIRST_SPOT + i;
@@ -148,7 +164,7 @@ function makeGpu(): ProofGpu | null {
     gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, 1, 1, 0, gl.RGBA, gl.UNSIGNED_BYTE, white);
     gl.uniform1i(uniform(plate), unit);
   }
-  return { canvas, gl, uniform, lut: null };
+  return { canvas, gl, uniform, lut: null, profile: null };
 }
 
 function prepareTexture(gl: WebGL2RenderingContext, unit: number, target: number, filter: number): void {
@@ -180,6 +196,8 @@ in vec2 at;
 out vec4 color;
 uniform sampler2D picture;
 uniform sampler3D lut;
+uniform sampler3D inkColors;
+uniform bool isByProfile;
 ${eachSpot(i => `uniform sampler2D spot${i};`)}
 uniform sampler2D ownCmy;
 uniform sampler2D ownK;
@@ -216,6 +234,19 @@ vec3 printed(vec4 areas) {
     light += dots.x * dots.y * dots.z * dots.w * overprints[i];
   }
   return light;
+}
+
+/** What the inks look like in sRGB. */
+vec3 look(vec4 areas) {
+  if (!isByProfile) return encoded(printed(areas));
+  const float n = ${INK_POINTS}.0;
+  const float levels = ${BLACK_LEVELS}.0;
+  float level = areas.w * (levels - 1.0);
+  float lower = min(floor(level), levels - 2.0);
+  vec3 there = (areas.xyz * (n - 1.0) + 0.5) / n;
+  vec3 upper = vec3(there.xy, (there.z + lower + 1.0) / levels);
+  there.z = (there.z + lower) / levels;
+  return mix(texture(inkColors, there).rgb, texture(inkColors, upper).rgb, level - lower);
 }
 
 float paperAt(ivec2 there) {
@@ -258,9 +289,9 @@ void main() {
     if (i == single) plate = min(1.0, ink + ownInk);
     ink = min(1.0, ink / part);
     ownInk = i < 3 ? min(1.0, ownInk / part) : ground > 0.0 ? area(1.0 - ground) : ownInk;
-    areas[i] = shown[i] * (ink + ownInk - ink * ownInk);
+    areas[i] = shown[i] * min(1.0, ink + ownInk - (isByProfile ? 0.0 : ink * ownInk));
   }
-  vec3 light = encoded(printed(areas));
+  vec3 light = look(areas);
   float coverage;
 ${eachSpot(
   i => `  if (spotCount > ${i}) {

@@ -1,6 +1,7 @@
 import type { DocumentView } from '../../core/document/document-view';
 import type { ColorTransform } from '../../engines/color/icc/color-transform';
 import { resolveProfileId } from '../../engines/color/profiles/profile-registry';
+import { shownTransform } from '../../engines/color/profiles/profile-transforms';
 import type { App } from '../../shell/app/app';
 import {
   documentCmykProfile,
@@ -21,6 +22,8 @@ export interface SetupTransform {
   transform: ColorTransform | null;
   /** The RGB profile whose numbers the document's are taken for. */
   rgb?: string;
+  /** From ink to the screen, where the document's own press is proofed. */
+  inks?: ColorTransform | null;
 }
 
 /** Null for the setups that need no profiles, such as grayscale. */
@@ -33,6 +36,7 @@ export function proofSetupTransform(app: Host, doc: Doc, setup: string): SetupTr
       return {
         key: ['proof:cmyk', source, device, intent, bpc].join(':'),
         transform: documentProofTransform(app, doc, { device, intent, bpc }),
+        inks: shownTransform(device),
       };
     }
     case 'mac18':
@@ -55,6 +59,7 @@ export function proofSetupTransform(app: Host, doc: Doc, setup: string): SetupTr
           ...{ device: id, intent: condition.intent, bpc, paper, black, preserve },
         }),
         ...(isRgb && preserve && { rgb: id }),
+        ...(id === documentCmykProfile(app, doc) && { inks: shownTransform(id, { paper, black }) }),
       };
     }
     default:

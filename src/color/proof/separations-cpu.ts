@@ -40,6 +40,9 @@ interface PrintedColors {
   key: string;
   sample: SampleLut;
   overprints: Overprints;
+  /** What areas of the four inks leave of the light. */
+  print(areas: ArrayLike<number>, out: number[]): void;
+  isByProfile: boolean;
   /** The number of each colour, from 1 on; 0 where it hasn't occurred. */
   numbers: Uint32Array;
   /** Which part of the paper each of the four inks covers; only for prints. */
@@ -55,18 +58,23 @@ interface PrintedColors {
   find(entry: number): number;
 }
 
-/** The same look is asked for in frame after frame. */
-let last: PrintedColors | null = null;
+/** The same look is asked for in frame after frame, some by a proof and then by the plates over it. */
+const last = new Map<ProofLook['mode'], PrintedColors>();
 
 function printedColors(look: ProofLook<Uint8ClampedArray>, sample: SampleLut): PrintedColors {
-  const { mode, show, overprints, gain, blackRel, single } = completeLook(look);
-  const key = JSON.stringify([mode, show, Array.from(overprints), gain, blackRel, single]);
-  if (last?.key === key && last.sample === sample) return last;
+  const { mode, show, overprints, profile, gain, blackRel, single } = completeLook(look);
+  const press = profile?.transform.key ?? Array.from(overprints);
+  const key = JSON.stringify([mode, show, press, gain, blackRel, single]);
+  const known = last.get(mode);
+  if (known?.key === key && known.sample === sample) return known;
   const numbers = new Uint32Array(ENTRIES);
   const light = new Float32Array(3 * (ENTRIES + 1));
   const shown = new Uint32Array(ENTRIES + 1);
   const isPrint = mode === 'separations' && single < 0;
   const areas = new Float32Array(isPrint ? 4 * (ENTRIES + 1) : 0);
+  const print: PrintedColors['print'] = profile
+    ? (dots, out) => void profile.transform.fast(dots, out)
+    : (dots, out) => printDots(overprints, dots, out);
   const areaOf = Float32Array.from({ length: 4 * AMOUNTS }, (_, i) =>
     show[Math.floor(i / AMOUNTS)] ? dotArea((i % AMOUNTS) / (AMOUNTS - 1), gain) : 0,
   );
@@ -83,7 +91,7 @@ function printedColors(look: ProofLook<Uint8ClampedArray>, sample: SampleLut): P
     else {
       for (let ink = 0; ink < 4; ink++)
         areas[4 * color + ink] = areaOf[ink * AMOUNTS + ((inks[ink] * 255 + 0.5) | 0)];
-      printDots(overprints, areas.subarray(4 * color, 4 * color + 4), left);
+      print(areas.subarray(4 * color, 4 * color + 4), left);
     }
     let bytes = 255 << 24;
     for (let t = 0; t < 3; t++) {
@@ -93,8 +101,12 @@ function printedColors(look: ProofLook<Uint8ClampedArray>, sample: SampleLut): P
     shown[color] = bytes;
     return color;
   };
-  last = { key, sample, overprints, numbers, areas, areaOf, byteOf, light, shown, find };
-  return last;
+  const colors: PrintedColors = {
+    ...{ key, sample, overprints, print, isByProfile: !!profile },
+    ...{ numbers, areas, areaOf, byteOf, light, shown, find },
+  };
+  last.set(mode, colors);
+  return colors;
 }
 
 /** As many amounts of an ink as a plate tells apart. */
@@ -143,7 +155,7 @@ interface PlatesApart {
 /** Prints what has plates of its own over the converted colours. Written out, since each pixel passes here. */
 function printApart(
   pixels: Uint8ClampedArray,
-  { numbers, light, shown, areas, areaOf, byteOf, overprints, find }: PrintedColors,
+  { numbers, light, shown, areas, areaOf, byteOf, overprints, print, isByProfile, find }: PrintedColors,
   { own, spots, width, showsBlack }: PlatesApart,
 ): Uint8ClampedArray {
   const words = wordsOf(pixels);
@@ -170,10 +182,11 @@ function printApart(
       const area = areaOf[ink * AMOUNTS + 255 - paper];
       const own = ink < 3 ? Math.min(1, area / part) : area;
       const other = Math.min(1, areas[4 * color + ink] / part);
-      dots[ink] = other + own - other * own;
+      // Files add up what both print; dots that are laid over each other cover less.
+      dots[ink] = isByProfile ? Math.min(1, other + own) : other + own - other * own;
     }
     const left = [0, 0, 0, kPaper, ground];
-    printDots(overprints, dots, left);
+    print(dots, left);
     known.set(key, left);
     return left;
   };

@@ -1,22 +1,23 @@
 import type { Editor } from '../../core/editor/editor';
 import type { ColorTransform } from '../../engines/color/icc/color-transform';
 import type { App } from '../../shell/app/app';
+import { drawMixedInks } from '../separations/separations-preview';
 import { lutTexture3d } from './lut-texture';
 import { isPrepared } from './prepared-transforms';
 import { renderOnCpu } from './proof-cpu';
 import { renderProofOrSeparations, separationsGlAvailable } from './proof-gpu';
-import { proofSetupTransform } from './proof-setups';
+import { proofSetupTransform, type SetupTransform } from './proof-setups';
 
 /** What an editor's canvas is proofed by; null for setups without a conversion, and while that is in the making. */
 function proofLutFunction(
   app: App,
   { doc, viewOptions }: Editor,
-): { key: string; transform: ColorTransform; isScreen: boolean } | null {
+): (SetupTransform & { transform: ColorTransform; isScreen: boolean }) | null {
   const proof = proofSetupTransform(app, doc, viewOptions.proof || 'cmyk');
   if (!proof?.transform) return null;
-  const { key, transform, rgb } = proof;
+  const { transform, rgb } = proof;
   const isScreen = rgb === 'srgb' || rgb === 'monitor';
-  return isScreen || isPrepared(transform) ? { key, transform, isScreen } : null;
+  return isScreen || isPrepared(transform) ? { ...proof, transform, isScreen } : null;
 }
 
 /** Without a graphics card, larger canvases are left to the browser's filters, which only come close to the colours. */
@@ -38,7 +39,7 @@ const POINTS = 33;
 export function drawSoftProof(app: App, context: CanvasRenderingContext2D, editor: Editor): boolean {
   const proof = editor.viewOptions.proofColors && canLookUp(editor) ? proofLutFunction(app, editor) : null;
   if (!proof) return false;
-  const { key, transform, isScreen } = proof;
+  const { key, transform, isScreen, inks } = proof;
   // It shows the artwork already, and exactly.
   if (isScreen) return true;
   const { canvas } = context;
@@ -46,5 +47,6 @@ export function drawSoftProof(app: App, context: CanvasRenderingContext2D, edito
   const picture = renderProofOrSeparations(canvas, look) ?? renderOnCpu(canvas, look, transform, MOST_PIXELS);
   context.resetTransform();
   context.drawImage(picture, 0, 0, canvas.width, canvas.height);
+  if (inks) drawMixedInks(app, context, editor, inks);
   return true;
 }

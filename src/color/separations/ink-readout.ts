@@ -3,10 +3,11 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Cmyk } from '../../core/document/paint-types';
 import type { Editor } from '../../core/editor/editor';
 import { drawLayers } from '../../core/render/draw-node';
+import { shareOfLight } from '../../engines/color/icc/mix-light';
 import type { App } from '../../shell/app/app';
 import { documentRgbToCmyk } from '../management/document-profiles';
 import type { OwnInkPlate } from './own-inks';
-import { ownInkPlates, plateOnScreen } from './plate-document';
+import { LIGHT, lightPlate, ownInkPlates, plateOnScreen } from './plate-document';
 import { spotInks } from './spot-inks';
 
 /** The ink at one place, in percent. */
@@ -25,15 +26,21 @@ export function inkReadout(app: App, editor: Editor, x: number, y: number): InkR
     own.has(plate) ? sample(editor, plateOnScreen(doc, plate), x, y) : [1, 1, 1];
   const [red, green, blue] = paper('own:cmy');
   const [gray] = paper('own:k');
-  const sum = (ink: number, left: number) => roundTo(Math.min(100, ink + 100 * (1 - left)), 1);
+  // Where something is mixed as light, all colours are converted together.
+  const light = lightPlate(doc) ? shareOfLight(255 * sample(editor, plateOnScreen(doc, LIGHT), x, y)[0]) : 0;
+  const whole = light ? documentRgbToCmyk(app, doc, sample(editor, doc, x, y)) : converted;
+  const sum = (ink: keyof Cmyk, left: number) => {
+    const apart = Math.min(100, converted[ink] + 100 * (1 - left));
+    return roundTo(apart * (1 - light) + whole[ink] * light, 1);
+  };
   return {
-    c: sum(converted.c, red),
-    m: sum(converted.m, green),
-    y: sum(converted.y, blue),
-    k: sum(converted.k, gray),
+    c: sum('c', red),
+    m: sum('m', green),
+    y: sum('y', blue),
+    k: sum('k', gray),
     spots: inks.map(({ id, name }) => {
       const [red] = sample(editor, plateOnScreen(doc, id), x, y);
-      return { id, name, value: roundTo((1 - red) * 100, 1) };
+      return { id, name, value: roundTo((1 - red) * (1 - light) * 100, 1) };
     }),
   };
 }

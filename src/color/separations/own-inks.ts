@@ -137,6 +137,19 @@ export interface OwnInkUse {
   inPictures: ReadonlySet<string>;
   /** Whether anything is mixed as light, which inks of its own can't show. */
   hasLight: boolean;
+  /** Whether anything is mixed with these inks, which gives other colours in ink than on the canvas. */
+  mixes: boolean;
+}
+
+/** Whether a node lets others through, runs from one colour to another, or is a picture, which may be gray. */
+function mixesColors(node: Node): boolean {
+  return (
+    (node.opacity ?? 1) < 1 ||
+    (node.blendMode ?? 'normal') !== 'normal' ||
+    !!(node.opacityMask || node.effects?.length) ||
+    node.type === 'image' ||
+    paintsOf(node).some(paint => isGradientPaint(paint) || ('opacity' in paint && paint.opacity! < 1))
+  );
 }
 
 /** Looks at all that is shown. Artwork that can't be generated is left to whoever draws it. */
@@ -161,8 +174,10 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
     if (k) plates.add('own:k');
   };
   let hasLight = false;
+  let mixes = false;
   const visit = (node: Node, inPicture: boolean, inTile: boolean): void => {
     hasLight ||= !inTile && needsPaper(node);
+    mixes ||= mixesColors(node);
     if (inPicture) {
       if (!inTile) inPictures.add(node.id);
     } else if (plates.size < OWN_INK_PLATES.length) {
@@ -172,5 +187,5 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
     }
   };
   walkPrinted(doc, visit, get);
-  return { plates, inPictures, hasLight };
+  return { plates, inPictures, hasLight, mixes };
 }

@@ -52,6 +52,12 @@ export function ownInkPlates(doc: DocumentView): ReadonlySet<OwnInkPlate> {
   return platesOf(doc).own.plates;
 }
 
+/** Whether the inks of a document give other colours than its canvas shows. */
+export function mixesOwnInks(doc: DocumentView): boolean {
+  const { plates, mixes } = platesOf(doc).own;
+  return mixes && plates.size > 0;
+}
+
 /**
  * Where something is mixed as light, such as a glow: the darker, the more of it shows. Inks can't be mixed so, which is why
  * the whole artwork is converted there. Null where that is no different from the plates.
@@ -61,7 +67,8 @@ export function lightPlate(doc: DocumentView): DocumentView | null {
   return own.hasLight && (own.plates.size || spotInks(doc).length) ? plateDocument(doc, LIGHT) : null;
 }
 
-const LIGHT = 'light';
+/** The name of that plate. */
+export const LIGHT = 'light';
 
 /** The same for the screen, where artwork that can't be generated is left out instead of failing. */
 export function plateOnScreen(doc: DocumentView, plate: string): DocumentView {

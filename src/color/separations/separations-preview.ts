@@ -1,4 +1,5 @@
 import { transformRectBounds } from '../../core/bounds/rects';
+import { MappedDocument } from '../../core/document/derived-document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Editor } from '../../core/editor/editor';
 import type { Repaint } from '../../core/editor/editor-types';
@@ -10,35 +11,70 @@ import { type DrawOptions, THINNEST_LINE } from '../../core/render/draw-options'
 import { newLayer } from '../../core/render/offscreen-layers';
 import { repaintedDocument } from '../../core/render/repaint';
 import { deviceMatrix } from '../../core/render/screen/scene';
+import type { ColorTransform } from '../../engines/color/icc/color-transform';
+import { lightAsOpacity } from '../../engines/color/icc/mix-light';
+import { PROCESS_INKS } from '../../engines/color/icc/press-models';
 import type { App } from '../../shell/app/app';
 import { documentRgbToCmykTransform } from '../management/document-profiles';
+import { looksByProfile } from '../proof/ink-colors';
+import type { ProofLook } from '../proof/plate-look';
 import { isPrepared } from '../proof/prepared-transforms';
 import { renderOnCpu } from '../proof/proof-cpu';
 import { renderProofOrSeparations } from '../proof/proof-gpu';
 import type { OwnInkPlate } from './own-inks';
-import { ownInkPlates, plateOnScreen } from './plate-document';
-import { separationsParams, usedSpotInks } from './separation-plates';
+import { LIGHT, lightPlate, mixesOwnInks, ownInkPlates, plateOnScreen } from './plate-document';
+import { type SeparationsLook, separationsParams, usedSpotInks } from './separation-plates';
 import { separationsOptions } from './separations-options';
+import { printSpotsAsProcess, spotInks } from './spot-inks';
 
 /**
  * Shows the artwork on the canvas as it would print with the chosen plates. Answers whether it did: the conversion may
  * still be in the making, after which the canvas is drawn again.
  */
 export function drawSeparationsPreview(app: App, context: CanvasRenderingContext2D, editor: Editor): boolean {
-  const { doc, viewOptions } = editor;
-  if (!separationsOptions(editor).on || !doc.artboards.length) return false;
-  const transform = documentRgbToCmykTransform(app, doc);
-  if (!transform || !isPrepared(transform)) return false;
+  if (!separationsOptions(editor).on || !documentRgbToCmykTransform(app, editor.doc)) return false;
+  return drawPlates(context, editor, separationsParams(app, editor), usedSpotInks(app, editor).length > 0);
+}
+
+/**
+ * Draws over a proof of the canvas what the inks of files look like on `screen`, where something is mixed with them:
+ * black ink of 40 % is lighter than what lets 60 % of the paper through. Spot inks are shown as the others stand in for
+ * them.
+ */
+export function drawMixedInks(
+  app: App,
+  context: CanvasRenderingContext2D,
+  editor: Editor,
+  screen: ColorTransform,
+): boolean {
+  // Single plates are drawn over the proof.
+  if (!mixesOwnInks(editor.doc) || separationsOptions(editor).on) return false;
   const look = separationsParams(app, editor);
-  if (!look) return false;
+  if (!look || !isPrepared(screen)) return false;
+  const all = { show: look.show.map(() => true), single: -1, inks: [], blackRel: [0, 0, 0] as const };
+  return drawPlates(context, editor, { ...look, ...all, ...looksByProfile(screen) }, false);
+}
+
+/** Draws what the plates of a look print within the artboards. */
+function drawPlates(
+  context: CanvasRenderingContext2D,
+  editor: Editor,
+  look: SeparationsLook | null,
+  hasSpots: boolean,
+): boolean {
+  const { doc, viewOptions } = editor;
+  if (!look || !isPrepared(look.transform) || !doc.artboards.length) return false;
   const plates = platePictures(editor);
+  plates.asProcess = !!look.profile;
   const { canvas } = context;
   const started = performance.now();
   const drawnBefore = plates.drawings;
   // Neither spot inks nor the squares behind transparent artwork are printed with the process inks.
-  const hasOthers = viewOptions.transparencyGrid || usedSpotInks(app, editor).length > 0;
+  const hasOthers = viewOptions.transparencyGrid || hasSpots;
   // Plates of much artwork would hold up every step of a drag. Until it ends, all colours are converted.
   const isHasty = !hasOthers && plates.areSlow && !!(doc.tx || editor.dragPreview);
+  // The canvas shows a proof of these already.
+  if (isHasty && look.profile) return false;
   const apart = isHasty ? NO_PLATES : plates.ownInks();
   const isCanvas = !hasOthers && !apart.size;
   const process = !isCanvas && look.show.some(Boolean) ? plates.get('process', canvas) : canvas;
@@ -49,18 +85,32 @@ export function drawSeparationsPreview(app: App, context: CanvasRenderingContext
     k: ownPlate('own:k', look.show.slice(3)),
   };
   const spots = look.inks.map(({ id, absorb }) => ({ absorb, show: true, coverage: plates.get(id, canvas) }));
-  const printed = { ...look, own, spots };
-  const picture = renderProofOrSeparations(process, printed) ?? renderOnCpu(process, printed, transform);
+  const print = (source: Picture, { own, spots }: Pick<ProofLook<Picture>, 'own' | 'spots'>): Picture => {
+    const printed = { ...look, own, spots };
+    return renderProofOrSeparations(source, printed) ?? renderOnCpu(source, printed, look.transform);
+  };
+  // What is mixed as light is shown by all colours, which a proof beneath does already.
+  const light = isHasty || look.single! >= PROCESS_INKS.length ? null : plates.light(canvas);
+  if (light && !look.profile) drawOnPages(context, editor, print(canvas, {}));
+  const picture = print(process, { own, spots });
   if (!isHasty && plates.drawings > drawnBefore) plates.areSlow = performance.now() - started > SLOW_MS;
+  drawOnPages(context, editor, light ? plates.without(light, picture) : picture);
+  return true;
+}
+
+/** Draws a picture of the whole canvas over what is printed of it. */
+function drawOnPages(context: CanvasRenderingContext2D, editor: Editor, picture: Picture): void {
+  const { artboards, root } = editor.doc;
+  const { canvas } = context;
+  context.save();
   context.setTransform(...deviceMatrix(editor));
   context.beginPath();
-  const { left, top, right, bottom } = doc.root.bleed;
-  for (const { x, y, w, h } of doc.artboards)
-    context.rect(x - left, y - top, w + left + right, h + top + bottom);
+  const { left, top, right, bottom } = root.bleed;
+  for (const { x, y, w, h } of artboards) context.rect(x - left, y - top, w + left + right, h + top + bottom);
   context.clip();
   context.resetTransform();
   context.drawImage(picture, 0, 0, canvas.width, canvas.height);
-  return true;
+  context.restore();
 }
 
 const NO_PLATES: ReadonlySet<OwnInkPlate> = new Set();
@@ -74,11 +124,16 @@ class PlatePictures {
   /** How many were drawn so far. */
   drawings = 0;
   areSlow = false;
+  /** Whether spot inks are printed with the process inks. */
+  asProcess = false;
   private readonly editor: Editor;
   private readonly drawn = new Map<string, { context: CanvasRenderingContext2D; state: string }>();
   /** The colours that are being chosen, and the document in them. */
   private repaint: Repaint | null = null;
   private repainted: DocumentView | null = null;
+  private inProcess: MappedDocument | null = null;
+  private cover: { state: string; picture: Picture } | null = null;
+  private copy: CanvasRenderingContext2D | null = null;
 
   constructor(editor: Editor) {
     this.editor = editor;
@@ -88,14 +143,14 @@ class PlatePictures {
 
   readonly forget = (): void => {
     for (const plate of this.drawn.values()) plate.state = '';
+    this.cover = null;
   };
 
   get(plate: string, { width, height }: Picture): Picture {
     const { view, viewOptions, dragPreview } = this.editor;
     const doc = this.shownDocument();
-    const state = [doc.nodesVersion, view.matrix, view.dpr, viewOptions.overprint, dragPreview?.matrix].join(
-      '|',
-    );
+    const look = [this.asProcess, viewOptions.overprint];
+    const state = [doc.nodesVersion, view.matrix, view.dpr, look, dragPreview?.matrix].join('|');
     let known = this.drawn.get(plate);
     if (known?.context.canvas.width !== width || known.context.canvas.height !== height)
       this.drawn.set(plate, (known = { context: newLayer(width, height).context, state: '' }));
@@ -105,6 +160,34 @@ class PlatePictures {
       this.drawings++;
     }
     return known.context.canvas;
+  }
+
+  /** Opaque where something is mixed as light; null where nothing is. */
+  light(size: Picture): Picture | null {
+    if (!lightPlate(this.shownDocument())) return null;
+    const plate = this.get(LIGHT, size);
+    const { state } = this.drawn.get(LIGHT)!;
+    if (this.cover?.state === state) return this.cover.picture;
+    const { width, height } = plate;
+    const pixels = plate.getContext('2d')!.getImageData(0, 0, width, height);
+    lightAsOpacity(pixels.data);
+    const { canvas: picture, context } = newLayer(width, height);
+    context.putImageData(pixels, 0, 0);
+    this.cover = { state, picture };
+    return picture;
+  }
+
+  /** A copy of a picture without what lies where another one is opaque. */
+  without(cover: Picture, picture: Picture): Picture {
+    const { width, height } = cover;
+    if (this.copy?.canvas.width !== width || this.copy.canvas.height !== height)
+      this.copy = newLayer(width, height).context;
+    const { copy } = this;
+    copy.globalCompositeOperation = 'copy';
+    copy.drawImage(picture, 0, 0, width, height);
+    copy.globalCompositeOperation = 'destination-out';
+    copy.drawImage(cover, 0, 0);
+    return copy.canvas;
   }
 
   ownInks(): ReadonlySet<OwnInkPlate> {
@@ -119,7 +202,10 @@ class PlatePictures {
       this.repainted = repaint && repaintedDocument(doc, repaint);
       this.forget();
     }
-    return this.repainted ?? doc;
+    const shown = this.repainted ?? doc;
+    if (!this.asProcess || !spotInks(shown).length) return shown;
+    if (this.inProcess?.base !== shown) this.inProcess = new MappedDocument(shown, printSpotsAsProcess);
+    return this.inProcess;
   }
 }
 

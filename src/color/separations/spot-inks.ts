@@ -1,6 +1,6 @@
 import { isFiniteNumber } from '../../base/numbers';
 import type { DocumentView } from '../../core/document/document-view';
-import type { Swatch } from '../../core/document/node';
+import type { Node, Swatch } from '../../core/document/node';
 import type { Cmyk, SolidPaint } from '../../core/document/paint-types';
 import { swatchesOf } from '../../engines/paint/swatches';
 
@@ -45,4 +45,10 @@ export function spotCmykDefinitions(doc: DocumentView): Map<string, Cmyk & { col
       definitions.set(id, { c, m, y, k, color: paint.color } as Cmyk & { color: string });
   }
   return definitions;
+}
+
+/** A root whose spot inks are printed with the process inks; other nodes stay as they are. */
+export function printSpotsAsProcess(node: Node): Node {
+  if (node.type !== 'root' || !node.swatches?.some(({ spot }) => spot)) return node;
+  return { ...node, swatches: node.swatches.map(swatch => ({ ...swatch, printAsProcess: true })) };
 }

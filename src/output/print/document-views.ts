@@ -1,3 +1,4 @@
+import { printSpotsAsProcess } from '../../color/separations/spot-inks';
 import { sharedBounds } from '../../core/bounds/node-bounds';
 import { rectsIntersect } from '../../core/bounds/rects';
 import { MappedDocument } from '../../core/document/derived-document';
@@ -64,11 +65,6 @@ export function pagesView(doc: DocumentView, pages: readonly Rect[]): DocumentVi
 /** A document whose spot inks are printed with the process inks. */
 export function spotToProcessView(doc: DocumentView): DocumentView {
   return mappedView(doc, printSpotsAsProcess);
-}
-
-function printSpotsAsProcess(node: Node): Node {
-  if (node.type !== 'root' || !node.swatches?.some(({ spot }) => spot)) return node;
-  return { ...node, swatches: node.swatches.map(swatch => ({ ...swatch, printAsProcess: true })) };
 }
 
 /** A document in which whatever is plain black is printed over what lies beneath. */

@@ -71,6 +71,18 @@ export interface ProofOptions extends TransformOptions {
   preserve?: boolean;
 }
 
+/** What the numbers of a device look like on screen. */
+export function shownTransform(
+  device: string,
+  { paper = false, black = false }: Pick<ProofOptions, 'paper' | 'black'> = {},
+): ColorTransform | null {
+  const isRgb = profileById(device)?.kind === 'RGB';
+  return colorTransform(resolveProfileId(device, isRgb ? 'RGB' : 'CMYK'), 'srgb', {
+    intent: paper && !isRgb ? 'absolute' : 'relative',
+    bpc: !isRgb && !paper && !black,
+  });
+}
+
 /** What colours of a profile look like on screen when a device shows or prints them; null without a way. */
 export function proofTransform(
   source: string,
@@ -79,10 +91,7 @@ export function proofTransform(
 ): ColorTransform | null {
   const isRgb = profileById(device)?.kind === 'RGB';
   const id = resolveProfileId(device, isRgb ? 'RGB' : 'CMYK');
-  const back = colorTransform(id, 'srgb', {
-    intent: paper && !isRgb ? 'absolute' : 'relative',
-    bpc: !isRgb && !paper && !black,
-  });
+  const back = shownTransform(device, { paper, black });
   if (isRgb && preserve) return back;
   const there = colorTransform(source, id, { intent, bpc });
   if (!there || !back) return null;
