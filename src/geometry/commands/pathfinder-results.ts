@@ -51,7 +51,8 @@ function pieceLook(
   node: PathItem,
   { removeUnpainted }: PathfinderOptions,
 ): NodePatch | null {
-  const look: NodePatch = { ...resultLook(node), name: '' };
+  const seam = closesSeam(node) && { strokeWidth: SEAM };
+  const look: NodePatch = { ...resultLook(node), name: '', ...seam };
   const [fill, stroke] = [shownPaint(node, 'fill'), shownPaint(node, 'stroke')];
   if (kind === 'divide') return removeUnpainted && !fill && !stroke ? null : look;
   if (kind === 'outline') {
@@ -70,15 +71,18 @@ function pieceLook(
   if (!fill) return null;
   const { appearance, graphicStyle, ...plain } = look;
   const fills = appearance?.filter(item => item.type !== 'stroke' || item.base);
-  return { ...plain, ...(!closesSeam(node) && { stroke: null }), ...(fills && { appearance: fills }) };
+  return { ...plain, ...(!seam && { stroke: null }), ...(fills && { appearance: fills }) };
 }
 
-/** No stroke that anybody sees is as thin as this, in points, and has the paint of the fill. */
-const WIDEST_SEAM = 0.5;
+/**
+ * In points. Where a solid is cut, its pieces no longer have anything beneath them that would show through in place of the
+ * ground, as it does where their strokes are thinner.
+ */
+const SEAM = 1;
 
 /** Whether a stroke only keeps the ground from shining through between a path and those beside it, as on solids. */
 function closesSeam({ fill, stroke, strokeWidth, appearance }: PathItem): boolean {
-  return !appearance && !!stroke && strokeWidth <= WIDEST_SEAM && isEqual(fill, stroke);
+  return !appearance && !!stroke && strokeWidth <= SEAM && isEqual(fill, stroke);
 }
 
 /** The uppermost fill, or stroke, that can be seen of a path. */

@@ -114,11 +114,11 @@ describe('looks', () => {
   test('the faces of an expanded solid stay dense where they are cut', async () => {
     const seam = { stroke: red, strokeWidth: 0.5 };
     const faces = [rect('a', 0, 0, seam), rect('b', 40, 0, seam), rect('c', 20, 10)];
-    for (const kind of ['trim', 'crop'] as const) {
+    for (const kind of ['trim', 'crop', 'divide'] as const) {
       const [, ...pieces] = await looks(kind, faces);
       expect(pieces.slice(0, 2)).toEqual([
-        [red, red, 0.5],
-        [red, red, 0.5],
+        [red, red, 1],
+        [red, red, 1],
       ]);
     }
   });
