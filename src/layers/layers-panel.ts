@@ -137,7 +137,7 @@ export class LayersPanel extends Panel {
       isolation: editor?.isolation ?? null,
     });
     this.locateButton.disabled = !editor?.hasSelection();
-    const layers = editor?.doc.root.children.length ?? 0;
+    const layers = editor ? listedChildren(editor.doc, editor.doc.root).length : 0;
     this.count.textContent = editor ? `${layers} Layer${layers === 1 ? '' : 's'}` : '';
     this.showRows();
   }

@@ -166,6 +166,13 @@ class FontPicker {
   }
 
   private offerLocalFonts(): void {
+    if (!isSecureContext)
+      this.footer.append(
+        buildElement(
+          'p.panel-note',
+          'Browsers show the fonts of this computer only to pages that come by https.',
+        ),
+      );
     if (!canListLocalFonts() || localFontFamilies().length) return;
     const button: HTMLButtonElement = buildElement(
       'button.btn',
