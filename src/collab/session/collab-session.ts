@@ -2,7 +2,6 @@ import { Emitter } from '../../base/emitter';
 import { UserError } from '../../base/user-error';
 import type { Document } from '../../core/document/document';
 import type { TransactionRecord } from '../../core/document/document-tree';
-import type { FieldsBeneath } from '../../core/document/history';
 import type { Node } from '../../core/document/node';
 import { type JoinAnswer, NEEDS_PICTURES, OLD_PAGE, type RoomMessage } from '../../engines/sharing/api';
 import { CollabError } from '../../engines/sharing/collab-error';
@@ -17,6 +16,7 @@ import type {
 } from '../../engines/sharing/records';
 import { canCommentRole, canEditRole, type Role } from '../../engines/sharing/roles';
 import { type LiveRoomState, parseRoomState, serializeRoomState } from '../../engines/sharing/room-state';
+import { CoveredWhileAway } from './covered-work';
 import type { OutboxEntry } from './outbox';
 import { type ParticipantInfo, Participants } from './participants';
 import { PendingChange, randomId } from './pending-change';
@@ -80,9 +80,7 @@ export class CollabSession extends Emitter<SessionEvents> {
   /** What `create` has sent. */
   private created: { nodes: ReadonlyMap<string, Node>; comments: DocumentComments | null } | null = null;
   private backOff = 0;
-  /** There was no line to the room since all was known that others did. */
-  private wasAway = false;
-  private readonly covered = new Map<string, FieldsBeneath>();
+  private readonly covered = new CoveredWhileAway();
   private flushing: Promise<void> | null = null;
   private syncing: Promise<void> | null = null;
   private syncAgain = false;
@@ -255,7 +253,7 @@ export class CollabSession extends Emitter<SessionEvents> {
 
   setStatus(status: SessionStatus): void {
     if (status === this.status) return;
-    if (status === 'offline') this.wasAway = true;
+    if (status === 'offline') this.covered.isAway = true;
     this.status = status;
     this.emit('status', status);
   }
@@ -286,7 +284,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     const earlier = this.copy?.base ?? (this.lastKnown && parseRoomState(this.lastKnown));
     this.copy = new SharedCopy(parseRoomState(state), seq, pending.filter(isOpen));
     if (earlier && pending.length) this.copy.noteEarlier(earlier.nodes);
-    if (this.lastKnown) this.wasAway = true;
+    if (this.lastKnown) this.covered.isAway = true;
     this.lastKnown = null;
     Object.assign(this, { review, owner, user, name });
     this.setRole(role);
@@ -481,25 +479,17 @@ export class CollabSession extends Emitter<SessionEvents> {
     if (!copy || !doc || this.isClosed) return;
     this.isDeferred = !!doc.tx || this.isBusy();
     if (this.isDeferred) return;
-    if (copy.isDirty) for (const [id, fields] of copy.show(doc)) this.noteCovered(id, fields);
+    if (copy.isDirty) this.covered.add(copy.show(doc), doc);
     if (!this.pending.length && doc.dirty) doc.markConfirmed();
     this.emit('pending', this.pending.length);
     this.tellCovered();
   }
 
-  private noteCovered(id: string, fields: FieldsBeneath): void {
-    // A deleted object comes back by Undo, as they had made it.
-    if (this.wasAway && this.doc!.has(id))
-      this.covered.set(id, new Map([...(this.covered.get(id) ?? []), ...fields]));
-  }
-
   /** Whoever has a line sees what others do and works over it knowingly; everybody else hears of it once all is known. */
   private tellCovered(): void {
     if (this.syncing || this.isDeferred || this.status !== 'live' || !this.doc) return;
-    this.wasAway = false;
-    if (!this.covered.size) return;
-    this.emit('covered', new Map(this.covered));
-    this.covered.clear();
+    const covered = this.covered.takeAtReturn();
+    if (covered.size) this.emit('covered', covered);
   }
 
   private end(kind: 'closed' | 'removed', message: string): void {

@@ -1,4 +1,5 @@
 import { deepEqual } from '../../base/equal';
+import type { DocumentView } from '../../core/document/document-view';
 import type { FieldsBeneath } from '../../core/document/history';
 import type { Node } from '../../core/document/node';
 import { changedFieldNames, fieldsOf } from '../../core/document/record-fields';
@@ -63,5 +64,27 @@ export class WorkBeneath {
     this.theirs.clear();
     this.mine.clear();
     return covered;
+  }
+}
+
+/** Gathers what one's own work covers while there is no line to the room. */
+export class CoveredWhileAway {
+  /** There was no line since all was known that others did. */
+  isAway = false;
+  private work = new Map<string, FieldsBeneath>();
+
+  add(covered: CoveredWork, doc: DocumentView): void {
+    if (!this.isAway) return;
+    // A deleted object comes back by Undo, as the others had made it.
+    for (const [id, fields] of covered)
+      if (doc.has(id)) this.work.set(id, new Map([...(this.work.get(id) ?? []), ...fields]));
+  }
+
+  /** All of it, to be asked for once it is known again what others did. */
+  takeAtReturn(): CoveredWork {
+    const { work } = this;
+    this.isAway = false;
+    this.work = new Map();
+    return work;
   }
 }
