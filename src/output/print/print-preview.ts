@@ -1,10 +1,11 @@
 import { isPrepared, proofEvents } from '../../color/proof/prepared-transforms';
-import { plateOnScreen } from '../../color/separations/plate-document';
+import { LIGHT, lightPlate, plateOnScreen } from '../../color/separations/plate-document';
 import { inflateRect } from '../../core/bounds/rects';
 import type { DocumentView } from '../../core/document/document-view';
 import { asDrawn } from '../../core/document/edited-in-place';
 import type { Rect } from '../../core/geometry/types';
 import { drawLayers } from '../../core/render/draw-node';
+import { mixLight } from '../../engines/color/icc/mix-light';
 import type { PrintSettings } from '../../io/print/print-settings';
 import type { PrinterMark } from '../../io/print/printer-marks';
 import type { App } from '../../shell/app/app';
@@ -19,6 +20,7 @@ import {
   plateTransform,
   plateView,
   pressProof,
+  printedView,
   proofPixels,
   showsOverprints,
 } from './print-plates';
@@ -159,6 +161,12 @@ export class PrintPreview {
     if (isPlate) {
       const apart = ownInkView(asDrawn(doc), settings, sheet.plate, plateOnScreen);
       plateToGray(pixels.data, transform, sheet.plate, apart && read(this.pageOf(context, job, apart)).data);
+      const view = printedView(asDrawn(doc), settings);
+      if (lightPlate(view)) {
+        const whole = read(this.pageOf(context, job, view)).data;
+        plateToGray(whole, transform, sheet.plate);
+        mixLight(pixels.data, whole, read(this.pageOf(context, job, plateOnScreen(view, LIGHT))).data);
+      }
     } else proofPixels(pixels.data, transform);
     const ink = new OffscreenCanvas(pixels.width, pixels.height);
     ink.getContext('2d')!.putImageData(pixels, 0, 0);
