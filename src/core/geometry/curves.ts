@@ -201,9 +201,9 @@ export function segmentLength(s: Segment, tolerance = 0.05): number {
   return length;
 }
 
-export function subpathLength(anchors: readonly Anchor[], closed: boolean): number {
+export function subpathLength(anchors: readonly Anchor[], closed: boolean, tolerance = 0.05): number {
   let length = 0;
-  flattenAnchors(anchors, closed, 0.05, (x0, y0, x1, y1) => {
+  flattenAnchors(anchors, closed, tolerance, (x0, y0, x1, y1) => {
     length += distance(x0, y0, x1, y1);
   });
   return length;

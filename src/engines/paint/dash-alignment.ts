@@ -18,6 +18,13 @@ export interface DashPattern {
   offset: number;
 }
 
+/** So exactly are paths measured, in points: around a small circle, dashes would else drift out of place. */
+const EXACT = 0.0005;
+
+/** How long a path is, as dashes count it. */
+export const dashedLength = (anchors: readonly Anchor[], closed: boolean) =>
+  subpathLength(anchors, closed, EXACT);
+
 /**
  * Stretches a dash pattern so that it fits a path of a given length: a closed path carries whole repeats with a dash
  * around its first anchor, an open one has a dash at both ends. Null when there is nothing to fit.
@@ -53,7 +60,7 @@ export function cornerAlignedDash(node: Node): DashPattern | null {
   const anchors = strokeAnchorsOf(node)!;
   return (
     dashBetweenCorners(node.dash, anchors, node.closed) ??
-    alignDashToCorners(node.dash, subpathLength(anchors, node.closed), node.closed)
+    alignDashToCorners(node.dash, dashedLength(anchors, node.closed), node.closed)
   );
 }
 
@@ -70,7 +77,7 @@ function dashBetweenCorners(
   const period = pattern.reduce((sum, entry) => sum + entry, 0);
   const count = segmentCount(anchors, closed);
   const places = [0];
-  for (let i = 0; i < count; i++) places.push(places[i] + segmentLength(segmentAt(anchors, i)));
+  for (let i = 0; i < count; i++) places.push(places[i] + segmentLength(segmentAt(anchors, i), EXACT));
   const total = places[count];
   const corners = anchors.flatMap((_, i) => (isCorner(anchors, i, closed) ? places[i] : []));
   if (!corners.length || !(period > 0) || (total / period) * pattern.length > MOST_ENTRIES) return null;

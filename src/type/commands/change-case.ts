@@ -1,3 +1,7 @@
+import type { TextNode } from '../../core/document/node';
+import { loadTextFonts } from '../../engines/type/fonts/load-text-fonts';
+import { meterOf } from '../../engines/type/layout/font-meter';
+import { styleAt } from '../../engines/type/layout/styled-ranges';
 import { convertCase, wordRangeAt } from '../../engines/type/layout/words';
 import type { App } from '../../shell/app/app';
 import { activeTypeSession, selectedStoryHeads } from '../attributes/type-targets';
@@ -12,14 +16,15 @@ const CASE_NAMES = {
 export type LetterCase = keyof typeof CASE_NAMES;
 
 /** Changes the case of the selected characters, of the word at a caret, or of whole texts. */
-export function changeCase(app: App, mode: LetterCase): void {
+export async function changeCase(app: App, mode: LetterCase): Promise<void> {
+  if (mode === 'upper') await loadSharpS(app);
   const label = `Change Case to ${CASE_NAMES[mode]}`;
   const session = activeTypeSession(app);
   if (session) {
     const { node, range } = session;
     if (!node) return;
     const { start, end } = range.end > range.start ? range : wordRangeAt(node.text, range.start);
-    const changed = convertCase(node.text.slice(start, end), mode);
+    const changed = inCase(node, mode, start, end);
     session.edit(label, { text: node.text.slice(0, start) + changed + node.text.slice(end) });
     session.changed();
     return;
@@ -28,6 +33,21 @@ export function changeCase(app: App, mode: LetterCase): void {
   if (!heads.length) return;
   const { doc } = app.editor!;
   doc.transact(label, () => {
-    for (const { id, text } of heads) doc.update(id, { text: convertCase(text, mode) });
+    for (const node of heads) doc.update(node.id, { text: inCase(node, mode) });
   });
+}
+
+/** Not every font has a capital of the sharp s, and those that have it may keep it in a file of its own. */
+async function loadSharpS(app: App): Promise<void> {
+  const node = activeTypeSession(app)?.node;
+  const texts = node ? [node] : app.editor ? selectedStoryHeads(app.editor) : [];
+  const sharp = texts.filter(({ text }) => text.includes('ß'));
+  if (sharp.length)
+    await loadTextFonts(sharp.map(each => ({ ...each, text: each.text.replaceAll('ß', 'ẞ') })));
+}
+
+function inCase(node: TextNode, mode: LetterCase, start = 0, end = node.text.length): string {
+  const text = convertCase(node.text.slice(start, end), mode);
+  if (mode !== 'upper') return text;
+  return text.replace(/ß/g, (letter, at) => (meterOf(styleAt(node, start + at)).has('ẞ') ? 'ẞ' : letter));
 }

@@ -199,3 +199,14 @@ test('while text is edited, the commands of the Edit menu work on it', async () 
   await run('type.case.upper');
   expect(at('a').text).toBe('ONE TWO');
 });
+
+test('capitals of the sharp s are written where the font has one', async () => {
+  for (const [fontFamily, capitals] of [
+    ['Inter', 'GRÖẞE'],
+    ['Lato', 'GRÖßE'],
+  ]) {
+    await select({ text: 'Größe', char: { ...CHAR_DEFAULTS, fontFamily } });
+    await run('type.case.upper');
+    expect(at('a').text).toBe(capitals);
+  }
+});

@@ -18,9 +18,11 @@ export function newTextNode(
 ): TextNode {
   const { char, para, ...defaults } = ensureTypeDefaults(app);
   const language = newTextLanguage(app);
+  // Letters lie on their side in a column, and are stacked upright along a path.
+  const verticalRoman = vertical && extra.kind !== 'path';
   const text = createText('', x, y, {
     ...defaults,
-    char: { ...char, language, ...(vertical && { verticalRoman: true }) },
+    char: { ...char, language, ...(verticalRoman && { verticalRoman }) },
     para,
     ...(vertical && { vertical }),
   });

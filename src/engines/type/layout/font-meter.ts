@@ -44,12 +44,17 @@ export class FontMeter {
     // Asks for the letters of the face.
     this.advance(character);
     const surface = measuringSurfaces()?.[1];
-    const widthBeside = (family: string) => {
+    const widthIn = (families: string) => {
       surfaceFont = '';
-      surface!.font = this.font.replace(/, "[^"]*", sans-serif$/, `, ${family}`);
+      surface!.font = this.font.replace(/("[^"]*"|[\w-]+), "[^"]*", sans-serif$/, families);
       return surface!.measureText(character).width;
     };
-    known = !!surface && widthBeside('monospace') === widthBeside('serif');
+    if (surface) {
+      const [fixed, serif] = ['monospace', 'serif'].map(family => widthIn(`$1, ${family}`));
+      // Where neither of these has it, a third font stands in for both.
+      const isThird = () => [widthIn('monospace'), widthIn('serif')].every(width => width === fixed);
+      known = fixed === serif && !isThird();
+    } else known = false;
     this.characters.set(character, known);
     return known;
   }

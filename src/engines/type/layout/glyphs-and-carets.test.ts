@@ -3,7 +3,7 @@ import { createText } from '../../../core/document/create-node';
 import type { TextNode } from '../../../core/document/node';
 import { CHAR_DEFAULTS, PARA_DEFAULTS } from '../../../core/document/node-defaults';
 import type { CharAttrs, ParaAttrs, PathOptions } from '../../../core/document/text-types';
-import { lineAnchors } from '../../../core/geometry/shapes';
+import { ellipseAnchors, lineAnchors } from '../../../core/geometry/shapes';
 import { caretGeometry, charIndexAtPoint, hitTestText, selectionRects } from './caret';
 import { decorationRects } from './decorations';
 import { cssFont } from './font-meter';
@@ -93,6 +93,38 @@ describe('type on a path', () => {
   it('hangs below a flipped path and off the chosen line of the type', () => {
     expect(matrices(onPath('a', { flip: true }))).toEqual([[-1, 0, 0, -1, 100, 50]]);
     expect(matrices(onPath('a', { align: 'center' }))).toEqual([[1, 0, 0, 1, 0, 53]]);
+  });
+
+  it('tilts each letter as the circle does, however small that is', () => {
+    const radius = 8;
+    const pathAnchors = ellipseAnchors(-radius, -radius, 2 * radius, 2 * radius);
+    const small = text('a'.repeat(15), {
+      kind: 'path',
+      pathAnchors,
+      pathClosed: true,
+      char: { fontSize: 5 },
+    });
+    const tilts = placedGlyphs(layoutText(small)).map(({ m }) => Math.atan2(m[1], m[0]));
+    const steps = tilts.slice(1).map((tilt, i) => (tilt - tilts[i] + 2 * Math.PI) % (2 * Math.PI));
+    for (const step of steps) expect(step).toBeCloseTo(2.75 / radius, 2);
+  });
+
+  it('stacks letters of a column along the path, or lays them on their side one behind the other', () => {
+    const column = (verticalRoman: boolean) =>
+      matrices(
+        text('ab', {
+          ...{ kind: 'path', pathAnchors: lineAnchors(50, 0, 50, 100), vertical: true },
+          char: { verticalRoman },
+        }),
+      );
+    expect(column(false)).toEqual([
+      [1, 0, 0, 1, 47.25, 8.2],
+      [1, 0, 0, 1, 47.25, 18.2],
+    ]);
+    expect(column(true)).toEqual([
+      [0, 1, -1, 0, 47, 0],
+      [0, 1, -1, 0, 47, 5.5],
+    ]);
   });
 
   it('is touched near the path and on its glyphs', () => {

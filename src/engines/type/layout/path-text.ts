@@ -4,14 +4,29 @@ import type { Anchor, Matrix, Point } from '../../../core/geometry/types';
 import { glyphStart, lineOrder } from './bidi-levels';
 import { lineOffsets } from './compose-line';
 import type { CharMetrics, PathMeasure, TextLayout, TextLine } from './layout-types';
-import { baselineShiftOf, defaultLineMetrics, lineMetrics, trackingBehind } from './measure-text';
+import {
+  baselineShiftOf,
+  defaultLineMetrics,
+  lineMetrics,
+  scaledFontMetrics,
+  trackingBehind,
+} from './measure-text';
 import { paraAttrsAt } from './paragraphs';
+
+/** How far text may run beside its path, in points: so little that small letters on small circles don't tilt in steps. */
+const NEAR = 0.001;
+/** The middle of a path is that of some points on it, which have to stay the same. */
+const COARSE = 0.2;
+/** Pieces of one curve turn by less than 10 degrees from one to the next. */
+const SAME_CURVE = Math.cos(Math.PI / 18);
 
 /** The path that text runs along, in the direction in which it runs. */
 export function pathMeasure(node: TextNode): PathMeasure {
   const anchors = node.pathAnchors ?? [];
   const closed = !!node.pathClosed;
-  const pts = flattenSubpath(node.pathOptions?.flip ? turnedRound(anchors, closed) : anchors, closed, 0.2);
+  const { flip, effect } = node.pathOptions ?? {};
+  const run = flip ? turnedRound(anchors, closed) : anchors;
+  const pts = flattenSubpath(run, closed, NEAR);
   const lengths = new Float64Array(pts.length);
   for (let i = 1; i < pts.length; i++) {
     lengths[i] = lengths[i - 1] + Math.hypot(pts[i].x - pts[i - 1].x, pts[i].y - pts[i - 1].y);
@@ -21,7 +36,7 @@ export function pathMeasure(node: TextNode): PathMeasure {
     pts,
     length,
     closed,
-    center: meanPoint(pts),
+    center: effect === 'gravity' ? meanPoint(flattenSubpath(run, closed, COARSE)) : null,
     // Text goes on over the place where a closed path begins.
     at: distance =>
       pointAt(pts, lengths, closed && length ? ((distance % length) + length) % length : distance),
@@ -99,6 +114,12 @@ export function pathGlyphMatrix(layout: TextLayout, line: TextLine, i: number): 
   const shift = baselineShiftOf(style, chars.tm);
   const p = path.at(glyphStart(chars, line, i) + advance / 2);
   const { tx, ty } = p;
+  if (layout.vertical && chars.rot?.[i]) {
+    const { ascent, descent } = scaledFontMetrics(style);
+    const middle = (s * (chars.size[i] / style.fontSize) * (ascent - descent)) / 2;
+    const [along, across] = [advance / 2, shift - middle];
+    return [tx * h, ty * h, -ty * s, tx * s, p.x - tx * along + ty * across, p.y - ty * along - tx * across];
+  }
   if (layout.vertical) {
     const along = 0.82 * style.fontSize * s - advance / 2;
     const across = chars.gw[i] / 2 - shift;
@@ -194,10 +215,29 @@ function pointAt(pts: readonly Point[], lengths: Float64Array, distance: number)
   const b = pts[low + 1];
   const step = lengths[low + 1] - lengths[low] || 1;
   const t = (inside - lengths[low]) / step;
-  const tx = (b.x - a.x) / step;
-  const ty = (b.y - a.y) / step;
+  const { x: tx, y: ty } = directionAt(pts, low, t);
   const beyond = distance - inside;
   return { x: a.x + (b.x - a.x) * t + tx * beyond, y: a.y + (b.y - a.y) * t + ty * beyond, tx, ty };
+}
+
+/** The direction of the curve that a polyline stands for, `t` along one of its pieces: it turns all the time, but for corners. */
+function directionAt(pts: readonly Point[], index: number, t: number): Point {
+  const last = pts.length - 2;
+  const own = direction(pts[index], pts[index + 1]);
+  const isRound = pts[0].x === pts[last + 1].x && pts[0].y === pts[last + 1].y;
+  let beside = t < 0.5 ? index - 1 : index + 1;
+  if (isRound) beside = (beside + last + 1) % (last + 1);
+  if (beside < 0 || beside > last) return own;
+  const next = direction(pts[beside], pts[beside + 1]);
+  if (own.x * next.x + own.y * next.y < SAME_CURVE) return own;
+  const share = Math.abs(t - 0.5);
+  const [x, y] = [own.x + (next.x - own.x) * share, own.y + (next.y - own.y) * share];
+  return direction({ x: 0, y: 0 }, { x, y });
+}
+
+function direction(from: Point, to: Point): Point {
+  const length = Math.hypot(to.x - from.x, to.y - from.y) || 1;
+  return { x: (to.x - from.x) / length, y: (to.y - from.y) / length };
 }
 
 function nearestPlace(pts: readonly Point[], lengths: Float64Array, x: number, y: number) {

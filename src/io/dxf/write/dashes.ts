@@ -1,6 +1,6 @@
 import type { Node } from '../../../core/document/node';
 import type { Point } from '../../../core/geometry/types';
-import { cornerAlignedDash, type DashPattern } from '../../../engines/paint/dash-alignment';
+import { cornerAlignedDash, type DashPattern, dashedLength } from '../../../engines/paint/dash-alignment';
 import { polylineOf } from './flat-lines';
 import { formatDxfNumber } from './line-writer';
 
@@ -50,7 +50,14 @@ function dashElements(dash: readonly number[], scale: number): number[] | null {
 export function fittedDashes(node: Node): Point[][] | null {
   const pattern = node.type === 'path' ? cornerAlignedDash(node) : null;
   if (!pattern || node.type !== 'path') return null;
-  return dashedPieces(polylineOf(node.anchors, node.closed), pattern, MOST_DASHES);
+  const points = polylineOf(node.anchors, node.closed);
+  // Its straight pieces are a little shorter than the curve that the pattern is fitted to.
+  let length = 0;
+  for (let i = 1; i < points.length; i++)
+    length += Math.hypot(points[i].x - points[i - 1].x, points[i].y - points[i - 1].y);
+  const share = length / dashedLength(node.anchors, node.closed) || 1;
+  const dash = pattern.dash.map(each => each * share);
+  return dashedPieces(points, { dash, offset: pattern.offset * share }, MOST_DASHES);
 }
 
 /** Cuts a line into its dashes; null where these are more than `most`. */

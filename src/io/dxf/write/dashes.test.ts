@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { createPath } from '../../../core/document/create-node';
+import { ellipseAnchors } from '../../../core/geometry/shapes';
+import { fittedDashes } from './dashes';
+
+test('dashes around a small circle are all as far apart', () => {
+  const line = { stroke: { type: 'solid', color: '#000000' }, dash: [1, 1], dashAlign: 'corners' } as const;
+  const dashes = fittedDashes(createPath(ellipseAnchors(0, 0, 12, 12), true, line as never))!;
+  const angles = dashes.map(([{ x, y }]) => Math.atan2(y - 6, x - 6));
+  const steps = angles.map(
+    (angle, i) => (angles[(i + 1) % angles.length] - angle + 4 * Math.PI) % (2 * Math.PI),
+  );
+  expect(steps).toHaveLength(19);
+  for (const step of steps) expect(step).toBeCloseTo((2 * Math.PI) / 19, 2);
+});
