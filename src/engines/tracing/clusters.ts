@@ -43,6 +43,34 @@ export function kMeansPlusPlus(
   return { centers, counts, k };
 }
 
+/** Joins clusters until no more are left than wanted, always the two by which the picture changes least. */
+export function joinClusters({ centers, counts, k }: Clusters, wanted: number): Clusters {
+  const all = Array.from({ length: k }, (_, i) => ({
+    color: [...centers.subarray(3 * i, 3 * i + 3)],
+    count: counts[i],
+  })).filter(({ count }) => count);
+  while (all.length > wanted) {
+    let [least, first, second] = [Number.POSITIVE_INFINITY, 0, 1];
+    for (const [i, a] of all.entries())
+      for (let j = i + 1; j < all.length; j++) {
+        const b = all[j];
+        const apart = a.color.reduce((sum, value, c) => sum + (value - b.color[c]) ** 2, 0);
+        const change = (apart * a.count * b.count) / (a.count + b.count);
+        if (change < least) [least, first, second] = [change, i, j];
+      }
+    const [a, b] = [all[first], all[second]];
+    const count = a.count + b.count;
+    const color = a.color.map((value, c) => (value * a.count + b.color[c] * b.count) / count);
+    all[first] = { color, count };
+    all.splice(second, 1);
+  }
+  return {
+    centers: Float64Array.from(all.flatMap(({ color }) => color)),
+    counts: Int32Array.from(all, ({ count }) => count),
+    k: all.length,
+  };
+}
+
 /** The centre nearest to the colour that stands at `at`; of equally near ones the first. */
 export function nearestCenter(centers: Float64Array, colors: Float64Array, at = 0): number {
   const x = colors[at];

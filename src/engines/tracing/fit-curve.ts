@@ -43,6 +43,10 @@ export function fitCurve(points: readonly number[], closed: boolean, options: Fi
   const sharp = findCorners(line, closed, SEEN_TURN * cornerAngle, forced, reach);
   const found = withBluntCorners(line, closed, sharp, { leastTurn: cornerAngle / 3, rounding, smoothing });
   const squared = tolerance * tolerance;
+  if (closed && !forced.size && n < DOT * smoothing) {
+    const loop = smoothPolyline(line, 0, n, n / SMOOTHED_OF_DOT, true);
+    return finished(loop, n < 4 ? linesThrough(loop) : fitLoop(loop, n, squared), lineTolerance);
+  }
   if (closed && !found.length) {
     const loop = smoothPolyline(line, 0, n, smoothing, true);
     const segments = n < 4 ? linesThrough(loop) : fitLoop(loop, n, squared);
@@ -81,6 +85,10 @@ export function fitCurve(points: readonly number[], closed: boolean, options: Fi
   return finished(start!, segments, lineTolerance);
 }
 
+/** A shorter way round, by how far points are smoothed, is that of a dot: the corners of its pixels are none. */
+const DOT = 11;
+/** More would let it shrink. */
+const SMOOTHED_OF_DOT = 20;
 /** How much of its turn a corner has left after pixels have rounded it off: right angles must not be lost by chance. */
 const SEEN_TURN = 0.9;
 const NONE: ReadonlySet<number> = new Set();

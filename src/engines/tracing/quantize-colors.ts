@@ -1,7 +1,7 @@
 import { seededRandom } from '../../base/random';
 import type { RasterImage } from '../../base/raster-image';
 import { hexToRgb } from '../paint/color';
-import { type Clusters, kMeansPlusPlus, nearestCenter } from './clusters';
+import { type Clusters, joinClusters, kMeansPlusPlus, nearestCenter } from './clusters';
 import { luma709, oklabOf, type Rgb8, srgbToOklab } from './oklab';
 import { reducePalette } from './reduce-palette';
 import type { TraceOptions } from './trace-options';
@@ -9,6 +9,8 @@ import type { TraceOptions } from './trace-options';
 /** Pixels below this alpha show nothing. */
 const ALPHA_CUTOFF = 128;
 const MOST_SAMPLES = 60_000;
+/** How many more colours are looked for than are wanted. */
+const MORE_CLUSTERS = 8;
 
 /** The palette entry of each pixel, −1 where nothing shows. */
 export interface QuantizedImage {
@@ -155,7 +157,13 @@ function colors(
   const random = seededRandom(24_301 + image.width * image.height);
   const samples = sampleOpaquePixels(image, random);
   const isAuto = palette === 'auto';
-  const clusters = kMeansPlusPlus(samples, isAuto ? wanted + 8 : wanted, { iterations: 14, random });
+  // Of few colours, one random start may miss an ink, but hardly with so many more.
+  const isJoined = palette === 'limited' && wanted <= MORE_CLUSTERS;
+  const found = kMeansPlusPlus(samples, isAuto || isJoined ? wanted + MORE_CLUSTERS : wanted, {
+    iterations: isJoined ? 7 : 14,
+    random,
+  });
+  const clusters = isJoined ? joinClusters(found, wanted) : found;
   let centers = clusters.k ? clusters.centers : Float64Array.of(1, 0, 0);
   if (!isAuto && clusters.k) centers = withoutShades(clusters);
   let labels = labelByCenter(image, centers);

@@ -254,6 +254,54 @@ test('a blurred scan has the shapes and colours of the drawing, and none between
     expect(tracePixels(scan, options, { scale: 2 }).shapes).toHaveLength(4);
 });
 
+test('two inks on paper never melt into one, however the search for colours begins', () => {
+  const inks = ['#f3ead2', '#c8102e', '#14213d'];
+  const isNear = (a: string, b: string) =>
+    [1, 3, 5].every(at => {
+      const [x, y] = [a, b].map(color => Number.parseInt(color.slice(at, at + 2), 16));
+      return Math.abs(x - y) < 40;
+    });
+  for (let width = 120; width < 150; width++) {
+    const scan = picture(width, 90, (x, y) => {
+      if (inBox(x, y, [8, 8, 48, 38])) return inks[1];
+      return Math.hypot(x - 85, y - 52) < 12 ? inks[2] : inks[0];
+    });
+    const found = fills(soft(scan), { palette: 'limited', colors: 3 });
+    expect(inks.map(ink => found.some(color => isNear(color, ink)))).toEqual([true, true, true]);
+  }
+});
+
+test('dots of small letters are no noise, other specks are', () => {
+  const letters = [
+    // An i, an ö and an exclamation mark.
+    ...[
+      [10, 20, 13, 40],
+      [10, 14, 13, 17],
+    ],
+    ...[
+      [30, 20, 42, 40],
+      [32, 14, 35, 17],
+      [37, 14, 40, 17],
+    ],
+    ...[
+      [60, 14, 63, 34],
+      [60, 37, 63, 40],
+    ],
+  ];
+  const specks = [
+    [90, 20, 93, 23],
+    [100, 60, 102, 62],
+  ];
+  const page = picture(120, 80, (x, y) =>
+    [...letters, ...specks].some(box => inBox(x, y, box)) ? '#000000' : '#ffffff',
+  );
+  const options = { mode: 'bw', noise: 18, ignoreWhite: true } as const;
+  expect(fills(page, options)).toHaveLength(letters.length);
+  const { shapes } = tracePixels(page, options);
+  const dot = shapes.find(({ d }) => /^M1[0-3][\d.]* 1[4-7]/.test(d))!;
+  expect(dot.d).toMatch(/C/);
+});
+
 test('a colour has no spurs along soft edges of two others that look like it', () => {
   const boxes = picture(240, 200, (x, y) => {
     if (inBox(x, y, [90, 90, 210, 170])) return '#888888';

@@ -4,16 +4,19 @@ import { rgbToHex } from '../paint/color';
 import { type Centrelines, traceCentrelines } from './centreline-strokes';
 import { dissolveFringes } from './dissolve-fringes';
 import { type FillOutlines, outlineFills } from './fill-outlines';
+import { letterDots } from './letter-dots';
 import { labelComponents, mergeRegions } from './merge-regions';
 import { oklabOf, type Rgb8 } from './oklab';
 import { quantizeColors } from './quantize-colors';
 import { measureRegions, type Region } from './region-map';
-import { sharpened } from './sharpen-edges';
+import { flatShare, sharpened } from './sharpen-edges';
 import { borderScale, normalizeTraceOptions, type TraceOptions } from './trace-options';
 import type { TraceResult } from './trace-result';
 
 /** More regions than this nobody can edit. */
 const TRACE_REGION_CAP = 9_000;
+/** The share of a page full of small lettering that is as flat as paper; of photos it is a tenth of that. */
+const LEAST_PAPER = 0.2;
 
 export interface TraceExtras {
   /** Working pixels for each pixel of the picture, in which sizes among the options are told. */
@@ -92,12 +95,17 @@ function findRegions(
 ): { region: Int32Array; regions: Region[] } {
   const { width, height } = image;
   const { mode } = options;
+  // In photos nothing is lettering, and everything has specks.
+  const hasPaper = flatShare(image) > LEAST_PAPER;
   const { labels, palette } = quantizeColors(image, options, swatches);
   onProgress(0.2);
   const colors = palette.map(oklabOf);
   const distances = colors.map(a => colors.map(b => Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2])));
-  const merged = mergeRegions(labelComponents(labels, width, height), width, height, {
-    minArea: Math.max(1, Math.round(options.noise * scale * scale)),
+  const components = labelComponents(labels, width, height);
+  const minArea = Math.max(1, Math.round(options.noise * scale * scale));
+  const merged = mergeRegions(components, width, height, {
+    minArea,
+    ...(hasPaper && { kept: letterDots(components, width, minArea, scale * scale) }),
     maxRegions: TRACE_REGION_CAP,
     distance: (a, b) => (a < 0 || b < 0 ? 10 : distances[a][b]),
   });
