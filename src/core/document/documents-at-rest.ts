@@ -15,7 +15,10 @@ export async function renewed(still: Document, signal?: AbortSignal): Promise<vo
   for (const renew of renewals) await renew(still, signal);
 }
 
-/** Runs work on a document as it is now. Records are shared, so that nothing is made a second time. */
+/**
+ * Runs work on a document as it is now. Records are shared, so that nothing is made a second time. What was cancelled
+ * answers nothing, also where the work has noticed too late.
+ */
 export async function atRest<T>(
   doc: Document,
   work: (still: Document) => Promise<T>,
@@ -34,7 +37,9 @@ export async function atRest<T>(
       // The user was told what failed in the open document, and the window shows no more either.
       if (isCancelled(error)) throw error;
     });
-    return await work(still);
+    const result = await work(still);
+    signal?.throwIfAborted();
+    return result;
   } finally {
     documentsAtRest.delete(still);
   }
