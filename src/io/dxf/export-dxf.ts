@@ -25,12 +25,17 @@ export async function exportDxf(
   const { doc } = editor;
   const { fileName, title, textOutlines, signal, ...format } = options;
   const { rect, ids } = exportRegion(editor, region);
-  const needed = { areas: [rect], signal };
+  // Chosen objects are written wherever they lie.
+  const areas = ids ? undefined : [rect];
+  const needed = { areas, signal };
   await app.textFontsReady?.(doc, needed);
   await artworkSettled(doc, ids, needed);
   const warnings: string[] = [];
   // Without the cut artwork, all of it is written, with a warning.
-  const { view, clipped } = await dxfClippedView(doc).catch(() => ({ view: undefined, clipped: undefined }));
+  const { view, clipped } = await dxfClippedView(doc, areas).catch(() => ({
+    view: undefined,
+    clipped: undefined,
+  }));
   const texts = { ids: ids ?? doc.root.children, areas: [rect], signal };
   const outlines =
     textOutlines && app.textOutlines

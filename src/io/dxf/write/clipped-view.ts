@@ -2,7 +2,7 @@ import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import { shownLayers } from '../../../core/editor/export-region';
 import { flattenSubpath } from '../../../core/geometry/curves';
-import type { Point, Subpath } from '../../../core/geometry/types';
+import type { Point, Rect, Subpath } from '../../../core/geometry/types';
 import { rawSubpaths } from '../../../core/live/path-effects';
 import { GeomOp, type GeomShape } from '../../../engines/geometry/geometry-codec';
 import { runGeometry } from '../../../engines/geometry/run-geometry';
@@ -41,8 +41,9 @@ interface ClipRegion {
 /** Drawings have no clipping masks: cuts artwork as its masks do. Answers the view to write, too. */
 export async function dxfClippedView(
   doc: DocumentView,
+  areas?: readonly Rect[],
 ): Promise<{ view: DocumentView; clipped: ClippedNodes }> {
-  const view = dxfView(doc);
+  const view = dxfView(doc, areas);
   const clipped = new Map<string, ClippedArtwork>();
   for (const id of shownLayers(doc)) await clipInside(view, view.get(id), null, clipped, 0);
   return { view, clipped };

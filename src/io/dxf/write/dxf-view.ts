@@ -2,12 +2,13 @@ import { createPath } from '../../../core/document/create-node';
 import { MappedDocument } from '../../../core/document/derived-document';
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
+import type { Rect } from '../../../core/geometry/types';
 import { isMesh, meshOutline } from '../../../engines/mesh/mesh-node';
 import { bakeDocument } from '../../baked-document';
 
-/** A document as drawings can hold it: everything is a path, a picture or a text. */
-export function dxfView(doc: DocumentView): DocumentView {
-  return new MappedDocument(bakeDocument(doc), node => (isMesh(node) ? meshArea(node) : node));
+/** A document, or what lies in some areas of it, as drawings can hold it: everything is a path, a picture or a text. */
+export function dxfView(doc: DocumentView, areas?: readonly Rect[]): DocumentView {
+  return new MappedDocument(bakeDocument(doc, { areas }), node => (isMesh(node) ? meshArea(node) : node));
 }
 
 /** What a gradient mesh covers, with its colors as a gradient. */
