@@ -51,6 +51,12 @@ export const MOST_SPOTS = 8;
  */
 export const BLACK_EDGE = 24;
 
+/**
+ * A shadow gets darker as quickly, but leaves the other colours beneath it, among which a shape makes room for its black.
+ * Less room than that, all channels together, can't be told from none.
+ */
+export const SHADOW_SLACK = 0.02;
+
 /** The look with nothing left open. */
 export function completeLook<Coverage>(look: ProofLook<Coverage>): Required<ProofLook<Coverage>> {
   return {

@@ -1,7 +1,7 @@
 import { COMBINATIONS } from '../../engines/color/icc/overprints';
 import { BLACK_LEVELS, INK_POINTS, type InkColors } from './ink-colors';
 import type { LutTexture } from './lut-texture';
-import { BLACK_EDGE, completeLook, MOST_SPOTS, type ProofLook } from './plate-look';
+import { BLACK_EDGE, completeLook, MOST_SPOTS, type ProofLook, SHADOW_SLACK } from './plate-look';
 
 /** Draws proofs and separations on the graphics card. */
 interface ProofGpu {
@@ -253,13 +253,24 @@ float paperAt(ivec2 there) {
   return texelFetch(ownK, there, 0).r;
 }
 
+/** How light the plates of other colours are. */
+vec3 othersAt(ivec2 there) {
+  return texelFetch(picture, there, 0).rgb - hasOwn.x * (1.0 - texelFetch(ownCmy, there, 0).rgb);
+}
+
 /** How light the black plate is beside a black shape whose edge this pixel lies on, that way; 0 for others. */
 float groundAlong(ivec2 here, ivec2 way, float paper) {
   vec4 around = vec4(paperAt(here - way), paperAt(here - 2 * way), paperAt(here + way), paperAt(here + 2 * way));
   vec4 change = abs(around - paper);
   if (max(change.x, change.y) <= edge || max(change.z, change.w) <= edge) return 0.0;
   float ground = max(max(around.x, around.y), max(around.z, around.w));
-  return ground - paper > edge ? ground : 0.0;
+  if (ground - paper <= edge) return 0.0;
+  ivec2 beside = around.x == ground ? -way : around.y == ground ? -2 * way : around.z == ground ? way : 2 * way;
+  vec3 there = othersAt(here + beside);
+  vec3 room = othersAt(here) - there;
+  vec3 missing = (1.0 - there) * (1.0 - paper / ground);
+  float inks = missing.r + missing.g + missing.b;
+  return room.r + room.g + room.b < 0.5 * inks - ${SHADOW_SLACK} ? 0.0 : ground;
 }
 
 float groundAt(float paper) {

@@ -42,6 +42,20 @@ test('a print shows what the press makes of a colour, and each plate its own ink
   expect(same).toBe(gray);
 });
 
+test('a soft shadow leaves the colour beneath it as it is', () => {
+  const { overprints, gain, blackRel } = inkModelOf('coatedWeb');
+  /** The middle of a blue picture, in columns with this much black. */
+  const middle = (...columns: number[]) => {
+    const picture = (colorOf: (column: number) => readonly number[]) =>
+      new Uint8ClampedArray(Array.from({ length: 35 }, (_, i) => [...colorOf(i % 7), 255]).flat());
+    const own = { cmy: null, k: picture(column => Array(3).fill(255 - columns[column])) };
+    const pixels = picture(() => [110, 150, 210]);
+    separationsCpu(pixels, { mode: 'separations', lut, overprints, gain, blackRel, own }, sample, 7);
+    return [...pixels.subarray(4 * 17, 4 * 17 + 3)];
+  };
+  expect(middle(0, 30, 60, 90, 120, 150, 180)).toEqual(middle(90, 90, 90, 90, 90, 90, 90));
+});
+
 test('no paper shows between a black letter and the colour that it knocks out', () => {
   const { overprints, gain, blackRel } = inkModelOf('coatedWeb');
   /** A pixel in the middle, half of which is black and the rest cyan, in columns with this much black. */

@@ -2,7 +2,14 @@ import { encodeSrgb, unit } from '../../engines/color/icc/color-math';
 import { type Overprints, printDots } from '../../engines/color/icc/overprints';
 import { withoutBlack } from '../../engines/color/icc/press-inks';
 import { dotArea } from '../../engines/color/icc/press-models';
-import { BLACK_EDGE, completeLook, type OwnInks, type ProofLook, type SpotLayer } from './plate-look';
+import {
+  BLACK_EDGE,
+  completeLook,
+  type OwnInks,
+  type ProofLook,
+  SHADOW_SLACK,
+  type SpotLayer,
+} from './plate-look';
 
 /** Fills `out` with what the table has for a colour of bytes, 0 to 1. */
 export type SampleLut = (r: number, g: number, b: number, out: number[]) => void;
@@ -161,6 +168,8 @@ function printApart(
   const words = wordsOf(pixels);
   const cmy = own.cmy && wordsOf(own.cmy);
   const k = own.k && wordsOf(own.k);
+  // The result takes the place of the converted colours.
+  const others: OtherPlates = { converted: k ? words.slice() : words, cmy };
   const known = new Map<number, number[]>();
   const dots = [0, 0, 0, 0];
   /** Solid black, or the paper where that isn't shown. */
@@ -194,7 +203,8 @@ function printApart(
   const groundAt = (i: number, kPaper: number): number => {
     const column = i % width;
     const isInside = column > 1 && column < width - 2 && i >= 2 * width && i + 2 * width < words.length;
-    return isInside ? Math.max(groundAlong(k!, i, 1, kPaper), groundAlong(k!, i, width, kPaper)) : 0;
+    if (!isInside) return 0;
+    return Math.max(groundAlong(k!, others, i, 1, kPaper), groundAlong(k!, others, i, width, kPaper));
   };
   for (let i = 0; i < words.length; i++) {
     const entry = entryOf(words[i]);
@@ -236,13 +246,28 @@ function printApart(
 }
 
 /** The same in a row or a column, in which neighbours are one `step` apart. */
-function groundAlong(k: Uint32Array, i: number, step: number, kPaper: number): number {
+function groundAlong(k: Uint32Array, others: OtherPlates, i: number, step: number, kPaper: number): number {
   const [near, far] = [k[i - step] & 255, k[i - 2 * step] & 255];
   if (Math.abs(near - kPaper) <= BLACK_EDGE && Math.abs(far - kPaper) <= BLACK_EDGE) return 0;
   const [next, last] = [k[i + step] & 255, k[i + 2 * step] & 255];
   if (Math.abs(next - kPaper) <= BLACK_EDGE && Math.abs(last - kPaper) <= BLACK_EDGE) return 0;
   const ground = Math.max(near, far, next, last);
-  return ground - kPaper > BLACK_EDGE ? ground : 0;
+  if (ground - kPaper <= BLACK_EDGE) return 0;
+  const beside = near === ground ? -1 : far === ground ? -2 : next === ground ? 1 : 2;
+  const there = lightOf(others, i + beside * step);
+  const missing = (3 - there) * (1 - kPaper / ground);
+  return lightOf(others, i) - there < 0.5 * missing - SHADOW_SLACK ? 0 : ground;
+}
+
+/** How light the plates of other colours are, all channels together. */
+function lightOf({ converted, cmy }: OtherPlates, i: number): number {
+  const sum = (word: number) => ((word & 255) + ((word >> 8) & 255) + ((word >> 16) & 255)) / 255;
+  return sum(converted[i]) - (cmy ? 3 - sum(cmy[i]) : 0);
+}
+
+interface OtherPlates {
+  converted: Uint32Array;
+  cmy: Uint32Array | null;
 }
 
 /** A channel of a pixel, of which a part has one value and the rest another: mixed as the canvas smooths edges. */
