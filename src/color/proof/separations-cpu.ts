@@ -169,7 +169,7 @@ function printApart(
   const cmy = own.cmy && wordsOf(own.cmy);
   const k = own.k && wordsOf(own.k);
   // The result takes the place of the converted colours.
-  const others: OtherPlates = { converted: k ? words.slice() : words, cmy };
+  const others: OtherPlates = { converted: k ? copyOf(words) : words, cmy };
   const known = new Map<number, number[]>();
   const dots = [0, 0, 0, 0];
   /** Solid black, or the paper where that isn't shown. */
@@ -257,6 +257,15 @@ function groundAlong(k: Uint32Array, others: OtherPlates, i: number, step: numbe
   const there = lightOf(others, i + beside * step);
   const missing = (3 - there) * (1 - kPaper / ground);
   return lightOf(others, i) - there < 0.5 * missing - SHADOW_SLACK ? 0 : ground;
+}
+
+/** The last copy: fresh memory for each frame would take longer than filling it. */
+let copied = new Uint32Array(0);
+
+function copyOf(words: Uint32Array): Uint32Array {
+  if (copied.length !== words.length) copied = new Uint32Array(words.length);
+  copied.set(words);
+  return copied;
 }
 
 /** How light the plates of other colours are, all channels together. */
