@@ -76,7 +76,7 @@ export function applyDataSet(doc: Document, id: string, pictures: DataSetPicture
       unfilled[variable] = shownPicture(first);
   }
   doc.updateRoot({
-    ...{ dataSet: id, filled: filledBindings(doc, set) },
+    ...{ dataSet: id, filled: filledBindings(bindings, set) },
     unfilled: Object.keys(unfilled).length ? unfilled : undefined,
   });
   return true;

@@ -72,14 +72,13 @@ function valuesNow(doc: DocumentView, { id, values }: Pick<DataSet, 'id' | 'valu
 
 /** The objects that a data set fills once they show its values. */
 export function filledBindings(
-  doc: DocumentView,
+  bindings: ReadonlyMap<string, readonly Binding[]>,
   { values }: Pick<DataSet, 'values'>,
 ): Record<string, Bindings> {
   const filled = new Map<string, Bindings>();
-  for (const [variable, bindings] of allBindings(doc))
+  for (const [variable, bound] of bindings)
     if (Object.hasOwn(values, variable))
-      for (const { node, slot } of bindings)
-        filled.set(node.id, { ...filled.get(node.id), [slot]: variable });
+      for (const { node, slot } of bound) filled.set(node.id, { ...filled.get(node.id), [slot]: variable });
   return Object.fromEntries(filled);
 }
 
@@ -136,7 +135,11 @@ export function captureDataSet(doc: Document, name?: string): DataSet {
     ...{ id: newId('ds'), name: name || `Data Set ${dataSets.length + 1}`, values },
     ...shownDecimal(doc),
   };
-  doc.updateRoot({ dataSets: [...dataSets, set], dataSet: set.id, filled: filledBindings(doc, set) });
+  doc.updateRoot({
+    dataSets: [...dataSets, set],
+    dataSet: set.id,
+    filled: filledBindings(allBindings(doc), set),
+  });
   return set;
 }
 
@@ -146,5 +149,8 @@ export function updateDataSet(doc: Document, id: string): void {
     set.id === id ? { ...set, ...shownDecimal(doc), values: valuesNow(doc, set) } : set,
   );
   const current = dataSets.find(set => set.id === doc.root.dataSet);
-  doc.updateRoot({ dataSets, ...(current?.id === id && { filled: filledBindings(doc, current) }) });
+  doc.updateRoot({
+    dataSets,
+    ...(current?.id === id && { filled: filledBindings(allBindings(doc), current) }),
+  });
 }

@@ -5,8 +5,13 @@ import type { Binding, Variable, VariableType } from './variable-types';
 
 export const docVariables = ({ root }: DocumentView): readonly Variable[] => root.variables ?? [];
 
+const listed = new WeakMap<DocumentView, { version: number; bindings: Map<string, Binding[]> }>();
+
 /** Which objects each variable fills, by its id, in the order in which they are painted. */
-export function allBindings(doc: DocumentView): Map<string, Binding[]> {
+export function allBindings(doc: DocumentView): ReadonlyMap<string, readonly Binding[]> {
+  const version = doc.nodesVersion;
+  const known = listed.get(doc);
+  if (known && known.version === version) return known.bindings;
   const found = new Map<string, Binding[]>();
   walkArtwork(doc, node => {
     for (const [slot, id] of Object.entries(node.bindings ?? {})) {
@@ -16,10 +21,12 @@ export function allBindings(doc: DocumentView): Map<string, Binding[]> {
       else found.set(id, [binding]);
     }
   });
+  if (version !== undefined) listed.set(doc, { version, bindings: found });
   return found;
 }
 
-export const variableBindings = (doc: DocumentView, id: string): Binding[] => allBindings(doc).get(id) ?? [];
+export const variableBindings = (doc: DocumentView, id: string): readonly Binding[] =>
+  allBindings(doc).get(id) ?? [];
 
 /** The names in any script that tables have as headings, without what would need quotes anywhere. */
 export function sanitizeVariableName(text: string | null | undefined): string {
