@@ -58,15 +58,6 @@ export function isLayer(element: Element): boolean {
   return element.localName === 'g' && kind === 'layer';
 }
 
-/**
- * Whether an element is a layer of a file that marks none: a group right in the drawing that says a name of its own. Where the
- * drawing itself has the name of a layer, it holds objects.
- */
-export function isNamedLayer(element: Element): boolean {
-  const isNamed = (each: Element | null) => !!each?.hasAttribute('data-name');
-  return element.localName === 'g' && isNamed(element) && !isNamed(element.parentElement);
-}
-
 function inkscapeAttribute(element: Element, name: string): string | null {
   return element.getAttributeNS(INKSCAPE, name) ?? element.getAttribute(`inkscape:${name}`);
 }

@@ -79,8 +79,11 @@ test('names are those that people gave, codes and titles included; named groups 
   const names = (content: string) => read(content).layers.map(({ name }) => name);
   expect(names('<title/><g id="a" data-name="A"><circle r="3"/></g><g data-name="B"/>')).toEqual(['A', 'B']);
   expect(names('<g data-name="A"><circle r="3"/></g><circle r="3"/>')).toEqual(['A', 'Layer 2']);
-  const objects = read('<g data-name="A"><circle r="3"/></g><circle r="3"/>', 'data-name="Layer 1"');
-  expect(objects.layers.map(({ ids }) => ids.length)).toEqual([2]);
+  expect(names('<g id="Sky"/><g data-name="A"/><g id="g4"/>')).toEqual(['Sky', 'A']);
+  const inLayer = (content: string) =>
+    read(content, 'data-name="Layer 9"').layers.map(({ name, ids }) => [name, ids.length]);
+  expect(inLayer('<g data-name="A"><circle r="3"/></g><circle r="3"/>')).toEqual([['Layer 1', 2]]);
+  expect(inLayer('<style/><g data-name="A"><circle r="3"/></g>')).toEqual([['A', 1]]);
   const named = (id: string, title = '') => first(read(`<circle r="3" ${id}>${title}</circle>`)).name;
   expect(['04015', 'A14', 'g4', 'rect-12', 'XMLID_5_', '_'].map(id => named(`id="${id}"`))).toEqual([
     ...['04015', 'A14', '', '', '', ''],

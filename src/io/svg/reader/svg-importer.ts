@@ -3,9 +3,9 @@ import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
 import { parseSvgText } from '../../../engines/svg/parse-svg';
 import type { ImportLayer, ImportTree } from '../../import-types';
-import { convertChildren, convertElement, convertSafely } from './convert-elements';
+import { convertChildren, convertElement, convertSafely, isSkipped } from './convert-elements';
 import { decorate, isDecorated, isIsolated } from './decorate';
-import { isLayer, isNamedLayer, nameOf } from './element-names';
+import { isLayer, nameOf } from './element-names';
 import { ImportedArtwork } from './imported-artwork';
 import { looseSymbols } from './loose-symbols';
 import { shownTransform } from './own-box';
@@ -75,7 +75,8 @@ export class SvgImporter {
   private *convertLayers(context: WalkContext): Steps<ImportLayer[]> {
     const { art, source } = this;
     const elements = [...source.svg.children];
-    const isOwnLayer = (element: Element) => isLayer(element) || isNamedLayer(element);
+    const named = namedLayers(source.svg);
+    const isOwnLayer = (element: Element) => isLayer(element) || named.has(element);
     if (!elements.some(isOwnLayer)) {
       const ids = yield* convertChildren(source, source.svg, context);
       return ids.length ? [{ name: 'Layer 1', ids: yield* this.decorateRoot(context, ids) }] : [];
@@ -125,4 +126,17 @@ export class SvgImporter {
       ? { x: 0, y: 0, w: Math.ceil(x + w), h: Math.ceil(y + h) }
       : { x: Math.floor(x), y: Math.floor(y), w: Math.ceil(w), h: Math.ceil(h) };
   }
+}
+
+/**
+ * The layers of a drawing that marks none: its groups that have names, once one of them says its own, since programs leave
+ * out names that are the same as the id. Where the drawing itself has the name of a layer, these are objects as soon as
+ * anything else lies beside them.
+ */
+function namedLayers(svg: Element): ReadonlySet<Element> {
+  const shown = [...svg.children].filter(element => !isSkipped(element));
+  const groups = shown.filter(({ localName }) => localName === 'g');
+  const saying = groups.filter(group => group.hasAttribute('data-name'));
+  if (svg.hasAttribute('data-name')) return new Set(saying.length === shown.length ? saying : []);
+  return new Set(saying.length ? groups.filter(nameOf) : []);
 }

@@ -4,7 +4,7 @@ import { shownLetters, withoutSymbolFont } from './symbol-font';
 
 test.each([
   ['Symbol', 'Dm \uf061', 'Δμ α', 'Open Sans'],
-  ["'cmsy10'", '0 ¡ · q', '′ − ≤ ∐', 'Open Sans'],
+  ["'cmsy10'", '\n\t0 ¡ · q', '\n\t′ − ≤ ∐', 'Open Sans'],
   ['cmsy10, Lato', 'A', 'A', ' Lato'],
   ['Symbola', 'ab', 'ab', 'Symbola'],
 ])('a text in %s shows other signs than it says: %s is %s', (family, text, shown, others) => {

@@ -22,7 +22,7 @@ function greekLetter(letter: string): string {
 function texSign(letter: string): string {
   const code = letter.charCodeAt(0);
   const place = code < 128 ? code : code < 171 ? code - 161 : code - 163;
-  return (letter !== ' ' && TEX_SIGNS[place]) || letter;
+  return (letter.trim() && TEX_SIGNS[place]) || letter;
 }
 
 /** Fonts that show other signs than their texts say, by the beginnings of lists of fonts. */
