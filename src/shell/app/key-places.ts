@@ -16,6 +16,8 @@ const PRESSED_BY_KEY = [
 export const SLIDER = 'input[type="range"]';
 
 const isArrow = ({ key }: KeyboardEvent) => key.startsWith('Arrow');
+const isUndoOrRedo = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
+  (ctrlKey || metaKey) && key.toLowerCase() === 'z';
 const isUpOrDown = ({ key }: KeyboardEvent) => key === 'ArrowUp' || key === 'ArrowDown';
 
 /**
@@ -33,8 +35,8 @@ const AFTER_CLICK: Readonly<Record<string, (event: KeyboardEvent, isFirst: boole
   '': (event, isFirst) => ((event.key === ' ' && isFirst) || isBrowsersPaste(event) ? 'canvas' : 'place'),
   /** Tables, whose fields also keep Enter and Escape. */
   always: () => 'place',
-  /** What the arrows move: a slider, the knob of a colour, the part of the page that is in sight. */
-  arrows: event => (isArrow(event) ? 'place' : 'canvas'),
+  /** What the arrows move: a slider, the knob of a colour, the part of the page that is in sight. Undo is a way back there. */
+  arrows: event => (isArrow(event) || isUndoOrRedo(event) ? 'place' : 'canvas'),
   /** Rows that stand for artwork: the arrows alone go on moving that, with Alt they move the row. */
   rows: event => {
     if (event.key === 'F2' || (event.altKey && isUpOrDown(event))) return 'place';

@@ -73,6 +73,9 @@ test('the arrow keys move the slider that was clicked last, and nothing else', a
   await new Promise(resolve => setTimeout(resolve, 20));
   await userEvent.keyboard('{ArrowRight}');
   expect([slider.valueAsNumber, hand.editor.nodeBounds('a')!.x]).toEqual([valueAsNumber + 1, 100]);
+  // Whoever has gone too far takes that back, and goes on with the slider.
+  await userEvent.keyboard('{Control>}z{/Control}{ArrowRight}');
+  expect([slider.valueAsNumber, hand.editor.nodeBounds('a')?.x]).toEqual([valueAsNumber + 2, 100]);
   await userEvent.keyboard('{Delete}');
   expect(hand.editor.doc.has('a')).toBe(false);
 });
