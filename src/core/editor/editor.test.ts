@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
-import { createCompound, createGroup } from '../document/create-node';
+import { createCompound, createGroup, createLayer } from '../document/create-node';
 import type { Document } from '../document/document';
 import type { Artboard } from '../document/node';
 import { Preferences } from '../document/preferences';
@@ -163,6 +163,15 @@ describe('new artwork', () => {
     expect(doc.get('g')!.children).toEqual(['new', 'b', 'c']);
     doc.transact('Hide', () => doc.update('layer', { hidden: true }));
     expect(editor.canDrawInTarget()).toBe(false);
+  });
+
+  it('goes into a sublayer of the isolated layer that was chosen, and into no layer beside it', () => {
+    doc.transact('Sublayer', () => doc.insert({ ...createLayer('In'), id: 'in' }, 'layer'));
+    editor.activeLayerId = 'in';
+    editor.isolation = 'layer';
+    expect(editor.drawTarget()).toEqual({ parentId: 'in', index: 0 });
+    editor.isolation = 'g';
+    expect(editor.drawTarget()).toEqual({ parentId: 'g', index: 2 });
   });
 
   it('never becomes the path that clips an isolated group', () => {

@@ -293,15 +293,16 @@ export class Editor extends Emitter<EditorEvents> {
   }
 
   /**
-   * The container that receives new artwork. An isolated single object becomes a group here, so that what is drawn
-   * joins it in the same undo step; that needs an open transaction.
+   * The container that receives new artwork: the active layer, or what is isolated unless that layer stands in it. An
+   * isolated single object becomes a group here, so that what is drawn joins it in the same undo step; that needs an open
+   * transaction.
    */
   targetLayer(): Node | null {
     const isolated = this.isolation ? this.doc.get(this.isolation) : undefined;
-    if (isolated)
-      return isolated.children && isolated.type !== 'compound' ? isolated : this.groupIsolated(isolated);
     const active = this.activeLayerId ? this.doc.get(this.activeLayerId) : undefined;
-    return active?.type === 'layer' ? active : this.topLayer();
+    if (active?.type === 'layer' && (!isolated || this.doc.isAncestor(isolated.id, active.id))) return active;
+    if (!isolated) return this.topLayer();
+    return isolated.children && isolated.type !== 'compound' ? isolated : this.groupIsolated(isolated);
   }
 
   /** The place of new artwork: on top of the target layer, but below the path that clips an isolated clip group. */
