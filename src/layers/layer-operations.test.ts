@@ -108,9 +108,11 @@ test('objects are released to layers one by one or building up', () => {
   expect(edit(frames, () => releaseToLayers(frames, 'group', 'build'))).toBe(
     'A(below group 1(a) group 2(a b) group 3(a b c) above)',
   );
-  const unnamed = build(art, { group: { name: '' } });
-  edit(unnamed, () => releaseToLayers(unnamed, 'group', 'sequence'));
+  const unnamed = build(art, { group: { name: '', opacity: 0.5 } });
+  edit(unnamed, () => releaseToLayers(unnamed, 'group', 'build'));
   expect(unnamed.children('A').map(({ name }) => name)).toContain('Group 1');
+  const faded = unnamed.descendants('A').filter(({ opacity }) => opacity === 0.5);
+  expect(faded).toHaveLength(6);
   const clipped = build({ A: { group: { a: null, mask: null } } }, { group: { clip: true } as object });
   expect(edit(clipped, () => releaseToLayers(clipped, 'group', 'sequence'))).toBe(
     'A(group 1(group(a mask)))',

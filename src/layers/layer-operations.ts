@@ -5,6 +5,7 @@ import type { LayerNode, Node } from '../core/document/node';
 import { plainName } from '../core/live/display-name';
 import { copyAbove } from '../editing/gestures/copy-in-place';
 import { removeEmptyContainers } from '../editing/gestures/remove-empty-containers';
+import { handDown } from '../editing/operations/grouping';
 import { moveObjects } from '../editing/operations/selected-objects';
 import { type LayerFlag, otherLayersAllHave, otherTopLayers, topLayerOf } from './layer-flags';
 import { insertNewLayer } from './new-layer';
@@ -106,6 +107,7 @@ export function releaseToLayers(doc: Document, id: string, mode: 'sequence' | 'b
     ? 0
     : destination.children!.findIndex(child => child === id || doc.isAncestor(child, id));
   const layers: string[] = [];
+  if (!isLayer && !isWhole) handDown(doc, node, node.children);
   for (const [k, child] of children.entries()) {
     const layer = insertNewLayer(doc, destination.id, index++, { name: `${name} ${k + 1}` });
     if (mode === 'build') {

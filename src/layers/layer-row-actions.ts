@@ -59,12 +59,12 @@ export function selectRowNodes(editor: Editor, ids: readonly string[]): void {
 export function makeOrReleaseMask(editor: Editor, app: App): unknown {
   if (editor.selectedNodes().some(node => node.type === 'group' && node.clip))
     return app.commands.run('object.clipRelease');
+  const layer = editor.doc.get(editor.activeLayerId ?? '');
   const objects = editor.hasSelection()
     ? editor.topSelection()
-    : editor.doc
-        .children(editor.activeLayerId ?? '')
-        .filter(child => child.type !== 'layer' && !child.hidden && !child.locked)
-        .map(node => node.id);
+    : layer
+      ? freeObjectsIn(editor.doc, layer).map(({ id }) => id)
+      : [];
   if (objects.length < 2) {
     app.notify('A clipping mask needs at least two objects: the top one clips the others.');
     return undefined;

@@ -229,10 +229,22 @@ test('buttons add layers and keep the last one', async () => {
   expect(hand.app.toastHost.textContent).toContain('A document needs at least one layer.');
 });
 
-test('one object can’t clip anything, which is said', () => {
-  hand.editor.select(['a']);
-  click(panel.el.querySelector('[aria-label="Make/Release Clipping Mask"]')!);
+test('a layer is clipped with all that its sublayers hold, and one object can’t clip anything, which is said', () => {
+  const { editor } = hand;
+  const { doc } = editor;
+  const button = panel.el.querySelector<HTMLElement>('[aria-label="Make/Release Clipping Mask"]')!;
+  editor.select(['a']);
+  click(button);
   expect(hand.app.toastHost.textContent).toContain('A clipping mask needs at least two objects');
+  doc.transact('Draw', () => {
+    doc.insert(shape('m'), 'mid');
+    doc.insert({ ...createLayer('In'), id: 'in' }, 'mid');
+    doc.insert(shape('n'), 'in');
+  });
+  editor.clearSelection();
+  editor.activeLayerId = 'mid';
+  click(button);
+  expect(doc.parentOf('m')).toMatchObject({ type: 'group', clip: true, children: ['m', 'n'] });
 });
 
 test('Delete takes all picked layers, or the selected object when that was clicked last', async () => {

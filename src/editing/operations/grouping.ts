@@ -1,6 +1,7 @@
 import { roundTo } from '../../base/numbers';
 import { createGroup } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
+import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { contentsKindOf, isPlainGroup } from '../../core/live/live-kinds';
 import { gatherInto, selectedObjects, stopClipping } from './selected-objects';
@@ -57,17 +58,7 @@ export function dissolve(doc: Document, wanted: readonly string[]): string[] {
   const groups = new Set(ids);
   const contents = (id: string): string[] =>
     doc.get(id)!.children!.flatMap(child => (groups.has(child) ? contents(child) : child));
-  // What nobody could see or touch in its group doesn't come to light without it, nor does it become opaque.
-  for (const id of ids) {
-    const { type, hidden, locked, opacity = 1 } = doc.get(id)!;
-    const isFaded = type === 'group' && opacity !== 1;
-    if (!hidden && !locked && !isFaded) continue;
-    const flags = { ...(hidden && { hidden }), ...(locked && { locked }) };
-    for (const child of contents(id)) {
-      const own = doc.get(child)!.opacity ?? 1;
-      doc.update(child, { ...flags, ...(isFaded && { opacity: roundTo(own * opacity, 4) }) });
-    }
-  }
+  for (const id of ids) handDown(doc, doc.get(id)!, contents(id));
   const outermost = ids.filter(id => !groups.has(doc.get(id)!.parent!));
   const freed = outermost.map(contents);
   for (const [i, id] of outermost.entries()) {
@@ -84,4 +75,19 @@ export function dissolve(doc: Document, wanted: readonly string[]): string[] {
   }
   doc.removeAll(groups);
   return freed.flat();
+}
+
+/**
+ * To be called before what a group holds leaves it: what nobody could see or touch there doesn't come to light, nor does
+ * it become opaque.
+ */
+export function handDown(doc: Document, group: Node, contents: readonly string[]): void {
+  const { type, hidden, locked, opacity = 1 } = group;
+  const isFaded = type === 'group' && opacity !== 1;
+  if (!hidden && !locked && !isFaded) return;
+  const flags = { ...(hidden && { hidden }), ...(locked && { locked }) };
+  for (const id of contents) {
+    const own = doc.get(id)!.opacity ?? 1;
+    doc.update(id, { ...flags, ...(isFaded && { opacity: roundTo(own * opacity, 4) }) });
+  }
 }
