@@ -10,17 +10,21 @@ export class ProgressNotice {
   private readonly element: HTMLElement;
   private readonly bar = buildElement('span.progress-bar');
   private readonly percentage = buildElement('span.progress-percent');
+  private readonly label: HTMLElement;
+  private readonly cancelButton: HTMLButtonElement | undefined;
   private readonly timer: ReturnType<typeof setTimeout>;
 
   /** It appears after `delay` milliseconds, so that short work shows none. */
   constructor(label: string, delay: number, onCancel?: () => void) {
+    this.label = buildElement('span.progress-label', {}, `${label}...`);
+    this.cancelButton = onCancel && smallButton('Cancel', onCancel);
     this.element = buildElement(
       'div.busy-notice',
       { role: 'progressbar', 'aria-label': label, 'aria-valuemin': 0, 'aria-valuemax': 100 },
-      buildElement('span.progress-label', {}, `${label}...`),
+      this.label,
       buildElement('span.progress-track', { 'aria-hidden': 'true' }, this.bar),
       this.percentage,
-      onCancel && smallButton('Cancel', onCancel),
+      this.cancelButton,
     );
     this.show(0);
     this.timer = setTimeout(() => this.appear(), delay);
@@ -31,6 +35,12 @@ export class ProgressNotice {
     this.bar.style.width = `${percent}%`;
     this.percentage.textContent = `${percent}%`;
     this.element.setAttribute('aria-valuenow', String(percent));
+  }
+
+  /** The work is to end, which it may notice only after a while. */
+  endsSoon(): void {
+    this.label.textContent = 'Canceling...';
+    if (this.cancelButton) this.cancelButton.disabled = true;
   }
 
   end(): void {

@@ -64,6 +64,21 @@ test('Escape is first for whatever else can be ended, and only for that once som
   expect(notify).toHaveBeenLastCalledWith('Exporting was canceled.');
 });
 
+test('work that takes its time to end says that it will', async () => {
+  let end = () => {};
+  const slow = (_: unknown, signal: AbortSignal) =>
+    new Promise<void>((_, reject) => {
+      end = () => reject(signal.reason);
+    });
+  const work = runWithProgress(app, 'Exporting', slow, { delay: 0 });
+  const cancelButton = page.getByRole('button', { name: 'Cancel' });
+  await cancelButton.click();
+  await expect.element(page.getByRole('progressbar')).toHaveTextContent('Canceling...');
+  await expect.element(cancelButton).toBeDisabled();
+  end();
+  expect(await work).toBeNull();
+});
+
 test('short work shows no notice, and its value or failure is handed on', async () => {
   expect(await runWithProgress(app, 'Quick', () => 7)).toBe(7);
   await expect(runWithProgress(app, 'Quick', () => Promise.reject(new Error('No')))).rejects.toThrow('No');

@@ -28,7 +28,10 @@ export async function runWithProgress<T>(
   { delay = 150 } = {},
 ): Promise<T | null> {
   const cancelling = new AbortController();
-  const cancel = () => cancelling.abort();
+  const cancel = () => {
+    notice.endsSoon();
+    cancelling.abort();
+  };
   const isIdle = markBusy(app, 'io-busy');
   const notice = new ProgressNotice(label, delay, cancel);
   const working = { cancel, dialog: topDialog(), isAwaited: true };
