@@ -44,6 +44,9 @@ const AFTER_CLICK: Readonly<Record<string, (event: KeyboardEvent, isFirst: boole
   },
 };
 
+/** The keys that take away what is meant. */
+export const isDelete = ({ key }: KeyboardEvent): boolean => key === 'Delete' || key === 'Backspace';
+
 /** The keys for which browsers paste by themselves. */
 export function isBrowsersPaste({ key, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean {
   return key.toLowerCase() === 'v' && (ctrlKey || metaKey) && !shiftKey && !altKey;
@@ -65,7 +68,7 @@ export function goalAfterClick(event: KeyboardEvent, place: HTMLElement, isFirst
  * takes whatever is meant.
  */
 export function turnsToArtwork({ commands, toolKeys }: App, event: KeyboardEvent): boolean {
-  if (event.key === 'Delete' || event.key === 'Backspace') return false;
+  if (isDelete(event)) return false;
   const command = commands.match(event);
   if (command) return worksOnArtwork(command);
   return event.key === 'Escape' || isArrow(event) || toolKeys.has(shortcutFromEvent(event));

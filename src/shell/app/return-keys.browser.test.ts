@@ -87,6 +87,7 @@ test('a key that goes on with the drawing ends what was clicked in a list, and E
   hand.app.root.prepend(list, search);
   for (const [keys, goal] of [
     ['{F2}', list],
+    ['{Delete}', list],
     ['{Control>}z{/Control}', list],
     ['{Control>}a{/Control}', hand.app.canvasHost],
     ['{Control>}v{/Control}', hand.app.canvasHost],
@@ -96,6 +97,7 @@ test('a key that goes on with the drawing ends what was clicked in a list, and E
     await userEvent.keyboard(keys);
     expect(document.activeElement, keys).toBe(goal);
   }
+  expect(hand.editor.doc.has('a')).toBe(true);
   await userEvent.click(search);
   await userEvent.keyboard('star{Enter}{Backspace}');
   await new Promise(resolve => setTimeout(resolve));

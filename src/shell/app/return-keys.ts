@@ -5,6 +5,7 @@ import type { App } from './app';
 import {
   belongsToTarget,
   goalAfterClick,
+  isDelete,
   type KeyGoal,
   keepingPlace,
   SLIDER,
@@ -92,12 +93,13 @@ export function returnKeysToCanvas(app: App): void {
     if (leftByPointer && isLeaving && target.closest('input, [role="menu"]')) settle(target);
   };
 
-  /** What a clicked list has no use for takes the next keys along. */
+  /** What a clicked list has no use for takes the next keys along; Delete never takes anything else instead. */
   const onUnusedKey = (event: KeyboardEvent): void => {
     const { target, defaultPrevented } = event;
     if (defaultPrevented || !(target instanceof HTMLElement) || !clicked?.contains(target)) return;
     if (target.closest(ALWAYS_KEEPS_KEYS) || belongsToTarget(event) || topDialog()) return;
-    if (turnsToArtwork(app, event)) focusCanvas();
+    if (isDelete(event)) event.stopImmediatePropagation();
+    else if (turnsToArtwork(app, event)) focusCanvas();
   };
 
   document.addEventListener(
