@@ -44,6 +44,12 @@ test('one at a time; a press outside or Escape closes it, its anchor doesn’t',
   expect([closed.mock.lastCall, document.querySelector('.popover')]).toEqual([['third'], null]);
 });
 
+test('it begins with the tab stop of a list, such as the swatch in use', () => {
+  const list = ['A', 'B'].map(text => buildElement('button', { tabIndex: text === 'B' ? 0 : -1 }, text));
+  openPopover(anchorAt(600, 200), buildElement('div', list));
+  expect(document.activeElement).toBe(list[1]);
+});
+
 test('Tab goes round inside', async () => {
   const body = buildElement(
     'div',

@@ -92,7 +92,7 @@ function place(el: HTMLElement, anchor: DOMRect, beside: boolean): void {
 function firstFocusable(content: HTMLElement): HTMLElement | null {
   return (
     content.querySelector<HTMLElement>('[data-autofocus]') ??
-    content.querySelector<HTMLElement>('button, input, [tabindex="0"]')
+    content.querySelector<HTMLElement>(':is(button, input):not([tabindex="-1"]), [tabindex="0"]')
   );
 }
 
