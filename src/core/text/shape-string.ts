@@ -1,5 +1,6 @@
 import { letterSetOf } from '../../engines/type/fonts/letter-sets';
 import type { Cluster, OutlineFont } from '../../engines/type/fonts/outline-font';
+import { HALF_EMPTY } from '../../engines/type/layout/east-asian';
 import { isJoinedScript } from '../../engines/type/layout/letter-joining';
 import type { TextFont } from './fonts-of-text';
 import { type ScriptRun, scriptRuns } from './script-runs';
@@ -51,8 +52,6 @@ export function shapeString(
   });
 }
 
-/** Brackets, quotes and stops of Chinese, Japanese and Korean texts, which fill half of their room. */
-const HALF_EMPTY = /[\u00b7\u2018-\u201d\u3000-\u301f\u30fb\uff08-\uff5d]/;
 const OPENING = /[\p{Ps}\p{Pi}]/u;
 
 /**

@@ -1,10 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { createText } from '../../core/document/create-node';
 import { textNodes } from '../../core/document/document-view';
+import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import type { Editor } from '../../core/editor/editor';
+import { textShapes } from '../../core/text/text-outlines';
 import type { App } from '../../shell/app/app';
 import { installIO } from '../install';
+import { shapesOfTexts } from '../text-outlines';
 import { openPdf, placePdf } from './open-pdf';
 import { importPdfPages } from './read/import-pages';
 import { pdfFile, pdfStream } from './read/test-file';
@@ -97,4 +101,14 @@ test('words keep their widths though a mask or a tile is drawn after them', asyn
   });
   const [text] = textNodes(await importPdfPages(file, { families: ['Roboto'], textMode: 'text' }));
   expect(text.type === 'text' && text.runs?.[0].horizontalScale).toBeGreaterThan(110);
+});
+
+test('a text of its own file opens with its ligatures, which letters lose that are spaced', async () => {
+  const char = { ...CHAR_DEFAULTS, fontFamily: 'Source Serif 4' };
+  const doc = drawing(createText('Office staff fjord', 10, 30, { char }));
+  const texts = await shapesOfTexts(doc, textShapes, { ids: ['layer'] });
+  const { bytes } = await writePdfDocument(doc, pages, { texts });
+  const [text] = textNodes(await importPdfPages(bytes, { families: ['Source Serif 4'] }));
+  expect(text).toMatchObject({ text: 'Office staff fjord', char });
+  expect(text.runs).toBeUndefined();
 });

@@ -41,6 +41,9 @@ export function isBurasagariChar(c: string): boolean {
   return c !== '' && STOPS.includes(c);
 }
 
+/** Brackets, quotes and stops of Chinese, Japanese and Korean texts, which fill half of their room. */
+export const HALF_EMPTY = /[\u00b7\u2018-\u201d\u3000-\u301f\u30fb\uff08-\uff5d]/;
+
 const EAST_ASIAN =
   /^[\u2e80-\u2fdf\u3000-\u30ff\u3100-\u31ff\u3400-\u4dbf\u4e00-\u9fff\uac00-\ud7af\ud840-\ud8bf\uf900-\ufaff\ufe30-\ufe4f\uff00-\uffef]/;
 const BREAKS_ANYWHERE = /^[\u3001-\u30ff\u3400-\u9fff\uac00-\ud7af\ud840-\ud8bf\uf900-\ufaff\uff00-\uffef]/;

@@ -47,6 +47,13 @@ export function trackingBehind({ sty, text }: CharMetrics, i: number): number {
 /** From Hebrew to Khmer: scripts in which a letter's width depends on those around it. */
 const SHAPED = /[\u0590-\u18af]/;
 
+/** The width of letters that are drawn as one string, in which some become ligatures. */
+export function measureJoinedWidth(string: string, style: ResolvedStyle): number {
+  const width = meterOf(style).stringWidth(string);
+  if (width === null) return measureTextWidth(string, style);
+  return (((width * style.fontSize) / 100) * horizontalScale(style)) / 100;
+}
+
 /** The width of a string in one style: of list markers, tab leaders and hyphens, and of words in other files. */
 export function measureTextWidth(string: string, style: ResolvedStyle): number {
   const meter = meterOf(style);

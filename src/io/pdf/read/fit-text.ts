@@ -1,6 +1,6 @@
 import type { TextNode } from '../../../core/document/node';
 import type { CharAttrs, ResolvedStyle, TextRun } from '../../../core/document/text-types';
-import { measureTextWidth } from '../../../engines/type/layout/measure-text';
+import { measureJoinedWidth, measureTextWidth } from '../../../engines/type/layout/measure-text';
 import { type Letter, shownLetters } from './text-nodes';
 
 /** Words may end this share of the type size beside their place. */
@@ -16,6 +16,8 @@ interface Word {
   end: number;
   /** Its width without any tracking. */
   natural: number;
+  /** The same with its ligatures, which only letters without tracking form. */
+  joined(): number;
 }
 
 /**
@@ -52,7 +54,11 @@ function wordsOf(char: CharAttrs, letters: readonly Letter[], scale: number): Wo
     const members = letters.slice(i, end);
     const text = members.map(each => each.text).join('');
     const place = (isSpace && letters[end]?.from) || members[members.length - 1].to;
-    words.push({ text, isSpace, end: (place - start) * scale, natural: measureTextWidth(text, style) });
+    words.push({
+      ...{ text, isSpace, end: (place - start) * scale },
+      natural: measureTextWidth(text, style),
+      joined: () => measureJoinedWidth(text, style),
+    });
   }
   return words;
 }
@@ -63,13 +69,15 @@ function fittingRuns(words: readonly Word[], char: CharAttrs, isOwnFont: boolean
   const runs: TextRun[] = [];
   // Where the program puts the next letter.
   let pen = 0;
-  for (const { text, isSpace, end, natural } of words) {
+  for (const { text, isSpace, end, natural: apart, joined } of words) {
     // The space behind the last letter of a word belongs to the one that follows.
     const gaps = isSpace ? text.length : text.length - 1;
     const wanted = end - pen - (gaps * char.tracking * size) / 1000;
-    const missing = wanted - natural;
+    const fits = (width: number) => Math.abs(wanted - width) <= NEAR * size;
     let { tracking, horizontalScale } = char;
-    if (Math.abs(missing) > NEAR * size) {
+    const natural = fits(apart) || tracking || !fits(joined()) ? apart : joined();
+    if (!fits(natural)) {
+      const missing = wanted - natural;
       const isOtherWidth = !isSpace && !isOwnFont && (!gaps || Math.abs(missing) > TRACKED * natural);
       if (isOtherWidth && natural > 0 && wanted > 0)
         horizontalScale = Math.round((10 * horizontalScale * wanted) / natural) / 10;

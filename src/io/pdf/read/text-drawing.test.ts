@@ -6,13 +6,16 @@ import { fontFamilyMatcher } from './font-families';
 import { importPdfPages, type PdfReadOptions } from './import-pages';
 import { pdfFile, pdfStream } from './test-file';
 
-const FONTS = '/Font << /H 10 0 R /T 11 0 R /D 12 0 R /V 14 0 R >> /ExtGState << /Over << /OP true >> >>';
+const FONTS =
+  '/Font << /H 10 0 R /T 11 0 R /D 12 0 R /V 14 0 R /G 15 0 R >> /ExtGState << /Over << /OP true >> >>';
 const objects = {
   10: '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>',
   11: '<< /Type /Font /Subtype /TrueType /BaseFont /ABCDEF+Times-BoldItalic >>',
   12: `<< /Type /Font /Subtype /Type3 /FontDescriptor << /FontName /ABCDEF+Plotted >> /FontMatrix [.1 0 0 .1 0 0] /FirstChar 97 /LastChar 97 /Widths [10]
        /Encoding << /Differences [97 /a] >> /CharProcs << /a 13 0 R >> >>`,
   14: `<< /Type /Font /Subtype /Type0 /BaseFont /Mincho /Encoding /Identity-V /ToUnicode /Identity-H
+       /DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 >>] >>`,
+  15: `<< /Type /Font /Subtype /Type0 /BaseFont /Gothic /Encoding /Identity-H /ToUnicode /Identity-H
        /DescendantFonts [<< /Type /Font /Subtype /CIDFontType0 >>] >>`,
   13: pdfStream('', '10 0 0 0 10 10 d1 1 0 0 rg 0 0 5 5 re f'),
 };
@@ -30,6 +33,11 @@ describe('strings on a line', () => {
     // The letters AB are 1.334 em wide.
     ['beside each other are one text', '/H 10 Tf (AB) Tj (CD) Tj', ['ABCD']],
     ['with a small gap have a space between them', '/H 10 Tf (AB) Tj 18 0 Td (CD) Tj', ['AB CD']],
+    [
+      'go on in the empty half of a bracket',
+      '/G 10 Tf [<4E00FF09> 500 <300D> 500 <30024E8C>] TJ',
+      ['一）」。二'],
+    ],
     ['with a large one are apart', '/H 10 Tf (AB) Tj 60 0 Td (CD) Tj', ['AB', 'CD']],
     [
       'are divided by large steps within them',

@@ -5,6 +5,7 @@ import type { Matrix, Subpath } from '../../../core/geometry/types';
 import type { GlyphCommand } from '../../../engines/pdf/fonts/glyph-pen';
 import type { PdfFont, PdfGlyph } from '../../../engines/pdf/fonts/pdf-font';
 import { loadTextFonts } from '../../../engines/type/fonts/load-text-fonts';
+import { HALF_EMPTY } from '../../../engines/type/layout/east-asian';
 import type { BuilderLayer, ImportTreeBuilder } from '../../import-tree/import-tree-builder';
 import type { ClipEntry, WrapEntry } from '../../import-tree/wrap-entries';
 import type { PdfContentInterpreter } from './content-interpreter';
@@ -59,6 +60,8 @@ const MOST_GAP = 3;
 /** Strings further apart than that were placed one by one: the labels of an axis stay where their ticks are. */
 const MOST_GAP_BETWEEN = 0.8;
 const OVERLAP = -0.3;
+/** The same behind signs that give up the empty half of their room. */
+const OVERLAP_OF_HALVES = OVERLAP - 0.5;
 
 /** Turns shown strings into texts that can be edited, or into outlines where their font is missing. */
 export class TextDrawing {
@@ -312,7 +315,7 @@ export class TextDrawing {
       const text = plainLetters(glyph.unicode);
       const last = this.pending?.letters.at(-1);
       const gap = base === null || !last ? null : (base + from - first - last.to) / em - spacing;
-      if (gap === null || gap >= (i ? MOST_GAP : MOST_GAP_BETWEEN) || gap < OVERLAP) {
+      if (gap === null || gap >= (i ? MOST_GAP : MOST_GAP_BETWEEN) || gap < leastGap(last!.text)) {
         this.flush();
         const place = from - first;
         const moved = multiplyMatrix(
@@ -388,6 +391,8 @@ function stepsBetween(placed: readonly PlacedGlyph[], em: number, tracking: numb
   for (let i = 1; i < placed.length; i++) least = Math.min(least, (placed[i].from - placed[i - 1].to) / em);
   return least < 1 && least > tracking + SPACE_GAP ? least : null;
 }
+
+const leastGap = (before: string) => (HALF_EMPTY.test(before) ? OVERLAP_OF_HALVES : OVERLAP);
 
 /** A file may have several parts of a font, each with letters that the others lack. */
 const isSameFont = (a: PdfFont, b: PdfFont) =>
