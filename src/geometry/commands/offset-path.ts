@@ -2,6 +2,7 @@ import { newestOnly } from '../../base/newest-only';
 import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
 import { childRecords } from '../../core/document/document-view';
+import { editsHere } from '../../core/document/edited-in-place';
 import type { StyleFields } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import { PreviewTransaction } from '../../core/document/preview-transaction';
@@ -90,7 +91,21 @@ export async function offsetPath(app: App): Promise<boolean> {
     compute: () => offsetCopies(operands, settings),
     apply: copies => insertCopies(editor, settings, copies),
   });
-  return !!ids?.length;
+  if (!ids?.length) return false;
+  isolateAround(editor, ids[0]);
+  return true;
+}
+
+/** Whoever works within a group goes on around it where a copy lies beside that: it couldn't be clicked otherwise. */
+function isolateAround(editor: Editor, copy: string): void {
+  const { doc } = editor;
+  if (editor.inIsolation(copy)) return;
+  const { id, type } = doc.parentOf(copy)!;
+  const isWhole = type === 'layer' && !editsHere(doc).some(edit => edit.id === id);
+  editor.isolation = isWhole ? null : id;
+  editor.isolationLeaf = null;
+  editor.emit('isolation');
+  editor.invalidate();
 }
 
 /** The selected shapes as they are seen; of a compound path only the outlines that are selected. */

@@ -186,11 +186,13 @@ test('of a compound path, only the ring that is selected is offset, beside it an
 
 test('the copy of a clipping path lies beside its group, which would cut it off', async () => {
   const clipped = createGroup([], { clip: true, id: 'clipped' });
-  const { doc, run } = await open([clipped, rect('photo'), rect('edge', 5)]);
+  const { doc, editor, run } = await open([clipped, rect('photo'), rect('edge', 5)]);
+  editor.isolation = 'clipped';
   const done = run('path.offset', 'edge');
   await pressInDialog('OK');
   await done;
   expect(doc.children('layer')).toMatchObject([{ type: 'path' }, { id: 'clipped', children: { length: 2 } }]);
+  expect([...editor.selection].every(id => editor.inIsolation(id))).toBe(true);
 });
 
 test('simplifying shows what it does, and is one step', async () => {
