@@ -3,6 +3,7 @@ import type { Editor } from '../../core/editor/editor';
 import { profileById, profileEvents, resolveProfileId } from '../../engines/color/profiles/profile-registry';
 import { READER_COLOR_DEFAULTS } from '../../engines/color/profiles/reader-color-spaces';
 import { colorConverter } from '../../engines/paint/color';
+import { pressSwatches } from '../../engines/paint/press-swatches';
 import type { App } from '../../shell/app/app';
 import { proofEvents } from '../proof/prepared-transforms';
 import { ActiveConverter } from './active-converter';
@@ -28,6 +29,10 @@ export function connectColorEngine(app: App): void {
   app.own(wrap(colorConverter, 'forPixels', () => forPixels));
   app.own(wrap(colorConverter, 'isForPress', () => isForPress));
   app.own(wrap(colorConverter, 'inkTable', () => inkTable));
+
+  // Files wait for the engine: documents that are open by now are new, and have their grays as bare arithmetic shows them.
+  for (const { doc } of app.editors as Editor[])
+    if (doc.root.colorMode === 'CMYK') doc.amend('root', { swatches: pressSwatches(doc.root.swatches) });
 
   const informReaders = (): void => {
     const { rgb, intent, bpc } = colorSettingsOf(app);

@@ -13,6 +13,7 @@ import type { App } from '../../shell/app/app';
 import { installViewAndWindow } from '../../shell/workspace/install';
 import { editingCommands } from '../../tools/commands/editing-commands';
 import { installColorManagement, installPastePolicy } from '../install';
+import { connectColorEngine } from './color-engine';
 import { DEFAULT_COLOR_SETTINGS } from './color-settings';
 
 let app: App;
@@ -68,6 +69,16 @@ test('a proof shows what files print of soft black, and of light on black', asyn
   await vi.waitFor(() => expect(colorAt(editor, 100, 200)).toBe('180,180,180'));
   const [light] = colorAt(editor, 300, 200).split(',').map(Number);
   expect(Math.abs(light - 77)).toBeLessThan(4);
+});
+
+test('grays of a document that is older than the profiles become as dark as these say', () => {
+  const doc = drawing();
+  const paint = { type: 'solid', color: '#4d4d4d', mode: 'cmyk', cmyk: { c: 0, m: 0, y: 0, k: 70 } } as const;
+  doc.nodes.set('root', { ...doc.root, colorMode: 'CMYK', swatches: [{ id: 'gray', name: 'Gray', paint }] });
+  app.addDocument(doc);
+  connectColorEngine(app);
+  expect(doc.root.swatches).toMatchObject([{ paint: { color: '#757575', cmyk: { k: 70 } } }]);
+  expect(doc.canUndo).toBe(false);
 });
 
 test('plates are shown one by one, a proof is dull, and without them all is as before', async () => {

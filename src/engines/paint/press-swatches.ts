@@ -1,5 +1,6 @@
 import type { Swatch } from '../../core/document/node';
-import { colorOfBlack } from './chosen-color';
+import type { SolidPaint } from '../../core/document/paint-types';
+import { colorOfBlack, isBlackInk } from './chosen-color';
 import { hexToRgb, rgbToGray } from './color';
 
 /**
@@ -9,11 +10,14 @@ import { hexToRgb, rgbToGray } from './color';
 export function pressSwatches(swatches: readonly Swatch[]): Swatch[] {
   return swatches.map(swatch => {
     const { paint } = swatch;
-    if (paint.type !== 'solid' || paint.color === '#000000') return swatch;
-    const rgb = hexToRgb(paint.color);
-    const isGray = rgb.r === rgb.g && rgb.g === rgb.b;
-    return isGray
-      ? { ...swatch, paint: { type: 'solid', ...colorOfBlack(Math.round(rgbToGray(rgb))) } }
-      : swatch;
+    const black = paint.type === 'solid' && paint.color !== '#000000' ? blackIn(paint) : null;
+    return black === null ? swatch : { ...swatch, paint: { type: 'solid', ...colorOfBlack(black) } };
   });
+}
+
+/** How much black ink a gray is; null for other colours. */
+function blackIn({ color, cmyk }: SolidPaint): number | null {
+  if (cmyk) return isBlackInk(cmyk) ? cmyk.k : null;
+  const rgb = hexToRgb(color);
+  return rgb.r === rgb.g && rgb.g === rgb.b ? Math.round(rgbToGray(rgb)) : null;
 }
