@@ -1,12 +1,24 @@
 import type { Document } from '../core/document/document';
-import type { LayerNode } from '../core/document/node';
+import { leftOut } from '../core/document/edited-in-place';
+import type { LayerNode, Node } from '../core/document/node';
 
 export type LayerFlag = 'hidden' | 'locked' | 'outline';
+
+/**
+ * The top-level layers that commands for all layers are about: while a pattern is edited they leave the drawing alone, and
+ * the pattern of a colleague as long as that one edits it.
+ */
+export function layersInReach(doc: Document): readonly Node[] {
+  const absent = leftOut(doc);
+  return absent.size ? doc.layers.filter(({ id }) => !absent.has(id)) : doc.layers;
+}
 
 /** The top-level layers that hold none of the nodes. */
 export function otherTopLayers(doc: Document, ids: readonly string[]): LayerNode[] {
   const own = new Set(ids.map(id => topLayerOf(doc, id)));
-  return doc.layers.filter((layer): layer is LayerNode => layer.type === 'layer' && !own.has(layer.id));
+  return layersInReach(doc).filter(
+    (layer): layer is LayerNode => layer.type === 'layer' && !own.has(layer.id),
+  );
 }
 
 export function otherLayersAllHave(doc: Document, ids: readonly string[], flag: LayerFlag): boolean {

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { rectPath } from '../../test/fixtures/drawing';
+import { plug } from '../base/plug';
 import { createGroup, createLayer } from '../core/document/create-node';
 import { Document } from '../core/document/document';
+import { editsInPlace, followEdits } from '../core/document/edited-in-place';
 import type { LayerNode, Node } from '../core/document/node';
 import { otherLayersAllHave } from './layer-flags';
 import {
@@ -68,6 +70,17 @@ test('the last layer of a document is never deleted', () => {
   let removed = 0;
   expect(edit(doc, () => (removed = deleteLayers(doc, ['A', 'B'])))).toBe('B()');
   expect(removed).toBe(1);
+});
+
+test('while the art of a pattern is edited in a layer, the drawing keeps its own layers as they are', () => {
+  const doc = build({ A: { a: null }, B: { b: null }, Tile: { t: null } });
+  const unplug = plug(editsInPlace, () => [{ id: 'Tile', insteadOf: ['A', 'B'] }]);
+  followEdits(doc);
+  expect(edit(doc, () => flattenArtwork(doc, 't'))).toBe('A(a) B(b) Tile(t)');
+  expect(edit(doc, () => deleteLayers(doc, ['Tile']))).toBe('A(a) B(b) Tile(t)');
+  edit(doc, () => toggleOtherLayers(doc, ['t'], 'hidden'));
+  expect(doc.layers.some(({ hidden }) => hidden)).toBe(false);
+  unplug();
 });
 
 test('merged layers keep the stacking of their artwork', () => {

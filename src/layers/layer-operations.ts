@@ -7,7 +7,7 @@ import { copyAbove } from '../editing/gestures/copy-in-place';
 import { removeEmptyContainers } from '../editing/gestures/remove-empty-containers';
 import { handDown } from '../editing/operations/grouping';
 import { moveObjects } from '../editing/operations/selected-objects';
-import { type LayerFlag, otherLayersAllHave, otherTopLayers, topLayerOf } from './layer-flags';
+import { type LayerFlag, layersInReach, otherLayersAllHave, otherTopLayers, topLayerOf } from './layer-flags';
 import { insertNewLayer } from './new-layer';
 
 /*
@@ -23,13 +23,13 @@ export function duplicateNodes(doc: Document, ids: readonly string[]): string[] 
   );
 }
 
-/** Deletes layers, but never the last one of the document; answers how many went. */
+/** Deletes layers, but never the last one that shows; answers how many went. */
 export function deleteLayers(doc: Document, ids: readonly string[]): number {
   let removed = 0;
   for (const id of ids) {
     const layer = doc.get(id);
     if (layer?.type !== 'layer') continue;
-    if (layer.parent === 'root' && doc.root.children.length < 2) break;
+    if (layer.parent === 'root' && layersInReach(doc).length < 2) break;
     doc.remove(id);
     removed++;
   }
@@ -51,7 +51,7 @@ export function mergeLayers(doc: Document, ids: readonly string[], targetId: str
 /** Whether flattening into a layer would delete something that is hidden now. */
 export function hasHiddenArtwork(doc: Document, receivingId?: string): boolean {
   const receiving = receivingId && topLayerOf(doc, receivingId);
-  return doc.layers.some(
+  return layersInReach(doc).some(
     layer => layer.hidden && !!layer.children?.length && (layer.id === receiving || !isTemplate(layer)),
   );
 }
@@ -63,7 +63,7 @@ export function hasHiddenArtwork(doc: Document, receivingId?: string): boolean {
 export function flattenArtwork(doc: Document, id: string): string | null {
   const receiving = topLayerOf(doc, id);
   if (!receiving) return null;
-  const layers = doc.layers.filter(layer => layer.id === receiving || !isTemplate(layer));
+  const layers = layersInReach(doc).filter(layer => layer.id === receiving || !isTemplate(layer));
   const [hidden, shown] = [true, false].map(isHidden =>
     layers.filter(layer => !!layer.hidden === isHidden).flatMap(layer => layer.children ?? []),
   );
@@ -153,7 +153,7 @@ export function setLayersTemplate(doc: Document, ids: readonly string[], on: boo
 /** Hides, locks or outlines all layers but those of the nodes; once they all are, brings every layer back. */
 export function toggleOtherLayers(doc: Document, ids: readonly string[], flag: LayerFlag): void {
   const on = !otherLayersAllHave(doc, ids, flag);
-  for (const layer of on ? otherTopLayers(doc, ids) : doc.layers)
+  for (const layer of on ? otherTopLayers(doc, ids) : layersInReach(doc))
     if (!!(layer as LayerNode)[flag] !== on) doc.update(layer.id, { [flag]: on });
 }
 

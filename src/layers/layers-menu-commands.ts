@@ -10,7 +10,7 @@ import {
   layerCommandTargets,
   releaseTarget,
 } from './layer-command-targets';
-import { type LayerFlag, otherLayersAllHave } from './layer-flags';
+import { type LayerFlag, layersInReach, otherLayersAllHave } from './layer-flags';
 import type { LayersPanel } from './layers-panel';
 import { pickedLayers, targetLayers } from './picked-layers';
 
@@ -18,7 +18,7 @@ const changes = loadOnce(() => import('./change-layers'));
 
 const LONGEST_SUBJECT = 24;
 
-const hasSeveralLayers = ({ editor }: App) => !!editor && editor.doc.layers.length > 1;
+const hasSeveralLayers = ({ editor }: App) => !!editor && layersInReach(editor.doc).length > 1;
 
 const hasSeveralTargets = ({ editor }: App) => !!editor && targetLayers(editor).length > 1;
 
