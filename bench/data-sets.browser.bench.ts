@@ -1,9 +1,8 @@
 import { expect, it } from 'vitest';
 import { applyDataSet } from '../src/automation/variables/apply-data-set';
-import { docDataSets } from '../src/automation/variables/data-sets';
 import { importCsvDataSets } from '../src/automation/variables/exchange-data-sets';
 import { dataSetFiles } from '../src/automation/variables/export-data-sets';
-import { addVariable, setVariableBinding } from '../src/automation/variables/variables';
+import { addVariable, docDataSets, setVariableBinding } from '../src/automation/variables/variables';
 import { createImage, createText } from '../src/core/document/create-node';
 import { atRest } from '../src/core/document/documents-at-rest';
 import { installIO } from '../src/io/install';

@@ -2,7 +2,7 @@ import {
   soundDataSet,
   soundDataSets,
   soundFilled,
-  soundUnfilled,
+  soundPictures,
   soundVariables,
 } from './automation/variables/check-variables';
 import { keptStyleFields, registerNodeCheck, registerRootCheck } from './files/format/node-checks';
@@ -53,8 +53,9 @@ export function registerRecordChecks(): void {
   registerRootCheck('variables', soundVariables);
   registerRootCheck('dataSets', soundDataSets);
   registerRootCheck('dataSet', soundDataSet);
-  registerRootCheck('unfilled', soundUnfilled);
+  registerRootCheck('unfilled', soundPictures);
   registerRootCheck('filled', soundFilled);
+  registerRootCheck('filledPictures', soundPictures);
   registerSymbolChecks();
   keptStyleFields.add('spineStyle');
 }

@@ -11,11 +11,12 @@ import { linkedPath, linkSourceOf, linkToPath, loadLinkedPicture } from '../../p
 import type { LinkPlacement } from '../../pictures/links/placement';
 import { chosenPlacement, replacePicture } from '../../pictures/links/replace-image';
 import type { App } from '../../shell/app/app';
-import { dataSetsNow, docDataSets, filledBindings, shownPicture } from './data-sets';
+import { dataSetsNow, filledBy } from './corrections';
 import { bareText, parseTsv, parseVisibilityValue, tableToTsv } from './data-tables';
 import { filledText } from './fill-text';
+import { shownPicture } from './shown-values';
 import type { DataSet, ShownPicture, VariableType, VariableValue } from './variable-types';
-import { allBindings, docVariables } from './variables';
+import { allBindings, docDataSets, docVariables } from './variables';
 
 /** The pictures that a data set may need, by their paths, and how they take the place of others. */
 export interface DataSetPictures {
@@ -23,7 +24,10 @@ export interface DataSetPictures {
   placement: LinkPlacement;
 }
 
-type ShowingMeans = DataSetPictures & Pick<DataSet, 'decimal'>;
+interface ShowingMeans extends DataSetPictures, Pick<DataSet, 'decimal'> {
+  /** What the data set keeps in place of the file that is its value. */
+  kept?: ShownPicture;
+}
 
 /** How an object shows the value of a variable. What shows it already isn't touched. */
 const SHOW: Readonly<
@@ -37,12 +41,13 @@ const SHOW: Readonly<
     const hidden = !parseVisibilityValue(value);
     if (hidden !== !!node.hidden) doc.update(node.id, { hidden });
   },
-  image(doc, node, value, { loaded, placement }) {
-    const path = bareText(value);
-    const picture = loaded.get(path);
+  image(doc, node, value, { loaded, placement, kept }) {
+    const picture = loaded.get(pictureAddress(doc, value, kept));
     if (node.type !== 'image' || !picture) return;
+    const path = kept?.path ?? bareText(value);
     const isShown = linkedPath(node.link) === path && doc.assets.get(node.asset)?.data === picture.asset.data;
-    if (!isShown) replacePicture(doc, node, picture, { placement, link: linkToPath(path) });
+    const link = path ? linkToPath(path) : undefined;
+    if (!isShown) replacePicture(doc, node, picture, { placement, link });
   },
   graph(doc, node, value, { decimal: inDoubt }) {
     if (!isGraph(node)) return;
@@ -52,6 +57,10 @@ const SHOW: Readonly<
     if (!isShown) updateGraph(doc, node.id, { data, decimal });
   },
 };
+
+/** Where a picture is read from: its file, or the address of what the document itself holds. */
+const pictureAddress = (doc: DocumentView, value: VariableValue, kept: ShownPicture | undefined): string =>
+  (kept && doc.assets.get(kept.asset)?.data) || bareText(value);
 
 /**
  * Has all objects show the values of a data set, inside a transaction; false when there is none with this id. What was
@@ -63,39 +72,49 @@ export function applyDataSet(doc: Document, id: string, pictures: DataSetPicture
   if (dataSets !== docDataSets(doc)) doc.updateRoot({ dataSets });
   const set = dataSetOf(doc, id);
   if (!set) return false;
-  const means = { ...pictures, decimal: set.decimal };
   const bindings = allBindings(doc);
   const unfilled: Record<string, ShownPicture> = {};
   for (const { id: variable, type } of docVariables(doc)) {
     if (!Object.hasOwn(set.values, variable)) continue;
     const value = set.values[variable];
     const bound = bindings.get(variable) ?? [];
+    const kept = set.pictures?.[variable];
+    const means = { ...pictures, decimal: set.decimal, kept };
     for (const { node, slot } of bound) if (slot === type) SHOW[type](doc, doc.get(node.id)!, value, means);
     const first = bound.length ? doc.get(bound[0].node.id) : null;
-    if (type === 'image' && first?.type === 'image' && linkedPath(first.link) !== bareText(value))
+    if (
+      type === 'image' &&
+      first?.type === 'image' &&
+      linkedPath(first.link) !== (kept?.path ?? bareText(value))
+    )
       unfilled[variable] = shownPicture(first);
   }
   doc.updateRoot({
-    ...{ dataSet: id, filled: filledBindings(bindings, set) },
+    ...{ dataSet: id, ...filledBy(bindings, set, ({ id }) => doc.get(id)) },
     unfilled: Object.keys(unfilled).length ? unfilled : undefined,
   });
   return true;
 }
 
-/**
- * The linked files of a data set that images are to show, and whether all of these do so already. `forNow` none takes the
- * place of a picture that was put there by hand.
- */
-export function linkedFilesOf(doc: DocumentView, id: string, { forNow = false } = {}): Map<string, boolean> {
-  const values = dataSetsNow(doc, { forNow }).find(set => set.id === id)?.values ?? {};
+/** The addresses of the pictures that a data set has images show, and whether all of these do so already. */
+export function linkedFilesOf(doc: DocumentView, id: string): Map<string, boolean> {
+  const dataSets = dataSetsNow(doc);
+  const { values = {}, pictures } = dataSets.find(set => set.id === id) ?? {};
+  const current = dataSets.find(set => set.id === doc.root.dataSet);
   const bindings = allBindings(doc);
   const files = new Map<string, boolean>();
   for (const { id: variable, type } of docVariables(doc)) {
-    const path = type === 'image' && Object.hasOwn(values, variable) ? bareText(values[variable]) : '';
-    if (!path) continue;
+    if (type !== 'image' || !Object.hasOwn(values, variable)) continue;
+    const kept = pictures?.[variable];
+    const address = pictureAddress(doc, values[variable], kept);
     const images = (bindings.get(variable) ?? []).flatMap(({ node }) => (node.type === 'image' ? node : []));
-    const areShown = images.every(({ link }) => linkedPath(link) === path);
-    if (images.length) files.set(path, areShown && files.get(path) !== false);
+    if (!address || !images.length) continue;
+    // What was retouched for one data set isn't the file that another one names.
+    const isFile = !current?.pictures?.[variable];
+    const areShown = images.every(({ link, asset }) =>
+      kept ? asset === kept.asset : isFile && linkedPath(link) === address,
+    );
+    files.set(address, areShown && files.get(address) !== false);
   }
   return files;
 }

@@ -1,4 +1,6 @@
+import { isFiniteNumber } from '../../base/numbers';
 import { isFlag, isRecord, isText, type Raw, soundList } from '../../files/format/check-values';
+import type { DecimalSign } from '../../live/graph/read-numbers';
 import { VARIABLE_TYPE_LABELS, type VariableType } from './variable-types';
 
 export const isVariableType = (value: unknown): value is VariableType =>
@@ -19,24 +21,31 @@ const isDataSet = (value: unknown): value is Raw & { values: Raw } =>
 
 const isValue = (value: unknown) => isText(value) || isFlag(value);
 
-const isDecimal = (value: unknown) => value === undefined || value === '.' || value === ',';
+export const isDecimal = (value: unknown): value is DecimalSign | undefined =>
+  value === undefined || value === '.' || value === ',';
 
 /** The data sets of a document. A value that no variable can have goes, and its object stays as it is. */
 export function soundDataSets(value: unknown): unknown {
   const sets = soundList(value, isDataSet);
-  if (sets?.every(({ values, decimal }) => isDecimal(decimal) && Object.values(values).every(isValue)))
-    return sets;
+  const isSound = ({ values, decimal, pictures }: Raw & { values: Raw }) =>
+    isDecimal(decimal) && soundPictures(pictures) === pictures && Object.values(values).every(isValue);
+  if (sets?.every(isSound)) return sets;
   return sets?.map(set => ({
     ...set,
     decimal: isDecimal(set.decimal) ? set.decimal : undefined,
+    pictures: soundPictures(set.pictures),
     values: Object.fromEntries(Object.entries(set.values).filter(([, each]) => isValue(each))),
   }));
 }
 
-export const soundUnfilled = (value: unknown) =>
+/** What images show, by their variables. */
+export const soundPictures = (value: unknown) =>
   isRecord(value) && Object.values(value).every(isShownPicture) ? value : undefined;
 
-const isShownPicture = (value: unknown) => isRecord(value) && isText(value.asset) && isText(value.path);
+const isShownPicture = (value: unknown) =>
+  isRecord(value) && isText(value.asset) && isText(value.path) && isNumberIfAny(value.modified);
+
+const isNumberIfAny = (value: unknown) => value === undefined || isFiniteNumber(value);
 
 export const soundFilled = (value: unknown) =>
   isRecord(value) && Object.values(value).every(isRecord) ? value : undefined;

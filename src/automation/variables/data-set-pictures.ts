@@ -1,7 +1,6 @@
 import type { NamedPictures } from '../../output/package/named-pictures';
-import { docDataSets } from './data-sets';
 import { bareText } from './data-tables';
-import { docVariables } from './variables';
+import { docDataSets, docVariables } from './variables';
 
 /** The linked files of all data sets. */
 export const DATA_SET_PICTURES: NamedPictures = {

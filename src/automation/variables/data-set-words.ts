@@ -1,6 +1,5 @@
 import type { KeptWords } from '../../typography/proofing/texts/kept-words';
-import { docDataSets } from './data-sets';
-import { allBindings, docVariables } from './variables';
+import { allBindings, docDataSets, docVariables } from './variables';
 
 /** What data sets write into texts. */
 export const DATA_SET_WORDS: KeptWords = {

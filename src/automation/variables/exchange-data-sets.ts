@@ -4,11 +4,12 @@ import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
 import { decimalSignBeside } from '../../live/graph/delimited-text';
-import { isVariableType } from './check-variables';
-import { dataSetsNow, docDataSets } from './data-sets';
+import type { DecimalSign } from '../../live/graph/read-numbers';
+import { isDecimal, isVariableType } from './check-variables';
+import { dataSetsNow } from './corrections';
 import { bareText, csvText, parseCsv, parseVisibilityValue } from './data-tables';
 import { type DataSet, VARIABLE_TYPES, type Variable, type VariableValue } from './variable-types';
-import { docVariables, sanitizeVariableName, variablesNamed } from './variables';
+import { docDataSets, docVariables, sanitizeVariableName, variablesNamed } from './variables';
 
 /** What a heading begins with whose column isn't text. */
 const VARIABLE_CSV_MARKERS = { visibility: '#', image: '@', graph: '%' } as const;
@@ -36,8 +37,11 @@ export function dataSetsToCsv(doc: DocumentView): string {
 const MOST_COLUMNS = 10_000;
 const MOST_CELLS = 1_000_000;
 
-/** Makes a data set of each row of a table, inside a transaction, and answers how many there are. */
-export function importCsvDataSets(doc: Document, text: string): number {
+/**
+ * Makes a data set of each row of a table, inside a transaction, and answers how many there are. `inDoubt` is the sign before
+ * decimals where what parts the cells doesn't tell it.
+ */
+export function importCsvDataSets(doc: Document, text: string, inDoubt?: DecimalSign): number {
   const [headings, ...rows] = withoutBlankEnds(parseCsv(text));
   if (!rows.length)
     throw new UserError('The file needs a header row of variable names and at least one row of values.');
@@ -45,7 +49,7 @@ export function importCsvDataSets(doc: Document, text: string): number {
     throw new UserError('This table is too large to make data sets of it.');
   const columns = variablesOf(doc, headings);
   const dataSets = docDataSets(doc);
-  const decimal = decimalSignBeside(text) ?? undefined;
+  const decimal = decimalSignBeside(text) ?? inDoubt;
   const added = rows.map((row, i): DataSet => {
     const values = columns.map(({ id, type }, column): [string, VariableValue] => {
       const cell = row[column] ?? '';
@@ -117,7 +121,7 @@ export function loadVariableLibrary(doc: Document, text: string): { added: numbe
   const ids = new Map(entries.map(({ id }, i) => [id, variables[i].id]));
   const given = (Array.isArray(file.dataSets) ? file.dataSets : []).filter(isRecord);
   const now = Date.now().toString(36);
-  const dataSets = given.map(({ name, values }, i): DataSet => {
+  const dataSets = given.map(({ name, values, decimal }, i): DataSet => {
     const own = Object.entries(isRecord(values) ? values : {}).flatMap(([id, value]) => {
       const known = ids.get(id);
       return known && value !== null
@@ -128,6 +132,7 @@ export function loadVariableLibrary(doc: Document, text: string): { added: numbe
       id: `ds-${now}-${i}`,
       name: String(name ?? '') || `Data Set ${i + 1}`,
       values: Object.fromEntries(own),
+      ...(isDecimal(decimal) && { decimal }),
     };
   });
   if (dataSets.length) doc.updateRoot({ dataSets, dataSet: undefined });

@@ -21,8 +21,8 @@ import { buildElement } from '../../shell/ui/build-element';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { choices } from '../../shell/ui/small-controls';
 import { applyDataSet, linkedFilesOf } from './apply-data-set';
-import { docDataSets } from './data-sets';
 import { bareText } from './data-tables';
+import { docDataSets } from './variables';
 
 const FORMATS = { png: 'PNG', svg: 'SVG', pdf: 'PDF' };
 type Format = keyof typeof FORMATS;
@@ -106,7 +106,7 @@ export function dataSetFiles(
     const pictures = new PicturesInTurn(
       doc,
       linkSourceOf(app, editor),
-      sets.map(({ id }) => linkedFilesOf(doc, id, { forNow: true })),
+      sets.map(({ id }) => linkedFilesOf(doc, id)),
       format === 'png',
     );
     const made: DataSetFiles = { files: [], failures: [], borrowing: [], cutOff: [] };

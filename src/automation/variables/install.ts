@@ -1,10 +1,12 @@
 import { plug } from '../../base/plug';
 import { definitionKinds } from '../../core/document/definitions';
 import { lastingFields } from '../../core/document/in-place-of';
+import { stepEndings } from '../../core/document/step-endings';
 import { namedPictures } from '../../output/package/named-pictures';
 import type { App } from '../../shell/app/app';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
 import { keptWords } from '../../typography/proofing/texts/kept-words';
+import { rememberFilled } from './corrections';
 import { DATA_SET_PICTURES } from './data-set-pictures';
 import { DATA_SET_WORDS } from './data-set-words';
 import { VARIABLE_KIND } from './variable-kind';
@@ -16,6 +18,7 @@ export function installVariables(app: App): void {
     plug(lastingFields, 'bindings'),
     plug(namedPictures, DATA_SET_PICTURES),
     plug(keptWords, DATA_SET_WORDS),
+    plug(stepEndings, rememberFilled),
   );
   app.registerPanel(
     lazyPanel(

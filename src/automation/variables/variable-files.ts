@@ -5,6 +5,7 @@ import { safeFileName, stripKnownExtension } from '../../files/format/file-names
 import { pickTextFile } from '../../files/libraries/library-files';
 import { pickWithInput } from '../../files/pick-files';
 import { decodeTableText } from '../../live/graph/delimited-text';
+import { decimalSignIn } from '../../live/graph/read-numbers';
 import type { App } from '../../shell/app/app';
 import { dataSetsToCsv, importCsvDataSets, loadVariableLibrary, variableLibrary } from './exchange-data-sets';
 
@@ -15,7 +16,9 @@ export async function importDataSets(app: App, editor: Editor | null): Promise<n
   const { doc } = editor;
   try {
     const text = decodeTableText(new Uint8Array(await file.arrayBuffer()));
-    return doc.transact('Import Data Sets', () => importCsvDataSets(doc, text));
+    return doc.transact('Import Data Sets', () =>
+      importCsvDataSets(doc, text, decimalSignIn(navigator.language)),
+    );
   } catch (error) {
     const message = (error as Partial<Error>)?.message || 'Could not import the data sets.';
     app.notify(message, { error: true });

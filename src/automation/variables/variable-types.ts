@@ -27,6 +27,8 @@ export interface DataSet {
   id: string;
   name: string;
   values: Readonly<Record<string, VariableValue>>;
+  /** What images show in place of the file that is their value, by variable: pictures that no file holds as they are here. */
+  pictures?: Readonly<Record<string, ShownPicture>>;
   /** The sign before decimals in tables of graphs whose numbers leave it in doubt; absent means that of the graph. */
   decimal?: DecimalSign;
 }
@@ -36,6 +38,8 @@ export interface ShownPicture {
   asset: string;
   /** Empty for an embedded picture. */
   path: string;
+  /** When it was last taken from its file: a picture that is another one by then was retouched. */
+  modified?: number;
 }
 
 export type Bindings = { readonly [slot in VariableType]?: string };
@@ -50,9 +54,11 @@ declare module '../../core/document/node' {
     unfilled?: Readonly<Record<string, ShownPicture>>;
     /**
      * What this data set has filled: the variables of each object, by its id. Whatever these show otherwise by now was
-     * changed by hand. Drawings from before don't say, and everything counts as filled.
+     * changed by hand. Drawings from before don't say: see `rememberFilled`.
      */
     filled?: Readonly<Record<string, Bindings>>;
+    /** What images showed once they were filled, by their variables. */
+    filledPictures?: Readonly<Record<string, ShownPicture>>;
   }
   interface NodeBase {
     /** The ids of the variables that say what the object shows. */

@@ -11,7 +11,7 @@ import { icon } from '../../shell/ui/icons';
 import { choices, iconButton } from '../../shell/ui/small-controls';
 import { WordList } from '../../typography/proofing/word-list';
 import { showDataSet } from './apply-data-set';
-import { captureDataSet, deleteVariables, docDataSets, updateDataSet } from './data-sets';
+import { captureDataSet, deleteVariables, updateDataSet } from './data-sets';
 import { exportEachDataSet } from './export-data-sets';
 import { exportDataSets, importDataSets, loadLibrary, saveLibrary } from './variable-files';
 import {
@@ -24,6 +24,7 @@ import {
 import {
   addVariable,
   allBindings,
+  docDataSets,
   docVariables,
   nextVariableName,
   retyped,

@@ -5,6 +5,7 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { type Hand, startHand } from '../../../test/fixtures/hand';
 import { type MemoryCloud, memoryCloud } from '../../../test/fixtures/memory-cloud';
 import { pressInDialog, topDialog } from '../../../test/fixtures/open-app';
+import { blobToDataUrl } from '../../base/image-bytes';
 import { createImage, createText } from '../../core/document/create-node';
 import type { ImageNode, TextNode } from '../../core/document/node';
 import { parseDocument } from '../../files/format/read-document';
@@ -140,6 +141,35 @@ test('each data set becomes a file with its own picture, and the design stays as
     [255, 0, 0],
   ]);
   expect({ root: doc.root, steps: hand.steps(), assets: [...doc.assets.keys()] }).toEqual(before);
+});
+
+test('pictures that were put in or retouched by hand stay with their data set', async () => {
+  await makeTags();
+  const { app, editor } = hand;
+  const { doc } = editor;
+  const change = (id: string, patch: Partial<ImageNode>) =>
+    doc.transact('Edit', () => doc.update('photo', { asset: id, ...patch } as Partial<ImageNode>));
+  const own = async (id: string, color: string, width: number, height: number) =>
+    doc.assets.set(id, { data: await blobToDataUrl(await picture(color, width, height)), name: '' });
+  await own('retouched', '#00ff00', 50, 100);
+  await own('device', '#ffff00', 100, 50);
+  change('retouched', {});
+  button('Next Data Set').click();
+  await vi.waitFor(() => expect(text()).toBe('Ben'));
+  change('device', { link: undefined });
+  const colors = async () =>
+    Promise.all((await dataSetFiles(app, editor, 'png')).files.map(({ blob }) => colorOf(blob)));
+  const [green, yellow] = [
+    [0, 255, 0],
+    [255, 255, 0],
+  ];
+  expect((await colors()).slice(0, 2)).toEqual([green, yellow]);
+  button('Previous Data Set').click();
+  await vi.waitFor(() => expect(text()).toBe('Anna'));
+  expect(photo()).toMatchObject({ asset: 'retouched', link: { path: '/ann/red.png' } });
+  expect((await colors()).slice(0, 2)).toEqual([green, yellow]);
+  button('Next Data Set').click();
+  await vi.waitFor(() => expect(photo()).toMatchObject({ asset: 'device', link: undefined }));
 });
 
 test('a picture that was replaced under its name is exported as it is now', async () => {

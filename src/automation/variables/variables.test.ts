@@ -5,6 +5,7 @@ import { createImage, createText } from '../../core/document/create-node';
 import { definitionKinds, needsOf, takeOver } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import type { GroupNode, ImageNode, TextNode } from '../../core/document/node';
+import { stepEndings } from '../../core/document/step-endings';
 import { checkRecord } from '../../files/format/check-records';
 import { decodeTableText } from '../../live/graph/delimited-text';
 import { graphLayout } from '../../live/graph/graph-layout';
@@ -12,13 +13,15 @@ import type { GraphNode } from '../../live/graph/graph-record';
 import { createGraph, legendKeys } from '../../live/graph/legend-keys';
 import { registerRecordChecks } from '../../record-checks';
 import { applyDataSet, changedLinkedFiles } from './apply-data-set';
-import { captureDataSet, deleteVariables, docDataSets, updateDataSet } from './data-sets';
+import { rememberFilled } from './corrections';
+import { captureDataSet, deleteVariables, updateDataSet } from './data-sets';
 import { parseCsv, parseVisibilityValue } from './data-tables';
 import { dataSetsToCsv, importCsvDataSets, loadVariableLibrary, variableLibrary } from './exchange-data-sets';
 import { VARIABLE_KIND } from './variable-kind';
 import type { VariableType } from './variable-types';
 import {
   addVariable,
+  docDataSets,
   docVariables,
   sanitizeVariableName,
   setVariableBinding,
@@ -228,11 +231,32 @@ describe('data sets', () => {
     expect(doc.get('name')).toMatchObject({ text: 'Eve' });
   });
 
+  test('of older drawings keep their words where the design shows its own, and what is corrected from now on', () => {
+    const unplug = plug(stepEndings, rememberFilled);
+    const doc = tag();
+    edit(doc, () => {
+      importCsvDataSets(doc, 'Name,Role\nEve,Guide\nFinn,Press\n');
+      doc.insert(createText('Role', 0, 9, { id: 'role' }), 'layer');
+    });
+    show(doc, 2);
+    edit(doc, () => {
+      bind(doc, 'role', 'text', 'Role');
+      doc.updateRoot({ filled: undefined, filledPictures: undefined });
+    });
+    expect(parseCsv(dataSetsToCsv(doc))[3]).toEqual(['Eve', '', '', 'Guide']);
+    edit(doc, () => doc.update('name', { text: 'Eva' } as Partial<TextNode>));
+    show(doc, 3);
+    expect(rows(doc)[2]).toMatchObject({ Name: 'Eva', Role: 'Guide' });
+    unplug();
+  });
+
   test.each([
     ['Ca2+', [2, 1, 1], 'Mg2+', [2, 1, 1]],
     ['Ca2+', [2, 1, 1], 'Ca2+ channel', [2, 1, 9]],
     ['Tribolium castaneum (Herbst)', [19, 9], 'Sitophilus granarius (Linnaeus)', [20, 11]],
     ['Anna Berg\nGuide', [10, 5], 'Li Ben Wong\nHead of Archive', [12, 15]],
+    ['Tribolium castaneum (Herbst)', [19, 9], 'Canis lupus familiaris (Linnaeus, 1758)', [22, 17]],
+    ['Anna Berg: oil on canvas', [10, 14], 'Li Ben Wong: bronze', [12, 7]],
   ])('fill %j in its own look', (old, lengths, text, expected) => {
     const runs = (lens: readonly number[]) =>
       lens.map((len, i) => (i % 2 ? { len, fontStyle: 'italic' } : { len }));
@@ -263,6 +287,10 @@ describe('data sets', () => {
     expect([decimal, (doc.get(id) as GraphNode).live.decimal]).toEqual(['.', '.']);
     importing(dataSetsToCsv(doc), doc);
     show(doc, 3);
+    expect(values()).toEqual([56324, 987]);
+    edit(doc, () => loadVariableLibrary(doc, variableLibrary(doc)));
+    show(doc, 0);
+    show(doc, 1);
     expect(values()).toEqual([56324, 987]);
   });
 

@@ -1,9 +1,11 @@
 import type { Document } from '../../core/document/document';
 import { type DocumentView, walkArtwork } from '../../core/document/document-view';
 import { newId } from '../../core/document/ids';
-import type { Binding, Variable, VariableType } from './variable-types';
+import type { Binding, DataSet, Variable, VariableType } from './variable-types';
 
 export const docVariables = ({ root }: DocumentView): readonly Variable[] => root.variables ?? [];
+
+export const docDataSets = ({ root }: DocumentView): readonly DataSet[] => root.dataSets ?? [];
 
 const listed = new WeakMap<DocumentView, { version: number; bindings: Map<string, Binding[]> }>();
 

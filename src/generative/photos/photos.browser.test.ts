@@ -58,16 +58,27 @@ test('an outline that can be edited clips the photo, whose pixels stay as they a
   expect([Math.abs(x - 150) < 4, Math.abs(w - 200) < 6]).toEqual([true, true]);
 });
 
+function plainPicture(): Promise<Blob> {
+  const canvas = new OffscreenCanvas(20, 20);
+  canvas.getContext('2d')!.fillRect(0, 0, 20, 20);
+  return canvas.convertToBlob();
+}
+
 test.each(['alpha', 'clip'])('the backgrounds of several photos go in one step (%s)', async mode => {
   const editor = await start('image/png');
   const { doc } = editor;
   doc.transact('Copy', () => doc.insert({ ...doc.get('image')!, id: 'copy' }, doc.get('image')!.parent!));
-  editor.select(['image', 'copy']);
+  doc.assets.set('plain', { data: await blobToDataUrl(await plainPicture()), mime: 'image/png', name: '' });
+  doc.transact('Place', () =>
+    doc.insert(createImage('plain', 20, 20, undefined, { id: 'plain' }), doc.get('image')!.parent!, 0),
+  );
+  editor.select(['plain', 'image', 'copy']);
   hand.app.prefs.set('removeBackground', { ...OPTIONS, mode: mode as 'alpha' });
   const removing = hand.app.commands.run('object.removeBackground');
   await pressInDialog('Remove');
   await removing;
-  expect(hand.steps()).toEqual(['Copy', 'Remove Background']);
+  expect(hand.app.toastHost.textContent).toContain('1 of 3 images stay as they are. No ');
+  expect(hand.steps()).toEqual(['Copy', 'Place', 'Remove Background']);
   const left = [...editor.selection].map(id => doc.get(id)!);
   expect(left.map(({ type }) => type)).toEqual(mode === 'clip' ? ['group', 'group'] : ['image', 'image']);
   doc.undo();

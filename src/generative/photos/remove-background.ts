@@ -32,7 +32,10 @@ declarePreferences({ removeBackground: { mode: 'alpha', tolerance: 30, enclosed:
 /** The longest side on which the background is looked for. */
 const MAX_SIDE = 1024;
 
-/** Takes the backgrounds of the selected photos away, one after the other, as one undo step. Selects what is left. */
+/**
+ * Takes the backgrounds of the selected photos away, one after the other, as one undo step, and selects what is left. Photos
+ * without one stay as they are, which is told.
+ */
 export async function removeBackgrounds(app: App): Promise<string[]> {
   const { editor } = app;
   const images = selectedImages(editor);
@@ -64,6 +67,7 @@ export async function removeBackgrounds(app: App): Promise<string[]> {
   if (!options) return [];
   const { selectionChanges } = editor;
   const step = newId('step');
+  const failures: UserError[] = [];
   const results = await runWithProgress(
     app,
     'Removing background',
@@ -72,14 +76,24 @@ export async function removeBackgrounds(app: App): Promise<string[]> {
       for (const [i, { id }] of images.entries()) {
         const onShare = (share: number) => onProgress((i + share) / images.length);
         const controls = { step, signal, onProgress: onShare };
-        const result = await removeBackground(editor, id, options, controls);
+        const result = await removeBackground(editor, id, options, controls).catch(error => {
+          if (!(error instanceof UserError)) throw error;
+          failures.push(error);
+        });
         if (result) done.push(result);
       }
       return done;
     },
     { delay: 0 },
   );
-  const left = results?.filter(id => editor.doc.has(id)) ?? [];
+  if (!results) return [];
+  const [failure] = failures;
+  if (failures.length === images.length) throw failure;
+  if (failure)
+    app.notify(`${failures.length} of ${images.length} images stay as they are. ${failure.message}`, {
+      error: true,
+    });
+  const left = results.filter(id => editor.doc.has(id));
   // Whoever has selected something else meanwhile works on that.
   if (left.length && editor.selectionChanges === selectionChanges) editor.select(left);
   return left;

@@ -1,0 +1,118 @@
+import type { Document } from '../../core/document/document';
+import type { DocumentView } from '../../core/document/document-view';
+import type { NodeStates } from '../../core/document/history';
+import type { Node, RootRecord } from '../../core/document/node';
+import { bareText, parseTsv, parseVisibilityValue, tableToTsv } from './data-tables';
+import { shownDecimal, shownPicture, shownValue, stillShows } from './shown-values';
+import type {
+  Binding,
+  Bindings,
+  DataSet,
+  ShownPicture,
+  Variable,
+  VariableType,
+  VariableValue,
+} from './variable-types';
+import { allBindings, docDataSets, docVariables } from './variables';
+
+/**
+ * What the root keeps of a data set that fills these objects: by that it is known later what was changed by hand. The records
+ * of images may be others by now.
+ */
+export function filledBy(
+  bindings: ReadonlyMap<string, readonly Binding[]>,
+  { values }: Pick<DataSet, 'values'>,
+  recordOf = (node: Node): Node | undefined => node,
+): Pick<RootRecord, 'filled' | 'filledPictures'> {
+  const filled = new Map<string, Bindings>();
+  const pictures = new Map<string, ShownPicture>();
+  for (const [variable, bound] of bindings) {
+    if (!Object.hasOwn(values, variable)) continue;
+    for (const { node, slot } of bound) {
+      filled.set(node.id, { ...filled.get(node.id), [slot]: variable });
+      const image = slot === 'image' && !pictures.has(variable) && recordOf(node);
+      if (image && image.type === 'image') pictures.set(variable, shownPicture(image));
+    }
+  }
+  return {
+    filled: Object.fromEntries(filled),
+    filledPictures: pictures.size ? Object.fromEntries(pictures) : undefined,
+  };
+}
+
+/**
+ * Drawings from before data sets remembered what they have filled don't tell corrections from the words of the design. Once
+ * somebody changes what a variable fills, all that showed its value until then counts as filled.
+ */
+export function rememberFilled(doc: Document, before: NodeStates): void {
+  const { root } = doc;
+  if (!root.dataSet || root.filled || ![...before.values()].some(node => node?.bindings)) return;
+  const old = (before.get('root') as RootRecord | undefined) ?? root;
+  const set = old.dataSets?.find(({ id }) => id === root.dataSet);
+  if (!set || old.dataSet !== root.dataSet) return;
+  const showing = [...allBindings(doc)].map(([id, bound]): [string, Binding[]] => [
+    id,
+    bound
+      .map(({ node, slot }) => ({ node: before.get(node.id) ?? node, slot }))
+      .filter(each => isSame(each.slot, set.values[id], shownValue({ type: each.slot }, each))),
+  ]);
+  doc.updateRoot(filledBy(new Map(showing), set));
+}
+
+/** Whether an object shows what a variable has filled it with. Bound or pasted since then, it has never done so. */
+function isFilled({ root }: DocumentView, { id }: Variable, { node, slot }: Binding): boolean {
+  if (slot === 'image' && node.type === 'image' && stillShows(node, root.unfilled?.[id])) return false;
+  return !!root.filled && Object.hasOwn(root.filled, node.id) && root.filled[node.id][slot] === id;
+}
+
+/** Whether an object that shows `now` was filled with this value. */
+function isSame(type: VariableType, value: VariableValue, now: VariableValue): boolean {
+  if (type === 'visibility') return parseVisibilityValue(value) === now;
+  if (type === 'image') return bareText(value) === now;
+  return (type === 'graph' ? tableToTsv(parseTsv(String(value))) : String(value)) === now;
+}
+
+/** The data sets as they are meant: what was changed by hand belongs to the one that is shown. */
+export function dataSetsNow(doc: DocumentView): readonly DataSet[] {
+  const dataSets = docDataSets(doc);
+  const current = dataSets.find(({ id }) => id === doc.root.dataSet);
+  if (!current) return dataSets;
+  const bindings = allBindings(doc);
+  let now = current;
+  for (const variable of docVariables(doc)) {
+    if (!Object.hasOwn(current.values, variable.id)) continue;
+    const filled = (bindings.get(variable.id) ?? []).filter(
+      each => each.slot === variable.type && isFilled(doc, variable, each),
+    );
+    now =
+      variable.type === 'image' ? withPicture(doc, now, variable, filled) : withValue(now, variable, filled);
+  }
+  return now === current ? dataSets : dataSets.map(set => (set === current ? now : set));
+}
+
+function withValue(set: DataSet, variable: Variable, filled: readonly Binding[]): DataSet {
+  const { id, type } = variable;
+  const edited = filled.find(each => !isSame(type, set.values[id], shownValue(variable, each)));
+  if (!edited) return set;
+  const decimal = type === 'graph' ? shownDecimal([edited]) : {};
+  return { ...set, ...decimal, values: { ...set.values, [id]: shownValue(variable, edited) } };
+}
+
+/** Another file is a value like any other. A picture that no file holds as it is here is kept as such. */
+function withPicture(
+  { root }: DocumentView,
+  set: DataSet,
+  { id }: Variable,
+  filled: readonly Binding[],
+): DataSet {
+  const before = root.filledPictures?.[id];
+  const now = filled
+    .flatMap(({ node }) => (node.type === 'image' ? shownPicture(node) : []))
+    .find(({ asset, path }) => before && (asset !== before.asset || path !== before.path));
+  if (!now) return set;
+  const { [id]: _, ...pictures } = set.pictures ?? {};
+  const isFile = now.path && (now.path !== before?.path || now.modified !== before.modified);
+  return isFile
+    ? { ...set, pictures, values: { ...set.values, [id]: now.path } }
+    : { ...set, pictures: { ...pictures, [id]: now } };
+}
