@@ -108,6 +108,9 @@ describe('the bar', () => {
       [120, 120],
     ]);
     expect([hand.key('Delete'), fillOf().x2]).toEqual([true, 120]);
+    // Whoever selects more than that means the objects.
+    hand.editor.select(['a', 'b']);
+    expect(hand.key('Delete')).toBe(false);
   });
 
   test('midpoint, ends and rotation change what they stand for, counted from the press', () => {

@@ -43,8 +43,11 @@ const CURSORS: Partial<Record<GradientPart['kind'] | FreeformPart['kind'], strin
 export class GradientTool extends GestureTool {
   override drag: GradientGesture | null = null;
   private hovered: GradientPart | FreeformPart | null = null;
-  /** The object whose gradient was pressed or laid anew last: Delete means its highlighted stop, and not the object. */
-  private stopOwner: string | null = null;
+  /**
+   * What was selected when a gradient was pressed or laid anew last: as long as it still is, Delete means the highlighted stop,
+   * and not the objects.
+   */
+  private stopOwners: string | null = null;
 
   override activate(): void {
     this.hovered = null;
@@ -94,7 +97,7 @@ export class GradientTool extends GestureTool {
       return true;
     }
     const annotator = shownAnnotator(editor);
-    if (annotator?.node.id !== this.stopOwner) return false;
+    if (!annotator || selectedIn(editor) !== this.stopOwners) return false;
     deleteGradientStop(editor, annotator.node, selectedStop(annotator.paint.stops));
     return true;
   }
@@ -126,7 +129,7 @@ export class GradientTool extends GestureTool {
   private pressGradient(editor: Editor, event: ToolEvent): GradientGesture | null {
     const annotator = shownAnnotator(editor);
     const part = annotator && gradientPartAt(editor, annotator, event);
-    this.stopOwner = part ? annotator!.node.id : null;
+    this.stopOwners = part && selectedIn(editor);
     if (!part) return this.pressArtwork(editor, event);
     if (part.kind === 'bar') {
       this.addStopAt(editor, annotator, part.offset);
@@ -181,7 +184,7 @@ export class GradientTool extends GestureTool {
       tx?.commit();
     }
     return dragNewVector(editor, gradientTargets(editor), event, label => {
-      this.stopOwner = shownAnnotator(editor)?.node.id ?? null;
+      this.stopOwners = selectedIn(editor);
       return this.begin(label);
     });
   }
@@ -190,6 +193,8 @@ export class GradientTool extends GestureTool {
   private readonly begin = (label: string): Transaction | null =>
     this.beginChange(() => this.doc!.begin(label));
 }
+
+const selectedIn = ({ selection }: Editor) => [...selection].join();
 
 function isFreeformPart(part: GradientPart | FreeformPart): part is FreeformPart {
   return part.kind === 'point' || part.kind === 'segment';
