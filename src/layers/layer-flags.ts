@@ -1,17 +1,8 @@
 import type { Document } from '../core/document/document';
-import { leftOut } from '../core/document/edited-in-place';
-import type { LayerNode, Node } from '../core/document/node';
+import { layersInReach } from '../core/document/edited-in-place';
+import type { LayerNode } from '../core/document/node';
 
 export type LayerFlag = 'hidden' | 'locked' | 'outline';
-
-/**
- * The top-level layers that commands for all layers are about: while a pattern is edited they leave the drawing alone, and
- * the pattern of a colleague as long as that one edits it.
- */
-export function layersInReach(doc: Document): readonly Node[] {
-  const absent = leftOut(doc);
-  return absent.size ? doc.layers.filter(({ id }) => !absent.has(id)) : doc.layers;
-}
 
 /** The top-level layers that hold none of the nodes. */
 export function otherTopLayers(doc: Document, ids: readonly string[]): LayerNode[] {

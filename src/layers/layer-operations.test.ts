@@ -83,6 +83,19 @@ test('while the art of a pattern is edited in a layer, the drawing keeps its own
   unplug();
 });
 
+test('what a collaborator edits in a layer of its own is none of the layers', () => {
+  const doc = build({ A: { a: null }, B: { b: null }, Tile: { t: null } });
+  const end = plug(editsInPlace, view => (view.has('Tile') ? [{ id: 'Tile' }] : []));
+  followEdits(doc, true);
+  expect(edit(doc, () => toggleOtherLayers(doc, ['A'], 'hidden'))).toContain('Tile(t)');
+  expect(doc.layers.map(({ hidden }) => hidden)).toEqual([false, true, false]);
+  expect(edit(doc, () => toggleOtherLayers(doc, ['A'], 'hidden') ?? flattenArtwork(doc, 'a'))).toBe(
+    'A(a b) Tile(t)',
+  );
+  expect(edit(doc, () => deleteLayers(doc, ['A']))).toBe('A(a b) Tile(t)');
+  end();
+});
+
 test('merged layers keep the stacking of their artwork', () => {
   const apart = build({ A: { a: null }, X: { x: null }, B: { b: null } });
   expect(edit(apart, () => mergeLayers(apart, ['B', 'A'], 'B'))).toBe('X(x) B(a b)');

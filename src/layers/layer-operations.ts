@@ -1,13 +1,14 @@
 import { clippingPathId } from '../core/document/clipping-path';
 import { copyName } from '../core/document/definitions';
 import type { Document } from '../core/document/document';
+import { layersInReach } from '../core/document/edited-in-place';
 import type { LayerNode, Node } from '../core/document/node';
 import { plainName } from '../core/live/display-name';
 import { copyAbove } from '../editing/gestures/copy-in-place';
 import { removeEmptyContainers } from '../editing/gestures/remove-empty-containers';
 import { handDown } from '../editing/operations/grouping';
 import { moveObjects } from '../editing/operations/selected-objects';
-import { type LayerFlag, layersInReach, otherLayersAllHave, otherTopLayers, topLayerOf } from './layer-flags';
+import { type LayerFlag, otherLayersAllHave, otherTopLayers, topLayerOf } from './layer-flags';
 import { insertNewLayer } from './new-layer';
 
 /*

@@ -1,4 +1,5 @@
 import { loadOnce } from '../base/load-once';
+import { layersInReach } from '../core/document/edited-in-place';
 import type { Editor } from '../core/editor/editor';
 import { displayName } from '../core/live/display-name';
 import type { App } from '../shell/app/app';
@@ -10,7 +11,7 @@ import {
   layerCommandTargets,
   releaseTarget,
 } from './layer-command-targets';
-import { type LayerFlag, layersInReach, otherLayersAllHave } from './layer-flags';
+import { type LayerFlag, otherLayersAllHave } from './layer-flags';
 import type { LayersPanel } from './layers-panel';
 import { pickedLayers, targetLayers } from './picked-layers';
 

@@ -1,3 +1,4 @@
+import { layersInReach } from '../core/document/edited-in-place';
 import type { Editor } from '../core/editor/editor';
 
 declare module '../core/editor/editor' {
@@ -45,7 +46,9 @@ export function targetLayers(editor: Editor): string[] {
   const isLayer = (id: string | undefined) => !!id && doc.get(id)?.type === 'layer';
   const picked = [...pickedLayers(editor)].filter(isLayer);
   if (picked.length) return doc.sortByPaintOrder(picked);
-  return [isLayer(activeLayerId) ? activeLayerId! : doc.root.children.at(-1)].filter(id => id !== undefined);
+  return [isLayer(activeLayerId) ? activeLayerId! : layersInReach(doc).at(-1)?.id].filter(
+    id => id !== undefined,
+  );
 }
 
 /** Makes a layer the active one and the only one that layer commands act on. */

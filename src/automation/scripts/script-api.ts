@@ -1,6 +1,7 @@
 import { shortened } from '../../base/shortened';
 import { mapInSlices } from '../../base/time-slices';
 import { UserError } from '../../base/user-error';
+import { layersInReach } from '../../core/document/edited-in-place';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { ExportRegion } from '../../core/editor/export-region';
@@ -84,7 +85,7 @@ export function makeScriptApi(app: App, editor: Editor, name: string): ScriptApi
     },
     async remove(id) {
       const found = node(id);
-      const layers = doc.layers.filter(layer => edits.get(layer.id));
+      const layers = layersInReach(doc).filter(layer => edits.get(layer.id));
       if (layers.length === 1 && layers[0].id === found.id)
         throw new UserError('The last layer cannot be removed.');
       await edits.remove(found.id);

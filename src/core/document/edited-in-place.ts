@@ -88,6 +88,15 @@ export function editedByOthers(doc: DocumentView): ReadonlySet<string> {
   return new Set([...isRemote.keys()].filter(id => isRemote.get(id)));
 }
 
+/**
+ * The top-level layers that can be drawn in and that commands for all layers are about: while a pattern is edited they leave
+ * the drawing alone, and the pattern of a colleague as long as that one edits it.
+ */
+export function layersInReach(doc: DocumentView): readonly Node[] {
+  const absent = leftOut(doc);
+  return doc.root.children.flatMap(id => (absent.has(id) ? [] : (doc.get(id) ?? [])));
+}
+
 const withoutInnerTemplates = withoutInnerLayers(layer => layer.template);
 
 /**

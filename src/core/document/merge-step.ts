@@ -1,4 +1,5 @@
 import type { DocumentTree } from './document-tree';
+import { layersInReach } from './edited-in-place';
 import {
   type HistoryEntry,
   type KeptStates,
@@ -52,7 +53,7 @@ class StepMerge {
   private findParents(): void {
     for (const [id, node] of this.next) {
       if (!node?.parent || this.recordOf(node.parent)?.children) continue;
-      this.putInto(id, this.doc.get(id)?.parent ?? this.doc.layers.at(-1)?.id ?? 'root');
+      this.putInto(id, this.doc.get(id)?.parent ?? layersInReach(this.doc).at(-1)?.id ?? 'root');
     }
   }
 

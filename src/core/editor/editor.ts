@@ -8,7 +8,7 @@ import { rectsIntersect, unionRect } from '../bounds/rects';
 import { createGroup } from '../document/create-node';
 import type { Document } from '../document/document';
 import type { DocumentChange } from '../document/document-tree';
-import { followEdits, leftOut, takePart } from '../document/edited-in-place';
+import { followEdits, layersInReach, takePart } from '../document/edited-in-place';
 import type { SelectionBridge } from '../document/history';
 import type { Artboard, Node, StyleFields } from '../document/node';
 import { DEFAULT_STYLE } from '../document/node-defaults';
@@ -460,8 +460,7 @@ export class Editor extends Emitter<EditorEvents> {
 
   /** The topmost layer that is shown here: collaborators edit patterns in layers of their own. */
   private topLayer(): Node | null {
-    const absent = leftOut(this.doc);
-    return this.doc.layers.findLast(({ id }) => !absent.has(id)) ?? null;
+    return layersInReach(this.doc).at(-1) ?? null;
   }
 
   private followLayer(): void {

@@ -4,6 +4,7 @@ import { transformNodes } from '../../core/bounds/transform-nodes';
 import { copySubtrees } from '../../core/document/copy-subtrees';
 import { takeOver } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
+import { layersInReach } from '../../core/document/edited-in-place';
 import type { Subtree } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import type { DrawTarget } from '../../core/editor/editor-types';
@@ -97,7 +98,7 @@ function reachableTarget(editor: Editor, mode: PasteMode): DrawTarget {
     if (doc.isHidden(target.parentId)) throw new UserError('The target layer is locked or hidden.');
     return { ...target };
   }
-  const layer = doc.layers.find(each => !each.locked && !each.hidden);
+  const layer = layersInReach(doc).find(each => !each.locked && !each.hidden);
   if (!layer) throw new UserError('All layers are locked or hidden.');
   return placeInside(layer);
 }

@@ -1,4 +1,5 @@
 import { deepEqual } from '../../base/equal';
+import { ensureLayer } from '../../core/document/ensure-layer';
 import { applyEntryEdits, applyKidsOps } from '../../core/document/list-edits';
 import { contentOf, mergeText, type TextContent } from '../../core/document/merge-text';
 import type { Node } from '../../core/document/node';
@@ -66,6 +67,7 @@ class TreeChange {
   }
 
   finish(): Set<string> {
+    this.keepLayer();
     for (const [id, old] of this.closed) this.moveOut(id, old);
     this.cleanLists();
     for (const id of [...this.changed, ...this.moved]) this.findPlace(id);
@@ -131,6 +133,16 @@ class TreeChange {
 
   private touch(id: string | null | undefined): void {
     if (id) this.touched.add(id);
+  }
+
+  /** Two people each deleted the layer that the other had left. */
+  private keepLayer(): void {
+    const isLayer = (node: Node | undefined) => node?.type === 'layer' && node.parent === 'root';
+    if (![...this.closed.values()].some(isLayer)) return;
+    // New ones may not be listed yet.
+    if ([...this.changed].some(id => isLayer(this.nodes.get(id)))) return;
+    const added = ensureLayer(this.nodes);
+    if (added) for (const id of [added, 'root']) this.changed.add(id);
   }
 
   /** What somebody else has put into a container that is gone comes to the next one around it. */

@@ -276,6 +276,25 @@ describe('shared changes', () => {
     expect(mine.get('L')?.children).toContain('d');
   });
 
+  it('leave a layer to draw in when two have deleted all of them, with what a third drew there', () => {
+    const { nodes } = twoCopies().mine;
+    applyNodeOps(nodes, [{ id: 'M', put: { ...createLayer('M'), id: 'M', parent: 'root' } }]);
+    const gone = (...ids: string[]): NodeOp[] => ids.map(id => ({ id, del: true }));
+    applyNodeOps(nodes, gone('M'));
+    applyNodeOps(nodes, gone('L', 'a', 'b'));
+    const [layer, ...others] = nodes.get('root')!.children!;
+    expect([nodes.get(layer), others]).toMatchObject([
+      { type: 'layer', parent: 'root', children: ['t'] },
+      [],
+    ]);
+    // Whoever puts another one in its place gets no further one.
+    applyNodeOps(nodes, [
+      ...gone(layer, 't'),
+      { id: 'N', put: { ...createLayer('N'), id: 'N', parent: 'root' } },
+    ]);
+    expect(nodes.get('root')!.children).toEqual(['N']);
+  });
+
   it('never put a node into itself', () => {
     const { mine } = twoCopies();
     for (const id of ['g', 'h'])

@@ -1,4 +1,5 @@
-import type { Asset, LayerNode, Node, RootRecord } from '../../core/document/node';
+import { ensureLayer } from '../../core/document/ensure-layer';
+import type { Asset, Node } from '../../core/document/node';
 import type { DocumentComments } from '../../engines/sharing/records';
 import { soundComments } from '../../engines/sharing/sound-comments';
 import { checkRecords } from './check-records';
@@ -58,24 +59,6 @@ function checkEnvelope(value: unknown): Raw & { version: number; nodes: Raw } {
   if (!isRecord(nodes.root))
     throw new FileFormatError('The document is missing its root. The file may be damaged.', 'damaged');
   return { ...value, version, nodes };
-}
-
-/** A document without any layer can't take new artwork. */
-function ensureLayer(nodes: Map<string, Node>): void {
-  const root = nodes.get('root') as RootRecord;
-  if (root.children.some(id => nodes.get(id)?.type === 'layer')) return;
-  const layer: LayerNode = {
-    id: 'l-recovered',
-    type: 'layer',
-    name: 'Layer 1',
-    color: '#4f80ff',
-    children: [],
-    hidden: false,
-    locked: false,
-    parent: 'root',
-  };
-  nodes.set(layer.id, layer);
-  nodes.set('root', { ...root, children: [...root.children, layer.id] });
 }
 
 /** Pictures are data inside the file, unless they are marked as links. */

@@ -1,3 +1,4 @@
+import { layersInReach } from '../../core/document/edited-in-place';
 import type { Editor } from '../../core/editor/editor';
 import type { DrawTarget } from '../../core/editor/editor-types';
 import { transactionsEnded } from '../../engines/geometry/results';
@@ -11,7 +12,7 @@ import type { PlaceOptions } from '../importers';
 export function placeTargetLayer(app: App, editor: Editor): string | null {
   const { doc } = editor;
   if (editor.canDrawInTarget()) return editor.targetLayer()!.id;
-  const layer = doc.layers.findLast(each => !each.locked && !each.hidden);
+  const layer = layersInReach(doc).findLast(each => !each.locked && !each.hidden);
   if (layer) return layer.id;
   app.notify('Unlock or show a layer to place artwork.', { error: true });
   return null;

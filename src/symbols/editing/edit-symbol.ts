@@ -2,7 +2,7 @@ import { UserError } from '../../base/user-error';
 import { freeFromPage } from '../../core/bounds/free-from-page';
 import { transformNodes } from '../../core/bounds/transform-nodes';
 import type { Document } from '../../core/document/document';
-import { editsHere } from '../../core/document/edited-in-place';
+import { editsHere, layersInReach } from '../../core/document/edited-in-place';
 import type { Node } from '../../core/document/node';
 import {
   isInstance,
@@ -126,7 +126,7 @@ function symbolEditTargetLayer(editor: Editor): Node | null {
   const target = editor.targetLayer();
   if (target && !doc.isLocked(target.id) && !doc.isHidden(target.id) && !isSymbolDefinition(target))
     return target;
-  return doc.layers.findLast(layer => !layer.locked && !layer.hidden) ?? null;
+  return layersInReach(doc).findLast(layer => !layer.locked && !layer.hidden) ?? null;
 }
 
 function innermost(doc: Document): string | null {
