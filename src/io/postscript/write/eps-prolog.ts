@@ -19,6 +19,8 @@ export const EPS_PROLOG: readonly string[] = [
   '/TQdone {TQdata status {TQdata flushfile} if} bd',
   // Hands out strings one after the other, for pictures that are drawn again and again.
   '/TQnext {TQat TQparts length lt {TQparts TQat get /TQat TQat 1 add def} {()} ifelse} bd',
+  // A file of such strings, for what reads its data as it likes.
+  '/TQfile {/TQparts exch def /TQat 0 def {TQnext} /ReusableStreamDecode filter} bd',
   '/TQglyph {TQdict begin exch /TQglyphs get exch 2 copy known {get exec} {pop pop 0 0 setcharwidth} ifelse end} bd',
   '/TQencode {findfont dup length dict begin {1 index /FID ne {def} {pop pop} ifelse} forall',
   ' /Encoding TQwin def dup /FontName exch def currentdict end definefont pop} bd',

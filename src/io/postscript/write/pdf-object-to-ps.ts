@@ -7,11 +7,14 @@ import {
   PdfStream,
   type PdfValue,
 } from '../../../engines/pdf/objects/values';
-import { psNameLiteral, psNumber, psStringLiteral } from './ps-syntax';
+import { psBytes, psNameLiteral, psNumber, psStringLiteral } from './ps-syntax';
 
 const DEEPEST = 20;
 
-/** A value of a PDF file as a program makes it. Of streams only the dictionary is taken. */
+/** How the data of a stream are packed in the file, which says nothing of what a program holds. */
+const PACKING = new Set(['Length', 'Filter', 'DecodeParms']);
+
+/** A value of a PDF file as a program makes it. Functions and meshes that are streams there have their data in them. */
 export function pdfObjectToPs(given: PdfValue | undefined, pdf: PdfResolver, depth = 0): string {
   if (depth > DEEPEST) return 'null';
   const value = pdf.fetch(given);
@@ -22,11 +25,14 @@ export function pdfObjectToPs(given: PdfValue | undefined, pdf: PdfResolver, dep
   if (Array.isArray(value)) return `[${value.map(each => pdfObjectToPs(each, pdf, depth + 1)).join(' ')}]`;
   const dict = dictOf(value);
   if (!dict) return 'null';
-  const entries = dict.keys().map(key => {
+  const isStream = value instanceof PdfStream;
+  const keys = dict.keys().filter(key => !isStream || !PACKING.has(key));
+  const entries = keys.map(key => {
     const entry = dict.get(key);
     const text = key === 'ColorSpace' ? colorSpaceToPs(entry, pdf) : pdfObjectToPs(entry, pdf, depth + 1);
     return ` ${psNameLiteral(key)} ${text}`;
   });
+  if (isStream) entries.push(` /DataSource ${psBytes(value.decoded)}`);
   return `<<${entries.join('')} >>`;
 }
 

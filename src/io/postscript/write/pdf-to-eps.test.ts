@@ -106,6 +106,19 @@ test('old devices get mixed inks as what they look like', async () => {
   expect(inks.at(-1)).toEqual({ c: 0, m: 0, y: 0, k: 100 });
 });
 
+/** Places around a square, of which each side has three. */
+function along(side: number, step: number): [number, number] {
+  const at = Math.round((0xffff * step) / 3);
+  return (
+    [
+      [0, at],
+      [at, 0xffff],
+      [0xffff, 0xffff - at],
+      [0xffff - at, 0],
+    ] as const
+  )[side] as [number, number];
+}
+
 describe('what pages hold', () => {
   const converted = (content: string, options: Parameters<typeof pdfFile>[1] = {}, level = 3) =>
     pdfToEps(pdfFile(content, options), { level });
@@ -134,6 +147,39 @@ describe('what pages hold', () => {
     const old = await converted('/F Do', options, 2);
     expect(old.text).toContain('0.5 0 0.5 /DeviceRGB sc stroke');
     expect(old.warnings).toEqual([expect.stringContaining('has no gradients on strokes')]);
+  });
+
+  test('has the data of its meshes and of functions that are tables', async () => {
+    const point = (x: number, y: number) => [x, y].flatMap(value => [value >> 8, value & 255]);
+    const outline = [0, 1, 2, 3].flatMap(i => [0, 1, 2].map(step => [i, step]));
+    const patch = [
+      ...[0, ...outline.flatMap(([i, step]) => point(...along(i, step)))],
+      ...['#f00', '#0f0', '#00f', '#fff'].flatMap(color =>
+        [...color.slice(1)].map(digit => 17 * parseInt(digit, 16)),
+      ),
+    ];
+    const mesh = (patches: number) =>
+      pdfStream(
+        '/ShadingType 6 /ColorSpace /DeviceRGB /BitsPerCoordinate 16 /BitsPerComponent 8 /BitsPerFlag 8 /Decode [0 40 0 40 0 1 0 1 0 1]',
+        String.fromCharCode(...Array.from({ length: patches }, () => patch).flat()),
+      );
+    const table = pdfStream(
+      '/FunctionType 0 /Domain [0 1] /Range [0 1 0 1 0 1] /Size [2] /BitsPerSample 8',
+      '\xff\0\0\0\0\xff',
+    );
+    const blend = '<< /ShadingType 2 /ColorSpace /DeviceRGB /Coords [0 0 40 0] /Function 12 0 R >>';
+    const objects = { 10: mesh(1), 11: mesh(1000), 12: table, 13: blend };
+    const resources = '/Shading << /Mesh 10 0 R /Long 11 0 R /Blend 13 0 R >>';
+    const opened = async (name: string) => {
+      const { text } = await converted(`0 0 40 40 re W n /${name} sh`, { objects, resources });
+      return [...(await importEps(textBytes(text))).nodes.values()];
+    };
+    const corners = ['#ff0000', '#ffffff', '#00ff00', '#0000ff'].map(c => ({ c }));
+    expect(await opened('Mesh')).toMatchObject([{ type: 'mesh', points: corners }]);
+    // More than a string of a program can hold.
+    expect((await opened('Long')).filter(({ type }) => (type as string) === 'mesh')).toHaveLength(1000);
+    const [{ fill }] = await opened('Blend');
+    expect(fill).toMatchObject({ type: 'linear' });
   });
 
   test('keeps its letters, also those beyond ASCII', async () => {

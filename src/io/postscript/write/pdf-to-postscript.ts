@@ -184,8 +184,8 @@ export class PdfToPostScript {
         this.graphicsState(state, resource(resources, 'ExtGState', args[0]));
         break;
       case 'sh': {
-        const shading = dictOf(resource(resources, 'Shading', args[0]));
-        if (shading) this.emit(this.shading(shading));
+        const shading = resource(resources, 'Shading', args[0]);
+        if (dictOf(shading)) this.emit(this.shading(shading));
         break;
       }
       case 'Do':
@@ -281,7 +281,9 @@ export class PdfToPostScript {
       const text = shadingColor(this, shading)(0.5);
       return { text, shading: placed(shading, `${base} setmatrix ${psMatrix(ownMatrix(dict))} cm`) };
     }
-    const named = this.define(`<< /PatternType 2 /Shading ${pdfObjectToPs(shading, this.pdf)} >>`);
+    const named = this.define(
+      `<< /PatternType 2 /Shading ${pdfObjectToPs(dict.get('Shading'), this.pdf)} >>`,
+    );
     return { text: `${base} ${named} ${place} pat`, shading: null };
   }
 
@@ -311,8 +313,8 @@ export class PdfToPostScript {
   }
 
   /** What paints a shading wherever the clip lets it through. */
-  shading(shading: PdfDict): string {
-    return this.level < 3 ? bands(this, shading) : `${pdfObjectToPs(shading, this.pdf)} shfill`;
+  shading(shading: PdfValue | undefined): string {
+    return this.level < 3 ? bands(this, dictOf(shading)!) : `${pdfObjectToPs(shading, this.pdf)} shfill`;
   }
 
   // Paths

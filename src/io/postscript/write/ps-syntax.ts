@@ -31,6 +31,22 @@ export function psNameLiteral(name: string): string {
   return /^[^\s()<>[\]{}/%\x7f-\uffff]+$/.test(name) ? `/${name}` : `${psStringLiteral(name)} cvn`;
 }
 
+/** Strings of programs aren't longer. */
+const LONGEST_STRING = 60_000;
+
+/** Bytes as an array of strings, each as long as one may be. */
+export function psStrings(bytes: Uint8Array): string {
+  const parts: string[] = [];
+  for (let at = 0; at < bytes.length; at += LONGEST_STRING)
+    parts.push(`<~${ascii85Encode(bytes.subarray(at, at + LONGEST_STRING))}`);
+  return `[${parts.join('\n')}]`;
+}
+
+/** What an operator reads bytes from as often as it likes: a string, or a file where they are too many for one. */
+export function psBytes(bytes: Uint8Array): string {
+  return bytes.length > LONGEST_STRING ? `${psStrings(bytes)} TQfile` : `<~${ascii85Encode(bytes)}`;
+}
+
 const BYTES_OF_STEP = 1 << 17;
 /** Characters of a line. */
 const LINE = 76;

@@ -5,7 +5,7 @@ import { type DecodedStream, decodeStream, streamFilters } from '../../../engine
 import { type PdfDict, PdfStream } from '../../../engines/pdf/objects/values';
 import { colorSpaceToPs } from './pdf-object-to-ps';
 import type { PdfToPostScript } from './pdf-to-postscript';
-import { ascii85Encode, ascii85Steps, psNumber } from './ps-syntax';
+import { ascii85Steps, psNumber, psStrings } from './ps-syntax';
 
 const LEFT_OUT = 'Some pictures could not be converted and were left out.';
 const OPAQUE_PHOTOS =
@@ -15,9 +15,6 @@ const ON_WHITE = 'Image transparency was flattened on white.';
 
 /** What is done without letting the page run. */
 const PIXELS_OF_STEP = 1 << 15;
-
-/** Strings of programs aren't longer. */
-const LONGEST_STRING = 60_000;
 
 /** The data of a picture, and the filters that unpack them. */
 interface PictureData {
@@ -159,7 +156,7 @@ function* drawing(
   draw: (source: string) => string,
 ): Generator<void, string[]> {
   if (ps.isRepeated) {
-    const parts = ps.define(stringParts(bytes));
+    const parts = ps.define(psStrings(bytes));
     return [`q ${color}`, `/TQparts ${parts} def /TQat 0 def`, draw(`/DataSource {TQnext}${filter}`), 'Q'];
   }
   // As one object, so that nothing of the data is taken for the program.
@@ -174,13 +171,6 @@ function* maskData(ps: PdfToPostScript, bits: Uint8Array): Generator<void, strin
       yield* ascii85Steps(bits),
       'def',
     ];
-  const parts = ps.define(stringParts(bits));
+  const parts = ps.define(psStrings(bits));
   return [`/TQrows ${parts} def /TQrow 0 def`, '/TQmask {TQrows TQrow get /TQrow TQrow 1 add def} def'];
-}
-
-function stringParts(bytes: Uint8Array): string {
-  const parts: string[] = [];
-  for (let at = 0; at < bytes.length; at += LONGEST_STRING)
-    parts.push(`<~${ascii85Encode(bytes.subarray(at, at + LONGEST_STRING))}`);
-  return `[${parts.join('\n')}]`;
 }
