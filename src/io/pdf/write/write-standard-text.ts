@@ -73,17 +73,20 @@ async function writeRun(pen: Pen, run: OutputTextRun): Promise<void> {
 
 async function drawRun(
   { painter, context, node, look }: Pen,
-  { text, style, size, m }: OutputTextRun,
+  { text, style, size, m, rtl = false }: OutputTextRun,
 ): Promise<void> {
   const { fill, stroke, strokeWidth } = style;
   const place = multiplyMatrix(multiplyMatrix(node.transform, m), [size, 0, 0, size, 0, 0]);
-  const common = { rtl: false, style, fill, stroke, strokeWidth, shape: null, advance: 0.5 };
+  const common = { rtl, style, fill, stroke, strokeWidth, shape: null, advance: 0.5 };
   const item = { ...common, index: 0, text, m: place };
   await showCharacters(painter, context, node, look, item);
-  const letters = Array.from(text, (character, i) => {
-    return { ...item, index: i, text: character, m: multiplyMatrix(place, [1, 0, 0, 1, i / 2, 0]) };
+  const letters = Array.from(text);
+  // As they stand from left to right, which is how programs find out what is read the other way.
+  if (rtl) letters.reverse();
+  const items = letters.map((letter, i) => {
+    return { ...item, index: i, text: letter, m: multiplyMatrix(place, [1, 0, 0, 1, i / 2, 0]) };
   });
-  writeUnseen(painter, context, letters);
+  writeUnseen(painter, context, items);
 }
 
 function writeBar(pen: Pen, { x, y, w, h, paint, style, m }: OutputTextBar): void {
