@@ -59,6 +59,8 @@ const SPACE_GAP = 0.22;
 const MOST_GAP = 3;
 /** Strings further apart than that were placed one by one: the labels of an axis stay where their ticks are. */
 const MOST_GAP_BETWEEN = 0.8;
+/** After a space the sentence goes on, as in justified lines of browsers, unless another column of a form begins. */
+const MOST_GAP_AFTER_SPACE = 2.4;
 const OVERLAP = -0.3;
 /** The same behind signs that give up the empty half of their room. */
 const OVERLAP_OF_HALVES = OVERLAP - 0.5;
@@ -315,7 +317,7 @@ export class TextDrawing {
       const text = plainLetters(glyph.unicode);
       const last = this.pending?.letters.at(-1);
       const gap = base === null || !last ? null : (base + from - first - last.to) / em - spacing;
-      if (gap === null || gap >= (i ? MOST_GAP : MOST_GAP_BETWEEN) || gap < leastGap(last!.text)) {
+      if (gap === null || gap >= (i ? MOST_GAP : mostGapBetween(last!.text)) || gap < leastGap(last!.text)) {
         this.flush();
         const place = from - first;
         const moved = multiplyMatrix(
@@ -392,6 +394,7 @@ function stepsBetween(placed: readonly PlacedGlyph[], em: number, tracking: numb
   return least < 1 && least > tracking + SPACE_GAP ? least : null;
 }
 
+const mostGapBetween = (before: string) => (before === ' ' ? MOST_GAP_AFTER_SPACE : MOST_GAP_BETWEEN);
 const leastGap = (before: string) => (HALF_EMPTY.test(before) ? OVERLAP_OF_HALVES : OVERLAP);
 
 /** A file may have several parts of a font, each with letters that the others lack. */
