@@ -117,7 +117,7 @@ it('stands below the selection, and above it where the canvas ends, unless it is
 
 it('leaves a low canvas to the drawing, unless it is asked for', async () => {
   const { app } = hand;
-  app.root.style.height = '280px';
+  app.root.style.height = '340px';
   window.dispatchEvent(new Event('resize'));
   await expect.poll(isShown).toBe(false);
   await app.commands.run('window.focusTaskbar');

@@ -25,7 +25,7 @@ const SELECTION_GAP = 18;
 const BOTTOM_GAP = 28;
 const EDGE = 8;
 /** On a lower canvas, such as that of a laptop whose browser enlarges everything, it would cover the drawing. */
-const LEAST_CANVAS = 200;
+const LEAST_CANVAS = 260;
 /** How far the panels have to reach over the canvas to count as covering it. */
 const COVERED = 40;
 /** A press that moves so far, in pixels, is no click. */
