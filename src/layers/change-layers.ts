@@ -82,7 +82,8 @@ export function deleteTargets(editor: Editor, app: App): unknown {
   const removed = editor.doc.transact(layers.length > 1 ? 'Delete Layers' : 'Delete Layer', () =>
     deleteLayers(editor.doc, layers),
   );
-  if (!removed) app.notify('A document needs at least one layer.');
+  // Whoever presses Delete once more still means the layer.
+  if (!removed) return app.notify('A document needs at least one layer.');
   pickedLayers(editor).clear();
   endPick(editor);
   dropUnreachable(editor);

@@ -268,6 +268,16 @@ test('Delete takes all picked layers, or the selected object when that was click
   expect([doc.layers.length, doc.has('a')]).toEqual([3, false]);
 });
 
+test('the last layer stays however often Delete is pressed, and no object goes in its place', async () => {
+  const { doc } = hand.editor;
+  doc.transact('Delete', () => doc.removeAll(['mid', 'top']));
+  hand.editor.select(['a']);
+  panel.update();
+  click(row('layer'));
+  for (const _ of 'ab') await hand.app.commands.run('edit.clear');
+  expect([doc.layers.length, doc.has('a')]).toEqual([1, true]);
+});
+
 test.each([
   ['an arrow key', () => userEvent.keyboard('{ArrowRight}')],
   ['Escape', () => userEvent.keyboard('{Escape}')],
