@@ -14,6 +14,7 @@ import type { ChangeBatch, CommentOp, DocumentComments } from '../../engines/sha
 import { type LiveRoomState, serializeRoomState } from '../../engines/sharing/room-state';
 import { CollabSession } from './collab-session';
 import type { CoveredWork } from './covered-work';
+import { PendingChange } from './pending-change';
 
 const settled = () => new Promise(resolve => setTimeout(resolve));
 
@@ -272,6 +273,20 @@ describe('where two have changed one object', () => {
     return { ...drawing, told, theirs };
   }
 
+  /** Ben's page comes back with what it had sent without an answer. */
+  async function reload(room: SharedRoom, ben: CollabSession, told: () => void): Promise<Document> {
+    const again = new CollabSession({
+      ...{ transport: room.transportOf('ben'), room: 'r', user: ben.user, timers: false },
+      unsent: ben.pending.map(change => new PendingChange(change.toBatch())),
+      lastKnown: serializeRoomState(ben.copy!.base),
+    });
+    again.on('covered', told);
+    const doc = documentOf(await again.join());
+    again.bind(doc);
+    await settled();
+    return doc;
+  }
+
   const X_OF_ANNA = [[['x', { was: 1, theirs: 100 }]]];
 
   it.each(['moved', 'deleted'])(
@@ -330,22 +345,21 @@ describe('where two have changed one object', () => {
 
   it('also when the page was reloaded meanwhile', async () => {
     const { room, ben, told, theirs } = await benWasAway();
-    const lastKnown = serializeRoomState(ben.copy!.base);
-    const user = { uuid: 'ben', username: 'ben' };
-    const again = new CollabSession({
-      ...{
-        transport: room.transportOf('ben'),
-        room: 'r',
-        user,
-        timers: false,
-        unsent: ben.pending,
-        lastKnown,
-      },
-    });
-    again.on('covered', told);
-    again.bind(documentOf(await again.join()));
-    await settled();
+    await reload(room, ben, told);
     expect(theirs()).toEqual(X_OF_ANNA);
+  });
+
+  it('but not of what was one’s own, and had arrived before the page was reloaded', async () => {
+    const { room, copy, ben } = await sharedDrawing();
+    room.isAway = true;
+    move(copy, { x: 2 });
+    await settled();
+    room.answer('ben', { op: 'commit', batch: ben.pending[0]!.toBatch() });
+    move(copy, { x: 3 });
+    room.isAway = false;
+    const told = vi.fn();
+    expect(placeOf(await reload(room, ben, told))[0]).toBe(3);
+    expect(told).not.toHaveBeenCalled();
   });
 
   it('also after so many changes that the room is entered anew', async () => {

@@ -2,6 +2,7 @@ import { deepEqual } from '../../base/equal';
 import type { Document } from '../../core/document/document';
 import type { NodeStates } from '../../core/document/history';
 import type { Node } from '../../core/document/node';
+import { fieldsOf } from '../../core/document/record-fields';
 import { applyNodeOps } from '../../engines/sharing/apply-node-ops';
 import { applyCommentOps } from '../../engines/sharing/comment-operations';
 import { reuseEqualFields } from '../../engines/sharing/diff-nodes';
@@ -58,8 +59,16 @@ export class SharedCopy {
 
   /** To be told how the room was when the pending changes were made, if it isn't known what happened since. */
   noteEarlier(nodes: ReadonlyMap<string, Node>): void {
-    for (const id of new Set(this.pending.flatMap(change => change.nodes.map(op => op.id))))
-      this.beneath.noteTheirs(nodes.get(id), this.base.nodes.get(id));
+    const earlier = new Map<string, Node | undefined>();
+    for (const op of this.pending.flatMap(change => change.nodes)) {
+      const now = fieldsOf(this.base.nodes.get(op.id));
+      const old = earlier.get(op.id) ?? nodes.get(op.id);
+      // The room may have got it although no answer came.
+      const isThere = ([name, value]: [string, unknown]) => deepEqual(value, now[name]);
+      const arrived = Object.entries(('set' in op && op.set) || {}).filter(isThere);
+      earlier.set(op.id, old && ({ ...old, ...Object.fromEntries(arrived) } as Node));
+    }
+    for (const [id, old] of earlier) this.beneath.noteTheirs(old, this.base.nodes.get(id));
     this.isChanged = true;
   }
 
