@@ -24,6 +24,15 @@ it('what guests have under way at once has one limit, which nobody else feels', 
   await expect(bodies.read(single, 'editor', bytesOf)).rejects.toMatchObject({ status: 503 });
 });
 
+it('large requests that never end leave room for the strokes of others', async () => {
+  const bodies = new RequestBodies(400_000);
+  const send = (size: number, handOn: (bytes: Buffer) => Promise<unknown> = bytesOf) =>
+    bodies.read(Readable.from([Buffer.alloc(size)]), 'editor', handOn);
+  for (const _ of 'ab') void send(190_000, () => new Promise(() => {}));
+  await expect(send(150_000)).rejects.toMatchObject({ status: 503 });
+  expect(await send(50_000)).toBe(50_000);
+});
+
 it('a request that trickles ends, and one on a weak line arrives', async () => {
   const bodies = new RequestBodies();
   const arriving = async (size: number, seconds: number) => {
@@ -35,7 +44,7 @@ it('a request that trickles ends, and one on a weak line arrives', async () => {
     }
     return bodies.read(Readable.from(pieces()), 'editor', bytesOf);
   };
-  expect(await arriving(10_000_000, 500)).toBe(10_000_000);
+  expect(await arriving(10_000_000, 800)).toBe(10_000_000);
   await expect(arriving(1000, 300)).rejects.toMatchObject({ status: 408 });
 });
 

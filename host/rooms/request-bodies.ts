@@ -21,12 +21,15 @@ const MOST_CONTAINERS_OF_GUESTS = 1_000_000;
 /** Bytes that all guests together may have under way. */
 const MOST_UNDER_WAY = 300_000_000;
 
+/** Shorter requests have room of their own: who sends large ones, or only begins them, parts nobody from the others. */
+const SHORT = 100_000;
+
 /** What a piece of a request takes in memory besides its bytes, of which it may bring a single one. */
 const PIECE = 200;
 
-/** Guests get a minute, and longer for what is large: as a phone on a weak line needs it. */
+/** Guests get a minute, and longer for what is large: as a phone needs it whose line was throttled to 64 kbit/s. */
 const LEAST_TIME = 60_000;
-const BYTES_PER_MS = 20;
+const BYTES_PER_MS = 5;
 
 const TOO_LARGE = new HostError(413, 'too_large', 'This change is too large to share.');
 /** Whoever could edit before learns by this what has become of their access. */
@@ -52,7 +55,7 @@ export class RequestBodies {
     const note = (bytes: number) => {
       weight += bytes;
       this.underWay += bytes;
-      if (this.underWay > this.mostUnderWay) throw BUSY;
+      if (this.underWay > this.mostUnderWay * (weight > SHORT ? 1 : 1.5)) throw BUSY;
     };
     try {
       return await handOn(await received(request, sender, sender === 'person' ? () => {} : note));

@@ -274,7 +274,11 @@ describe('where two have changed one object', () => {
   }
 
   /** Ben's page comes back with what it had sent without an answer. */
-  async function reload(room: SharedRoom, ben: CollabSession, told: () => void): Promise<Document> {
+  async function reload(
+    room: SharedRoom,
+    ben: CollabSession,
+    told: (covered: CoveredWork) => void,
+  ): Promise<Document> {
     const again = new CollabSession({
       ...{ transport: room.transportOf('ben'), room: 'r', user: ben.user, timers: false },
       unsent: ben.pending.map(change => new PendingChange(change.toBatch())),
