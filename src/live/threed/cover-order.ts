@@ -12,7 +12,7 @@ interface Outline {
   /** The corners around all others; the ring itself where it has few. */
   hull: Ring;
   /** What `sidesOf` answers, once it was asked for. */
-  sides?: Float64Array;
+  sides?: readonly number[];
   /** The boxes around runs of corners, where there are many. */
   runs?: readonly Run[];
 }
@@ -129,12 +129,9 @@ function hasGap(a: Outline, b: Ring, tolerance: number): boolean {
   return false;
 }
 
-/**
- * For each edge its start, its direction, and between which heights above it the ring lies, but for the tolerance. Those
- * come first that are the longest: beside them lies most.
- */
-function sidesOf(ring: Ring, tolerance: number): Float64Array {
-  const sides: number[][] = [];
+/** For each edge its start, its direction, and between which heights above it the ring lies, but for the tolerance. */
+function sidesOf(ring: Ring, tolerance: number): readonly number[] {
+  const sides: number[] = [];
   for (let i = 0, j = ring.length - 1; i < ring.length; j = i++) {
     const [ax, ay] = ring[j];
     const [dx, dy] = [ring[i][0] - ax, ring[i][1] - ay];
@@ -147,10 +144,9 @@ function sidesOf(ring: Ring, tolerance: number): Float64Array {
       if (height > most) most = height;
     }
     const slack = tolerance * length;
-    sides.push([ax, ay, dx, dy, least + slack, most - slack]);
+    sides.push(ax, ay, dx, dy, least + slack, most - slack);
   }
-  sides.sort((a, b) => b[2] ** 2 + b[3] ** 2 - a[2] ** 2 - a[3] ** 2);
-  return new Float64Array(sides.flat());
+  return sides;
 }
 
 function convexHull(ring: Ring): Ring {

@@ -17,10 +17,15 @@ export function eachNearPair(
 ): boolean {
   const order = boxes.map((_, i) => i).sort((a, b) => boxes[a].least[0] - boxes[b].least[0]);
   // Numbers in a row are read much faster than records.
-  const [lefts, tops, fronts] = [0, 1, 2].map(axis => Float64Array.from(order, i => boxes[i].least[axis]));
-  const [rights, bottoms, backs] = [0, 1, 2].map(axis =>
-    Float64Array.from(order, i => boxes[i].most[axis] - tolerance),
-  );
+  const rows = Array.from({ length: 6 }, () => new Float64Array(order.length));
+  const [lefts, tops, fronts, rights, bottoms, backs] = rows;
+  for (let i = 0; i < order.length; i++) {
+    const { least, most } = boxes[order[i]];
+    for (let axis = 0; axis < 3; axis++) {
+      rows[axis][i] = least[axis];
+      rows[axis + 3][i] = most[axis] - tolerance;
+    }
+  }
   const visit = (found: (i: number, j: number) => boolean): boolean => {
     for (let i = 0; i < order.length; i++) {
       const [right, top, bottom, front, back] = [rights[i], tops[i], bottoms[i], fronts[i], backs[i]];
@@ -32,7 +37,8 @@ export function eachNearPair(
     return true;
   };
   let pairs = 0;
-  if (!visit(() => ++pairs <= MOST_PAIRS)) return false;
+  const canBeTooMany = (order.length * (order.length - 1)) / 2 > MOST_PAIRS;
+  if (canBeTooMany && !visit(() => ++pairs <= MOST_PAIRS)) return false;
   return visit((i, j) => {
     call(order[i], order[j]);
     return true;
