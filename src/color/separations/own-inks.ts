@@ -5,7 +5,7 @@ import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { needsPaper } from '../../core/render/paper-matters';
 import { activeRasterEffects, innerEffects, liesBeneath } from '../../core/render/raster-effects';
-import { PROCESS_INKS } from '../../engines/color/icc/press-models';
+import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import { namedInks, printsPlainBlack } from '../../engines/paint/named-inks';
 import { type PatternSwatch, patternOfPaint, patternsOf } from '../../engines/paint/pattern-definitions';
@@ -16,12 +16,13 @@ import { paintsOf } from '../plain-paints';
 import { spotCmykDefinitions, spotInks } from './spot-inks';
 
 /**
- * The plates of what is printed by ink values of its own instead of a conversion, black text above all. One picture
- * holds three of them: the darker its red, green and blue, the more cyan, magenta and yellow. The other is gray.
+ * The plates of what is printed by ink values of its own instead of a conversion, black text above all. For files and films
+ * each ink has one, in gray, so that it overprints the others. Screens, which have to be quick, take one picture for three
+ * of them: the darker its red, green and blue, the more cyan, magenta and yellow.
  */
-const OWN_INK_PLATES = ['own:cmy', 'own:k'] as const;
+export type OwnInkPlate = `own:${ProcessInk}` | typeof THREE_INKS;
 
-export type OwnInkPlate = (typeof OWN_INK_PLATES)[number];
+export const THREE_INKS = 'own:cmy';
 
 /**
  * Finds the process inks that a colour names itself, or that stand in for its spot ink: 0 to 1 in the order of
@@ -169,9 +170,11 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
   const take = (color: ColorFields): void => {
     const inks = color.swatchId && apart.has(color.swatchId) ? null : inksOf(color);
     if (!inks) return;
-    const [c, m, y, k] = inks;
-    if (c || m || y) plates.add('own:cmy');
-    if (k) plates.add('own:k');
+    PROCESS_INKS.forEach((ink, i) => {
+      if (!inks[i]) return;
+      plates.add(`own:${ink}`);
+      if (ink !== 'k') plates.add(THREE_INKS);
+    });
   };
   let hasLight = false;
   let mixes = false;
@@ -180,7 +183,7 @@ export function findOwnInks(doc: DocumentView): OwnInkUse {
     mixes ||= mixesColors(node);
     if (inPicture) {
       if (!inTile) inPictures.add(node.id);
-    } else if (plates.size < OWN_INK_PLATES.length) {
+    } else if (plates.size <= PROCESS_INKS.length) {
       paintsOf(node).flatMap(colorsOf).forEach(take);
       // Gray ones are on this plate; which these are may only be known later.
       if (node.type === 'image' || node.effects?.some(isBlackShadow)) plates.add('own:k');

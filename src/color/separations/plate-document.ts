@@ -3,6 +3,7 @@ import type { DocumentView } from '../../core/document/document-view';
 import type { Asset, Effect, Node, RootRecord, Swatch } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
 import { onPathEffectCachesCleared } from '../../core/live/path-effects';
+import { isOverprinted, partsByOverprint } from '../../core/render/overprint';
 import { castsAsLight, isLightMode } from '../../core/render/paper-matters';
 import {
   activeRasterEffects,
@@ -11,6 +12,7 @@ import {
   RASTER_EFFECT_TYPES,
   registerRasterEffect,
 } from '../../core/render/raster-effects';
+import { PROCESS_INKS } from '../../engines/color/icc/press-models';
 import { rgbToHex } from '../../engines/paint/color';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
@@ -29,6 +31,7 @@ import {
   type OwnInkUse,
   ownInksIn,
   plainTile,
+  THREE_INKS,
 } from './own-inks';
 import { spotInks } from './spot-inks';
 
@@ -228,15 +231,22 @@ function nodesOf(doc: DocumentView, plate: string, inPicture: boolean): MappedNo
     isShown: node => isBlack && !!isGrayPicture(doc, node),
   });
   if (isOwn(plate) && inPicture) return { known, map: pictureWithoutInk };
-  return { known, map: plate === 'own:cmy' ? onPlate : node => replacing(onPlate(node)) };
+  const overprinted = plate === THREE_INKS ? mixing : replacing;
+  return { known, map: node => overprinted(onPlate(node)) };
 }
 
-const isOwn = (plate: string): plate is OwnInkPlate => plate === 'own:cmy' || plate === 'own:k';
+const isOwn = (plate: string): plate is OwnInkPlate => plate.startsWith('own:');
 
 /** More or less of an ink takes the place of the same ink beneath; only the plates of others are left as they are. */
 function replacing(node: Node): Node {
   if (!node.overprintFill && !node.overprintStroke) return node;
   return { ...node, overprintFill: undefined, overprintStroke: undefined } as Node;
+}
+
+/** In a picture of three inks, one is added to the others, whether overprinting is shown on the canvas or not. */
+function mixing(node: Node): Node {
+  const isPlain = (node.blendMode ?? 'normal') === 'normal' && !partsByOverprint(node);
+  return isPlain && isOverprinted(node) ? ({ ...replacing(node), blendMode: 'multiply' } as Node) : node;
 }
 
 const NO_SWATCHES: readonly Swatch[] = [];
@@ -285,10 +295,12 @@ function spotInkCoverage(doc: DocumentView, id: string): Coverage {
 
 function ownCoverage(doc: DocumentView, plate: OwnInkPlate, inksOf: OwnInksOf): Coverage {
   const isSpot = isSpotIn(doc);
+  const ink = PROCESS_INKS.findIndex(each => plate === `own:${each}`);
+  const channels = ink < 0 ? [0, 1, 2] : [ink, ink, ink];
   return color => {
     const inks = isSpot(color) ? null : inksOf(color);
     if (!inks) return null;
-    const [r, g, b] = (plate === 'own:k' ? [3, 3, 3] : [0, 1, 2]).map(ink => 255 * (1 - inks[ink]));
+    const [r, g, b] = channels.map(ink => 255 * (1 - inks[ink]));
     return r + g + b < 3 * 255 ? rgbToHex({ r, g, b }) : null;
   };
 }

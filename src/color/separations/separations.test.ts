@@ -131,9 +131,10 @@ test('ink values that artwork names itself are printed instead of a conversion',
     rectPath('e', 0, 0, 10, 10, { fill: BLACK, effects: [{ type: 'blur', radius: 2 }] }),
   );
   const fills = (plate: string) => ['a', 'b', 'c', 'd'].map(id => fillOn(doc, plate, id));
-  expect([...ownInkPlates(doc)].sort()).toEqual(['own:cmy', 'own:k']);
+  expect([...ownInkPlates(doc)].sort()).toEqual(['own:c', 'own:cmy', 'own:k', 'own:y']);
   expect(fills('process')).toEqual(['#ffffff', '#ffffff', null, '#0000ff']);
   expect(fills('own:cmy')).toEqual(['#ffffff', '#00ff80', null, '#ffffff']);
+  expect(fills('own:y')).toEqual(['#ffffff', '#808080', null, '#ffffff']);
   expect(fills('own:k')).toEqual(['#000000', '#cccccc', '#000000', '#ffffff']);
   // Blurred artwork is a picture: its colours are converted.
   expect(fillOn(doc, 'process', 'e')).toBe('#231f20');

@@ -2,6 +2,7 @@ import { documentCmykProfile } from '../../color/management/document-profiles';
 import { lightPlate, ownInkPlates, plateDocument } from '../../color/separations/plate-document';
 import { platesUsed } from '../../color/separations/plates-used';
 import type { DocumentView } from '../../core/document/document-view';
+import { PROCESS_INKS } from '../../engines/color/icc/press-models';
 import type { PlateViews } from '../../io/pdf/write/pdf-writer-options';
 import type { App } from '../../shell/app/app';
 import { spotToProcessView } from '../print/document-views';
@@ -13,8 +14,7 @@ export function plateViews(app: Pick<App, 'prefs'>, doc: DocumentView, keepsSpot
   const spots = keepsSpots ? platesUsed(view, documentCmykProfile(app, view)).spots : [];
   return {
     process: plateDocument(view, 'process'),
-    colors: own.has('own:cmy') ? plateDocument(view, 'own:cmy') : null,
-    black: own.has('own:k') ? plateDocument(view, 'own:k') : null,
+    own: PROCESS_INKS.map(ink => (own.has(`own:${ink}`) ? plateDocument(view, `own:${ink}`) : null)),
     light: lightPlate(view),
     spots: new Map(Array.from(spots, id => [id, plateDocument(view, id)])),
   };

@@ -37,12 +37,10 @@ export async function inkPixels(
   const plates = PROCESS_INKS.map(id => ({ id, name: PROCESS_INK_NAMES[id], spot: false, used: true }));
   const { data: colors, ...size } = await pixelsOf(plateView(doc, settings, plates[0]));
   const inks = new Uint8Array(colors.length);
-  const own = new Map<DocumentView, Uint8ClampedArray>();
   for (const [channel, plate] of plates.entries()) {
     const view = ownInkView(doc, settings, plate);
-    if (view && !own.has(view)) own.set(view, (await pixelsOf(view)).data);
     const gray = colors.slice();
-    plateToGray(gray, transform, plate, view && own.get(view)!);
+    plateToGray(gray, transform, plate, view && (await pixelsOf(view)).data);
     for (let i = 0; i < inks.length; i += 4) inks[i + channel] = 255 - gray[i];
   }
   const light = lightPlate(printedView(doc, settings));

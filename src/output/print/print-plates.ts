@@ -197,7 +197,7 @@ export function ownInkView(
 ): DocumentView | null {
   if (!isProcessPlate(plate)) return null;
   const view = printedView(doc, settings);
-  const own = plate.id === 'k' ? 'own:k' : 'own:cmy';
+  const own = `own:${plate.id as ProcessInk}` as const;
   return ownInkPlates(view).has(own) ? platesOf(view, own) : null;
 }
 
@@ -238,7 +238,7 @@ export function plateToGray(
       gray = Math.round((1 - transform.fast(rgb, inks)[channel]) * 255);
       last = color;
     }
-    const added = own ? 255 - own[i + (channel % 3)] : 0;
+    const added = own ? 255 - own[i] : 0;
     pixels[i] = pixels[i + 1] = pixels[i + 2] = gray - added;
     pixels[i + 3] = 255;
   }

@@ -171,6 +171,20 @@ test('light on black is printed in the inks that it needs, and black beside it s
   expect(Math.min(...light)).toBeGreaterThan(50);
 });
 
+test('process inks overprint each other, and knock each other out without a line of them', async () => {
+  const ink = (c: number, m: number, y: number) =>
+    ({ ...solid('#808080'), cmyk: { c, m, y, k: 0 } }) as Paint;
+  const over = { fill: ink(100, 0, 0), overprintFill: true };
+  const doc = drawing(
+    ...[rectPath('yellow', 0, 0, 20, 20, { fill: ink(0, 0, 100) }), rectPath('cyan', 10, 0, 20, 20, over)],
+    ...[disc(60, 15, 10, { fill: ink(0, 100, 0) }), disc(60, 15, 10, { fill: ink(100, 0, 0) })],
+  );
+  const { inks } = (await inkPixels(app, doc, { x: 0, y: 0, w: 80, h: 30 }, { scale: 1 }))!;
+  expect([...inks.subarray(4 * (10 * 80 + 15)).subarray(0, 4)]).toEqual([255, 0, 255, 0]);
+  const magenta = inks.filter((_, i) => i % 4 === 1);
+  expect(Math.max(...magenta)).toBeLessThan(10);
+});
+
 test('texts in live objects are printed as outlines, too', async () => {
   const appearance = [{ type: 'fill', fill: solid('#e03131') } as const, { type: 'contents' } as const];
   const doc = drawing(words('Live', 20, 40, { appearance }), words('Plain', 20, 80));

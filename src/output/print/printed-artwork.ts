@@ -41,7 +41,7 @@ export class PrintedArtwork {
   private readonly settings: PrintSettings;
   /** What is printed otherwise than was asked for, as sentences for the user. */
   readonly warnings = new Set<string>();
-  /** What the process plates of a sheet have in common: the colours that are converted, and the other inks. */
+  /** What the process plates of a sheet have in common: the colours that are converted. */
   private readonly shared = new Map<PictureKind, SharedPicture>();
 
   constructor(app: App, doc: DocumentView, settings: PrintSettings) {
@@ -193,7 +193,7 @@ export class PrintedArtwork {
     const transform = plateTransform(app, doc, settings);
     if (!transform) return colors;
     const apart = ownInkView(doc, settings, plate);
-    const own = apart && (await this.sharedPicture('own', apart, rect, scale));
+    const own = apart && (await this.render(apart, rect, scale));
     const { width, height } = colors;
     const read = (picture: HTMLCanvasElement) => picture.getContext('2d')!.getImageData(0, 0, width, height);
     const pixels = read(colors);
@@ -218,7 +218,7 @@ function sharpenPatterns(drawing: SVGSVGElement): void {
 }
 
 /** `whole` is the artwork as it is, and `light` says where that counts. */
-type PictureKind = 'colors' | 'own' | 'whole' | 'light';
+type PictureKind = 'colors' | 'whole' | 'light';
 
 interface SharedPicture {
   key: string;

@@ -29,9 +29,8 @@ export interface PdfSpotInk {
 export interface PlateViews {
   /** What has no inks of its own and is to be converted, in its colors. */
   process: DocumentView;
-  /** What names its process inks: cyan, magenta and yellow as red, green and blue, and black in gray. Null for nothing. */
-  colors: DocumentView | null;
-  black: DocumentView | null;
+  /** What names its process inks: cyan, magenta, yellow and black, each in gray. Null for nothing. */
+  own: readonly (DocumentView | null)[];
   /** By the ids of their swatches. */
   spots: ReadonlyMap<string, DocumentView>;
   /** Where colors are mixed as light, for which the whole artwork is to be converted; null for nowhere. */

@@ -25,14 +25,10 @@ export async function showPlates(
   const { width, height } = converted;
   const process = await colors.samples(converted.data);
   const own = new Uint8Array(process.length);
-  if (views.colors) {
-    const { data } = pixelsOf(await draw(views.colors, '#ffffff'));
-    for (let i = 0; i < own.length; i += 4)
-      for (let ink = 0; ink < 3; ink++) own[i + ink] = 255 - data[i + ink];
-  }
-  if (views.black) {
-    const { data } = pixelsOf(await draw(views.black, '#ffffff'));
-    for (let i = 0; i < own.length; i += 4) own[i + 3] = 255 - data[i];
+  for (const [ink, view] of views.own.entries()) {
+    if (!view) continue;
+    const { data } = pixelsOf(await draw(view, '#ffffff'));
+    for (let i = 0; i < own.length; i += 4) own[i + ink] = 255 - data[i];
   }
   addInks(process, colors.inkSamples(own));
   const light = views.light && pixelsOf(await draw(views.light, '#ffffff')).data;
