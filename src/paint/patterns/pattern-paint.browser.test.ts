@@ -3,9 +3,11 @@ import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { createText } from '../../core/document/create-node';
 import type { Document } from '../../core/document/document';
 import type { Asset, Node, PathNode } from '../../core/document/node';
+import { CHAR_DEFAULTS } from '../../core/document/node-defaults';
 import type { Matrix } from '../../core/geometry/types';
 import { imagesMissedBy } from '../../core/render/decoded-images';
 import { drawNode } from '../../core/render/draw-node';
+import { textShapes } from '../../core/text/text-outlines';
 import {
   PATTERN_DEFAULTS,
   type PatternOptions,
@@ -14,6 +16,8 @@ import {
 } from '../../engines/paint/pattern-definitions';
 import { bakeDocument } from '../../io/baked-document';
 import { exportBakers } from '../../io/export-hooks';
+import { writePdfDocument } from '../../io/pdf/write/write-pdf-document';
+import { shapesOfTexts } from '../../io/text-outlines';
 import { installPatternPaints } from './install';
 import { patternCssBackground, rememberPatterns } from './pattern-paint';
 import { rasterizePatternTile } from './pattern-tiles';
@@ -23,7 +27,7 @@ await import('./pattern-artwork');
 
 const blue = { type: 'solid', color: '#0000ff' } as const;
 
-function pattern(options: Partial<PatternOptions>, ...nodes: PathNode[]): PatternSwatch {
+function pattern(options: Partial<PatternOptions>, ...nodes: Node[]): PatternSwatch {
   const art = { roots: nodes.map(({ id }) => id), nodes };
   return { ...PATTERN_DEFAULTS, ...options, id: 'p', art };
 }
@@ -167,4 +171,14 @@ test('panels show patterns of documents that they have seen', () => {
     /^url\("data:image\/png.*14\.00px 14\.00px repeat/,
   );
   expect(exportBakers.map(({ key }) => key)).toEqual(['pattern']);
+});
+
+test('letters in a tile are in their own font in PDF files', async () => {
+  const char = { ...CHAR_DEFAULTS, fontFamily: 'Lobster' };
+  const doc = filled(pattern({ width: 60, height: 30 }, createText('Lace', 5, 20, { char })));
+  const { bytes, warnings } = await writePdfDocument(doc, [{ x: 0, y: 0, w: 200, h: 200 }], {
+    textsOf: (view, ids) => shapesOfTexts(view, textShapes, { ids }),
+  });
+  expect(new TextDecoder('latin1').decode(bytes)).toContain('+Lobster-Regular');
+  expect(warnings).toEqual([]);
 });

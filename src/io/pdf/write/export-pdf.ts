@@ -1,4 +1,5 @@
 import { inflateRect } from '../../../core/bounds/rects';
+import type { DocumentView } from '../../../core/document/document-view';
 import { asDrawn } from '../../../core/document/edited-in-place';
 import type { Editor } from '../../../core/editor/editor';
 import type { ExportRegion } from '../../../core/editor/export-region';
@@ -32,16 +33,15 @@ export async function exportPdf(
   await artworkDrawable(doc, ids, { areas, signal, onProgress: part(MADE, DRAWABLE) });
   const view = bakeForPdf(doc, areas);
   const { textShapes } = app;
-  const texts =
-    options.texts ??
-    (textShapes &&
-      (await shapesOfTexts(view, textShapes, {
-        ...{ ids: ids ?? view.root.children, areas, signal },
-      })));
+  const textsOf =
+    textShapes &&
+    ((from: DocumentView, ids: readonly string[], areas?: readonly Rect[]) =>
+      shapesOfTexts(from, textShapes, { ids, areas, signal }));
+  const texts = options.texts ?? (await textsOf?.(view, ids ?? view.root.children, areas));
   return writePdfDocument(view, pages, {
     ...options,
     onProgress: part(DRAWABLE, 1),
-    ...{ ids, texts, textMode: options.textOutlines === false ? 'text' : 'outlines' },
+    ...{ ids, texts, textsOf, textMode: options.textOutlines === false ? 'text' : 'outlines' },
     title: options.title || doc.name,
   });
 }

@@ -13,6 +13,7 @@ import { PdfResources } from '../../../engines/pdf/objects/pdf-resources';
 import { formatPdfNumber } from '../../../engines/pdf/objects/pdf-syntax';
 import { bakeDocument } from '../../baked-document';
 import { nodeTypeWriters, pdfPaintWriters } from '../../export-hooks';
+import type { TextShapes } from '../../text-outlines';
 import { showPicture } from './effect-pictures';
 import { Flattening } from './flattening';
 import { GraphicsStates, type Overprints } from './graphics-states';
@@ -43,6 +44,8 @@ export function bakeForPdf(doc: DocumentView, areas?: readonly Rect[]): Document
 export class PdfFilePainter implements PdfPainter {
   /** As exporters see it; within an opacity mask, that of the mask. */
   doc: DocumentView;
+  /** The shapes of its texts. */
+  texts: TextShapes | null | undefined;
   readonly w: PdfFile;
   readonly options: PdfWriterOptions;
   readonly warnings = new Set<string>();
@@ -66,6 +69,7 @@ export class PdfFilePainter implements PdfPainter {
     const spots = asked.spots && withPlatesOfTheirOwn(asked.spots, sentence => this.warnings.add(sentence));
     const options = { ...asked, spots };
     this.doc = doc;
+    this.texts = options.texts;
     this.w = file;
     this.options = options;
     this.colors = new PdfColors(file, options);
@@ -118,7 +122,13 @@ export class PdfFilePainter implements PdfPainter {
 
   async artwork(doc: DocumentView, ids: readonly string[], bounds: Rect): Promise<number | null> {
     const context = this.context({ cull: bounds });
-    await this.within(doc, () => this.nodes(context, ids));
+    const { texts } = this;
+    await this.within(doc, async () => {
+      this.texts = await this.options.textsOf?.(this.doc, ids);
+      await this.nodes(context, ids);
+    }).finally(() => {
+      this.texts = texts;
+    });
     return this.form(context, bounds, null);
   }
 

@@ -99,6 +99,8 @@ export interface PdfWriterOptions extends WorkControls {
   thumbnails?: boolean;
   /** The shapes of texts; those that aren't in it are set in a standard font. */
   texts?: TextShapes | null;
+  /** The same for artwork that documents keep beside their drawing, such as the tiles of patterns. */
+  textsOf?(doc: DocumentView, ids: readonly string[]): Promise<TextShapes>;
   /** Absent means `text`, which can be searched and copied. */
   textMode?: 'text' | 'outlines';
   /** Absent means all that may be in a file. */

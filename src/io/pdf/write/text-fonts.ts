@@ -79,8 +79,14 @@ export class TextFonts {
       const isForbidden = !mayBeEmbedded(font);
       known = !isForbidden && !isColored(font);
       this.embeddable.set(font, known);
-      const reason = isForbidden ? 'its maker doesn’t allow files to hold it' : 'it has colors of its own';
-      if (!known) this.warnings.add(`Text in "${family}" was written as drawn letters, since ${reason}.`);
+      if (isForbidden)
+        this.warnings.add(
+          `Text in "${family}" was written as drawn letters, since its maker doesn’t allow files to hold it.`,
+        );
+      else if (!known)
+        this.warnings.add(
+          `Text in "${family}" was written as drawn letters in one color, without those that the font has of its own.`,
+        );
     }
     return known;
   }

@@ -104,7 +104,7 @@ function clipShape(painter: PdfFilePainter, baked: Node): ClipShape {
       evenOdd: node.type === 'compound' && node.fillRule === 'evenodd',
     };
   if (node.type === 'text') {
-    const items = painter.options.texts?.get(node.id) ?? [];
+    const items = painter.texts?.get(node.id) ?? [];
     return { subpaths: items.flatMap(placedContours), evenOdd: false };
   }
   if (node.type !== 'group') return { subpaths: [], evenOdd: false };

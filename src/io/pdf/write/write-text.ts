@@ -21,7 +21,7 @@ export async function writeText(
   node: TextNode,
   look: Look,
 ): Promise<void> {
-  const items = painter.options.texts?.get(node.id);
+  const items = painter.texts?.get(node.id);
   if (!items) {
     await writeInStandardFont(painter, context, node, look);
     return;
