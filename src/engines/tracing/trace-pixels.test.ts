@@ -271,6 +271,22 @@ test('two inks on paper never melt into one, however the search for colours begi
   }
 });
 
+test('an ink of thin shapes in a soft and grainy scan is as bright as in their middle', () => {
+  const random = seededRandom(5);
+  const scan = soft(
+    picture(240, 160, (x, y) =>
+      x < 100 && x % 25 < 12 && y > 20 && y < 140 ? '#c8102e' : y < 10 ? '#14213d' : '#f3ead2',
+    ),
+  );
+  for (let i = 0; i < scan.data.length; i++) if (i % 4 < 3) scan.data[i] += 30 * (random() - 0.5);
+  const reds = fills(scan, { palette: 'limited', colors: 3 }).map(color =>
+    Number.parseInt(color.slice(1), 16),
+  );
+  expect(Math.min(...reds.filter(color => color >> 16 > 120).map(color => (color >> 8) & 255))).toBeLessThan(
+    30,
+  );
+});
+
 test('dots of small letters are no noise, other specks are', () => {
   const letters = [
     // An i, an ö and an exclamation mark.

@@ -97,7 +97,7 @@ function findRegions(
   const { mode } = options;
   // In photos nothing is lettering, and everything has specks.
   const hasPaper = flatShare(image) > LEAST_PAPER;
-  const { labels, palette } = quantizeColors(image, options, swatches);
+  const { labels, palette } = quantizeColors(image, { ...options, hasPaper }, swatches);
   onProgress(0.2);
   const colors = palette.map(oklabOf);
   const distances = colors.map(a => colors.map(b => Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2])));
