@@ -1,5 +1,5 @@
 import { applyEntryEdits, diffEntries } from './list-edits';
-import { contentOf, mergeText, TEXT_CONTENT } from './merge-text';
+import { contentOf, isAnotherText, mergeText, TEXT_CONTENT } from './merge-text';
 import type { Node, NodePatch } from './node';
 import { fieldsOf, patchFields } from './record-fields';
 import { applyEffectEdits, applySettings, diffEffects, diffSettings } from './settings-edits';
@@ -34,7 +34,11 @@ export function carryChange<T extends NodePatch>(
   const isWritten = (name: string) => (TEXT_CONTENT as readonly string[]).includes(name);
   if (old.type === 'text' && now.type === 'text' && names.some(isWritten) && own.text !== undefined) {
     const isSame = TEXT_CONTENT.every(name => own[name] === before[name]);
-    const content = isSame ? contentOf(now) : mergeText(contentOf(old), contentOf(now), contentOf(record));
+    // Letters of the old words would be lost among those of the new ones.
+    const content =
+      isSame || isAnotherText(old.text, now.text)
+        ? contentOf(now)
+        : mergeText(contentOf(old), contentOf(now), contentOf(record));
     // A step that keeps only some fields has to go on keeping these.
     for (const name of TEXT_CONTENT) carried[name] = content[name];
   }

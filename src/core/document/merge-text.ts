@@ -133,6 +133,16 @@ function commonEnds(a: string, b: string): [start: number, end: number] {
 
 const isHighHalf = (text: string, index: number) => (text.charCodeAt(index) & 0xfc00) === 0xd800;
 
+/** Whether a text says something else now, as that of the next data set does: it has few of the words left. */
+export function isAnotherText(old: string, now: string): boolean {
+  const [before, after] = [old, now].map(text => text.match(WORD) ?? []);
+  const words = new Set(before);
+  const kept = after.filter(word => words.has(word)).length;
+  return 2 * kept < Math.min(before.length, after.length);
+}
+
+const WORD = /[\p{L}\p{N}\p{M}]+/gu;
+
 /** Two texts in pieces that stand for each other: words that both have, and what stands between these. */
 function changedWords(before: string, after: string): [string, string][] {
   const [a, b] = [before, after].map(text => text.match(/[\p{L}\p{N}\p{M}]+|./gsu) ?? []);

@@ -2,7 +2,7 @@ import fc from 'fast-check';
 import { describe, expect, it } from 'vitest';
 import { createGroup, createPath, createText } from './create-node';
 import { Document } from './document';
-import type { Node } from './node';
+import type { Node, TextNode } from './node';
 
 const square = (id: string) => createPath([], true, {}, { id });
 
@@ -53,6 +53,20 @@ describe('undo in a shared document', () => {
     expect(order()).toBe('0abce');
     mine.redo();
     expect(order()).toBe('0ace');
+  });
+
+  it.each([
+    ['Press', 'Presse'],
+    ['Presse', 'Press'],
+  ])('leaves a text that says something else by now: %s, %s', (before, after) => {
+    const { mine, theirs, layer } = sharedDocument();
+    const write = (doc: Document, text: string) =>
+      doc.transact('Write', () => doc.update('role', { text } as Partial<TextNode>));
+    mine.transact('Write', () => mine.insert(createText(before, 0, 0, { id: 'role' }), layer));
+    write(mine, after);
+    write(theirs, 'Guide');
+    mine.undo();
+    expect([mine, theirs].map(doc => (doc.get('role') as TextNode).text)).toEqual(['Guide', 'Guide']);
   });
 
   it('keeps a group into which somebody else has drawn', () => {
