@@ -276,7 +276,7 @@ function processPlate(doc: DocumentView, inksOf: OwnInksOf, inPicture: boolean):
   return node => {
     if (!inPicture && isGrayPicture(doc, node)) return knockout(node, effect => !isBlackShadow(effect));
     const patch = mapNodePaints(node, (paint, which) => map(paint, overprints(node, which)));
-    const printed = patch ? ({ ...node, ...patch } as Node) : node;
+    const printed = patch ? onPaper({ ...node, ...patch } as Node) : node;
     return withShadows(
       node,
       withEffects(printed, effect => !isBlackShadow(effect)),
@@ -330,11 +330,14 @@ function inkPlate(
       : { type: 'solid', color: WHITE };
   };
   // Other shadows and glows are printed with the process inks; what fades does so on every plate.
-  const shaped = (node: Node) =>
-    withEffects(
-      node,
-      effect => effect.type === 'feather' || !RASTER_EFFECT_TYPES.has(effect.type) || isPrinted(effect),
-    );
+  const isKept = (effect: Effect) =>
+    [
+      effect.type === 'feather',
+      !RASTER_EFFECT_TYPES.has(effect.type),
+      isPrinted(effect),
+      lightens(effect),
+    ].some(Boolean);
+  const shaped = (node: Node) => withGlows(withEffects(node, isKept), { color: WHITE, mode: 'normal' });
   return node => {
     if (node.type === 'root') return node;
     if (invertsInks(node)) return { ...node, hidden: true } as Node;
@@ -368,6 +371,21 @@ function withLightInBlack(node: Node): Node {
   if (node.type === 'layer' || node.type === 'group') return { ...node, effects } as Node;
   return { ...node, effects: [...effects, { type: KNOCKOUT }] } as Node;
 }
+
+/** Whether a glow within an object takes away of its inks. */
+const lightens = ({ type, mode }: Effect): boolean => type === 'innerGlow' && mode !== 'multiply';
+
+/** The node with such glows changed, itself where it has none. */
+function withGlows(node: Node, change: Partial<Effect>): Node {
+  if (!node.effects?.some(lightens)) return node;
+  return {
+    ...node,
+    effects: node.effects.map(effect => (lightens(effect) ? { ...effect, ...change } : effect)),
+  };
+}
+
+/** What is white here as other plates print it: as light, a glow within it would not show on that. */
+const onPaper = (node: Node): Node => withGlows(node, { mode: 'normal' });
 
 /** The node with some of its effects, itself where that is all. */
 function withEffects(node: Node, isKept: (effect: Effect) => boolean): Node {

@@ -76,6 +76,20 @@ test('what overprints still casts its shadow on the plates that have none of its
   expect(plateDocument(doc, 'ink').get('a')).toMatchObject({ fill: { color: '#000000' }, effects: [] });
 });
 
+test('a glow within what names its inks takes away of these, and is printed in its own color', () => {
+  const glow = { type: 'innerGlow', color: '#ffff80', mode: 'screen', blur: 3 };
+  const doc = printed(
+    ORANGE,
+    rectPath('a', 0, 0, 10, 10, { fill: solid('#ff6600', ofInk), effects: [glow] }),
+  );
+  expect(plateDocument(doc, 'ink').get('a')!.effects).toEqual([
+    { ...glow, color: '#ffffff', mode: 'normal' },
+  ]);
+  expect(plateDocument(doc, 'process').get('a')!.effects).toEqual([{ ...glow, mode: 'normal' }]);
+  doc.transact('Color', () => doc.update('a', { fill: solid('#3366cc') }));
+  expect(plateDocument(doc, 'process').get('a')!.effects).toEqual([glow]);
+});
+
 test('patterns on lines leave each ink of their tiles on its own plate', () => {
   const stroke = patternPaint('p');
   const doc = printed(

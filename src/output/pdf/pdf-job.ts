@@ -9,6 +9,7 @@ import type { PdfSecurity } from '../../engines/pdf/objects/encryption';
 import { normalizeBleed } from '../../files/format/bleed';
 import type { PdfWriterOptions } from '../../io/pdf/write/pdf-writer-options';
 import type { App } from '../../shell/app/app';
+import { knockingOutView } from '../print/document-views';
 import { pdfColorOptions } from './pdf-output-colors';
 import { plateViews } from './plate-views';
 
@@ -42,7 +43,8 @@ export function pdfWriterOptions(
     spots: preset.spotsToProcess ? undefined : new Map(spotInks(doc).map(ink => [ink.id, ink])),
     spotEquivalents: spotCmykDefinitions(doc),
     flatten: preset.flatten ? flattening(app, preset.flattener) : null,
-    plates: view => plateViews(app, view, !preset.spotsToProcess),
+    plates: view =>
+      plateViews(app, overprint === 'discard' ? knockingOutView(view) : view, !preset.spotsToProcess),
     security: pdfSecurityOn(preset) ? securityOf(preset) : undefined,
   };
 }

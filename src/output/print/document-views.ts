@@ -72,6 +72,16 @@ export function overprintBlackView(doc: DocumentView): DocumentView {
   return mappedView(doc, overprintBlack);
 }
 
+/** A document in which nothing is printed over what lies beneath. */
+export function knockingOutView(doc: DocumentView): DocumentView {
+  return mappedView(doc, knockOut);
+}
+
+function knockOut(node: Node): Node {
+  if (!node.overprintFill && !node.overprintStroke) return node;
+  return { ...node, overprintFill: undefined, overprintStroke: undefined } as Node;
+}
+
 function overprintBlack(node: Node): Node {
   const fills = overprintingBlack(node, 'fill', isBlack);
   const filled = fills ? ({ ...node, ...fills } as Node) : node;
