@@ -39,14 +39,18 @@ export function csvText(rows: readonly (readonly unknown[])[], separator: ',' | 
  * something: `csvText` writes them.
  */
 export function parseCsv(given: string): string[][] {
-  const { text, delimiter = separatorOf(text) } = namedDelimiter(given);
-  return delimitedFields(text, delimiter)
+  return delimitedFields(namedDelimiter(given).text, separatorOf(given))
     .filter(row => row.some(field => field.text.trim() || field.quoted))
     .map(row => row.map(field => field.text));
 }
 
-/** Where the comma is the decimal sign, cells are parted by semicolons: what the first row has most of counts. */
-function separatorOf(text: string): string {
+/**
+ * What parts the cells of a table. Where the comma is the decimal sign, semicolons do: what the first row has most of counts,
+ * unless a line before it names the sign.
+ */
+export function separatorOf(given: string): string {
+  const { text, delimiter } = namedDelimiter(given);
+  if (delimiter) return delimiter;
   const counts = new Map([',', ';', '\t'].map(separator => [separator, 0]));
   let inQuotes = false;
   for (const character of text.trimStart()) {

@@ -7,7 +7,7 @@ import { decimalSignBeside } from '../../live/graph/delimited-text';
 import type { DecimalSign } from '../../live/graph/read-numbers';
 import { isDecimal, isVariableType } from './check-variables';
 import { dataSetsNow } from './corrections';
-import { bareText, csvText, parseCsv, parseVisibilityValue } from './data-tables';
+import { bareText, csvText, parseCsv, parseVisibilityValue, separatorOf } from './data-tables';
 import { type DataSet, VARIABLE_TYPES, type Variable, type VariableValue } from './variable-types';
 import { docDataSets, docVariables, sanitizeVariableName, variablesNamed } from './variables';
 
@@ -49,7 +49,7 @@ export function importCsvDataSets(doc: Document, text: string, inDoubt?: Decimal
     throw new UserError('This table is too large to make data sets of it.');
   const columns = variablesOf(doc, headings);
   const dataSets = docDataSets(doc);
-  const decimal = decimalSignBeside(text) ?? inDoubt;
+  const decimal = decimalSignBeside(text, separatorOf(text)) ?? inDoubt;
   const added = rows.map((row, i): DataSet => {
     const values = columns.map(({ id, type }, column): [string, VariableValue] => {
       const cell = row[column] ?? '';

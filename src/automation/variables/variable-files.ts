@@ -4,14 +4,14 @@ import { downloadBlob } from '../../files/deliver-files';
 import { safeFileName, stripKnownExtension } from '../../files/format/file-names';
 import { pickTextFile } from '../../files/libraries/library-files';
 import { pickWithInput } from '../../files/pick-files';
-import { decodeTableText } from '../../live/graph/delimited-text';
+import { decodeTableText, TABLE_FILES } from '../../live/graph/delimited-text';
 import { decimalSignIn } from '../../live/graph/read-numbers';
 import type { App } from '../../shell/app/app';
 import { dataSetsToCsv, importCsvDataSets, loadVariableLibrary, variableLibrary } from './exchange-data-sets';
 
 /** Makes data sets of a table that the user chooses, and answers how many; none if that fails, which is told. */
 export async function importDataSets(app: App, editor: Editor | null): Promise<number> {
-  const [file] = await pickWithInput('.csv,text/csv', { multiple: false });
+  const [file] = await pickWithInput(TABLE_FILES, { multiple: false });
   if (!file || !editor) return 0;
   const { doc } = editor;
   try {

@@ -76,6 +76,7 @@ describe('tables', () => {
     const old = Uint8Array.from(Buffer.from('Größe', 'latin1'));
     const own = new TextEncoder().encode(dataSetsToCsv(importing('Größe\nGroß')));
     expect([utf16, old].map(decodeTableText)).toEqual(['Größe\t1', 'Größe']);
+    expect(() => decodeTableText(Uint8Array.from(Buffer.from('PK\x03\x04x')))).toThrow('is a workbook');
     expect([...own.subarray(0, 3)]).toEqual([0xef, 0xbb, 0xbf]);
   });
 
@@ -276,7 +277,7 @@ describe('data sets', () => {
       const graph = createGraph(doc, 'layer', { x: 0, y: 0, w: 200, h: 100 }, { decimal: '.' });
       bind(doc, graph, 'graph', 'Visits');
       captureDataSet(doc);
-      importCsvDataSets(doc, 'Name;%Visits\nx;"\tBern\n2025\t56.324\n2026\t987"\n');
+      importCsvDataSets(doc, '"Name, Ort, Land";%Visits\nx;"\tBern\n2025\t56.324\n2026\t987"\n');
       return graph;
     });
     const values = () => graphLayout((doc.get(id) as GraphNode).live).data.series[0].values;

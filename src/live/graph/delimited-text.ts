@@ -1,3 +1,4 @@
+import { UserError } from '../../base/user-error';
 import { trimGraphTable } from './graph-data';
 import { type DecimalSign, parseGraphNumber } from './read-numbers';
 
@@ -81,8 +82,19 @@ export function decimalSignBeside(given: string, known?: string): DecimalSign | 
   return (known ?? delimiter) === ',' && text.split('\n', 1)[0].includes(',') ? '.' : null;
 }
 
+/** What spreadsheets save tables as, for file choosers. */
+export const TABLE_FILES = '.csv,.tsv,.txt,text/csv,text/tab-separated-values,text/plain';
+
+/** How files begin that hold a whole workbook, as that of a ZIP and that of older programs. */
+const WORKBOOKS = [
+  [0x50, 0x4b, 3, 4],
+  [0xd0, 0xcf, 0x11, 0xe0],
+];
+
 /** The text of a file. Spreadsheets write UTF-16 with a mark in front, UTF-8, or the old code page of Windows. */
 export function decodeTableText(bytes: Uint8Array): string {
+  if (WORKBOOKS.some(start => start.every((byte, i) => bytes[i] === byte)))
+    throw new UserError('This file is a workbook. Save its table as CSV in the spreadsheet program first.');
   const [a, b] = bytes;
   if (a === 0xff && b === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
   if (a === 0xfe && b === 0xff) return new TextDecoder('utf-16be').decode(bytes);

@@ -8,7 +8,7 @@ import { moveByHeader } from '../../shell/ui/move-by-header';
 import { iconButton } from '../../shell/ui/small-controls';
 import { isTouchScreen } from '../../shell/ui/touch-screen';
 import { DataGrid } from './data-grid';
-import { decimalSignBeside, decodeTableText, parseDelimitedText } from './delimited-text';
+import { decimalSignBeside, decodeTableText, parseDelimitedText, TABLE_FILES } from './delimited-text';
 import {
   parseGraphData,
   sampleGraphData,
@@ -30,7 +30,6 @@ declare module '../../shell/app/app' {
   }
 }
 
-const ACCEPTED = '.csv,.tsv,.txt,text/csv,text/tab-separated-values,text/plain';
 const GONE = 'The graph is gone.';
 /** How long nothing was typed before it is told what can't be read, in milliseconds. */
 const COUNT_AFTER = 300;
@@ -174,10 +173,13 @@ class GraphDataEditor {
   }
 
   private async importFile(): Promise<void> {
-    const [file] = await pickWithInput(ACCEPTED, { multiple: false });
+    const [file] = await pickWithInput(TABLE_FILES, { multiple: false });
     const bytes = await file?.arrayBuffer().catch(() => null);
     if (!this.open) return;
-    if (bytes) this.importText(decodeTableText(new Uint8Array(bytes)), file.name);
+    if (bytes)
+      await this.app.commands.attempt(() =>
+        this.importText(decodeTableText(new Uint8Array(bytes)), file.name),
+      );
     else if (file) this.app.notify(`Could not read ${file.name}.`, { error: true });
   }
 
