@@ -17,30 +17,33 @@ export type LetterCase = keyof typeof CASE_NAMES;
 
 /** Changes the case of the selected characters, of the word at a caret, or of whole texts. */
 export async function changeCase(app: App, mode: LetterCase): Promise<void> {
-  if (mode === 'upper') await loadSharpS(app);
-  const label = `Change Case to ${CASE_NAMES[mode]}`;
+  const { editor } = app;
+  if (!editor) return;
   const session = activeTypeSession(app);
+  const edited = session?.node;
+  const chosen = edited ? [edited] : selectedStoryHeads(editor);
+  if (mode === 'upper') await loadSharpS(chosen);
+  const label = `Change Case to ${CASE_NAMES[mode]}`;
   if (session) {
     const { node, range } = session;
-    if (!node) return;
+    if (!node || activeTypeSession(app) !== session) return;
     const { start, end } = range.end > range.start ? range : wordRangeAt(node.text, range.start);
     const changed = inCase(node, mode, start, end);
     session.edit(label, { text: node.text.slice(0, start) + changed + node.text.slice(end) });
     session.changed();
     return;
   }
-  const heads = app.editor ? selectedStoryHeads(app.editor) : [];
-  if (!heads.length) return;
-  const { doc } = app.editor!;
+  const { doc } = editor;
+  // Others may be selected by now, and these be deleted.
+  const texts = chosen.map(({ id }) => doc.get(id)).filter(node => node?.type === 'text');
+  if (!texts.length) return;
   doc.transact(label, () => {
-    for (const node of heads) doc.update(node.id, { text: inCase(node, mode) });
+    for (const node of texts) doc.update(node.id, { text: inCase(node, mode) });
   });
 }
 
 /** Not every font has a capital of the sharp s, and those that have it may keep it in a file of its own. */
-async function loadSharpS(app: App): Promise<void> {
-  const node = activeTypeSession(app)?.node;
-  const texts = node ? [node] : app.editor ? selectedStoryHeads(app.editor) : [];
+async function loadSharpS(texts: readonly TextNode[]): Promise<void> {
   const sharp = texts.filter(({ text }) => text.includes('ß'));
   if (sharp.length)
     await loadTextFonts(sharp.map(each => ({ ...each, text: each.text.replaceAll('ß', 'ẞ') })));

@@ -10,6 +10,7 @@ import { placedGlyphs } from '../../engines/type/layout/placed-glyphs';
 import { getCharAttrs } from '../attributes/type-attributes';
 import { installType } from '../install';
 import type { TypeTool } from '../tools/type-tool';
+import { changeCase } from './change-case';
 
 let hand: Hand;
 
@@ -206,7 +207,10 @@ test('capitals of the sharp s are written where the font has one', async () => {
     ['Lato', 'GRÖßE'],
   ]) {
     await select({ text: 'Größe', char: { ...CHAR_DEFAULTS, fontFamily } });
-    await run('type.case.upper');
+    const changing = changeCase(hand.app, 'upper');
+    // The font may take its time to come, and people go on meanwhile.
+    hand.editor.clearSelection();
+    await changing;
     expect(at('a').text).toBe(capitals);
   }
 });
