@@ -21,11 +21,14 @@ export function announceSession(session: string, pages?: CloudPages): void {
   navigator.locks?.request(LOCK + session, () => new Promise(() => {})).catch(() => {});
 }
 
+/** Without https browsers have no locks, so that busy pages need time for an answer: their work is not to be recovered. */
+const patience = () => (navigator.locks ? 250 : 2000);
+
 /**
  * The sessions of all running pages. Each answers a call; a page that is too busy to answer in time is known by
  * the lock that it holds.
  */
-export async function liveSessions(pages?: CloudPages, wait = 250): Promise<Set<string>> {
+export async function liveSessions(pages?: CloudPages, wait = patience()): Promise<Set<string>> {
   const live = new Set(await pages?.running().catch(() => []));
   const held = await navigator.locks?.query().catch(() => null);
   for (const { name } of held?.held ?? []) if (name?.startsWith(LOCK)) live.add(name.slice(LOCK.length));
