@@ -96,26 +96,32 @@ it('has whoever worked offline see what others did to the same objects instead, 
   const { session: ben, doc } = await enterAsBen();
   const name = (each: Document, id: string, text: string) =>
     each.transact('Rename', () => each.update(id, { name: text }));
-  const ids = ['One', 'Two'].map(text => doc.transact('Draw', () => doc.addLayer(text).id));
+  const [gone, ...ids] = ['Gone', 'One', 'Two'].map(text =>
+    doc.transact('Draw', () => doc.addLayer(text).id),
+  );
   await ben.flush();
   const editor = await app.collab!.open(PLACE);
   const session = app.collab!.sessionOf(editor)!;
   const names = () => ids.map(id => editor.doc.get(id)!.name);
   room.isAway = true;
   for (const text of ['first', 'second']) for (const id of ids) name(editor.doc, id, text);
+  editor.doc.transact('Delete', () => editor.doc.remove(gone));
   await session.flush();
   room.isAway = false;
-  for (const id of ids) name(doc, id, 'his');
+  for (const id of [gone, ...ids]) name(doc, id, 'his');
   await ben.flush();
   await session.flush();
   await session.sync();
   expect(names()).toEqual(['second', 'second']);
   await expect.element(page.getByText('others also changed 2 objects')).toBeVisible();
+  await expect.element(page.getByText('others changed an object that you have deleted')).toBeVisible();
   name(editor.doc, ids[1], 'later');
   await page.getByRole('button', { name: 'Use Theirs' }).click();
   expect(names()).toEqual(['his', 'later']);
   editor.doc.undo();
   expect(names()).toEqual(['second', 'later']);
+  for (const _ of ['rename', 'delete']) editor.doc.undo();
+  expect(editor.doc.get(gone)!.name).toBe('his');
 });
 
 it('opens as a copy what was drawn offline by somebody who has no access any more', async () => {

@@ -479,7 +479,7 @@ export class CollabSession extends Emitter<SessionEvents> {
     if (!copy || !doc || this.isClosed) return;
     this.isDeferred = !!doc.tx || this.isBusy();
     if (this.isDeferred) return;
-    if (copy.isDirty) this.covered.add(copy.show(doc), doc);
+    if (copy.isDirty) this.covered.add(copy.show(doc));
     if (!this.pending.length && doc.dirty) doc.markConfirmed();
     this.emit('pending', this.pending.length);
     this.tellCovered();

@@ -1,5 +1,4 @@
 import { deepEqual } from '../../base/equal';
-import type { DocumentView } from '../../core/document/document-view';
 import type { FieldsBeneath } from '../../core/document/history';
 import type { Node } from '../../core/document/node';
 import { changedFieldNames, fieldsOf } from '../../core/document/record-fields';
@@ -73,11 +72,9 @@ export class CoveredWhileAway {
   isAway = false;
   private work = new Map<string, FieldsBeneath>();
 
-  add(covered: CoveredWork, doc: DocumentView): void {
+  add(covered: CoveredWork): void {
     if (!this.isAway) return;
-    // A deleted object comes back by Undo, as the others had made it.
-    for (const [id, fields] of covered)
-      if (doc.has(id)) this.work.set(id, new Map([...(this.work.get(id) ?? []), ...fields]));
+    for (const [id, fields] of covered) this.work.set(id, new Map([...(this.work.get(id) ?? []), ...fields]));
   }
 
   /** All of it, to be asked for once it is known again what others did. */
