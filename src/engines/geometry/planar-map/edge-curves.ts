@@ -1,5 +1,5 @@
 import { cubicDerivative, cubicPoint, flattenSegment } from '../../../core/geometry/curves';
-import type { Segment } from '../../../core/geometry/types';
+import type { Point, Segment } from '../../../core/geometry/types';
 import type { Pair, PlanarEdge } from './planar-types';
 
 const POLYGON_TOLERANCE = 0.1;
@@ -49,6 +49,28 @@ export function mayReach(c: Segment, x: number, y: number, reach: number): boole
     } else i += Math.floor(far / longest);
   }
   return false;
+}
+
+/** Where two curves cross, told from their straight pieces. */
+export function crossingsOf(c: Segment, other: Segment): Point[] {
+  const found: Point[] = [];
+  const [one, two] = [curveOf(c).line, curveOf(other).line];
+  for (let i = 1; i < one.length; i++)
+    for (let k = 1; k < two.length; k++) {
+      const point = crossingOf(one[i - 1], one[i], two[k - 1], two[k]);
+      if (point) found.push(point);
+    }
+  return found;
+}
+
+function crossingOf(a: Pair, b: Pair, p: Pair, q: Pair): Point | null {
+  const [dx, dy, ex, ey] = [b[0] - a[0], b[1] - a[1], q[0] - p[0], q[1] - p[1]];
+  const turn = dx * ey - dy * ex;
+  if (!turn) return null;
+  const [x, y] = [p[0] - a[0], p[1] - a[1]];
+  const t = (x * ey - y * ex) / turn;
+  const u = (x * dy - y * dx) / turn;
+  return t >= 0 && t <= 1 && u >= 0 && u <= 1 ? { x: a[0] + t * dx, y: a[1] + t * dy } : null;
 }
 
 function isNearPiece(from: Pair, to: Pair, x: number, y: number, reach: number): boolean {

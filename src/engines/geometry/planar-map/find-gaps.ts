@@ -1,7 +1,7 @@
 import { nearestOnSegment, segmentLength } from '../../../core/geometry/curves';
 import type { Point, Segment } from '../../../core/geometry/types';
 import { BoxGrid } from './box-grid';
-import { mayReach } from './edge-curves';
+import { crossingsOf, mayReach } from './edge-curves';
 import { PLANAR_EPS, type PlanarSegment, type PlanarVertex } from './planar-types';
 import { controlRect } from './segment-parts';
 import type { SettledPiece } from './settle-ends';
@@ -80,7 +80,8 @@ export function closeGaps(pieces: readonly SettledPiece[], size: number, before?
     );
     let target: Target | null = other && { ...other, distance: distanceOf(end, other) };
     const isOwn = (place: NearPlace) =>
-      [place.a, place.b].some(vertex => beside.get(vertex)! + distanceOf(vertex, place) <= 2 * size);
+      [place.a, place.b].some(vertex => beside.get(vertex)! + distanceOf(vertex, place) <= 2 * size) ||
+      hasCrossed(place, beside, piecesAt, 2 * size);
     for (const place of near)
       if ((!target || place.distance < target.distance - 1e-9) && !isOwn(place)) target = place;
     const isJoined = !!other && target?.x === other.x && target.y === other.y && joined.get(other) === end;
@@ -110,6 +111,22 @@ function alongLine(
       open.push(to);
     }
   return ways;
+}
+
+/** Whether the line of an end has come through the outline at a place shortly before, and only ran on a little. */
+function hasCrossed(
+  place: NearPlace,
+  beside: ReadonlyMap<PlanarVertex, number>,
+  piecesAt: ReadonlyMap<PlanarVertex, readonly SettledPiece[]>,
+  limit: number,
+): boolean {
+  for (const [vertex, way] of beside)
+    for (const { c } of piecesAt.get(vertex)!) {
+      if (c === place.c) continue;
+      const isNear = (point: Point) => way + distanceOf(vertex, point) + distanceOf(point, place) <= limit;
+      if (crossingsOf(c, place.c).some(isNear)) return true;
+    }
+  return false;
 }
 
 const distanceOf = (a: Point, b: Point) => Math.hypot(a.x - b.x, a.y - b.y);

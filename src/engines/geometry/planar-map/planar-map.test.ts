@@ -93,6 +93,22 @@ describe('faces', () => {
     expect(outside.map(({ owner }) => owner)).toEqual(['b', 'b']);
   });
 
+  test('a line that runs on within a face is no part of its border', () => {
+    const square = path(rect(0, 0, 30), 'a');
+    const branch = path(corners([0, 5], [10, 5]), 'b', false);
+    const held = [...path(rect(10, 10, 10), 'c'), ...path(corners([15, 0], [15, 10]), 'd', false)];
+    const map = buildPlanarMap([
+      ...square,
+      ...branch,
+      ...path(corners([2, 25], [9, 25]), 'e', false),
+      ...held,
+    ]);
+    const face = faceAt(map, 5, 15)!;
+    expect(areas(map)).toEqual([100, 800]);
+    expect(faceSubpaths(face).map(({ anchors }) => anchors.length)).toEqual([6, 5]);
+    expect(map.faceOfHalf.filter(id => id === face.id)).toHaveLength(6 + 5 + 2 * 3);
+  });
+
   test('a curve that loops over itself, anywhere along it', () => {
     const loop: Segment = [0, 0, 30, 30, -20, 30, 10, 0];
     const longer = splitCubic(loop, 2)[0];
@@ -154,6 +170,14 @@ describe('gaps', () => {
     expect([areas(map), map.gaps[0].length]).toEqual([[50, 50], 2]);
     expect(edgeAt(map, 9, 5, 0.5)).toBeNull();
     expect(edgeAt(map, 9, 5, 0.5, { gaps: true })?.kind).toBe('gap');
+  });
+
+  test('an end that has run on a little beyond an outline needs none back to it', () => {
+    const ray = path(corners([-9, 3], [1, 5], [2, 5.5]), 'b', false);
+    const around = [...path(ellipseAnchors(20, 0, 20, 20), 'a'), ...ray];
+    expect(buildPlanarMap(around, { gap: 6 }).gaps).toEqual([]);
+    const inner = path(corners([4, -9], [4, 9]), 'c', false);
+    expect(buildPlanarMap([...around, ...inner], { gap: 3 }).gaps.map(({ length }) => length)).toEqual([2]);
   });
 
   test('many anchors of a line drawn by hand are no gaps', () => {

@@ -10,31 +10,39 @@ interface Cycle {
   border: EdgeLine;
 }
 
-/** Gathers the borders of each face: one around it, and one for every part of the drawing that lies within. */
+/**
+ * Gathers the borders of each face: one around it, and one for every part of the drawing that lies within. A line that has
+ * the same face on both sides, such as one that runs on beyond a crossing, is no border: a cutter would follow it.
+ */
 export function traceFaces({ edges, next, faceAlong, parts }: Arrangement): {
   faces: PlanarFace[];
   faceOfHalf: Int32Array;
 } {
+  const isBorder = (half: number) => faceAlong[half] !== faceAlong[half ^ 1];
+  const after = (half: number) => {
+    let following = next[half];
+    while (!isBorder(following)) following = next[following ^ 1];
+    return following;
+  };
   const cycles = new Map<number, Cycle[]>();
   const visited = new Uint8Array(next.length);
   for (let start = 0; start < next.length; start++) {
-    if (visited[start]) continue;
+    const face = faceAlong[start];
+    if (!face || visited[start] || !isBorder(start)) continue;
     const halves: number[] = [];
-    for (let half = start; !visited[half]; half = next[half]) {
+    for (let half = start; !visited[half]; half = after(half)) {
       visited[half] = 1;
       halves.push(half);
     }
-    const face = faceAlong[start];
-    if (!face) continue;
     const around = cycles.get(face);
     const cycle = { halves, border: lineAlong(edges, halves) };
     if (around) around.push(cycle);
     else cycles.set(face, [cycle]);
   }
   const faces: PlanarFace[] = [];
-  const faceOfHalf = new Int32Array(next.length).fill(-1);
-  for (const around of cycles.values()) {
-    // Inside it others run the other way round, and what encloses nothing has next to no area.
+  const ids = new Map<number, number>();
+  for (const [face, around] of cycles) {
+    // Inside it others run the other way round.
     if (around.length > 1) around.sort((a, b) => b.border.area - a.border.area);
     const outline = outlineOf(around.map(({ border }) => border));
     const { polys, area, bounds } = outline;
@@ -42,7 +50,7 @@ export function traceFaces({ edges, next, faceAlong, parts }: Arrangement): {
     const id = faces.length;
     const comp = parts[around[0].halves[0] >> 1];
     faces.push({ id, outline, polys, cycles: around.map(({ halves }) => halves), area, bounds, comp });
-    for (const { halves } of around) for (const half of halves) faceOfHalf[half] = id;
+    ids.set(face, id);
   }
-  return { faces, faceOfHalf };
+  return { faces, faceOfHalf: faceAlong.map(face => ids.get(face) ?? -1) };
 }
