@@ -70,13 +70,17 @@ function lettersOf({ text, runs = [], paras = [] }: TextContent): Letter[] {
 const PLAIN: RunOverrides = {};
 
 /** The letters that stand before the place of one that was there before; nothing while that is gone itself. */
-const typedUntil = (letters: readonly Letter[], from: number, place: number): Letter[] =>
-  place < 0 ? [] : letters.slice(from, place);
+const typedUntil = (letters: readonly Letter[], from: number, place: number): readonly Letter[] =>
+  place <= from ? NOTHING : letters.slice(from, place);
+
+const NOTHING: readonly Letter[] = [];
 
 const isSameText = (a: readonly Letter[], b: readonly Letter[]): boolean =>
   a.length > 0 && a.length === b.length && a.every(({ char }, index) => char === b[index].char);
 
 function lastFormat(old: Letter, mine: Letter, theirs: Letter): Letter {
+  // As nearly all are in a long story.
+  if (old.look === mine.look && old.para === mine.para) return theirs;
   const look = old.look === mine.look || deepEqual(old.look, mine.look) ? theirs.look : mine.look;
   return { char: old.char, look, para: deepEqual(old.para, mine.para) ? theirs.para : mine.para };
 }
