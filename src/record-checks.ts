@@ -1,9 +1,11 @@
 import {
+  soundBlanks,
   soundDataSet,
   soundDataSets,
   soundFilled,
   soundPictures,
   soundVariables,
+  withSoundDesign,
 } from './automation/variables/check-variables';
 import { keptStyleFields, registerNodeCheck, registerRootCheck } from './files/format/node-checks';
 import { soundFileInfo } from './files/info/file-info';
@@ -46,6 +48,7 @@ export function registerRecordChecks(): void {
   registerNodeCheck('dimension', checkDimension);
   registerNodeCheck('layer', withSoundEditState);
   registerNodeCheck('image', withSoundLink);
+  registerNodeCheck('text', withSoundDesign);
   registerRootCheck('info', soundFileInfo);
   registerRootCheck('svgFilters', soundSvgFilters);
   registerRootCheck('graphDesigns', soundGraphDesigns);
@@ -54,6 +57,7 @@ export function registerRecordChecks(): void {
   registerRootCheck('dataSets', soundDataSets);
   registerRootCheck('dataSet', soundDataSet);
   registerRootCheck('unfilled', soundPictures);
+  registerRootCheck('blanks', soundBlanks);
   registerRootCheck('filled', soundFilled);
   registerRootCheck('filledPictures', soundPictures);
   registerSymbolChecks();

@@ -1,6 +1,6 @@
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
-import type { Node } from '../../core/document/node';
+import type { ImageNode, Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { transactionsEnded } from '../../engines/geometry/results';
 import type { ImageNodeData } from '../../io/import-types';
@@ -16,7 +16,7 @@ import { bareText, parseTsv, parseVisibilityValue, tableToTsv } from './data-tab
 import { filledText } from './fill-text';
 import { shownPicture } from './shown-values';
 import type { DataSet, ShownPicture, VariableType, VariableValue } from './variable-types';
-import { allBindings, docDataSets, docVariables } from './variables';
+import { allBindings, docDataSets, docVariables, variableBindings } from './variables';
 
 /** The pictures that a data set may need, by their paths, and how they take the place of others. */
 export interface DataSetPictures {
@@ -65,13 +65,14 @@ const pictureAddress = (doc: DocumentView, value: VariableValue, kept: ShownPict
 /**
  * Has all objects show the values of a data set, inside a transaction; false when there is none with this id. What was
  * changed by hand stays with the data set that was shown until now. An image whose picture isn't among the given ones stays
- * as it is.
+ * as it is, but is hidden while that picture belongs to another data set.
  */
 export function applyDataSet(doc: Document, id: string, pictures: DataSetPictures): boolean {
   const dataSets = dataSetsNow(doc);
   if (dataSets !== docDataSets(doc)) doc.updateRoot({ dataSets });
   const set = dataSetOf(doc, id);
   if (!set) return false;
+  for (const id of doc.root.blanks ?? []) if (doc.get(id)?.hidden) doc.update(id, { hidden: false });
   const bindings = allBindings(doc);
   const unfilled: Record<string, ShownPicture> = {};
   for (const { id: variable, type } of docVariables(doc)) {
@@ -93,7 +94,23 @@ export function applyDataSet(doc: Document, id: string, pictures: DataSetPicture
     ...{ dataSet: id, ...filledBy(bindings, set, ({ id }) => doc.get(id)) },
     unfilled: Object.keys(unfilled).length ? unfilled : undefined,
   });
+  // Where a variable says whether the image is seen, it is the table's to hide it.
+  const blanks = borrowingImages(doc).flatMap(({ id, bindings }) => (bindings?.visibility ? [] : id));
+  for (const id of blanks) doc.update(id, { hidden: true });
+  doc.updateRoot({ blanks: blanks.length ? blanks : undefined });
   return true;
+}
+
+/** The visible images that lack a picture for the data set that is shown, and have that of another one: somebody else's. */
+export function borrowingImages(doc: DocumentView): ImageNode[] {
+  const { unfilled = {}, dataSets = [] } = doc.root;
+  return Object.entries(unfilled).flatMap(([variable, { path }]) => {
+    if (!path || !dataSets.some(({ values }) => bareText(values[variable]) === path)) return [];
+    const bound = variableBindings(doc, variable);
+    return bound.flatMap(({ node, slot }) =>
+      slot === 'image' && node.type === 'image' && !node.hidden ? node : [],
+    );
+  });
 }
 
 /** The addresses of the pictures that a data set has images show, and whether all of these do so already. */

@@ -1,7 +1,8 @@
 import { isFiniteNumber } from '../../base/numbers';
+import { checkNode } from '../../files/format/check-nodes';
 import { isFlag, isRecord, isText, type Raw, soundList } from '../../files/format/check-values';
 import type { DecimalSign } from '../../live/graph/read-numbers';
-import { VARIABLE_TYPE_LABELS, type VariableType } from './variable-types';
+import { TEXT_LOOKS, VARIABLE_TYPE_LABELS, type VariableType } from './variable-types';
 
 export const isVariableType = (value: unknown): value is VariableType =>
   isText(value) && Object.hasOwn(VARIABLE_TYPE_LABELS, value);
@@ -49,5 +50,16 @@ const isNumberIfAny = (value: unknown) => value === undefined || isFiniteNumber(
 
 export const soundFilled = (value: unknown) =>
   isRecord(value) && Object.values(value).every(isRecord) ? value : undefined;
+
+export const soundBlanks = (value: unknown) => (soundList(value, isText) === value ? value : undefined);
+
+/** A text whose design can't be used keeps the looks that it shows. */
+export function withSoundDesign(node: Raw): Raw {
+  const { design, ...shown } = node;
+  if (design === undefined) return node;
+  const isDesign = isRecord(design) && Object.keys(design).every(name => TEXT_LOOKS.includes(name as never));
+  const designed = isDesign ? { ...shown, ...design } : null;
+  return designed && checkNode(designed) === (designed as unknown) ? node : shown;
+}
 
 export const soundDataSet = (value: unknown) => (isText(value) ? value : undefined);

@@ -20,8 +20,7 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { choices } from '../../shell/ui/small-controls';
-import { applyDataSet, linkedFilesOf } from './apply-data-set';
-import { bareText } from './data-tables';
+import { applyDataSet, borrowingImages, linkedFilesOf } from './apply-data-set';
 import { docDataSets } from './variables';
 
 const FORMATS = { png: 'PNG', svg: 'SVG', pdf: 'PDF' };
@@ -123,7 +122,7 @@ export function dataSetFiles(
           archive?.add({ name: file.name, data: file.blob });
         }
         if (cutOffTexts(doc)) made.cutOff.push(name);
-        if (showsOtherPicture(doc)) made.borrowing.push(name);
+        if (borrowingImages(doc).length) made.borrowing.push(name);
       } catch (error) {
         signal?.throwIfAborted();
         made.failures.push({ name, reason: (error as Partial<Error>)?.message || 'Something went wrong.' });
@@ -136,13 +135,6 @@ export function dataSetFiles(
   };
   return atRest(editor.doc, makeFiles, signal);
 }
-
-/** Whether the applied data set left an image with the picture that another one names. */
-const showsOtherPicture = ({ root }: Document): boolean =>
-  Object.entries(root.unfilled ?? {}).some(
-    ([variable, { path }]) =>
-      path && root.dataSets?.some(({ values }) => bareText(values[variable]) === path),
-  );
 
 /**
  * What a data set looks like, front and back, by the options that were used last for the format: a PDF file has a page for

@@ -1,4 +1,7 @@
+import { changedMembers } from '../../base/changed-members';
+import { deepEqual } from '../../base/equal';
 import type { TextNode } from '../../core/document/node';
+import type { TextPaints } from '../../core/document/text-types';
 import type { TextPatch } from '../../engines/type/layout/restyle-text';
 import type { TextRange } from '../../type/editing/type-session';
 import {
@@ -6,6 +9,7 @@ import {
   replaceLetters,
   replaceRanges,
 } from '../../typography/proofing/texts/replace-ranges';
+import { TEXT_LOOKS, type TextDesign } from './variable-types';
 
 /** What texts are compared by: lines, what stands in brackets or behind a colon or dash, between commas, and words. */
 const PARTS = [/(\n)/, /([()[\]:;|–—])/, /(,)/, /([\p{L}\p{M}\p{N}]+)/u];
@@ -13,9 +17,44 @@ const PARTS = [/(\n)/, /([()[\]:;|–—])/, /(,)/, /([\p{L}\p{M}\p{N}]+)/u];
 /**
  * Has a text say something else in its own look: line by line where there are as many as before, and in these by ever smaller
  * parts. Letters that stay keep theirs, as the index of a formula does, and new ones look like those whose place they take.
+ * A text that is left with fewer looks than it had, such as none at all, remembers them for the next words.
  */
-export const filledText = (node: TextNode, text: string): TextPatch | null =>
-  replaceRanges(node, changesIn(node, { start: 0, end: node.text.length }, text, PARTS));
+export function filledText(
+  node: TextNode,
+  text: string,
+): (TextPatch & Partial<Pick<TextNode, 'design'>>) | null {
+  if (node.text === text) return null;
+  const design = designOf(node);
+  const filled = withWords(design, text);
+  const { runs, paras } = design;
+  const isKept = (!runs && !paras) || deepEqual(looksOf(withWords(filled, design.text)), looksOf(design));
+  return { ...looksOf(filled), design: isKept ? undefined : looksOf(design) };
+}
+
+const withWords = (node: TextNode, text: string): TextNode => ({
+  ...node,
+  ...replaceRanges(node, changesIn(node, { start: 0, end: node.text.length }, text, PARTS)),
+});
+
+/** Also what is absent, so that it isn't taken from elsewhere. */
+const looksOf = (design: TextDesign): TextDesign =>
+  Object.fromEntries(TEXT_LOOKS.map(name => [name, design[name]])) as unknown as TextDesign;
+
+/**
+ * The text as it was designed, with what the whole of it has been given since. Once parts of what is left were restyled, that is
+ * the design.
+ */
+function designOf(node: TextNode): TextNode {
+  if (!node.design) return node;
+  const design: TextNode = { ...node, ...looksOf(node.design) };
+  const filled = withWords(design, node.text);
+  const { runs, paras } = node;
+  if ((runs || paras) && !deepEqual([filled.runs, filled.paras], [runs, paras])) return node;
+  const paints = changedMembers(paintsOf(filled), paintsOf(node));
+  return { ...design, ...paints, char: { ...design.char, ...changedMembers(filled.char, node.char) } };
+}
+
+const paintsOf = ({ fill, stroke, strokeWidth }: TextNode): TextPaints => ({ fill, stroke, strokeWidth });
 
 function changesIn(
   node: TextNode,

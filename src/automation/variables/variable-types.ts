@@ -1,4 +1,5 @@
 import type { Node } from '../../core/document/node';
+import type { TextNodeFields, TextPaints } from '../../core/document/text-types';
 import type { DecimalSign } from '../../live/graph/read-numbers';
 
 /** What a variable can be, with its name for people. */
@@ -44,6 +45,11 @@ export interface ShownPicture {
 
 export type Bindings = { readonly [slot in VariableType]?: string };
 
+/** The words of a text and all that can differ between its letters. */
+export const TEXT_LOOKS = ['text', 'char', 'runs', 'paras', 'fill', 'stroke', 'strokeWidth'] as const;
+
+export type TextDesign = Pick<TextNodeFields & TextPaints, (typeof TEXT_LOOKS)[number]>;
+
 declare module '../../core/document/node' {
   interface RootRecord {
     variables?: readonly Variable[];
@@ -52,6 +58,8 @@ declare module '../../core/document/node' {
     dataSet?: string;
     /** What images show in place of the pictures that this data set lacks or that couldn't be had, by their variables. */
     unfilled?: Readonly<Record<string, ShownPicture>>;
+    /** The ids of the images that are hidden as long as this data set is shown, since it has no picture for them. */
+    blanks?: readonly string[];
     /**
      * What this data set has filled: the variables of each object, by its id. Whatever these show otherwise by now was
      * changed by hand. Drawings from before don't say: see `rememberFilled`.
@@ -63,6 +71,13 @@ declare module '../../core/document/node' {
   interface NodeBase {
     /** The ids of the variables that say what the object shows. */
     bindings?: Bindings;
+  }
+}
+
+declare module '../../core/document/text-types' {
+  interface TextNodeFields {
+    /** The text as it was designed, where the words that a data set has it show have fewer looks: the next ones get these back. */
+    design?: TextDesign;
   }
 }
 

@@ -343,6 +343,12 @@ export class VariablesPanel extends Panel {
     if (name) this.changeSet('Rename Data Set', set => ({ ...set, name }));
   }
 
+  /** Makes room for the next table, such as that of another day. */
+  private removeSets(): void {
+    const doc = this.editor!.doc;
+    doc.transact('Delete All Data Sets', () => doc.updateRoot({ dataSets: [], dataSet: undefined }));
+  }
+
   private async importCsv(): Promise<void> {
     const { app, editor } = this;
     const count = await importDataSets(app, editor);
@@ -374,6 +380,7 @@ export class VariablesPanel extends Panel {
       ),
       item('Rename Data Set...', current, () => this.renameSet()),
       item('Delete Data Set', current, () => this.changeSet('Delete Data Set', () => [])),
+      item('Delete All Data Sets', dataSets.length, () => this.removeSets()),
       item('Previous Data Set', dataSets.length > 1, () => this.step(-1)),
       item('Next Data Set', dataSets.length > 1, () => this.step(1)),
       '-',

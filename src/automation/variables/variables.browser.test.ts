@@ -118,6 +118,10 @@ test('each row of a table is shown by a click, its picture in the place that it 
   await vi.waitFor(() => expect(text()).toBe('Anna'));
   expect(hand.app.toastHost.textContent).toContain('Could not load /ann/red.png.');
   expect(photo().link?.path).toBe('/ann/blue.png');
+
+  await run('Delete All Data Sets');
+  await importTable('Name\nDora\n');
+  expect([text(), hand.editor.doc.root.dataSets?.map(({ name }) => name)]).toEqual(['Dora', ['Data Set 1']]);
 });
 
 test('each data set becomes a file with its own picture, and the design stays as it is', async () => {
@@ -127,18 +131,16 @@ test('each data set becomes a file with its own picture, and the design stays as
   const downloads = catchDownloads();
   const exporting = run('Export Each Data Set...');
   await pressInDialog('OK');
-  await vi.waitFor(() => expect(topDialog()?.textContent).toContain('that of another data set:Data Set 3'));
-  await pressInDialog('OK');
   await exporting;
   expect([...downloads.keys()]).toEqual(['Untitled-1.zip']);
   const { files } = await dataSetFiles(hand.app, hand.editor, 'png');
   expect(files.map(({ name }) => name)).toEqual(['Data Set 1.png', 'Data Set 2.png', 'Data Set 3.png']);
   const colors = files.map(({ blob }) => colorOf(blob));
-  // Whoever has no picture gets that of the design, not the one before.
+  // Whoever has no picture gets nobody else's, but bare ground.
   expect(await Promise.all(colors)).toEqual([
     [255, 0, 0],
     [0, 0, 255],
-    [255, 0, 0],
+    [0, 0, 0],
   ]);
   expect({ root: doc.root, steps: hand.steps(), assets: [...doc.assets.keys()] }).toEqual(before);
 });

@@ -180,10 +180,50 @@ describe('data sets', () => {
     expect((photo as ImageNode).transform).toEqual([1, 0, 0, 1, 25, 0]);
     expect([...changedLinkedFiles(doc, first.id)]).toEqual([]);
 
+    // Whoever has no picture isn't shown with that of somebody else.
     show(doc, 1);
-    expect([doc.get('star')!.hidden, doc.get('photo')]).toEqual([false, photo]);
+    expect([doc.get('star')!.hidden, doc.get('photo')]).toEqual([false, { ...photo, hidden: true }]);
+    show(doc, 0);
+    expect(doc.get('photo')).toMatchObject({ asset: 'new', hidden: false });
+    show(doc, 1);
     expect(doc.root.dataSet).toBe(docDataSets(doc)[1].id);
     expect(edit(doc, () => applyDataSet(doc, 'gone', { loaded: new Map(), placement: 'fit' }))).toBe(false);
+  });
+
+  test('give letters the looks of the design, also after others that had no place for these', () => {
+    const raised = { fontSize: 24, position: 'super' as const };
+    const price = {
+      ...createText('9,99', 0, 50, { id: 'price' }),
+      runs: [{ len: 2 }, { len: 2, ...raised }],
+    };
+    const doc = drawing(price as TextNode);
+    edit(doc, () => {
+      bind(doc, 'price', 'text', 'Price');
+      importCsvDataSets(doc, 'Price\n"1,29"\n""\n12\n"24,90"\n');
+    });
+    const shown = () => doc.get('price') as TextNode;
+    const cents = (whole: number) => [{ len: whole }, { len: 2, ...raised }];
+    show(doc, 0);
+    expect([shown().runs, shown().design]).toEqual([cents(2), undefined]);
+    show(doc, 1);
+    expect([shown().text, shown().runs]).toEqual(['', undefined]);
+    const saved = JSON.parse(JSON.stringify(shown()));
+    registerRecordChecks();
+    expect(checkRecord('price', saved)).toBe(saved);
+    expect(checkRecord('price', { ...saved, design: { text: 5 } })).not.toHaveProperty('design');
+
+    // What the whole text is given meanwhile holds for the next words.
+    edit(doc, () => doc.update('price', { char: { ...shown().char, fontWeight: 700 } } as Partial<TextNode>));
+    show(doc, 2);
+    show(doc, 3);
+    expect(shown()).toMatchObject({ text: '24,90', runs: cents(3), char: { fontWeight: 700 } });
+    expect(shown().design).toBeUndefined();
+    show(doc, 1);
+    // Words that were restyled by hand are a design of their own.
+    const runs = [{ len: 1, fontSize: 60 }, { len: 3 }];
+    edit(doc, () => doc.update('price', { text: '5,00', runs } as Partial<TextNode>));
+    show(doc, 0);
+    expect(shown()).toMatchObject({ text: '1,29', runs });
   });
 
   test('give graphs their numbers with the keys of their series', () => {
