@@ -220,5 +220,5 @@ test('the first picture waits for the font of its figures', async () => {
   const place = { p1: { x: 0, y: 0 }, p2: { x: 90, y: 0 } };
   const dim = { fontFamily: 'Lora' };
   const doc = drawing(createDimension('linear', place, { at: { x: 45, y: 20 }, dim }));
-  expect(generatedTexts(doc)).toMatchObject([{ text: '90.00 pt', char: { fontFamily: 'Lora' } }]);
+  expect(await generatedTexts(doc)).toMatchObject([{ text: '90.00 pt', char: { fontFamily: 'Lora' } }]);
 });
