@@ -258,13 +258,18 @@ vec3 othersAt(ivec2 there) {
   return texelFetch(picture, there, 0).rgb - hasOwn.x * (1.0 - texelFetch(ownCmy, there, 0).rgb);
 }
 
+/** Whether a shape that goes on at a side of this pixel is of less than solid black. */
+bool isTint(vec2 side, float paper) {
+  return side.x < paper && min(side.x, side.y) > edge && abs(side.x - side.y) <= edge;
+}
+
 /** How light the black plate is beside a black shape whose edge this pixel lies on, that way; 0 for others. */
 float groundAlong(ivec2 here, ivec2 way, float paper) {
   vec4 around = vec4(paperAt(here - way), paperAt(here - 2 * way), paperAt(here + way), paperAt(here + 2 * way));
   vec4 change = abs(around - paper);
   if (max(change.x, change.y) <= edge || max(change.z, change.w) <= edge) return 0.0;
   float ground = max(max(around.x, around.y), max(around.z, around.w));
-  if (ground - paper <= edge) return 0.0;
+  if (ground - paper <= edge || isTint(around.xy, paper) || isTint(around.zw, paper)) return 0.0;
   ivec2 beside = around.x == ground ? -way : around.y == ground ? -2 * way : around.z == ground ? way : 2 * way;
   vec3 there = othersAt(here + beside);
   vec3 room = othersAt(here) - there;

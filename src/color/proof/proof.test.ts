@@ -73,6 +73,8 @@ test('no paper shows between a black letter and the colour that it knocks out', 
   const [edge, dots] = [middle(0, 0, 127, 255, 255), middle(127, 127, 127, 127, 127)];
   expect(edge[0]).toBeLessThan(10);
   expect(dots[0]).toBeGreaterThan(60);
+  // The edge of a tint has dots like the tint itself.
+  expect(middle(0, 0, 90, 180, 180)).toEqual(middle(90, 90, 90, 90, 90));
 });
 
 test('spot inks are printed over the others', () => {

@@ -252,12 +252,16 @@ function groundAlong(k: Uint32Array, others: OtherPlates, i: number, step: numbe
   const [next, last] = [k[i + step] & 255, k[i + 2 * step] & 255];
   if (Math.abs(next - kPaper) <= BLACK_EDGE && Math.abs(last - kPaper) <= BLACK_EDGE) return 0;
   const ground = Math.max(near, far, next, last);
-  if (ground - kPaper <= BLACK_EDGE) return 0;
+  if (ground - kPaper <= BLACK_EDGE || isTint(near, far, kPaper) || isTint(next, last, kPaper)) return 0;
   const beside = near === ground ? -1 : far === ground ? -2 : next === ground ? 1 : 2;
   const there = lightOf(others, i + beside * step);
   const missing = (3 - there) * (1 - kPaper / ground);
   return lightOf(others, i) - there < 0.5 * missing - SHADOW_SLACK ? 0 : ground;
 }
+
+/** Whether a shape that goes on beside its edge is of less than solid black: its dots are mixed with what lies beneath. */
+const isTint = (near: number, far: number, kPaper: number): boolean =>
+  near < kPaper && Math.min(near, far) > BLACK_EDGE && Math.abs(near - far) <= BLACK_EDGE;
 
 /** The last copy: fresh memory for each frame would take longer than filling it. */
 let copied = new Uint32Array(0);
