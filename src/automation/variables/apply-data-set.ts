@@ -1,6 +1,6 @@
 import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
-import type { ImageNode, Node } from '../../core/document/node';
+import type { Node, RootRecord } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { transactionsEnded } from '../../engines/geometry/results';
 import type { ImageNodeData } from '../../io/import-types';
@@ -14,7 +14,7 @@ import type { App } from '../../shell/app/app';
 import { dataSetsNow, filledBy } from './corrections';
 import { bareText, parseTsv, parseVisibilityValue, tableToTsv } from './data-tables';
 import { filledText } from './fill-text';
-import { shownPicture } from './shown-values';
+import { shownPicture, stillShows } from './shown-values';
 import type { DataSet, ShownPicture, VariableType, VariableValue } from './variable-types';
 import { allBindings, docDataSets, docVariables, variableBindings } from './variables';
 
@@ -65,14 +65,15 @@ const pictureAddress = (doc: DocumentView, value: VariableValue, kept: ShownPict
 /**
  * Has all objects show the values of a data set, inside a transaction; false when there is none with this id. What was
  * changed by hand stays with the data set that was shown until now. An image whose picture isn't among the given ones stays
- * as it is, but is hidden while that picture belongs to another data set.
+ * as it is, but is hidden while that picture is somebody else's.
  */
 export function applyDataSet(doc: Document, id: string, pictures: DataSetPictures): boolean {
   const dataSets = dataSetsNow(doc);
   if (dataSets !== docDataSets(doc)) doc.updateRoot({ dataSets });
   const set = dataSetOf(doc, id);
   if (!set) return false;
-  for (const id of doc.root.blanks ?? []) if (doc.get(id)?.hidden) doc.update(id, { hidden: false });
+  const before = doc.root;
+  for (const id of before.blanks ?? []) if (doc.get(id)?.hidden) doc.update(id, { hidden: false });
   const bindings = allBindings(doc);
   const unfilled: Record<string, ShownPicture> = {};
   for (const { id: variable, type } of docVariables(doc)) {
@@ -94,22 +95,25 @@ export function applyDataSet(doc: Document, id: string, pictures: DataSetPicture
     ...{ dataSet: id, ...filledBy(bindings, set, ({ id }) => doc.get(id)) },
     unfilled: Object.keys(unfilled).length ? unfilled : undefined,
   });
-  // Where a variable says whether the image is seen, it is the table's to hide it.
-  const blanks = borrowingImages(doc).flatMap(({ id, bindings }) => (bindings?.visibility ? [] : id));
+  const blanks = borrowingImages(doc, before);
   for (const id of blanks) doc.update(id, { hidden: true });
   doc.updateRoot({ blanks: blanks.length ? blanks : undefined });
   return true;
 }
 
-/** The visible images that lack a picture for the data set that is shown, and have that of another one: somebody else's. */
-export function borrowingImages(doc: DocumentView): ImageNode[] {
+/**
+ * The ids of images that lack a picture for the data set that is shown, and have somebody else's: that of another one, or of a
+ * table that is gone. The picture of the design may stay in its place.
+ */
+function borrowingImages(doc: DocumentView, before: RootRecord): string[] {
   const { unfilled = {}, dataSets = [] } = doc.root;
   return Object.entries(unfilled).flatMap(([variable, { path }]) => {
-    if (!path || !dataSets.some(({ values }) => bareText(values[variable]) === path)) return [];
-    const bound = variableBindings(doc, variable);
-    return bound.flatMap(({ node, slot }) =>
-      slot === 'image' && node.type === 'image' && !node.hidden ? node : [],
-    );
+    const isNamed = path && dataSets.some(({ values }) => bareText(values[variable]) === path);
+    const last = before.unfilled?.[variable] ? undefined : before.filledPictures?.[variable];
+    return variableBindings(doc, variable).flatMap(({ node, slot }) => {
+      if (slot !== 'image' || node.type !== 'image') return [];
+      return isNamed || before.blanks?.includes(node.id) || stillShows(node, last) ? node.id : [];
+    });
   });
 }
 

@@ -62,6 +62,7 @@ export function rememberFilled(doc: Document, before: NodeStates): void {
 /** Whether an object shows what a variable has filled it with. Bound or pasted since then, it has never done so. */
 function isFilled({ root }: DocumentView, { id }: Variable, { node, slot }: Binding): boolean {
   if (slot === 'image' && node.type === 'image' && stillShows(node, root.unfilled?.[id])) return false;
+  if (slot === 'visibility' && root.blanks?.includes(node.id)) return false;
   return !!root.filled && Object.hasOwn(root.filled, node.id) && root.filled[node.id][slot] === id;
 }
 

@@ -20,7 +20,7 @@ import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import { runWithProgress } from '../../shell/ui/notices/run-with-progress';
 import { choices } from '../../shell/ui/small-controls';
-import { applyDataSet, borrowingImages, linkedFilesOf } from './apply-data-set';
+import { applyDataSet, linkedFilesOf } from './apply-data-set';
 import { docDataSets } from './variables';
 
 const FORMATS = { png: 'PNG', svg: 'SVG', pdf: 'PDF' };
@@ -41,7 +41,7 @@ export async function exportEachDataSet(app: App, editor: Editor): Promise<void>
     dataSetFiles(app, editor, answer.format, { onProgress, signal, packs }),
   );
   if (!made) return;
-  const { files, packed, failures, borrowing, cutOff } = made;
+  const { files, packed, failures, blank, cutOff } = made;
   const name = `${baseExportName(editor)}.zip`;
   const message = await deliverFiles(app, packed && files.length > 1 ? [{ name, blob: packed }] : files);
   if (message) app.notify(message, { polite: true });
@@ -60,7 +60,7 @@ export async function exportEachDataSet(app: App, editor: Editor): Promise<void>
       failures.map(({ name: set, reason }) => `${set}: ${reason}`),
     );
   if (cutOff.length) tell('Text does not fit its frame in these, and its end is missing:', cutOff);
-  if (borrowing.length) tell('These name no picture, and show that of another data set:', borrowing);
+  if (blank.length) tell('These name no picture, and leave its place empty:', blank);
   if (faults.length)
     await app.dialogs.open({
       title: 'Export Each Data Set',
@@ -81,8 +81,8 @@ interface DataSetFiles {
   packed?: Blob;
   /** The data sets that are in none of them. */
   failures: Failure[];
-  /** The data sets without a picture of their own, where the design shows somebody else's. */
-  borrowing: string[];
+  /** The data sets that have no picture for some image. */
+  blank: string[];
   /** The data sets that lack the end of some text. */
   cutOff: string[];
 }
@@ -108,7 +108,7 @@ export function dataSetFiles(
       sets.map(({ id }) => linkedFilesOf(doc, id)),
       format === 'png',
     );
-    const made: DataSetFiles = { files: [], failures: [], borrowing: [], cutOff: [] };
+    const made: DataSetFiles = { files: [], failures: [], blank: [], cutOff: [] };
     // Browsers write pictures beside the page, which packs earlier ones meanwhile.
     const archive = packs ? new ZipArchive() : null;
     for (const [i, { id, name }] of sets.entries()) {
@@ -122,7 +122,7 @@ export function dataSetFiles(
           archive?.add({ name: file.name, data: file.blob });
         }
         if (cutOffTexts(doc)) made.cutOff.push(name);
-        if (borrowingImages(doc).length) made.borrowing.push(name);
+        if (doc.root.blanks) made.blank.push(name);
       } catch (error) {
         signal?.throwIfAborted();
         made.failures.push({ name, reason: (error as Partial<Error>)?.message || 'Something went wrong.' });

@@ -131,6 +131,8 @@ test('each data set becomes a file with its own picture, and the design stays as
   const downloads = catchDownloads();
   const exporting = run('Export Each Data Set...');
   await pressInDialog('OK');
+  await vi.waitFor(() => expect(topDialog()?.textContent).toContain('leave its place empty:Data Set 3'));
+  await pressInDialog('OK');
   await exporting;
   expect([...downloads.keys()]).toEqual(['Untitled-1.zip']);
   const { files } = await dataSetFiles(hand.app, hand.editor, 'png');

@@ -185,6 +185,14 @@ describe('data sets', () => {
     expect([doc.get('star')!.hidden, doc.get('photo')]).toEqual([false, { ...photo, hidden: true }]);
     show(doc, 0);
     expect(doc.get('photo')).toMatchObject({ asset: 'new', hidden: false });
+    const tables = doc.root.dataSets;
+    edit(doc, () => doc.updateRoot({ dataSets: [], dataSet: undefined }));
+    importing('Name,@Photo\nDora,\nEve,b.png\nFay,\n', doc);
+    for (const i of [0, 1, 2]) {
+      show(doc, i);
+      expect(doc.get('photo')!.hidden).toBe(true);
+    }
+    edit(doc, () => doc.updateRoot({ dataSets: tables }));
     show(doc, 1);
     expect(doc.root.dataSet).toBe(docDataSets(doc)[1].id);
     expect(edit(doc, () => applyDataSet(doc, 'gone', { loaded: new Map(), placement: 'fit' }))).toBe(false);
