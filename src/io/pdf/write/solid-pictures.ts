@@ -1,6 +1,6 @@
 import type { DocumentView } from '../../../core/document/document-view';
 import type { Asset } from '../../../core/document/node';
-import { decodedImage } from '../../../core/render/decoded-images';
+import { type DecodedImage, decodedImage } from '../../../core/render/decoded-images';
 
 /** How many rows are looked at together: a whole photo would take its memory once more. */
 const ROWS = 512;
@@ -18,7 +18,34 @@ export function isSolidPicture(doc: DocumentView, assetId: string): boolean {
   return known.get(asset) ?? false;
 }
 
-function isSolid(image: HTMLImageElement | ImageBitmap): boolean {
+function isSolid(image: DecodedImage): boolean {
+  return everyPart(image, data => {
+    for (let i = 3; i < data.length; i += 4) if (data[i] < 255) return false;
+    return true;
+  });
+}
+
+/**
+ * Whether a picture has no more than two colors, as bar codes and scanned lettering have. Their edges are only sharp at
+ * the full resolution: with fewer pixels they would become gray, which presses print as dots.
+ */
+export function isLineArt(image: DecodedImage | null): boolean {
+  const colors = new Set<number>();
+  return (
+    !!image &&
+    everyPart(image, data => {
+      let last: number | undefined;
+      for (const color of new Uint32Array(data.buffer)) {
+        if (color === last) continue;
+        last = color;
+        if (colors.add(color).size > 2) return false;
+      }
+      return true;
+    })
+  );
+}
+
+function everyPart(image: DecodedImage, test: (data: Uint8ClampedArray) => boolean): boolean {
   const { width, height } = image;
   if (!width || !height) return false;
   const canvas = Object.assign(document.createElement('canvas'), { width, height: Math.min(ROWS, height) });
@@ -27,8 +54,7 @@ function isSolid(image: HTMLImageElement | ImageBitmap): boolean {
     const rows = Math.min(ROWS, height - top);
     context.clearRect(0, 0, width, ROWS);
     context.drawImage(image, 0, -top);
-    const { data } = context.getImageData(0, 0, width, rows);
-    for (let i = 3; i < data.length; i += 4) if (data[i] < 255) return false;
+    if (!test(context.getImageData(0, 0, width, rows).data)) return false;
   }
   return true;
 }

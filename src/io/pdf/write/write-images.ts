@@ -5,7 +5,7 @@ import { transformRectBounds } from '../../../core/bounds/rects';
 import type { ImageNode, Node } from '../../../core/document/node';
 import { invertMatrix } from '../../../core/geometry/matrix';
 import type { Rect } from '../../../core/geometry/types';
-import { decodedImage, imagesMissedBy } from '../../../core/render/decoded-images';
+import { type DecodedImage, decodedImage, imagesMissedBy } from '../../../core/render/decoded-images';
 import { newLayer } from '../../../core/render/offscreen-layers';
 import { IMAGE_WAIT } from '../../../raster/preload-images';
 import { encodeInkJpeg } from './encode-ink-jpeg';
@@ -13,6 +13,7 @@ import { type Look, type PaintContext, PLAIN_LOOK } from './paint-context';
 import { matrixOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
 import type { PdfImageOptions } from './pdf-writer-options';
+import { isLineArt } from './solid-pictures';
 
 interface PixelSize {
   width: number;
@@ -244,7 +245,8 @@ export class PdfPictures {
     const jpeg = originalJpeg(this.painter, assetId);
     const canPass = !part && jpeg?.isShownAlike;
     if (canPass && !size) return this.original(jpeg);
-    const image = await this.decode(assetId, size, part);
+    const keepsSize = size && !jpeg && isLineArt(await this.find(assetId));
+    const image = await this.decode(assetId, keepsSize ? null : size, part);
     if (!image) {
       warnings.add('Some images could not be decoded and were left out.');
       return null;
@@ -279,17 +281,23 @@ export class PdfPictures {
     );
   }
 
+  /** The picture of an asset once it can be drawn. */
+  private async find(assetId: string): Promise<DecodedImage | null> {
+    const find = () => decodedImage(this.painter.doc, assetId);
+    const { loading } = imagesMissedBy(find);
+    if (loading.length) await settleWithin(loading, IMAGE_WAIT);
+    const image = find();
+    return image?.width ? image : null;
+  }
+
   private async decode(
     assetId: string,
     size: PixelSize | null,
     { x, y, w, h } = WHOLE,
   ): Promise<RasterImage | null> {
-    const { doc, options } = this.painter;
-    const find = () => decodedImage(doc, assetId);
-    const { loading } = imagesMissedBy(find);
-    if (loading.length) await settleWithin(loading, IMAGE_WAIT);
-    const image = find();
-    if (!image?.width) return null;
+    const { options } = this.painter;
+    const image = await this.find(assetId);
+    if (!image) return null;
     const fit = Math.min(1, LONGEST_SIDE / Math.max(image.width, image.height));
     const whole = size ?? { width: image.width * fit, height: image.height * fit };
     const [width, height] = [whole.width * w, whole.height * h].map(side => Math.max(1, Math.round(side)));
