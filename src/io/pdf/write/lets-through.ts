@@ -1,4 +1,4 @@
-import { childRecords } from '../../../core/document/document-view';
+import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
 import { overprintsAlone, type Paint } from '../../../core/document/paint-types';
 import { isMasked } from '../../../core/live/mask-art';
@@ -29,6 +29,13 @@ export function isTransparent({ options, doc }: PdfFilePainter, node: Node): boo
   // The oldest standard has no pictures that let anything through.
   if (node.type === 'image' && options.pdfx === 'x1a') return !isSolidPicture(doc, node.asset);
   return isSeeThrough(node.fill) || isSeeThrough(node.stroke);
+}
+
+/** Whether a node, or anything in it, leaves the inks beneath it as they are. */
+export function holdsOverprints(doc: DocumentView, node: Node): boolean {
+  return (
+    !node.hidden && (overprints(node) || childRecords(doc, node).some(child => holdsOverprints(doc, child)))
+  );
 }
 
 function overprints(node: Node): boolean {

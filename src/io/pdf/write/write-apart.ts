@@ -10,6 +10,7 @@ import { blendsSeveralPaints } from '../../../core/render/several-paints';
 import { drawEffects } from './effect-pictures';
 import { PRINTS_OPAQUE } from './graphics-states';
 import { fadingEntry, writeInnerGlows } from './inner-effects';
+import { holdsOverprints } from './lets-through';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { opacityMaskEntry } from './write-masks';
@@ -71,7 +72,7 @@ export async function writeApart(painter: PdfFilePainter, context: PaintContext,
   const inner = painter.context(context);
   await painter.content(inner, node, PLAIN_LOOK);
   if (within === 'innerGlow') await writeInnerGlows(painter, inner, node);
-  const form = painter.form(inner, bounds);
+  const form = painter.form(inner, bounds, groupEntries(painter, node));
   if (form === null) return;
   let mask = '';
   if (masked) mask = await opacityMaskEntry(painter, node, bounds);
@@ -104,6 +105,16 @@ export function blended(
   write(inner);
   const form = painter.form(inner, bounds);
   if (form !== null) painter.show(context, form, painter.extGState(1, 1, blendMode));
+}
+
+/**
+ * The entries of the group in which a node is put together before it is laid over the page. Nothing lies beneath an
+ * isolated one, so that ink which overprints would cut out what it should leave; but only there does what blends keep to
+ * the group.
+ */
+export function groupEntries({ doc }: PdfFilePainter, node: Node): string {
+  const isOpen = holdsOverprints(doc, node) && !blends(node) && !blendsWithin(doc, node);
+  return isOpen ? '' : '/I true';
 }
 
 /** Whether anything that a node holds, or its shadow, is mixed with what lies beneath. */

@@ -12,6 +12,7 @@ import { unbaked } from '../../baked-document';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';
 import { pathOps, rectOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
+import { groupEntries } from './write-apart';
 import { writeKnockout } from './write-knockout';
 import { paintShape } from './write-paths';
 
@@ -45,7 +46,8 @@ export async function writeGroup(
   }
   const inner = painter.context(clipped);
   await writeMembers(painter, inner, node, others);
-  const form = painter.form(inner, sharedBounds(painter.doc, node, 'painted') ?? context.cull);
+  const whole = sharedBounds(painter.doc, node, 'painted') ?? context.cull;
+  const form = painter.form(inner, whole, groupEntries(painter, node));
   if (form === null) return;
   const region = clipOps(painter, clip);
   if (region) {

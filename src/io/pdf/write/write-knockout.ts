@@ -8,6 +8,7 @@ import { letsThrough } from './lets-through';
 import type { PaintContext } from './paint-context';
 import { SHADES } from './pdf-colors';
 import type { PdfFilePainter } from './pdf-file-painter';
+import { groupEntries } from './write-apart';
 import { maskEntry } from './write-masks';
 
 interface Member {
@@ -32,7 +33,7 @@ export async function writeKnockout(
   for (const [i, { node, box }] of members.entries()) {
     const inner = painter.context(context);
     await painter.node(inner, node);
-    const form = painter.form(inner, box);
+    const form = painter.form(inner, box, groupEntries(painter, node));
     if (form === null) continue;
     // What is opaque hides the rest anyway.
     const above = members

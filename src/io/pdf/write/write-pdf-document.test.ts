@@ -58,6 +58,21 @@ test.each([
   expect(/\/ExtGState (\/ca.*) >>/.exec(text)?.[1]).toBe(state);
 });
 
+test('ink that overprints does so in half transparent artwork, too, unless something blends there', async () => {
+  const varnish = square({ overprintFill: true });
+  const outlined = square({ opacity: 0.5, overprintFill: true, stroke: BLACK, strokeWidth: 2 });
+  for (const [node, isIsolated] of [
+    [outlined, false],
+    [group({ opacity: 0.5 }, group({}, varnish)), false],
+    [group({ opacity: 0.5 }, varnish, square({ blendMode: 'multiply' })), true],
+    [group({ opacity: 0.5, blendMode: 'multiply' }, varnish), true],
+    [group({ opacity: 0.5 }, square()), true],
+  ] as const) {
+    const [form] = (await written([node])).text.match(/\/Form .*/)!;
+    expect(form.includes('/I true')).toBe(isIsolated);
+  }
+});
+
 test('only the outline is mixed with what lies beneath where it alone overprints', async () => {
   const outlined = square({ stroke: BLACK, strokeWidth: 2, overprintStroke: true });
   const { text } = await written([outlined], { overprint: 'simulate' });

@@ -10,6 +10,7 @@ import { valuesEqual } from '../../../engines/type/layout/styled-ranges';
 import { glyphRuns } from './glyph-runs';
 import type { Look, PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
+import { groupEntries } from './write-apart';
 import { shapeOps, showCharacters, textOps, writeUnseen } from './write-glyphs';
 import { paintAlpha, paintShape } from './write-paths';
 import { writeInStandardFont } from './write-standard-text';
@@ -95,6 +96,7 @@ function writeShapes(
   }
   const inner = painter.context(context);
   write(inner, painter.extGState(1, 1, 'normal', inks));
-  const form = painter.form(inner, sharedBounds(painter.doc, node, 'painted') ?? context.cull);
+  const bounds = sharedBounds(painter.doc, node, 'painted') ?? context.cull;
+  const form = painter.form(inner, bounds, groupEntries(painter, node));
   if (form !== null) painter.show(context, form, state);
 }
