@@ -126,6 +126,8 @@ export interface NodeBase extends Partial<StyleFields> {
   source?: string;
   /** On generated nodes, the appearance item that they come from. */
   appearanceItem?: string;
+  /** On a generated group: its lines lie beneath borders between shapes, lest the page shines through. No cutter needs them. */
+  isSeams?: true;
 }
 
 /** A node that always has the style fields. */

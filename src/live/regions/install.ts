@@ -40,6 +40,7 @@ export function installPaintRegions(app: App): void {
     icon: 'tool-paint-bucket',
     joinsWith: 'children',
     generate: (doc, node) => now(artwork)?.generatePaintRegions(doc, node) ?? { items: node.children ?? [] },
+    expandArtwork: (doc, node) => now(artwork)?.expandedRegions(doc, node) ?? { items: node.children ?? [] },
     transformParams: (node, ...how) =>
       isPaintRegions(node) ? (now(artwork)?.transformRegionPaint(node, ...how) ?? null) : null,
   });

@@ -10,7 +10,7 @@ import { type EdgeLine, type FaceOutline, lineAlong } from '../../engines/geomet
 import { regionSources } from '../../engines/geometry/planar-map/region-map';
 import { trimPathEnds } from '../../engines/paint/arrowheads';
 import { faceSeams, type Seam } from './face-seams';
-import { resolveRegionPaint, sourceStroke } from './region-paint';
+import { type RegionPaint, resolveRegionPaint, sourceStroke } from './region-paint';
 import { type EdgeStyle, isPaintRegions } from './region-records';
 import { type StrokeChain, strokeChains } from './stroke-chains';
 
@@ -23,6 +23,19 @@ const newRegionId = () => newVirtualId('rg');
  * The painted faces, and above them the strokes: whole ones of sources that nobody has painted, else those of the edges.
  */
 export function generatePaintRegions(doc: DocumentView, group: Node): GeneratedArtwork {
+  return regionArtwork(doc, group, faceSeams);
+}
+
+/** The same without the lines beneath the borders, which would stay behind when a shape is moved or cut out. */
+export function expandedRegions(doc: DocumentView, group: Node): GeneratedArtwork {
+  return regionArtwork(doc, group, () => []);
+}
+
+function regionArtwork(
+  doc: DocumentView,
+  group: Node,
+  seamsOf: (paint: RegionPaint) => Seam[],
+): GeneratedArtwork {
   if (!isPaintRegions(group)) return { items: [] };
   const paint = resolveRegionPaint(doc, group);
   const { map, fills, repainted, pieces } = paint;
@@ -52,10 +65,12 @@ export function generatePaintRegions(doc: DocumentView, group: Node): GeneratedA
     if (repainted.has(source.id)) return chains.get(source.id)?.map(chain => drawn(chain, strokesId)) ?? [];
     return sourceStroke(source) ? add(ownStroke(source, strokesId)) : [];
   });
-  const seams = faceSeams(paint).map(seam => drawn(seam, seamsId));
+  const seams = seamsOf(paint).map(seam => drawn(seam, seamsId));
   const plain = { parent: group.id, opacity: 1, blendMode: 'normal' as const, effects: [] };
   if (seams.length)
-    faces.unshift(add(createGroup(seams, { ...plain, id: seamsId, name: 'Seams', parent: fillsId })));
+    faces.unshift(
+      add(createGroup(seams, { ...plain, id: seamsId, name: 'Seams', parent: fillsId, isSeams: true })),
+    );
   const items: string[] = [];
   if (faces.length) items.push(add(createGroup(faces, { id: fillsId, name: 'Fills', ...plain })));
   if (lines.length) items.push(add(createGroup(lines, { id: strokesId, name: 'Strokes', ...plain })));

@@ -16,7 +16,7 @@ import { registerLiveKind } from '../../core/live/live-kinds';
 import { edgeAt, faceAt } from '../../engines/geometry/planar-map/planar-lookup';
 import { regionGapSize } from '../../engines/geometry/planar-map/region-gaps';
 import { regionMap } from '../../engines/geometry/planar-map/region-map';
-import { generatePaintRegions, transformRegionPaint } from './region-artwork';
+import { expandedRegions, generatePaintRegions, transformRegionPaint } from './region-artwork';
 import {
   closeGapsWithPaths,
   makePaintRegions,
@@ -40,6 +40,7 @@ import { regionTargetAt } from './region-targets';
 
 registerLiveKind('paintRegions', {
   generate: generatePaintRegions,
+  expandArtwork: expandedRegions,
   transformParams: (node, ...rest) => transformRegionPaint(node as PaintRegionsNode, ...rest),
 });
 
@@ -238,6 +239,10 @@ test('borders between painted faces have a line beneath them, unless one is draw
   // Both end where the painted area does, and go around a corner.
   expect(seams().map(({ anchors }) => anchors.length)).toEqual([3, 3]);
   expect(seams().every(({ anchors }) => anchors.every(({ x, y }) => x + y !== 150))).toBe(true);
+  const [fills] = doc.children(change(() => expandLiveNode(doc, id))!.id);
+  const pieces = doc.children(fills.id) as PathNode[];
+  expect(pieces.map(({ type, closed }) => [type, closed])).toEqual(Array(3).fill(['path', true]));
+  doc.undo();
   change(() => setFacePaint(doc, id, [face(75, 75)], { ...RED, opacity: 0.5 }));
   expect(seams()).toEqual([]);
 });

@@ -128,7 +128,7 @@ function seamGroup(
   const group: GroupNode = {
     ...PLAIN,
     ...{ id: newVirtualId(node.id), type: 'group', parent: node.id, source: node.id },
-    ...{ clip: false, children: [] },
+    ...{ clip: false, children: [], isSeams: true },
   };
   const lines = seams.map(seam => toNode(seam, group, { strokeCap: 'butt' }));
   for (const line of lines) extra.set(line.id, line);

@@ -112,7 +112,7 @@ class LayerCollector {
   }
 
   collect(node: Node | undefined, depth: number): void {
-    if (!node || node.hidden || depth > DEEPEST) return;
+    if (!node || node.hidden || node.isSeams || depth > DEEPEST) return;
     if (node.type === 'image') this.image(node);
     else if (node.type === 'text') this.text(node);
     else if (node.type === 'path' || node.type === 'compound') this.shape(node);

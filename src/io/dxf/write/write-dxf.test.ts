@@ -5,6 +5,7 @@ import type { Node, PathNode, TextNode } from '../../../core/document/node';
 import { makeAnchor } from '../../../core/geometry/curves';
 import { liveShapeOutline } from '../../../core/geometry/shapes';
 import type { Point } from '../../../core/geometry/types';
+import { registerLiveKind } from '../../../core/live/live-kinds';
 import { makeMeshNode, makeMeshPoint } from '../../../engines/mesh/mesh-node';
 import { convertDxf } from '../convert/convert-dxf';
 import { decodeDxfText } from '../read/decode-text';
@@ -210,4 +211,12 @@ test('letters on a path stand where they are on it', () => {
     ['b', 10, 90],
   ]);
   expect(dxfNumber(letters[1], 20)).toBeGreaterThan(dxfNumber(letters[0], 20));
+});
+
+test('lines that only keep the page from shining through are not cut', () => {
+  const [shape, line] = [createPath(box(0, 0, 9, 9), true), createPath(corners([0, 0], [9, 0]), false, LINE)];
+  const seams = createGroup([line.id], { isSeams: true });
+  const extra = new Map<string, Node>([shape, line, seams].map(node => [node.id, node]));
+  registerLiveKind('seamed', { generate: () => ({ items: [seams.id, shape.id], extra }) });
+  expect(written([createGroup([], { live: { kind: 'seamed' } })], { fills: false }).types).toBe('LWPOLYLINE');
 });
