@@ -24,10 +24,13 @@ const SMALL = 48;
 const RADIUS = 4.5;
 const DOT = 1.6;
 
-/** The corner whose widget is under the pointer, as a handle that rounds all corners with widgets alike. */
+/**
+ * The corner whose widget is under the pointer, as a handle that rounds all corners with widgets alike. Whoever holds Shift
+ * wants to select what lies there as well.
+ */
 export function cornerHandleAt(app: App, editor: Editor, event: ToolEvent): WidgetHandle | null {
-  const target =
-    showsWidgets(app, editor) && cornerWidgetTargets(app).find(each => isAt(editor, event, each));
+  if (event.shift || !showsWidgets(app, editor)) return null;
+  const target = cornerWidgetTargets(app).find(each => isAt(editor, event, each));
   if (!target) return null;
   return {
     id: idOf(target),

@@ -108,6 +108,14 @@ describe('corner widgets', () => {
     expect(hand.steps()).toEqual(['Add', 'Move', 'Round Corners']);
   });
 
+  test('what lies beneath one is added to the selection with Shift', () => {
+    const { doc } = hand.editor;
+    doc.transact('Add', () => doc.insert(rectPath('number', 405, 205, 10, 10), 'layer'));
+    hand.editor.select(['plain']);
+    hand.click(into(400, 200, 14), { shift: true });
+    expect([...hand.editor.selection]).toEqual(['plain', 'number']);
+  });
+
   test('small, many and locked corners have none', () => {
     const count = () => cornerWidgetTargets(hand.app).length;
     hand.editor.select(['rect']);
