@@ -52,10 +52,26 @@ export function sourceStroke(owner: Node | undefined): EdgeStyle | null {
   return style as unknown as EdgeStyle;
 }
 
+/**
+ * Each face has the fill with the most points in it, of several the last one: when the line between two faces is moved, some
+ * points of one come to lie in the other.
+ */
 function resolveFills(map: PlanarMap, { live }: PaintRegionsNode): (Paint | null)[] {
   const fills: (Paint | null)[] = map.faces.map(() => null);
-  for (const entry of live.faces)
-    for (const face of entryFaces(map, entry)) if (face >= 0) fills[face] = entry.fill ?? null;
+  const most = new Uint32Array(fills.length);
+  const counts = new Uint32Array(fills.length);
+  for (const entry of live.faces) {
+    const faces = entryFaces(map, entry);
+    for (const face of faces) if (face >= 0) counts[face]++;
+    for (const face of faces) {
+      if (face < 0 || !counts[face]) continue;
+      if (counts[face] >= most[face]) {
+        fills[face] = entry.fill ?? null;
+        most[face] = counts[face];
+      }
+      counts[face] = 0;
+    }
+  }
   return fills;
 }
 

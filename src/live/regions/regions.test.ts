@@ -91,7 +91,7 @@ test('paint stays where it was poured when the sources move, and nothing else ch
   change(() => setFacePaint(doc, id, [face(75, 75)], GREEN));
   const before = group().live.faces;
   expect([fillAt(20, 20), fillAt(75, 75), fillAt(120, 120)]).toEqual([RED, GREEN, BLUE]);
-  // Of several entries that reach a face now, the last one has poured over the others.
+  // Where several fills reach a face now, it keeps the one that covers most of it.
   change(() => transformNodes(doc, ['b'], translateMatrix(-10, -10)));
   expect([fillAt(20, 20), fillAt(80, 80), fillAt(120, 120)]).toEqual([RED, GREEN, BLUE]);
   change(() => setFacePaint(doc, id, [face(80, 80)], null));
@@ -101,6 +101,21 @@ test('paint stays where it was poured when the sources move, and nothing else ch
   change(() => transformNodes(doc, ['b'], translateMatrix(500, 0)));
   change(() => setFacePaint(doc, id, [face(20, 20)], GREEN));
   expect(group().live.faces).toEqual([{ fill: GREEN, pts: expect.anything() }]);
+});
+
+test('neighbours keep their fills when the line between them is moved', () => {
+  doc = drawing(
+    rectPath('frame', 0, 0, 100, 100),
+    createPath([makeAnchor(50, -5), makeAnchor(50, 105)], false, {}, { id: 'line' }),
+  );
+  editor = new Editor(doc, new Preferences(null));
+  id = change(() => makePaintRegions(editor, ['frame', 'line']))!;
+  change(() => setFacePaint(doc, id, [face(20, 50)], RED));
+  change(() => setFacePaint(doc, id, [face(80, 50)], BLUE));
+  for (const way of [25, -50]) {
+    change(() => transformNodes(doc, ['line'], translateMatrix(way, 0)));
+    expect([fillAt(10, 50), fillAt(90, 50)]).toEqual([RED, BLUE]);
+  }
 });
 
 test('an edge takes another stroke, or none, and scales with the group', () => {
