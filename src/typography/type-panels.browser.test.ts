@@ -70,6 +70,17 @@ test('a size stated as the height of capitals stays what was entered', async () 
   enter('Font size', '10');
   expect(at('a').char.fontSize).toBeGreaterThan(12);
   await expect.poll(() => shown('Font size')).toBe('10 pt');
+
+  // Each font, and bold words, have capitals of their own height.
+  const { doc } = hand.editor;
+  const runs = [{ len: 1, fontWeight: 700 }, { len: 2 }];
+  doc.transact('Font', () => doc.update('b', { runs, char: { ...at('b').char, fontFamily: 'Lato' } }));
+  hand.editor.select(['a', 'b']);
+  await expect.poll(() => field('Font size').placeholder).toBe('Mixed');
+  enter('Font size', '20');
+  await expect.poll(() => shown('Font size')).toBe('20 pt');
+  expect(at('a').char.fontSize).toBeGreaterThan(24);
+  expect(at('b').char.fontSize).toBeGreaterThan(at('a').char.fontSize + 0.1);
 });
 
 test('a number kerns the pair at the caret', async () => {

@@ -31,6 +31,7 @@ import {
   PARA_KEYS,
   RUN_KEYS,
   styleOverRange,
+  stylesInRange,
   typedStyle,
   valuesEqual,
 } from '../../engines/type/layout/styled-ranges';
@@ -74,6 +75,21 @@ export function getCharAttrs(app: App): MixedStyle | null {
   if (selected) return selected;
   const { char, fill, stroke, strokeWidth } = ensureTypeDefaults(app);
   return { ...char, fill, stroke, strokeWidth };
+}
+
+/** The style of each stretch that type controls change, for what depends on several attributes. Sizes are those that are seen. */
+export function getCharStyles(app: App): ResolvedStyle[] {
+  const stylesOf = (node: TextNode, start: number, end: number, pending?: RunOverrides | null) =>
+    stylesInRange(node, start, end).map(style => seenSizes(node, { ...style, ...pending }));
+  const session = activeTypeSession(app);
+  if (session) {
+    const { node, range, pending } = session;
+    return node ? stylesOf(node, range.start, range.end, range.start === range.end ? pending : null) : [];
+  }
+  const heads = app.editor ? selectedStoryHeads(app.editor) : [];
+  if (heads.length) return heads.flatMap(head => stylesOf(head, 0, Math.max(1, head.text.length)));
+  const { char, fill, stroke, strokeWidth } = ensureTypeDefaults(app);
+  return [{ ...char, fill, stroke, strokeWidth }];
 }
 
 export function setCharAttrs(app: App, patch: RunOverrides, options: ChangeOptions = {}): void {

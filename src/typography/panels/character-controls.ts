@@ -1,9 +1,10 @@
 import { clamp } from '../../base/numbers';
-import type { CharAttrs } from '../../core/document/text-types';
+import type { Mixed } from '../../core/document/paint-types';
+import type { CharAttrs, ResolvedStyle } from '../../core/document/text-types';
 import { DEFAULT_LANGUAGE, DOCUMENT_LANGUAGES } from '../../engines/type/hyphenation/languages';
 import { fontHeightScale } from '../../engines/type/layout/measure-text';
 import { automaticLeading } from '../../engines/type/layout/settings';
-import { MIXED, type MixedStyle } from '../../engines/type/layout/styled-ranges';
+import { MIXED } from '../../engines/type/layout/styled-ranges';
 import type { App } from '../../shell/app/app';
 import { buildElement } from '../../shell/ui/build-element';
 import {
@@ -11,6 +12,7 @@ import {
   FONT_SIZE_PRESETS,
   FONT_SIZE_RANGE,
   getCharAttrs,
+  getCharStyles,
   getParaAttrs,
   setCharAttrs,
 } from '../../type/attributes/type-attributes';
@@ -155,7 +157,7 @@ function attributeField(
   return { el: field.el, refresh: attrs => field.set(attrs[key]) };
 }
 
-/** The size in the measure that the user has chosen: the em, or the height of some letters. */
+/** The size in the measure that the user has chosen: the em, or the height of some letters, which each font has its own of. */
 function sizeControl(app: App): TypeControl {
   const [min, max] = FONT_SIZE_RANGE;
   const field = typeNumberField(app, {
@@ -164,27 +166,31 @@ function sizeControl(app: App): TypeControl {
     units: () => app.prefs.get('typeUnits'),
     presets: FONT_SIZE_PRESETS,
     onCommit(value) {
-      const attrs = getCharAttrs(app);
-      const factor = attrs ? fontHeightFactor(app, attrs) : 1;
-      const fontSize = clamp(Number(value) / factor, min, max);
-      setCharAttrs(app, { fontSize }, { label: 'Font Size', coalesce: 'char-size' });
+      const options = { label: 'Font Size', coalesce: 'char-size' };
+      const sizeOf = (style: ResolvedStyle) => clamp(Number(value) / fontHeightFactor(app, style), min, max);
+      const [fontSize, ...others] = new Set(getCharStyles(app).map(sizeOf));
+      if (others.length) changeCharAttrs(app, style => ({ fontSize: sizeOf(style) }), options);
+      else setCharAttrs(app, { fontSize }, options);
     },
     onStep: amount => stepFontSize(app, amount),
   });
   return {
     el: field.el,
-    refresh(attrs) {
-      field.set(attrs.fontSize === MIXED ? MIXED : attrs.fontSize * fontHeightFactor(app, attrs));
-    },
+    refresh: ({ fontSize }) => field.set(isByLetters(app) ? letterHeight(app) : fontSize),
   };
 }
 
-function fontHeightFactor({ prefs }: App, attrs: MixedStyle): number {
-  const { fontFamily, fontWeight, fontStyle } = attrs;
-  const isMixed = fontFamily === MIXED || fontWeight === MIXED || fontStyle === MIXED;
-  if (!prefs.get('showFontHeightOptions') || isMixed) return 1;
-  return fontHeightScale(attrs as never, prefs.get('fontSizeReference')) || 1;
+/** The height that all letters have, be they of several fonts or partly bold. */
+function letterHeight(app: App): number | Mixed {
+  const heights = getCharStyles(app).map(style => style.fontSize * fontHeightFactor(app, style));
+  return heights.every(height => Math.abs(height - heights[0]) < 1e-3) ? heights[0] : MIXED;
 }
+
+const isByLetters = ({ prefs }: App): boolean =>
+  prefs.get('showFontHeightOptions') && prefs.get('fontSizeReference') !== 'em';
+
+const fontHeightFactor = (app: App, style: ResolvedStyle): number =>
+  (isByLetters(app) && fontHeightScale(style, app.prefs.get('fontSizeReference'))) || 1;
 
 function leadingControl(app: App): TypeControl {
   const field = typeNumberField(app, {

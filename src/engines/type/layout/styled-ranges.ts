@@ -111,14 +111,19 @@ export function typedStyle(node: TextNode, offset: number): ResolvedStyle {
   return isSame ? style : { ...style, tracking, horizontalScale };
 }
 
-/** A copy of the style over [start, end), with `MIXED` where it differs. The line feed behind other text doesn't count. */
-export function styleOverRange(node: TextNode, start: number, end: number): MixedStyle {
+/** The styles over [start, end), or that of what is typed there. The line feed behind other text doesn't count. */
+export function stylesInRange(node: TextNode, start: number, end: number): ResolvedStyle[] {
   const to = end > start + 1 && node.text[end - 1] === '\n' ? end - 1 : end;
   const inside = end > start ? styledRanges(node).filter(r => r.end > start && r.start < to) : [];
-  if (!inside.length) return { ...typedStyle(node, start) };
-  const combined: MixedStyle = { ...inside[0].style };
+  return inside.length ? inside.map(({ style }) => style) : [typedStyle(node, start)];
+}
+
+/** A copy of the style over [start, end), with `MIXED` where it differs. */
+export function styleOverRange(node: TextNode, start: number, end: number): MixedStyle {
+  const [first, ...others] = stylesInRange(node, start, end);
+  const combined: MixedStyle = { ...first };
   const open = new Set(RUN_KEYS);
-  for (const { style } of inside.slice(1)) {
+  for (const style of others) {
     for (const key of open) {
       if (valuesEqual(combined[key], style[key])) continue;
       (combined as Record<string, unknown>)[key] = MIXED;
