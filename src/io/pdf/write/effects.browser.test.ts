@@ -65,3 +65,22 @@ test('where overprinting is simulated, an object isn’t mixed with its own shad
   expect(await written(options, yellow)).toContain('/Multiply');
   expect(await written(options, { ...yellow, effects })).not.toContain('/Multiply');
 });
+
+test('where a file has no transparency, letters beside a shadow stay letters', async () => {
+  const effects = [{ type: 'dropShadow', x: 3, y: 3, blur: 1, color: '#000000' }];
+  const corner = [
+    [10, 10],
+    [110, 110],
+    [10, 110],
+  ].map(([x, y]) => ({ x, y, ix: x, iy: y, ox: x, oy: y }));
+  const flat = { ...PRESS, pdfx: 'x1a', flatten: { balance: 75, ppi: 72 } } as const;
+  const pdf = await written(flat, shape(corner, { fill: solid('#e08040'), effects }));
+  const [, clip] = /q\n((?:\S+ \S+ \S+ \S+ re\n)+)W n\nq\n\S+ 0 0 \S+ \S+ \S+ cm\n\/Im/.exec(pdf)!;
+  const boxes = clip
+    .trim()
+    .split('\n')
+    .map(line => line.split(' ').slice(0, 4).map(Number));
+  const holds = (px: number, py: number) =>
+    boxes.some(([x, y, w, h]) => px >= x && px <= x + w && py >= y && py <= y + h);
+  expect([holds(40, 113), holds(60, 62), holds(90, 40), holds(50, 20)]).toEqual([true, true, false, false]);
+});

@@ -8,11 +8,13 @@ import type { Rect } from '../../../core/geometry/types';
 import { activeRasterEffects, liesBeneath, ONLY_BENEATH } from '../../../core/render/raster-effects';
 import { picturePieces } from '../../../raster/picture-pieces';
 import { drawRegion } from '../../../raster/render-region';
+import { shownBoxes } from '../../../raster/shown-boxes';
 import { changedCopy } from '../../baked-document';
 import { wholePixels } from './effect-pictures';
 import { isTransparent, letsThrough } from './lets-through';
 import { showsOwnShadow } from './own-shadow';
 import type { PaintContext } from './paint-context';
+import { rectOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
 import type { PlateViews } from './pdf-writer-options';
 import { showPlates } from './plate-pictures';
@@ -86,9 +88,9 @@ export class Flattening {
   }
 
   /**
-   * Writes a picture of a part of the page as it is shown, up to a place in the paint order. Where the file may have
-   * transparency, it covers no more than `nodes` do: beside them all keeps its inks. Of a `bare` object it has only the
-   * shadows and glows.
+   * Writes a picture of a part of the page as it is shown, up to a place in the paint order. It covers hardly more than
+   * `nodes` do, and where the file may have transparency nothing else: beside them all keeps its inks, and letters stay
+   * sharp. Of a `bare` object it has only the shadows and glows.
    */
   async rasterArea(
     context: PaintContext,
@@ -110,30 +112,43 @@ export class Flattening {
     const plates = this.plates();
     // Single plates know themselves what overprints there.
     const around = !!bare && showsOwnShadow(this.painter, bare, null);
-    const shown = (view: DocumentView) => {
+    const shown = (view: DocumentView, isPlate = view !== doc && view !== plates?.light) => {
       if (!bare) return view;
-      const isPlate = view !== doc && view !== plates?.light;
       const shadows: Effect = { type: ONLY_BENEATH, around: around && !isPlate };
       return new MappedDocument(view, node =>
         node.id === bare.id ? ({ ...node, effects: [...(node.effects ?? []), shadows] } as Node) : node,
       );
     };
-    for (const rect of picturePieces(wholePixels(area, scale), scale)) {
+    const write = async (rect: Rect, cover?: HTMLCanvasElement) => {
       if (plates) {
         const overprint = options.overprint !== 'discard';
         await showPlates(this.painter, context, rect, plates, (plate, background) =>
           drawRegion(shown(plate), rect, { ...lookOf(plate), overprint, addsWhite: true, background }),
         );
-        continue;
+        return;
       }
       const background = options.background ?? '#ffffff';
       const overprint = options.overprint === 'simulate';
       const canvas = await drawRegion(shown(doc), rect, { ...lookOf(doc), overprint, background });
-      if (nodes && !options.flatten) {
-        const own = nodes.map(({ id }) => id);
-        keepWhere(canvas, await drawRegion(shown(doc), rect, { scale, ids: own, isPreview: true }));
-      }
+      if (cover) keepWhere(canvas, cover);
       await pictures.show(context, canvas, rect);
+    };
+    const own = nodes?.map(({ id }) => id);
+    for (const rect of picturePieces(wholePixels(area, scale), scale)) {
+      const cover =
+        own && (await drawRegion(shown(doc, !!plates), rect, { scale, ids: own, isPreview: true }));
+      if (!cover || !options.flatten) {
+        await write(rect, cover);
+        continue;
+      }
+      const clip = clipTo(cover, rect, scale);
+      if (!clip) continue;
+      context.ops.push('q\n', clip);
+      try {
+        await write(rect);
+      } finally {
+        context.ops.push('Q\n');
+      }
     }
   }
 
@@ -232,6 +247,18 @@ function objectOnShadow(painter: PdfFilePainter, node: Node): Node | null {
   if (!effects?.every(liesBeneath)) return null;
   const object = changedCopy(node, { effects: node.effects!.filter(effect => !liesBeneath(effect)) });
   return letsThrough(painter, object) ? null : object;
+}
+
+/** Operators that clip to where a picture shows anything, which is used up; empty where that is nowhere. */
+function clipTo(picture: HTMLCanvasElement, { x, y }: Rect, scale: number): string {
+  const { width, height } = picture;
+  const boxes = shownBoxes(picture.getContext('2d')!.getImageData(0, 0, width, height));
+  // Without a size the bitmap's memory is free at once.
+  picture.width = picture.height = 0;
+  const placed = boxes.map(box =>
+    rectOps({ x: x + box.x / scale, y: y + box.y / scale, w: box.w / scale, h: box.h / scale }),
+  );
+  return placed.length ? `${placed.join('')}W n\n` : '';
 }
 
 /** So often something is laid over itself that its faintest parts still count, and yet fade in. */
