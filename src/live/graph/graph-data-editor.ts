@@ -144,9 +144,17 @@ class GraphDataEditor {
 
   /** Gives the graph this table. Fails while another document is active, which may have a graph of the same id. */
   apply(): boolean {
-    if (this.shown?.doc === this.app.editor?.doc) return this.write();
-    this.say(GONE);
-    return false;
+    if (this.shown?.doc !== this.app.editor?.doc) {
+      this.say(GONE);
+      return false;
+    }
+    if (!this.write()) return false;
+    // What is typed next is meant for the graph that was selected meanwhile.
+    const { shown } = this;
+    const news = this.status.textContent;
+    this.grid.keepFocus(() => this.followSelection());
+    if (this.shown !== shown) this.say(`${news} This is the table of the selected graph now.`);
+    return true;
   }
 
   /** Writes rows over the table from one cell on. */

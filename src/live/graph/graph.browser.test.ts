@@ -149,6 +149,15 @@ test('the data window follows its graph, and loses nothing that was typed', asyn
   doc.undo();
   expect(data.data[4]).toEqual(['Q4', '6', '5']);
 
+  data.pasteAt('7', 4, 2);
+  editor.select([second]);
+  data.apply();
+  expect(data.data[4]).toEqual(['Q4', '6', '5']);
+  editor.select([first]);
+  expect(data.data[4]).toEqual(['Q4', '6', '7']);
+  doc.undo();
+  editor.select([first]);
+
   data.pasteAt('8\n9', 1, 1);
   editor.select([second]);
   expect(data.data[1]).toEqual(['Q1', '8', '2']);
