@@ -1,3 +1,4 @@
+import { counted } from '../../base/counted';
 import { newestOnly } from '../../base/newest-only';
 import { clipsItsGroup } from '../../core/document/clipping-path';
 import type { Document } from '../../core/document/document';
@@ -89,11 +90,21 @@ export async function offsetPath(app: App): Promise<boolean> {
     label: LABEL,
     sources: operands.map(({ source }) => source),
     compute: () => offsetCopies(operands, settings),
-    apply: copies => insertCopies(editor, settings, copies),
+    apply: copies => {
+      tellWithout(app, operands.filter(({ source }) => !copies.has(source.id)).length);
+      return insertCopies(editor, settings, copies);
+    },
   });
   if (!ids?.length) return false;
   isolateAround(editor, ids[0]);
   return true;
+}
+
+/** Among many pieces nobody would see that some have shrunk to nothing. */
+function tellWithout(app: App, count: number): void {
+  if (!count) return;
+  const has = count === 1 ? 'has' : 'have';
+  app.notify(`${counted(count, 'path is', 'paths are')} too narrow for this offset and ${has} no copy.`);
 }
 
 /** Whoever works within a group goes on around it where a copy lies beside that: it couldn't be clicked otherwise. */

@@ -175,6 +175,22 @@ test('offset copies lie below when they are larger, and above when smaller', asy
   expect(await offset('-10')).toEqual([['Offset Path'], 'a+b+']);
 });
 
+test('what is too narrow to be shrunk is told', async () => {
+  const { run, look } = await open(
+    rect('a'),
+    rectPath('thin', 100, 0, 8, 40),
+    rectPath('thinner', 200, 0, 6, 40),
+  );
+  const notices = vi.spyOn(app, 'notify');
+  const done = run('path.offset', 'a', 'thin', 'thinner');
+  await vi.waitFor(() => topDialog() ?? Promise.reject());
+  fill('Offset', '-5');
+  await pressInDialog('OK');
+  await done;
+  expect(look()).toHaveLength(4);
+  expect(notices.mock.calls).toEqual([['2 paths are too narrow for this offset and have no copy.']]);
+});
+
 test('of a compound path, only the ring that is selected is offset, beside it and in its look', async () => {
   const rings = createCompound([], { opacity: 0.5 }, { id: 'rings' });
   const { doc, run } = await open([rings, rect('outer'), rect('inner', 5)]);
