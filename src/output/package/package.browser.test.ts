@@ -34,13 +34,13 @@ it('holds all that a colleague needs, and names what it lacks', async () => {
   editor.file = { kind: 'import', name: '../../Plan.tessary' };
   const { entries, report, missing } = await packageDocument(editor);
   expect(entries.map(({ name }) => name)).toEqual([
-    '-..-Plan/-..-Plan.tessary',
-    '-..-Plan/Links/logo.png',
-    '-..-Plan/Links/Logo-2.png',
-    '-..-Plan/Fonts/Inter-LICENSE.txt',
-    '-..-Plan/Fonts/Inter-400.woff',
-    '-..-Plan/Fonts/Inter-400-cyrillic.woff',
-    '-..-Plan/Report.txt',
+    'Plan/Plan.tessary',
+    'Plan/Links/logo.png',
+    'Plan/Links/Logo-2.png',
+    'Plan/Fonts/Inter-LICENSE.txt',
+    'Plan/Fonts/Inter-400.woff',
+    'Plan/Fonts/Inter-400-cyrillic.woff',
+    'Plan/Report.txt',
   ]);
   expect(missing).toEqual(['a', 'Grotesk Nova 400']);
   expect(report).toContain('Images (3):\n  logo.png  (70 B, linked from /ann/logo.png)\n');
