@@ -18,6 +18,7 @@ import { isGradientPaint } from '../../engines/paint/gradient';
 import type { PatternSwatch } from '../../engines/paint/pattern-definitions';
 import { spotCoverage } from '../../engines/paint/spot-coverage';
 import { bakeDocument } from '../../io/baked-document';
+import { overprintingArt } from '../../paint/patterns/pattern-copies';
 import { mapNodePaints, paintsOf } from '../plain-paints';
 import { isGrayPicture, PicturesInBlack } from './gray-pictures';
 import {
@@ -178,16 +179,15 @@ class PlateDocument extends DerivedDocument {
 
   /** Where its object overprints, all in the tile does, and what has none of the plate's ink covers nothing. */
   private tileArt(pattern: PatternSwatch, use: TileUse): PatternSwatch['art'] {
-    const tile = plainTile(this.base, pattern);
-    const asUsed = (node: Node): Node =>
-      use.isOver ? ({ ...node, overprintFill: true, overprintStroke: true } as Node) : node;
+    const art = plainTile(this.base, pattern);
+    const tile = use.isOver ? overprintingArt(art) : art;
     const nodes: Node[] = [];
     const take = (ids: readonly string[] | undefined, inPicture: boolean): void => {
       for (const id of ids ?? []) {
         const node = tile.get(id);
         if (!node) continue;
         const isPart = inPicture || becomesPicture(node);
-        nodes.push((isPart ? this.pictured : this.plain).map(asUsed(node)));
+        nodes.push((isPart ? this.pictured : this.plain).map(node));
         take(node.children, isPart);
       }
     };

@@ -9,10 +9,12 @@ import { plug } from '../../base/plug';
 import type { Paint } from '../../core/document/paint-types';
 import type { Rect } from '../../core/geometry/types';
 import { textOutlineItems } from '../../core/text/text-outlines';
+import { PATTERN_DEFAULTS, patternPaint } from '../../engines/paint/pattern-definitions';
 import { svgWriterHooks } from '../../io/export-hooks';
 import { installIO } from '../../io/install';
 import type { PrintPage } from '../../io/print/print-pages';
 import { normalizePrintSettings } from '../../io/print/print-settings';
+import { installPatternPaints } from '../../paint/patterns/install';
 import type { App } from '../../shell/app/app';
 import { installOutputCommands } from '../output-commands';
 import { buildPrintRoot } from './build-print-root';
@@ -183,6 +185,31 @@ test('process inks overprint each other, and knock each other out without a line
   expect([...inks.subarray(4 * (10 * 80 + 15)).subarray(0, 4)]).toEqual([255, 0, 255, 0]);
   const magenta = inks.filter((_, i) => i % 4 === 1);
   expect(Math.max(...magenta)).toBeLessThan(10);
+});
+
+test('patterns overprint as their objects do, and knock out otherwise', async () => {
+  installPatternPaints(app);
+  await import('../../paint/patterns/pattern-artwork');
+  const ink = (c: number, m: number) => ({ ...solid('#808080'), cmyk: { c, m, y: 0, k: 0 } }) as Paint;
+  const fill = patternPaint('p');
+  const doc = drawing(
+    rectPath('cyan', 0, 0, 60, 30, { fill: ink(100, 0) }),
+    ...[
+      rectPath('over', 0, 0, 30, 30, { fill, overprintFill: true }),
+      rectPath('out', 30, 0, 30, 30, { fill }),
+    ],
+  );
+  const art = { roots: ['t'], nodes: [rectPath('t', 0, 0, 5, 10, { fill: ink(0, 100) })] };
+  const patterns = [{ ...PATTERN_DEFAULTS, width: 10, height: 10, id: 'p', art }];
+  doc.transact('Pattern', () => doc.updateRoot({ patterns }));
+  const { inks } = (await inkPixels(app, doc, { x: 0, y: 0, w: 60, h: 30 }, { scale: 1 }))!;
+  const at = (x: number) => [...inks.subarray(4 * (15 * 60 + x)).subarray(0, 2)];
+  expect([at(12), at(17), at(42), at(47)]).toEqual([
+    [255, 255],
+    [255, 0],
+    [0, 255],
+    [255, 0],
+  ]);
 });
 
 test('texts in live objects are printed as outlines, too', async () => {

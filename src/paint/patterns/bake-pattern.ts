@@ -1,5 +1,4 @@
 import { sharedBounds } from '../../core/bounds/node-bounds';
-import { transformRectBounds } from '../../core/bounds/rects';
 import { ENLARGED } from '../../core/bounds/transform-options';
 import { transformIntoVirtual } from '../../core/bounds/virtual-copies';
 import { isPathOrCompound } from '../../core/document/appearance';
@@ -8,17 +7,13 @@ import type { DocumentView } from '../../core/document/document-view';
 import { newVirtualId } from '../../core/document/ids';
 import type { CompoundNode, Node, PathNode } from '../../core/document/node';
 import type { Paint, PatternPaint } from '../../core/document/paint-types';
-import { IDENTITY_MATRIX, invertMatrix, multiplyMatrix, translateMatrix } from '../../core/geometry/matrix';
-import type { Matrix, Rect } from '../../core/geometry/types';
 import { changeNodePaints } from '../../engines/paint/node-paints';
 import { type PatternSwatch, patternOfPaint } from '../../engines/paint/pattern-definitions';
-import { isTilingRefused, tileOffsetsCovering } from '../../engines/paint/tiling';
 import { bakeDocument, withoutOwnArtwork } from '../../io/baked-document';
-import { patternArtBounds, patternArtDocument, patternRepresentativeColor } from './pattern-art';
+import { patternArtDocument, patternRepresentativeColor } from './pattern-art';
+import { copiesCovering, overprintingArt } from './pattern-copies';
 import { enterPattern } from './pattern-nesting';
 
-/** How many copies of its tile one object may become. */
-const BAKE_TILE_LIMIT = 4000;
 /** How many nodes all patterns of an exported document may become. */
 const MOST_NODES = 400_000;
 
@@ -62,7 +57,9 @@ export function bakePattern(node: Node, view: DocumentView, extra: Map<string, N
   ]);
   const children = [clipped.id];
   if (node.stroke && node.strokeWidth > 0) children.push(part(node.id, { fill: null }).id);
-  return { ...withoutOwnArtwork(node), type: 'group', clip: false, children } as Node;
+  // The copies and the line overprint by themselves.
+  const { overprintFill: _, overprintStroke: __, ...rest } = withoutOwnArtwork(node);
+  return { ...rest, type: 'group', clip: false, children } as Node;
 }
 
 function moveInto(node: Node, parent: string, extra: Map<string, Node>): Node {
@@ -74,34 +71,29 @@ function moveInto(node: Node, parent: string, extra: Map<string, Node>): Node {
 /** The copies of a pattern's artwork that show in a shape, from bottom to top. */
 function bakeCopies(
   node: PathNode | CompoundNode,
-  { transform = IDENTITY_MATRIX as Matrix }: PatternPaint,
+  fill: PatternPaint,
   pattern: PatternSwatch,
   view: DocumentView,
   extra: Map<string, Node>,
 ): Node[] | 'too many' {
-  const shape = sharedBounds(view, node, 'geometric');
-  const art = patternArtBounds(pattern, view);
-  if (!shape || !art) return [];
-  const area: Rect = transformRectBounds(shape, invertMatrix(transform));
-  const offsets = tileOffsetsCovering(pattern, area, art, BAKE_TILE_LIMIT);
-  if (offsets.length > BAKE_TILE_LIMIT || isTilingRefused(pattern, area, art, BAKE_TILE_LIMIT))
-    return 'too many';
+  const places = copiesCovering(view, pattern, fill, sharedBounds(view, node, 'geometric'));
+  if (!places) return 'too many';
   const bakery = bakeryOf(view);
-  const tile = offsets.length ? bakedArt(pattern, view, bakery) : null;
-  if (!tile) return [];
+  const art = places.length ? bakedArt(pattern, view, bakery) : null;
+  if (!art) return [];
+  const tile = node.overprintFill ? overprintingArt(art) : art;
   let nodes = 0;
   tile.walk(() => void nodes++, tile.root.id);
-  if (nodes * offsets.length > bakery.left) return 'too many';
-  bakery.left -= nodes * offsets.length;
-  return offsets.flatMap(({ dx, dy }) => {
-    const matrix = multiplyMatrix(transform, translateMatrix(dx, dy));
-    return tile.root.children.flatMap(id => {
+  if (nodes * places.length > bakery.left) return 'too many';
+  bakery.left -= nodes * places.length;
+  return places.flatMap(matrix =>
+    tile.root.children.flatMap(id => {
       const root = tile.get(id);
       return root && !root.hidden
         ? transformIntoVirtual(tile, root, matrix, extra, { base: id, options: ENLARGED })
         : [];
-    });
-  });
+    }),
+  );
 }
 
 /** The artwork of a tile as plain paths, groups and texts, made once for all its copies. */

@@ -13,7 +13,7 @@ import {
   type PatternSwatch,
   patternsOf,
 } from '../../engines/paint/pattern-definitions';
-import { exportBakers, pdfPaintWriters, svgPaintWriters } from '../../io/export-hooks';
+import { exportBakers, pdfOverprintWriters, pdfPaintWriters, svgPaintWriters } from '../../io/export-hooks';
 import type { App } from '../../shell/app/app';
 import { paintCssRenderers } from '../../shell/ui/paint-swatch';
 import { installPatternEditing } from './editing/install-pattern-editing';
@@ -51,6 +51,11 @@ export function installPatternPaints(app: Pick<App, 'own' | 'editor'>): void {
       pdfPaintWriters,
       'pattern',
       () => (painter, context, paint) => now(artwork)?.writePatternPdf(painter, context, paint) ?? null,
+    ),
+    wrap(
+      pdfOverprintWriters,
+      'pattern',
+      () => (painter, paint, node) => now(artwork)?.writePatternCopies(painter, paint, node) ?? null,
     ),
     plug(exportBakers, {
       key: 'pattern',

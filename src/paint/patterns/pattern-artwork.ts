@@ -2,5 +2,5 @@
 export { bakePattern } from './bake-pattern';
 export { patternArtDocument } from './pattern-art';
 export { patternCanvasPaint, patternCssBackground, rememberPatterns } from './pattern-paint';
-export { writePatternPdf } from './pattern-pdf';
+export { writePatternCopies, writePatternPdf } from './pattern-pdf';
 export { writePatternSvg } from './pattern-svg';

@@ -2,7 +2,12 @@ import { expect, it } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { PATTERN_DEFAULTS, patternPaint } from '../../engines/paint/pattern-definitions';
 import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-painter';
+import { writePdfDocument } from '../../io/pdf/write/write-pdf-document';
+import { installPatternPaints } from './install';
 import { writePatternPdf } from './pattern-pdf';
+
+installPatternPaints({ own() {}, editor: null });
+await import('./pattern-artwork');
 
 /** The box that a file repeats every 20 points, for a tile that is filled by one square. */
 async function boxOf(opacity: number): Promise<string | undefined> {
@@ -33,4 +38,22 @@ async function boxOf(opacity: number): Promise<string | undefined> {
 
 it('no paper shows between the tiles of a pattern, and no darker line where they are translucent', async () => {
   expect([await boxOf(1), await boxOf(0.5)]).toEqual(['-0.5 -0.5 20.5 20.5', '0 0 20 20']);
+});
+
+it('a pattern that overprints is written as copies of its tile, since printers knock patterns out', async () => {
+  const tile = rectPath('t', 0, 0, 10, 20, { fill: { type: 'solid', color: '#000000' } });
+  const pattern = { ...PATTERN_DEFAULTS, width: 20, height: 20, id: 'p' };
+  const written = async (side: number, overprint: 'preserve' | 'simulate') => {
+    const doc = drawing(rectPath('a', 0, 0, side, side, { fill: patternPaint('p'), overprintFill: true }));
+    const patterns = [{ ...pattern, art: { roots: ['t'], nodes: [tile] } }];
+    doc.nodes.set('root', { ...doc.root, patterns });
+    const options = { compress: false, colorSpace: 'cmyk', overprint } as const;
+    const { bytes } = await writePdfDocument(doc, [{ x: 0, y: 0, w: 40, h: 40 }], options);
+    const text = new TextDecoder('latin1').decode(bytes);
+    return text.includes('/PatternType') ? 'pattern' : text.match(/ cm\n\/Fm\d+ Do\nQ/g)?.length;
+  };
+  expect(await written(40, 'preserve')).toBe(4);
+  expect(await written(40, 'simulate')).toBe('pattern');
+  // Of too many copies, nothing but a pattern can be made.
+  expect(await written(5000, 'preserve')).toBe('pattern');
 });

@@ -1,12 +1,16 @@
+import { sharedBounds } from '../../core/bounds/node-bounds';
 import { inflateRect } from '../../core/bounds/rects';
+import type { Node } from '../../core/document/node';
 import type { Paint, PatternPaint } from '../../core/document/paint-types';
 import { multiplyMatrix } from '../../core/geometry/matrix';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { findPattern, type PatternSwatch } from '../../engines/paint/pattern-definitions';
 import { tileLattice, tileOffsetsCovering } from '../../engines/paint/tiling';
 import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-painter';
+import type { PdfCopies } from '../../io/export-hooks';
 import { matrixOps, matrixText } from '../../io/pdf/write/path-operators';
 import { patternArtBounds, patternArtDocument } from './pattern-art';
+import { copiesCovering } from './pattern-copies';
 import { MOST_NESTED_PATTERNS } from './pattern-nesting';
 
 /** What a file holds of patterns already, and how deep in them its writer is. */
@@ -44,6 +48,19 @@ export async function writePatternPdf(
       ` /Resources << /XObject << /Fm1 ${artwork} 0 R >> >>`,
     copies.join(''),
   );
+}
+
+/** The copies of a pattern's artwork that fill an object; null where there are too many, or none. */
+export async function writePatternCopies(
+  painter: PdfPainter,
+  paint: PatternPaint,
+  node: Node,
+): Promise<PdfCopies | null> {
+  const pattern = findPattern(painter.doc, paint.id);
+  const places =
+    pattern && copiesCovering(painter.doc, pattern, paint, sharedBounds(painter.doc, node, 'painted'));
+  const artwork = places?.length ? await artworkOf(painter, pattern!) : null;
+  return artwork === null ? null : { artwork, places: places! };
 }
 
 /** Whether artwork looks the same when it is painted twice. */

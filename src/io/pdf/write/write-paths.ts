@@ -9,7 +9,13 @@ import { isOpaquePaint } from '../../../core/render/paint-style';
 import { nodeArrowheadPaths, strokeAnchorsOf } from '../../../engines/paint/arrowheads';
 import { isGradientPaint } from '../../../engines/paint/gradient';
 import { unbakedLine } from '../../baked-document';
-import { type PdfPaintWriter, pdfPaintWriters } from '../../export-hooks';
+import {
+  type PdfCopies,
+  type PdfOverprintWriter,
+  type PdfPaintWriter,
+  pdfOverprintWriters,
+  pdfPaintWriters,
+} from '../../export-hooks';
 import type { Look, PaintContext } from './paint-context';
 import { matrixOps, matrixText, pathOps, rectOps, strokeState } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -66,11 +72,12 @@ export function paintShape(
   const path = pathOps(shape.subpaths);
   if (!path) return undefined;
   const paints = [shape.fill, shape.stroke];
-  const write = (patterns?: Patterns) => {
-    const [fill, stroke] = paints.map(paint => (isVisible(paint, patterns) ? paint : null));
+  const write = (patterns?: Patterns, copies?: PdfCopies | null) => {
+    const visible = (paint: Paint | null | undefined) => (isVisible(paint, patterns) ? paint : null);
+    const [fill, stroke] = [copies ? shape.fill! : visible(shape.fill), visible(shape.stroke)];
     const { opacity, blendMode } = look;
     const paint = (target: PaintContext, fill: Paint | null, stroke: Paint | null, own = look) =>
-      new ShapePen({ painter, context: target, node, shape, opacity, patterns }).paint(
+      new ShapePen({ painter, context: target, node, shape, opacity, patterns, copies }).paint(
         path,
         fill,
         stroke,
@@ -86,7 +93,21 @@ export function paintShape(
     if (stroke) blended(painter, context, bounds, blendMode, target => paint(target, null, stroke, plain));
   };
   if (!paints.some(isWrittenElsewhere)) return write();
-  return patternsOf(painter, context, node, paints).then(write);
+  return overprintingCopies(painter, node, shape.fill).then(async copies =>
+    write(await patternsOf(painter, context, node, copies ? [shape.stroke] : paints), copies),
+  );
+}
+
+/** What fills a shape in place of its pattern where that is to overprint. */
+async function overprintingCopies(
+  painter: PdfFilePainter,
+  node: Node,
+  fill: Paint | null | undefined,
+): Promise<PdfCopies | null> {
+  const { overprint = 'preserve' } = painter.options;
+  if (!fill || !node.overprintFill || overprint !== 'preserve') return null;
+  const write = pdfOverprintWriters[fill.type] as PdfOverprintWriter | undefined;
+  return (await write?.(painter, fill, node)) ?? null;
 }
 
 /** Objects of the paints that features write. */
@@ -128,6 +149,8 @@ interface ShapePenOptions {
   shape: PaintedShape;
   opacity: number;
   patterns?: Patterns;
+  /** They are its fill. */
+  copies?: PdfCopies | null;
 }
 
 /** Writes one shape. */
@@ -138,14 +161,16 @@ class ShapePen {
   private readonly shape: PaintedShape;
   private readonly opacity: number;
   private readonly patterns: Patterns | undefined;
+  private readonly copies: PdfCopies | null | undefined;
 
-  constructor({ painter, context, node, shape, opacity, patterns }: ShapePenOptions) {
+  constructor({ painter, context, node, shape, opacity, patterns, copies }: ShapePenOptions) {
     this.painter = painter;
     this.context = context;
     this.node = node;
     this.shape = shape;
     this.opacity = opacity;
     this.patterns = patterns;
+    this.copies = copies;
   }
 
   paint(path: string, fill: Paint | null | undefined, stroke: Paint | null | undefined, look: Look): void {
@@ -203,6 +228,12 @@ class ShapePen {
     const { painter, context, node } = this;
     const { ops } = context;
     const rule = this.shape.evenOdd && !asStroke ? '*' : '';
+    if (this.copies && !asStroke) {
+      ops.push('q\n', `${path}W${rule} n\n`);
+      this.showCopies(this.copies);
+      ops.push('Q\n');
+      return;
+    }
     if (!isGradientPaint(paint)) {
       ops.push(this.choose(paint, false), `${path}f${rule}\n`);
       return;
@@ -210,6 +241,16 @@ class ShapePen {
     ops.push('q\n');
     this.fade(paint);
     ops.push(`${path}W${rule} n\n`, shadeOps(painter, context, paint, node), 'Q\n');
+  }
+
+  /** All that they hold is printed over what lies beneath, lines as well. */
+  private showCopies({ artwork, places }: PdfCopies): void {
+    const { painter, context, opacity } = this;
+    const { ops, res } = context;
+    const inks = { overprintFill: true, overprintStroke: true };
+    painter.use(context, painter.extGState(opacity, opacity, 'normal', inks));
+    const name = res.name(res.xobject, 'Fm', artwork);
+    for (const place of places) ops.push(`q\n${matrixOps(place)}/${name} Do\nQ\n`);
   }
 
   private strokeOnSide(path: string, paint: Paint): void {
