@@ -11,13 +11,23 @@ import {
 } from '../../typography/proofing/texts/replace-ranges';
 import { TEXT_LOOKS, type TextDesign } from './variable-types';
 
-/** What texts are compared by: lines, what stands in brackets or behind a colon or dash, between commas, and words. */
-const PARTS = [/(\n)/, /([()[\]:;|–—])/, /(,)/, /([\p{L}\p{M}\p{N}]+)/u];
+/**
+ * What texts are compared by: lines, what stands in brackets or behind a colon or dash, between commas, words in capitals, as
+ * allergens are in every language, and words.
+ */
+const PARTS = [
+  /(\n)/,
+  /([()[\]:;|–—])/,
+  /(,)/,
+  /(?<![\p{L}\p{M}\p{N}])((?:\p{Lu}\p{M}*){2,})(?![\p{L}\p{M}\p{N}])/u,
+  /([\p{L}\p{M}\p{N}]+)/u,
+];
 
 /**
  * Has a text say something else in its own look: line by line where there are as many as before, and in these by ever smaller
  * parts. Letters that stay keep theirs, as the index of a formula does, and new ones look like those whose place they take.
- * A text that is left with fewer looks than it had, such as none at all, remembers them for the next words.
+ * A text with several looks remembers how it was designed: were each data set's words styled by those before, the looks would
+ * wander off, and some be lost.
  */
 export function filledText(
   node: TextNode,
@@ -25,10 +35,9 @@ export function filledText(
 ): (TextPatch & Partial<Pick<TextNode, 'design'>>) | null {
   if (node.text === text) return null;
   const design = designOf(node);
-  const filled = withWords(design, text);
-  const { runs, paras } = design;
-  const isKept = (!runs && !paras) || deepEqual(looksOf(withWords(filled, design.text)), looksOf(design));
-  return { ...looksOf(filled), design: isKept ? undefined : looksOf(design) };
+  const hasLooks = design.runs || design.paras;
+  const isDesign = !hasLooks || text === design.text;
+  return { ...looksOf(withWords(design, text)), design: isDesign ? undefined : looksOf(design) };
 }
 
 const withWords = (node: TextNode, text: string): TextNode => ({

@@ -6,6 +6,7 @@ import { definitionKinds, needsOf, takeOver } from '../../core/document/definiti
 import type { Document } from '../../core/document/document';
 import type { GroupNode, ImageNode, TextNode } from '../../core/document/node';
 import { stepEndings } from '../../core/document/step-endings';
+import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import { checkRecord } from '../../files/format/check-records';
 import { decodeTableText } from '../../live/graph/delimited-text';
 import { graphLayout } from '../../live/graph/graph-layout';
@@ -212,7 +213,7 @@ describe('data sets', () => {
     const shown = () => doc.get('price') as TextNode;
     const cents = (whole: number) => [{ len: whole }, { len: 2, ...raised }];
     show(doc, 0);
-    expect([shown().runs, shown().design]).toEqual([cents(2), undefined]);
+    expect(shown().runs).toEqual(cents(2));
     show(doc, 1);
     expect([shown().text, shown().runs]).toEqual(['', undefined]);
     const saved = JSON.parse(JSON.stringify(shown()));
@@ -225,13 +226,38 @@ describe('data sets', () => {
     show(doc, 2);
     show(doc, 3);
     expect(shown()).toMatchObject({ text: '24,90', runs: cents(3), char: { fontWeight: 700 } });
-    expect(shown().design).toBeUndefined();
     show(doc, 1);
     // Words that were restyled by hand are a design of their own.
     const runs = [{ len: 1, fontSize: 60 }, { len: 3 }];
     edit(doc, () => doc.update('price', { text: '5,00', runs } as Partial<TextNode>));
     show(doc, 0);
     expect(shown()).toMatchObject({ text: '1,29', runs });
+  });
+
+  test('emphasize the same in each language, however many have been shown', () => {
+    const texts = [
+      'Contains: water, SULPHITES. May contain traces of CELERY.',
+      'Enthält: Wasser, SULFITE. Kann Spuren von SELLERIE enthalten.',
+      'Contient : eau, SULFITES. Peut contenir des traces de CÉLERI.',
+      'Съдържа: вода, СУЛФИТИ. Може да съдържа следи от ЦЕЛИНА.',
+      'Περιέχει: νερό, ΘΕΙΩΔΗ. Ίχνη ΣΕΛΙΝΟΥ.',
+    ];
+    const runs = texts[0].split(/(\p{Lu}{2,})/u).map((part, i) => ({
+      len: part.length,
+      ...(i % 2 && { fontWeight: 700 }),
+    }));
+    const doc = drawing({ ...createText(texts[0], 0, 50, { id: 'list' }), runs } as TextNode);
+    edit(doc, () => {
+      bind(doc, 'list', 'text', 'List');
+      importCsvDataSets(doc, `List\n${texts.map(text => `"${text}"`).join('\n')}\n`);
+    });
+    for (const index of [1, 2, 3, 4, 0]) {
+      show(doc, index);
+      const list = doc.get('list') as TextNode;
+      const bold = styledRanges(list).filter(({ style }) => style.fontWeight === 700);
+      const emphasized = bold.map(({ start, end }) => list.text.slice(start, end));
+      expect(emphasized).toEqual(texts[index].match(/\p{Lu}{2,}/gu));
+    }
   });
 
   test('give graphs their numbers with the keys of their series', () => {
