@@ -198,6 +198,23 @@ test('of several graphs only what is changed becomes the same', async () => {
   ]);
 });
 
+test('the size of labels is that on the page, also of a scaled graph', async () => {
+  const { app, editor } = hand;
+  const { doc } = editor;
+  const id = doc.transact('Graph', () => createGraph(doc, 'layer', { x: 0, y: 0, w: 100, h: 100 }));
+  doc.transact('Scale', () => doc.update(id, { live: { ...graph().live, matrix: [0.5, 0, 0, 0.5, 0, 0] } }));
+  editor.select([id]);
+  const asked = app.commands.run('graph.type');
+  const dialog = await vi.waitUntil(topDialog);
+  const size = dialog.querySelector<HTMLInputElement>('[aria-label="Label size"]')!;
+  expect(size.value).toBe('4.5 pt');
+  size.value = '7';
+  size.dispatchEvent(new Event('change'));
+  await pressInDialog('OK');
+  await asked;
+  expect([graph().live.options, newGraphOptions(app).fontSize]).toEqual([{ fontSize: 14 }, 7]);
+});
+
 test('series keep their styles when numbers, order and single keys change', async () => {
   const { editor, app } = hand;
   const { doc } = editor;

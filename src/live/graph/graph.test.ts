@@ -129,7 +129,7 @@ test('every type lays out any table', () => {
 
 test('numbers from files that nobody could draw are limited, and crowded labels left out', () => {
   expect(graphOptions({ fontSize: 1e9, value: { divisions: 1e9, tickCount: -3 } })).toMatchObject({
-    fontSize: 72,
+    fontSize: 1000,
     value: { divisions: 100, tickCount: 1 },
   });
   const rows = Array.from({ length: 1000 }, (_, i) => [`Day ${i}`, `${i % 7}`]);
