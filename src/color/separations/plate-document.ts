@@ -1,3 +1,4 @@
+import { clippingPathId } from '../../core/document/clipping-path';
 import { DerivedDocument } from '../../core/document/derived-document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Asset, Effect, Node, RootRecord, Swatch } from '../../core/document/node';
@@ -128,6 +129,9 @@ class PlateDocument extends DerivedDocument {
   private readonly pictured: MappedNodes;
   private readonly ownRoot: RootRecord;
   private readonly pictures: ReadonlyMap<string, Asset>;
+  /** Groups with shadows, by their ids. */
+  private readonly casting = new Map<string, Node>();
+  private readonly shapes = new WeakMap<Node, Node>();
 
   constructor({ baked, own }: Plates, plate: string) {
     super(baked);
@@ -150,16 +154,60 @@ class PlateDocument extends DerivedDocument {
     return this.pictures;
   }
 
+  override has(id: string): boolean {
+    return this.base.has(id.startsWith(SHAPE) ? id.slice(SHAPE.length) : id);
+  }
+
   get(id: string): Node | undefined {
+    if (id.startsWith(SHAPE)) return this.shapeOf(id.slice(SHAPE.length));
     const source = this.base.get(id);
     if (!source) return undefined;
-    const { known, map } = this.inPictures.has(id) ? this.pictured : this.plain;
+    const printed = this.printed(source);
+    const casts = source.type === 'group' || source.type === 'layer';
+    return casts && activeRasterEffects(printed)?.some(liesBeneath)
+      ? this.withItsShadow(source, printed)
+      : printed;
+  }
+
+  private printed(source: Node): Node {
+    const { known, map } = this.inPictures.has(source.id) ? this.pictured : this.plain;
     let node = known.get(source);
     if (node) return node;
     node = map(source);
     // Which inks a picture takes is only known once it can be drawn.
     if (isGrayPicture(this.base, source) !== null) known.set(source, node);
     return node;
+  }
+
+  /** The shadow that a group casts as a whole is printed, too, where what it holds overprints and leaves nothing. */
+  private withItsShadow(source: Node, printed: Node): Node {
+    let node = this.casting.get(source.id);
+    if (!node) {
+      node = this.leavesNothing(source)
+        ? ({ ...withShapes(source), effects: shadowsAlone(printed) } as Node)
+        : printed;
+      this.casting.set(source.id, node);
+    }
+    return node;
+  }
+
+  private leavesNothing(group: Node): boolean {
+    const clipping = clippingPathId(group);
+    return (group.children ?? []).every(id => {
+      const source = this.base.get(id);
+      if (!source || source.hidden || id === clipping) return true;
+      if (source.type === 'group' || source.type === 'layer') return this.leavesNothing(source);
+      const isPainted = source.type === 'path' || source.type === 'compound' || source.type === 'text';
+      return isPainted && !paintsOf(this.printed(source)).length;
+    });
+  }
+
+  /** A node as it is without any plate, for its shape. */
+  private shapeOf(id: string): Node | undefined {
+    const source = this.base.get(id);
+    let shape = source && this.shapes.get(source);
+    if (source && !shape) this.shapes.set(source, (shape = { ...withShapes(source), id: SHAPE + id }));
+    return shape;
   }
 
   /** A pattern as the plate shows it in each use, made when something is first painted with it. */
@@ -195,6 +243,12 @@ class PlateDocument extends DerivedDocument {
     return { roots: tile.root.children, nodes };
   }
 }
+
+/** The ids of nodes that only lend their shape begin so. */
+const SHAPE = 'shape|';
+
+const withShapes = (node: Node): Node =>
+  node.children ? ({ ...node, children: node.children.map(id => SHAPE + id) } as Node) : node;
 
 /** What decides about the inks of a pattern beside its tile: the object that is painted with it. */
 interface TileUse {
@@ -353,8 +407,11 @@ function inkPlate(
 function withShadows(source: Node, printed: Node): Node {
   if (!activeRasterEffects(printed)?.some(liesBeneath)) return printed;
   if (paintsOf(printed).length || !paintsOf(source).length) return printed;
-  return { ...source, effects: [...printed.effects!, { type: ONLY_BENEATH, around: true }] } as Node;
+  return { ...source, effects: shadowsAlone(printed) } as Node;
 }
+
+/** The effects of a node of which only the shadows are printed, around it. */
+const shadowsAlone = ({ effects = [] }: Node): Effect[] => [...effects, { type: ONLY_BENEATH, around: true }];
 
 /** A node as the plate of light shows it: in black what is mixed so, in white what covers that. */
 function withLightInBlack(node: Node): Node {

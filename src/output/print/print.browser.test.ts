@@ -6,6 +6,7 @@ import { openApp, pressInDialog } from '../../../test/fixtures/open-app';
 import { unlikePixels } from '../../../test/fixtures/unlike-pixels';
 import { toBase64 } from '../../base/bytes';
 import { plug } from '../../base/plug';
+import { createGroup } from '../../core/document/create-node';
 import type { Paint } from '../../core/document/paint-types';
 import type { Rect } from '../../core/geometry/types';
 import { textOutlineItems } from '../../core/text/text-outlines';
@@ -185,6 +186,27 @@ test('process inks overprint each other, and knock each other out without a line
   expect([...inks.subarray(4 * (10 * 80 + 15)).subarray(0, 4)]).toEqual([255, 0, 255, 0]);
   const magenta = inks.filter((_, i) => i % 4 === 1);
   expect(Math.max(...magenta)).toBeLessThan(10);
+});
+
+test('a group whose members overprint casts its shadow on plates without their inks', async () => {
+  const magenta = { fill: { ...solid('#808080'), cmyk: { c: 0, m: 100, y: 0, k: 0 } } as Paint };
+  const shadow = { type: 'dropShadow', x: 15, y: 0, blur: 0, color: '#000000', opacity: 1, mode: 'multiply' };
+  const over = { ...magenta, overprintFill: true };
+  const member = rectPath('member', 0, 0, 20, 20, over);
+  const doc = drawing(
+    rectPath('ground', 0, 0, 60, 30, {
+      fill: { ...solid('#808080'), cmyk: { c: 100, m: 0, y: 0, k: 0 } } as Paint,
+    }),
+    [createGroup([], { id: 'group', effects: [shadow] }), [createGroup([], { id: 'inner' }), member]],
+  );
+  doc.nodes.set('root', { ...doc.root, colorMode: 'CMYK' });
+  const { inks } = (await inkPixels(app, doc, { x: 0, y: 0, w: 60, h: 30 }, { scale: 1 }))!;
+  const at = (x: number) => [...inks.subarray(4 * (10 * 60 + x)).subarray(0, 4)];
+  expect([at(10), at(30), at(50)]).toEqual([
+    [255, 255, 0, 0],
+    [255, 0, 0, 255],
+    [255, 0, 0, 0],
+  ]);
 });
 
 test('patterns overprint as their objects do, and knock out otherwise', async () => {
