@@ -20,9 +20,12 @@ afterEach(() => {
 test('letters become pictures with a word, and with the way out', async () => {
   vi.stubGlobal('queryLocalFonts', async () => [{ family: 'Own Sans', style: 'Regular' }]);
   app.addDocument(drawing(words('Shalom שלום 😀', 10, 40)));
-  await renderPdf(app, app.editor!, { rects: [{ x: 0, y: 0, w: 200, h: 60 }] }, {});
+  const write = () => renderPdf(app, app.editor!, { rects: [{ x: 0, y: 0, w: 200, h: 60 }] }, {});
+  await write();
   const notice = page.getByText('No font here has outlines for');
   await expect.element(notice).toHaveTextContent(/for ש ל ו ם; these characters become pictures\./);
   await userEvent.click(page.getByRole('button', { name: 'Show Local Fonts' }));
   await expect.element(page.getByText('Export again to have this text in them.')).toBeVisible();
+  await write();
+  await expect.element(page.getByText('choose a font for them that is made for their script')).toBeVisible();
 });

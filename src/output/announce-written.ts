@@ -10,8 +10,15 @@ import type { App } from '../shell/app/app';
 export function announceWritten(app: App, { warnings, lacksFonts }: Omit<WrittenPdf, 'bytes'>): void {
   if (!warnings.length) return;
   const message = [...new Set(warnings)].join(' ');
-  if (!lacksFonts || !canListLocalFonts() || localFontFamilies().length) {
+  if (!lacksFonts || !canListLocalFonts()) {
     app.notify(message, { timeout: 6000 });
+    return;
+  }
+  if (localFontFamilies().length) {
+    // Only the font with which browsers draw most of what others lack is taken by itself.
+    app.notify(`${message} To keep them as type, choose a font for them that is made for their script.`, {
+      timeout: 10000,
+    });
     return;
   }
   const show = async () => {
