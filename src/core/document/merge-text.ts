@@ -139,6 +139,9 @@ const isHighHalf = (text: string, index: number) => (text.charCodeAt(index) & 0x
 
 /** Whether a text says something else now, as that of the next data set does: it has few of the words left. */
 export function isAnotherText(old: string, now: string): boolean {
+  const [start, end] = commonEnds(old, now);
+  // A letter more makes another word, but no other text.
+  if (2 * (start + end) >= Math.min(old.length, now.length)) return false;
   const [before, after] = [old, now].map(text => text.match(WORD) ?? []);
   const words = new Set(before);
   const kept = after.filter(word => words.has(word)).length;

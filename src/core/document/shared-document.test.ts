@@ -69,6 +69,17 @@ describe('undo in a shared document', () => {
     expect([mine, theirs].map(doc => (doc.get('role') as TextNode).text)).toEqual(['Guide', 'Guide']);
   });
 
+  it('takes back letters of a word in which somebody else has typed, too', () => {
+    const { mine, theirs, layer } = sharedDocument();
+    const write = (doc: Document, text: string) =>
+      doc.transact('Write', () => doc.update('role', { text } as Partial<TextNode>));
+    mine.transact('Write', () => mine.insert(createText('Press', 0, 0, { id: 'role' }), layer));
+    write(mine, 'Pressure');
+    write(theirs, 'Depressure');
+    mine.undo();
+    expect([mine, theirs].map(doc => (doc.get('role') as TextNode).text)).toEqual(['Depress', 'Depress']);
+  });
+
   it('keeps a group into which somebody else has drawn', () => {
     const { mine, theirs, layer, order } = sharedDocument();
     mine.transact('Group', () => {
