@@ -155,11 +155,11 @@ class PlateDocument extends DerivedDocument {
   }
 
   override has(id: string): boolean {
-    return this.base.has(id.startsWith(SHAPE) ? id.slice(SHAPE.length) : id);
+    return this.base.has(id.endsWith(SHAPE) ? id.slice(0, -SHAPE.length) : id);
   }
 
   get(id: string): Node | undefined {
-    if (id.startsWith(SHAPE)) return this.shapeOf(id.slice(SHAPE.length));
+    if (id.endsWith(SHAPE)) return this.shapeOf(id.slice(0, -SHAPE.length));
     const source = this.base.get(id);
     if (!source) return undefined;
     const printed = this.printed(source);
@@ -206,7 +206,7 @@ class PlateDocument extends DerivedDocument {
   private shapeOf(id: string): Node | undefined {
     const source = this.base.get(id);
     let shape = source && this.shapes.get(source);
-    if (source && !shape) this.shapes.set(source, (shape = { ...withShapes(source), id: SHAPE + id }));
+    if (source && !shape) this.shapes.set(source, (shape = { ...withShapes(source), id: id + SHAPE }));
     return shape;
   }
 
@@ -244,11 +244,11 @@ class PlateDocument extends DerivedDocument {
   }
 }
 
-/** The ids of nodes that only lend their shape begin so. */
-const SHAPE = 'shape|';
+/** The ids of nodes that only lend their shape end so, by which a drag knows them as copies. */
+const SHAPE = '~shape';
 
 const withShapes = (node: Node): Node =>
-  node.children ? ({ ...node, children: node.children.map(id => SHAPE + id) } as Node) : node;
+  node.children ? ({ ...node, children: node.children.map(id => id + SHAPE) } as Node) : node;
 
 /** What decides about the inks of a pattern beside its tile: the object that is painted with it. */
 interface TileUse {
