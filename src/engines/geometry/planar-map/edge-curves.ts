@@ -17,6 +17,8 @@ interface Curve {
   longest: number;
   /** The signed area between it and the origin. */
   swept: number;
+  /** Where others cross it, as far as somebody has asked. */
+  crossings: WeakMap<Segment, readonly Point[]>;
 }
 
 const curves = new WeakMap<Segment, Curve>();
@@ -26,7 +28,8 @@ export function curveOf(c: Segment): Curve {
   if (!curve) {
     const line: Pair[] = [[c[0], c[1]]];
     flattenSegment(c, POLYGON_TOLERANCE, (_x0, _y0, x, y) => void line.push([x, y]));
-    curves.set(c, (curve = { line, longest: longestPiece(line), swept: sweptArea(c) }));
+    const known = { line, longest: longestPiece(line), swept: sweptArea(c), crossings: new WeakMap() };
+    curves.set(c, (curve = known));
   }
   return curve;
 }
@@ -52,9 +55,15 @@ export function mayReach(c: Segment, x: number, y: number, reach: number): boole
 }
 
 /** Where two curves cross, told from their straight pieces. */
-export function crossingsOf(c: Segment, other: Segment): Point[] {
+export function crossingsOf(c: Segment, other: Segment): readonly Point[] {
+  const { line, crossings } = curveOf(c);
+  let found = crossings.get(other);
+  if (!found) crossings.set(other, (found = crossingsOfLines(line, curveOf(other).line)));
+  return found;
+}
+
+function crossingsOfLines(one: readonly Pair[], two: readonly Pair[]): Point[] {
   const found: Point[] = [];
-  const [one, two] = [curveOf(c).line, curveOf(other).line];
   for (let i = 1; i < one.length; i++)
     for (let k = 1; k < two.length; k++) {
       const point = crossingOf(one[i - 1], one[i], two[k - 1], two[k]);
