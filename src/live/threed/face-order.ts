@@ -18,8 +18,13 @@ export interface SpaceFace {
   isSplit?: boolean;
 }
 
-/** Faces that cut each other into more pieces than this are ordered by their distance only. */
+/** Once the faces of an object have cut each other into more pieces than this, the rest is ordered by distance only. */
 const MOST_PIECES = 20_000;
+
+/** How many pieces the parts of an object that were ordered so far have come to. */
+export interface Pieces {
+  count: number;
+}
 
 /**
  * Orders faces that go through each other, or cover each other in a circle, so that each may be painted over those before it. What lies on both sides of another's plane is cut there.
@@ -29,17 +34,18 @@ export function orderByCutting(
   faces: readonly SpaceFace[],
   eye: Vec3 | null,
   tolerance: number,
+  pieces: Pieces,
 ): SpaceFace[] {
   const ordered: SpaceFace[] = [];
   // The list that is the farthest away stands last; those whose order is known are marked.
   const waiting: { faces: readonly SpaceFace[]; isOrdered: boolean }[] = [{ faces, isOrdered: false }];
-  let pieces = faces.length;
+  pieces.count += faces.length;
   for (let next = waiting.pop(); next; next = waiting.pop()) {
     if (next.isOrdered || next.faces.length < 2) {
       for (const face of next.faces) ordered.push(face);
       continue;
     }
-    if (pieces > MOST_PIECES) {
+    if (pieces.count > MOST_PIECES) {
       ordered.push(...byDistance(next.faces, eye));
       continue;
     }
@@ -52,7 +58,7 @@ export function orderByCutting(
       if (side & FRONT) front.push(...(side === BOTH ? cut(face, plane, 1, tolerance) : [face]));
       if (side & BACK) back.push(...(side === BOTH ? cut(face, plane, -1, tolerance) : [face]));
     }
-    pieces += on.length + front.length + back.length - next.faces.length;
+    pieces.count += on.length + front.length + back.length - next.faces.length;
     const seesFront = eye ? dotVec3(plane.normal, eye) > plane.distance : plane.normal[2] > 0;
     const [near, far] = seesFront ? [front, back] : [back, front];
     waiting.push(

@@ -1,7 +1,7 @@
 import type { Box } from './separate-bodies';
 
 /**
- * About as many take two seconds. A long line of see-through letters that is revolved has 4 million; more come only of
+ * As many take several seconds, so that rough outlines are kept from coming near it (`MOST_ROUGH_FACES`). A long line of see-through letters that is revolved has 4 million; more come only of
  * outlines that are rough all over, where nobody sees a single face.
  */
 const MOST_PAIRS = 5_000_000;

@@ -117,6 +117,7 @@ function orderBodies(
   }
   const facesOf = (group: readonly number[]) => group.flatMap(body => byBody.get(body) ?? []);
   const boxes = model.entries.flatMap(({ bodies }) => bodies);
+  const pieces = { count: 0 };
   const separate = (bodies: readonly number[]): SpaceFace[][] =>
     separateBodies(
       bodies.map(body => boxes[body]),
@@ -131,6 +132,7 @@ function orderBodies(
           [...together.filter(isCap), ...together.filter(face => !isCap(face))],
           projection.eye,
           tolerance,
+          pieces,
         )
       );
     });

@@ -59,14 +59,25 @@ export function buildThreeDModel(
   const origin = originOf(bounds, effect);
   const areas = joinAreas(items);
   const tolerance = meshTolerance(bounds, effect, draft);
-  if (!draft && countFaces(areas, effect, tolerance) > MOST_FACES)
-    return buildThreeDModel(items, effect, true);
-  const entries = areas.map(item => solidOf(item, effect, origin, tolerance, draft));
+  const { all, rough } = countFaces(areas, effect, tolerance, draft);
+  if (!draft && (all > MOST_FACES || rough > MOST_ROUGH_FACES)) return buildThreeDModel(items, effect, true);
+  const stride = Math.ceil(rough / MOST_ROUGH_FACES) || 1;
+  const entries = areas.map(item => solidOf(item, effect, origin, { tolerance, stride, draft }));
   return { entries, origin, radius: Math.max(0.001, ...entries.map(({ radius }) => radius)) };
 }
 
 /** More than these would hold up the page, and are so small that nobody misses some: they get the mesh of the draft. */
 const MOST_FACES = 100_000;
+
+/**
+ * Faces of rough outlines hide each other in all directions, and comparing them takes far longer than with smooth ones.
+ * Where the draft still has more, these outlines keep only some of their corners.
+ */
+const MOST_ROUGH_FACES = 16_000;
+/** No smooth outline comes to as many. */
+const ROUGH_CORNERS = 750;
+
+const isRough = ({ points }: Polyline) => points.length > ROUGH_CORNERS;
 
 const TRIANGLE: Polyline = {
   closed: true,
@@ -77,24 +88,42 @@ const TRIANGLE: Polyline = {
   ],
 };
 
-/** About how many faces solids will have: each corner of an outline has as many as that of any other. */
-function countFaces(items: readonly SourceItem[], effect: ThreeDEffect, tolerance: number): number {
-  // What is inflated has a grid of its own.
-  if (effect.kind === 'inflate') return 0;
-  const corners = items.reduce((sum, item) => sum + countCorners(item, tolerance), 0);
-  return (corners * buildMesh([TRIANGLE], effect, [0, 0], false).faces.length) / TRIANGLE.points.length;
+interface Counts {
+  all: number;
+  /** Those of rough outlines. */
+  rough: number;
 }
 
-const counted = new WeakMap<SourceItem, { tolerance: number; corners: number }>();
+/** About how many faces solids will have: each corner of an outline has as many as that of any other. */
+function countFaces(
+  items: readonly SourceItem[],
+  effect: ThreeDEffect,
+  tolerance: number,
+  draft: boolean,
+): Counts {
+  // What is inflated has a grid of its own.
+  if (effect.kind === 'inflate') return { all: 0, rough: 0 };
+  const each = buildMesh([TRIANGLE], effect, [0, 0], draft).faces.length / TRIANGLE.points.length;
+  const corners = items.map(item => countCorners(item, tolerance));
+  return {
+    all: each * corners.reduce((sum, { all }) => sum + all, 0),
+    rough: each * corners.reduce((sum, { rough }) => sum + rough, 0),
+  };
+}
 
-function countCorners(item: SourceItem, tolerance: number): number {
+const counted = new WeakMap<SourceItem, Map<number, Counts>>();
+
+function countCorners(item: SourceItem, tolerance: number): Counts {
   let known = counted.get(item);
-  if (known?.tolerance !== tolerance) {
+  if (!known) counted.set(item, (known = new Map()));
+  let counts = known.get(tolerance);
+  if (!counts) {
     const lines = polylinesOfSubpaths(item.subpaths, tolerance, item.isArea);
-    known = { tolerance, corners: lines.reduce((sum, { points }) => sum + points.length, 0) };
-    counted.set(item, known);
+    const count = (some: readonly Polyline[]) => some.reduce((sum, { points }) => sum + points.length, 0);
+    counts = { all: count(lines), rough: count(lines.filter(isRough)) };
+    known.set(tolerance, counts);
   }
-  return known.corners;
+  return counts;
 }
 
 /** The place about which an object turns: its middle, or its axis. */
@@ -116,20 +145,28 @@ const solids = new WeakMap<SourceItem, Map<string, SolidEntry>>();
 /** The draft and the final one. */
 const MOST_KEPT = 2;
 
+interface Precision {
+  tolerance: number;
+  /** Of so many corners of a rough outline one is kept. */
+  stride: number;
+  draft: boolean;
+}
+
 function solidOf(
   item: SourceItem,
   effect: ThreeDEffect,
   origin: Point2,
-  tolerance: number,
-  draft: boolean,
+  { tolerance, stride, draft }: Precision,
 ): SolidEntry {
-  const key = [threeDGeometryKey(effect), draft, tolerance, ...origin].join('|');
+  const key = [threeDGeometryKey(effect), draft, tolerance, stride, ...origin].join('|');
   let known = solids.get(item);
   if (!known) solids.set(item, (known = new Map()));
   let entry = known.get(key);
   known.delete(key);
   if (!entry) {
-    const lines = polylinesOfSubpaths(item.subpaths, tolerance, item.isArea);
+    const lines = polylinesOfSubpaths(item.subpaths, tolerance, item.isArea).map(line =>
+      isRough(line) ? { ...line, points: line.points.filter((_, i) => i % stride === 0) } : line,
+    );
     const mesh = buildMesh(lines, effect, origin, draft);
     const normals = mesh.faces.map(({ rings }) =>
       normalizeVec3(polygonNormal(rings[0].map(i => mesh.verts[i]))),

@@ -224,7 +224,7 @@ test('points are found inside of outlines and near them as if all edges were loo
     }
 });
 
-test('what would have far too many faces gets the mesh of a draft, and all else its own', () => {
+test('only outlines with far too many corners get the mesh of a draft, and then lose some of these', () => {
   const faces = (count: number): number => {
     const jagged = Array.from({ length: count }, (_, i) => {
       const [angle, radius] = [(i * 2 * Math.PI) / count, i % 2 ? 400 : 500];
@@ -232,7 +232,7 @@ test('what would have far too many faces gets the mesh of a draft, and all else 
     });
     return meshOf([jagged], effectOf('revolve', { detail: 'medium' })).faces.length;
   };
-  expect([faces(1000), faces(3000)]).toEqual([1000 * 48, 3000 * 24]);
+  expect([faces(700), faces(3000)]).toEqual([700 * 48, 600 * 24]);
 });
 
 test('what tiles have in common with a rough outline adds up to its area', () => {
