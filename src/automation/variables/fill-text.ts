@@ -36,8 +36,10 @@ export function filledText(
   if (node.text === text) return null;
   const design = designOf(node);
   const hasLooks = design.runs || design.paras;
-  const isDesign = !hasLooks || text === design.text;
-  return { ...looksOf(withWords(design, text)), design: isDesign ? undefined : looksOf(design) };
+  return {
+    ...looksOf(withWords(design, text)),
+    design: hasLooks ? { ...looksOf(design), filled: text } : undefined,
+  };
 }
 
 const withWords = (node: TextNode, text: string): TextNode => ({
@@ -50,17 +52,33 @@ const looksOf = (design: TextDesign): TextDesign =>
   Object.fromEntries(TEXT_LOOKS.map(name => [name, design[name]])) as unknown as TextDesign;
 
 /**
- * The text as it was designed, with what the whole of it has been given since. Once parts of what is left were restyled, that is
- * the design.
+ * The text as it was designed, with what the whole of it has been given since. Words that were restyled by hand are a new design,
+ * and those that were only typed anew are not.
  */
 function designOf(node: TextNode): TextNode {
   if (!node.design) return node;
   const design: TextNode = { ...node, ...looksOf(node.design) };
-  const filled = withWords(design, node.text);
+  const filled = withWords(design, node.design.filled);
   const { runs, paras } = node;
-  if ((runs || paras) && !deepEqual([filled.runs, filled.paras], [runs, paras])) return node;
-  const paints = changedMembers(paintsOf(filled), paintsOf(node));
-  return { ...design, ...paints, char: { ...design.char, ...changedMembers(filled.char, node.char) } };
+  const isTyped = node.text !== node.design.filled && !runs && !paras;
+  if (!isTyped && !deepEqual([filled.runs, filled.paras], [runs, paras])) return node;
+  // A text that is emptied takes the look of its first letter, and what is typed then has it, too.
+  const before = [filled, withWords(design, '')];
+  const char = {
+    ...design.char,
+    ...changedSince(
+      before.map(each => each.char),
+      node.char,
+    ),
+  };
+  return { ...design, ...changedSince(before.map(paintsOf), paintsOf(node)), char };
+}
+
+/** What `now` says otherwise than all of the others. */
+function changedSince<T extends object>(before: readonly T[], now: T): Partial<T> {
+  const [changed, ...others] = before.map(each => changedMembers(each, now));
+  const isNew = ([name]: [string, unknown]) => others.every(each => name in each);
+  return Object.fromEntries(Object.entries(changed).filter(isNew)) as Partial<T>;
 }
 
 const paintsOf = ({ fill, stroke, strokeWidth }: TextNode): TextPaints => ({ fill, stroke, strokeWidth });

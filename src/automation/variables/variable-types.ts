@@ -76,8 +76,8 @@ declare module '../../core/document/node' {
 
 declare module '../../core/document/text-types' {
   interface TextNodeFields {
-    /** The text as it was designed, where the words that a data set has it show have fewer looks: the next ones get these back. */
-    design?: TextDesign;
+    /** How a text with several looks was designed, and the words that a data set has filled it with: the next ones go by it. */
+    design?: TextDesign & { filled: string };
   }
 }
 

@@ -232,6 +232,16 @@ describe('data sets', () => {
     edit(doc, () => doc.update('price', { text: '5,00', runs } as Partial<TextNode>));
     show(doc, 0);
     expect(shown()).toMatchObject({ text: '1,29', runs });
+    // Typing other words, or none, restyles nothing.
+    for (const text of ['', '1,39']) {
+      edit(doc, () => doc.update('price', { text, runs: undefined } as Partial<TextNode>));
+      show(doc, 3);
+      expect(shown().runs).toEqual([{ len: 2, fontSize: 60 }, { len: 3 }]);
+      show(doc, 0);
+    }
+    edit(doc, () => doc.update('price', { runs: undefined } as Partial<TextNode>));
+    show(doc, 3);
+    expect(shown().runs).toBeUndefined();
   });
 
   test('emphasize the same in each language, however many have been shown', () => {
