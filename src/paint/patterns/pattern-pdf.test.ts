@@ -50,10 +50,11 @@ it('a pattern that overprints is written as copies of its tile, since printers k
     const options = { compress: false, colorSpace: 'cmyk', overprint } as const;
     const { bytes } = await writePdfDocument(doc, [{ x: 0, y: 0, w: 40, h: 40 }], options);
     const text = new TextDecoder('latin1').decode(bytes);
-    return text.includes('/PatternType') ? 'pattern' : text.match(/ cm\n\/Fm\d+ Do\nQ/g)?.length;
+    if (text.includes('/PatternType')) return text.includes('/BM /Multiply') && 'multiplied';
+    return text.match(/ cm\n\/Fm\d+ Do\nQ/g)?.length;
   };
   expect(await written(40, 'preserve')).toBe(4);
-  expect(await written(40, 'simulate')).toBe('pattern');
-  // Of too many copies, nothing but a pattern can be made.
-  expect(await written(5000, 'preserve')).toBe('pattern');
+  expect(await written(40, 'simulate')).toBe('multiplied');
+  // Of too many copies, nothing but a pattern can be made, which leaves the inks beneath it in this way alone.
+  expect(await written(5000, 'preserve')).toBe('multiplied');
 });

@@ -1,6 +1,6 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { inflateRect } from '../../../core/bounds/rects';
-import type { CompoundNode, Node, PathNode } from '../../../core/document/node';
+import type { BlendMode, CompoundNode, Node, PathNode } from '../../../core/document/node';
 import type { GradientPaint, Paint, SolidPaint } from '../../../core/document/paint-types';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Subpath } from '../../../core/geometry/types';
@@ -179,7 +179,9 @@ class ShapePen {
     const { opacity, blendMode } = look;
     const fillOpacity = fill ? opacity * paintAlpha(fill) : 1;
     const strokeOpacity = stroke ? opacity * paintAlpha(stroke) : 1;
-    const state = painter.extGState(fillOpacity, strokeOpacity, blendMode, node);
+    const state = this.isMixed(fill, blendMode)
+      ? painter.extGState(fillOpacity, strokeOpacity, 'multiply')
+      : painter.extGState(fillOpacity, strokeOpacity, blendMode, node);
     const { align, line, arrowheads } = shape;
     const isSided = align === 'inside' || align === 'outside';
     const isPlain = [fill, stroke].every(paint => !paint || paint.type === 'solid');
@@ -206,6 +208,16 @@ class ShapePen {
       this.fill(pathOps(arrowheads), stroke, true);
     }
     ops.push('Q\n');
+  }
+
+  /**
+   * Whether a pattern that overprints has too many tiles to be written as copies. Printers would knock it out, but leave
+   * the inks beneath what is multiplied.
+   */
+  private isMixed(fill: Paint | null | undefined, blendMode: BlendMode): boolean {
+    const { overprint = 'preserve', pdfx } = this.painter.options;
+    if (!this.node.overprintFill || overprint !== 'preserve' || pdfx === 'x1a') return false;
+    return blendMode === 'normal' && fill?.type === 'pattern' && !this.copies;
   }
 
   private paintAtOnce(path: string, fill: SolidPaint | null, stroke: SolidPaint | null): void {
