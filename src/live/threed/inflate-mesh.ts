@@ -38,7 +38,7 @@ function addCushion(
   const front = corners(1, true);
   const back = corners(-1, bothSides);
   // Without a wall both sides meet at the rim.
-  if (!depth) back.splice(0, rim.length, ...front.slice(0, rim.length));
+  if (!depth) for (let i = 0; i < rim.length; i++) back[i] = front[i];
   builder.nextBody();
   for (const [a, b, c] of triangles) builder.face([[front[a], front[b], front[c]]], 'surface', true);
   builder.nextBody();
@@ -68,6 +68,8 @@ interface FlatMesh {
 const MOST_INNER_POINTS = 9000;
 const MOST_RIM_POINTS = 4500;
 const MOST_REFINEMENTS = 6;
+/** Outlines that cross themselves never have all their edges: finer points would only double each time. */
+const MOST_REFINED_POINTS = 4 * MOST_RIM_POINTS;
 /** How far from the outlines, in cells, points follow them: there the surface is steep, and an uneven one looks hammered. */
 const ROW = 0.5;
 
@@ -96,7 +98,8 @@ function meshOfPolygon({ outer, holes }: Polygon, { grid, thinGrid }: MeshQualit
   for (let round = 0; ; round++) {
     const points = [...rings.flat(), ...inner];
     const all = delaunayTriangulate(points);
-    const missing = round < MOST_REFINEMENTS ? missingEdges(rings, all) : null;
+    const canRefine = round < MOST_REFINEMENTS && points.length < MOST_REFINED_POINTS;
+    const missing = canRefine ? missingEdges(rings, all) : null;
     if (missing?.size) {
       rings = halveEdges(rings, missing);
       continue;

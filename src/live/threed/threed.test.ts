@@ -256,6 +256,16 @@ test('what tiles have in common with a rough outline adds up to its area', () =>
   expect(area).toBeCloseTo(Math.abs(ringArea(rough)), 6);
 });
 
+test('an outline that crosses itself everywhere is inflated without ever finer points', () => {
+  const crossing = Array.from({ length: 3000 }, (_, i) => {
+    const [angle, radius] = [((i + 40 * Math.sin(i * i)) * Math.PI) / 1500, 140 + 8 * Math.cos(i ** 3)];
+    return makeAnchor(radius * Math.cos(angle), radius * Math.sin(angle));
+  });
+  const count = meshOf([crossing], effectOf('inflate', { detail: 'low' })).verts.length;
+  expect(count).toBeGreaterThan(3000);
+  expect(count).toBeLessThan(100_000);
+});
+
 test('angles lead to a rotation and back', () => {
   const turned = mat3MulVec3(eulerMatrix(0, 90, 0), [1, 0, 0]).map(value => Math.round(value) + 0);
   expect(turned).toEqual([0, 0, -1] satisfies Vec3);
