@@ -38,12 +38,21 @@ export function detachSubtrees(doc: Document, subtrees: Subtree[]): Subtree[] {
 }
 
 /**
- * Copies under fresh ids. What is copied in one call stays connected; `ids` learns which copy is whose. A subtree may
- * come twice.
+ * Copies under fresh ids, but for those that `keeps` says are free. What is copied in one call stays connected; `ids` learns
+ * which copy is whose. A subtree may come twice.
  */
-export function copySubtrees(subtrees: readonly Subtree[], ids: Map<string, string> = new Map()): NodeCopy[] {
-  const own = subtrees.map(({ nodes }) => new Map(nodes.map(({ id, type }) => [id, newId(type[0])])));
-  for (const copies of own) for (const [id, copy] of copies) ids.set(id, copy);
+export function copySubtrees(
+  subtrees: readonly Subtree[],
+  ids: Map<string, string> = new Map(),
+  keeps: (id: string) => boolean = () => false,
+): NodeCopy[] {
+  const own = subtrees.map(({ nodes }) => {
+    const copies = new Map(
+      nodes.map(({ id, type }) => [id, keeps(id) && !ids.has(id) ? id : newId(type[0])]),
+    );
+    for (const [id, copy] of copies) ids.set(id, copy);
+    return copies;
+  });
   const links = linkFields();
   return subtrees.map(({ nodes }, i) => {
     const idOf = (id: string) => own[i].get(id) ?? ids.get(id);

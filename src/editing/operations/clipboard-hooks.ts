@@ -3,7 +3,10 @@ import type { Document } from '../../core/document/document';
 import type { Artboard, Subtree } from '../../core/document/node';
 import type { Rect } from '../../core/geometry/types';
 
-/** What one copy holds. The records are those of the source document; pasting gives them fresh ids. */
+/**
+ * What one copy holds. The records are those of the source document; pasting gives them fresh ids, unless they come back
+ * from a cut.
+ */
 export interface ClipboardData extends Needs {
   /** The copied objects from bottom to top, and the pieces of partly selected paths. */
   items: Subtree[];
@@ -11,6 +14,8 @@ export interface ClipboardData extends Needs {
   bounds: Rect | null;
   /** The active artboard of the source document. */
   artboard: Artboard | null;
+  /** The objects were moved here: the first paste is the same ones again for assets and whatever else names them. */
+  isCut?: boolean;
   /** When the copy was made, in milliseconds since 1970; by it the program knows its own copy again. */
   stamp: number;
 }

@@ -193,3 +193,27 @@ test('another document gets every picture that the copy needs, and what features
   expect([...target.doc.assets.keys()]).toEqual(['photo']);
   expect(target.topSelection()).toHaveLength(2);
 });
+
+test('what is cut comes back as the same objects, once and only while they are gone', () => {
+  const doc = drawing(
+    [createGroup([], { id: 'g' }), rectPath('a', 0, 0, 10, 10)],
+    rectPath('b', 20, 0, 10, 10),
+  );
+  const editor = edit(doc);
+  editor.select(['g']);
+  copySelection(editor, { cut: true });
+  pasteClipboard(editor, 'front');
+  expect(editor.topSelection()).toEqual(['g']);
+  expect(doc.get('g')!.children).toEqual(['a']);
+  pasteClipboard(editor, 'front');
+  expect(editor.topSelection()).not.toEqual(['g']);
+  expect([...doc.nodes.values()].filter(({ type }) => type === 'path')).toHaveLength(3);
+  for (let steps = 3; steps; steps--) doc.undo();
+  expect(doc.get('g')!.children).toEqual(['a']);
+  // A copy is something new, even where its original was deleted since.
+  editor.select(['b']);
+  copySelection(editor);
+  deleteSelection(editor);
+  pasteClipboard(editor);
+  expect(doc.has('b')).toBe(false);
+});

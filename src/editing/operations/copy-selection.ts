@@ -41,7 +41,7 @@ export function copySelection(editor: Editor, { cut = false } = {}): boolean {
     }
   }
   if (!items.length) return false;
-  clipboardStore.data = copyOf(editor, items, whole, bounds);
+  clipboardStore.data = { ...copyOf(editor, items, whole, bounds), isCut: cut };
   clipboardStore.words = '';
   if (cut) deleteSelection(editor, 'Cut');
   return true;

@@ -211,10 +211,12 @@ export class AssetExportPanel extends Panel {
     if (!editor || this.isExporting) return;
     const { doc } = editor;
     const chosen = this.chosen();
-    const items = (chosen.length ? chosen : exportAssetsOf(doc)).flatMap(asset => {
+    const wanted = chosen.length ? chosen : exportAssetsOf(doc);
+    const items = wanted.flatMap(asset => {
       const rect = assetBounds(doc, asset);
       return rect ? [{ name: asset.name, region: { rect, ids: assetNodeIds(doc, asset) }, rect }] : [];
     });
+    const lost = wanted.filter(asset => !assetBounds(doc, asset)).map(asset => asset.name);
     if (!items.length) {
       app.notify('Add artwork to Asset Export first.');
       return;
@@ -227,10 +229,14 @@ export class AssetExportPanel extends Panel {
       dest: canSaveToCirrane(app) ? 'cirrane' : 'device',
       zip: app.prefs.get('assetExportZip'),
       zipName: `${name} Assets.zip`,
+      note: lost.length > 0 && `Left out, since the artwork was deleted: ${few(lost)}.`,
     });
     this.isExporting = false;
     this.update();
   }
 }
+
+/** Names that fit into a notice, or how many there are. */
+const few = (names: readonly string[]) => (names.length > 5 ? `${names.length} assets` : names.join(', '));
 
 type Controls = ReturnType<AssetExportPanel['buildControls']>;
