@@ -1,4 +1,5 @@
 import { appearancePaints, mapAppearancePaints } from '../../core/document/appearance';
+import type { Document } from '../../core/document/document';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Node, NodePatch, TextNode } from '../../core/document/node';
 import type { Paint } from '../../core/document/paint-types';
@@ -23,6 +24,14 @@ export const keptPaints = new Set<KeptPaints>();
  * recoloured there becomes its own. By type of node.
  */
 export const explicitPaints = new Map<Node['type'], (doc: DocumentView, node: Node) => Node>();
+
+/**
+ * Give nodes recoloured copies of artwork that they show but the document keeps for several, other than patterns. Inside a
+ * transaction.
+ */
+export const shownArtRecolorers = new Set<
+  (doc: Document, nodes: readonly Node[], change: PaintChange) => void
+>();
 
 /** Tell of paths along which something is drawn in colours of its own, so that nobody sees that of their stroke. */
 export const coveredStrokes = new Set<(doc: DocumentView, node: Node) => boolean>();

@@ -20,6 +20,7 @@ import { placeColumnDesign, placeGraphDesign, type SeriesFields } from './place-
 
 export { isSpareKey, keepLegendKeys, releaseGraph } from './legend-keys';
 export { designView } from './place-design';
+export { recolorDesigns } from './recolor-designs';
 
 const SHADOW_OFFSET = 3;
 

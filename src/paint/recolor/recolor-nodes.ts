@@ -19,6 +19,7 @@ import {
   type PaintChange,
   type PaintKey,
   paintsKeptIn,
+  shownArtRecolorers,
 } from '../../engines/paint/node-paints';
 import {
   addListedPattern,
@@ -151,7 +152,7 @@ export function colorEdit(
  */
 export function recolorNodes(
   doc: Document,
-  nodes: Iterable<Node>,
+  nodes: readonly Node[],
   change: ColorChange,
   choice: PaintChoice = {},
 ): number {
@@ -179,6 +180,7 @@ export function recolorNodes(
   };
   const patches = changeNodePaints(nodes, recolor);
   doc.updateAll(patches);
+  for (const recolorArt of shownArtRecolorers) recolorArt(doc, nodes, recolor);
   return patches.size;
 }
 
