@@ -59,3 +59,13 @@ test('what is finer than pixels, and what has no straight edges, stays as it is'
     expect(aligned(path).anchors.map(({ x }) => x)).toEqual(anchors.map(({ x }) => x));
   }
 });
+
+test.each([
+  [1, [4.5, 5.5]],
+  [2, [4, 5]],
+])('a dot with a stroke of %f covers whole pixels', (strokeWidth, place) => {
+  const anchors = [makeAnchor(4.1, 5.33), makeAnchor(4.107, 5.33)];
+  const dot = createPath(anchors, false, { stroke: black, strokeWidth, strokeCap: 'round' }, { id: 'a' });
+  const { x, y } = aligned(dot).anchors[0];
+  expect([x, y].map(at => Number(at.toFixed(6)))).toEqual(place);
+});

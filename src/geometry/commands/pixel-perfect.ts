@@ -41,7 +41,7 @@ function alignToPixels(doc: Document, node: PathItem): void {
   if (shape?.kind === 'rect' && !shape.angle) {
     const aligned = alignedRect(shape, half);
     doc.update(node.id, { shape: aligned, anchors: liveShapeOutline(aligned)! } as NodePatch);
-  } else if (shape && shape.kind !== 'line') {
+  } else if ((shape && shape.kind !== 'line') || isDot(doc, node)) {
     const bounds = geometricBounds(doc, node);
     if (bounds) {
       const [dx, dy] = [bounds.x, bounds.y].map(at => snapToPixel(at, half) - at);
@@ -54,6 +54,12 @@ function alignToPixels(doc: Document, node: PathItem): void {
       doc.update(id, { anchors: aligned[i], ...(shape && { shape: undefined }) } as NodePatch);
   }
   if (width) doc.update(node.id, { strokeWidth: width });
+}
+
+/** Icons have dots that are lines of next to no length with round ends: no edge says where these belong. */
+function isDot(doc: Document, node: PathItem): boolean {
+  const bounds = node.type === 'path' && node.stroke ? geometricBounds(doc, node) : null;
+  return !!bounds && Math.max(bounds.w, bounds.h) < 0.1;
 }
 
 const isPath = (node: Node): node is PathNode => node.type === 'path';
