@@ -48,7 +48,7 @@ export function drawMixedInks(
   screen: ColorTransform,
 ): boolean {
   // Single plates are drawn over the proof.
-  if (!mixesOwnInks(editor.doc) || separationsOptions(editor).on) return false;
+  if (separationsOptions(editor).on || isHurried(editor) || !mixesOwnInks(editor.doc)) return false;
   const look = separationsParams(app, editor);
   if (!look || !isPrepared(screen)) return false;
   const all = { show: look.show.map(() => true), single: -1, inks: [], blackRel: [0, 0, 0] as const };
@@ -62,7 +62,7 @@ function drawPlates(
   look: SeparationsLook | null,
   hasSpots: boolean,
 ): boolean {
-  const { doc, viewOptions } = editor;
+  const { doc } = editor;
   if (!look || !isPrepared(look.transform) || !doc.artboards.length) return false;
   const plates = platePictures(editor);
   plates.asProcess = !!look.profile;
@@ -70,11 +70,8 @@ function drawPlates(
   const started = performance.now();
   const drawnBefore = plates.drawings;
   // Neither spot inks nor the squares behind transparent artwork are printed with the process inks.
-  const hasOthers = viewOptions.transparencyGrid || hasSpots;
-  // Plates of much artwork would hold up every step of a drag. Until it ends, all colours are converted.
-  const isHasty = !hasOthers && plates.areSlow && !!(doc.tx || editor.dragPreview);
-  // The canvas shows a proof of these already.
-  if (isHasty && look.profile) return false;
+  const hasOthers = editor.viewOptions.transparencyGrid || hasSpots;
+  const isHasty = !hasSpots && isHurried(editor);
   const apart = isHasty ? NO_PLATES : plates.ownInks();
   const isCanvas = !hasOthers && !apart.size;
   const process = !isCanvas && look.show.some(Boolean) ? plates.get('process', canvas) : canvas;
@@ -96,6 +93,15 @@ function drawPlates(
   if (!isHasty && plates.drawings > drawnBefore) plates.areSlow = performance.now() - started > SLOW_MS;
   drawOnPages(context, editor, light ? plates.without(light, picture) : picture);
   return true;
+}
+
+/**
+ * Whether plates of much artwork would hold up every step of a drag. Until it ends, all colours are converted, which a
+ * proof shows already: it doesn't even ask then which inks there are.
+ */
+function isHurried(editor: Editor): boolean {
+  const { doc, dragPreview, viewOptions } = editor;
+  return !viewOptions.transparencyGrid && platePictures(editor).areSlow && !!(doc.tx || dragPreview);
 }
 
 /** Draws a picture of the whole canvas over what is printed of it. */
