@@ -383,10 +383,10 @@ function inkPlate(
       ? plain(paint, coverage(paint, paint.tint) ?? WHITE)
       : { type: 'solid', color: WHITE };
   };
-  // Other shadows and glows are printed with the process inks; what fades does so on every plate.
+  // Other shadows and glows are printed with the process inks; what fades or is blurred is so on every plate.
   const isKept = (effect: Effect) =>
     [
-      effect.type === 'feather',
+      effect.type === 'feather' || effect.type === 'blur',
       !RASTER_EFFECT_TYPES.has(effect.type),
       isPrinted(effect),
       lightens(effect),

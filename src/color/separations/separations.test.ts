@@ -65,6 +65,19 @@ test('each plate holds what its ink prints, and leaves room for the others', () 
   expect(plateDocument(doc, 'ink').get('a')).toBe(before);
 });
 
+test('a blurred object in one ink is blurred on the plate of that ink, and overprints all others', () => {
+  const effects = [{ type: 'blur', radius: 3 }];
+  const look = { fill: solid('#ff6600', ofInk), overprintFill: true, effects };
+  const doc = printed(
+    ORANGE,
+    rectPath('below', 0, 0, 10, 10, { fill: solid('#000000', { cmyk: { c: 0, m: 0, y: 0, k: 100 } }) }),
+    rectPath('a', 0, 0, 10, 10, look),
+  );
+  expect(plateDocument(doc, 'ink').get('a')).toMatchObject({ fill: { color: '#000000' }, effects });
+  expect(['process', 'own:k'].map(plate => fillOn(doc, plate))).toEqual([null, null]);
+  expect(plateDocument(doc, 'own:k').get('a')!.effects).toEqual(effects);
+});
+
 test('what overprints still casts its shadow on the plates that have none of its ink', () => {
   const shadow = { type: 'dropShadow', color: '#3366cc', mode: 'multiply' };
   const look = { fill: solid('#ff6600', ofInk), overprintFill: true, effects: [shadow] };
@@ -142,7 +155,7 @@ test('ink values that artwork names itself are printed instead of a conversion',
     rectPath('b', 0, 0, 10, 10, { fill: green }),
     rectPath('c', 0, 0, 10, 10, { fill: BLACK, overprintFill: true }),
     rectPath('d', 0, 0, 10, 10, { fill: solid('#0000ff') }),
-    rectPath('e', 0, 0, 10, 10, { fill: BLACK, effects: [{ type: 'blur', radius: 2 }] }),
+    rectPath('e', 0, 0, 10, 10, { fill: BLACK, stroke: green, effects: [{ type: 'blur', radius: 2 }] }),
   );
   const fills = (plate: string) => ['a', 'b', 'c', 'd'].map(id => fillOn(doc, plate, id));
   expect([...ownInkPlates(doc)].sort()).toEqual(['own:c', 'own:cmy', 'own:k', 'own:y']);
@@ -150,7 +163,7 @@ test('ink values that artwork names itself are printed instead of a conversion',
   expect(fills('own:cmy')).toEqual(['#ffffff', '#00ff80', null, '#ffffff']);
   expect(fills('own:y')).toEqual(['#ffffff', '#808080', null, '#ffffff']);
   expect(fills('own:k')).toEqual(['#000000', '#cccccc', '#000000', '#ffffff']);
-  // Blurred artwork is a picture: its colours are converted.
+  // Blurred artwork of several colours is a picture: they are converted.
   expect(fillOn(doc, 'process', 'e')).toBe('#231f20');
   expect(
     plateDocument(doc, 'own:k')

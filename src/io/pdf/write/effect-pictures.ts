@@ -20,6 +20,7 @@ import { unbaked } from '../../baked-document';
 import { showsOwnShadow } from './own-shadow';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
+import { showInOwnInk } from './pictures-in-ink';
 
 const USUAL_PPI = 300;
 const LONGEST_SIDE = 6000;
@@ -92,7 +93,9 @@ async function drawPictures(
       else await show(shadow, mode);
     }
   }
-  if (beneath.length < effects.length) await show(await pictureOf(doc, object, area, scale), blendMode);
+  if (beneath.length === effects.length) return;
+  const picture = await pictureOf(doc, object, area, scale);
+  if (!(await showInOwnInk(painter, context, source, picture))) await show(picture, blendMode);
 }
 
 /** Writes a picture of a node instead of the node itself. */

@@ -1,7 +1,6 @@
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { childRecords, type DocumentView } from '../../../core/document/document-view';
-import type { BlendMode, Node } from '../../../core/document/node';
-import type { Rect } from '../../../core/geometry/types';
+import type { Node } from '../../../core/document/node';
 import { isMasked } from '../../../core/live/mask-art';
 import { blendOperation, isBlendMode } from '../../../core/render/blend-modes';
 import { needsPaper } from '../../../core/render/paper-matters';
@@ -13,7 +12,7 @@ import { fadingEntry, writeInnerGlows } from './inner-effects';
 import { holdsOverprints } from './lets-through';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
-import { opacityMaskEntry } from './write-masks';
+import { blended, opacityMaskEntry } from './write-masks';
 
 /** What the painter writes itself, with its opacity and blend mode. */
 const DRAWN_AT_ONCE = new Set<Node['type']>(['path', 'compound', 'text', 'image']);
@@ -82,29 +81,6 @@ export async function writeApart(painter: PdfFilePainter, context: PaintContext,
     blended(painter, context, bounds, blendMode, target =>
       painter.show(target, form, painter.states.state(1, 1, 'normal', null, mask)),
     );
-}
-
-/**
- * Writes something that is masked so that it blends with what lies beneath. Some viewers know only one of both at a
- * time, so that each has a level of its own.
- */
-export function blended(
-  painter: PdfFilePainter,
-  context: PaintContext,
-  bounds: Rect,
-  blendMode: BlendMode,
-  write: (context: PaintContext) => void,
-): void {
-  const isBlended = blendOperation(blendMode) !== 'source-over';
-  if (!isBlended || painter.options.pdfx === 'x1a') {
-    if (isBlended) painter.warnings.add(PRINTS_OPAQUE);
-    write(context);
-    return;
-  }
-  const inner = painter.context(context);
-  write(inner);
-  const form = painter.form(inner, bounds);
-  if (form !== null) painter.show(context, form, painter.extGState(1, 1, blendMode));
 }
 
 /**

@@ -1,8 +1,10 @@
 import { inflateRect, transformRectBounds } from '../../../core/bounds/rects';
-import type { Node } from '../../../core/document/node';
+import type { BlendMode, Node } from '../../../core/document/node';
 import { invertMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Rect } from '../../../core/geometry/types';
 import { maskArtOf } from '../../../core/live/mask-art';
+import { blendOperation } from '../../../core/render/blend-modes';
+import { PRINTS_OPAQUE } from './graphics-states';
 import type { PaintContext } from './paint-context';
 import { matrixOps, rectOps } from './path-operators';
 import { SHADES, type Shade } from './pdf-colors';
@@ -74,6 +76,29 @@ export function shadingMask(
   ops.push(`q\n${place}/${res.name(res.shading, 'Sh', shading)} sh\nQ\n`);
   darken(painter, context, rectOps(inflateRect(bounds, 2)), opacity);
   return `/SMask << /Type /Mask /S /Luminosity /G ${painter.form(context, bounds, '', '/DeviceGray')} 0 R >>`;
+}
+
+/**
+ * Writes something that is masked so that it blends with what lies beneath. Some viewers know only one of both at a
+ * time, so that each has a level of its own.
+ */
+export function blended(
+  painter: PdfFilePainter,
+  context: PaintContext,
+  bounds: Rect,
+  blendMode: BlendMode,
+  write: (context: PaintContext) => void,
+): void {
+  const isBlended = blendOperation(blendMode) !== 'source-over';
+  if (!isBlended || painter.options.pdfx === 'x1a') {
+    if (isBlended) painter.warnings.add(PRINTS_OPAQUE);
+    write(context);
+    return;
+  }
+  const inner = painter.context(context);
+  write(inner);
+  const form = painter.form(inner, bounds);
+  if (form !== null) painter.show(context, form, painter.extGState(1, 1, blendMode));
 }
 
 /**

@@ -19,9 +19,8 @@ import {
 import type { Look, PaintContext } from './paint-context';
 import { matrixOps, matrixText, pathOps, rectOps, strokeState } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
-import { blended } from './write-apart';
 import { gradientAlpha, shadeOps, shadingFor } from './write-gradients';
-import { shadingMask } from './write-masks';
+import { blended, shadingMask } from './write-masks';
 
 /** A shape and what it is painted with. */
 export interface PaintedShape {
