@@ -3,9 +3,8 @@ import { clippingPathId } from '../../core/document/clipping-path';
 import type { DocumentView } from '../../core/document/document-view';
 import type { Effect, Node } from '../../core/document/node';
 import type { ColorFields, Paint } from '../../core/document/paint-types';
-import { inkOfBlurred } from '../../core/render/blurred-ink';
 import { needsPaper } from '../../core/render/paper-matters';
-import { activeRasterEffects, innerEffects, liesBeneath } from '../../core/render/raster-effects';
+import { activeRasterEffects, innerEffects, liesBeneath, softens } from '../../core/render/raster-effects';
 import { PROCESS_INKS, type ProcessInk } from '../../engines/color/icc/press-models';
 import { isGradientPaint } from '../../engines/paint/gradient';
 import { namedInks, printsPlainBlack } from '../../engines/paint/named-inks';
@@ -52,11 +51,11 @@ export function colorsOf(paint: Paint): readonly ColorFields[] {
 
 /**
  * Whether the colours of a node and all in it are mixed to a picture first, which then is converted to ink. Shadows and
- * glows beneath it leave it as it is, unless they are made of its colours, and a blur has nothing to mix in a single one.
+ * glows beneath it leave it as it is, unless they are made of its colours, and each plate can be blurred by itself.
  */
 export function becomesPicture(node: Node): boolean {
   const effects = activeRasterEffects(node) ?? [];
-  const isKept = !!innerEffects(effects) || !!inkOfBlurred(node);
+  const isKept = !!innerEffects(effects) || softens(effects);
   const changesIt = (effect: Effect) => (liesBeneath(effect) ? effect.shadowFrom === 'darkness' : !isKept);
   return effects.some(changesIt) || invertsInks(node);
 }

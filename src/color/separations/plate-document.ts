@@ -8,6 +8,7 @@ import { isOverprinted, partsByOverprint } from '../../core/render/overprint';
 import { castsAsLight, isLightMode } from '../../core/render/paper-matters';
 import {
   activeRasterEffects,
+  KNOCKOUT,
   liesBeneath,
   ONLY_BENEATH,
   RASTER_EFFECT_TYPES,
@@ -469,7 +470,6 @@ function knockout(node: Node, isPrinted: (effect: Effect) => boolean = () => fal
   return { ...node, effects: [...shaping, { type: KNOCKOUT }] } as Node;
 }
 
-const KNOCKOUT = 'inkKnockout';
 registerRasterEffect(KNOCKOUT, ({ canvas, context }, { color }) => {
   context.save();
   context.resetTransform();

@@ -65,9 +65,10 @@ test('each plate holds what its ink prints, and leaves room for the others', () 
   expect(plateDocument(doc, 'ink').get('a')).toBe(before);
 });
 
-test('a blurred object in one ink is blurred on the plate of that ink, and overprints all others', () => {
+test('blurred objects are blurred on the plates of their inks, and overprint all others', () => {
   const effects = [{ type: 'blur', radius: 3 }];
-  const look = { fill: solid('#ff6600', ofInk), overprintFill: true, effects };
+  const over = { overprintFill: true, overprintStroke: true };
+  const look = { fill: solid('#ff6600', ofInk), stroke: solid('#ff6600', ofInk), ...over, effects };
   const doc = printed(
     ORANGE,
     rectPath('below', 0, 0, 10, 10, { fill: solid('#000000', { cmyk: { c: 0, m: 0, y: 0, k: 100 } }) }),
@@ -155,7 +156,7 @@ test('ink values that artwork names itself are printed instead of a conversion',
     rectPath('b', 0, 0, 10, 10, { fill: green }),
     rectPath('c', 0, 0, 10, 10, { fill: BLACK, overprintFill: true }),
     rectPath('d', 0, 0, 10, 10, { fill: solid('#0000ff') }),
-    rectPath('e', 0, 0, 10, 10, { fill: BLACK, stroke: green, effects: [{ type: 'blur', radius: 2 }] }),
+    rectPath('e', 0, 0, 10, 10, { fill: BLACK, effects: [{ type: 'dropShadow', shadowFrom: 'darkness' }] }),
   );
   const fills = (plate: string) => ['a', 'b', 'c', 'd'].map(id => fillOn(doc, plate, id));
   expect([...ownInkPlates(doc)].sort()).toEqual(['own:c', 'own:cmy', 'own:k', 'own:y']);
@@ -163,13 +164,13 @@ test('ink values that artwork names itself are printed instead of a conversion',
   expect(fills('own:cmy')).toEqual(['#ffffff', '#00ff80', null, '#ffffff']);
   expect(fills('own:y')).toEqual(['#ffffff', '#808080', null, '#ffffff']);
   expect(fills('own:k')).toEqual(['#000000', '#cccccc', '#000000', '#ffffff']);
-  // Blurred artwork of several colours is a picture: they are converted.
+  // With a shadow that is made of its colours it is a picture: they are converted.
   expect(fillOn(doc, 'process', 'e')).toBe('#231f20');
   expect(
     plateDocument(doc, 'own:k')
       .get('e')!
       .effects!.map(({ type }) => type),
-  ).toEqual(['blur', 'inkKnockout']);
+  ).toEqual(['inkKnockout']);
   doc.transact('Blur', () => doc.update('e', { effects: [{ type: 'dropShadow' }] }));
   expect([fillOn(doc, 'process', 'e'), fillOn(doc, 'own:k', 'e')]).toEqual(['#ffffff', '#000000']);
 });

@@ -40,6 +40,9 @@ interface RegisteredEffect {
  */
 export const ONLY_BENEATH = 'onlyBeneath';
 
+/** Another one, which leaves of its object only the shape: in white, as on the plates of inks that it doesn't have. */
+export const KNOCKOUT = 'inkKnockout';
+
 /** The types of effects that are drawn on pixels. */
 export const RASTER_EFFECT_TYPES = new Set([
   ...['dropShadow', 'outerGlow', 'innerGlow', 'blur', 'feather'],
@@ -187,6 +190,11 @@ export function innerEffects(effects: readonly Effect[]): 'feather' | 'innerGlow
   const [first, ...others] = effects.filter(effect => !liesBeneath(effect));
   if (first?.type !== 'feather' && first?.type !== 'innerGlow') return null;
   return others.every(({ type }) => type === first.type) ? first.type : null;
+}
+
+/** Whether effects only blur an object or let it fade, which can be done on the plate of each ink by itself. */
+export function softens(effects: readonly Effect[]): boolean {
+  return effects.every(effect => effect.type === 'blur' || effect.type === 'feather' || liesBeneath(effect));
 }
 
 /** Draws the shadow or glow that an effect gives to what is on a layer, without that itself. */

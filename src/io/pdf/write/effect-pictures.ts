@@ -1,13 +1,9 @@
-import { settleWithin } from '../../../base/settle-within';
 import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { commonRect, inflateRect } from '../../../core/bounds/rects';
-import type { DocumentView } from '../../../core/document/document-view';
 import type { BlendMode, Effect, Node } from '../../../core/document/node';
 import type { Rect } from '../../../core/geometry/types';
 import { isBlendMode } from '../../../core/render/blend-modes';
-import { imagesMissedBy } from '../../../core/render/decoded-images';
-import { drawNode } from '../../../core/render/draw-node';
-import { newLayer, type OffscreenLayer, offscreenLayerPool } from '../../../core/render/offscreen-layers';
+import { offscreenLayerPool } from '../../../core/render/offscreen-layers';
 import {
   cutOut,
   drawEffectBeneath,
@@ -15,20 +11,12 @@ import {
   type RasterEffectContext,
   rasterEffectMargin,
 } from '../../../core/render/raster-effects';
-import { IMAGE_WAIT } from '../../../raster/preload-images';
 import { unbaked } from '../../baked-document';
 import { showsOwnShadow } from './own-shadow';
 import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
-import { showInOwnInk } from './pictures-in-ink';
-
-const USUAL_PPI = 300;
-const LONGEST_SIDE = 6000;
-
-/** A part of the document as pixels, whose corners lie on whole ones. */
-export interface Picture extends OffscreenLayer {
-  rect: Rect;
-}
+import { showInOwnInks } from './pictures-in-ink';
+import { emptyPicture, type Picture, pictureOf, scaleFor } from './pictures-of-nodes';
 
 /**
  * Writes what a node's effects make of it, as pictures. Answers whether that was all of the node: shadows and glows
@@ -95,61 +83,12 @@ async function drawPictures(
   }
   if (beneath.length === effects.length) return;
   const picture = await pictureOf(doc, object, area, scale);
-  if (!(await showInOwnInk(painter, context, source, picture))) await show(picture, blendMode);
-}
-
-/** Writes a picture of a node instead of the node itself. */
-export async function showPicture(
-  painter: PdfFilePainter,
-  context: PaintContext,
-  node: Node,
-  ppi?: number,
-): Promise<void> {
-  const bounds = sharedBounds(painter.doc, node, 'painted');
-  const area = bounds && commonRect(bounds, context.cull);
-  if (!area) return;
-  const picture = await pictureOf(painter.doc, node, area, scaleFor(painter, area, ppi));
-  await painter.pictures.show(context, picture.canvas, picture.rect);
-}
-
-/** At least the resolution to which the file brings other pictures down. */
-export function scaleFor({ doc, options }: PdfFilePainter, { w, h }: Rect, asked?: number): number {
-  const { downsample = 'none', ppi = USUAL_PPI } = options.images ?? {};
-  const least = asked ?? (downsample === 'none' ? USUAL_PPI : ppi);
-  return Math.min(Math.max(least, doc.root.rasterResolution || 0) / 72, LONGEST_SIDE / Math.max(w, h, 1));
+  const pictured = { node: { ...source, opacityMask: node.opacityMask } as Node, area, scale };
+  if (!(await showInOwnInks(painter, context, pictured, picture))) await show(picture, blendMode);
 }
 
 /** The color that all of a shadow or glow has; undefined for a shadow in the colors of its object. */
 function onlyColorOf({ type, color, shadowFrom }: Effect): string | undefined {
   if (type === 'dropShadow' && shadowFrom === 'darkness') return undefined;
   return typeof color === 'string' ? color : type === 'outerGlow' ? '#ffff00' : '#000000';
-}
-
-/** Draws a node by itself; pictures in it are waited for. */
-export async function pictureOf(doc: DocumentView, node: Node, area: Rect, scale: number): Promise<Picture> {
-  const picture = emptyPicture(area, scale);
-  const { context, canvas, rect } = picture;
-  const draw = () => {
-    context.reset();
-    context.setTransform(scale, 0, 0, scale, -rect.x * scale, -rect.y * scale);
-    const viewRect = inflateRect(rect, 2 / scale);
-    drawNode(context, doc, node, { scale, viewRect, hairline: 1 / scale, textHints: true, strict: true });
-  };
-  const { loading } = imagesMissedBy(draw);
-  if (loading.length && (await settleWithin(loading, IMAGE_WAIT))) draw();
-  return { canvas, context, rect };
-}
-
-/** The rectangle grown to whole pixels, which pictures of one scale share where they overlap. */
-export function wholePixels({ x, y, w, h }: Rect, scale: number): Rect {
-  const [left, top] = [Math.floor(x * scale), Math.floor(y * scale)];
-  const width = Math.max(1, Math.ceil((x + w) * scale) - left);
-  const height = Math.max(1, Math.ceil((y + h) * scale) - top);
-  return { x: left / scale, y: top / scale, w: width / scale, h: height / scale };
-}
-
-function emptyPicture(area: Rect, scale: number): Picture {
-  const rect = wholePixels(area, scale);
-  const [width, height] = [rect.w, rect.h].map(side => Math.round(side * scale));
-  return { ...newLayer(width, height, { willReadFrequently: true }), rect };
 }

@@ -29,17 +29,6 @@ test('effects leave inks on their plates', async () => {
   expect(pdf).toMatch(/\/CS\d+ cs 1 scn/);
 });
 
-test('a blurred object in one ink is printed with that ink, and overprints', async () => {
-  const look = { overprintFill: true, effects: [{ type: 'blur', radius: 3 }] };
-  const ink = await written(PRESS, box(10, 10, 50, 50, { ...look, fill: INK }));
-  expect(ink).toMatch(/\/op true \/OP false \/OPM 1 \/SMask/);
-  expect(ink).toMatch(/\/CS\d+ cs 1 scn\n\S+ \S+ \S+ \S+ re\nf\n/);
-  expect(ink).not.toMatch(/\/Subtype \/Image [^>]*\/DeviceCMYK/);
-  // Two colors that run into each other take a picture of both.
-  const mixed = box(10, 10, 50, 50, { ...look, fill: INK, stroke: BLACK, strokeWidth: 5 });
-  expect(await written(PRESS, mixed)).toMatch(/\/Subtype \/Image [^>]*\/DeviceCMYK/);
-});
-
 test('ink that overprints does so with a shadow or glow, too, and arrowheads go with their line', async () => {
   const black = { fill: BLACK, overprintFill: true };
   const shadow = { type: 'dropShadow', x: 3, y: 3, blur: 2, color: '#000000', mode: 'multiply' };

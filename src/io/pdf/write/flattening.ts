@@ -10,14 +10,14 @@ import { picturePieces } from '../../../raster/picture-pieces';
 import { drawRegion } from '../../../raster/render-region';
 import { shownBoxes } from '../../../raster/shown-boxes';
 import { changedCopy } from '../../baked-document';
-import { wholePixels } from './effect-pictures';
 import { isTransparent, letsThrough } from './lets-through';
 import { showsOwnShadow } from './own-shadow';
 import type { PaintContext } from './paint-context';
 import { rectOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
 import type { PlateViews } from './pdf-writer-options';
-import { showPlates } from './plate-pictures';
+import { wholePixels } from './pictures-of-nodes';
+import { pixelsOf, showPlates } from './plate-pictures';
 
 /** The longest side of a picture that several objects share, in pixels. */
 const LONGEST_SIDE = 6000;
@@ -122,8 +122,15 @@ export class Flattening {
     const write = async (rect: Rect, cover?: HTMLCanvasElement) => {
       if (plates) {
         const overprint = options.overprint !== 'discard';
-        await showPlates(this.painter, context, rect, plates, (plate, background) =>
-          drawRegion(shown(plate), rect, { ...lookOf(plate), overprint, addsWhite: true, background }),
+        await showPlates(this.painter, context, rect, plates, async (plate, background) =>
+          pixelsOf(
+            await drawRegion(shown(plate), rect, {
+              ...lookOf(plate),
+              overprint,
+              addsWhite: true,
+              background,
+            }),
+          ),
         );
         return;
       }

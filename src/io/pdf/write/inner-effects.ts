@@ -7,10 +7,10 @@ import { innerGlowLayer } from '../../../core/render/layer-filters';
 import { offscreenLayerPool } from '../../../core/render/offscreen-layers';
 import { liesBeneath, numberOf } from '../../../core/render/raster-effects';
 import { unbaked } from '../../baked-document';
-import { type Picture, pictureOf, scaleFor } from './effect-pictures';
 import { type PaintContext, PLAIN_LOOK } from './paint-context';
 import { SHADES } from './pdf-colors';
 import type { PdfFilePainter } from './pdf-file-painter';
+import { type Picture, pictureOf, scaleFor } from './pictures-of-nodes';
 import { maskEntry } from './write-masks';
 
 /** The entry of a graphics state under which an object fades towards its edges. */

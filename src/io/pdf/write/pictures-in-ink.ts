@@ -1,59 +1,110 @@
+import { clippingPathId } from '../../../core/document/clipping-path';
+import { childRecords, type DocumentView } from '../../../core/document/document-view';
 import type { Node } from '../../../core/document/node';
-import { overprintsAlone } from '../../../core/document/paint-types';
-import { inkOfBlurred } from '../../../core/render/blurred-ink';
-import { hexToRgb } from '../../../engines/paint/color';
-import type { Picture } from './effect-pictures';
-import { type PaintContext, PLAIN_LOOK } from './paint-context';
-import { rectOps } from './path-operators';
-import { SHADES } from './pdf-colors';
+import { overprintsAlone, type Paint } from '../../../core/document/paint-types';
+import type { Rect } from '../../../core/geometry/types';
+import { activeRasterEffects, KNOCKOUT, liesBeneath, softens } from '../../../core/render/raster-effects';
+import { isGradientPaint } from '../../../engines/paint/gradient';
+import { nodePaints } from '../../../engines/paint/node-paints';
+import type { PaintContext } from './paint-context';
 import type { PdfFilePainter } from './pdf-file-painter';
-import { blended, maskEntry } from './write-masks';
+import type { PlateViews } from './pdf-writer-options';
+import { type Picture, pictureOf } from './pictures-of-nodes';
+import { inkPicture, inksOf, pixelsOf } from './plate-pictures';
 
-/** Fainter pixels don't tell their color exactly. */
-const FAINT = 128;
-/** How far the channels of others may be off. */
-const TOLERANCE = 8;
+/** What a picture was made of. */
+interface Pictured {
+  node: Node;
+  area: Rect;
+  scale: number;
+}
 
 /**
- * Writes the picture of a blurred object that is painted with one ink as an area of that ink, which is as opaque as the
- * picture is: converted, it would be a mixture of the process inks, and cut out what it should overprint. Answers false,
- * having written nothing, for pictures of several colors.
+ * Writes the picture of a blurred object in its own inks, each blurred by itself as on its plate: converted, spot inks and
+ * plain black would become mixtures of the process inks, and cut out what they should overprint. Answers false, having
+ * written nothing, for an object whose colors are all to be converted.
  */
-export async function showInOwnInk(
+export async function showInOwnInks(
   painter: PdfFilePainter,
   context: PaintContext,
-  node: Node,
-  { canvas, context: pixels, rect }: Picture,
+  { node, area, scale }: Pictured,
+  { canvas, rect }: Picture,
 ): Promise<boolean> {
-  const { colors, options, pictures, states } = painter;
-  const paint = inkOfBlurred(node);
-  if (!paint || !colors.isCmyk || colors.shade || options.pdfx === 'x1a') return false;
-  const { width, height } = canvas;
-  const { data } = pixels.getImageData(0, 0, width, height);
-  if (!hasOnly(data, paint.color)) return false;
-  canvas.width = canvas.height = 0;
-  const alpha = pictures.grays({ width, height }, i => data[4 * i + 3]);
-  const ground = { bounds: rect, ground: 0, shade: SHADES.light, opacity: node.opacity };
-  const mask = await maskEntry(painter, ground, async inner => {
-    pictures.draw(inner, alpha, { frame: rect, ...PLAIN_LOOK });
+  const { doc, pictures } = painter;
+  const overprintFill = overprints(doc, node);
+  const views = softens(activeRasterEffects(node) ?? []) && platesWith(painter, node.id);
+  const hasOwn = views && (views.own.some(Boolean) || views.spots.size);
+  if (!views || !(hasOwn || overprintFill)) return false;
+  const shown = pixelsOf(canvas);
+  const inks = await inksOf(painter, views, async view => {
+    const plate = view.get(node.id)!;
+    const effects = plate.effects?.filter(effect => !liesBeneath(effect));
+    const { opacityMask } = node;
+    const object = { ...plate, opacity: 1, blendMode: 'normal', opacityMask, effects } as Node;
+    const pixels = pixelsOf((await pictureOf(view, object, area, scale)).canvas);
+    fillWithWhite(pixels.data, shown.data);
+    return pixels;
   });
-  const overprints = node.fill ? node.overprintFill || overprintsAlone(paint) : node.overprintStroke;
-  const inks = { overprintFill: overprints, effects: node.effects };
-  blended(painter, context, rect, node.blendMode ?? 'normal', target => {
-    target.ops.push('q\n');
-    painter.use(target, states.state(1, 1, 'normal', inks, mask));
-    target.ops.push(colors.ops(target.res, paint), `${rectOps(rect)}f\nQ\n`);
+  const { opacity = 1, blendMode = 'normal' } = node;
+  const mask = pictures.grays(shown, pixel => Math.round(shown.data[4 * pixel + 3] * opacity));
+  const object = await inkPicture(painter, inks, {
+    overprints: overprintFill,
+    mask: ` /SMask ${mask} 0 R`,
   });
+  pictures.draw(context, object, { frame: rect, opacity: 1, blendMode, node: { ...node, overprintFill } });
   return true;
 }
 
-/** Letters may bring colors of their own. */
-function hasOnly(data: Uint8ClampedArray, color: string): boolean {
-  const { r, g, b } = hexToRgb(color);
-  for (let i = 0; i < data.length; i += 4) {
-    if (data[i + 3] < FAINT) continue;
-    const off = Math.max(Math.abs(data[i] - r), Math.abs(data[i + 1] - g), Math.abs(data[i + 2] - b));
-    if (off > TOLERANCE) return false;
+/** The plates on which a node has inks of its own, beside that of what is converted; null where the file has none. */
+function platesWith({ doc, colors, options }: PdfFilePainter, id: string): PlateViews | null {
+  if (!options.plates || !colors.isCmyk || colors.shade || options.pdfx === 'x1a') return null;
+  const { process, own, spots } = options.plates(doc);
+  const shows = (view: DocumentView | null) => !!view && holdsInk(view, id);
+  if (!process.has(id)) return null;
+  return {
+    process,
+    own: own.map(view => (shows(view) ? view : null)),
+    spots: new Map([...spots].filter(([, view]) => shows(view))),
+  };
+}
+
+/** Whether anything but the white of the paper is in a node on a plate. */
+function holdsInk(plate: DocumentView, id: string): boolean {
+  let isFound = false;
+  plate.walk(node => {
+    if (isFound || node.hidden || node.effects?.some(({ type }) => type === KNOCKOUT)) return false;
+    isFound = node.type === 'image' || !nodePaints(node).every(isWhite);
+    return !isFound;
+  }, id);
+  return isFound;
+}
+
+function isWhite(paint: Paint): boolean {
+  const colors = isGradientPaint(paint) ? paint.stops : paint.type === 'solid' ? [paint] : null;
+  return !!colors?.every(({ color }) => color === '#ffffff');
+}
+
+/** Makes up with white for what a plate shows less of than there is: it has no ink there. */
+function fillWithWhite(plate: Uint8ClampedArray, shown: Uint8ClampedArray): void {
+  for (let i = 0; i < plate.length; i += 4) {
+    const share = shown[i + 3] ? Math.min(1, plate[i + 3] / shown[i + 3]) : 0;
+    if (share < 1) for (let k = i; k < i + 3; k++) plate[k] = 255 - (255 - plate[k]) * share;
   }
-  return true;
+}
+
+/** Whether all that a node is painted with leaves the inks beneath it. */
+function overprints(doc: DocumentView, node: Node): boolean {
+  if (node.type === 'group' || node.type === 'layer') {
+    const clipping = clippingPathId(node);
+    return childRecords(doc, node).every(
+      child => child.hidden || child.id === clipping || overprints(doc, child),
+    );
+  }
+  if (node.type !== 'path' && node.type !== 'compound' && node.type !== 'text') return false;
+  const styles = node.type === 'text' ? [node, ...(node.runs ?? [])] : [node];
+  return styles.every(
+    ({ fill, stroke }) =>
+      (!fill || !!node.overprintFill || overprintsAlone(fill)) &&
+      (!stroke || !node.strokeWidth || !!node.overprintStroke || overprintsAlone(stroke)),
+  );
 }

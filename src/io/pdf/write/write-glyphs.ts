@@ -4,12 +4,12 @@ import { CHAR_DEFAULTS } from '../../../core/document/node-defaults';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { TextShapeItem } from '../../../core/text/text-outlines';
 import { formatPdfNumber } from '../../../engines/pdf/objects/pdf-syntax';
-import { showPicture } from './effect-pictures';
 import { type GlyphRun, glyphRuns } from './glyph-runs';
 import type { Look, PaintContext } from './paint-context';
 import { matrixText } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
 import { letterlike } from './pictured-letters';
+import { showPicture } from './pictures-of-nodes';
 import { EM } from './shape-fonts';
 import { writeStencil } from './write-stencil';
 

@@ -150,11 +150,11 @@ export class PdfPictures {
     this.draw(context, object, { frame, opacity: 1, blendMode });
   }
 
-  /** The object of an opaque picture of samples in a color space. */
-  async ofInks({ width, height }: PixelSize, samples: Uint8Array, space: string): Promise<number> {
+  /** The object of a picture of samples in a color space, opaque unless an entry masks it. */
+  async ofInks({ width, height }: PixelSize, samples: Uint8Array, space: string, mask = ''): Promise<number> {
     const { w } = this.painter;
     const object = w.addStream(
-      `${sizeEntries(width, height)} /ColorSpace ${space} /BitsPerComponent 8 /Interpolate true`,
+      `${sizeEntries(width, height)} /ColorSpace ${space} /BitsPerComponent 8 /Interpolate true${mask}`,
       samples,
       { compress: true },
     );

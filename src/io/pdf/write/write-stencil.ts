@@ -2,10 +2,10 @@ import { sharedBounds } from '../../../core/bounds/node-bounds';
 import { commonRect } from '../../../core/bounds/rects';
 import type { TextNode } from '../../../core/document/node';
 import { overprintsAlone, type SolidPaint } from '../../../core/document/paint-types';
-import { pictureOf, scaleFor } from './effect-pictures';
 import type { Look, PaintContext } from './paint-context';
 import { matrixOps } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
+import { pictureOf, scaleFor } from './pictures-of-nodes';
 import { paintAlpha } from './write-paths';
 
 /** Its pixels are either there or not, and finer than anybody sees. */

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import { BLACK, box, group, HEIGHT, WIDTH } from '../../../../test/documents/parts';
+import { drawing, type NestedNodes } from '../../../../test/fixtures/drawing';
+import type { Node, Swatch } from '../../../core/document/node';
+import type { SolidPaint } from '../../../core/document/paint-types';
+import { Preferences } from '../../../core/document/preferences';
+import { PdfDocument } from '../../../engines/pdf/objects/pdf-document';
+import { PdfName, PdfRef, PdfStream } from '../../../engines/pdf/objects/values';
+import { plateViews } from '../../../output/pdf/plate-views';
+import type { PdfWriterOptions } from './pdf-writer-options';
+import { writePdfDocument } from './write-pdf-document';
+
+const ORANGE = { type: 'solid', color: '#ff6600' } as const;
+const INK: SolidPaint = { ...ORANGE, swatchId: 'ink' };
+const TINT: SolidPaint = { type: 'solid', color: '#ffb380', swatchId: 'ink', tint: 0.5 };
+const GRAY = PdfName.get('DeviceGray');
+
+const PRESS: PdfWriterOptions = {
+  ...{ colorSpace: 'cmyk', plainBlack: true, compress: false },
+  spots: new Map([['ink', { name: 'Orange', color: '#ff6600' }]]),
+  plates: view => plateViews({ prefs: new Preferences(null) }, view, true),
+};
+const FLAT: PdfWriterOptions = { ...PRESS, pdfx: 'x1a', flatten: { balance: 75, ppi: 72 } };
+
+/** How much of each ink the only picture of a page has, in percent, at these shares of its width. */
+async function inksOf(options: PdfWriterOptions, places: number[], entry: Node | NestedNodes) {
+  const doc = drawing(entry);
+  const swatches: Swatch[] = [{ id: 'ink', name: 'Orange', spot: true, global: true, paint: ORANGE }];
+  doc.transact('Inks', () => doc.updateRoot({ colorMode: 'CMYK', swatches }));
+  const { bytes } = await writePdfDocument(doc, [{ x: 0, y: 0, w: WIDTH, h: HEIGHT }], options);
+  const file = new PdfDocument(bytes);
+  const streams = [...file.entries.keys()].map(num => file.fetch(new PdfRef(num, 0)));
+  const [picture, ...others] = streams.filter(
+    (value): value is PdfStream =>
+      value instanceof PdfStream && !!value.dict.get('Width') && value.dict.get('ColorSpace') !== GRAY,
+  );
+  expect(others).toEqual([]);
+  const { dict, decoded } = picture;
+  const [, named] = dict.array('ColorSpace') ?? [];
+  const names = (Array.isArray(named) ? named : [named]).map(name => (name as PdfName).name);
+  const middle = Math.floor(dict.num('Height') / 2) * dict.num('Width');
+  return places.map(place => {
+    const at = names.length * (middle + Math.floor(place * dict.num('Width')));
+    return Object.fromEntries(names.map((name, i) => [name, Math.round(decoded[at + i] / 2.55)]));
+  });
+}
+
+const NO_INK = { Cyan: 0, Magenta: 0, Yellow: 0, Black: 0, Orange: 0 };
+const BLUR = [{ type: 'blur', radius: 2 }];
+const outlined = { fill: TINT, stroke: INK, strokeWidth: 10, effects: BLUR };
+
+test.each([
+  ['PDF/X-4', PRESS],
+  ['flattened', FLAT],
+])('blurred artwork keeps the inks of its paints: %s', async (_, options) => {
+  expect(await inksOf(options, [0.5], box(20, 20, 60, 60, outlined))).toEqual([{ ...NO_INK, Orange: 50 }]);
+  const parts = [box(20, 20, 40, 60, { fill: INK }), box(80, 20, 40, 60, { fill: BLACK })];
+  expect(await inksOf(options, [0.25, 0.75], group({ effects: BLUR }, ...parts))).toEqual([
+    { ...NO_INK, Orange: 100 },
+    { ...NO_INK, Black: 100 },
+  ]);
+});
+
+test('blurred artwork that overprints says nothing of the inks beneath it', async () => {
+  const over = { ...outlined, overprintFill: true, overprintStroke: true };
+  expect(await inksOf(PRESS, [0.5], box(20, 20, 60, 60, over))).toEqual([{ Orange: 50 }]);
+});

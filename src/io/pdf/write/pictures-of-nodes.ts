@@ -1,0 +1,71 @@
+import { settleWithin } from '../../../base/settle-within';
+import { sharedBounds } from '../../../core/bounds/node-bounds';
+import { commonRect, inflateRect } from '../../../core/bounds/rects';
+import type { DocumentView } from '../../../core/document/document-view';
+import type { Node } from '../../../core/document/node';
+import type { Rect } from '../../../core/geometry/types';
+import { imagesMissedBy } from '../../../core/render/decoded-images';
+import { drawNode } from '../../../core/render/draw-node';
+import { newLayer, type OffscreenLayer } from '../../../core/render/offscreen-layers';
+import { IMAGE_WAIT } from '../../../raster/preload-images';
+import type { PaintContext } from './paint-context';
+import type { PdfFilePainter } from './pdf-file-painter';
+
+const USUAL_PPI = 300;
+const LONGEST_SIDE = 6000;
+
+/** A part of the document as pixels, whose corners lie on whole ones. */
+export interface Picture extends OffscreenLayer {
+  rect: Rect;
+}
+
+/** Writes a picture of a node instead of the node itself. */
+export async function showPicture(
+  painter: PdfFilePainter,
+  context: PaintContext,
+  node: Node,
+  ppi?: number,
+): Promise<void> {
+  const bounds = sharedBounds(painter.doc, node, 'painted');
+  const area = bounds && commonRect(bounds, context.cull);
+  if (!area) return;
+  const picture = await pictureOf(painter.doc, node, area, scaleFor(painter, area, ppi));
+  await painter.pictures.show(context, picture.canvas, picture.rect);
+}
+
+/** At least the resolution to which the file brings other pictures down. */
+export function scaleFor({ doc, options }: PdfFilePainter, { w, h }: Rect, asked?: number): number {
+  const { downsample = 'none', ppi = USUAL_PPI } = options.images ?? {};
+  const least = asked ?? (downsample === 'none' ? USUAL_PPI : ppi);
+  return Math.min(Math.max(least, doc.root.rasterResolution || 0) / 72, LONGEST_SIDE / Math.max(w, h, 1));
+}
+
+/** Draws a node by itself; pictures in it are waited for. */
+export async function pictureOf(doc: DocumentView, node: Node, area: Rect, scale: number): Promise<Picture> {
+  const picture = emptyPicture(area, scale);
+  const { context, canvas, rect } = picture;
+  const draw = () => {
+    context.reset();
+    context.setTransform(scale, 0, 0, scale, -rect.x * scale, -rect.y * scale);
+    const viewRect = inflateRect(rect, 2 / scale);
+    drawNode(context, doc, node, { scale, viewRect, hairline: 1 / scale, textHints: true, strict: true });
+  };
+  const { loading } = imagesMissedBy(draw);
+  if (loading.length && (await settleWithin(loading, IMAGE_WAIT))) draw();
+  return { canvas, context, rect };
+}
+
+/** The rectangle grown to whole pixels, which pictures of one scale share where they overlap. */
+export function wholePixels({ x, y, w, h }: Rect, scale: number): Rect {
+  const [left, top] = [Math.floor(x * scale), Math.floor(y * scale)];
+  const width = Math.max(1, Math.ceil((x + w) * scale) - left);
+  const height = Math.max(1, Math.ceil((y + h) * scale) - top);
+  return { x: left / scale, y: top / scale, w: width / scale, h: height / scale };
+}
+
+/** A picture of a part of the document on which nothing is yet. */
+export function emptyPicture(area: Rect, scale: number): Picture {
+  const rect = wholePixels(area, scale);
+  const [width, height] = [rect.w, rect.h].map(side => Math.round(side * scale));
+  return { ...newLayer(width, height, { willReadFrequently: true }), rect };
+}
