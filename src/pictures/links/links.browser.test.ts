@@ -137,6 +137,20 @@ test('a picture in several selected groups is replaced in all of them, and nothi
   expect(hand.steps()).toEqual(['Banners', 'Relink']);
 });
 
+test('several pictures are updated from their files in one step', async () => {
+  const { editor } = hand;
+  cloud.files.set('/ann/Other.png', await picture(30, 30));
+  editor.doc.transact('Link', () => {
+    const { link } = image('linked');
+    editor.doc.update('lost', { link: { ...link!, path: '/ann/Other.png', name: 'Other.png' } });
+  });
+  editor.select(['linked', 'lost']);
+  panel.update();
+  button('Update Link').click();
+  await vi.waitFor(() => expect(['linked', 'lost'].map(id => image(id).width)).toEqual([40, 30]));
+  expect(hand.steps()).toEqual(['Link', 'Update Link']);
+});
+
 test('Edit Original names the place of a linked file that other programs can reach, and makes no copy', async () => {
   const downloads = catchDownloads();
   hand.app.cirrane = { ...cloud, placeOf: (path: string) => path.replace('/ann', '/home/ann/Tessary') };

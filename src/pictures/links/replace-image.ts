@@ -1,5 +1,6 @@
 import { UserError } from '../../base/user-error';
 import type { Document } from '../../core/document/document';
+import { newId } from '../../core/document/ids';
 import type { ImageNode, NodePatch } from '../../core/document/node';
 import { declarePreferences } from '../../core/document/preferences';
 import type { Editor } from '../../core/editor/editor';
@@ -55,6 +56,8 @@ interface RelinkOptions {
   link?: ImageLink;
   label?: string;
   placement?: LinkPlacement;
+  /** The key of the undo step that takes in several files, one after the other. */
+  step?: string;
 }
 
 /** Shows a file in the place of some images, as one step. Fails, and changes nothing, when it holds no picture. */
@@ -63,11 +66,12 @@ async function relinkImageNodes(
   { doc }: Editor,
   ids: readonly string[],
   file: File,
-  { link, label = 'Relink', placement = chosenPlacement(app) }: RelinkOptions = {},
+  { link, label = 'Relink', placement = chosenPlacement(app), step }: RelinkOptions = {},
 ): Promise<ImageNodeData> {
   const picture = await imageNodeData(file, { name: stemOf(file.name) });
   await transactionsEnded(doc);
-  doc.transact(label, () => {
+  if (step) doc.continueStep(step);
+  const replace = (): void => {
     for (const id of ids) {
       const image = doc.get(id);
       if (image?.type !== 'image') continue;
@@ -75,7 +79,8 @@ async function relinkImageNodes(
       replacePicture(doc, image, picture, { placement, link });
       if (isNamedByFile) doc.update(id, { name: picture.node.name });
     }
-  });
+  };
+  doc.transact(label, replace, { coalesce: step });
   return picture;
 }
 
@@ -127,21 +132,25 @@ export async function relinkImage(app: App, editor: Editor, ids: readonly string
   return true;
 }
 
-/** Takes linked pictures from their files anew and answers how many there were. */
+/** Takes linked pictures from their files anew, as one step, and answers how many there were. */
 export async function updateLinks(app: App, editor: Editor, ids: readonly string[]): Promise<number> {
-  let count = 0;
+  const step = newId('step');
+  const shown = new Map<string, ImageNode[]>();
   for (const id of ids) {
     const image = editor.doc.get(id);
-    const link = image?.type === 'image' ? image.link : undefined;
-    if (!link?.path) continue;
+    const path = image?.type === 'image' && image.link?.path;
+    if (path) shown.set(path, [...(shown.get(path) ?? []), image]);
+  }
+  let count = 0;
+  for (const [path, images] of shown) {
     if (!app.cirrane?.fs) throw new UserError('Linked files can be updated when Tessary runs with Cirrane.');
-    const data = await loadLinkedFile(linkSourceOf(app, editor), link.path);
+    const link = images[0].link!;
+    const data = await loadLinkedFile(linkSourceOf(app, editor), path);
     const file = new File([data], link.name || 'image', { type: data.type });
-    await relinkImageNodes(app, editor, [id], file, {
-      link: { ...link, size: data.size, modified: Date.now() },
-      label: 'Update Link',
-    });
-    count++;
+    const now = { ...link, size: data.size, modified: Date.now() };
+    const same = images.map(({ id }) => id);
+    await relinkImageNodes(app, editor, same, file, { link: now, label: 'Update Link', step });
+    count += images.length;
   }
   return count;
 }
