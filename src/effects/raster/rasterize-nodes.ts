@@ -23,15 +23,15 @@ import { artworkComplete, createPicture, renderArtwork, replaceArtwork, shownBou
 import { inWholePixels } from './whole-pixels';
 
 /**
- * Replaces nodes by one picture of them, selects it and answers its id. Answers null, and changes nothing, when somebody
+ * Replaces nodes by one picture of them, selects it unless something else was selected meanwhile, and answers its id. Answers null, and changes nothing, when somebody
  * edits them while the picture is made.
  */
 export async function rasterizeNodes(
-  editor: Pick<Editor, 'doc' | 'select'>,
+  editor: Pick<Editor, 'doc' | 'select' | 'selectionChanges'>,
   ids: readonly string[],
   options: RasterFormValues,
 ): Promise<string | null> {
-  const { doc } = editor;
+  const { doc, selectionChanges } = editor;
   const { resolution: ppi, padding, clip } = options;
   const sorted = doc.sortByPaintOrder(ids);
   const nodes = sorted.flatMap(id => doc.get(id) ?? []);
@@ -45,6 +45,7 @@ export async function rasterizeNodes(
   const picture = await renderArtwork(doc, sorted, drawn, { ...options, ppi });
   const outline = clip ? await rasterizeClipPath(doc, sorted) : null;
   return applyToUnchanged(doc, snapshot, 'Rasterize', () => {
+    const hasGoneOn = editor.selectionChanges !== selectionChanges;
     const image = createPicture(doc, picture, rect, 'Rasterized artwork');
     const look = keptLook(nodes, options);
     const id = replaceArtwork(
@@ -54,7 +55,7 @@ export async function rasterizeNodes(
         ? groupItems([{ node: image, descendants: [] }, outline], { ...look, clip: true })
         : { node: { ...image, ...look }, descendants: [] },
     );
-    editor.select([id]);
+    if (!hasGoneOn) editor.select([id]);
     return id;
   });
 }

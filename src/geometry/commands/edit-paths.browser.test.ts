@@ -43,6 +43,14 @@ test('a result takes the exact place of its source and is selected, in one step'
   expect([names(), editor.topSelection()]).toEqual([['a', 'b', 'c'], ['b']]);
 });
 
+test('what somebody has selected meanwhile stays selected', async () => {
+  const edited = edit();
+  editor.select(['c']);
+  answer();
+  await edited;
+  expect([names(), editor.topSelection()]).toEqual([['a', 'new', 'c'], ['c']]);
+});
+
 test('a source that was edited meanwhile stays as it is', async () => {
   const edited = edit();
   editor.doc.transact('Rename', () => editor.doc.update('b', { name: 'edited' }));

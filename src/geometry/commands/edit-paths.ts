@@ -78,27 +78,32 @@ export interface PathEdit<R> extends UndoStep {
   compute(): Promise<R>;
   /** Asked before the document changes: what the edit is for may have been taken back meanwhile. */
   isWanted?(): boolean;
-  /** Changes the document, inside the edit's transaction. Answers what is selected afterwards; nothing keeps the selection. */
+  /**
+   * Changes the document, inside the edit's transaction. Answers what is selected afterwards, unless somebody has selected
+   * something else meanwhile; nothing keeps the selection.
+   */
   apply(result: R): Iterable<string>;
 }
 
 /**
- * Computes an edit while the user goes on working, and then makes it in one undo step. Answers the ids that are selected
- * now. When one of the sources has changed meanwhile, or nobody wants the edit any more, it answers null, and the document
+ * Computes an edit while the user goes on working, and then makes it in one undo step. Answers the ids of what has come
+ * of it. When one of the sources has changed meanwhile, or nobody wants the edit any more, it answers null, and the document
  * stays as it is.
  */
 export async function editPaths<R>(app: App, editor: Editor, edit: PathEdit<R>): Promise<string[] | null> {
   const { doc } = editor;
   const { label, sources, coalesce } = edit;
   const snapshot = snapshotRecords(doc, sources);
+  const { selectionChanges } = editor;
   const result = await withGeometryBusy(app, label, () => edit.compute());
   if (edit.isWanted && !edit.isWanted()) return null;
   const apply = () => {
+    const hasGoneOn = editor.selectionChanges !== selectionChanges;
     const before = new Set(editor.topSelection());
     // A group that was selected stays so, whatever has become of what it holds.
     const wholeOf = (id: string) => doc.ancestors(id).find(above => before.has(above.id))?.id ?? id;
     const ids = [...new Set(Array.from(edit.apply(result), wholeOf))];
-    if (ids.length) editor.select(ids);
+    if (ids.length && !hasGoneOn) editor.select(ids);
     return ids;
   };
   return applyToUnchanged(doc, snapshot, label, apply, { coalesce });

@@ -175,16 +175,18 @@ function framesFromTheEnd(doc: Document, ids: readonly string[]): string[] {
 /** Threads of damaged documents may run in circles. */
 const MOST_FRAMES = 10_000;
 
-/** Expands all selected objects that have something to expand, and selects what they have become. */
+/** Expands all selected objects that have something to expand, and selects what they have become unless something else is by then. */
 export async function expandAppearance(editor: Editor, label = 'Expand Appearance'): Promise<boolean> {
-  const { doc } = editor;
+  const { doc, selectionChanges } = editor;
   const selected = editor.topSelection();
   await readyToExpand(doc, selected);
   const ids = selected.filter(id => hasExpandableAppearance(doc, doc.get(id)));
   if (!ids.length) return false;
   doc.transact(label, () => {
+    const hasGoneOn = editor.selectionChanges !== selectionChanges;
     for (const id of framesFromTheEnd(doc, ids)) expandAppearanceOf(doc, id);
-    editor.select(ids.map(id => expandAppearanceOf(doc, id)));
+    const expanded = ids.map(id => expandAppearanceOf(doc, id));
+    if (!hasGoneOn) editor.select(expanded);
   });
   return true;
 }

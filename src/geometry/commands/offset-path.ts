@@ -96,7 +96,7 @@ export async function offsetPath(app: App): Promise<boolean> {
     },
   });
   if (!ids?.length) return false;
-  isolateAround(editor, ids[0]);
+  if (editor.selection.has(ids[0])) isolateAround(editor, ids[0]);
   return true;
 }
 

@@ -49,7 +49,7 @@ export async function outlineStroke(app: App, step = undoStep('Outline Stroke'))
     apply: strokes => replaceStrokes(doc, strokes),
   });
   if (!ids) return false;
-  if (expanded.length) {
+  if (expanded.length && ids.some(id => editor.selection.has(id))) {
     // The artwork of a brush stays selected as a whole, not just those of its pieces that had strokes themselves.
     const isPart = (id: string) => doc.ancestors(id).some(each => expanded.includes(each.id));
     editor.select([...expanded.filter(id => doc.has(id)), ...ids.filter(id => !isPart(id))]);

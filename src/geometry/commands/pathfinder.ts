@@ -34,7 +34,7 @@ export async function runPathfinder(app: App, kind: PathfinderKind): Promise<boo
     return false;
   }
   app.lastPathfinder = kind;
-  const { doc } = editor;
+  const { doc, selectionChanges } = editor;
   const { sources, snapshot, items } = await withGeometryBusy(app, label, () =>
     combineSelection(editor, kind, pathfinderOptions(app.prefs)),
   );
@@ -43,7 +43,9 @@ export async function runPathfinder(app: App, kind: PathfinderKind): Promise<boo
     return false;
   }
   const replace = () => {
-    editor.select(replaceNodes(doc, sources, items).map(id => endSingleCompoundShape(doc, id)));
+    const hasGoneOn = editor.selectionChanges !== selectionChanges;
+    const ids = replaceNodes(doc, sources, items).map(id => endSingleCompoundShape(doc, id));
+    if (!hasGoneOn) editor.select(ids);
     return true;
   };
   const isDone = app.editor === editor && (await applyToUnchanged(doc, snapshot, label, replace));

@@ -74,11 +74,11 @@ export type FlattenResult =
  * sentence for the user where that isn't possible; the document then stays as it is.
  */
 export async function flattenTransparency(
-  editor: Pick<Editor, 'doc' | 'topSelection' | 'select'>,
+  editor: Pick<Editor, 'doc' | 'topSelection' | 'select' | 'selectionChanges'>,
   options: FlattenOptions = {},
   { run = runGeometry, render = renderArtwork }: FlattenServices = {},
 ): Promise<FlattenResult> {
-  const { doc } = editor;
+  const { doc, selectionChanges } = editor;
   const ids = doc.sortByPaintOrder(editor.topSelection().filter(id => doc.get(id)?.type !== 'layer'));
   const nodes = ids.flatMap(id => doc.get(id) ?? []);
   if (!nodes.length) return { error: 'Select the artwork to flatten.' };
@@ -113,6 +113,7 @@ export async function flattenTransparency(
       antialias: options.antialias !== false,
     }));
   const flattened = applyToUnchanged(doc, snapshot, 'Flatten Transparency', () => {
+    const hasGoneOn = editor.selectionChanges !== selectionChanges;
     const items = [
       ...[...pieces.colors].flatMap(([key, subpaths]) => plainShape(subpaths, pieces.fills.get(key)!) ?? []),
       ...(picture ? [clippedPicture(doc, picture, rect, pieces.picture)] : []),
@@ -120,7 +121,7 @@ export async function flattenTransparency(
       ...texts.map(text => ({ node: { ...text, id: newId() }, descendants: [] })),
     ];
     const id = replaceArtwork(doc, nodes, groupItems(items));
-    editor.select([id]);
+    if (!hasGoneOn) editor.select([id]);
     return { id, vector: pieces.colors.size + kept.size + texts.length, raster: !!picture };
   });
   return (await flattened) ?? { error: 'Flatten Transparency was canceled because the artwork changed.' };
