@@ -1,7 +1,7 @@
 import { plug } from '../../base/plug';
 import { definitionKinds } from '../../core/document/definitions';
 import { lastingFields } from '../../core/document/in-place-of';
-import { refilledTexts } from '../../core/document/refilled-texts';
+import { refilledTexts, refillings } from '../../core/document/refilled-texts';
 import { stepEndings } from '../../core/document/step-endings';
 import { namedPictures } from '../../output/package/named-pictures';
 import type { App } from '../../shell/app/app';
@@ -18,6 +18,7 @@ export function installVariables(app: App): void {
     plug(definitionKinds, VARIABLE_KIND),
     plug(lastingFields, 'bindings'),
     plug(refilledTexts, ({ bindings }) => !!bindings?.text),
+    plug(refillings, (old, now) => old.dataSet !== now.dataSet),
     plug(namedPictures, DATA_SET_PICTURES),
     plug(keptWords, DATA_SET_WORDS),
     plug(stepEndings, rememberFilled),

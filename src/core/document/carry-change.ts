@@ -14,6 +14,7 @@ export function carryChange<T extends NodePatch>(
   names: readonly string[],
   old: Node,
   now: Node,
+  { isOtherText = false } = {},
 ): T {
   const [own, before, after] = [fieldsOf(record), fieldsOf(old), fieldsOf(now)];
   const carried = fieldsOf(patchFields(record, names, now));
@@ -36,9 +37,9 @@ export function carryChange<T extends NodePatch>(
     const isSame = TEXT_CONTENT.every(name => own[name] === before[name]);
     // Letters of the old words would be lost among those of the new ones.
     const content =
-      isSame || isAnotherText(old.text, now.text)
+      isSame || isOtherText || isAnotherText(old.text, now.text)
         ? contentOf(now)
-        : mergeText(contentOf(old), contentOf(now), contentOf(record));
+        : mergeText(contentOf(old), contentOf(now), contentOf(record), { keepsBoth: false });
     // A step that keeps only some fields has to go on keeping these.
     for (const name of TEXT_CONTENT) carried[name] = content[name];
   }

@@ -133,13 +133,14 @@ export function withChildren(container: Node, children: string[]): Node {
 /**
  * Fits a history step to a change that a collaborator made to one node, so that undoing or redoing the step
  * changes what the user did and nothing that the collaborator did. What the step did to a children list stays: it is
- * done to the list of the day.
+ * done to the list of the day. In a text that says something else now, there is nothing left to undo.
  */
 export function rebaseHistoryEntry(
   step: HistoryEntry,
   id: string,
   old: Node | undefined,
   now: Node | undefined,
+  options: { isOtherText?: boolean } = {},
 ): void {
   const { before, after, lists } = step;
   if (!before.has(id)) return;
@@ -151,8 +152,8 @@ export function rebaseHistoryEntry(
   const names = changedFieldNames(old, now).filter(
     name => (name !== 'children' || !undone || !done) && isKept(step, id, name),
   );
-  if (undone) before.set(id, carryChange(undone, names, old, now));
-  if (done) after.set(id, carryChange(done, names, old, now));
+  if (undone) before.set(id, carryChange(undone, names, old, now, options));
+  if (done) after.set(id, carryChange(done, names, old, now, options));
 }
 
 /** What collaborators made of fields of a node that show one's own later value, and how they were before. */

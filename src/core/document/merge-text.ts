@@ -20,13 +20,13 @@ export function contentOf(node: NodePatch): TextContent {
 /**
  * Does to the present text what led from `was` to `now`. Where two people have typed in one text, both find all their
  * words; each letter has the format that it was given last. Where it isn't to take long, all between the first and the
- * last difference counts as written anew.
+ * last difference counts as written anew. With `keepsBoth: false`, whatever both have replaced leaves the text as it is now.
  */
 export function mergeText(
   was: TextContent,
   now: TextContent,
   present: TextContent,
-  { byWords = true } = {},
+  { byWords = true, keepsBoth = true } = {},
 ): TextContent {
   if (deepEqual(was, present)) return now;
   if (deepEqual(was, now)) return present;
@@ -39,9 +39,11 @@ export function mergeText(
     const [typed, typedByOthers] = [typedUntil(mine, mineNext, here), typedUntil(theirs, theirsNext, there)];
     // Two who replace a word by the same one mean one word.
     const isReplaced = index > 0 && myPlaces[index - 1] < 0 && theirPlaces[index - 1] < 0;
+    const isSame = isReplaced && isSameText(typed, typedByOthers);
+    if (!keepsBoth && isReplaced && typed.length && typedByOthers.length && !isSame) return now;
     // One by one: a pasted story has more letters than a call may have arguments.
     for (const each of typedByOthers) merged.push(each);
-    if (!isReplaced || !isSameText(typed, typedByOthers)) for (const each of typed) merged.push(each);
+    if (!isSame) for (const each of typed) merged.push(each);
     if (here >= 0) mineNext = here + 1;
     if (there >= 0) theirsNext = there + 1;
     if (here >= 0 && there >= 0) merged.push(lastFormat(letter, mine[here], theirs[there]));

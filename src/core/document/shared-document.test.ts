@@ -1,8 +1,10 @@
 import fc from 'fast-check';
 import { describe, expect, it } from 'vitest';
+import { plug } from '../../base/plug';
 import { createGroup, createPath, createText } from './create-node';
 import { Document } from './document';
 import type { Node, TextNode } from './node';
+import { refilledTexts, refillings } from './refilled-texts';
 
 const square = (id: string) => createPath([], true, {}, { id });
 
@@ -56,17 +58,21 @@ describe('undo in a shared document', () => {
   });
 
   it.each([
-    ['Press', 'Presse'],
-    ['Presse', 'Press'],
-  ])('leaves a text that says something else by now: %s, %s', (before, after) => {
+    ['Press', 'Presse', 'Guide'],
+    ['Presse', 'Press', 'Guide'],
+    ['11,99 €', '12,99 €', '15,99 €'],
+    ['Art. 4711', 'Art. 4712', 'Art. 4811'],
+    ['The whole of the old line', 'New words', 'New phrase'],
+  ])('leaves a text in which others have replaced the same letters: %s, %s, %s', (...texts) => {
     const { mine, theirs, layer } = sharedDocument();
+    const [before, after, replaced] = texts;
     const write = (doc: Document, text: string) =>
       doc.transact('Write', () => doc.update('role', { text } as Partial<TextNode>));
     mine.transact('Write', () => mine.insert(createText(before, 0, 0, { id: 'role' }), layer));
     write(mine, after);
-    write(theirs, 'Guide');
+    write(theirs, replaced);
     mine.undo();
-    expect([mine, theirs].map(doc => (doc.get('role') as TextNode).text)).toEqual(['Guide', 'Guide']);
+    expect([mine, theirs].map(doc => (doc.get('role') as TextNode).text)).toEqual([replaced, replaced]);
   });
 
   it('takes back letters of a word in which somebody else has typed, too', () => {
@@ -78,6 +84,25 @@ describe('undo in a shared document', () => {
     write(theirs, 'Depressure');
     mine.undo();
     expect([mine, theirs].map(doc => (doc.get('role') as TextNode).text)).toEqual(['Depress', 'Depress']);
+  });
+
+  it('leaves alone the words of the next data set, however alike they are', () => {
+    const unplug = [
+      plug(refilledTexts, ({ id }) => id === 'price'),
+      plug(refillings, (old, now) => old.dataSet !== now.dataSet),
+    ];
+    const { mine, theirs, layer } = sharedDocument();
+    const write = (doc: Document, text: string, dataSet = doc.root.dataSet) =>
+      doc.transact('Write', () => {
+        doc.update('price', { text } as Partial<TextNode>);
+        doc.updateRoot({ dataSet });
+      });
+    mine.transact('Write', () => mine.insert(createText('1,95', 0, 0, { id: 'price' }), layer));
+    write(mine, '1,99');
+    write(theirs, '11,99', 'next');
+    mine.undo();
+    expect((mine.get('price') as TextNode).text).toBe('11,99');
+    for (const unplugIt of unplug) unplugIt();
   });
 
   it('keeps a group into which somebody else has drawn', () => {
