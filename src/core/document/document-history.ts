@@ -23,9 +23,9 @@ import {
   withChildren,
 } from './history';
 import { mergeStep } from './merge-step';
-import type { Asset, Node, NodePatch, RootRecord, StyleFields } from './node';
+import type { Asset, Node, NodePatch, StyleFields } from './node';
 import { isSameRecord } from './record-fields';
-import { isRefilled, isRefilling } from './refilled-texts';
+import { refilledBy } from './refilled-texts';
 
 /** The review comments of a shared document; their content belongs to collaboration. */
 export type DocumentComments = Record<string, unknown>;
@@ -311,15 +311,14 @@ export class DocumentHistory extends DocumentTree {
     if (this.tx) throw new Error(`Transaction "${this.tx.label}" is still open`);
     this.finishSteps();
     const ids = new Set<string>();
-    const root = changes.get('root');
     const steps = [...this.undoStack, ...this.redoStack];
-    const refills = !!root && isRefilling(this.root, root as RootRecord);
+    const isOther = refilledBy(this.root, changes.get('root'));
     for (const [id, now] of changes) {
       const old = this.nodes.get(id);
       if (old === now || (id === 'root' && !now)) continue;
       this.store(id, now);
       ids.add(id);
-      const isOtherText = refills && now?.type === 'text' && isRefilled(now);
+      const isOtherText = isOther(now);
       for (const entry of steps) rebaseHistoryEntry(entry, id, old, now, { isOtherText });
     }
     if (!ids.size) return ids;

@@ -3,6 +3,7 @@ import { diffChildren, diffEntries, type EntryEdit } from '../../core/document/l
 import { contentOf, TEXT_CONTENT } from '../../core/document/merge-text';
 import type { Node } from '../../core/document/node';
 import { fieldsOf } from '../../core/document/record-fields';
+import { refilledBy } from '../../core/document/refilled-texts';
 import { diffEffects, diffSettings, type SettingsEdit } from '../../core/document/settings-edits';
 import { keepResult, withoutResult } from './live-results';
 import type { NodeChange, NodeOp } from './records';
@@ -13,20 +14,22 @@ export function diffNodes(
   after: ReadonlyMap<string, Node | undefined>,
 ): NodeOp[] {
   const ops: NodeOp[] = [];
+  const isOther = refilledBy(before.get('root'), after.get('root'));
   for (const [id, old] of before) {
     const now = after.get(id);
     if (old === now) continue;
     if (!now) ops.push({ id, del: true });
     else if (!old) ops.push({ id, put: now });
     else {
-      const change = diffRecord(id, old, now);
+      const change = diffRecord(id, old, now, { isOtherText: isOther(now) });
       if (Object.keys(change).length > 1) ops.push(change);
     }
   }
   return ops;
 }
 
-function diffRecord(id: string, old: Node, now: Node): NodeChange {
+/** Another text takes the place of the one before: two of them at once would leave the letters of both. */
+function diffRecord(id: string, old: Node, now: Node, { isOtherText = false }): NodeChange {
   const [before, after] = [withoutResult(old, now), withoutResult(now, old)];
   const set: [name: string, value: unknown][] = [];
   const unset: string[] = [];
@@ -54,6 +57,11 @@ function diffRecord(id: string, old: Node, now: Node): NodeChange {
     if (!own.has(name) && before[name] !== undefined && after[name] === undefined) unset.push(name);
   if (old.children && !now.children) unset.push('children');
   const isWritten = isText && TEXT_CONTENT.some(name => !deepEqual(before[name], after[name]));
+  if (isWritten && isOtherText)
+    for (const name of TEXT_CONTENT) {
+      if (after[name] === undefined) unset.push(name);
+      else set.push([name, after[name]]);
+    }
   const hasOtherChildren = now.children && !deepEqual(old.children, now.children);
   return {
     id,
@@ -61,7 +69,7 @@ function diffRecord(id: string, old: Node, now: Node): NodeChange {
     ...(unset.length && { unset }),
     ...(lists.length && { lists: Object.fromEntries(lists) }),
     ...(within.length && { within: Object.fromEntries(within) }),
-    ...(isWritten && { text: { was: contentOf(old), now: contentOf(now) } }),
+    ...(isWritten && !isOtherText && { text: { was: contentOf(old), now: contentOf(now) } }),
     ...(hasOtherChildren && { kids: diffChildren(old.children ?? [], now.children!) }),
   };
 }

@@ -1,8 +1,10 @@
 import { describe, expect, it } from 'vitest';
+import { plug } from '../../base/plug';
 import { createGroup, createLayer, createPath } from '../../core/document/create-node';
 import { Document } from '../../core/document/document';
 import type { KidEdit } from '../../core/document/list-edits';
 import type { Node, NodePatch, Swatch } from '../../core/document/node';
+import { refilledTexts, refillings } from '../../core/document/refilled-texts';
 import { SYMBOLS_NODE_ID } from '../../core/document/symbol-records';
 import { applyNodeOps } from './apply-node-ops';
 import { diffNodes, reuseEqualFields } from './diff-nodes';
@@ -253,6 +255,28 @@ describe('shared changes', () => {
     // What the room still has doesn't take the place of what this page has found out.
     const shown = mine.get('g')!;
     expect(reuseEqualFields(shown, { ...theirs.get('g')! })).toBe(shown);
+  });
+
+  it('mix no words of two data sets that are shown at once', () => {
+    const unplug = [
+      plug(refilledTexts, () => true),
+      plug(refillings, (old, now) => old.dataSet !== now.dataSet),
+    ];
+    const { mine, theirs } = twoCopies();
+    const bold = { len: 4, fontWeight: 700 };
+    const [cheese, eggs] = [{ text: 'Cheese 2,39' }, { text: 'Eggs 3,99', runs: [bold, { len: 5 }] }].map(
+      (patch, i) =>
+        sentBy([mine, theirs][i], doc => {
+          doc.update('t', patch as NodePatch);
+          doc.updateRoot({ dataSet: `${i}` });
+        }),
+    );
+    applyNodeOps(mine.nodes, eggs);
+    applyNodeOps(theirs.nodes, cheese);
+    expect(mine.get('t')).toMatchObject({ text: 'Eggs 3,99', runs: [bold, { len: 5 }] });
+    expect(theirs.get('t')).toMatchObject({ text: 'Cheese 2,39' });
+    expect(theirs.get('t')).not.toHaveProperty('runs');
+    for (const unplugIt of unplug) unplugIt();
   });
 
   it('bring back a group for two, with what was drawn in it in between', () => {
