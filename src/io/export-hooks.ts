@@ -1,7 +1,7 @@
 import type { DocumentView } from '../core/document/document-view';
 import type { Node, NodeKinds } from '../core/document/node';
 import type { Paint } from '../core/document/paint-types';
-import type { Matrix, Point, Subpath } from '../core/geometry/types';
+import type { Matrix, Point, Rect, Subpath } from '../core/geometry/types';
 import type { PdfContext, PdfPainter } from '../engines/pdf/objects/pdf-painter';
 
 /**
@@ -10,7 +10,7 @@ import type { PdfContext, PdfPainter } from '../engines/pdf/objects/pdf-painter'
  *
  * 1. `exportBakers` replace nodes in the copy of the document that exporters write.
  * 2. `svgWriterHooks.element` may write a whole node, `nodeTypeWriters` write kinds of nodes of their own.
- * 3. `svgPaintWriters` and `pdfPaintWriters` write fills and strokes, `pdfOverprintWriters` fills that overprint,
+ * 3. `svgPaintWriters` and `pdfPaintWriters` write fills and strokes, `pdfOverprintWriters` those that overprint,
  *    `svgWriterHooks.attrs` add attributes.
  * 4. `svgPostProcessors` may change or wrap the markup of a node.
  * 5. `svgWriterHooks.head` add to the head of the file.
@@ -118,20 +118,20 @@ export type PdfPaintWriter<P extends Paint = Paint> = (
 /** The paints that features write to PDF themselves, by type. */
 export const pdfPaintWriters: { [T in Paint['type']]?: PdfPaintWriter<Extract<Paint, { type: T }>> } = {};
 
-/** Copies of a piece of artwork, an object of the file, that fill an area together. */
+/** Copies of a piece of artwork, an object of the file, that cover an area together. */
 export interface PdfCopies {
   artwork: number;
   places: readonly Matrix[];
 }
 
 /**
- * Fills an object whose inks are printed over what lies beneath, which printers don't do with patterns. Null leaves it to
- * the pattern.
+ * Covers an area in which a paint is printed over what lies beneath, which printers don't do with patterns. Null leaves it
+ * to the pattern.
  */
 export type PdfOverprintWriter<P extends Paint = Paint> = (
   painter: PdfPainter,
   paint: P,
-  node: Node,
+  area: Rect | null,
 ) => PdfCopies | null | Promise<PdfCopies | null>;
 
 /** The paints for which that is so, by type. */

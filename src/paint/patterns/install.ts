@@ -55,7 +55,9 @@ export function installPatternPaints(app: Pick<App, 'own' | 'editor'>): void {
     wrap(
       pdfOverprintWriters,
       'pattern',
-      () => (painter, paint, node) => now(artwork)?.writePatternCopies(painter, paint, node) ?? null,
+      () =>
+        (...paint) =>
+          now(artwork)?.writePatternCopies(...paint) ?? null,
     ),
     plug(exportBakers, {
       key: 'pattern',

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
+import type { PathNode } from '../../core/document/node';
 import { PATTERN_DEFAULTS, patternPaint } from '../../engines/paint/pattern-definitions';
 import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-painter';
 import { writePdfDocument } from '../../io/pdf/write/write-pdf-document';
@@ -43,8 +44,14 @@ it('no paper shows between the tiles of a pattern, and no darker line where they
 it('a pattern that overprints is written as copies of its tile, since printers knock patterns out', async () => {
   const tile = rectPath('t', 0, 0, 10, 20, { fill: { type: 'solid', color: '#000000' } });
   const pattern = { ...PATTERN_DEFAULTS, width: 20, height: 20, id: 'p' };
-  const written = async (side: number, overprint: 'preserve' | 'simulate') => {
-    const doc = drawing(rectPath('a', 0, 0, side, side, { fill: patternPaint('p'), overprintFill: true }));
+  const fill = { fill: patternPaint('p'), overprintFill: true };
+  const stroke = { fill: null, stroke: patternPaint('p'), strokeWidth: 10, overprintStroke: true };
+  const written = async (
+    side: number,
+    overprint: 'preserve' | 'simulate',
+    look: Partial<PathNode> = fill,
+  ) => {
+    const doc = drawing(rectPath('a', 0, 0, side, side, look));
     const patterns = [{ ...pattern, art: { roots: ['t'], nodes: [tile] } }];
     doc.nodes.set('root', { ...doc.root, patterns });
     const options = { compress: false, colorSpace: 'cmyk', overprint } as const;
@@ -57,4 +64,8 @@ it('a pattern that overprints is written as copies of its tile, since printers k
   expect(await written(40, 'simulate')).toBe('multiplied');
   // Of too many copies, nothing but a pattern can be made, which leaves the inks beneath it in this way alone.
   expect(await written(5000, 'preserve')).toBe('multiplied');
+  // With its stroke, the square reaches into three columns of four tiles.
+  expect(await written(40, 'preserve', stroke)).toBe(12);
+  expect(await written(40, 'preserve', { ...fill, ...stroke, ...fill })).toBe(16);
+  expect(await written(5000, 'preserve', stroke)).toBe('multiplied');
 });

@@ -1,8 +1,7 @@
-import { sharedBounds } from '../../core/bounds/node-bounds';
 import { inflateRect } from '../../core/bounds/rects';
-import type { Node } from '../../core/document/node';
 import type { Paint, PatternPaint } from '../../core/document/paint-types';
 import { multiplyMatrix } from '../../core/geometry/matrix';
+import type { Rect } from '../../core/geometry/types';
 import { isLiveNode } from '../../core/live/live-kinds';
 import { findPattern, type PatternSwatch } from '../../engines/paint/pattern-definitions';
 import { tileLattice, tileOffsetsCovering } from '../../engines/paint/tiling';
@@ -50,15 +49,14 @@ export async function writePatternPdf(
   );
 }
 
-/** The copies of a pattern's artwork that fill an object; null where there are too many, or none. */
+/** The copies of a pattern's artwork that cover an area; null where there are too many, or none. */
 export async function writePatternCopies(
   painter: PdfPainter,
   paint: PatternPaint,
-  node: Node,
+  area: Rect | null,
 ): Promise<PdfCopies | null> {
   const pattern = findPattern(painter.doc, paint.id);
-  const places =
-    pattern && copiesCovering(painter.doc, pattern, paint, sharedBounds(painter.doc, node, 'painted'));
+  const places = pattern && copiesCovering(painter.doc, pattern, paint, area);
   const artwork = places?.length ? await artworkOf(painter, pattern!) : null;
   return artwork === null ? null : { artwork, places: places! };
 }

@@ -9,13 +9,8 @@ import { isOpaquePaint } from '../../../core/render/paint-style';
 import { nodeArrowheadPaths, strokeAnchorsOf } from '../../../engines/paint/arrowheads';
 import { isGradientPaint } from '../../../engines/paint/gradient';
 import { unbakedLine } from '../../baked-document';
-import {
-  type PdfCopies,
-  type PdfOverprintWriter,
-  type PdfPaintWriter,
-  pdfOverprintWriters,
-  pdfPaintWriters,
-} from '../../export-hooks';
+import { type PdfCopies, type PdfPaintWriter, pdfPaintWriters } from '../../export-hooks';
+import { type OverprintingCopies, overprintingCopies } from './overprinting-patterns';
 import type { Look, PaintContext } from './paint-context';
 import { matrixOps, matrixText, pathOps, rectOps, strokeState } from './path-operators';
 import type { PdfFilePainter } from './pdf-file-painter';
@@ -71,9 +66,10 @@ export function paintShape(
   const path = pathOps(shape.subpaths);
   if (!path) return undefined;
   const paints = [shape.fill, shape.stroke];
-  const write = (patterns?: Patterns, copies?: PdfCopies | null) => {
-    const visible = (paint: Paint | null | undefined) => (isVisible(paint, patterns) ? paint : null);
-    const [fill, stroke] = [copies ? shape.fill! : visible(shape.fill), visible(shape.stroke)];
+  const write = (patterns?: Patterns, copies?: OverprintingCopies) => {
+    const shown = (key: 'fill' | 'stroke') =>
+      copies?.[key] || isVisible(shape[key], patterns) ? shape[key]! : null;
+    const [fill, stroke] = [shown('fill'), shown('stroke')];
     const { opacity, blendMode } = look;
     const paint = (target: PaintContext, fill: Paint | null, stroke: Paint | null, own = look) =>
       new ShapePen({ painter, context: target, node, shape, opacity, patterns, copies }).paint(
@@ -92,21 +88,10 @@ export function paintShape(
     if (stroke) blended(painter, context, bounds, blendMode, target => paint(target, null, stroke, plain));
   };
   if (!paints.some(isWrittenElsewhere)) return write();
-  return overprintingCopies(painter, node, shape.fill).then(async copies =>
-    write(await patternsOf(painter, context, node, copies ? [shape.stroke] : paints), copies),
-  );
-}
-
-/** What fills a shape in place of its pattern where that is to overprint. */
-async function overprintingCopies(
-  painter: PdfFilePainter,
-  node: Node,
-  fill: Paint | null | undefined,
-): Promise<PdfCopies | null> {
-  const { overprint = 'preserve' } = painter.options;
-  if (!fill || !node.overprintFill || overprint !== 'preserve') return null;
-  const write = pdfOverprintWriters[fill.type] as PdfOverprintWriter | undefined;
-  return (await write?.(painter, fill, node)) ?? null;
+  return overprintingCopies(painter, node, shape).then(async copies => {
+    const others = [copies.fill ? null : shape.fill, copies.stroke ? null : shape.stroke];
+    write(await patternsOf(painter, context, node, others), copies);
+  });
 }
 
 /** Objects of the paints that features write. */
@@ -148,8 +133,7 @@ interface ShapePenOptions {
   shape: PaintedShape;
   opacity: number;
   patterns?: Patterns;
-  /** They are its fill. */
-  copies?: PdfCopies | null;
+  copies?: OverprintingCopies;
 }
 
 /** Writes one shape. */
@@ -160,7 +144,7 @@ class ShapePen {
   private readonly shape: PaintedShape;
   private readonly opacity: number;
   private readonly patterns: Patterns | undefined;
-  private readonly copies: PdfCopies | null | undefined;
+  private readonly copies: OverprintingCopies | undefined;
 
   constructor({ painter, context, node, shape, opacity, patterns, copies }: ShapePenOptions) {
     this.painter = painter;
@@ -176,9 +160,15 @@ class ShapePen {
     const { painter, context, node, shape } = this;
     const { ops } = context;
     const { opacity, blendMode } = look;
+    const isMixed = this.isMixed(fill, stroke, blendMode);
+    if (isMixed && fill && stroke) {
+      this.paint(path, fill, null, look);
+      this.paint(path, null, stroke, look);
+      return;
+    }
     const fillOpacity = fill ? opacity * paintAlpha(fill) : 1;
     const strokeOpacity = stroke ? opacity * paintAlpha(stroke) : 1;
-    const state = this.isMixed(fill, blendMode)
+    const state = isMixed
       ? painter.extGState(fillOpacity, strokeOpacity, 'multiply')
       : painter.extGState(fillOpacity, strokeOpacity, blendMode, node);
     const { align, line, arrowheads } = shape;
@@ -213,10 +203,18 @@ class ShapePen {
    * Whether a pattern that overprints has too many tiles to be written as copies. Printers would knock it out, but leave
    * the inks beneath what is multiplied.
    */
-  private isMixed(fill: Paint | null | undefined, blendMode: BlendMode): boolean {
-    const { overprint = 'preserve', pdfx } = this.painter.options;
-    if (!this.node.overprintFill || overprint !== 'preserve' || pdfx === 'x1a') return false;
-    return blendMode === 'normal' && fill?.type === 'pattern' && !this.copies;
+  private isMixed(
+    fill: Paint | null | undefined,
+    stroke: Paint | null | undefined,
+    blendMode: BlendMode,
+  ): boolean {
+    const { node, copies, painter } = this;
+    const { overprint = 'preserve', pdfx } = painter.options;
+    if (overprint !== 'preserve' || pdfx === 'x1a' || blendMode !== 'normal') return false;
+    return (
+      (fill?.type === 'pattern' && !!node.overprintFill && !copies?.fill) ||
+      (stroke?.type === 'pattern' && !!node.overprintStroke && !copies?.stroke)
+    );
   }
 
   private paintAtOnce(path: string, fill: SolidPaint | null, stroke: SolidPaint | null): void {
@@ -239,10 +237,9 @@ class ShapePen {
     const { painter, context, node } = this;
     const { ops } = context;
     const rule = this.shape.evenOdd && !asStroke ? '*' : '';
-    if (this.copies && !asStroke) {
-      ops.push('q\n', `${path}W${rule} n\n`);
-      this.showCopies(this.copies);
-      ops.push('Q\n');
+    const copies = this.copies?.[asStroke ? 'stroke' : 'fill'];
+    if (copies) {
+      this.showCopies(copies, `${path}W${rule} n\n`);
       return;
     }
     if (!isGradientPaint(paint)) {
@@ -255,18 +252,25 @@ class ShapePen {
   }
 
   /** All that they hold is printed over what lies beneath, lines as well. */
-  private showCopies({ artwork, places }: PdfCopies): void {
+  private showCopies({ artwork, places }: PdfCopies, clip: string): void {
     const { painter, context, opacity } = this;
     const { ops, res } = context;
     const inks = { overprintFill: true, overprintStroke: true };
+    ops.push('q\n', clip);
     painter.use(context, painter.extGState(opacity, opacity, 'normal', inks));
     const name = res.name(res.xobject, 'Fm', artwork);
     for (const place of places) ops.push(`q\n${matrixOps(place)}/${name} Do\nQ\n`);
+    ops.push('Q\n');
   }
 
   private strokeOnSide(path: string, paint: Paint): void {
     const { painter, context, node, shape } = this;
     const { align, evenOdd, line } = shape;
+    const copies = this.copies?.stroke;
+    if (copies) {
+      this.showCopies(copies, `${pathOps(copies.area)}W n\n`);
+      return;
+    }
     if (align !== 'inside' && align !== 'outside') {
       this.stroke(line ? pathOps(line) : path, paint, 1);
       return;
