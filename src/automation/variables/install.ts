@@ -3,6 +3,7 @@ import { definitionKinds } from '../../core/document/definitions';
 import { lastingFields } from '../../core/document/in-place-of';
 import { refilledTexts, refillings } from '../../core/document/refilled-texts';
 import { stepEndings } from '../../core/document/step-endings';
+import { keptPaints } from '../../engines/paint/node-paints';
 import { namedPictures } from '../../output/package/named-pictures';
 import type { App } from '../../shell/app/app';
 import { lazyPanel } from '../../shell/panels/lazy-panel';
@@ -10,6 +11,7 @@ import { keptWords } from '../../typography/proofing/texts/kept-words';
 import { rememberFilled } from './corrections';
 import { DATA_SET_PICTURES } from './data-set-pictures';
 import { DATA_SET_WORDS } from './data-set-words';
+import { DESIGN_PAINTS } from './design-paints';
 import { VARIABLE_KIND } from './variable-kind';
 
 /** Installs the panel of what changes from one version of the artwork to the next. */
@@ -17,6 +19,7 @@ export function installVariables(app: App): void {
   app.own(
     plug(definitionKinds, VARIABLE_KIND),
     plug(lastingFields, 'bindings'),
+    plug(keptPaints, DESIGN_PAINTS),
     plug(refilledTexts, ({ bindings }) => !!bindings?.text),
     plug(refillings, (old, now) => old.dataSet !== now.dataSet),
     plug(namedPictures, DATA_SET_PICTURES),

@@ -5,7 +5,9 @@ import { createImage, createText } from '../../core/document/create-node';
 import { definitionKinds, needsOf, takeOver } from '../../core/document/definitions';
 import type { Document } from '../../core/document/document';
 import type { GroupNode, ImageNode, TextNode } from '../../core/document/node';
+import type { Paint } from '../../core/document/paint-types';
 import { stepEndings } from '../../core/document/step-endings';
+import { changeNodePaints, keptPaints, nodePaints } from '../../engines/paint/node-paints';
 import { styledRanges } from '../../engines/type/layout/styled-ranges';
 import { checkRecord } from '../../files/format/check-records';
 import { decodeTableText } from '../../live/graph/delimited-text';
@@ -17,6 +19,7 @@ import { applyDataSet, changedLinkedFiles } from './apply-data-set';
 import { rememberFilled } from './corrections';
 import { captureDataSet, deleteVariables, updateDataSet } from './data-sets';
 import { parseCsv, parseVisibilityValue } from './data-tables';
+import { DESIGN_PAINTS } from './design-paints';
 import { dataSetsToCsv, importCsvDataSets, loadVariableLibrary, variableLibrary } from './exchange-data-sets';
 import { VARIABLE_KIND } from './variable-kind';
 import type { VariableType } from './variable-types';
@@ -242,6 +245,27 @@ describe('data sets', () => {
     edit(doc, () => doc.update('price', { runs: undefined } as Partial<TextNode>));
     show(doc, 3);
     expect(shown().runs).toBeUndefined();
+  });
+
+  test('give letters the colors that their swatches have by then', () => {
+    const unplug = plug(keptPaints, DESIGN_PAINTS);
+    const [red, blue] = ['#ff0000', '#0000ff'].map(color => ({ type: 'solid', color }) as const);
+    const runs = [{ len: 2 }, { len: 2, fill: red }];
+    const doc = drawing({ ...createText('9,99', 0, 50, { id: 'price' }), runs } as TextNode);
+    edit(doc, () => {
+      bind(doc, 'price', 'text', 'Price');
+      importCsvDataSets(doc, 'Price\n12\n"24,90"\n');
+    });
+    for (const index of [0, 1]) {
+      show(doc, index);
+      const change = (paint: Paint) => (paint.type === 'solid' && paint.color === red.color ? blue : paint);
+      edit(doc, () => doc.updateAll(changeNodePaints([doc.get('price')!], change)));
+      expect(nodePaints(doc.get('price')!)).not.toContainEqual(red);
+    }
+    show(doc, 0);
+    show(doc, 1);
+    expect(doc.get('price')).toMatchObject({ runs: [{ len: 3 }, { len: 2, fill: blue }] });
+    unplug();
   });
 
   test('emphasize the same in each language, however many have been shown', () => {
