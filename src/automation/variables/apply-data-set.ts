@@ -111,7 +111,8 @@ function borrowingImages(doc: DocumentView, before: RootRecord): string[] {
     const isNamed = path && dataSets.some(({ values }) => bareText(values[variable]) === path);
     const last = before.unfilled?.[variable] ? undefined : before.filledPictures?.[variable];
     return variableBindings(doc, variable).flatMap(({ node, slot }) => {
-      if (slot !== 'image' || node.type !== 'image') return [];
+      // What somebody or the table has hidden isn't to come back with the next picture.
+      if (slot !== 'image' || node.type !== 'image' || node.hidden) return [];
       return isNamed || before.blanks?.includes(node.id) || stillShows(node, last) ? node.id : [];
     });
   });

@@ -59,6 +59,18 @@ export function rememberFilled(doc: Document, before: NodeStates): void {
   doc.updateRoot(filledBy(new Map(showing), set));
 }
 
+/** An image that is hidden since the data set has no picture for it is seen as soon as it gets one by hand. */
+export function showFilledBlanks(doc: Document, before: NodeStates): void {
+  const { blanks = [] } = doc.root;
+  const filled = blanks.filter(id => {
+    const [old, now] = [before.get(id), doc.get(id)];
+    return old?.type === 'image' && now?.type === 'image' && !stillShows(now, shownPicture(old));
+  });
+  if (!filled.length) return;
+  for (const id of filled) doc.update(id, { hidden: false });
+  doc.updateRoot({ blanks: blanks.filter(id => !filled.includes(id)) });
+}
+
 /** Whether an object shows what a variable has filled it with. Bound or pasted since then, it has never done so. */
 function isFilled({ root }: DocumentView, { id }: Variable, { node, slot }: Binding): boolean {
   if (slot === 'image' && node.type === 'image' && stillShows(node, root.unfilled?.[id])) return false;

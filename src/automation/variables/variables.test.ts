@@ -16,7 +16,7 @@ import type { GraphNode } from '../../live/graph/graph-record';
 import { createGraph, legendKeys } from '../../live/graph/legend-keys';
 import { registerRecordChecks } from '../../record-checks';
 import { applyDataSet, changedLinkedFiles } from './apply-data-set';
-import { rememberFilled } from './corrections';
+import { rememberFilled, showFilledBlanks } from './corrections';
 import { captureDataSet, deleteVariables, updateDataSet } from './data-sets';
 import { parseCsv, parseVisibilityValue } from './data-tables';
 import { DESIGN_PAINTS } from './design-paints';
@@ -200,6 +200,31 @@ describe('data sets', () => {
     show(doc, 1);
     expect(doc.root.dataSet).toBe(docDataSets(doc)[1].id);
     expect(edit(doc, () => applyDataSet(doc, 'gone', { loaded: new Map(), placement: 'fit' }))).toBe(false);
+  });
+
+  test('show and hide only images that are hidden for want of a picture', () => {
+    const unplug = plug(stepEndings, showFilledBlanks);
+    const doc = tag();
+    const pictures = new Map(
+      ['a', 'b'].map(id => [
+        `${id}.png`,
+        { node: createImage(id, 50, 50), assetId: id, asset: { data: id }, width: 50, height: 50 },
+      ]),
+    );
+    const photo = () => doc.get('photo') as ImageNode;
+    show(doc, 0, pictures);
+    show(doc, 1, pictures);
+    const link = { ...photo().link!, path: 'b.png' };
+    edit(doc, () => doc.update('photo', { asset: 'b', link } as Partial<ImageNode>));
+    expect(photo().hidden).toBe(false);
+    for (const index of [0, 1]) show(doc, index, pictures);
+    expect(photo()).toMatchObject({ hidden: false, link: { path: 'b.png' } });
+
+    edit(doc, () => importCsvDataSets(doc, 'Name,@Photo\nDora,\n'));
+    edit(doc, () => doc.update('photo', { hidden: true }));
+    for (const index of [2, 0]) show(doc, index, pictures);
+    expect(photo().hidden).toBe(true);
+    unplug();
   });
 
   test('give letters the looks of the design, also after others that had no place for these', () => {
