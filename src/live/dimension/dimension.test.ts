@@ -9,6 +9,8 @@ import type { Document } from '../../core/document/document';
 import type { Node, NodePatch } from '../../core/document/node';
 import { stepEndings } from '../../core/document/step-endings';
 import { reverseAnchors } from '../../core/geometry/curves';
+import { rotateMatrix } from '../../core/geometry/matrix';
+import type { Matrix } from '../../core/geometry/types';
 import { registerLiveKind } from '../../core/live/live-kinds';
 import { checkDimension } from './check-dimension';
 import { createDimension } from './create-dimension';
@@ -136,6 +138,51 @@ describe('what a dimension measures', () => {
     expect(reads()).toBe(text);
     scale(doc, ['d'], 2);
     expect(reads()).not.toBe(text);
+  });
+
+  describe('between a text or symbol that is held by its box and something that stays', () => {
+    const MIRROR: Matrix = [-1, 0, 0, 1, 100, 0];
+    const QUARTER: Matrix = [0, 1, -1, 0, 0, 0];
+    const SLANTED = rotateMatrix(30);
+
+    /** From the lower left corner of a box of 30 by 10 points, 50 points away from the edge of a square. */
+    function fromBox(): Document {
+      const image = {
+        ...{ id: 'box', type: 'image', width: 30, height: 10 },
+        transform: [1, 0, 0, 1, 150, 0],
+      };
+      const attach = { p1: { id: 'a', anchor: 1 }, p2: { id: 'box', box: [0, 1] as [number, number] } };
+      const made = createDimension('linear', { p1: { x: 100, y: 0 }, p2: { x: 150, y: 10 } }, { attach });
+      const dimension = { ...made, id: 'd', attach: { ...attach, of: 'd' } } as Node;
+      return drawing(rectPath('a', 0, 0, 100, 100), image as unknown as Node, dimension);
+    }
+
+    it.each<[string, Matrix]>([
+      ['mirrored', MIRROR],
+      ['turned', QUARTER],
+      ['slanted', SLANTED],
+    ])('has the same length after all was %s, also as a copy', (_, matrix) => {
+      const doc = fromBox();
+      const { value } = layout(doc);
+      doc.transact('Turn', () => transformNodes(doc, ['a', 'box', 'd'], matrix));
+      expect(layout(doc).value).toBeCloseTo(value);
+      const copy = doc.transact('Copy', () => {
+        const copies = doc
+          .cloneSubtrees(['a', 'box', 'd'])
+          .map(({ node, descendants }) => doc.insert(node, 'layer', 0, descendants).id);
+        transformNodes(doc, copies, matrix);
+        return copies[2];
+      });
+      expect(layout(doc, copy).value).toBeCloseTo(value);
+    });
+
+    it('goes on from the same corner when that alone is turned, and follows when it is moved away', () => {
+      const doc = fromBox();
+      doc.transact('Turn', () => transformNodes(doc, ['box'], [-1, 0, 0, -1, 330, 10]));
+      expect(layout(doc).effective.p2).toMatchObject({ x: 180, y: 0 });
+      doc.transact('Move', () => transformNodes(doc, ['box', 'd'], [1, 0, 0, 1, 20, 0]));
+      expect(layout(doc).value).toBeCloseTo(100);
+    });
   });
 
   it('can go without the dimension leaping back', () => {

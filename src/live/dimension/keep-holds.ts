@@ -15,14 +15,18 @@ import {
 } from './dimension-record';
 import { distance } from './dimension-vectors';
 import { attachmentOf, effectiveDimensionPoints, holdsOf, ownPoints } from './held-points';
-import { letGoOfUnmoved } from './transform-dimension';
+import { boxAt, turnedBox } from './turned-box';
 
-/** Dimensions that are moved without what they measure let go of it; the others stay with it. */
+/**
+ * Dimensions that are moved without anything that they measure let go of it. All others stay with it: what lies between
+ * something that moves and something that doesn't has another length now, and shows it.
+ */
 export function settleMovedDimensions(doc: DocumentView, patches: Patches): void {
   for (const [id, patch] of patches) {
     const node = doc.get(id);
-    const holds = isDimension(node) && letGoOfUnmoved(node, held => patches.has(held));
-    if (holds) patches.set(id, { ...patch, attach: attachmentOf(id, holds) } as NodePatch);
+    const holds = isDimension(node) ? holdsOf(node) : [];
+    if (holds.length && !holds.some(([, held]) => patches.has(held.id)))
+      patches.set(id, { ...patch, attach: undefined } as NodePatch);
   }
 }
 
@@ -57,7 +61,7 @@ export function keepHolds(doc: Document, before: NodeStates): void {
     const holds = holdsOf(node);
     if (!holds.length) continue;
     const now = holds.flatMap((hold): typeof holds => {
-      const ref = refNow(doc, node, hold[1], before);
+      const ref = refNow(doc, node, hold, before);
       return ref ? [[hold[0], ref]] : [];
     });
     const isSame = now.length === holds.length && now.every(([, ref], i) => ref === holds[i][1]);
@@ -73,14 +77,25 @@ export function keepHolds(doc: Document, before: NodeStates): void {
 function refNow(
   doc: Document,
   dimension: DimensionNode,
-  ref: DimensionRef,
+  [part, ref]: [HeldPoint, DimensionRef],
   before: NodeStates,
 ): DimensionRef | null {
   const now = doc.get(ref.id);
   if (!now || symbolAround(doc, now) !== symbolAround(doc, dimension)) return null;
   const old = before.get(ref.id);
-  if (!old || !('anchor' in ref)) return ref;
+  if ('box' in ref) {
+    const point = ((before.get(dimension.id) as DimensionNode) ?? dimension)[part];
+    if (!point) return ref;
+    if (old) return turnedBox(doc, ref, old, now, point);
+    // Copies are drawn by their own points, and were turned with what they hold on to.
+    const areCopies = before.has(ref.id) && before.has(dimension.id) && !before.get(dimension.id);
+    return areCopies ? boxAt(doc, ref, now, point) : ref;
+  }
+  if (!old) return ref;
   if (now.type !== 'path' || old.type !== 'path') return null;
+  const [held, own] = [now.anchors[ref.anchor], dimension[part]];
+  // Both were turned or mirrored onto their old places, and no anchor has another number.
+  if (held && own && distance(held, own) < 1e-6) return ref;
   const anchor = anchorNow(old.anchors, now.anchors, ref.anchor);
   if (anchor < 0) return null;
   return anchor === ref.anchor ? ref : { id: ref.id, anchor };

@@ -5,11 +5,11 @@ import { applyLinear, applyMatrix, matrixScaleFactor } from '../../core/geometry
 import type { Matrix, Point } from '../../core/geometry/types';
 import { type DimensionNode, type DrawingScale, dimensionStyle } from './dimension-record';
 import { dimensionDirection, dot, subtract } from './dimension-vectors';
-import { holdsOf, isDimensionAttached, ownPoints } from './held-points';
+import { isDimensionAttached, ownPoints } from './held-points';
 
 /**
  * The fields that follow a matrix, counted from where the dimension is drawn in `doc`. What it holds on to stays: whether
- * that comes along, only the whole transform knows (`letGoOfUnmoved`).
+ * that comes along, only the whole transform knows (`settleMovedDimensions`).
  */
 export function transformDimension(
   dimension: DimensionNode,
@@ -54,16 +54,6 @@ const measuredLength = (dimension: DimensionNode, { p1, p2 }: Points): number =>
 function enlargedScale(drawn: DrawingScale, factor: number, unit = 'pt'): DrawingScale {
   const before = drawn.on && drawn.paper > 0 ? drawn : { paper: 1, paperUnit: unit, real: 1, realUnit: unit };
   return { ...before, on: true, paper: before.paper * factor };
-}
-
-/** Has dimensions let go of what a transform leaves where it was. */
-export function letGoOfUnmoved(
-  dimension: DimensionNode,
-  isMoved: (id: string) => boolean,
-): ReturnType<typeof holdsOf> | null {
-  const holds = holdsOf(dimension);
-  const staying = holds.filter(([, { id }]) => isMoved(id));
-  return staying.length < holds.length ? staying : null;
 }
 
 type Points = Pick<DimensionNode, 'p1' | 'p2'>;
