@@ -146,8 +146,14 @@ test('a mask with a hole cuts lines at the hole, and arrows keep their heads', a
   ]);
   expect(cut.arrowheads).toHaveLength(1);
   const [whole, half] = [rectPath('whole', 10, 10, 9, 9), rectPath('half', 90, 10, 20, 20)];
-  const masked = drawing([createGroup([], { clip: true }), whole, half, outer]);
-  expect([...(await dxfClippedView(masked)).clipped.keys()]).toEqual(['half']);
+  const across = createPath(
+    [makeAnchor(-20, 50), makeAnchor(120, 50)],
+    false,
+    { fill: null },
+    { id: 'across' },
+  );
+  const masked = drawing([createGroup([], { clip: true }), whole, half, across, outer]);
+  expect([...(await dxfClippedView(masked)).clipped.keys()]).toEqual(['half', 'across']);
   const byText = drawing([createGroup([], { clip: true }), whole, createText('Mask', 0, 20)]);
   const { warnings } = writeDxf(byText, {
     ...(await dxfClippedView(byText)),

@@ -106,7 +106,8 @@ function liesWithin(view: DocumentView, node: Node, { polygons }: ClipRegion): b
   return rawSubpaths(view, node).every(({ anchors, closed }) => {
     const line = polylineOf(anchors, closed || !!node.fill);
     const runs = clipPolylineInside(line, polygons);
-    return runs.length === 1 && runs[0].length === line.length;
+    // Where a line is cut, its part ends in a point of its own.
+    return runs.length === 1 && runs[0][0] === line[0] && runs[0].at(-1) === line.at(-1);
   });
 }
 
