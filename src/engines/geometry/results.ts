@@ -162,9 +162,13 @@ export function replaceNodes(
     return doc.insert(node, parentId, index + i, descendants).id;
   });
   for (const id of emptied) {
-    const parent = doc.get(id);
-    if (parent?.type === 'group' && !parent.children.length) doc.remove(id);
-    else if (unclipped.has(id)) doc.update(id, { clip: false });
+    let parent = doc.get(id);
+    if (unclipped.has(id) && parent?.children?.length) doc.update(id, { clip: false });
+    while (parent?.type === 'group' && !parent.children.length) {
+      const { id: emptyId, parent: aboveId } = parent;
+      doc.remove(emptyId);
+      parent = doc.get(aboveId ?? '');
+    }
   }
   return inserted;
 }

@@ -1,6 +1,7 @@
 import { beforeAll, describe, expect, test } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { loadEngineFromDisk } from '../../../test/fixtures/geometry-engine';
+import { geometricBounds } from '../../core/bounds/node-bounds';
 import { createGroup, createPath } from '../../core/document/create-node';
 import type { Node, PathNode } from '../../core/document/node';
 import { Preferences } from '../../core/document/preferences';
@@ -9,8 +10,7 @@ import { makeAnchor, reverseAnchors, signedArea, transformAnchors } from '../../
 import { rotateMatrix } from '../../core/geometry/matrix';
 import { ellipseAnchors } from '../../core/geometry/shapes';
 import type { PathfinderKind } from '../../engines/geometry/pathfinder-operations';
-import { replaceNodes } from '../../engines/geometry/results';
-import { combineSelection } from './pathfinder';
+import { combineSelection, placeCombined } from './pathfinder';
 import { PATHFINDER_DEFAULTS, type PathfinderOptions } from './pathfinder-kinds';
 import { removeRedundantPoints } from './redundant-points';
 
@@ -32,8 +32,8 @@ async function run(kind: PathfinderKind, nodes: Node[], options: Partial<Pathfin
   const doc = drawing(...nodes);
   const editor = new Editor(doc, new Preferences(null));
   editor.select(nodes.map(({ id }) => id));
-  const { sources, items } = await combineSelection(editor, kind, { ...PATHFINDER_DEFAULTS, ...options });
-  doc.transact(kind, () => replaceNodes(doc, sources, items));
+  const combined = await combineSelection(editor, kind, { ...PATHFINDER_DEFAULTS, ...options });
+  doc.transact(kind, () => placeCombined(doc, combined));
   return doc.children('layer').flatMap(node => [node, ...doc.descendants(node.id)]);
 }
 
@@ -81,6 +81,29 @@ test('what stands in one selected group is one operand', async () => {
   expect(await parts('minusFront', 'word', 'bar')).toBe(6);
   expect(await parts('intersect', 'word', 'bar')).toBe(3);
   expect(await parts('exclude', 'word')).toBe(3);
+});
+
+test('of what is clipped, only the part that is seen takes part', async () => {
+  const mask = rectPath('mask', 20, 0, 40, 40, { fill: blue });
+  const merged = async (...others: Node[]) => {
+    const clip = [createGroup([], { id: 'clip', clip: true }), ...others, rect('a', 0, 0), mask];
+    const doc = drawing(rect('b', 100, 0), [createGroup([], { id: 'outer' }), clip]);
+    const editor = new Editor(doc, new Preferences(null));
+    editor.select(['outer', 'b']);
+    const combined = await combineSelection(editor, 'merge', PATHFINDER_DEFAULTS);
+    const [id] = doc.transact('Merge', () => placeCombined(doc, combined));
+    const pieces = doc.children(id).map(piece => geometricBounds(doc, piece));
+    expect(pieces).toMatchObject([
+      { x: 100, w: 40 },
+      { x: 20, w: 20 },
+    ]);
+    return doc
+      .descendants('outer')
+      .flatMap(node => (node.type === 'group' && node.clip ? [node.children] : []));
+  };
+  expect(await merged()).toEqual([]);
+  // What else is clipped stays so.
+  expect(await merged(rect('photo', 0, 0, { locked: true }))).toEqual([['photo', 'mask']]);
 });
 
 test('pieces run in one direction, whichever way their shapes were drawn', async () => {

@@ -1,4 +1,5 @@
 import { paintsInPlace } from '../../core/bounds/paints-in-place';
+import type { Document } from '../../core/document/document';
 import type { Node } from '../../core/document/node';
 import type { Editor } from '../../core/editor/editor';
 import { bringTogether } from '../../engines/geometry/bring-together';
@@ -9,12 +10,13 @@ import {
   type PathfinderKind,
   pathfinderShapes,
 } from '../../engines/geometry/pathfinder-operations';
-import { applyToUnchanged, replaceNodes, snapshotRecords } from '../../engines/geometry/results';
+import { applyToUnchanged, type BuiltItem, replaceNodes } from '../../engines/geometry/results';
 import { runGeometry } from '../../engines/geometry/run-geometry';
 import type { App } from '../../shell/app/app';
 import { withGeometryBusy } from '../geometry-busy';
 import { endSingleCompoundShape } from './edit-compound-shapes';
-import { selectedPathItems } from './edit-paths';
+import { placementAbove, selectedPathItems } from './edit-paths';
+import { type UnmaskedOperands, unmaskedOperands } from './masked-operands';
 import { operandOf, seenOperands } from './operands';
 import {
   type PathfinderOptions,
@@ -35,34 +37,52 @@ export async function runPathfinder(app: App, kind: PathfinderKind): Promise<boo
   }
   app.lastPathfinder = kind;
   const { doc, selectionChanges } = editor;
-  const { sources, snapshot, items } = await withGeometryBusy(app, label, () =>
+  const combined = await withGeometryBusy(app, label, () =>
     combineSelection(editor, kind, pathfinderOptions(app.prefs)),
   );
-  if (!items.length) {
+  if (!combined.items.length) {
     app.notify(`${label} produced no shapes.`);
     return false;
   }
   const replace = () => {
     const hasGoneOn = editor.selectionChanges !== selectionChanges;
-    const ids = replaceNodes(doc, sources, items).map(id => endSingleCompoundShape(doc, id));
+    const ids = placeCombined(doc, combined).map(id => endSingleCompoundShape(doc, id));
     if (!hasGoneOn) editor.select(ids);
     return true;
   };
-  const isDone = app.editor === editor && (await applyToUnchanged(doc, snapshot, label, replace));
+  const isDone = app.editor === editor && (await applyToUnchanged(doc, combined.snapshot, label, replace));
   if (!isDone) app.notify(`${label} was canceled because the artwork changed.`);
   return !!isDone;
 }
 
+/** What selected shapes become together, and what it replaces. */
+interface Combined extends Omit<UnmaskedOperands, 'operands'> {
+  items: BuiltItem[];
+}
+
+/** Puts what shapes have become in their place, inside an open transaction. Answers the ids. */
+export function placeCombined(doc: Document, { sources, items, staying }: Combined): string[] {
+  return replaceNodes(doc, sources, items, staying && placementAbove(doc, staying));
+}
+
 /** Finds out what the selected shapes become, and from which records, without changing any. */
-export async function combineSelection(editor: Editor, kind: PathfinderKind, options: PathfinderOptions) {
+export async function combineSelection(
+  editor: Editor,
+  kind: PathfinderKind,
+  options: PathfinderOptions,
+): Promise<Combined> {
   const { doc } = editor;
+  // Somebody may select something else while the artwork is made ready.
+  const [selected, chosen, memberOf] = [
+    new Set(editor.selection),
+    selectedPathItems(editor),
+    selectedMembers(editor),
+  ];
   const seen = await seenOperands(editor);
   // A live group that is selected alone is taken apart into its members.
   const isOne = new Set(seen.map(({ source }) => source)).size < 2;
-  const operands = isOne ? selectedPathItems(editor).map(item => operandOf(doc, item)) : seen;
-  const sources = [...new Set(operands.map(({ source }) => source))];
-  const snapshot = snapshotRecords(doc, sources);
-  const memberOf = selectedMembers(editor);
+  const taken = isOne ? chosen.map(item => operandOf(doc, item)) : seen;
+  const { operands, ...replaced } = await unmaskedOperands(doc, selected, taken);
   const shapes = pathfinderShapes(
     kind,
     operands.map(({ source, node, shape }) => ({ style: node, shape, member: memberOf(source) })),
@@ -74,7 +94,7 @@ export async function combineSelection(editor: Editor, kind: PathfinderKind, opt
   const painted = isCombining(kind)
     ? operands
     : operands.map(({ node }) => ({ node: { ...node, ...paintsInPlace(doc, node) } as PathItem }));
-  return { sources, snapshot, items: buildPathfinderResult(kind, painted, results, options) };
+  return { ...replaced, items: buildPathfinderResult(kind, painted, results, options) };
 }
 
 /** Tells which selected object something stands in; of a group that is selected alone, which of its members. */

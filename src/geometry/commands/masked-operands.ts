@@ -1,0 +1,78 @@
+import { clippingPathId } from '../../core/document/clipping-path';
+import type { Document } from '../../core/document/document';
+import type { Node } from '../../core/document/node';
+import { collectStyledSubpaths } from '../../core/live/styled-subpaths';
+import { GeomOp, type GeomShape } from '../../engines/geometry/geometry-codec';
+import { type RecordsSnapshot, snapshotRecords } from '../../engines/geometry/results';
+import { runGeometry } from '../../engines/geometry/run-geometry';
+import type { Operand } from './operands';
+
+/** Shapes that leave the clip groups in which they stand. */
+export interface UnmaskedOperands {
+  /** Each as far as it was seen through the clipping paths, which are no shapes themselves. */
+  operands: Operand[];
+  /** The objects that go for it. A clipping path stays where it has something else to clip, such as a photo. */
+  sources: Node[];
+  /** The records that this was found out from. */
+  snapshot: RecordsSnapshot;
+  /** The clip group that stays around the uppermost of them. What is put into it would be clipped once more. */
+  staying?: Node;
+}
+
+/** Takes shapes out of the clip groups that were selected as a whole, without changing the document. */
+export async function unmaskedOperands(
+  doc: Document,
+  selected: ReadonlySet<string>,
+  operands: readonly Operand[],
+): Promise<UnmaskedOperands> {
+  const clipGroups = new Map<Node, Node[]>();
+  const clipGroupsAround = (source: Node): Node[] => {
+    const above = doc.ancestors(source.id);
+    const isSelected = ({ id }: Node) => selected.has(id);
+    return above.slice(0, above.findLastIndex(isSelected) + 1).filter(clippingPathId);
+  };
+  for (const { source } of operands)
+    if (!clipGroups.has(source)) clipGroups.set(source, clipGroupsAround(source));
+  const groups = new Set([...clipGroups.values()].flat());
+  if (!groups.size) {
+    const sources = [...clipGroups.keys()];
+    return { operands: [...operands], sources, snapshot: snapshotRecords(doc, sources) };
+  }
+
+  const masks = new Set(Array.from(groups, group => clippingPathId(group)!));
+  const isInMask = ({ id }: Node) => masks.has(id) || doc.ancestors(id).some(above => masks.has(above.id));
+  const shapes = operands.filter(({ source }) => !isInMask(source));
+  const leaving = new Set(shapes.map(({ source }) => source.id));
+  const stays = (id: string): boolean => {
+    const node = doc.get(id);
+    if (!node || leaving.has(id)) return false;
+    return node.type !== 'group' || node.children.some(child => !masks.has(child) && stays(child));
+  };
+  const stayingGroups = [...groups].filter(group => group.children!.slice(0, -1).some(stays));
+  const gone = [...groups].flatMap(group =>
+    stayingGroups.includes(group) ? [] : doc.get(clippingPathId(group)!)!,
+  );
+  const sources = [...new Set(shapes.map(({ source }) => source)), ...gone];
+  const [top] = doc.sortByPaintOrder(leaving).slice(-1);
+  const staying = top ? doc.ancestors(top).findLast(group => stayingGroups.includes(group)) : undefined;
+  const snapshot = snapshotRecords(doc, [...sources, ...groups]);
+
+  const outlineOf = (group: Node): GeomShape => {
+    const entries = collectStyledSubpaths(doc, { children: [clippingPathId(group)!] });
+    const evenodd = entries.some(({ fillRule }) => fillRule === 'evenodd');
+    return { subpaths: entries.flatMap(({ subpaths }) => subpaths), filled: true, evenodd };
+  };
+  const outlines = new Map(Array.from(groups, group => [group, outlineOf(group)]));
+  const seen = shapes.map(async operand => {
+    const around = clipGroups.get(operand.source)!;
+    // A mere line has no area to cut.
+    const isLine = !operand.shape.filled && operand.shape.subpaths.every(({ closed }) => !closed);
+    if (!around.length || isLine) return operand;
+    const outlined = around.map(group => outlines.get(group)!).filter(({ subpaths }) => subpaths.length);
+    const within = [operand.shape, ...outlined];
+    const [shared] = await runGeometry(GeomOp.INTERSECT, within, [], { tol: 0.01 });
+    const shape = { ...operand.shape, subpaths: shared?.subpaths ?? [], evenodd: false };
+    return shape.subpaths.length ? { ...operand, shape } : [];
+  });
+  return { operands: (await Promise.all(seen)).flat(), sources, snapshot, staying };
+}
