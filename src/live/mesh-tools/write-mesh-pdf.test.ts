@@ -1,11 +1,26 @@
 import { expect, test } from 'vitest';
 import { drawing } from '../../../test/fixtures/drawing';
-import { ellipseAnchors } from '../../core/geometry/shapes';
+import { artworkReady } from '../../base/artwork-modules';
+import { identityMatrix } from '../../core/geometry/matrix';
+import { ellipseAnchors, roundedRectAnchors } from '../../core/geometry/shapes';
 import type { Subpath } from '../../core/geometry/types';
 import { meshFromPath } from '../../engines/mesh/mesh-from-path';
-import { makeMeshNode } from '../../engines/mesh/mesh-node';
+import { makeMeshNode, meshGridCurves } from '../../engines/mesh/mesh-node';
+import { mixColors } from '../../engines/paint/color';
+import { DEVICE_SPACES } from '../../engines/pdf/objects/color-spaces';
+import { PdfDocument } from '../../engines/pdf/objects/pdf-document';
+import { PdfFile } from '../../engines/pdf/objects/pdf-file';
 import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-painter';
+import { PdfRef, PdfStream } from '../../engines/pdf/objects/values';
+import { meshesFromShading } from '../../io/pdf/read/mesh-shadings';
+import { readPatches } from '../../io/pdf/read/mesh-stream';
+import { PdfColors } from '../../io/pdf/write/pdf-colors';
+import { writePdfDocument } from '../../io/pdf/write/write-pdf-document';
+import { registerMeshes } from './mesh-kind';
 import { writeMeshPdf } from './write-mesh-pdf';
+
+registerMeshes();
+await artworkReady();
 
 /** Just enough of a PDF writer to see what a mesh asks of one. */
 function paper() {
@@ -89,4 +104,29 @@ test('a mesh is a shading clipped by its outline, and masked where it is transpa
   ]);
   expect(texts[4]).toContain('/BM /Multiply');
   expect(clear.context.ops.at(-2)).toMatch(/Do$/);
+});
+
+test('between its points a mesh has the inks of its mixed colors, and is opened as it was drawn', async () => {
+  const { points } = meshFromPath(roundedRectAnchors(0, 0, 100, 100), { rows: 1, cols: 1 });
+  const colored = points.map((point, k) => ({ ...point, c: k % 2 ? '#0033cc' : '#ffee00' }));
+  const mesh = makeMeshNode(1, 1, colored, { id: 'mesh' });
+  const options = { colorSpace: 'cmyk', compress: false } as const;
+  const { bytes } = await writePdfDocument(drawing(mesh), [{ x: 0, y: 0, w: 100, h: 100 }], options);
+  const file = new PdfDocument(bytes);
+  const shading = [...file.entries.keys()]
+    .map(num => file.fetch(new PdfRef(num, 0)))
+    .find((value): value is PdfStream => value instanceof PdfStream && !!value.dict.get('ShadingType'))!;
+  const { patches } = readPatches(shading, DEVICE_SPACES.cmyk, identityMatrix(), 1000);
+  const colors = new PdfColors(new PdfFile(), options);
+  expect(patches.length).toBeGreaterThan(8);
+  for (const { surface, values } of patches) {
+    const inks = colors.values(mixColors('#ffee00', '#0033cc', surface[0][0].x / 100));
+    for (const [ink, amount] of values[0].entries()) expect(Math.abs(amount - inks[ink])).toBeLessThan(0.02);
+  }
+  const [again] = meshesFromShading(file, shading, identityMatrix())!.meshes;
+  expect([again.rows, again.cols]).toEqual([1, 1]);
+  const [before, after] = [mesh, again].map(each => meshGridCurves(each).flatMap(({ curve }) => curve));
+  after.forEach((value, i) => {
+    expect(value).toBeCloseTo(before[i], 2);
+  });
 });

@@ -1,5 +1,8 @@
+import { clamp } from '../../base/numbers';
+import { finerMesh, MESH_CUTS } from '../../engines/mesh/finer-mesh';
 import { type MeshNode, type MeshPoint, meshBounds, meshOutline } from '../../engines/mesh/mesh-node';
 import { meshShadingData } from '../../engines/mesh/mesh-shading';
+import { mixColors } from '../../engines/paint/color';
 import type { PdfContext, PdfPainter } from '../../engines/pdf/objects/pdf-painter';
 import { BLEND_MODES_TO_PDF } from '../../io/pdf/write/graphics-states';
 
@@ -21,16 +24,46 @@ export function writeMeshPdf(painter: PdfPainter, { ops, res }: PdfContext, mesh
   ops.push('Q');
 }
 
+/** A larger mesh is fine enough as it is, and would be opened as a picture. */
+const MOST_PATCHES = 4000;
+/** How much of an ink may be off between two points. */
+const TOLERANCE = 0.01;
+const INKS = 4;
+
+/**
+ * Into how many pieces patches are cut each way. Viewers mix the inks of their corners, which differ from those of the
+ * mixed colours, as the canvas and films have them, the more the further the corners are apart.
+ */
+function cutsFor(painter: PdfPainter, { rows, cols, points }: MeshNode): number {
+  const most = Math.floor(Math.sqrt(MOST_PATCHES / (rows * cols)));
+  if (most < 2 || painter.components(points[0].c).length < INKS) return 1;
+  let off = 0;
+  points.forEach((from, k) => {
+    const right = (k + 1) % (cols + 1) ? points[k + 1] : undefined;
+    for (const to of [right, points[k + cols + 1]]) {
+      if (!to || to.c === from.c) continue;
+      const [a, b, middle] = [from.c, to.c, mixColors(from.c, to.c, 0.5)].map(color =>
+        painter.components(color),
+      );
+      off = Math.max(off, ...middle.map((amount, ink) => Math.abs(amount - (a[ink] + b[ink]) / 2)));
+    }
+  });
+  // With each cut in half, a fourth of it is left.
+  return clamp(Math.ceil(Math.sqrt(off / TOLERANCE)), 1, most);
+}
+
 /** The number of a shading with the colours of a mesh, or for a mask with its opacities. */
 function meshShadingObject(painter: PdfPainter, mesh: MeshNode, gray = false): number {
-  const colors = new Map(mesh.points.map(({ c }) => [c, gray ? [] : painter.components(c)]));
+  const cuts = gray ? 1 : cutsFor(painter, mesh);
+  const finer = finerMesh(mesh, cuts);
+  const colors = new Map(finer.points.map(({ c }) => [c, gray ? [] : painter.components(c)]));
   const valuesOf = ({ a = 1, c }: MeshPoint) => (gray ? [a] : colors.get(c)!);
-  const { bytes, decode } = meshShadingData(mesh, valuesOf);
+  const { bytes, decode } = meshShadingData(finer, valuesOf);
   const ranges = [...decode.map(value => painter.f(value)), ...valuesOf(mesh.points[0]).map(() => '0 1')];
   const space = gray ? '/DeviceGray' : painter.colorSpace;
   const bits = '/BitsPerCoordinate 32 /BitsPerComponent 16 /BitsPerFlag 8';
   return painter.w.addStream(
-    `/ShadingType 6 /ColorSpace ${space} ${bits} /Decode [${ranges.join(' ')}]`,
+    `/ShadingType 6 /ColorSpace ${space} ${bits} /Decode [${ranges.join(' ')}]${cuts > 1 ? ` /${MESH_CUTS} ${cuts}` : ''}`,
     bytes,
   );
 }

@@ -3,6 +3,7 @@ import { pointsBounds } from '../../../core/bounds/rects';
 import { multiplyMatrix } from '../../../core/geometry/matrix';
 import type { Matrix, Point, Rect } from '../../../core/geometry/types';
 import { bilinear } from '../../../engines/mesh/coons';
+import { coarserMesh, MESH_CUTS } from '../../../engines/mesh/finer-mesh';
 import { fillGouraudTriangle, VERTEX } from '../../../engines/mesh/gouraud-triangle';
 import { type MeshNode, type MeshPoint, makeMeshNode } from '../../../engines/mesh/mesh-node';
 import {
@@ -75,7 +76,8 @@ export function meshesFromShading(
     if (!columns) continue;
     if (patches.length * factor ** 2 > 4 * MAX_MESH_PATCHES)
       return { meshes: [], picture: drawPatches(patches, colorOf) };
-    return { meshes: [meshNodeFromGrid(order, columns, factor, colorOf)] };
+    const mesh = meshNodeFromGrid(order, columns, factor, colorOf);
+    return { meshes: [{ ...mesh, ...coarserMesh(mesh, dict.num(MESH_CUTS)) }] };
   }
   return { meshes: patches.map(patch => meshNodeFromGrid([widened(patch)], 1, factor, colorOf)) };
 }
