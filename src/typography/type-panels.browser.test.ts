@@ -81,6 +81,10 @@ test('a size stated as the height of capitals stays what was entered', async () 
   await expect.poll(() => shown('Font size')).toBe('20 pt');
   expect(at('a').char.fontSize).toBeGreaterThan(24);
   expect(at('b').char.fontSize).toBeGreaterThan(at('a').char.fontSize + 0.1);
+
+  doc.transact('Squeeze', () => doc.update('a', { char: { ...at('a').char, verticalScale: 80 } }));
+  hand.editor.select(['a']);
+  await expect.poll(() => shown('Font size')).toBe('16 pt');
 });
 
 test('a number kerns the pair at the caret', async () => {

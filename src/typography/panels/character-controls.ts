@@ -189,8 +189,12 @@ function letterHeight(app: App): number | Mixed {
 const isByLetters = ({ prefs }: App): boolean =>
   prefs.get('showFontHeightOptions') && prefs.get('fontSizeReference') !== 'em';
 
-const fontHeightFactor = (app: App, style: ResolvedStyle): number =>
-  (isByLetters(app) && fontHeightScale(style, app.prefs.get('fontSizeReference'))) || 1;
+/** What stands for a size of 1: letters that are squeezed to save room are lower, too. */
+function fontHeightFactor(app: App, style: ResolvedStyle): number {
+  if (!isByLetters(app)) return 1;
+  const scale = fontHeightScale(style, app.prefs.get('fontSizeReference'));
+  return (scale * (style.verticalScale ?? 100)) / 100 || 1;
+}
 
 function leadingControl(app: App): TypeControl {
   const field = typeNumberField(app, {
