@@ -26,13 +26,8 @@ export async function unmaskedOperands(
   operands: readonly Operand[],
 ): Promise<UnmaskedOperands> {
   const clipGroups = new Map<Node, Node[]>();
-  const clipGroupsAround = (source: Node): Node[] => {
-    const above = doc.ancestors(source.id);
-    const isSelected = ({ id }: Node) => selected.has(id);
-    return above.slice(0, above.findLastIndex(isSelected) + 1).filter(clippingPathId);
-  };
   for (const { source } of operands)
-    if (!clipGroups.has(source)) clipGroups.set(source, clipGroupsAround(source));
+    if (!clipGroups.has(source)) clipGroups.set(source, selectedClipGroups(doc, selected, source.id));
   const groups = new Set([...clipGroups.values()].flat());
   if (!groups.size) {
     const sources = [...clipGroups.keys()];
@@ -75,4 +70,11 @@ export async function unmaskedOperands(
     return shape.subpaths.length ? { ...operand, shape } : [];
   });
   return { operands: (await Promise.all(seen)).flat(), sources, snapshot, staying };
+}
+
+/** The clip groups around an object that are selected with it, the innermost first. */
+export function selectedClipGroups(doc: Document, selected: ReadonlySet<string>, id: string): Node[] {
+  const above = doc.ancestors(id);
+  const outermost = above.findLastIndex(each => selected.has(each.id));
+  return above.slice(0, outermost + 1).filter(clippingPathId);
 }

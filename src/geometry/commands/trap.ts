@@ -13,6 +13,7 @@ import { type RunOperation, trapItems } from '../effects/trap-items';
 import { TRAP_DEFAULTS, type TrapOptions } from '../effects/trap-options';
 import { withGeometryBusy } from '../geometry-busy';
 import { selectedPathItems } from './edit-paths';
+import { selectedClipGroups, unmaskedOperands } from './masked-operands';
 import { type Operand, seenOperands } from './operands';
 
 declare module '../../core/document/preferences' {
@@ -66,10 +67,11 @@ export async function runTrapCommand(app: App): Promise<boolean> {
 
   const { doc } = editor;
   await withGeometryBusy(app, 'Trap', loadGeometryEngine);
+  const selected = new Set(editor.selection);
+  const { operands } = await unmaskedOperands(doc, selected, await seenOperands(editor));
   await transactionsEnded(doc);
-  const operands = await seenOperands(editor);
   if (app.editor !== editor) return false;
-  const group = doc.transact('Trap', () => buildTraps(doc, operands, chosen));
+  const group = doc.transact('Trap', () => buildTraps(doc, selected, operands, chosen));
   if (group) editor.select([group]);
   else app.notify('The selected objects do not meet, so there is nothing to trap.');
   return !!group;
@@ -79,7 +81,12 @@ export async function runTrapCommand(app: App): Promise<boolean> {
  * Lays a group of overprinting strips over the borders between objects of different colours, inside an open transaction.
  * Answers its id, or null when no such objects meet.
  */
-function buildTraps(doc: Document, operands: readonly Operand[], options: TrapOptions): string | null {
+function buildTraps(
+  doc: Document,
+  selected: ReadonlySet<string>,
+  operands: readonly Operand[],
+  options: TrapOptions,
+): string | null {
   const items = operands.map(
     ({ source, node, shape }): StyledSubpaths => ({
       style: styleOf(node),
@@ -98,7 +105,10 @@ function buildTraps(doc: Document, operands: readonly Operand[], options: TrapOp
   });
   if (!strips.length) return null;
   const { node, descendants } = groupItems(strips, { name: 'Traps' });
-  const { parentId, index } = placeAbove(doc, operands.at(-1)!.source.id)!;
+  const { id } = operands.at(-1)!.source;
+  // In a clip group, strips outside of it would be cut off.
+  const clipGroup = selectedClipGroups(doc, selected, id).at(-1);
+  const { parentId, index } = placeAbove(doc, clipGroup?.id ?? id)!;
   return doc.insert(node, parentId, index, descendants).id;
 }
 

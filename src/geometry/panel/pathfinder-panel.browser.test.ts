@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { drawing, rectPath } from '../../../test/fixtures/drawing';
 import { openApp, pressInDialog } from '../../../test/fixtures/open-app';
-import { createCompound, createText } from '../../core/document/create-node';
+import { createCompound, createGroup, createText } from '../../core/document/create-node';
 import type { Editor } from '../../core/editor/editor';
 import { hitTestDocument } from '../../editing/gestures/hit-test';
 import type { App } from '../../shell/app/app';
@@ -124,4 +124,19 @@ test('Trap lays strips over the borders, or says that there are none', async () 
     false,
     'The selected objects do not meet, so there is nothing to trap.',
   ]);
+});
+
+test('Trap lays no strips into a clip group, which would cut them off', async () => {
+  const clipped = [
+    createGroup([], { id: 'clip', clip: true }),
+    square('a', 200, '#ff0000'),
+    square('b', 220, ''),
+  ];
+  const squares = [square('white', 0, '#ffffff'), square('black', 40, '#000000')];
+  editor = app.addDocument(drawing(...squares, clipped));
+  editor.select(['white', 'black', 'clip']);
+  const trapped = app.commands.run('pathfinder.trap');
+  await pressInDialog('OK');
+  expect(await trapped).toBe(true);
+  expect(editor.doc.get(topId())).toMatchObject({ name: 'Traps', parent: 'layer', children: { length: 1 } });
 });
